@@ -1,0 +1,63 @@
+#pragma once
+
+#include <memory>
+
+#include "core/stream.h"
+
+/// A buffered file. Disk errors are reported where they happen, at the latest by Close.
+class ZStdFileStream final : public ZStream {
+ public:
+  enum class Mode {
+    Read = 1,
+    ReadWrite,    // an existing file
+    Create,       // a new file in the place of an old one
+  };
+
+  ZStdFileStream();
+  /// Opens at once.
+  ZStdFileStream(const ZString& path, Mode mode);
+  /// Closes; an error here has nobody to tell, so whoever writes calls Close.
+  ~ZStdFileStream() override;
+
+  /// Throws "File "{0}" could not be open. Make sure it exists.".
+  void Open(const ZString& path, Mode mode);
+  void Close();
+  const ZString& GetPath() const { return path; }
+
+  void Write(const void* data, int64_t count) override;
+  int64_t Read(void* data, int64_t count) override;
+  void Seek(int64_t offset, ZSeekOrigin origin = ZSeekOrigin::Begin) override;
+  int64_t GetPosition() override;
+  int64_t GetSize() override;
+  bool IsEnd() override;
+  void Flush() override;
+  void Truncate() override;
+  bool IsOpen() override;
+
+ private:
+  struct File;
+  std::unique_ptr<File> file;
+  ZString path;
+};
+
+/// Replaces a file whole or not at all: writes beside it, flushes, checks, renames.
+///
+///     ZFileReplacement file(path);
+///     document.Save(file.Stream());
+///     file.Commit();    // without it, or after an exception, the old file stays as it was
+class ZFileReplacement {
+ public:
+  explicit ZFileReplacement(const ZString& path);
+  ~ZFileReplacement();
+  ZFileReplacement(const ZFileReplacement&) = delete;
+  ZFileReplacement& operator=(const ZFileReplacement&) = delete;
+
+  ZStream& Stream() { return stream; }
+  void Commit();
+
+ private:
+  ZString path;
+  ZString temporaryPath;
+  ZStdFileStream stream;
+  bool committed = false;
+};

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <mutex>
+
+constexpr uint32_t NoTimeout = 0xFFFFFFFF;
+
+/// What can be held: the one interface of all locks.
+class ZSynchronizer {
+ public:
+  /// Milliseconds: 0 tries once, NoTimeout waits without limit. 0 when the lock is now held.
+  virtual uint32_t Lock(uint32_t timeout = NoTimeout) = 0;
+  virtual void Unlock() = 0;
+
+ protected:
+  ~ZSynchronizer() = default;
+};
+
+/// The ordinary lock, re-entrant. It tries once or waits without limit: other time-outs wait too.
+/// A waiting audio thread lends its priority to the holder.
+class ZLock final : public ZSynchronizer {
+ public:
+  ZLock();
+  ~ZLock();
+  ZLock(const ZLock&) = delete;
+  ZLock& operator=(const ZLock&) = delete;
+
+  uint32_t Lock(uint32_t timeout = NoTimeout) override;
+  void Unlock() override;
+  /// True when the lock is now held. Never waits.
+  bool TryLock() { return Lock(0) == 0; }
+
+ private:
+  alignas(8) unsigned char storage[64];    // the system's mutex, so that this header stays light
+};
+
+/// Holds a lock for a scope. Throws "Could not acquire mutex." when it can't be had.
+class ZSynchronizerGuard {
+ public:
+  explicit ZSynchronizerGuard(ZSynchronizer& lock, uint32_t timeout = NoTimeout) : ZSynchronizerGuard(&lock, timeout) {}
+  /// Null holds nothing.
+  explicit ZSynchronizerGuard(ZSynchronizer* lock, uint32_t timeout = NoTimeout);
+  ~ZSynchronizerGuard();
+  ZSynchronizerGuard(const ZSynchronizerGuard&) = delete;
+  ZSynchronizerGuard& operator=(const ZSynchronizerGuard&) = delete;
+
+ private:
+  ZSynchronizer* lock;
+};
+
+/// Guards the handlers and queues of all events. Never held while a handler runs.
+/// A host built on the same framework may put its own lock here before any event is used.
+extern ZSynchronizer* LibraryLock;
