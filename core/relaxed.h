@@ -1,0 +1,22 @@
+#pragma once
+
+#include <atomic>
+
+/// A number that several threads read and write without an order between them: settings that the host, the editor and
+/// the audio thread share. Copies like a plain value.
+template <class T>
+class ZRelaxed {
+ public:
+  constexpr ZRelaxed(T value = T()) noexcept : value(value) {}
+  ZRelaxed(const ZRelaxed& other) noexcept : value(other.Get()) {}
+  ZRelaxed& operator=(const ZRelaxed& other) noexcept { return *this = other.Get(); }
+  ZRelaxed& operator=(T next) noexcept {
+    value.store(next, std::memory_order_relaxed);
+    return *this;
+  }
+  T Get() const noexcept { return value.load(std::memory_order_relaxed); }
+  operator T() const noexcept { return Get(); }
+
+ private:
+  std::atomic<T> value;
+};

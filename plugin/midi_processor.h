@@ -1,0 +1,74 @@
+#pragma once
+
+#include <vector>
+
+#include "core/relaxed.h"
+#include "plugin/midi_events.h"
+
+/// Receives MIDI by kind and passes it on to the processors attached to it. All on the audio thread.
+/// `frame` is the offset in the block, `time` the position in quarter notes.
+class ZMIDIProcessorBase {
+ public:
+  virtual ~ZMIDIProcessorBase() = default;
+
+  virtual void ProcessNote(const ZNoteRecord& note);
+  virtual void ProcessAllNotesOff(int frame, double time);
+  virtual void ProcessMonoMode(int frame, double time, int channel);
+  /// `note` is 255 for the pressure of a whole channel.
+  virtual void ProcessAftertouch(int frame, double time, int channel, int note, double value);
+  virtual void ProcessProgramChange(int frame, double time, int channel, int program);
+  virtual void ProcessVolume(int frame, double time, int channel, double value);
+  /// Pan and pitch bend: -1 to 1.
+  virtual void ProcessPan(int frame, double time, int channel, double value);
+  virtual void ProcessPitchBend(int frame, double time, int channel, double value);
+  /// True when somebody used it.
+  virtual bool ProcessMIDIController(int frame, double time, int channel, int controller, double value);
+
+  /// Not during a block.
+  void Attach(ZMIDIProcessorBase& processor) { attached.push_back(&processor); }
+
+  uint32_t channelMask = 0xFFFFFFFF;             // the channels that this processor takes when it is attached
+  const ZRelaxed<bool>* enableFlag = nullptr;    // when set: takes events only while it is true
+
+ protected:
+  std::vector<ZMIDIProcessorBase*> attached;
+  double lastVolume = 0.5, lastPan = 0, lastPitchBend = 0;
+};
+
+/// The host's time at the start of a block. Written by the host's adapter before each block.
+struct ZHostTime {
+  double tempo = 120;     // beats per minute
+  double position = 0;    // quarter notes
+  double barStart = 0;
+  int timeSignatureNumerator = 4;
+  int timeSignatureDenominator = 4;
+  double loopStart = -1;    // quarter notes, -1 without a loop
+  double loopEnd = -1;
+  bool valid = true;    // the host told its time: long blocks advance the position
+  bool playing = false;
+  bool positionJumped = false;
+  bool transportChanged = false;
+};
+
+/// Decodes messages, and turns repeated and pedal-held notes into consistent note-on and note-off calls.
+class ZMIDIProcessor : public ZMIDIProcessorBase {
+ public:
+  void ProcessAllNotesOff(int frame, double time) override;
+  bool ProcessMIDIController(int frame, double time, int channel, int controller, double value) override;
+
+  /// Messages with a channel or note outside MIDI's ranges are dropped. True when it was used.
+  bool ProcessMIDIEvent(int frame, const ZMIDIMessage& message);
+  /// Counts the note and calls ProcessNote; the caller has filled `frame` to `on`.
+  void ProcessNotePerform(ZNoteRecord note);
+  void GenerateNote(int frame, int channel, int note, double velocity, bool on);
+  virtual void GenerateMIDIEvent(int frame, const ZMIDIMessage& message) {}
+
+  ZHostTime time;
+  double sampleRate = 44100;    // the internal rate, up-sampling included
+
+ private:
+  bool sustain = false;
+  int sustainedNotes[16][128] = {};    // note-offs that the pedal holds back
+  int activeNotes[16][128] = {};
+  int activePerChannel[16] = {};
+};
