@@ -87,6 +87,8 @@ endfunction()
 function(brenvik_tests)
     add_library(precompiled_tests OBJECT ${CMAKE_BINARY_DIR}/precompiled.cpp)
     target_precompile_headers(precompiled_tests PRIVATE ${CMAKE_SOURCE_DIR}/cmake/standard_headers.h <gtest/gtest.h>)
+    # Its definitions must be those of the tests, else they cannot use the headers.
+    target_link_libraries(precompiled_tests PRIVATE GTest::gtest)
     brenvik_programs(tests _tests precompiled_tests programs)
     include(GoogleTest)
     foreach(program IN LISTS programs)

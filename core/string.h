@@ -40,8 +40,17 @@ class ZString {
 
   int Length() const noexcept { return length; }
   bool IsEmpty() const noexcept { return length == 0; }
+  /// Calls `function` with a pointer to the characters, which end with a 0: signed bytes or UTF-16 units.
+  /// Either converts to the right char16_t. For loops over long texts.
+  template <class Function>
+  decltype(auto) Visit(Function&& function) const {
+    return literal ? function(static_cast<const signed char*>(data)) : function(static_cast<const char16_t*>(data));
+  }
   /// The character at `index`; 0 outside the text.
-  char16_t operator[](int index) const noexcept;
+  char16_t operator[](int index) const noexcept {
+    if (index < 0 || index >= length) return 0;
+    return Visit([index](auto characters) { return static_cast<char16_t>(characters[index]); });
+  }
 
   void Clear() noexcept;
   ZString& Append(const ZString& other);
@@ -98,9 +107,21 @@ class ZString {
  private:
   struct Block;    // a counted buffer of UTF-16 characters
 
-  void Reserve(int characters);
+  explicit ZString(Block* block) noexcept;
+  static Block* NewBlock(int64_t characters);
+  Block* GetBlock() const noexcept;
+  void Release() noexcept;
+  /// Makes the text its own, with room for `characters`, and answers where they are.
+  char16_t* Reserve(int64_t characters);
+  void SetLength(int characters) noexcept;
+  /// Fills a new text through `fill`, which gets room for `characters` and answers the end of what it wrote.
+  template <class Fill>
+  static ZString Make(int64_t characters, Fill&& fill);
+  /// The texts between matches of `find`, which answers the next match at or after an index, or -1.
+  template <class Find>
+  int Replace(Find&& find, int matchLength, const ZString& replacement);
 
-  const void* data;    // bytes of a literal, or the characters of a block
+  const void* data;    // bytes of a literal, or the characters of a block; a 0 follows them
   int length;
   bool literal;
 };
