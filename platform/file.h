@@ -1,0 +1,52 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+// Names are UTF-8. Whatever answers false or -1 has failed, and LastErrorText() in platform/error_text.h says why.
+
+/// An open file, without a buffer of its own: each call goes to the system. One thread at a time.
+class File {
+ public:
+  enum class Mode {
+    Read,
+    ReadWrite,  // an existing file
+    Create,     // a new file, or an old one emptied
+  };
+
+  File() = default;
+  File(File&& other) noexcept;
+  File& operator=(File&& other) noexcept;
+  /// Closes. Who wrote calls Close, which can answer.
+  ~File();
+
+  /// Closes what was open before. Folders cannot be opened.
+  [[nodiscard]] bool Open(const std::string& path, Mode mode);
+  bool IsOpen() const { return handle >= 0; }
+  /// False: bytes written before may be lost. The file is closed in any case.
+  [[nodiscard]] bool Close();
+
+  /// The number of bytes read, fewer than `count` only at the end of the file. -1 is a failure.
+  [[nodiscard]] int64_t Read(void* data, int64_t count);
+  /// Writes all or fails.
+  [[nodiscard]] bool Write(const void* data, int64_t count);
+
+  /// `position` counts from the start and may lie behind the end.
+  [[nodiscard]] bool Seek(int64_t position);
+  int64_t GetPosition() const;
+  int64_t GetSize() const;
+  /// Makes the file that long.
+  [[nodiscard]] bool Truncate(int64_t size);
+  /// Returns when the bytes are on the disk.
+  [[nodiscard]] bool Sync();
+
+ private:
+  int handle = -1;
+};
+
+/// Deletes a file, also a read-only one. Never a folder.
+[[nodiscard]] bool DeleteFile(const std::string& path);
+
+/// Puts `from` in the place of `to` in one step: after a crash the old file is there or the new one, never a mix.
+/// Both are on one volume, best in one folder. The old file's permissions stay. False: nothing changed.
+[[nodiscard]] bool ReplaceFile(const std::string& from, const std::string& to);

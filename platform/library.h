@@ -1,0 +1,23 @@
+#pragma once
+
+#include <string>
+
+/// Another shared library, loaded for as long as this object lives.
+class Library {
+ public:
+  Library() = default;
+  Library(Library&& other) noexcept;
+  Library& operator=(Library&& other) noexcept;
+  ~Library();
+
+  /// False: `error` says why.
+  [[nodiscard]] bool Open(const std::string& path, std::string* error = nullptr);
+  /// Null when the library has no such symbol.
+  void* Find(const char* symbol) const;
+
+ private:
+  void* handle = nullptr;
+};
+
+/// Where the file lies that holds this code: our library, or the program that it was linked into.
+std::string GetModulePath();

@@ -1,0 +1,130 @@
+#include "platform/file.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <utility>
+
+#include "platform/error_text.h"
+
+namespace {
+
+/// Answers whether a system call succeeded, and keeps its error.
+bool Check(int64_t result) {
+  if (result < 0) KeepLastError();
+  return result >= 0;
+}
+
+/// Calls again when a signal came in between.
+template <class Call>
+auto Retry(Call call) {
+  decltype(call()) result;
+  do result = call();
+  while (result < 0 && errno == EINTR);
+  return result;
+}
+
+// The system transfers at most some 2 GB at once.
+constexpr int64_t LargestTransfer = 1 << 30;
+
+}  // namespace
+
+File::File(File&& other) noexcept : handle(std::exchange(other.handle, -1)) {}
+
+File& File::operator=(File&& other) noexcept {
+  std::swap(handle, other.handle);
+  return *this;
+}
+
+File::~File() {
+  if (handle >= 0) close(handle);
+}
+
+bool File::Open(const std::string& path, Mode mode) {
+  *this = File();
+  const int flags = mode == Mode::Read ? O_RDONLY : mode == Mode::ReadWrite ? O_RDWR : O_RDWR | O_CREAT | O_TRUNC;
+  File file;
+  file.handle = Retry([&] { return open(path.c_str(), flags | O_CLOEXEC, 0666); });
+  struct stat status;
+  if (!Check(file.handle) || !Check(fstat(file.handle, &status))) return false;
+  if (S_ISDIR(status.st_mode)) {
+    KeepLastError(EISDIR);
+    return false;
+  }
+  *this = std::move(file);
+  return true;
+}
+
+bool File::Close() {
+  // The handle is gone even when the system reports an error or a signal.
+  const int result = handle >= 0 ? close(std::exchange(handle, -1)) : 0;
+  return (result < 0 && errno == EINTR) || Check(result);
+}
+
+int64_t File::Read(void* data, int64_t count) {
+  int64_t done = 0;
+  while (done < count) {
+    const auto rest = std::min(count - done, LargestTransfer);
+    const auto n = Retry([&] { return read(handle, static_cast<char*>(data) + done, rest); });
+    if (!Check(n)) return -1;
+    if (n == 0) break;
+    done += n;
+  }
+  return done;
+}
+
+bool File::Write(const void* data, int64_t count) {
+  for (int64_t done = 0; done < count;) {
+    const auto rest = std::min(count - done, LargestTransfer);
+    const auto n = Retry([&] { return write(handle, static_cast<const char*>(data) + done, rest); });
+    if (!Check(n)) return false;
+    done += n;
+  }
+  return true;
+}
+
+bool File::Seek(int64_t position) {
+  return Check(lseek(handle, position, SEEK_SET));
+}
+
+int64_t File::GetPosition() const {
+  const int64_t position = lseek(handle, 0, SEEK_CUR);
+  return Check(position) ? position : -1;
+}
+
+int64_t File::GetSize() const {
+  struct stat status;
+  return Check(fstat(handle, &status)) ? status.st_size : -1;
+}
+
+bool File::Truncate(int64_t size) {
+  return Check(Retry([&] { return ftruncate(handle, size); }));
+}
+
+bool File::Sync() {
+  return Check(Retry([&] { return fsync(handle); }));
+}
+
+bool DeleteFile(const std::string& path) {
+  return Check(unlink(path.c_str()));
+}
+
+bool ReplaceFile(const std::string& from, const std::string& to) {
+  struct stat old;
+  if (stat(to.c_str(), &old) == 0 && !Check(chmod(from.c_str(), old.st_mode & 07777))) return false;
+  if (!Check(rename(from.c_str(), to.c_str()))) return false;
+  // The new name, too, is to survive a crash. Some file systems cannot do this for a folder, which changes nothing
+  // here.
+  const size_t slash = to.rfind('/');
+  const std::string folder = slash == std::string::npos ? "." : to.substr(0, slash + 1);
+  const int handle = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  if (handle >= 0) {
+    fsync(handle);
+    close(handle);
+  }
+  return true;
+}

@@ -1,0 +1,76 @@
+#include "platform/file.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "platform/error_text.h"
+
+class FileTest : public testing::Test {
+ protected:
+  FileTest() {
+    char name[] = "/tmp/file_test_XXXXXX";
+    folder = mkdtemp(name);
+  }
+  ~FileTest() override { std::filesystem::remove_all(folder); }
+
+  std::string folder;
+};
+
+TEST_F(FileTest, ReadsWhatWasWritten) {
+  File file;
+  ASSERT_TRUE(file.Open(folder + "/\xC4\x8D", File::Mode::Create));
+  ASSERT_TRUE(file.Write("0123456789", 10));
+  ASSERT_TRUE(file.Seek(2));
+  ASSERT_TRUE(file.Write("xx", 2));
+  ASSERT_TRUE(file.Truncate(6));
+  EXPECT_EQ(file.GetSize(), 6);
+  EXPECT_EQ(file.GetPosition(), 4);
+  ASSERT_TRUE(file.Sync());
+  ASSERT_TRUE(file.Close());
+  EXPECT_FALSE(file.IsOpen());
+
+  ASSERT_TRUE(file.Open(folder + "/\xC4\x8D", File::Mode::Read));
+  char bytes[10];
+  ASSERT_EQ(file.Read(bytes, 10), 6);
+  EXPECT_EQ(std::string(bytes, 6), "01xx45");
+  EXPECT_EQ(file.Read(bytes, 10), 0);
+  EXPECT_FALSE(file.Write("a", 1));
+}
+
+TEST_F(FileTest, FailuresSayWhy) {
+  File file;
+  EXPECT_FALSE(file.Open(folder + "/none", File::Mode::ReadWrite));
+  EXPECT_EQ(LastErrorText(), "No such file or directory");
+  EXPECT_FALSE(file.Open(folder, File::Mode::Read));
+  EXPECT_EQ(LastErrorText(), "Is a directory");
+  EXPECT_FALSE(DeleteFile(folder));
+  // A full disk is told where it happens.
+  ASSERT_TRUE(file.Open("/dev/full", File::Mode::ReadWrite));
+  EXPECT_FALSE(file.Write("a", 1));
+  EXPECT_EQ(LastErrorText(), "No space left on device");
+  KeepLastError(99999);
+  EXPECT_EQ(LastErrorText(), "");
+}
+
+TEST_F(FileTest, ReplacesInOneStep) {
+  const std::string from = folder + "/new", to = folder + "/old";
+  std::ofstream(from) << "new";
+  std::ofstream(to) << "old";
+  chmod(to.c_str(), 0600);
+  ASSERT_TRUE(ReplaceFile(from, to));
+  std::string content;
+  std::ifstream(to) >> content;
+  EXPECT_EQ(content, "new");
+  struct stat status;
+  ASSERT_EQ(stat(to.c_str(), &status), 0);
+  EXPECT_EQ(status.st_mode & 0777, 0600u);
+  EXPECT_FALSE(ReplaceFile(from, to));
+  EXPECT_TRUE(std::filesystem::exists(to));
+  chmod(to.c_str(), 0400);
+  EXPECT_TRUE(DeleteFile(to));
+  EXPECT_FALSE(std::filesystem::exists(to));
+}
