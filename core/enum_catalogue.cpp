@@ -22,6 +22,10 @@ constexpr const char* AttackReleaseModes[] = {"Slowest", "Slow",    "Medium", "F
                                               "Fastest", "Extreme", "Custom", "Custom (logarithmic)"};
 constexpr const char* ReleaseTimeModes[] = {"Manual", "Automatic", "Automatic fast", "Linear 1", "Linear 2", "Opto"};
 constexpr const char* SignalGeneratorModes[] = {"Normal", "Harmonics"};
+constexpr const char* SignalGeneratorShapes[] = {
+    "Exponencial",    "Triangle",     "Sine power 8",     "Sine power 4", "Sine square", "Sine", "Harmonics",
+    "More harmonics", "Disharmonics", "Sine square root", "Sine 4-root",  "Rectangle",   "Saw",  "Full saw",
+    "Noise",          "Mess"};
 constexpr const char* EnvelopePointTypes[] = {"Mode 1",   "Mode 2", "Mode 3", "Free 1", "Double 1",  "Smooth 1",
                                               "Smooth 2", "Stairs", "Pulses", "Saw",    "Triangles", "Sines"};
 constexpr const char* EnvelopeSmoothingTypes[] = {"Mode 1", "Mode 2"};
@@ -69,6 +73,9 @@ const ZEnumNames& NamesOf(ZReleaseTimeMode) {
 }
 const ZEnumNames& NamesOf(ZSignalGeneratorMode) {
   return Table<SignalGeneratorModes>;
+}
+const ZEnumNames& NamesOf(ZSignalGeneratorShape) {
+  return Table<SignalGeneratorShapes>;
 }
 const ZEnumNames& NamesOf(ZEnvelopePointType) {
   return Table<EnvelopePointTypes>;

@@ -80,6 +80,25 @@ enum class ZSignalWindowType { Rectangular, Hamming, Hann, Blackman, Cosine, Lan
 enum class ZAttackReleaseMode { Slowest, Slow, Medium, Fast, Fastest, Extreme, Custom, CustomLogarithmic };
 enum class ZReleaseTimeMode { Manual, Automatic, AutomaticFast, Linear1, Linear2, Opto };
 enum class ZSignalGeneratorMode { Normal, Harmonics };
+/// Neighbours blend into one another.
+enum class ZSignalGeneratorShape {
+  Exponential,
+  Triangle,
+  SinePower8,
+  SinePower4,
+  SineSquare,
+  Sine,
+  Harmonics,
+  MoreHarmonics,
+  Disharmonics,
+  SineSquareRoot,
+  Sine4Root,
+  Rectangle,
+  Saw,
+  FullSaw,
+  Noise,
+  Mess
+};
 enum class ZEnvelopePointType {
   Mode1,
   Mode2,
@@ -101,6 +120,7 @@ const ZEnumNames& NamesOf(ZSignalWindowType);
 const ZEnumNames& NamesOf(ZAttackReleaseMode);
 const ZEnumNames& NamesOf(ZReleaseTimeMode);
 const ZEnumNames& NamesOf(ZSignalGeneratorMode);
+const ZEnumNames& NamesOf(ZSignalGeneratorShape);
 const ZEnumNames& NamesOf(ZEnvelopePointType);
 const ZEnumNames& NamesOf(ZEnvelopeSmoothingType);
 const ZEnumNames& NamesOf(ZEditorMode);
