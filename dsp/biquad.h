@@ -1,24 +1,11 @@
 #pragma once
 
-#include <cstdint>
 #include <span>
+
+#include "core/enum_catalogue.h"
 
 /// Second-order filter sections and the loops that run them over samples. Their design: dsp/biquad_design.h.
 namespace ZAudioFilters {
-
-enum class FilterType : int32_t {
-  Peak,
-  LowShelf,
-  HighShelf,
-  LowPass,
-  HighPass,
-  LowPass6,     // first-order sections
-  HighPass6,
-  BandPass,
-  Notch,
-  AllPass,
-  AllPass6,
-};
 
 /// True for the types whose gain changes the filter.
 constexpr bool HasGain(FilterType type) { return type <= FilterType::HighShelf; }

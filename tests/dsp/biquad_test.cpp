@@ -1,0 +1,149 @@
+#include "dsp/biquad.h"
+
+#include <gtest/gtest.h>
+
+#include "core/exception.h"
+#include "dsp/biquad_design.h"
+#include "dsp/pass_filters.h"
+#include "tests/dsp/signals.h"
+
+using namespace ZAudioFilters;
+
+namespace {
+
+TEST(BiquadDesign, ChangesTheLevelAsDesigned) {
+  // Designed for 1000 Hz at 48 kHz. Type, gain in dB, Q, measured at Hz, expected dB.
+  const struct {
+    FilterType type;
+    double gain, Q, hertz, decibels;
+  } cases[] = {
+      {FilterType::Peak, 6, 1, 1000, 6},
+      {FilterType::Peak, -24, 4, 1000, -24},
+      {FilterType::Peak, 12, 1, 20, 0.005},
+      {FilterType::Peak, 0, 1, 700, 0},
+      {FilterType::LowShelf, 6, 0.7071, 20, 6},
+      {FilterType::LowShelf, 6, 0.7071, 1000, 3},
+      {FilterType::LowShelf, 6, 0.7071, 20000, 0},
+      {FilterType::HighShelf, -9, 0.7071, 20000, -9},
+      {FilterType::HighShelf, -9, 0.7071, 1000, -4.5},
+      {FilterType::HighShelf, -9, 0.7071, 20, 0},
+      {FilterType::LowPass, 0, 0.70710678, 1000, -3.01},
+      {FilterType::LowPass, 0, 2, 1000, 6.02},
+      {FilterType::HighPass, 0, 0.70710678, 1000, -3.01},
+      {FilterType::HighPass, 0, 0.70710678, 100, -40},
+      {FilterType::BandPass, 0, 3, 1000, 0},
+      {FilterType::BandPass, 0, 3, 100, -29.5},
+      {FilterType::Notch, 0, 3, 50, 0},
+      {FilterType::AllPass, 0, 3, 900, 0},
+      {FilterType::LowPass6, 0, 1, 20, 0},
+      {FilterType::LowPass6, 0, 1, 1000, -2.98},
+      {FilterType::HighPass6, 0, 1, 1000, -2.96},
+      {FilterType::HighPass6, 0, 1, 100, -20},
+      {FilterType::AllPass6, 0, 1, 1000, 0},
+  };
+  for (const auto& c : cases) {
+    const Filter section = DesignBandFilter(c.type, c.gain, 1000, 48000, c.Q);
+    EXPECT_NEAR(ResponseInDecibels({&section, 1}, c.hertz, 48000), c.decibels, 0.06)
+        << int(c.type) << " " << c.gain << " dB at " << c.hertz;
+  }
+  const Filter notch = DesignBandFilter(FilterType::Notch, 0, 1000, 48000, 3);
+  EXPECT_LT(ResponseInDecibels({&notch, 1}, 1000, 48000), -200);
+}
+
+TEST(BiquadDesign, FirstOrderTypesHaveNoSecondOrderFormula) {
+  Filter section;
+  section.type = FilterType::LowPass6;
+  EXPECT_THROW(ComputeBiquadCoefficients(section, 1), ZException);
+}
+
+TEST(PassFilters, FallWithTheirSlope) {
+  for (int slope = 0; slope <= 10; ++slope) {
+    PassFilterBank low, high;
+    DesignLowPass(low, 1000, 192000, LowPassType(slope));
+    DesignHighPass(high, 1000, 192000, HighPassType(slope));
+    EXPECT_EQ(low.count, std::max(slope, 1));
+    const int order = slope ? 2 * slope : 1;
+    for (const double octaves : {-1.0, 0.0, 1.0, 2.0}) {
+      const double decibels = -10 * std::log10(1 + std::exp2(2 * order * octaves));
+      const double tolerance = 0.05 + 0.002 * -decibels;
+      EXPECT_NEAR(ResponseInDecibels(low.Sections(), 1000 * std::exp2(octaves), 192000), decibels, tolerance) << slope;
+      EXPECT_NEAR(ResponseInDecibels(high.Sections(), 1000 / std::exp2(octaves), 192000), decibels, tolerance) << slope;
+    }
+  }
+  EXPECT_NEAR(ButterworthQ(2, 0), 1.3065630, 1e-7);
+  EXPECT_NEAR(ButterworthQ(10, 9), 0.5015461, 1e-7);
+}
+
+std::vector<float> PlainCascade(std::span<const Filter> sections, std::vector<float> x) {
+  for (const Filter& section : sections) {
+    const Taps& t = section.taps;
+    double x1 = 0, x2 = 0, y1 = 0, y2 = 0;
+    for (float& sample : x) {
+      const double y = t.b0 * sample + t.b1 * x1 + t.b2 * x2 - t.a1 * y1 - t.a2 * y2;
+      x2 = x1, x1 = sample, y2 = y1, y1 = y;
+      sample = float(y);
+    }
+  }
+  return x;
+}
+
+std::vector<Filter> Chain(int count, double gain = 6) {
+  const FilterType types[] = {FilterType::Peak, FilterType::HighPass, FilterType::LowShelf, FilterType::HighShelf};
+  std::vector<Filter> sections;
+  for (int i = 0; i < count; ++i)
+    sections.push_back(DesignBandFilter(types[i % 4], gain, 100 * (i + 1), 48000, 0.5 + i * 0.2));
+  return sections;
+}
+
+TEST(BiquadCascade, GivesWhatOneSectionAfterTheOtherGives) {
+  for (const int count : {0, 1, 2, 3, 4, 5, 7, 10}) {
+    const std::vector<Filter> sections = Chain(count);
+    const std::vector<float> in = Noise(999), expected = PlainCascade(sections, in);
+    std::vector<FilterState> states(count);
+    std::vector<float> out(in.size());
+    // Blocks of any length join without a seam.
+    for (int start = 0, size = 1; start < 999; start += size, size = std::min(2 * size + 1, 999 - start))
+      RunBiquadCascade(sections, states, in.data() + start, out.data() + start, size);
+    EXPECT_LT(LargestDifference(out, expected), 2e-5) << count;
+  }
+}
+
+TEST(BiquadCascade, StaysFiniteAtTheEdges) {
+  // Frequencies at and beyond half the sample rate; the loudest input that there is.
+  for (const double hertz : {16000.0, 19000.0, 96000.0})
+    for (int type = 0; type <= int(FilterType::AllPass6); ++type) {
+      const Filter section = DesignBandFilter(FilterType(type), 24, hertz, 32000, 6);
+      EXPECT_EQ(section.frequency, hertz);
+      FilterState state;
+      std::vector<float> x = Noise(20000);
+      RunBiquadCascade({&section, 1}, {&state, 1}, x.data(), x.data(), 10000);
+      for (int i = 10000; i < 20000; ++i) x[i] *= 3.4e38f;
+      for (int i = 0; i < 10000; ++i) ASSERT_LT(std::abs(x[i]), 200) << type << " at " << hertz;
+      RunBiquadCascade({&section, 1}, {&state, 1}, x.data() + 10000, x.data() + 10000, 10000);
+      for (const float sample : x) ASSERT_TRUE(std::isfinite(sample)) << type << " at " << hertz;
+    }
+}
+
+TEST(MovingChain, AtRestEqualsTheFixedDesign) {
+  constexpr int Length = 1000;
+  const double gain = -7.5;
+  // A fixed section among moving ones; the third moves with the first one's share.
+  const std::vector<Filter> moving = Chain(4, 0);
+  std::vector<Filter> fixed = Chain(4, gain);
+  fixed[3] = DesignBandFilter(fixed[3].type, -gain / 2, fixed[3].frequency, 48000, fixed[3].Q);
+  const std::vector<double> shares = {1, 0, 0, -0.5};
+  const std::vector<float> decibels(Length, float(gain));
+  for (const int channelCount : {1, 2, 3}) {
+    std::vector<std::vector<float>> samples;
+    std::vector<std::vector<FilterState>> states(channelCount, std::vector<FilterState>(4));
+    std::vector<float*> channels;
+    std::vector<FilterState*> statePointers;
+    for (int c = 0; c < channelCount; ++c) samples.push_back(Noise(Length, c + 1));
+    for (int c = 0; c < channelCount; ++c) channels.push_back(samples[c].data()), statePointers.push_back(states[c].data());
+    ProcessChainSections(moving, shares, statePointers, channels.data(), decibels.data(), Length);
+    for (int c = 0; c < channelCount; ++c)
+      EXPECT_LT(LargestDifference(samples[c], PlainCascade(fixed, Noise(Length, c + 1))), 2e-5) << c;
+  }
+}
+
+}  // namespace
