@@ -1,8 +1,8 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
-#include <mutex>
+
+#include "platform/sync.h"
 
 constexpr uint32_t NoTimeout = 0xFFFFFFFF;
 
@@ -21,18 +21,13 @@ class ZSynchronizer {
 /// A waiting audio thread lends its priority to the holder.
 class ZLock final : public ZSynchronizer {
  public:
-  ZLock();
-  ~ZLock();
-  ZLock(const ZLock&) = delete;
-  ZLock& operator=(const ZLock&) = delete;
-
   uint32_t Lock(uint32_t timeout = NoTimeout) override;
   void Unlock() override;
   /// True when the lock is now held. Never waits.
   bool TryLock() { return Lock(0) == 0; }
 
  private:
-  alignas(8) unsigned char storage[64];    // the system's mutex, so that this header stays light
+  SystemMutex mutex;
 };
 
 /// Holds a lock for a scope. Throws "Could not acquire mutex." when it can't be had.

@@ -33,27 +33,32 @@ class ZThread {
   /// Creates the thread, waiting at a gate until Resume. Nothing when it exists.
   /// Throws "Could not create system thread.".
   void Start();
-  /// Starts the thread when there is none, and lets it run.
+  /// Starts the thread when there is none, withdraws a request to stop, and lets the thread run.
+  /// A thread whose work has ended runs again only after Stop.
   void Resume();
   /// Starts the thread. Throws "Could not set thread priority.".
   void SetPriority(Priority priority);
 
   void RequestStop();
   /// Waits for the end, at most `timeout` milliseconds. False: it still runs, and is still ours.
+  /// A thread that was never resumed ends without calling Run. On the thread itself: false.
   bool Stop(uint32_t timeout);
   /// RequestStop, then Stop without limit.
   void Join();
 
+  /// From Resume until the work has ended.
   bool IsRunning() const;
+  /// What Run returned, -1 when it threw; -2 before the end and after Stop.
   int GetExitCode() const { return exitCode; }
   void WakeUp() { wakeUp.Unlock(); }
 
   /// Posted when the thread's work has ended, if a processor is set.
   ZEvent<ZOnThreadNotifyParams> onThreadNotify;
-  ZEventProcessor* notifyProcessor = nullptr;
+  ZEventProcessor* notifyProcessor = nullptr;  // set before Resume
 
  protected:
   virtual int Run() { return 0; }
+  /// On the thread, after Run, also when that threw a ZException.
   virtual void OnRunFinished() {}
 
   bool IsStopRequested() const { return stopRequested.load(std::memory_order_acquire); }
@@ -64,7 +69,7 @@ class ZThread {
 
   void Main();
 
-  std::unique_ptr<Handle> handle;    // under startLock
+  std::shared_ptr<Handle> handle;  // under startLock
   mutable ZLock startLock;
   ZSemaphore wakeUp;
   std::atomic<bool> stopRequested{false};

@@ -1,0 +1,16 @@
+#pragma once
+
+/// Keeps the event thread alive: the one thread of the process that runs GlobalEventProcessor. Every living plug-in
+/// instance holds one of these. The first starts the thread; the last delivers what still waits and joins it.
+///
+/// Not destroyed on the event thread itself, nor under a lock that a handler may wait for.
+class ZEventThreadUser {
+ public:
+  ZEventThreadUser();
+  ~ZEventThreadUser();
+  ZEventThreadUser(const ZEventThreadUser&) = delete;
+  ZEventThreadUser& operator=(const ZEventThreadUser&) = delete;
+};
+
+/// Whether the caller runs on the event thread.
+bool IsEventThread();

@@ -1,0 +1,52 @@
+#include "core/lock.h"
+
+#include "core/exception.h"
+#include "core/never_destroyed.h"
+#include "core/semaphore.h"
+
+uint32_t ZLock::Lock(uint32_t timeout) {
+  if (timeout == 0) return mutex.TryLock() ? 0 : 1;
+  mutex.Lock();
+  return 0;
+}
+
+void ZLock::Unlock() {
+  mutex.Unlock();
+}
+
+uint32_t ZSemaphore::Lock(uint32_t timeout) {
+  return semaphore.Take(timeout) ? 0 : 1;
+}
+
+void ZSemaphore::Unlock() {
+  semaphore.Add();
+}
+
+ZSynchronizerGuard::ZSynchronizerGuard(ZSynchronizer* lock, uint32_t timeout) : lock(lock) {
+  if (lock && lock->Lock(timeout) != 0) throw ZException("Could not acquire mutex.");
+}
+
+ZSynchronizerGuard::~ZSynchronizerGuard() {
+  if (lock) lock->Unlock();
+}
+
+namespace {
+
+// Usable before any other start-up code has run and after all exit code: its lock is made by the first use.
+class DefaultLock final : public ZSynchronizer {
+ public:
+  uint32_t Lock(uint32_t timeout) override { return Get().Lock(timeout); }
+  void Unlock() override { Get().Unlock(); }
+
+ private:
+  static ZLock& Get() {
+    static NeverDestroyed<ZLock> lock;
+    return *lock;
+  }
+};
+
+constinit DefaultLock DefaultLibraryLock;
+
+}  // namespace
+
+constinit ZSynchronizer* LibraryLock = &DefaultLibraryLock;

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cstdint>
+
+/// The system's lock: re-entrant, and a waiting thread lends its priority to the holder.
+class SystemMutex {
+ public:
+  SystemMutex();
+  ~SystemMutex();
+  SystemMutex(const SystemMutex&) = delete;
+  SystemMutex& operator=(const SystemMutex&) = delete;
+
+  void Lock();
+  bool TryLock();
+  void Unlock();
+
+ private:
+  alignas(8) unsigned char storage[40];
+};
+
+/// The system's counting semaphore. It starts at 0.
+class SystemSemaphore {
+ public:
+  SystemSemaphore();
+  ~SystemSemaphore();
+  SystemSemaphore(const SystemSemaphore&) = delete;
+  SystemSemaphore& operator=(const SystemSemaphore&) = delete;
+
+  /// Takes one count. False when none came within `milliseconds`; 0xFFFFFFFF waits without limit.
+  bool Take(uint32_t milliseconds);
+  /// Adds one count. Never waits.
+  void Add();
+
+ private:
+  alignas(8) unsigned char storage[32];
+};

@@ -1,0 +1,165 @@
+#include "core/thread.h"
+
+#include <gtest/gtest.h>
+
+#include "core/event_thread.h"
+#include "core/exception.h"
+#include "core/random.h"
+#include "core/worker.h"
+
+namespace {
+
+struct TestThread : ZThread {
+  explicit TestThread(std::function<int(TestThread&)> work = {}) : work(std::move(work)) {}
+  ~TestThread() override { Join(); }
+
+  int Run() override {
+    runs++;
+    started.Unlock();
+    return work ? work(*this) : 0;
+  }
+  void OnRunFinished() override { finished++; }
+  using ZThread::IsStopRequested;
+  using ZThread::Wait;
+
+  std::function<int(TestThread&)> work;
+  std::atomic<int> runs{0}, finished{0};
+  ZSemaphore started;
+};
+
+int UntilStopped(TestThread& thread) {
+  while (!thread.IsStopRequested()) thread.Wait(NoTimeout);
+  return 7;
+}
+
+TEST(ThreadTest, RunsFromResumeToStopAndAgain) {
+  TestThread thread(UntilStopped);
+  EXPECT_TRUE(thread.Stop(0));  // there is none
+  for (int run = 1; run <= 2; run++) {
+    thread.SetPriority(ZThread::Priority::Idle);
+    thread.Start();
+    EXPECT_FALSE(thread.IsRunning());
+    EXPECT_EQ(thread.runs, run - 1);
+    thread.Resume();
+    thread.started.Lock();
+    EXPECT_TRUE(thread.IsRunning());
+    EXPECT_FALSE(thread.Stop(5));
+    EXPECT_TRUE(thread.IsRunning());  // too early: it is still ours
+    thread.Join();
+    EXPECT_FALSE(thread.IsRunning());
+    EXPECT_EQ(thread.runs, run);
+    EXPECT_EQ(thread.GetExitCode(), -2);
+  }
+}
+
+TEST(ThreadTest, EndsWithoutRunWhenItWasNeverResumed) {
+  TestThread thread;
+  thread.Start();
+  EXPECT_TRUE(thread.Stop(NoTimeout));
+  EXPECT_EQ(thread.runs, 0);
+  thread.Start();  // and once more through the destructor
+}
+
+TEST(ThreadTest, TellsItsEnd) {
+  struct {
+    std::function<int(TestThread&)> work;
+    int exitCode, finished, notified;
+  } cases[] = {
+      {[](TestThread&) { return 5; }, 5, 1, 1},
+      {[](TestThread&) -> int { throw ZException("lost"); }, -1, 1, 1},
+      {[](TestThread&) -> int { throw 1; }, -1, 0, 0},
+  };
+  for (auto& c : cases) {
+    ZEventProcessor processor;
+    ZEventTarget target;
+    int notified = 0;
+    TestThread thread(c.work);
+    thread.notifyProcessor = &processor;
+    thread.onThreadNotify.AddHandler(&target,
+                                     [&](ZOnThreadNotifyParams& params) { notified += params.sender == &thread; });
+    thread.Resume();
+    while (thread.IsRunning()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    EXPECT_EQ(thread.GetExitCode(), c.exitCode);
+    EXPECT_EQ(thread.finished, c.finished);
+    processor.ProcessEvents();
+    EXPECT_EQ(notified, c.notified);
+  }
+}
+
+TEST(EventThreadTest, RunsWhileSomeoneUsesIt) {
+  std::string order;  // written by the event thread alone, read after it has ended
+  ZSemaphore done;
+  auto first = std::make_unique<ZEventThreadUser>();
+  {
+    ZEventThreadUser second;
+    first.reset();
+    GlobalEventProcessor.Post([&] {
+      order += IsEventThread() ? "event thread, " : "elsewhere, ";
+      throw ZException("spoils nothing");
+    });
+    GlobalEventProcessor.Post([&] { done.Unlock(); });
+    EXPECT_EQ(done.Lock(10000), 0u);
+    GlobalEventProcessor.Post([&] { order += "last"; });
+  }
+  EXPECT_EQ(order, "event thread, last");
+  EXPECT_FALSE(IsEventThread());
+
+  bool late = false;  // waits for the next thread
+  GlobalEventProcessor.Post([&] { late = true; });
+  EXPECT_FALSE(late);
+  { ZEventThreadUser next; }
+  EXPECT_TRUE(late);
+}
+
+TEST(WorkerTest, RunsJobsInOrderAndTheNewestOfAKind) {
+  std::string order;
+  ZSemaphore entered, go, done;
+  ZWorker worker;
+  const int request = worker.AddRequest([&] { order += "request "; });
+  worker.Post([&] {
+    entered.Unlock();
+    go.Lock();
+    throw ZException("spoils nothing");
+  });
+  entered.Lock();
+  worker.Post([&] { order += "old "; }, "preset");
+  worker.Post([&] { order += "plain "; });
+  worker.Post([&] { order += "new "; }, "preset");
+  worker.Request(request);
+  worker.Request(request);
+  worker.Post([&] { done.Unlock(); });
+  go.Unlock();
+  EXPECT_EQ(done.Lock(10000), 0u);
+  worker.Finish();
+  EXPECT_EQ(order, "request plain new ");
+  EXPECT_FALSE(worker.Post([] {}));
+}
+
+TEST(WorkerTest, EndsWithItsOwnerAndDropsWhatWaits) {
+  bool dropped = true, ended = false;
+  ZSemaphore entered;
+  {
+    ZWorker worker;
+    worker.Post([&] {
+      entered.Unlock();
+      while (!worker.IsFinishing()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      ended = true;
+    });
+    worker.Post([&] { dropped = false; });
+    entered.Lock();
+  }
+  EXPECT_TRUE(ended);
+  EXPECT_TRUE(dropped);
+}
+
+TEST(RandomTest, FollowsItsFormula) {
+  SetRandomState(0);
+  EXPECT_EQ(NextRandom(), 38);
+  SetRandomState(0);
+  EXPECT_EQ(NextRandomState(), 2531011u);
+  EXPECT_EQ(NextRandomState(), 2531011u * 214013u + 2531011u);
+  const uint64_t seed = NextSeed();
+  EXPECT_EQ(NextSeed(), seed * 214013 + 2531011);
+}
+
+}  // namespace
