@@ -14,14 +14,20 @@ struct ZColor {
   friend constexpr bool operator==(const ZColor&, const ZColor&) = default;
 };
 
-/// Hue, saturation and value, each 0 to 1.
+/// Hue, saturation and value of 8 bits each, as pictures and colour editors use them. The hue runs once round the
+/// circle: 0 is red, 85 green, 170 blue.
 struct ZColorHSV {
-  double hue = 0, saturation = 0, value = 0;
+  uint8_t hue = 0, saturation = 0, value = 0;
 };
 
+/// "RRGGBBAA": how files hold a colour.
 ZString ToHexadecimal(ZColor color);
+/// Eight characters give red, green, blue and alpha; any other length gives an opaque colour.
 ZColor ParseHexadecimal(const ZString& text);
+
 ZColorHSV ToHSV(ZColor color);
-ZColor FromHSV(const ZColorHSV& color, uint8_t alpha = 255);
-/// The same hue and saturation with another value.
-ZColor WithValue(ZColor color, double value);
+ZColor FromHSV(ZColorHSV color, uint8_t alpha = 255);
+/// The precise form, for scales of colours: each from 0 to 1.
+ZColor FromHSV(double hue, double saturation, double value, uint8_t alpha = 255);
+/// The same hue, saturation and alpha with another value.
+ZColor WithValue(ZColor color, uint8_t value);
