@@ -50,3 +50,6 @@ class File {
 /// Puts `from` in the place of `to` in one step: after a crash the old file is there or the new one, never a mix.
 /// Both are on one volume, best in one folder. The old file's permissions stay. False: nothing changed.
 [[nodiscard]] bool ReplaceFile(const std::string& from, const std::string& to);
+
+/// Absolute. Empty when it has been deleted or cannot be read.
+std::string GetCurrentFolder();

@@ -7,6 +7,8 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
+#include <cstdlib>
+#include <memory>
 #include <utility>
 
 #include "platform/error_text.h"
@@ -127,4 +129,10 @@ bool ReplaceFile(const std::string& from, const std::string& to) {
     close(handle);
   }
   return true;
+}
+
+std::string GetCurrentFolder() {
+  const std::unique_ptr<char, decltype(&std::free)> path(getcwd(nullptr, 0), std::free);
+  if (!path) KeepLastError();
+  return path ? path.get() : "";
 }
