@@ -14,6 +14,8 @@ class Library {
   [[nodiscard]] bool Open(const std::string& path, std::string* error = nullptr);
   /// Null when the library has no such symbol.
   void* Find(const char* symbol) const;
+  /// The system's own name for it.
+  void* GetHandle() const { return handle; }
 
  private:
   void* handle = nullptr;

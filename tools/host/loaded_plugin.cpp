@@ -1,0 +1,56 @@
+#include "tools/host/loaded_plugin.h"
+
+#include <cctype>
+#include <filesystem>
+
+#include "core/exception.h"
+#include "tools/host/vst2_plugin.h"
+#include "tools/host/vst3_plugin.h"
+
+namespace {
+
+/// The words of a name in lower case.
+std::vector<std::string> Words(const std::string& text) {
+  std::vector<std::string> words(1);
+  for (unsigned char c : text) {
+    if (std::isalnum(c))
+      words.back() += static_cast<char>(std::tolower(c));
+    else if (!words.back().empty())
+      words.emplace_back();
+  }
+  if (words.back().empty()) words.pop_back();
+  return words;
+}
+
+}    // namespace
+
+std::unique_ptr<ZLoadedPlugin> ZLoadedPlugin::Open(const std::string& path) {
+  if (std::filesystem::is_directory(path)) return std::make_unique<ZLoadedVST3>(path);
+  return std::make_unique<ZLoadedVST2>(path);
+}
+
+int ZLoadedPlugin::FindParameter(const std::string& name) const {
+  std::vector<std::string> wanted = Words(name);
+  int best = -1;
+  size_t fewest = SIZE_MAX;
+  for (size_t i = 0; i < parameters.size(); i++) {
+    std::vector<std::string> words = Words(parameters[i].name);
+    bool all = std::all_of(wanted.begin(), wanted.end(), [&](const std::string& word) {
+      return std::find(words.begin(), words.end(), word) != words.end();
+    });
+    if (all && words.size() < fewest) {
+      best = static_cast<int>(i);
+      fewest = words.size();
+    }
+  }
+  if (best < 0) throw ZException(ZString::FromUTF8("There is no parameter \"" + name + "\"."));
+  return best;
+}
+
+Library LoadLibrary(const std::string& path) {
+  Library library;
+  std::string error;
+  // A name without a slash would be looked for in the system's folders.
+  if (!library.Open(std::filesystem::absolute(path), &error)) throw ZException(ZString::FromUTF8(error));
+  return library;
+}

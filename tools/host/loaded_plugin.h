@@ -1,0 +1,81 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "platform/library.h"
+
+/// A plug-in library, opened as any host opens it.
+///
+///     auto plugin = ZLoadedPlugin::Open("build/Brenvik.so");
+///     plugin->Prepare(48000, 512);
+///     plugin->SetText(plugin->FindParameter("Gain 1"), "6 dB");
+///     plugin->Process(inputs, outputs, 512);
+///
+/// One thread at a time. Failures throw ZException.
+class ZLoadedPlugin {
+ public:
+  struct Parameter {
+    uint32_t identifier;    // as the interface numbers it
+    std::string name;
+  };
+
+  /// What the host tells the plug-in of its song with every block; the position moves on by itself.
+  struct Transport {
+    double tempo = 120;
+    double quarters = 0;
+    int numerator = 4;
+    int denominator = 4;
+    bool playing = true;
+  };
+
+  /// A bundle (.vst3) opens through VST 3, a library through VST 2.4.
+  static std::unique_ptr<ZLoadedPlugin> Open(const std::string& path);
+
+  virtual ~ZLoadedPlugin() = default;
+  ZLoadedPlugin(const ZLoadedPlugin&) = delete;
+  ZLoadedPlugin& operator=(const ZLoadedPlugin&) = delete;
+
+  virtual std::string GetName() = 0;
+  virtual std::string GetMaker() = 0;
+  /// Channels of all buses: first the main signal's, then those of the side-chains.
+  virtual int GetInputChannels() = 0;
+  virtual int GetOutputChannels() = 0;
+
+  /// Sets rate and longest block, and switches the plug-in on. Again after a change.
+  virtual void Prepare(double sampleRate, int largestBlock) = 0;
+  /// A pointer a channel.
+  virtual void Process(const float* const* inputs, float* const* outputs, int frames) = 0;
+  /// A message for the next block.
+  virtual void SendMIDI(int frame, uint8_t status, uint8_t data1, uint8_t data2) = 0;
+  virtual int GetLatency() = 0;
+  /// In frames, -1 without an end.
+  virtual int GetTail() = 0;
+
+  const std::vector<Parameter>& GetParameters() const { return parameters; }
+  /// Index of the parameter whose name holds all words of `name`, the shortest of several.
+  int FindParameter(const std::string& name) const;
+  /// Values are normalized, 0 to 1. They hold at once, also between blocks.
+  virtual double GetValue(int index) = 0;
+  virtual void SetValue(int index, double value) = 0;
+  virtual std::string GetText(int index) = 0;
+  /// The value that the plug-in shows as `text`, or nearest to it.
+  virtual void SetText(int index, const std::string& text) = 0;
+
+  virtual std::vector<uint8_t> SaveState() = 0;
+  /// False when the plug-in refuses it.
+  virtual bool LoadState(std::span<const uint8_t> state) = 0;
+
+  Transport transport;
+
+ protected:
+  ZLoadedPlugin() = default;
+
+  std::vector<Parameter> parameters;
+};
+
+/// Throws when the library can't be loaded.
+Library LoadLibrary(const std::string& path);

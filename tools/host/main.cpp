@@ -1,0 +1,166 @@
+// A small host: plays sound through a plug-in and tells what the plug-in changed.
+
+#include <cstdio>
+#include <filesystem>
+
+#include "core/exception.h"
+#include "platform/file.h"
+#include "tools/host/loaded_plugin.h"
+#include "tools/host/sound.h"
+
+namespace {
+
+constexpr const char* Usage = R"(host PLUGIN [SOUND] ["PARAMETER=TEXT" ...] [OPTION ...]
+
+PLUGIN is a library (VST 2.4) or a bundle (VST 3). SOUND is a WAV file, noise, sweep, impulse or sine:HZ.
+    host build/Brenvik.so song.wav "Gain 4=6 dB" "Frequency 4=1 kHz"
+
+  -o FILE             where the result goes (SOUND-out.wav)
+  --list              shows the parameters with their values instead
+  --load-state FILE   before the parameters are set
+  --save-state FILE   after it
+  --block FRAMES      in one call (512)
+  --rate HZ           of made sound (48000)
+  --seconds SECONDS   of made sound (5)
+)";
+
+struct Options {
+  std::string plugin, sound, output, loadState, saveState;
+  std::vector<std::string> settings;
+  int block = 512;
+  double rate = 48000, seconds = 5;
+  bool list = false;
+};
+
+Options ReadOptions(int count, char** arguments) {
+  Options options;
+  for (int i = 1; i < count; i++) {
+    std::string argument = arguments[i];
+    auto next = [&]() -> std::string {
+      if (++i >= count) throw ZException(ZString::FromUTF8(argument + " needs a value."));
+      return arguments[i];
+    };
+    if (argument == "-o") options.output = next();
+    else if (argument == "--list") options.list = true;
+    else if (argument == "--load-state") options.loadState = next();
+    else if (argument == "--save-state") options.saveState = next();
+    else if (argument == "--block") options.block = std::clamp(std::atoi(next().c_str()), 1, 1 << 20);
+    else if (argument == "--rate") options.rate = std::clamp(std::atof(next().c_str()), 1000.0, 1e6);
+    else if (argument == "--seconds") options.seconds = std::clamp(std::atof(next().c_str()), 0.0, 3600.0);
+    else if (argument.starts_with("-")) throw ZException(ZString::FromUTF8("Unknown option " + argument + "."));
+    else if (options.plugin.empty()) options.plugin = argument;
+    else if (argument.find('=') != std::string::npos && !std::filesystem::exists(argument))
+      options.settings.push_back(argument);
+    else if (options.sound.empty()) options.sound = argument;
+    else throw ZException(ZString::FromUTF8("One sound at a time: " + argument));
+  }
+  if (options.sound.empty()) options.sound = "noise";
+  return options;
+}
+
+void ListParameters(ZLoadedPlugin& plugin) {
+  const auto& parameters = plugin.GetParameters();
+  for (size_t i = 0; i < parameters.size(); i++) {
+    int index = static_cast<int>(i);
+    std::printf("%5u  %-44s %.4f  %s\n", parameters[i].identifier, parameters[i].name.c_str(), plugin.GetValue(index),
+                plugin.GetText(index).c_str());
+  }
+}
+
+void LoadState(ZLoadedPlugin& plugin, const std::string& path) {
+  File file;
+  std::vector<uint8_t> state;
+  bool ok = file.Open(path, File::Mode::Read);
+  if (ok) state.resize(std::max<int64_t>(file.GetSize(), 0));
+  ok = ok && file.Read(state.data(), static_cast<int64_t>(state.size())) == static_cast<int64_t>(state.size());
+  if (!ok) throw ZException(ZString::FromUTF8("Could not read " + path + "."));
+  if (!plugin.LoadState(state)) throw ZException(ZString::FromUTF8("The plug-in refuses the state in " + path + "."));
+}
+
+void SaveState(ZLoadedPlugin& plugin, const std::string& path) {
+  std::vector<uint8_t> state = plugin.SaveState();
+  File file;
+  if (!file.Open(path, File::Mode::Create) || !file.Write(state.data(), static_cast<int64_t>(state.size())) ||
+      !file.Close())
+    throw ZException(ZString::FromUTF8("Could not write " + path + "."));
+}
+
+/// The whole sound through the plug-in, with its latency taken out. Side-chains get the same sound.
+ZSound Play(ZLoadedPlugin& plugin, const ZSound& sound, int largestBlock) {
+  int latency = plugin.GetLatency(), frames = sound.Frames() + latency;
+  int inputCount = plugin.GetInputChannels(), outputCount = plugin.GetOutputChannels();
+  ZSound result{sound.sampleRate, {}};
+  result.channels.assign(outputCount, std::vector<float>(frames));
+  std::vector<std::vector<float>> inputs(inputCount, std::vector<float>(largestBlock));
+  for (int start = 0; start < frames; start += largestBlock) {
+    int count = std::min(largestBlock, frames - start);
+    std::vector<const float*> inputPointers;
+    std::vector<float*> outputPointers;
+    for (int c = 0; c < inputCount; c++) {
+      const auto& source = sound.channels[c % sound.channels.size()];
+      for (int i = 0; i < count; i++) inputs[c][i] = start + i < sound.Frames() ? source[start + i] : 0;
+      inputPointers.push_back(inputs[c].data());
+    }
+    for (auto& channel : result.channels) outputPointers.push_back(channel.data() + start);
+    plugin.Process(inputPointers.data(), outputPointers.data(), count);
+  }
+  for (auto& channel : result.channels) channel.erase(channel.begin(), channel.begin() + latency);
+  return result;
+}
+
+void Compare(const ZSound& before, const ZSound& after) {
+  auto from = MeasureOctaves(before), to = MeasureOctaves(after);
+  std::printf("\n   octave      before      after    change\n");
+  for (size_t i = 0; i < from.size(); i++)
+    std::printf("%6.0f Hz  %7.1f dB %7.1f dB  %+5.1f dB\n", from[i].centre, from[i].level, to[i].level,
+                to[i].level - from[i].level);
+  std::printf("     peak  %7.1f dB %7.1f dB  %+5.1f dB\n\n", MeasurePeak(before), MeasurePeak(after),
+              MeasurePeak(after) - MeasurePeak(before));
+}
+
+int Run(int count, char** arguments) {
+  Options options = ReadOptions(count, arguments);
+  if (options.plugin.empty()) {
+    std::fputs(Usage, stderr);
+    return 2;
+  }
+  ZSound sound{options.rate, {}};
+  if (!MakeSound(options.sound, options.seconds, sound)) sound = ReadWav(options.sound);
+
+  auto plugin = ZLoadedPlugin::Open(options.plugin);
+  plugin->Prepare(sound.sampleRate, options.block);
+  if (!options.loadState.empty()) LoadState(*plugin, options.loadState);
+  for (const std::string& setting : options.settings) {
+    size_t equals = setting.find('=');
+    plugin->SetText(plugin->FindParameter(setting.substr(0, equals)), setting.substr(equals + 1));
+  }
+  if (!options.saveState.empty()) SaveState(*plugin, options.saveState);
+  if (options.list) {
+    ListParameters(*plugin);
+    return 0;
+  }
+
+  std::printf("%s by %s: %d inputs, %d outputs, latency %d, tail %d frames\n", plugin->GetName().c_str(),
+              plugin->GetMaker().c_str(), plugin->GetInputChannels(), plugin->GetOutputChannels(), plugin->GetLatency(),
+              plugin->GetTail());
+  ZSound result = Play(*plugin, sound, options.block);
+  Compare(sound, result);
+  std::string output = options.output;
+  if (output.empty()) output = std::filesystem::path(options.sound).stem().string() + "-out.wav";
+  WriteWav(output, result);
+  std::printf("%s: %.1f seconds\n", output.c_str(), result.Frames() / result.sampleRate);
+  return 0;
+}
+
+}    // namespace
+
+int main(int count, char** arguments) {
+  try {
+    return Run(count, arguments);
+  } catch (const ZException& e) {
+    std::fprintf(stderr, "%s\n", e.message.ToUTF8().c_str());
+  } catch (const std::exception& e) {
+    std::fprintf(stderr, "%s\n", e.what());
+  }
+  return 1;
+}
