@@ -169,8 +169,10 @@ class ZAudioPlugin : public ZMIDIProcessor {
 struct ZProduct {
   const char* name;
   const char* maker;
-  uint32_t uniqueID;    // VST 2.4
-  int version;
+  const char* category;       // VST 3: where hosts list it, "Fx|EQ"
+  const char* versionText;    // what users read
+  int version;                // what hosts compare
+  uint32_t uniqueID;          // four characters; host projects name the plug-in by it
   /// Null when the plug-in could not start.
   std::unique_ptr<ZAudioPlugin> (*create)();
 };

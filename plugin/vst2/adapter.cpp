@@ -1,0 +1,221 @@
+#include "plugin/vst2/adapter.h"
+
+#include "core/byte_buffer.h"
+#include "plugin/audio_plugin.h"
+#include "plugin/state_transfer.h"
+
+namespace vst2 {
+namespace {
+
+// What every host's buffers hold; the interface passes no sizes.
+constexpr int NameLength = 24;
+constexpr int EffectNameLength = 32;
+constexpr int TextLength = 63;
+
+/// Also the answer of calls that give a text: 1.
+intptr_t CopyText(const ZString& text, int most, void* target) {
+  if (!target) return 0;
+  std::string narrow = text.Mid(0, most).ToNarrow();
+  std::memcpy(target, narrow.c_str(), narrow.size() + 1);
+  return 1;
+}
+
+}    // namespace
+
+Effect* ZAudioPluginVSTAdapter::Create(Dispatch host, const ZProduct& product) {
+  return Guarded(static_cast<Effect*>(nullptr), [&]() -> Effect* {
+    if (!host || !host(nullptr, static_cast<int32_t>(ToHost::GetVersion), 0, 0, nullptr, 0)) return nullptr;
+    std::unique_ptr<ZAudioPlugin> plugin = product.create();
+    if (!plugin) return nullptr;
+    return &(new ZAudioPluginVSTAdapter(host, std::move(plugin), product))->effect;
+  });
+}
+
+ZAudioPluginVSTAdapter::ZAudioPluginVSTAdapter(Dispatch host, std::unique_ptr<ZAudioPlugin> owned,
+                                               const ZProduct& product)
+    : host(host), plugin(std::move(owned)), chunk(std::make_unique<ZByteBuffer>()) {
+  constexpr size_t MostMIDIOutput = 256;
+  midiOutput.reserve(MostMIDIOutput);
+  eventList.resize(2 + MostMIDIOutput);
+  input.Reserve(plugin->GetParameterCount());
+
+  effect.dispatch = &OnDispatch;
+  effect.accumulate = [](Effect* e, float** in, float** out, int32_t frames) { Of(e).Process(in, out, frames, false); };
+  effect.replace = [](Effect* e, float** in, float** out, int32_t frames) { Of(e).Process(in, out, frames, true); };
+  effect.replaceDouble = [](Effect*, double**, double**, int32_t) {};
+  effect.setParameter = [](Effect* e, int32_t index, float value) {
+    if (!Of(e).automating.IsSet()) Guarded([&] { Of(e).plugin->SetParameter(index, value); });
+  };
+  effect.getParameter = [](Effect* e, int32_t index) {
+    return Guarded(0.0f, [&] { return static_cast<float>(Of(e).plugin->GetParameter(index)); });
+  };
+  effect.object = this;
+  effect.parameters = plugin->GetParameterCount();
+  effect.identifier = static_cast<int32_t>(product.uniqueID);
+  effect.version = product.version;
+  effect.flags = CanReplace | StateIsChunk;
+
+  plugin->SetHost(this);
+  ChooseChannels();
+  if (plugin->acceptsMIDIInput && effect.inputs == 0) effect.flags |= IsSynth;
+  ReportLatency(plugin->GetLatencySamples());
+  Resume();
+}
+
+ZAudioPluginVSTAdapter::~ZAudioPluginVSTAdapter() = default;
+
+// Hosts before 2.3 take two outputs at most: each group then shows its first two channels.
+void ZAudioPluginVSTAdapter::ChooseChannels() {
+  channelsPerGroup = plugin->GetChannelsPerBus();
+  intptr_t version = std::max<intptr_t>(CallHost(ToHost::GetVersion), 1);
+  if (version < 2300 && channelsPerGroup > 2 && plugin->GetInputBuses() > 0) {
+    channelsPerGroup = 2;
+    plugin->SetProcessingFormat(2, 2);
+  }
+  effect.inputs = plugin->GetInputBuses() * channelsPerGroup;
+  effect.outputs = plugin->GetOutputBuses() * channelsPerGroup;
+  if (version < 100) effect.inputs = std::max(effect.inputs, 2);
+}
+
+intptr_t ZAudioPluginVSTAdapter::CallHost(ToHost opcode, int index, intptr_t value, void* data, float option) {
+  return host(&effect, static_cast<int32_t>(opcode), index, value, data, option);
+}
+
+intptr_t ZAudioPluginVSTAdapter::OnDispatch(Effect* effect, int32_t opcode, int32_t index, intptr_t value, void* data,
+                                            float option) {
+  if (!effect || !effect->object) return 0;
+  ZAudioPluginVSTAdapter& adapter = Of(effect);
+  if (static_cast<ToEffect>(opcode) == ToEffect::Close) {
+    Guarded([&] { delete &adapter; });
+    return 1;
+  }
+  return Guarded(intptr_t{0}, [&] { return adapter.Answer(static_cast<ToEffect>(opcode), index, value, data, option); });
+}
+
+intptr_t ZAudioPluginVSTAdapter::Answer(ToEffect opcode, int index, intptr_t value, void* data, float option) {
+  switch (opcode) {
+    case ToEffect::GetProgramName: return CopyText(ZString(), NameLength, data);
+    case ToEffect::GetParameterLabel: return CopyText(plugin->GetParameterUnitsName(index), TextLength, data);
+    case ToEffect::GetParameterDisplay: return CopyText(plugin->GetParameterValueName(index), TextLength, data);
+    case ToEffect::GetParameterName: return CopyText(plugin->GetParameterID(index), NameLength, data);
+    case ToEffect::GetEffectName:
+    case ToEffect::GetProduct: return CopyText(plugin->name, EffectNameLength, data);
+    case ToEffect::GetVendor: return CopyText(plugin->makerName, TextLength, data);
+
+    case ToEffect::SetSampleRate: SetSampleRate(option); return 0;
+    case ToEffect::SetBlockSize: plugin->SetMaxBlockSize(static_cast<int>(value)); return 0;
+    case ToEffect::SetBlockSizeAndSampleRate:
+      plugin->SetMaxBlockSize(static_cast<int>(value));
+      SetSampleRate(option);
+      return 1;
+    case ToEffect::SetActive:
+      if (value) Resume();
+      return 0;
+
+    case ToEffect::GetChunk: return data ? GetChunk(static_cast<void**>(data)) : 0;
+    case ToEffect::SetChunk: return SetChunk(data, value);
+    case ToEffect::ProcessEvents:
+      if (data) TakeEvents(*static_cast<const EventList*>(data));
+      return 1;
+
+    case ToEffect::GetInputProperties: return data && DescribePin(true, index, *static_cast<PinProperties*>(data));
+    case ToEffect::GetOutputProperties: return data && DescribePin(false, index, *static_cast<PinProperties*>(data));
+    case ToEffect::SetSpeakerArrangement:
+      return SetSpeakerArrangement(reinterpret_cast<const SpeakerArrangement*>(value),
+                                   static_cast<const SpeakerArrangement*>(data));
+    case ToEffect::GetSpeakerArrangement:
+      if (value) *reinterpret_cast<void**>(value) = nullptr;
+      if (data) *static_cast<void**>(data) = nullptr;
+      return 0;
+
+    case ToEffect::CanDo: return data ? CanDo(static_cast<const char*>(data)) : 0;
+    case ToEffect::GetVendorVersion: return 1;
+    case ToEffect::GetInterfaceVersion: return InterfaceVersion;
+    case ToEffect::Identify: return IdentifyAnswer;
+    case ToEffect::GetCategory: return effect.flags & IsSynth ? SynthCategory : 0;
+    case ToEffect::GetCurrentMidiProgram: return -1;
+    case ToEffect::SetTotalSamples: return value;
+    case ToEffect::CanBeAutomated:
+    case ToEffect::ConnectInput:
+    case ToEffect::ConnectOutput:
+    case ToEffect::KeysRequired: return 1;
+    default: return 0;
+  }
+}
+
+void ZAudioPluginVSTAdapter::Resume() {
+  if (plugin->acceptsMIDIInput) CallHost(ToHost::WantEvents, 0, 1);
+  plugin->InitProcessing();
+}
+
+void ZAudioPluginVSTAdapter::SetSampleRate(double rate) {
+  if (!(rate > 100) || !std::isfinite(rate)) return;
+  plugin->SetHostSampleRate(rate);
+  plugin->InitProcessing();
+}
+
+intptr_t ZAudioPluginVSTAdapter::CanDo(std::string_view what) const {
+  auto isOneOf = [what](auto... texts) { return ((what == texts) || ...); };
+  if (isOneOf("receiveVstEvents", "receiveVstEvent", "receiveVstMidiEvents", "receiveVstMidiEvent"))
+    return plugin->acceptsMIDIInput ? 1 : -1;
+  if (isOneOf("sendVstEvents", "sendVstEvent", "sendVstMidiEvents", "sendVstMidiEvent"))
+    return plugin->producesMIDIOutput ? 1 : -1;
+  if (isOneOf("plugAsChannelInsert", "canMono", "plugAsSend", "receiveVstTimeInfo")) return 1;
+  return what == "bypass" ? -1 : 0;
+}
+
+bool ZAudioPluginVSTAdapter::DescribePin(bool input, int index, PinProperties& pin) const {
+  const ZStringList& names = input ? plugin->GetInputPinNames() : plugin->GetOutputPinNames();
+  int name = index / channelsPerGroup * plugin->GetChannelsPerBus() + index % channelsPerGroup;
+  if (index < 0 || name >= names.Count()) return false;
+  pin = {};
+  CopyText(names[name], TextLength, pin.label);
+  if (channelsPerGroup == 1) {
+    pin.flags = PinActive;
+    pin.arrangement = MonoArrangement;
+  } else if (channelsPerGroup == 2) {
+    pin.flags = PinActive | PinStereo;
+    pin.arrangement = StereoArrangement;
+  } else {
+    pin.flags = PinActive | PinArrangementValid;
+    pin.arrangement = Music80Arrangement;
+  }
+  return true;
+}
+
+bool ZAudioPluginVSTAdapter::SetSpeakerArrangement(const SpeakerArrangement* in, const SpeakerArrangement* out) {
+  int inputPins = plugin->GetInputBuses() * channelsPerGroup;
+  int outputPins = plugin->GetOutputBuses() * channelsPerGroup;
+  if ((in && (in->channels < 0 || in->channels > inputPins)) || (out && out->channels > outputPins)) return false;
+  int inputs = plugin->GetInputBuses() == 0 ? 0 : !in ? -1 : std::min(in->channels, channelsPerGroup);
+  int outputs = !out ? 1 : std::clamp(out->channels, 1, channelsPerGroup);
+  plugin->SetProcessingFormat(inputs, outputs);
+  return true;
+}
+
+intptr_t ZAudioPluginVSTAdapter::GetChunk(void** data) {
+  *data = nullptr;
+  *chunk = SaveHostState(*plugin);
+  *data = const_cast<uint8_t*>(chunk->Data());
+  return chunk->Size();
+}
+
+intptr_t ZAudioPluginVSTAdapter::SetChunk(const void* data, intptr_t size) {
+  if (!data || size <= 0) return 0;
+  LoadHostState(*plugin, {static_cast<const uint8_t*>(data), static_cast<size_t>(size)});
+  return 1;
+}
+
+void ZAudioPluginVSTAdapter::SendAutomation(int identifier, double value) {
+  if (identifier < 0 || identifier >= effect.parameters) return;
+  // Hosts answer by setting the parameter that we have just told them.
+  ZThreadMark::Scope mark(automating);
+  CallHost(ToHost::Automate, identifier, 0, nullptr, static_cast<float>(value));
+}
+
+void ZAudioPluginVSTAdapter::ReportLatency(int samples) {
+  effect.delay = samples;
+  CallHost(ToHost::IOChanged);
+}
+
+}    // namespace vst2

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "plugin/guarded.h"
+#include "plugin/host_adapter.h"
+#include "plugin/host_input.h"
+#include "plugin/vst2/abi.h"
+
+class ZAudioPlugin;
+class ZByteBuffer;
+class ZString;
+struct ZProduct;
+
+namespace vst2 {
+
+/// Presents a plug-in to a VST 2.4 host: fills the record that the host sees, and translates its calls.
+/// The host closes the effect, which destroys this object and the plug-in.
+class ZAudioPluginVSTAdapter final : public ZAudioPluginAdapter {
+ public:
+  /// What the library's entry answers: null when the host is none, or the plug-in could not start.
+  static Effect* Create(Dispatch host, const ZProduct& product);
+
+  ~ZAudioPluginVSTAdapter();
+
+  void SendAutomation(int identifier, double value) override;
+  /// The interface knows no bypass of the plug-in's own.
+  void SendBypassAutomation(bool bypass) override {}
+  void GenerateMIDIEvent(int frame, const ZMIDIMessage& message) override;
+  void ReportLatency(int samples) override;
+  bool ChangeEditorSize(int width, int height) override { return false; }
+
+ private:
+  ZAudioPluginVSTAdapter(Dispatch host, std::unique_ptr<ZAudioPlugin> plugin, const ZProduct& product);
+
+  static ZAudioPluginVSTAdapter& Of(Effect* effect) { return *static_cast<ZAudioPluginVSTAdapter*>(effect->object); }
+  static intptr_t OnDispatch(Effect* effect, int32_t opcode, int32_t index, intptr_t value, void* data, float option);
+  intptr_t CallHost(ToHost opcode, int index = 0, intptr_t value = 0, void* data = nullptr, float option = 0);
+
+  intptr_t Answer(ToEffect opcode, int index, intptr_t value, void* data, float option);
+  void ChooseChannels();
+  void Resume();
+  void SetSampleRate(double rate);
+  intptr_t CanDo(std::string_view what) const;
+  bool DescribePin(bool input, int index, PinProperties& pin) const;
+  bool SetSpeakerArrangement(const SpeakerArrangement* input, const SpeakerArrangement* output);
+  intptr_t GetChunk(void** data);
+  intptr_t SetChunk(const void* data, intptr_t size);
+
+  // Audio thread.
+  void Process(float** inputs, float** outputs, int frames, bool replacing);
+  ZSongPosition AskSongPosition();
+  void TakeEvents(const EventList& list);
+  void SendMIDIOutput();
+
+  Effect effect;
+  Dispatch host;
+  std::unique_ptr<ZAudioPlugin> plugin;
+  int channelsPerGroup = 2;    // that the host sees; at most the plug-in's own
+  std::unique_ptr<ZByteBuffer> chunk;    // what GetChunk gave last: the host may still read it
+  ZThreadMark automating;
+
+  ZHostInput input;
+  ZHostClock clock;
+  std::vector<MidiEvent> midiOutput;
+  std::vector<intptr_t> eventList;    // room for the list that carries them
+};
+
+}    // namespace vst2

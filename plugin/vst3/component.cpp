@@ -1,0 +1,307 @@
+#include "plugin/vst3/component.h"
+
+#include <bit>
+
+#include "core/byte_buffer.h"
+#include "core/exception.h"
+#include "core/formatter.h"
+#include "core/number_text.h"
+#include "core/string_compare.h"
+#include "plugin/audio_plugin.h"
+#include "plugin/state_transfer.h"
+#include "plugin/vst3/factory.h"
+
+namespace vst3 {
+namespace {
+
+constexpr size_t LargestState = 64 << 20;
+
+int CountChannels(Arrangement arrangement) { return std::popcount(arrangement); }
+
+}    // namespace
+
+ZAudioPluginVST3Adapter::ZAudioPluginVST3Adapter(std::unique_ptr<ZAudioPlugin> owned)
+    : plugin(std::move(owned)),
+      inputs(plugin->GetInputBuses(), StereoArrangement),
+      outputs(plugin->GetOutputBuses(), StereoArrangement) {
+  midiOutput.reserve(256);
+  input.Reserve(plugin->GetParameterCount());
+  plugin->SetHost(this);
+}
+
+ZAudioPluginVST3Adapter::~ZAudioPluginVST3Adapter() = default;
+
+Result ZAudioPluginVST3Adapter::queryInterface(const uint8_t* identifier, void** object) {
+  if (!object) return InvalidArgument;
+  *object = nullptr;
+  auto offer = [&](const Identifier& known, auto* self) {
+    if (!*object && IsSameIdentifier(identifier, known)) *object = self;
+  };
+  offer(FUnknown::ID, static_cast<IComponent*>(this));
+  offer(IPluginBase::ID, static_cast<IComponent*>(this));
+  offer(IComponent::ID, static_cast<IComponent*>(this));
+  offer(IAudioProcessor::ID, static_cast<IAudioProcessor*>(this));
+  offer(IEditController::ID, static_cast<IEditController*>(this));
+  offer(IConnectionPoint::ID, static_cast<IConnectionPoint*>(this));
+  offer(IMidiMapping::ID, static_cast<IMidiMapping*>(this));
+  if (!*object) return NoInterface;
+  addRef();
+  return Ok;
+}
+
+uint32_t ZAudioPluginVST3Adapter::release() {
+  uint32_t left = --references;
+  if (left == 0) Guarded([this] { delete this; });
+  return left;
+}
+
+// Hosts that see component and controller as two objects start and end this one twice.
+Result ZAudioPluginVST3Adapter::initialize(FUnknown*) {
+  if (initialized) return Ok;
+  return Guarded(False, [this] {
+    plugin->SetProcessingFormat(2, 2);
+    plugin->SetHostSampleRate(44100);
+    plugin->InitProcessing();
+    initialized = true;
+    return Ok;
+  });
+}
+
+Result ZAudioPluginVST3Adapter::terminate() {
+  return Guarded(False, [this] {
+    handler.Set(nullptr);
+    initialized = false;
+    return Ok;
+  });
+}
+
+Result ZAudioPluginVST3Adapter::setState(IBStream* stream) {
+  if (!stream) return InvalidArgument;
+  return Guarded(False, [&] {
+    std::vector<uint8_t> state;
+    uint8_t piece[1024];
+    for (;;) {
+      // Some hosts report the end as a failure, others as a success without bytes.
+      int32_t count = 0;
+      stream->read(piece, sizeof piece, &count);
+      if (count <= 0) break;
+      state.insert(state.end(), piece, piece + std::min<int32_t>(count, sizeof piece));
+      if (state.size() > LargestState) return False;
+    }
+    LoadHostState(*plugin, state);
+    return Ok;
+  });
+}
+
+Result ZAudioPluginVST3Adapter::getState(IBStream* stream) {
+  if (!stream) return InvalidArgument;
+  return Guarded(False, [&] {
+    ZByteBuffer state = SaveHostState(*plugin);
+    for (std::span<const uint8_t> rest = state.View(); !rest.empty();) {
+      int32_t written = 0;
+      Result result = stream->write(const_cast<uint8_t*>(rest.data()), static_cast<int32_t>(rest.size()), &written);
+      if (result != Ok || written <= 0) return False;
+      rest = rest.subspan(std::min<size_t>(written, rest.size()));
+    }
+    return Ok;
+  });
+}
+
+int32_t ZAudioPluginVST3Adapter::getBusCount(int32_t media, int32_t direction) {
+  if (media == Audio) return static_cast<int32_t>((direction == Input ? inputs : outputs).size());
+  if (media == Events) return direction == Input ? plugin->acceptsMIDIInput : plugin->producesMIDIOutput;
+  return 0;
+}
+
+Result ZAudioPluginVST3Adapter::getBusInfo(int32_t media, int32_t direction, int32_t index, BusInfo* info) {
+  if (!info || index < 0 || index >= getBusCount(media, direction)) return InvalidArgument;
+  *info = {media, direction};
+  bool isMain = index == 0;
+  if (media == Audio) {
+    info->channels = CountChannels(*FindArrangement(direction, index));
+    SetField(info->name, direction == Output ? u"Stereo Out" : isMain ? u"Stereo In" : u"Sidechain");
+  } else {
+    info->channels = 16;
+    SetField(info->name, direction == Output ? u"Midi Out" : u"Midi In");
+  }
+  info->type = isMain ? MainBus : AuxiliaryBus;
+  info->flags = isMain ? BusActiveByDefault : 0;
+  return Ok;
+}
+
+Result ZAudioPluginVST3Adapter::activateBus(int32_t media, int32_t direction, int32_t index, uint8_t) {
+  return index >= 0 && index < getBusCount(media, direction) ? Ok : InvalidArgument;
+}
+
+Result ZAudioPluginVST3Adapter::setActive(uint8_t state) {
+  if (!state) return Ok;
+  return Guarded(False, [this] {
+    ZThreadMark::Scope mark(activating);
+    plugin->InitProcessing();
+    return Ok;
+  });
+}
+
+const Arrangement* ZAudioPluginVST3Adapter::FindArrangement(int32_t direction, int32_t index) const {
+  const auto& buses = direction == Input ? inputs : outputs;
+  return index >= 0 && index < static_cast<int32_t>(buses.size()) ? &buses[index] : nullptr;
+}
+
+Result ZAudioPluginVST3Adapter::getBusArrangement(int32_t direction, int32_t index, Arrangement* arrangement) {
+  const Arrangement* found = FindArrangement(direction, index);
+  if (!arrangement || !found) return InvalidArgument;
+  *arrangement = *found;
+  return Ok;
+}
+
+// As many channels out as in, and no more than a group has. A side-chain may have its own number; a host that leaves it
+// unconnected may ask for none, and then the bus stays as it is.
+Result ZAudioPluginVST3Adapter::setBusArrangements(Arrangement* newInputs, int32_t inputCount, Arrangement* newOutputs,
+                                                   int32_t outputCount) {
+  if (inputCount < 0 || inputCount > static_cast<int32_t>(inputs.size()) || outputCount < 0 ||
+      outputCount > static_cast<int32_t>(outputs.size()) || (inputCount && !newInputs) || (outputCount && !newOutputs))
+    return False;
+  return Guarded(False, [&] {
+    auto nextInputs = inputs, nextOutputs = outputs;
+    for (int i = 0; i < inputCount; i++)
+      if (i == 0 || newInputs[i]) nextInputs[i] = newInputs[i];
+    std::copy_n(newOutputs, outputCount, nextOutputs.begin());
+
+    int most = plugin->GetChannelsPerBus();
+    int channels = CountChannels(nextOutputs[0]);
+    bool fits = channels > 0 && (nextInputs.empty() || CountChannels(nextInputs[0]) == channels);
+    for (const auto& buses : {nextInputs, nextOutputs})
+      for (Arrangement bus : buses) fits = fits && CountChannels(bus) <= most;
+    if (!fits) return False;
+    inputs.swap(nextInputs);
+    outputs.swap(nextOutputs);
+    plugin->SetProcessingFormat(channels, channels);
+    return Ok;
+  });
+}
+
+uint32_t ZAudioPluginVST3Adapter::getLatencySamples() {
+  return Guarded(0u, [this] { return static_cast<uint32_t>(std::max(plugin->GetLatencySamples(), 0)); });
+}
+
+uint32_t ZAudioPluginVST3Adapter::getTailSamples() {
+  return Guarded(0u, [this] {
+    int tail = plugin->GetTailSamples();
+    return tail < 0 ? InfiniteTail : static_cast<uint32_t>(tail);
+  });
+}
+
+Result ZAudioPluginVST3Adapter::setupProcessing(ProcessSetup* setup) {
+  if (!setup || !(setup->sampleRate > 100) || !std::isfinite(setup->sampleRate)) return InvalidArgument;
+  if (canProcessSampleSize(setup->sampleSize) != Ok) return False;
+  return Guarded(False, [&] {
+    plugin->SetHostSampleRate(std::floor(setup->sampleRate + 0.5));
+    plugin->SetMaxBlockSize(setup->largestBlock);
+    plugin->InitProcessing();
+    return Ok;
+  });
+}
+
+// Parameters: the plug-in's own, the bypass, then a parameter for each MIDI controller.
+
+int32_t ZAudioPluginVST3Adapter::getParameterCount() {
+  return plugin->GetParameterCount() + 1 + ZHostInput::ControllerCount;
+}
+
+bool ZAudioPluginVST3Adapter::IsKnownParameter(uint32_t parameter) const {
+  return parameter < static_cast<uint32_t>(plugin->GetParameterCount()) || parameter == ZHostInput::Bypass ||
+         parameter - ZHostInput::FirstController < ZHostInput::ControllerCount;
+}
+
+Result ZAudioPluginVST3Adapter::getParameterInfo(int32_t index, ParameterInfo* info) {
+  if (!info || index < 0 || index >= getParameterCount()) return InvalidArgument;
+  return Guarded(False, [&] {
+    *info = {};
+    int own = plugin->GetParameterCount();
+    if (index < own) {
+      info->identifier = index;
+      SetField(info->title, plugin->GetParameterID(index).ToWide());
+      info->steps = plugin->GetParameterType(index) == ZParameterType::Switch;
+      info->defaultValue = static_cast<float>(plugin->GetParameterDefaultValue(index));
+      info->flags = CanAutomate;
+    } else if (index == own) {
+      info->identifier = ZHostInput::Bypass;
+      SetField(info->title, u"Bypass");
+      info->steps = 1;
+      info->flags = CanAutomate | IsBypass;
+    } else {
+      int controller = index - own - 1;
+      info->identifier = ZHostInput::FirstController + controller;
+      SetField(info->title, Format("Controller {0}", controller + 1).ToWide());
+    }
+    return Ok;
+  });
+}
+
+Result ZAudioPluginVST3Adapter::getParamStringByValue(uint32_t parameter, double value, char16_t* text) {
+  if (!text || !IsKnownParameter(parameter)) return InvalidArgument;
+  return Guarded(False, [&] {
+    ZString shown = parameter == ZHostInput::Bypass             ? ZString(value > 0.5 ? "On" : "Off")
+                    : parameter >= ZHostInput::FirstController ? ZString::FromDouble(value, 4)
+                                                                : plugin->GetParameterValueNameFrom01(parameter, value);
+    std::u16string wide = shown.Mid(0, 127).ToWide();
+    std::copy_n(wide.c_str(), wide.size() + 1, text);
+    return Ok;
+  });
+}
+
+Result ZAudioPluginVST3Adapter::getParamValueByString(uint32_t parameter, char16_t* text, double* value) {
+  if (!text || !value || !IsKnownParameter(parameter)) return InvalidArgument;
+  return Guarded(False, [&] {
+    ZString typed = ZString::FromWide(text);
+    if (parameter == ZHostInput::Bypass)
+      *value = EqualNoCase(typed, "On") || StringToDouble(typed) > 0.5;
+    else if (parameter >= ZHostInput::FirstController)
+      *value = std::clamp(StringToDouble(typed), 0.0, 1.0);
+    else
+      *value = plugin->ParseParameterValueName(parameter, typed);
+    return Ok;
+  });
+}
+
+double ZAudioPluginVST3Adapter::getParamNormalized(uint32_t parameter) {
+  return Guarded(0.0, [&]() -> double {
+    if (parameter == ZHostInput::Bypass) return plugin->IsBypassed();
+    return parameter < ZHostInput::FirstController ? plugin->GetParameter(parameter) : 0;
+  });
+}
+
+Result ZAudioPluginVST3Adapter::setParamNormalized(uint32_t parameter, double) {
+  return IsKnownParameter(parameter) ? Ok : InvalidArgument;
+}
+
+Result ZAudioPluginVST3Adapter::setComponentHandler(IComponentHandler* next) {
+  Guarded([&] { handler.Set(next); });
+  return Ok;
+}
+
+Result ZAudioPluginVST3Adapter::getMidiControllerAssignment(int32_t, int16_t, int16_t controller, uint32_t* parameter) {
+  if (!parameter || controller < 0 || controller >= ZHostInput::ControllerCount) return False;
+  *parameter = ZHostInput::FirstController + controller;
+  return Ok;
+}
+
+void ZAudioPluginVST3Adapter::Edit(uint32_t parameter, double value) {
+  Guarded([&] {
+    ZThreadMark::Scope mark(editing);
+    handler.With([&](IComponentHandler& host) { host.performEdit(parameter, value); });
+  });
+}
+
+void ZAudioPluginVST3Adapter::SendAutomation(int identifier, double value) {
+  if (identifier >= 0 && identifier < plugin->GetParameterCount()) Edit(identifier, value);
+}
+
+void ZAudioPluginVST3Adapter::SendBypassAutomation(bool bypass) { Edit(ZHostInput::Bypass, bypass); }
+
+void ZAudioPluginVST3Adapter::ReportLatency(int) {
+  if (activating.IsSet()) return;
+  Guarded([this] { handler.With([](IComponentHandler& host) { host.restartComponent(LatencyChanged); }); });
+}
+
+}    // namespace vst3

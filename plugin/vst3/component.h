@@ -1,0 +1,154 @@
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <vector>
+
+#include "core/lock.h"
+#include "plugin/guarded.h"
+#include "plugin/host_adapter.h"
+#include "plugin/host_input.h"
+#include "plugin/vst3/abi.h"
+
+class ZAudioPlugin;
+
+namespace vst3 {
+
+/// One of the host's objects, for as long as the host leaves it to us. Any thread.
+template <class T>
+class ZHostReference {
+ public:
+  ZHostReference() = default;
+  ZHostReference(const ZHostReference&) = delete;
+  ZHostReference& operator=(const ZHostReference&) = delete;
+  ~ZHostReference() { Set(nullptr); }
+
+  void Set(T* next) {
+    if (next) next->addRef();
+    T* old;
+    {
+      ZSynchronizerGuard hold(lock);
+      old = std::exchange(object, next);
+    }
+    if (old) old->release();
+  }
+
+  /// Calls `use` with the object, if there is one. It lives until `use` is done, and no lock is held meanwhile.
+  template <class Function>
+  void With(Function&& use) {
+    T* held;
+    {
+      ZSynchronizerGuard hold(lock);
+      held = object;
+      if (held) held->addRef();
+    }
+    if (!held) return;
+    use(*held);
+    held->release();
+  }
+
+ private:
+  ZLock lock;
+  T* object = nullptr;
+};
+
+/// Presents a plug-in to a VST 3 host: component, processor and controller in one object, which the host's last
+/// reference destroys.
+class ZAudioPluginVST3Adapter final : public IComponent,
+                                      public IAudioProcessor,
+                                      public IEditController,
+                                      public IConnectionPoint,
+                                      public IMidiMapping,
+                                      public ZAudioPluginAdapter {
+ public:
+  explicit ZAudioPluginVST3Adapter(std::unique_ptr<ZAudioPlugin> plugin);
+
+  Result queryInterface(const uint8_t* identifier, void** object) override;
+  uint32_t addRef() override { return ++references; }
+  uint32_t release() override;
+
+  // Component and controller: hosts call the four below through either.
+  Result initialize(FUnknown* context) override;
+  Result terminate() override;
+  Result setState(IBStream* stream) override;
+  Result getState(IBStream* stream) override;
+
+  // IComponent
+  Result getControllerClassId(uint8_t* identifier) override { return False; }
+  Result setIoMode(int32_t mode) override { return NotImplemented; }
+  int32_t getBusCount(int32_t media, int32_t direction) override;
+  Result getBusInfo(int32_t media, int32_t direction, int32_t index, BusInfo* info) override;
+  Result getRoutingInfo(RoutingInfo* input, RoutingInfo* output) override { return NotImplemented; }
+  Result activateBus(int32_t media, int32_t direction, int32_t index, uint8_t state) override;
+  Result setActive(uint8_t state) override;
+
+  // IAudioProcessor
+  Result setBusArrangements(Arrangement* inputs, int32_t inputCount, Arrangement* outputs, int32_t outputCount) override;
+  Result getBusArrangement(int32_t direction, int32_t index, Arrangement* arrangement) override;
+  Result canProcessSampleSize(int32_t size) override { return size == Sample32 ? Ok : False; }
+  uint32_t getLatencySamples() override;
+  Result setupProcessing(ProcessSetup* setup) override;
+  Result setProcessing(uint8_t state) override { return Ok; }
+  Result process(ProcessData* data) override;
+  uint32_t getTailSamples() override;
+
+  // IEditController
+  Result setComponentState(IBStream* stream) override { return NotImplemented; }
+  int32_t getParameterCount() override;
+  Result getParameterInfo(int32_t index, ParameterInfo* info) override;
+  Result getParamStringByValue(uint32_t parameter, double value, char16_t* text) override;
+  Result getParamValueByString(uint32_t parameter, char16_t* text, double* value) override;
+  double normalizedParamToPlain(uint32_t parameter, double value) override { return value; }
+  double plainParamToNormalized(uint32_t parameter, double value) override { return value; }
+  double getParamNormalized(uint32_t parameter) override;
+  /// The plug-in's values change with the blocks alone.
+  Result setParamNormalized(uint32_t parameter, double value) override;
+  Result setComponentHandler(IComponentHandler* handler) override;
+  IPlugView* createView(const char* name) override { return nullptr; }
+
+  // IConnectionPoint: there is nothing to connect, and a reference to the other side, often this object, would stay.
+  Result connect(IConnectionPoint* other) override { return other ? Ok : InvalidArgument; }
+  Result disconnect(IConnectionPoint* other) override { return other ? Ok : InvalidArgument; }
+  Result notify(IMessage* message) override { return message ? False : InvalidArgument; }
+
+  // IMidiMapping
+  Result getMidiControllerAssignment(int32_t bus, int16_t channel, int16_t controller, uint32_t* parameter) override;
+
+  // ZAudioPluginAdapter
+  void SendAutomation(int identifier, double value) override;
+  void SendBypassAutomation(bool bypass) override;
+  void GenerateMIDIEvent(int frame, const ZMIDIMessage& message) override;
+  void ReportLatency(int samples) override;
+  bool ChangeEditorSize(int width, int height) override { return false; }
+
+ private:
+  ~ZAudioPluginVST3Adapter();
+
+  void Edit(uint32_t parameter, double value);
+  bool IsKnownParameter(uint32_t parameter) const;
+  /// Null for a bus that does not exist.
+  const Arrangement* FindArrangement(int32_t direction, int32_t index) const;
+
+  // Audio thread.
+  void TakeParameters(IParameterChanges& changes);
+  void TakeEvents(IEventList& events);
+  static ZSongPosition ReadSongPosition(const ProcessContext* context);
+  void ProcessAudio(ProcessData& data);
+  void SendMIDIOutput(IEventList* list);
+
+  std::atomic<uint32_t> references{1};
+  std::unique_ptr<ZAudioPlugin> plugin;
+  bool initialized = false;
+  ZHostReference<IComponentHandler> handler;
+  std::vector<Arrangement> inputs;    // one a bus, the main one first
+  std::vector<Arrangement> outputs;
+
+  ZThreadMark editing;       // an edit is being sent to the host
+  ZThreadMark activating;    // the host asks for the latency after this anyway
+
+  ZHostInput input;
+  ZHostClock clock;
+  std::vector<Event> midiOutput;
+};
+
+}    // namespace vst3

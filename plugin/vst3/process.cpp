@@ -1,0 +1,116 @@
+// The adapter's work on the host's audio thread.
+
+#include "plugin/audio_plugin.h"
+#include "plugin/vst3/component.h"
+
+namespace vst3 {
+
+Result ZAudioPluginVST3Adapter::process(ProcessData* data) {
+  if (!data || (data->frames > 0 && data->sampleSize != Sample32)) return InvalidArgument;
+  return Guarded(False, [&] {
+    if (data->parametersIn) TakeParameters(*data->parametersIn);
+    bool ready = plugin->processingLock.TryLock();
+    if (ready) clock.Update(plugin->time, ReadSongPosition(data->frames > 0 ? data->context : nullptr));
+    if (data->frames > 0 && data->eventsIn) TakeEvents(*data->eventsIn);
+    if (ready)
+      Guarded([&] { input.Deliver(*plugin); });
+    else
+      input.Postpone();
+    if (data->frames > 0) ProcessAudio(*data);
+    if (ready) plugin->processingLock.Unlock();
+    SendMIDIOutput(data->eventsOut);
+    return Ok;
+  });
+}
+
+void ZAudioPluginVST3Adapter::TakeParameters(IParameterChanges& changes) {
+  for (int i = 0, count = changes.getParameterCount(); i < count; i++) {
+    IParamValueQueue* queue = changes.getParameterData(i);
+    int points = queue ? queue->getPointCount() : 0;
+    int32_t frame = 0;
+    double value = 0;
+    if (points < 1 || queue->getPoint(points - 1, &frame, &value) != Ok) continue;
+    uint32_t identifier = queue->getParameterId();
+    // What the host echoes from within our own edit is not news.
+    bool isEcho = identifier < ZHostInput::FirstController && editing.IsSet();
+    if (!isEcho && identifier <= ZHostInput::Bypass) input.AddParameter(static_cast<int>(identifier), value);
+  }
+}
+
+ZSongPosition ZAudioPluginVST3Adapter::ReadSongPosition(const ProcessContext* context) {
+  ZSongPosition song;
+  if (!context) return song;
+  song.known = true;
+  if (context->state & QuartersValid) song.position = context->quarters;
+  if (context->state & TempoValid) song.tempo = context->tempo;
+  if (context->state & BarsValid) song.barStart = context->barStart;
+  if (context->state & SignatureValid) song.timeSignature = {context->numerator, context->denominator};
+  if (context->state & CycleActive) song.loop = {context->cycleStart, context->cycleEnd};
+  song.playing = context->state & Playing;
+  return song;
+}
+
+void ZAudioPluginVST3Adapter::TakeEvents(IEventList& events) {
+  double quartersPerFrame = plugin->time.tempo / (plugin->GetHostSampleRate() * 60);
+  for (int i = 0, count = events.getEventCount(); i < count; i++) {
+    Event event{};
+    if (events.getEvent(i, &event) != Ok) continue;
+    double position = plugin->time.position + event.frame * quartersPerFrame;
+    if (event.type == NoteOn) {
+      const auto& note = event.noteOn;
+      input.AddNote({event.frame, position, note.channel, note.pitch, note.velocity, true});
+    } else if (event.type == NoteOff) {
+      const auto& note = event.noteOff;
+      input.AddNote({event.frame, position, note.channel, note.pitch, note.velocity, false});
+    } else if (event.type == Data && event.data.bytes && event.data.size >= 3) {
+      const uint8_t* bytes = event.data.bytes;
+      input.AddMessage(event.frame, {bytes[0], bytes[1], bytes[2]});
+    }
+  }
+}
+
+void ZAudioPluginVST3Adapter::ProcessAudio(ProcessData& data) {
+  const float* inputSlots[ZAudioPlugin::SlotCount] = {};
+  float* outputSlots[ZAudioPlugin::SlotCount] = {};
+  // Hosts may pass other numbers of buses and channels than we told them: what we don't know is silent.
+  for (int bus = 0; data.inputs && bus < std::min<int>(data.inputCount, inputs.size()); bus++)
+    for (int i = 0; data.inputs[bus].buffers && i < std::min(data.inputs[bus].channels, ZAudioPlugin::BusStride); i++)
+      inputSlots[bus * ZAudioPlugin::BusStride + i] = data.inputs[bus].buffers[i];
+  for (int bus = 0; data.outputs && bus < data.outputCount; bus++) {
+    AudioBus& output = data.outputs[bus];
+    output.silence = 0;
+    for (int i = 0; output.buffers && i < output.channels; i++) {
+      if (bus < static_cast<int>(outputs.size()) && i < plugin->GetChannelsPerBus())
+        outputSlots[bus * ZAudioPlugin::BusStride + i] = output.buffers[i];
+      else if (output.buffers[i])
+        std::fill_n(output.buffers[i], data.frames, 0.0f);
+    }
+  }
+  plugin->ProcessHostBlock(inputSlots, outputSlots, data.frames);
+}
+
+void ZAudioPluginVST3Adapter::GenerateMIDIEvent(int frame, const ZMIDIMessage& message) {
+  // The interface has no form for other messages.
+  int kind = message.status >> 4;
+  if ((kind != 8 && kind != 9) || midiOutput.size() == midiOutput.capacity()) return;
+  auto channel = static_cast<int16_t>(message.status & 15);
+  float velocity = message.data2 * 0.007874016f;
+  Event event{};
+  event.frame = frame;
+  if (kind == 9) {
+    event.type = NoteOn;
+    event.noteOn = {channel, message.data1, 0, velocity, 0, -1};
+  } else {
+    event.type = NoteOff;
+    event.noteOff = {channel, message.data1, velocity, -1, 0};
+  }
+  midiOutput.push_back(event);
+}
+
+void ZAudioPluginVST3Adapter::SendMIDIOutput(IEventList* list) {
+  if (!list) return;
+  for (Event& event : midiOutput) list->addEvent(&event);
+  midiOutput.clear();
+}
+
+}    // namespace vst3
