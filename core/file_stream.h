@@ -9,8 +9,8 @@ class ZStdFileStream final : public ZStream {
  public:
   enum class Mode {
     Read = 1,
-    ReadWrite,    // an existing file
-    Create,       // a new file in the place of an old one
+    ReadWrite,  // an existing file
+    Create,     // a new file in the place of an old one
   };
 
   ZStdFileStream();
@@ -19,7 +19,8 @@ class ZStdFileStream final : public ZStream {
   /// Closes; an error here has nobody to tell, so whoever writes calls Close.
   ~ZStdFileStream() override;
 
-  /// Throws "File "{0}" could not be open. Make sure it exists.".
+  /// Closes what was open. An empty path opens the last file again.
+  /// Throws "File "{0}" could not be open. Make sure it exists.", or that it could not be created.
   void Open(const ZString& path, Mode mode);
   void Close();
   const ZString& GetPath() const { return path; }
@@ -35,8 +36,17 @@ class ZStdFileStream final : public ZStream {
   bool IsOpen() override;
 
  private:
-  struct File;
-  std::unique_ptr<File> file;
+  friend class ZFileReplacement;
+  struct Buffer;
+
+  /// Opens `systemPath`; messages name `path`.
+  void OpenFile(const std::string& systemPath, Mode mode);
+  Buffer& GetBuffer();
+  void WriteBuffer();
+  /// Returns when the bytes are on the disk.
+  void Sync();
+
+  std::unique_ptr<Buffer> buffer;  // null while closed
   ZString path;
 };
 
@@ -45,6 +55,8 @@ class ZStdFileStream final : public ZStream {
 ///     ZFileReplacement file(path);
 ///     document.Save(file.Stream());
 ///     file.Commit();    // without it, or after an exception, the old file stays as it was
+///
+/// Two who replace one file at once do not mix: the last one wins.
 class ZFileReplacement {
  public:
   explicit ZFileReplacement(const ZString& path);
@@ -56,8 +68,7 @@ class ZFileReplacement {
   void Commit();
 
  private:
-  ZString path;
-  ZString temporaryPath;
+  std::string path;
+  std::string temporaryPath;  // empty when there is no such file any more
   ZStdFileStream stream;
-  bool committed = false;
 };

@@ -18,23 +18,25 @@ class ZMemoryStream final : public ZStream {
   ZByteBuffer GetBuffer() const;
 
   /// All bytes, wherever the position is. Valid until the next change.
-  std::span<const uint8_t> GetBytes() const { return {data, static_cast<size_t>(length)}; }
-  std::span<const uint8_t> GetRemaining() const { return GetBytes().subspan(static_cast<size_t>(position)); }
+  std::span<const uint8_t> GetBytes() const { return bytes; }
+  /// Those that are still to be read.
+  std::span<const uint8_t> GetRemaining() const { return bytes.subspan(static_cast<size_t>(position)); }
 
-  void Write(const void* bytes, int64_t count) override;
-  int64_t Read(void* bytes, int64_t count) override;
+  void Write(const void* data, int64_t count) override;
+  int64_t Read(void* data, int64_t count) override;
   LineStatus ReadLine(char* buffer, int capacity) override;
   /// Held to the content.
   void Seek(int64_t offset, ZSeekOrigin origin = ZSeekOrigin::Begin) override;
   int64_t GetPosition() override { return position; }
-  int64_t GetSize() override { return length; }
-  bool IsEnd() override { return position >= length; }
+  int64_t GetSize() override { return static_cast<int64_t>(bytes.size()); }
+  bool IsEnd() override { return position >= GetSize(); }
   void Flush() override {}
 
  private:
-  ZByteBuffer buffer;               // its size is the room, unless memory is attached
-  const uint8_t* data = nullptr;    // the buffer's bytes, or attached memory
-  int64_t length = 0;
+  /// The buffer for writing, with all bytes in it.
+  std::vector<uint8_t>& Own();
+
+  ZByteBuffer buffer;              // empty while memory is attached
+  std::span<const uint8_t> bytes;  // of the buffer, or attached memory
   int64_t position = 0;
-  bool attached = false;
 };

@@ -45,7 +45,12 @@ class ZStream {
   void ReadExact(void* data, int64_t count);
   /// A whole line of any length. False when nothing was left to read.
   bool ReadTextLine(ZString& result);
+  /// Throws "Could not load a line from stream." at the end.
   ZString ReadLineRequired();
+  /// The rest of this stream, as it is.
+  std::string ReadRest();
+  /// The rest as UTF-8 text. Of the characters below 32 only tabs and line feeds stay; 0 becomes a line feed.
+  ZString ReadAllText();
   /// Copies the rest of this stream.
   void CopyTo(ZStream& target);
 };

@@ -87,26 +87,26 @@ class ZXMLItem {
   /// Mixes the other item's content into this one at random; uses the other item up.
   void Merge(ZXMLItem& other, bool recursive);
 
-  // Documents. Loading replaces the content when all of it could be read, and leaves it alone otherwise.
-  // Damaged data throws a message that begins with "Invalid file contents. ".
+  // Documents. Loading replaces the content when the document could be read, and leaves it alone otherwise.
+  // Documents that are damaged, nested deeper than 256 levels, or inflate to more than 64 MB throw.
 
   enum class Form {
-    Indented,    // for people: files, clipboard
-    Compact,     // a line for each first-level item
-    Bare,        // no line feeds: what hosts keep as the plug-in's state
+    Indented,  // for people: files, clipboard
+    Compact,   // a line for each first-level item
+    Bare,      // no line feeds: what hosts keep as the plug-in's state
   };
   void Save(ZStream& stream, Form form = Form::Indented, const ZString& encoding = "utf-8") const;
-  /// False when there was no markup at all.
+  /// False when there was no markup at all. Throws "The XML does not contain any elements." when it holds no element.
   bool Load(ZStream& stream);
   void SaveCompressed(ZStream& stream, Form form = Form::Compact, const ZString& encoding = "utf-8") const;
-  /// Reads plain documents too. Throws "The XML does not contain any elements." when it finds none.
+  /// Reads plain documents too. Throws "The XML does not contain any elements." also when there was no markup.
   void LoadCompressed(ZStream& stream);
 
   /// The old file stays until the new one is complete.
   void SaveToFile(const ZString& path, Form form = Form::Indented) const;
   void SaveCompressedToFile(const ZString& path) const;
-  /// Plain or compressed. `incomplete` tells that the file was cut: what it held is there, but whoever writes the
-  /// file back would lose the rest.
+  /// Plain or compressed, as LoadCompressed. `incomplete` tells that the file was cut: what it held is there, but
+  /// whoever writes the file back would lose the rest.
   void LoadFromFile(const ZString& path, bool* incomplete = nullptr);
 
   /// The document as hexadecimal text, for keeping one inside another.
@@ -114,7 +114,12 @@ class ZXMLItem {
   void LoadFromHexText(const ZString& text, bool compressed);
 
  private:
+  friend class ZXMLParser;
+
   void CopyContent(const ZXMLItem& source);
+  /// Takes over everything but parent and attachment.
+  void TakeContent(ZXMLItem& source);
+  bool Parse(std::string document, bool* incomplete);
 
   ZXMLItem* parent = nullptr;
   ZList<ZXMLItem> subItems;
@@ -165,7 +170,7 @@ class ZXMLItemTreeIterator {
  private:
   ZXMLItem* root;
   ZXMLItem* current;
-  std::vector<int> path;    // the index on each level
+  std::vector<int> path;  // the index on each level
   bool removed = false;
 };
 

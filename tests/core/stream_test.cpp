@@ -1,0 +1,153 @@
+#include "core/stream.h"
+
+#include <gtest/gtest.h>
+
+#include "core/exception.h"
+#include "core/memory_stream.h"
+
+namespace {
+
+/// Offers reading alone, a few bytes at a time when asked to.
+class Source final : public ZStream {
+ public:
+  explicit Source(std::string bytes) : bytes(std::move(bytes)) {}
+  int64_t Read(void* data, int64_t count) override {
+    size_t n = bytes.copy(static_cast<char*>(data), static_cast<size_t>(count), position);
+    position += n;
+    return static_cast<int64_t>(n);
+  }
+  size_t position = 0;
+
+ private:
+  std::string bytes;
+};
+
+ZMemoryStream Memory(std::string_view text) {
+  return ZMemoryStream(ZByteBuffer(std::vector<uint8_t>(text.begin(), text.end())));
+}
+
+std::string Text(const ZMemoryStream& stream) {
+  return {stream.GetBytes().begin(), stream.GetBytes().end()};
+}
+
+template <class Action>
+std::string MessageOf(Action action) {
+  try {
+    action();
+  } catch (const ZException& e) {
+    return e.message.ToUTF8();
+  }
+  return "no exception";
+}
+
+}  // namespace
+
+TEST(Stream, NamesTheServiceThatIsMissing) {
+  Source stream("abc");
+  EXPECT_EQ(MessageOf([&] { stream.Write("x", 1); }), "Service \"write to stream\" is not implemented.");
+  EXPECT_EQ(MessageOf([&] { stream.Seek(0); }), "Service \"get stream position\" is not implemented.");
+  EXPECT_EQ(MessageOf([&] { stream.Seek(-1, ZSeekOrigin::Current); }),
+            "Service \"backward seek in a stream\" is not implemented.");
+  stream.Seek(2, ZSeekOrigin::Current);
+  EXPECT_EQ(stream.position, 2u);
+  char byte[4];
+  EXPECT_EQ(MessageOf([&] { stream.ReadExact(byte, 2); }), "Could not read required data from stream.");
+  EXPECT_EQ(MessageOf([&] { stream.ReadLineRequired(); }), "Could not load a line from stream.");
+}
+
+TEST(Stream, ReadsLines) {
+  struct {
+    const char* text;
+    size_t size;
+    int capacity;
+    std::vector<std::pair<std::string, ZStream::LineStatus>> lines;
+  } cases[] = {
+      {"ab\r\ncd", 6, 10, {{"ab", ZStream::LineStatus::Line}, {"cd", ZStream::LineStatus::Line}}},
+      {"abcdef\n",
+       7,
+       4,
+       {{"abc", ZStream::LineStatus::BufferFull},
+        {"def", ZStream::LineStatus::BufferFull},
+        {"", ZStream::LineStatus::Line}}},
+      {"\n\nx",
+       3,
+       10,
+       {{"", ZStream::LineStatus::Line}, {"", ZStream::LineStatus::Line}, {"x", ZStream::LineStatus::Line}}},
+      {"", 0, 10, {}},
+  };
+  for (auto& c : cases) {
+    Source plain(std::string(c.text, c.size));
+    ZMemoryStream memory = Memory({c.text, c.size});
+    for (ZStream* stream : {static_cast<ZStream*>(&plain), static_cast<ZStream*>(&memory)}) {
+      char line[16];
+      for (auto& [text, status] : c.lines) {
+        EXPECT_EQ(stream->ReadLine(line, c.capacity), status) << c.text;
+        EXPECT_EQ(line, text);
+      }
+      EXPECT_EQ(stream->ReadLine(line, c.capacity), ZStream::LineStatus::AtEnd) << c.text;
+    }
+  }
+  std::string text(600, 'x');
+  text += "\n\n";
+  Source longLine(text);
+  ZString line;
+  EXPECT_TRUE(longLine.ReadTextLine(line));
+  EXPECT_EQ(line.Length(), 600);
+  EXPECT_TRUE(longLine.ReadTextLine(line));
+  EXPECT_TRUE(line.IsEmpty());
+  EXPECT_FALSE(longLine.ReadTextLine(line));
+}
+
+TEST(Stream, ReadsAllText) {
+  EXPECT_EQ(Source(std::string("a\r\n\0b\x01\t\xC3\xA9", 9)).ReadAllText().ToUTF8(), "a\n\nb\t\xC3\xA9");
+  std::string large(3'000'001, 'x');
+  EXPECT_EQ(Source(large).ReadRest(), large);
+}
+
+TEST(MemoryStream, WritesReadsAndSeeks) {
+  ZMemoryStream stream = Memory("abc");
+  stream.Seek(2);
+  stream.Write("1234", 4);
+  EXPECT_EQ(Text(stream), "ab1234");
+  EXPECT_TRUE(stream.IsEnd());
+  struct {
+    int64_t offset;
+    ZSeekOrigin origin;
+    int64_t position;
+  } seeks[] = {{-5, ZSeekOrigin::Begin, 0},
+               {3, ZSeekOrigin::Begin, 3},
+               {-20, ZSeekOrigin::Current, 0},
+               {5, ZSeekOrigin::End, 6},
+               {INT64_MAX, ZSeekOrigin::Current, 6},
+               {INT64_MIN, ZSeekOrigin::End, 0},
+               {int64_t{1} << 32, ZSeekOrigin::Begin, 6}};
+  for (auto& s : seeks) {
+    stream.Seek(s.offset, s.origin);
+    EXPECT_EQ(stream.GetPosition(), s.position) << s.offset;
+  }
+  char bytes[10];
+  stream.Seek(0);
+  EXPECT_EQ(stream.Read(bytes, -3), 0);
+  EXPECT_EQ(stream.Read(bytes, 10), 6);
+  EXPECT_EQ(stream.Read(bytes, 10), 0);
+  ZMemoryStream padded;
+  padded.WritePadding(2500);
+  padded.WritePadding(-5);
+  EXPECT_EQ(padded.GetSize(), 2500);
+}
+
+TEST(MemoryStream, NeverChangesWhatOthersSee) {
+  const char attached[] = "attached";
+  ZMemoryStream stream;
+  stream.SetData(attached, 8);
+  ZByteBuffer copied = stream.GetBuffer();
+  stream.Write("X", 1);
+  EXPECT_EQ(Text(stream), "Xttached");
+  EXPECT_STREQ(attached, "attached");
+  ZByteBuffer shared = stream.GetBuffer();
+  EXPECT_EQ(shared.Data(), stream.GetBytes().data());
+  stream.Write("YZ", 2);
+  EXPECT_EQ(Text(stream), "XYZached");
+  EXPECT_EQ(std::string(shared.View().begin(), shared.View().end()), "Xttached");
+  EXPECT_EQ(copied.Size(), 8);
+}

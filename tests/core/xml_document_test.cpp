@@ -1,0 +1,231 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+#include <random>
+
+#include "core/exception.h"
+#include "core/memory_stream.h"
+#include "core/xml_item.h"
+#include "core/zlib_stream.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+const std::string Declaration = "<?xml version=\"1.0\" encoding=\"utf-8\"?>";
+
+std::string Saved(const ZXMLItem& item, ZXMLItem::Form form = ZXMLItem::Form::Bare) {
+  ZMemoryStream stream;
+  item.Save(stream, form);
+  return {stream.GetBytes().begin(), stream.GetBytes().end()};
+}
+
+bool Load(ZXMLItem& item, const std::string& document) {
+  ZMemoryStream stream;
+  stream.SetData(document.data(), static_cast<int64_t>(document.size()));
+  return item.Load(stream);
+}
+
+void LoadCompressed(ZXMLItem& item, const std::string& data) {
+  ZMemoryStream stream;
+  stream.SetData(data.data(), static_cast<int64_t>(data.size()));
+  item.LoadCompressed(stream);
+}
+
+std::string Compressed(const std::string& text) {
+  ZMemoryStream stream;
+  ZZLibStream compressor;
+  compressor.OpenForWriting(stream);
+  for (size_t i = 0; i < text.size(); i += 1 << 20)
+    compressor.Write(text.data() + i, static_cast<int64_t>(std::min<size_t>(1 << 20, text.size() - i)));
+  compressor.Finish();
+  return {stream.GetBytes().begin(), stream.GetBytes().end()};
+}
+
+std::string Repeated(const std::string& text, int count) {
+  std::string result;
+  for (int i = 0; i < count; i++) result += text;
+  return result;
+}
+
+/// The message of a load that must fail and leave the item as it was.
+template <class Load>
+std::string Refusal(Load load) {
+  ZXMLItem item("kept");
+  item.SetAttribute("x", 1);
+  item.AddSubItem("below");
+  std::string before = Saved(item);
+  std::string message = "no exception";
+  try {
+    load(item);
+  } catch (const ZException& e) {
+    message = e.message.ToUTF8();
+  }
+  EXPECT_EQ(Saved(item), before);
+  return message;
+}
+
+}  // namespace
+
+TEST(XMLDocument, Reads) {
+  struct {
+    const char* document;
+    const char* expected;
+  } cases[] = {
+      {"<a/>", "<a/>"},
+      {"\xEF\xBB\xBF<a/>", "<a/>"},
+      {"<?xml version=\"1.0\"?>\n<!DOCTYPE a>\n<!-- <b> - -->\n<a x = 'y' z=1.5>\n</A >",
+       R"(<a x="&apos;y&apos;" z="1.5"/>)"},
+      // blanks
+      {"<a>  one\r\n\ttwo <b/> three\n</a>", "<a>one two three<b/></a>"},
+      {"<a x=\"1\n2\r\n 3\"/>", R"(<a x="12 3"/>)"},
+      {"<a x=\" <b/> > \"/>", R"(<a x=" &lt;b/&gt; &gt; "/>)"},
+      // references
+      {"<a x=\"&lt;&GT;&amp;lt;&quot;&apos;&#10;.\">&lt; &eacute; &amp &amp;amp;</a>",
+       R"(<a x="&lt;&gt;&amp;lt;&quot;&apos;&#10;.">&lt; &amp;eacute; &amp;amp &amp;amp;</a>)"},
+      {"<a>x<![CDATA[ <b>&amp;\n ]]>y<![OTHER[z]]></a>", "<a>x &lt;b&gt;&amp;amp; y</a>"},
+      // names are equal in any case, and whatever their accents; a repeated attribute stays
+      {"<a><B></b></A>", "<a><B/></a>"},
+      {"<\xC3\xA9t\xC3\xA9></ete>", "<\xC3\xA9t\xC3\xA9/>"},
+      {"<a c=1 b=2 B=3 a=4/>", R"(<a a="4" B="3" b="2" c="1"/>)"},
+      // forgiven
+      {"<a/><b/>&<", "<a/>"},
+      {"<a><b>text", "<a><b>text</b></a>"},
+      {"<a><>x<=</a>", "<a>x</a>"},
+  };
+  for (auto& c : cases) {
+    ZXMLItem item;
+    EXPECT_TRUE(Load(item, c.document)) << c.document;
+    EXPECT_EQ(Saved(item), Declaration + c.expected) << c.document;
+  }
+}
+
+TEST(XMLDocument, RefusesAndKeepsTheOldContent) {
+  const std::string invalid = "Invalid file contents. ";
+  struct {
+    std::string document;
+    std::string message;
+  } cases[] = {
+      {"<", invalid + "No element name found."},
+      {"<a /x>", invalid + "Invalid element finishing sequence."},
+      {"<a \"x\">", invalid + "Special character found where attribute expected."},
+      {"<a x>", invalid + "Invalid character found where attribute expected."},
+      {"<a x", invalid + "Invalid character found where attribute expected."},
+      {"<?xml free text?>", invalid + "Invalid character found where attribute expected."},
+      {"<?xml ?x>", invalid + "Invalid character found where attribute expected."},
+      {"<a ? x>", invalid + "Invalid special element sequence."},
+      {"<a></a x>", invalid + "Invalid closing element syntax."},
+      {"<a><b></a>", invalid + "Invalid closing element name."},
+      {"</a>", invalid + "Invalid closing element name."},
+      {"<a x=\"1>", invalid + "No ending delimiter found."},
+      {"<a><!-- x", invalid + "No ending delimiter found."},
+      {"text<a/>", "Text outside of any element."},
+      {"<!-- nothing -->", "The XML does not contain any elements."},
+      {Repeated("<a>", 100'000), invalid + "Elements are nested too deeply."},
+      {Repeated("<a>", 257) + Repeated("</a>", 257), invalid + "Elements are nested too deeply."},
+      {"<?xml encoding=\"klingon\"?>\n<a/>", "No codec found for encoding klingon."},
+  };
+  for (auto& c : cases) {
+    std::string shown = c.document.substr(0, 60);
+    EXPECT_EQ(Refusal([&](ZXMLItem& item) { Load(item, c.document); }), c.message) << shown;
+    EXPECT_EQ(Refusal([&](ZXMLItem& item) { LoadCompressed(item, Compressed(c.document)); }), c.message) << shown;
+  }
+  ZXMLItem item;
+  EXPECT_TRUE(Load(item, Repeated("<a>", 256) + Repeated("</a>", 256)));
+  EXPECT_EQ(Refusal([](ZXMLItem& kept) { EXPECT_FALSE(Load(kept, " \n ")); }), "no exception");
+  EXPECT_EQ(Refusal([](ZXMLItem& kept) { LoadCompressed(kept, ""); }), "The XML does not contain any elements.");
+}
+
+TEST(XMLDocument, RefusesDamagedCompressedDocuments) {
+  ZXMLItem item("settings");
+  for (int i = 0; i < 2000; i++) item.AddSubItem("band").SetAttribute("gain", i * 0.37);
+  std::string data = Compressed(Saved(item));
+  ZXMLItem loaded;
+  LoadCompressed(loaded, data);
+  EXPECT_EQ(Saved(loaded), Saved(item));
+  std::mt19937 random(3);
+  for (int i = 0; i < 60; i++) {
+    std::string cut = data.substr(0, random() % (data.size() - 2) + 2);
+    EXPECT_EQ(Refusal([&](ZXMLItem& kept) { LoadCompressed(kept, cut); }),
+              "Source compressed stream has invalid content.");
+    std::string damaged = data;
+    damaged[2 + random() % (data.size() - 2)] ^= 1 << random() % 8;
+    EXPECT_NE(Refusal([&](ZXMLItem& kept) { LoadCompressed(kept, damaged); }), "no exception");
+  }
+  std::string bomb = Compressed("<a>" + std::string(100 << 20, ' ') + "</a>");
+  EXPECT_LT(bomb.size(), 200'000u);
+  EXPECT_EQ(Refusal([&](ZXMLItem& kept) { LoadCompressed(kept, bomb); }),
+            "Invalid file contents. The compressed data is too large.");
+}
+
+TEST(XMLDocument, Forms) {
+  ZXMLItem a("a");
+  a.SetAttribute("x", 1);
+  a.AddSubItem("b").text = "hi";
+  a.AddSubItem("c").AddSubItem("d");
+  EXPECT_EQ(Saved(a, ZXMLItem::Form::Bare), Declaration + "<a x=\"1\"><b>hi</b><c><d/></c></a>");
+  EXPECT_EQ(Saved(a, ZXMLItem::Form::Compact), Declaration + "\n<a x=\"1\"><b>hi</b>\n<c><d/></c>\n</a>\n");
+  EXPECT_EQ(Saved(a, ZXMLItem::Form::Indented),
+            Declaration + "\n<a x=\"1\">\n\t<b>\n\t\thi\n\t</b>\n\t<c>\n\t\t<d/>\n\t</c>\n</a>\n");
+
+  // Long texts are broken at blanks, behind 60 characters; other blanks at a break would be lost.
+  ZXMLItem text("t");
+  text.text = ZString::FromUTF8(Repeated("\xC3\xA9", 59) + "x second" + Repeated(" line", 12) + " and the last of it");
+  std::string wrapped = Saved(text, ZXMLItem::Form::Indented);
+  EXPECT_NE(wrapped.find(Repeated("\xC3\xA9", 59) + "x\n\tsecond line"), wrapped.npos) << wrapped;
+  ZXMLItem loaded;
+  Load(loaded, wrapped);
+  EXPECT_EQ(loaded.text, text.text);
+
+  ZXMLItem deep("r");
+  ZXMLItem* item = &deep;
+  for (int i = 0; i < 40; i++) item = &item->AddSubItem("r");
+  EXPECT_NE(Saved(deep, ZXMLItem::Form::Indented).find("\n" + std::string(32, '\t') + "<r/>"), std::string::npos);
+}
+
+TEST(XMLDocument, EverythingSavedCanBeRead) {
+  ZXMLItem item("Gain 1/\"x\"");
+  item.SetAttribute("?a<b", "&<>'\"\n end ");
+  item.SetAttribute(" ", ZString::FromUTF8("\xF0\x9F\x98\x80 \xC3\xA9"));
+  item.AddSubItem("?").text = "a\nb &amp; c";
+  for (auto form : {ZXMLItem::Form::Bare, ZXMLItem::Form::Compact, ZXMLItem::Form::Indented}) {
+    ZXMLItem loaded;
+    ASSERT_TRUE(Load(loaded, Saved(item, form)));
+    EXPECT_EQ(loaded.name, "Gain_1__x_");
+    EXPECT_EQ(loaded.GetAttribute("_a_b"), "&<>'\"\n end ");
+    EXPECT_EQ(loaded.GetAttribute("_").ToUTF8(), "\xF0\x9F\x98\x80 \xC3\xA9");
+    EXPECT_EQ(loaded.GetRequiredSubItem("_").text, "a\nb &amp; c");
+  }
+  item.AddSubItem("");
+  EXPECT_THROW(Saved(item), ZException);
+  ZXMLItem hex;
+  hex.LoadFromHexText(ZXMLItem("x").ToHexText(true), true);
+  EXPECT_EQ(hex.name, "x");
+}
+
+TEST(XMLDocument, Files) {
+  fs::path file = fs::temp_directory_path() / ("xml_document_test_" + std::to_string(std::random_device()()));
+  ZString path = ZString::FromUTF8(file.string());
+  ZXMLItem item("a"), loaded;
+  item.AddSubItem("b").text = "text";
+  bool incomplete = true;
+  item.SaveToFile(path);
+  loaded.LoadFromFile(path, &incomplete);
+  EXPECT_EQ(Saved(loaded), Saved(item));
+  EXPECT_FALSE(incomplete);
+  fs::resize_file(file, fs::file_size(file) - 5);
+  loaded.LoadFromFile(path, &incomplete);
+  EXPECT_EQ(Saved(loaded), Saved(item));
+  EXPECT_TRUE(incomplete);
+
+  item.SaveCompressedToFile(path);
+  loaded.LoadFromFile(path, &incomplete);
+  EXPECT_EQ(Saved(loaded), Saved(item));
+  // A failed save leaves the file.
+  item.AddSubItem("");
+  EXPECT_THROW(item.SaveToFile(path), ZException);
+  loaded.LoadFromFile(path);
+  EXPECT_EQ(loaded.GetSubItems().Count(), 1);
+  fs::remove(file);
+}
