@@ -88,6 +88,11 @@ ZString WithSlope(const char* name, bool resonant, int slope, const ZString& sep
 
 }  // namespace
 
+std::optional<double> ReadNumber(const ZString& text) {
+  const Typed typed(text);
+  return typed.isNumber ? std::optional(typed.number) : std::nullopt;
+}
+
 ZString FormatPercents(double fraction) {
   return Format(std::abs(fraction) < 0.01 ? "{0.2}%" : "{0.1}%", fraction * 100);
 }

@@ -11,6 +11,9 @@
 // same: "12.5 kHz", "12.5k", "12,5 khz". Units, signs and directions may be missing. A text without a number reads as
 // 0; nothing comes back where no value of the unit could mean the text. Ranges are the caller's.
 
+/// The number that a text begins with. Nothing without one; a decimal comma counts as a point.
+std::optional<double> ReadNumber(const ZString& text);
+
 /// A fraction: 0.5 is "50.0%".
 ZString FormatPercents(double fraction);
 std::optional<double> ReadPercents(const ZString& text);

@@ -4,6 +4,7 @@
 
 #include <bit>
 #include <cfloat>
+#include <clocale>
 #include <random>
 
 #include "core/exception.h"

@@ -1,0 +1,35 @@
+#include "core/value.h"
+
+#include "core/content.h"
+#include "core/xml_item.h"
+
+void ZValue::Save(ZXMLItem& item) const {
+  item.SetAttribute(name, ToText());
+}
+
+void ZValue::Load(const ZXMLItem& item) {
+  if (const ZString* text = item.FindAttribute(name))
+    FromText(*text);
+  else
+    SetToDefault();
+}
+
+void ZValue::LoadDefinition(const ZXMLItem& item) {
+  if (const ZString* id = item.FindAttribute("id")) name = *id;
+}
+
+ZSharedContent ZValue::GetContent() const {
+  return ZSharedContent(GetDisplayText());
+}
+
+bool ZValue::SetFromText(const ZString& text) {
+  if (!textConverter) return ParseText(text);
+  textConverter.setFromText(text);
+  Clamp();
+  return true;
+}
+
+double ZValue::PositionOfStep(int step) const {
+  const int count = GetStepCount();
+  return count > 1 ? static_cast<double>(step) / (count - 1) : 0;
+}
