@@ -4,7 +4,6 @@
 
 #include <bit>
 #include <cfloat>
-#include <clocale>
 #include <random>
 
 #include "core/exception.h"
