@@ -186,9 +186,9 @@ ZFileReplacement::ZFileReplacement(const ZString& path) : path(path.ToUTF8()) {
   auto target = std::filesystem::canonical(this->path, missing);
   if (!missing) this->path = target;
   // Beside the old file, under a name that nobody else makes at the same time.
-  std::string name = "~" + std::to_string(std::random_device()()) + ".tmp";
+  ZString name = Format("~{0}.tmp", std::random_device()());
   stream.path = path;
-  std::string newPath = std::filesystem::path(this->path).replace_filename(name);
+  std::string newPath = std::filesystem::path(this->path).replace_filename(name.ToUTF8());
   stream.OpenFile(newPath, ZStdFileStream::Mode::Create);
   temporaryPath = std::move(newPath);
 }

@@ -6,8 +6,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "core/encoding.h"
 #include "core/exception.h"
-#include "core/formatter.h"
 #include "core/string_compare.h"
 #include "core/xml_syntax.h"
 
@@ -56,9 +56,16 @@ void DecodeReferences(std::string& text) {
 
 bool ZMarkupParser::ParseDocument(std::string bytes) {
   lines = true;
+  encodingKnown = true;
   std::string_view document = bytes;
-  encodingKnown = document.starts_with("\xEF\xBB\xBF");
-  if (encodingKnown) document.remove_prefix(3);
+  if (document.starts_with("\xFF\xFE")) {
+    bytes = ZEncoding::GetCodec("utf-16").Decode(document.substr(2)).ToUTF8();
+    document = bytes;
+  } else if (document.starts_with("\xEF\xBB\xBF")) {
+    document.remove_prefix(3);
+  } else {
+    encodingKnown = false;
+  }
   return Parse(document);
 }
 
@@ -175,8 +182,14 @@ void ZMarkupParser::ReadDeclaration() {
 void ZMarkupParser::SwitchEncoding(const ZString& encoding) {
   if (encodingKnown) return;
   encodingKnown = true;
-  if (!EqualNoCase(encoding, "utf-8") && !EqualNoCase(encoding, "utf8"))
-    throw ZException(Format("No codec found for encoding {0}.", encoding));
+  const ZEncoding codec = ZEncoding::GetCodec(encoding);
+  if (EqualNoCase(encoding, "utf-8") || EqualNoCase(encoding, "utf8")) return;
+  // The line of the declaration is finished before the new encoding begins.
+  const char* lineEnd = std::find(next, end, '\n');
+  if (lineEnd != end && std::all_of(next, lineEnd, IsBlank)) next = lineEnd + 1;
+  recoded = codec.Decode({next, static_cast<size_t>(end - next)}).ToUTF8();
+  next = recoded.data();
+  end = next + recoded.size();
 }
 
 void ZMarkupParser::SkipBlanks() {

@@ -52,6 +52,7 @@ class ZMarkupParser {
   const char* end = nullptr;
   bool lines = false;  // a document: the line ends inside its quoted values are nothing
   bool encodingKnown = false;
+  std::string recoded;  // the rest of a document in another encoding, as UTF-8
   std::string scratch;
   Attributes attributes;  // of the tag being read
 

@@ -6,8 +6,8 @@
 #include <cstring>
 #include <memory>
 
+#include "core/encoding.h"
 #include "core/exception.h"
-#include "core/formatter.h"
 #include "core/memory_stream.h"
 #include "core/string_compare.h"
 #include "core/utf8.h"
@@ -176,11 +176,16 @@ class Writer {
 }  // namespace
 
 void ZXMLItem::Save(ZStream& stream, Form form, const ZString& encoding) const {
-  if (!EqualNoCase(encoding, "utf-8") && !EqualNoCase(encoding, "utf8"))
-    throw ZException(Format("No codec found for encoding {0}.", encoding));
-  Writer writer(stream, form);
+  const ZEncoding codec = ZEncoding::GetCodec(encoding);
+  const bool utf8 = EqualNoCase(encoding, "utf-8") || EqualNoCase(encoding, "utf8");
+  ZMemoryStream document;
+  Writer writer(utf8 ? stream : document, form);
   writer.Write("<?xml version=\"1.0\" encoding=\"" + encoding.ToUTF8() + "\"?>");
   if (form != Form::Bare) writer.Write("\n");
   writer.WriteItem(*this, 0);
   writer.Flush();
+  if (utf8) return;
+  document.Seek(0);
+  const std::string bytes = std::string(codec.GetHeader()) + codec.Encode(ZString::FromUTF8(document.ReadRest()));
+  stream.Write(bytes.data(), static_cast<int64_t>(bytes.size()));
 }

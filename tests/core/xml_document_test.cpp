@@ -204,6 +204,25 @@ TEST(XMLDocument, EverythingSavedCanBeRead) {
   EXPECT_EQ(hex.name, "x");
 }
 
+TEST(XMLDocument, Encodings) {
+  ZXMLItem item("a"), loaded;
+  item.text = ZString::FromUTF8("\xC5\xBElu\xC5\xA5 \xC3\xA9");
+  for (const char* encoding : {"utf-16", "windows-1250", "UTF8"})
+    for (auto form : {ZXMLItem::Form::Bare, ZXMLItem::Form::Indented}) {
+      ZMemoryStream stream;
+      item.Save(stream, form, encoding);
+      stream.Seek(0);
+      EXPECT_TRUE(loaded.Load(stream));
+      EXPECT_EQ(loaded.text.ToUTF8(), item.text.ToUTF8()) << encoding;
+    }
+  EXPECT_TRUE(Load(loaded, "<?xml encoding=\"iso-8859-1\"?>\r\n<a>\xE9</a>"));
+  EXPECT_EQ(loaded.text.ToUTF8(), "\xC3\xA9");
+  // Without a mark, the declaration's line is plain text.
+  EXPECT_TRUE(Load(loaded, std::string("<?xml encoding=\"utf-16\"?>\n<\0b\0/\0>\0", 34)));
+  EXPECT_EQ(loaded.name, "b");
+  EXPECT_THROW(item.Save(*std::make_unique<ZMemoryStream>(), ZXMLItem::Form::Bare, "klingon"), ZException);
+}
+
 TEST(XMLDocument, Files) {
   fs::path file = fs::temp_directory_path() / ("xml_document_test_" + std::to_string(std::random_device()()));
   ZString path = ZString::FromUTF8(file.string());
