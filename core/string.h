@@ -117,7 +117,7 @@ class ZString {
   /// Fills a new text through `fill`, which gets room for `characters` and answers the end of what it wrote.
   template <class Fill>
   static ZString Make(int64_t characters, Fill&& fill);
-  /// The texts between matches of `find`, which answers the next match at or after an index, or -1.
+  /// Replaces every match of `find`, which answers where the next one at or after an index is, or -1.
   template <class Find>
   int Replace(Find&& find, int matchLength, const ZString& replacement);
 
