@@ -4,7 +4,10 @@
 #include <cmath>
 #include <limits>
 
+#include "dsp/clones.h"
 #include "dsp/envelope_computer.h"
+#include "dsp/vector_math.h"
+#include "dsp/vector_ops.h"
 
 // A level moves towards the input by a law of its mode. Most laws keep a fixed part of the distance, but measure it in
 // another domain: the level's logarithm, root or square. So a run of samples that all rise (or all fall) is followed in
@@ -28,8 +31,12 @@ double GetCoefficient(double samples) {
   return samples > 1e-50 ? std::exp(-1 / samples) : 0;
 }
 
-float ToPower(float sample) {
+[[gnu::always_inline]] inline float ToPower(float sample) {
   return sample >= 0 && sample <= std::numeric_limits<float>::max() ? sample : 0;
+}
+
+BRENVIK_CLONES void ToAmplitudes(float* samples, int count) {
+  for (int i = 0; i < count; i++) samples[i] = std::sqrt(ToPower(samples[i])) + NearlyZero;
 }
 
 }  // namespace
@@ -41,6 +48,8 @@ struct ZDynamicsProcessorFollower::Run {
   double level;
   double coefficient;
   ZEnvelopeComputer* shape;
+  // The last level that left the logarithmic domain, so that it goes back there for nothing.
+  double knownLevel = 0, knownLogarithm = 0;
 };
 
 struct ZDynamicsProcessorFollower::ShapeComputers {
@@ -93,11 +102,11 @@ struct Drawn {
 template <class Domain, bool attack>
 int ZDynamicsProcessorFollower::FollowIn(Run& run, int index) {
   constexpr bool logarithmic = std::is_same_v<Domain, Logarithm>;
-  const double c = run.coefficient;
-  double value = Domain::To(run.level);
+  const double kept = run.coefficient, taken = 1 - kept;
+  double value = logarithmic && run.level == run.knownLevel ? run.knownLogarithm : Domain::To(run.level);
   double target = logarithmic ? run.logarithms[index] : Domain::To(run.levels[index]);
   do {
-    value = target + (value - target) * c;
+    value = value * kept + target * taken;
     if constexpr (logarithmic) {
       run.levels[index] = -1;
       run.logarithms[index] = static_cast<float>(value);
@@ -108,6 +117,10 @@ int ZDynamicsProcessorFollower::FollowIn(Run& run, int index) {
     target = logarithmic ? run.logarithms[index] : Domain::To(run.levels[index]);
   } while (attack == (target > value));
   run.level = Domain::From(value);
+  if constexpr (logarithmic) {
+    run.knownLevel = run.level;
+    run.knownLogarithm = value;
+  }
   return index;
 }
 
@@ -244,7 +257,7 @@ void ZDynamicsProcessorFollower::Process(State& state, float* samples, int count
     int length = std::min(count - done, BlockSize);
     Detect(state, samples + done, length);
     Follow(state, samples + done, length);
-    state.BlockMaximum = std::max(state.BlockMaximum, *std::max_element(samples + done, samples + done + length));
+    state.BlockMaximum = std::max(state.BlockMaximum, vec::maximumAt(samples + done, length).value);
   }
 }
 
@@ -252,8 +265,7 @@ void ZDynamicsProcessorFollower::Detect(State& state, float* samples, int count)
   const double hold = holdCoefficient;
   double power = state.Detector;
   if (detectorMode == DetectorMode::Peak && hold == 0) {
-    for (int i = 0; i < count; i++) samples[i] = ToPower(samples[i]);
-    power = samples[count - 1];
+    power = ToPower(samples[count - 1]);
   } else if (detectorMode == DetectorMode::Peak) {
     for (int i = 0; i < count; i++) {
       power = std::max<double>(ToPower(samples[i]), power * hold);
@@ -282,14 +294,16 @@ void ZDynamicsProcessorFollower::Detect(State& state, float* samples, int count)
     }
   }
   state.Detector = power;
-  for (int i = 0; i < count; i++) samples[i] = std::sqrt(samples[i]) + NearlyZero;
+  ToAmplitudes(samples, count);
 }
 
 void ZDynamicsProcessorFollower::Follow(State& state, float* levels, int count) {
   const bool usesLogarithms = attackLaw.usesLogarithms || releaseLaw.usesLogarithms;
   float logarithms[BlockSize];
-  if (usesLogarithms)
-    for (int i = 0; i < count; i++) logarithms[i] = std::log(levels[i]);
+  if (usesLogarithms) {
+    vec::copy(logarithms, levels, count);
+    vec::log(logarithms, count);
+  }
 
   Run run{levels, logarithms, 0, state.Level, 0, nullptr};
   const bool adapts = releaseTimeMode != ZReleaseTimeMode::Manual;
@@ -309,8 +323,10 @@ void ZDynamicsProcessorFollower::Follow(State& state, float* levels, int count) 
     }
   }
 
-  if (usesLogarithms)
-    for (int i = 0; i < count; i++) levels[i] = levels[i] < 0 ? std::exp(logarithms[i]) : levels[i];
+  if (usesLogarithms) {
+    vec::exp(logarithms, count);
+    for (int i = 0; i < count; i++) levels[i] = levels[i] < 0 ? logarithms[i] : levels[i];
+  }
 }
 
 void ZDynamicsProcessorFollower::AdaptRelease(State& state) const {
