@@ -13,7 +13,8 @@ if(BRENVIK_TESTS)
 endif()
 if(BRENVIK_BENCHMARKS)
     find_package(benchmark REQUIRED)
-    # For comparison only: the product uses neither.
+    # For comparison only: the product uses none of them.
     pkg_check_modules(xml2 IMPORTED_TARGET libxml-2.0)
     pkg_check_modules(pixman IMPORTED_TARGET pixman-1)
+    pkg_check_modules(kissfft IMPORTED_TARGET kissfft-float)
 endif()

@@ -11,19 +11,50 @@
 #include "dsp/vector_ops.h"
 
 // A section waits for its own last result, so one section alone leaves the processor half idle. Up to four run in one
-// loop, and so do the channels of a moving section.
+// loop, and so do two channels of a moving section.
 
 namespace ZAudioFilters {
 
 namespace {
 
 /// Transposed direct form II.
-[[gnu::always_inline]] inline double Step(const Taps& taps, FilterState& state, double x) {
-  const double y = taps.b0 * x + state.z1;
-  state.z1 = taps.b1 * x + state.z2 - taps.a1 * y;
-  state.z2 = taps.b2 * x - taps.a2 * y;
-  return y;
-}
+struct Section : FilterState {
+  Section() = default;
+  explicit Section(const FilterState& state) : FilterState(state) {}
+
+  [[gnu::always_inline]] double Step(const Taps& taps, double x) {
+    const double y = taps.b0 * x + z1;
+    z1 = taps.b1 * x + z2 - taps.a1 * y;
+    z2 = taps.b2 * x - taps.a2 * y;
+    return y;
+  }
+  FilterState State() const { return *this; }
+};
+
+/// The same in another order, for loops with nothing else to do: what comes from the input is summed up apart, and the
+/// feedback is taken off at the last moment. So a sample waits for a single operation on the one before.
+class QuickSection {
+ public:
+  QuickSection() = default;
+  explicit QuickSection(const FilterState& state) : next(state.z1), afterNext(state.z2) {}
+
+  [[gnu::always_inline]] double Step(const Taps& taps, double x) {
+    const double y = taps.b0 * x + next - older.a2 * older.y - last.a1 * last.y;
+    next = taps.b1 * x + afterNext;
+    afterNext = taps.b2 * x;
+    older = last;
+    last = {y, taps.a1, taps.a2};
+    return y;
+  }
+  FilterState State() const { return {next - last.a1 * last.y - older.a2 * older.y, afterNext - last.a2 * last.y}; }
+
+ private:
+  struct Output {
+    double y = 0, a1 = 0, a2 = 0;
+  };
+  double next = 0, afterNext = 0;
+  Output last, older;
+};
 
 /// Undefined stays undefined, so that owners notice.
 [[gnu::always_inline]] inline float Finite(double x) {
@@ -32,18 +63,18 @@ namespace {
   return float(x < -most ? -most : x);
 }
 
-template <int Sections>
+template <int Count, class Section>
 [[gnu::always_inline]] inline void Run(const Filter* sections, FilterState* states, const float* source,
                                        float* destination, int count) {
-  Taps taps[Sections];
-  FilterState state[Sections];
-  for (int k = 0; k < Sections; ++k) taps[k] = sections[k].taps, state[k] = states[k];
+  Taps taps[Count];
+  Section running[Count];
+  for (int k = 0; k < Count; ++k) taps[k] = sections[k].taps, running[k] = Section(states[k]);
   for (int i = 0; i < count; ++i) {
     double x = source[i];
-    for (int k = 0; k < Sections; ++k) x = Step(taps[k], state[k], x) + NearlyZero;
+    for (int k = 0; k < Count; ++k) x = running[k].Step(taps[k], x) + NearlyZero;
     destination[i] = Finite(x);
   }
-  for (int k = 0; k < Sections; ++k) states[k] = state[k];
+  for (int k = 0; k < Count; ++k) states[k] = running[k].State();
 }
 
 }  // namespace
@@ -57,10 +88,18 @@ BRENVIK_CLONES void RunBiquadCascade(std::span<const Filter> sections, std::span
   for (size_t left = sections.size(); left > 0; source = destination) {
     const size_t now = std::min<size_t>(left, 4);
     switch (now) {
-      case 1: Run<1>(section, state, source, destination, count); break;
-      case 2: Run<2>(section, state, source, destination, count); break;
-      case 3: Run<3>(section, state, source, destination, count); break;
-      default: Run<4>(section, state, source, destination, count); break;
+      case 1:
+        Run<1, QuickSection>(section, state, source, destination, count);
+        break;
+      case 2:
+        Run<2, Section>(section, state, source, destination, count);
+        break;
+      case 3:
+        Run<3, Section>(section, state, source, destination, count);
+        break;
+      default:
+        Run<4, Section>(section, state, source, destination, count);
+        break;
     }
     section += now, state += now, left -= now;
   }
@@ -100,12 +139,12 @@ BRENVIK_CLONES void DesignMoving(const Filter& section, const float* amplitudes,
 template <int Channels>
 [[gnu::always_inline]] inline void RunMoving(const MovingTaps& taps, FilterState* const* states, size_t section,
                                              float* const* channels, int start, int count) {
-  FilterState state[Channels];
+  QuickSection running[Channels];
   float* samples[Channels];
-  for (int k = 0; k < Channels; ++k) state[k] = states[k][section], samples[k] = channels[k] + start;
+  for (int k = 0; k < Channels; ++k) running[k] = QuickSection(states[k][section]), samples[k] = channels[k] + start;
   for (int i = 0; i < count; ++i)
-    for (int k = 0; k < Channels; ++k) samples[k][i] = Finite(Step(taps.Get(i), state[k], samples[k][i]));
-  for (int k = 0; k < Channels; ++k) states[k][section] = state[k];
+    for (int k = 0; k < Channels; ++k) samples[k][i] = Finite(running[k].Step(taps.Get(i), samples[k][i]));
+  for (int k = 0; k < Channels; ++k) states[k][section] = running[k].State();
 }
 
 }  // namespace

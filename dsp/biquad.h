@@ -8,7 +8,9 @@
 namespace ZAudioFilters {
 
 /// True for the types whose gain changes the filter.
-constexpr bool HasGain(FilterType type) { return type <= FilterType::HighShelf; }
+constexpr bool HasGain(FilterType type) {
+  return type <= FilterType::HighShelf;
+}
 
 /// y[n] = b0 x[n] + b1 x[n-1] + b2 x[n-2] - a1 y[n-1] - a2 y[n-2]
 struct Taps {
@@ -19,12 +21,12 @@ struct Taps {
 struct Filter {
   Taps taps;
   FilterType type = FilterType::Peak;
-  double gain = 0;         // dB
-  double frequency = 0;    // Hz, as asked for; the design holds it below half the sample rate
+  double gain = 0;       // dB
+  double frequency = 0;  // Hz, as asked for; the design holds it below half the sample rate
   double sampleRate = 0;
   double Q = 0;
-  double cosine = 1;    // of the angular frequency
-  double alpha = 0;     // sine / (2 Q)
+  double cosine = 1;  // of the angular frequency
+  double alpha = 0;   // sine / (2 Q)
 };
 
 /// What one section remembers of one signal. It outlives new taps; a new value clears it.

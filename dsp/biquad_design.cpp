@@ -13,30 +13,46 @@ namespace {
 Taps FirstOrderTaps(FilterType type, double angularFrequency) {
   const double e = std::exp(-angularFrequency), feedback = -e - NearlyZero;
   switch (type) {
-    case FilterType::LowPass6: return {1 - e + NearlyZero, 0, 0, feedback, 0};
-    case FilterType::HighPass6: return {(1 + e) / 2 + NearlyZero, NearlyZero - (1 + e) / 2, 0, feedback, 0};
-    default: return {e + NearlyZero, NearlyZero - 1, 0, feedback, 0};
+    case FilterType::LowPass6:
+      return {1 - e + NearlyZero, 0, 0, feedback, 0};
+    case FilterType::HighPass6:
+      return {(1 + e) / 2 + NearlyZero, NearlyZero - (1 + e) / 2, 0, feedback, 0};
+    default:
+      return {e + NearlyZero, NearlyZero - 1, 0, feedback, 0};
+  }
+}
+
+Taps SecondOrderTaps(const Filter& section, double amplitude) {
+  const double c = section.cosine, alpha = section.alpha;
+  const auto unscaled = [&](double b0, double b1, double b2) {
+    return Normalized(b0, b1, b2, 1 + alpha, -2 * c, 1 - alpha);
+  };
+  switch (section.type) {
+    case FilterType::Peak:
+      return PeakTaps(c, alpha, amplitude);
+    case FilterType::LowShelf:
+      return ShelfTaps<false>(c, alpha, amplitude, std::sqrt(amplitude));
+    case FilterType::HighShelf:
+      return ShelfTaps<true>(c, alpha, amplitude, std::sqrt(amplitude));
+    case FilterType::LowPass:
+      return unscaled((1 - c) / 2, 1 - c, (1 - c) / 2);
+    case FilterType::HighPass:
+      return unscaled((1 + c) / 2, -(1 + c), (1 + c) / 2);
+    case FilterType::BandPass:
+      return unscaled(alpha, 0, -alpha);
+    case FilterType::Notch:
+      return unscaled(1, -2 * c, 1);
+    case FilterType::AllPass:
+      return unscaled(1 - alpha, -2 * c, 1 + alpha);
+    default:
+      throw ZException("Invalid filter type.");
   }
 }
 
 }  // namespace
 
 void ComputeBiquadCoefficients(Filter& section, double amplitude) {
-  const double c = section.cosine, alpha = section.alpha;
-  const auto unscaled = [&](double b0, double b1, double b2) {
-    section.taps = Normalized(b0, b1, b2, 1 + alpha, -2 * c, 1 - alpha);
-  };
-  switch (section.type) {
-    case FilterType::Peak: section.taps = PeakTaps(c, alpha, amplitude); break;
-    case FilterType::LowShelf: section.taps = ShelfTaps<false>(c, alpha, amplitude, std::sqrt(amplitude)); break;
-    case FilterType::HighShelf: section.taps = ShelfTaps<true>(c, alpha, amplitude, std::sqrt(amplitude)); break;
-    case FilterType::LowPass: unscaled((1 - c) / 2, 1 - c, (1 - c) / 2); break;
-    case FilterType::HighPass: unscaled((1 + c) / 2, -(1 + c), (1 + c) / 2); break;
-    case FilterType::BandPass: unscaled(alpha, 0, -alpha); break;
-    case FilterType::Notch: unscaled(1, -2 * c, 1); break;
-    case FilterType::AllPass: unscaled(1 - alpha, -2 * c, 1 + alpha); break;
-    default: throw ZException("Invalid filter type.");
-  }
+  section.taps = SecondOrderTaps(section, amplitude);
 }
 
 Filter DesignBandFilter(FilterType type, double gain, double frequency, double sampleRate, double Q) {

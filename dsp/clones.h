@@ -5,5 +5,5 @@
 #ifdef BRENVIK_NO_CLONES
 #define BRENVIK_CLONES
 #else
-#define BRENVIK_CLONES __attribute__((target_clones("default", "arch=x86-64-v3")))
+#define BRENVIK_CLONES __attribute__((target_clones("default", "arch=x86-64-v3", "arch=x86-64-v4")))
 #endif

@@ -6,7 +6,7 @@
 // Groups of eight values for the few loops that the compiler doesn't vectorize by itself: sums, extremes, transforms.
 // On processors without vectors of that width the compiler splits them. Only for source files.
 
-#pragma GCC diagnostic ignored "-Wpsabi"    // these types never cross a call that isn't inlined
+#pragma GCC diagnostic ignored "-Wpsabi"  // these types never cross a call that isn't inlined
 
 namespace lanes {
 

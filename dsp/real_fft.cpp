@@ -25,7 +25,7 @@ using namespace lanes;
 
 namespace {
 
-constexpr int smallest = 128;    // smaller sizes don't fill the vectors of the first pass
+constexpr int smallest = 128;  // smaller sizes don't fill the vectors of the first pass
 
 struct Complex8 {
   Float8 re, im;
@@ -33,9 +33,15 @@ struct Complex8 {
 
 #define INLINE [[gnu::always_inline]] inline
 
-INLINE Complex8 operator+(const Complex8& a, const Complex8& b) { return {a.re + b.re, a.im + b.im}; }
-INLINE Complex8 operator-(const Complex8& a, const Complex8& b) { return {a.re - b.re, a.im - b.im}; }
-INLINE Complex8 timesMinusI(const Complex8& a) { return {a.im, -a.re}; }
+INLINE Complex8 operator+(const Complex8& a, const Complex8& b) {
+  return {a.re + b.re, a.im + b.im};
+}
+INLINE Complex8 operator-(const Complex8& a, const Complex8& b) {
+  return {a.re - b.re, a.im - b.im};
+}
+INLINE Complex8 timesMinusI(const Complex8& a) {
+  return {a.im, -a.re};
+}
 INLINE Complex8 times(const Complex8& a, const Float8& re, const Float8& im) {
   return {a.re * re - a.im * im, a.re * im + a.im * re};
 }
@@ -55,8 +61,8 @@ INLINE void butterfly(Complex8 (&v)[8]) {
   constexpr float h = std::numbers::sqrt2_v<float> / 2;
   Complex8 even[4] = {v[0] + v[4], v[1] + v[5], v[2] + v[6], v[3] + v[7]};
   const Complex8 d1 = v[1] - v[5], d3 = v[3] - v[7];
-  const Complex8 t1 = {(d1.re + d1.im) * h, (d1.im - d1.re) * h};     // times W8
-  const Complex8 t3 = {(d3.im - d3.re) * h, (d3.re + d3.im) * -h};    // times W8 cubed
+  const Complex8 t1 = {(d1.re + d1.im) * h, (d1.im - d1.re) * h};   // times W8
+  const Complex8 t3 = {(d3.im - d3.re) * h, (d3.re + d3.im) * -h};  // times W8 cubed
   Complex8 odd[4] = {v[0] - v[4], t1, timesMinusI(v[2] - v[6]), t3};
   butterfly(even);
   butterfly(odd);
@@ -83,7 +89,9 @@ INLINE void transpose(Float8 (&r)[8]) {
   }
 }
 
-INLINE Float8 reversed(const Float8& v) { return __builtin_shufflevector(v, v, 7, 6, 5, 4, 3, 2, 1, 0); }
+INLINE Float8 reversed(const Float8& v) {
+  return __builtin_shufflevector(v, v, 7, 6, 5, 4, 3, 2, 1, 0);
+}
 
 /// Eight pairs from memory.
 INLINE Complex8 loadPairs(const float* s) {
@@ -106,8 +114,7 @@ INLINE void firstPass(const float* pairs, Split out, int m, const float* twiddle
     Complex8 v[8];
     for (int k = 0; k < 8; ++k) v[k] = loadPairs(pairs + 2 * (p + k * step));
     butterfly(v);
-    for (int k = 1; k < 8; ++k, twiddles += 16)
-      v[k] = times(v[k], load<Float8>(twiddles), load<Float8>(twiddles + 8));
+    for (int k = 1; k < 8; ++k, twiddles += 16) v[k] = times(v[k], load<Float8>(twiddles), load<Float8>(twiddles + 8));
     Float8 re[8], im[8];
     for (int k = 0; k < 8; ++k) re[k] = v[k].re, im[k] = v[k].im;
     transpose(re);
@@ -141,7 +148,9 @@ INLINE void pass(Split in, Split out, int n, int s, const float* twiddles) {
 }
 
 /// What the passes after the first one take: 8 as long as no single factor of 2 is left over.
-int nextRadix(int n) { return n == 4 || n == 16 ? 4 : 8; }
+int nextRadix(int n) {
+  return n == 4 || n == 16 ? 4 : 8;
+}
 
 /// Transforms m complex values. Gives the one of the two work arrays that holds the result.
 BRENVIK_CLONES Split transformPairs(const float* pairs, int m, Split a, Split b, const float* twiddles) {
@@ -190,16 +199,15 @@ BRENVIK_CLONES void join(const float* x, float* z, int m, const float* turns) {
     const Complex8 a = loadPairs(x + 2 * k), c = loadPairs(x + 2 * mirror);
     const Float8 mirrorRe = reversed(c.re), mirrorIm = reversed(c.im);
     const Complex8 even = {a.re + mirrorRe, a.im - mirrorIm};
-    const Complex8 odd = times({a.re - mirrorRe, a.im + mirrorIm}, load<Float8>(turns + k),
-                               -load<Float8>(turns + m / 2 + k));
+    const Complex8 odd =
+        times({a.re - mirrorRe, a.im + mirrorIm}, load<Float8>(turns + k), -load<Float8>(turns + m / 2 + k));
     storePairs(z + 2 * k, even.im + odd.re, even.re - odd.im);
     storePairs(z + 2 * mirror, reversed(odd.re - even.im), reversed(even.re + odd.im));
   }
 }
 
 BRENVIK_CLONES void writePairs(Split z, float* x, int m, float scale) {
-  for (int k = 0; k < m; k += 8)
-    storePairs(x + 2 * k, load<Float8>(z.im + k) * scale, load<Float8>(z.re + k) * scale);
+  for (int k = 0; k < m; k += 8) storePairs(x + 2 * k, load<Float8>(z.im + k) * scale, load<Float8>(z.re + k) * scale);
 }
 
 /// Small sizes: the sums as they are defined.
@@ -210,9 +218,7 @@ void transformSmall(float* x, int n, bool inverse, float scale) {
     cosines[i] = std::cos(2 * std::numbers::pi * i / n);
   }
   const auto cosine = [&](int i) { return cosines[i & (n - 1)]; };
-  const auto sine = [&](int i) {
-    return n >= 4 ? cosines[(i + 3 * n / 4) & (n - 1)] : 0;
-  };
+  const auto sine = [&](int i) { return n >= 4 ? cosines[(i + 3 * n / 4) & (n - 1)] : 0; };
   if (inverse) {
     for (int i = 0; i < n; ++i) {
       out[i] = in[0] + (i & 1 ? -in[1] : in[1]);
@@ -232,8 +238,8 @@ void transformSmall(float* x, int n, bool inverse, float scale) {
 }  // namespace
 
 struct RealFFT::Tables {
-  std::vector<float> twiddles;    // in the order in which the passes read them
-  std::vector<float> turns;       // w^k for k < m / 2: real parts, then imaginary parts
+  std::vector<float> twiddles;  // in the order in which the passes read them
+  std::vector<float> turns;     // w^k for k < m / 2: real parts, then imaginary parts
 
   explicit Tables(int m) {
     const auto angle = [](double k, double n) { return -2 * std::numbers::pi * k / n; };

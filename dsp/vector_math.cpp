@@ -10,7 +10,8 @@
 #include "dsp/clones.h"
 
 // Without branches and calls the compiler vectorizes these loops. The polynomials are minimax fits; with rounding, log
-// and exp are right to 1e-7, phases to 3e-7.
+// and exp are right to 1e-7, phases to 3e-7. Limits are set on the bits: positive floats are ordered as these are,
+// negative ones the other way round, and what is infinite or undefined lies beyond them.
 
 namespace vec {
 
@@ -18,37 +19,42 @@ namespace {
 
 constexpr float smallest = std::numeric_limits<float>::min(), largest = std::numeric_limits<float>::max();
 
-[[gnu::always_inline]] inline float polynomial(float) { return 0; }
 /// The constant term first.
 template <class... Rest>
 [[gnu::always_inline]] inline float polynomial(float x, float first, Rest... rest) {
-  return first + x * polynomial(x, rest...);
+  if constexpr (sizeof...(rest) == 0)
+    return first;
+  else
+    return first + x * polynomial(x, rest...);
 }
 
 // x = 2^k m with m from sqrt(1/2) to sqrt(2); log x = k log 2 + log m.
 [[gnu::always_inline]] inline float logOf(float x) {
-  x = x > smallest ? x : smallest;
-  x = x < largest ? x : largest;
+  constexpr int32_t least = std::bit_cast<int32_t>(smallest), most = std::bit_cast<int32_t>(largest);
   constexpr int32_t root = std::bit_cast<int32_t>(std::numbers::sqrt2_v<float> / 2);
-  const int32_t bits = std::bit_cast<int32_t>(x), k = (bits - root) >> 23;
+  int32_t bits = std::bit_cast<int32_t>(x);
+  bits = bits > least ? bits : least;
+  bits = bits < most ? bits : most;
+  const int32_t k = (bits - root) >> 23;
   const float f = std::bit_cast<float>(bits - (k << 23)) - 1;
-  const float tail = polynomial(f, 0.33333317f, -0.25000811f, 0.20002286f, -0.16624555f, 0.14181192f, -0.13128750f,
-                                0.12881645f, -0.07859620f);
-  // log 2 in two parts: the first has so few digits that its product with k is exact.
-  const float small = float(k) * -2.12194440e-4f + f * f * (f * tail - 0.5f);
-  return float(k) * 0.693359375f + (f + small);
+  const float tail = polynomial(f, -0.5f, 0.33333858f, -0.25001747f, 0.19965399f, -0.16565636f, 0.14876955f,
+                                -0.14350195f, 0.089178780f);
+  return float(k) * std::numbers::ln2_v<float> + (f + f * f * tail);
 }
 
 // exp x = 2^k exp r with r from -log(2) / 2 to log(2) / 2.
 [[gnu::always_inline]] inline float expOf(float x) {
-  x = x > -87.336544f ? x : -87.336544f;
-  x = x < 88.722832f ? x : 88.722832f;
-  constexpr float rounder = 12582912;    // 1.5 * 2^23: the sum's last digits are the nearest whole number
+  constexpr int32_t most = std::bit_cast<int32_t>(88.722832f);
+  constexpr uint32_t least = std::bit_cast<uint32_t>(-87.336544f);
+  const int32_t bits = std::bit_cast<int32_t>(x);
+  const uint32_t below = uint32_t(bits < most ? bits : most);
+  x = std::bit_cast<float>(below < least ? below : least);
+  constexpr float rounder = 12582912;  // 1.5 * 2^23: the last bits of the sum are the nearest whole number
   const float sum = x * std::numbers::log2e_v<float> + rounder, k = sum - rounder;
+  // log 2 in two parts: the first has so few digits that its product with k is exact.
   const float r = (x - k * 0.693359375f) - k * -2.12194440e-4f;
-  const float result = 1 + (r + r * r * polynomial(r, 0.50000001f, 0.16666519f, 0.041666206f, 0.0083688893f, 0.0013950491f));
-  const int32_t exponent = std::bit_cast<int32_t>(sum) - std::bit_cast<int32_t>(rounder);
-  return std::bit_cast<float>(std::bit_cast<int32_t>(result) + (exponent << 23));
+  const float result = polynomial(r, 1.0f, 1.0f, 0.50000001f, 0.16666519f, 0.041666206f, 0.0083688893f, 0.0013950491f);
+  return std::bit_cast<float>(std::bit_cast<int32_t>(result) + (std::bit_cast<int32_t>(sum) << 23));
 }
 
 [[gnu::always_inline]] inline float phaseOf(float re, float im) {

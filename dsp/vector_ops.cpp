@@ -12,29 +12,49 @@
 
 namespace vec {
 
-BRENVIK_CLONES void add(float* d, const float* s, int n) { EACH d[i] += s[i]; }
+BRENVIK_CLONES void add(float* d, const float* s, int n) {
+  EACH d[i] += s[i];
+}
 
-BRENVIK_CLONES void subtract(float* d, const float* s, int n) { EACH d[i] -= s[i]; }
+BRENVIK_CLONES void subtract(float* d, const float* s, int n) {
+  EACH d[i] -= s[i];
+}
 
-BRENVIK_CLONES void multiply(float* d, const float* s, int n) { EACH d[i] *= s[i]; }
+BRENVIK_CLONES void multiply(float* d, const float* s, int n) {
+  EACH d[i] *= s[i];
+}
 
-BRENVIK_CLONES void maximum(float* d, const float* s, int n) { EACH d[i] = d[i] < s[i] ? s[i] : d[i]; }
+BRENVIK_CLONES void maximum(float* d, const float* s, int n) {
+  EACH d[i] = d[i] < s[i] ? s[i] : d[i];
+}
 
-BRENVIK_CLONES void minimum(float* d, const float* s, int n) { EACH d[i] = s[i] < d[i] ? s[i] : d[i]; }
+BRENVIK_CLONES void minimum(float* d, const float* s, int n) {
+  EACH d[i] = s[i] < d[i] ? s[i] : d[i];
+}
 
-BRENVIK_CLONES void addConstant(float* d, float c, int n) { EACH d[i] += c; }
+BRENVIK_CLONES void addConstant(float* d, float c, int n) {
+  EACH d[i] += c;
+}
 
-BRENVIK_CLONES void scale(float* d, float gain, int n) { EACH d[i] *= gain; }
+BRENVIK_CLONES void scale(float* d, float gain, int n) {
+  EACH d[i] *= gain;
+}
 
-BRENVIK_CLONES void scaleCopy(float* d, const float* s, float gain, int n) { EACH d[i] = s[i] * gain; }
+BRENVIK_CLONES void scaleCopy(float* d, const float* s, float gain, int n) {
+  EACH d[i] = s[i] * gain;
+}
 
 BRENVIK_CLONES void scaleToTwo(float* d1, float* d2, const float* s, float gain, int n) {
   EACH d1[i] = d2[i] = s[i] * gain;
 }
 
-BRENVIK_CLONES void addScaled(float* d, const float* s, float gain, int n) { EACH d[i] += s[i] * gain; }
+BRENVIK_CLONES void addScaled(float* d, const float* s, float gain, int n) {
+  EACH d[i] += s[i] * gain;
+}
 
-BRENVIK_CLONES void addProduct(float* d, const float* a, const float* b, int n) { EACH d[i] += a[i] * b[i]; }
+BRENVIK_CLONES void addProduct(float* d, const float* a, const float* b, int n) {
+  EACH d[i] += a[i] * b[i];
+}
 
 BRENVIK_CLONES void multiply(float* d, const float* a, const float* b, int n, float gain) {
   EACH d[i] = a[i] * b[i] * gain;
@@ -81,11 +101,17 @@ BRENVIK_CLONES void clamp(float* d, float low, float high, int n) {
   }
 }
 
-BRENVIK_CLONES void raiseBelow(float* d, float level, int n) { EACH d[i] = d[i] < level ? level : d[i]; }
+BRENVIK_CLONES void raiseBelow(float* d, float level, int n) {
+  EACH d[i] = d[i] < level ? level : d[i];
+}
 
-BRENVIK_CLONES void square(float* d, const float* s, int n) { EACH d[i] = s[i] * s[i]; }
+BRENVIK_CLONES void square(float* d, const float* s, int n) {
+  EACH d[i] = s[i] * s[i];
+}
 
-BRENVIK_CLONES void squareRoot(float* d, int n) { EACH d[i] = std::sqrt(d[i] > 0 ? d[i] : 0.0f); }
+BRENVIK_CLONES void squareRoot(float* d, int n) {
+  EACH d[i] = std::sqrt(d[i] > 0 ? d[i] : 0.0f);
+}
 
 namespace {
 
@@ -118,7 +144,12 @@ template <class Better>
     for (int k = 0; k < 8; ++k) best = better(group[k], best) ? group[k] : best;
   }
   for (; i < n; ++i) best = better(s[i], best) ? s[i] : best;
-  for (i = 0; i < n && s[i] != best;) ++i;
+  for (i = 0; i + 32 <= n; i += 32) {
+    int found = 0;
+    for (int k = 0; k < 32; ++k) found |= s[i + k] == best;
+    if (found) break;
+  }
+  while (i < n && s[i] != best) ++i;
   return {best, i < n ? i : 0};
 }
 
@@ -154,7 +185,9 @@ BRENVIK_CLONES Extreme maximumAt(const float* s, int n) {
   return extremeOf(s, n, [](const auto& a, const auto& b) { return a > b; });
 }
 
-BRENVIK_CLONES void toFloat(float* d, const int32_t* s, float gain, int n) { EACH d[i] = float(s[i]) * gain; }
+BRENVIK_CLONES void toFloat(float* d, const int32_t* s, float gain, int n) {
+  EACH d[i] = float(s[i]) * gain;
+}
 
 BRENVIK_CLONES void zeroStuff(float* d, const float* s, int n, int factor) {
   if (n <= 0 || factor <= 0) return;

@@ -27,22 +27,22 @@ void move(T* d, const T* s, int n) {
   d < s ? void(std::copy(s, s + n, d)) : void(std::copy_backward(s, s + n, d + n));
 }
 
-void add(float* d, const float* s, int n);         // d += s
-void subtract(float* d, const float* s, int n);    // d -= s
-void multiply(float* d, const float* s, int n);    // d *= s
-void maximum(float* d, const float* s, int n);     // the larger of d and s
-void minimum(float* d, const float* s, int n);     // the smaller of d and s
+void add(float* d, const float* s, int n);       // d += s
+void subtract(float* d, const float* s, int n);  // d -= s
+void multiply(float* d, const float* s, int n);  // d *= s
+void maximum(float* d, const float* s, int n);   // the larger of d and s
+void minimum(float* d, const float* s, int n);   // the smaller of d and s
 
 void addConstant(float* d, float c, int n);
 void scale(float* d, float gain, int n);
 void scaleCopy(float* d, const float* s, float gain, int n);
 void scaleToTwo(float* d1, float* d2, const float* s, float gain, int n);
 
-void addScaled(float* d, const float* s, float gain, int n);         // d += s * gain
-void addProduct(float* d, const float* a, const float* b, int n);    // d += a * b
-void multiply(float* d, const float* a, const float* b, int n, float gain = 1);    // a * b * gain
+void addScaled(float* d, const float* s, float gain, int n);                     // d += s * gain
+void addProduct(float* d, const float* a, const float* b, int n);                // d += a * b
+void multiply(float* d, const float* a, const float* b, int n, float gain = 1);  // a * b * gain
 void multiplyToTwo(float* d1, float* d2, const float* a, const float* b, int n, float gain = 1);
-void mix(float* d, const float* a, float gainA, const float* b, float gainB, int n);    // a * gainA + b * gainB
+void mix(float* d, const float* a, float gainA, const float* b, float gainB, int n);  // a * gainA + b * gainB
 
 struct Matrix2 {
   float leftToLeft, rightToLeft, leftToRight, rightToRight;
@@ -54,10 +54,10 @@ void stereoMatrix(float* left, float* right, const float* leftIn, const float* r
 /// d = s times a factor that begins at `start` and grows by `step` with each sample.
 void ramp(float* d, const float* s, float start, float step, int n);
 
-void clamp(float* d, float low, float high, int n);    // low above high gives high
-void raiseBelow(float* d, float level, int n);         // what is below the level becomes the level
+void clamp(float* d, float low, float high, int n);  // low above high gives high
+void raiseBelow(float* d, float level, int n);       // what is below the level becomes the level
 void square(float* d, const float* s, int n);
-void squareRoot(float* d, int n);    // of a negative number: 0
+void squareRoot(float* d, int n);  // of a negative number: 0
 
 /// Sums are kept in 64 bits.
 double sum(const float* s, int n);
@@ -68,7 +68,7 @@ double dot(const float* a, const float* b, int n);
 float maxAbs(const float* s, int n);
 struct Extreme {
   float value;
-  int index;    // the first one
+  int index;  // the first one
 };
 /// {0, 0} for an empty array.
 Extreme minimumAt(const float* s, int n);

@@ -139,7 +139,8 @@ TEST(MovingChain, AtRestEqualsTheFixedDesign) {
     std::vector<float*> channels;
     std::vector<FilterState*> statePointers;
     for (int c = 0; c < channelCount; ++c) samples.push_back(Noise(Length, c + 1));
-    for (int c = 0; c < channelCount; ++c) channels.push_back(samples[c].data()), statePointers.push_back(states[c].data());
+    for (int c = 0; c < channelCount; ++c)
+      channels.push_back(samples[c].data()), statePointers.push_back(states[c].data());
     ProcessChainSections(moving, shares, statePointers, channels.data(), decibels.data(), Length);
     for (int c = 0; c < channelCount; ++c)
       EXPECT_LT(LargestDifference(samples[c], PlainCascade(fixed, Noise(Length, c + 1))), 2e-5) << c;

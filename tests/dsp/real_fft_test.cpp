@@ -53,7 +53,7 @@ TEST(RealFFT, ProductOfSpectraConvolves) {
   const int n = 256;
   std::vector<float> x = Noise(n), late(n);
   std::vector<float> expected(n);
-  late[3] = 2;    // three samples later, twice as loud
+  late[3] = 2;  // three samples later, twice as loud
   for (int i = 0; i < n; ++i) expected[(i + 3) % n] = 2 * x[i];
   vec::RealFFT fft(n);
   fft.forward(x.data());

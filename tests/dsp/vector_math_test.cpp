@@ -45,7 +45,8 @@ TEST(VectorMath, NothingEndsInfiniteOrUndefined) {
 }
 
 TEST(VectorMath, PhasesCoverTheCircle) {
-  const std::vector<float> pairs = {1, 0, 1, 1, 0, 1, -1, 1, -1, 0, -1, -1, 0, -1, 1, -1, 0, 0, 0.3f, 0.1f, -1e-20f, 1e-21f};
+  const std::vector<float> pairs = {1,  0, 1,  1, 0,  1, -1, 1,    -1,   0,       -1,
+                                    -1, 0, -1, 1, -1, 0, 0,  0.3f, 0.1f, -1e-20f, 1e-21f};
   const int n = int(pairs.size() / 2);
   std::vector<float> phases(n);
   vec::phases(phases.data(), pairs.data(), n);
