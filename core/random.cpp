@@ -1,7 +1,7 @@
 #include "core/random.h"
 
-#include <chrono>
-#include <ctime>
+#include "core/date_time.h"
+#include "platform/clock.h"
 
 namespace {
 
@@ -16,23 +16,14 @@ T Draw(std::atomic<T>& state) {
 }
 
 std::atomic<uint32_t>& RandomState() {
-  using namespace std::chrono;
-  static std::atomic<uint32_t> state(
-      static_cast<uint32_t>(duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count()));
+  static std::atomic<uint32_t> state(GetMilliseconds());
   return state;
 }
 
-// From the local time of day, so that libraries loaded in one process at different moments differ.
+// From the time of day, so that libraries loaded at different moments differ.
 uint64_t FirstSeed() {
-  using namespace std::chrono;
-  const auto now = system_clock::now();
-  const time_t seconds = system_clock::to_time_t(now);
-  tm local{};
-  localtime_r(&seconds, &local);
-  const auto zone = std::chrono::seconds(local.tm_gmtoff);
-  const auto milliseconds = floor<std::chrono::milliseconds>(now.time_since_epoch() + zone);
-  constexpr auto yearOne = sys_days(year(1) / 1 / 1).time_since_epoch();
-  const auto s = static_cast<uint64_t>((milliseconds - yearOne).count()) * 1000;
+  const ZDateTime now = ZDateTime::GetLocalTime();
+  const auto s = static_cast<uint64_t>(now.ToSeconds() * 1000000 + now.microseconds);
   return (s + 1) * (s * 0xABCDEF12u);
 }
 

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+// Names are UTF-8. Whatever answers false has failed, and LastErrorText() in platform/error_text.h says why.
+
+enum class PathKind { Missing, File, Folder };
+
+/// What a path leads to. A link that is not followed is a file.
+PathKind GetPathKind(const std::string& path, bool followLink = true);
+
+struct DirectoryItem {
+  std::string name;
+  bool isFolder;  // also a link to a folder
+  bool isLink;
+};
+
+/// All entries but "." and "..", sorted by name.
+[[nodiscard]] bool ListDirectory(const std::string& path, std::vector<DirectoryItem>& items);
+
+bool CanListDirectory(const std::string& path);
+
+/// The same file or folder without links, "." and ".."; empty when it does not exist.
+std::string ResolvePath(const std::string& path);
+
+[[nodiscard]] bool MakeDirectory(const std::string& path);
+/// Only an empty folder, never a file or a link.
+[[nodiscard]] bool RemoveEmptyDirectory(const std::string& path);
+
+/// Moves a file or a folder, also to another volume, and never onto something that exists. False: both paths are as
+/// they were, but a folder that could be copied and not wholly deleted is left twice.
+[[nodiscard]] bool MovePath(const std::string& from, const std::string& to);

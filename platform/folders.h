@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string>
+
+/// Where the system keeps things.
+enum class KnownFolder {
+  Home,
+  UserData,    // settings and data of the user's programs
+  CommonData,  // the same for all users
+  Documents,
+  Desktop,
+  Programs,
+  UserMenu,  // what the start menu of the desktop shows
+  CommonMenu,
+  System,
+  Fonts,
+  Temporary,
+};
+
+/// An absolute path without a final "/"; the folder need not exist. Empty when the system names none.
+std::string GetKnownFolder(KnownFolder folder);
+
+/// Puts another path in its place, for tests; an empty one takes that back. Before other threads ask.
+void SetKnownFolder(KnownFolder folder, const std::string& path);

@@ -1,0 +1,108 @@
+#include "platform/directory.h"
+
+#include <fcntl.h>
+#include <stdio.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <filesystem>
+
+#include "platform/error_text.h"
+#include "platform/file.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+bool Succeeded(const std::error_code& error) {
+  if (error) KeepLastError(error.value());
+  return !error;
+}
+
+bool Check(int result) {
+  if (result < 0) KeepLastError();
+  return result >= 0;
+}
+
+bool RenameIfFree(const std::string& from, const std::string& to) {
+  if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
+  if (errno != EINVAL && errno != ENOSYS) return false;
+  // Some network volumes cannot do it in one step.
+  struct stat status;
+  if (lstat(to.c_str(), &status) == 0) {
+    errno = EEXIST;
+    return false;
+  }
+  return rename(from.c_str(), to.c_str()) == 0;
+}
+
+bool SyncFile(const std::string& path) {
+  File file;
+  return file.Open(path, File::Mode::Read) && file.Sync();
+}
+
+bool MoveToOtherVolume(const std::string& from, const std::string& to) {
+  // Copied beside the target first, so that nothing half-made ever carries its name.
+  const std::string copy = to + ".moving" + std::to_string(getpid());
+  std::error_code error, ignored;
+  fs::copy(from, copy, fs::copy_options::recursive | fs::copy_options::copy_symlinks, error);
+  bool done = Succeeded(error);
+  if (done && fs::is_regular_file(fs::symlink_status(copy, ignored))) done = SyncFile(copy);
+  if (done) done = Check(RenameIfFree(copy, to) ? 0 : -1);
+  if (!done) {
+    fs::remove_all(copy, ignored);
+    return false;
+  }
+  fs::remove_all(from, error);
+  return Succeeded(error);
+}
+
+}  // namespace
+
+PathKind GetPathKind(const std::string& path, bool followLink) {
+  struct stat status;
+  if (!Check(followLink ? stat(path.c_str(), &status) : lstat(path.c_str(), &status))) return PathKind::Missing;
+  return S_ISDIR(status.st_mode) ? PathKind::Folder : PathKind::File;
+}
+
+bool ListDirectory(const std::string& path, std::vector<DirectoryItem>& items) {
+  items.clear();
+  std::error_code error;
+  fs::directory_iterator entry(path, error);
+  while (!error && entry != fs::directory_iterator()) {
+    std::error_code broken;  // a link that leads nowhere is a file
+    items.push_back({entry->path().filename().string(), entry->is_directory(broken), entry->is_symlink(broken)});
+    entry.increment(error);
+  }
+  std::sort(items.begin(), items.end(), [](const auto& a, const auto& b) { return a.name < b.name; });
+  return Succeeded(error);
+}
+
+bool CanListDirectory(const std::string& path) {
+  std::error_code error;
+  fs::directory_iterator(path, error);
+  return !error;
+}
+
+std::string ResolvePath(const std::string& path) {
+  std::error_code error;
+  const fs::path resolved = fs::canonical(path, error);
+  return Succeeded(error) ? resolved.string() : "";
+}
+
+bool MakeDirectory(const std::string& path) {
+  return Check(mkdir(path.c_str(), 0777));
+}
+
+bool RemoveEmptyDirectory(const std::string& path) {
+  return Check(rmdir(path.c_str()));
+}
+
+bool MovePath(const std::string& from, const std::string& to) {
+  if (RenameIfFree(from, to)) return true;
+  if (errno == EXDEV) return MoveToOtherVolume(from, to);
+  KeepLastError();
+  return false;
+}

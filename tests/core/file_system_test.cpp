@@ -1,0 +1,208 @@
+#include "core/file_system.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+#include "core/clipboard.h"
+#include "core/exception.h"
+#include "platform/folders.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+class FileSystemTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    std::string pattern = (fs::temp_directory_path() / "brenvik-XXXXXX").string();
+    folder = mkdtemp(pattern.data());
+  }
+  void TearDown() override { fs::remove_all(folder); }
+
+  void Write(const std::string& name, const std::string& text = "") {
+    fs::create_directories((folder / name).parent_path());
+    std::ofstream(folder / name) << text;
+  }
+  std::string Read(const std::string& name) {
+    std::ifstream file(folder / name);
+    return {std::istreambuf_iterator<char>(file), {}};
+  }
+  ZString At(const std::string& name) { return ZString::FromUTF8((folder / name).string()); }
+
+  fs::path folder;
+};
+
+std::string Joined(const ZStringList& list) {
+  return list.Join(" ").ToUTF8();
+}
+
+template <class Function>
+std::string FailureOf(Function function) {
+  try {
+    function();
+  } catch (const ZException& e) {
+    return e.message.ToUTF8();
+  }
+  return "none";
+}
+
+TEST_F(FileSystemTest, ListsNamesBelowABase) {
+  for (const char* name : {"b.WAV", "A.wav", "c.txt", "none", ".a", "..x", ".hidden", "sub/d.wav"}) Write(name);
+  fs::create_directory_symlink(folder, folder / "sub/up");  // must not be followed for ever
+  const ZFile::FileTypes sounds(1, {"Sounds", [] {
+                                      ZStringList list;
+                                      list.Add("wav");
+                                      return list;
+                                    }()});
+  auto find = [&](bool directories, bool recursive, const ZString& base, const ZFile::FileTypes* types,
+                  const ZFile::DirectoryFilter& filter = {}) {
+    ZStringList found;
+    ZFile::FindFiles(directories, true, base, At(""), recursive, found, types, filter);
+    return Joined(found);
+  };
+  EXPECT_EQ(find(true, false, At(""), nullptr), ".hidden A.wav b.WAV c.txt none sub");
+  EXPECT_EQ(find(false, false, At(""), &sounds), "A.wav b.WAV");
+  EXPECT_EQ(find(true, true, At(""), &sounds), "A.wav b.WAV sub sub/d.wav sub/up");
+  EXPECT_EQ(find(false, true, At(""), &sounds, [&](const ZString& path) { return path != At("sub"); }), "A.wav b.WAV");
+  EXPECT_EQ(find(false, false, "", &sounds), Joined([&] {
+              ZStringList whole;
+              whole.Add(At("A.wav"));
+              whole.Add(At("b.WAV"));
+              return whole;
+            }()));
+
+  ZStringList itself;
+  ZFile::FindFiles(false, true, At(""), At("c.txt"), false, itself);
+  ZFile::FindFiles(false, true, At(""), At("c.txt"), false, itself, &sounds);
+  ZFile::FindFiles(false, true, At(""), At("missing"), false, itself);
+  EXPECT_EQ(Joined(itself), "c.txt");
+  EXPECT_EQ(FailureOf([&] { ZFile::GetFileList(At("none"), true, true); }),
+            "Could not access path \"" + (folder / "none").string() + "\" to get file list. Not a directory");
+  EXPECT_EQ(ZFile::GetFileList("", true, true).size(), 1u);
+}
+
+TEST_F(FileSystemTest, DeletesWholeTreesButNotWhatLinksLeadTo) {
+  for (const char* name : {"tree/a/b/c", "tree/.a", "tree/..x", "kept/file"}) Write(name);
+  fs::permissions(folder / "tree/a/b/c", fs::perms::owner_read);
+  fs::create_directory_symlink(folder / "kept", folder / "tree/link");
+  fs::create_directory_symlink(folder / "kept", folder / "second");
+  std::string order;
+  ZFile::ForEachFile(At("tree/a"), [&](const ZString& path, bool isDirectory) {
+    order += path.ToUTF8().back();
+    order += isDirectory ? "/ " : " ";
+  });
+  EXPECT_EQ(order, "c b/ a/ ");
+  ZFile::DeleteTree(At("tree"));
+  ZFile::DeleteTree(At("second"));
+  EXPECT_FALSE(fs::exists(folder / "tree"));
+  EXPECT_FALSE(fs::exists(folder / "second"));
+  EXPECT_TRUE(fs::exists(folder / "kept/file"));
+  EXPECT_THROW(ZFile::DeleteTree(""), ZException);
+}
+
+TEST_F(FileSystemTest, CreatesAndMovesWithoutHarm) {
+  ZFile::CreatePath(At("x/y/z"));
+  ZFile::CreatePath(At("x\\y\\w"));
+  EXPECT_TRUE(ZFile::IsDirectory(At("x/y/z")));
+  EXPECT_TRUE(ZFile::IsAccessibleDirectory(At("x/y/w")));
+  EXPECT_FALSE(ZFile::IsAccessibleDirectory(At("x/y/v")));
+  EXPECT_TRUE(ZFile::PathExists(""));
+
+  Write("old", "1");
+  Write("taken", "2");
+  ZFile::Rename(At("old"), At("old"));
+  EXPECT_NE(FailureOf([&] { ZFile::Rename(At("old"), At("taken")); }).find("\"."), std::string::npos);
+  EXPECT_EQ(Read("old") + Read("taken"), "12");
+  ZFile::Rename(At("old"), At("x/new"));
+  EXPECT_EQ(Read("x/new"), "1");
+  EXPECT_THROW(ZFile::CreatePath(At("taken/below")), ZException);
+  EXPECT_THROW(ZFile::RemoveDirectory(At("x")), ZException);
+  EXPECT_THROW(ZFile::Delete(At("missing")), ZException);
+  ZFile::Delete(At("taken"));
+  EXPECT_FALSE(ZFile::PathExists(At("taken")));
+}
+
+TEST_F(FileSystemTest, RunsProgramsAndHandsTheRestToTheDesktop) {
+  auto arguments = [](std::initializer_list<const char*> texts) {
+    ZStringList list;
+    for (const char* text : texts) list.Add(text);
+    return list;
+  };
+  EXPECT_EQ(ZFile::Execute("sh", arguments({"-c", "pwd >where; exit 3"}), At(""), true), 3);
+  EXPECT_EQ(Read("where"), folder.string() + "\n");
+
+  // A desktop that writes down what it is asked to open.
+  Write("bin/xdg-open", "#!/bin/sh\necho \"$1\" >>" + (folder / "opened").string() + "\n");
+  fs::permissions(folder / "bin/xdg-open", fs::perms::owner_all);
+  Write("a document.txt");
+  const std::string path = getenv("PATH");
+  setenv("PATH", ((folder / "bin").string() + ":" + path).c_str(), 1);
+  const struct {
+    std::function<void()> open;
+    std::string opened;
+  } cases[] = {
+      {[&] { ZFile::Execute(At("a document.txt")); }, (folder / "a document.txt").string()},
+      {[&] { ZFile::Execute("https://example.org/$(touch x)"); }, "https://example.org/$(touch x)"},
+      {[&] { ZFile::ExecuteWWW("example.org"); }, "http://example.org"},
+      {[&] { ZFile::ExecuteWWW(At("help.html")); }, (folder / "help.html").string()},
+      {[&] { ZFile::ExecuteMail("a@b.example", "Hi & bye"); }, "mailto:a@b.example?subject=Hi%20%26%20bye"},
+  };
+  std::string expected;
+  for (const auto& c : cases) {
+    c.open();
+    expected += c.opened + "\n";
+    for (int i = 0; i < 500 && Read("opened") != expected; i++)
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    EXPECT_EQ(Read("opened"), expected);
+  }
+  setenv("PATH", path.c_str(), 1);
+  EXPECT_THROW(ZFile::Execute(At("missing")), ZException);
+}
+
+TEST_F(FileSystemTest, KnowsTheFoldersOfTheSystem) {
+  Write("user-dirs.dirs", "# comment\nXDG_DOCUMENTS_DIR=\"$HOME/Papers/\"\nXDG_DESKTOP_DIR=\"relative\"\n");
+  struct Variable {
+    Variable(const char* name, const std::string& value) : name(name), old(getenv(name) ? getenv(name) : "") {
+      setenv(name, value.c_str(), 1);
+    }
+    ~Variable() { old.empty() ? unsetenv(name) : setenv(name, old.c_str(), 1); }
+    const char* name;
+    std::string old;
+  } home("HOME", "/home/ann"), config("XDG_CONFIG_HOME", folder.string()), data("XDG_DATA_HOME", "not/absolute");
+  using enum ZFile::SpecialPath;
+  auto path = [](ZFile::SpecialPath kind) { return ZFile::GetSpecialPath(kind).ToUTF8(); };
+  EXPECT_EQ(path(UserData), "/home/ann/.local/share/Tarnwell");
+  EXPECT_EQ(path(UserProfile), "/home/ann");
+  EXPECT_EQ(path(UserDocuments), "/home/ann/Papers");
+  EXPECT_EQ(path(CommonDocuments), "/home/ann/Papers");
+  EXPECT_EQ(path(UserDesktop), "/home/ann/Desktop");
+  SetKnownFolder(KnownFolder::CommonData, folder.string());
+  EXPECT_EQ(path(CommonData), (folder / "Tarnwell").string());
+  SetKnownFolder(KnownFolder::CommonData, "");
+  EXPECT_EQ(path(CommonData), "/usr/local/share/Tarnwell");
+}
+
+TEST(ClipboardTest, HoldsOneThingAtATime) {
+  const uint32_t bands = RegisterClipboardType("Bands");
+  EXPECT_GE(bands, 0xC000u);
+  EXPECT_NE(RegisterClipboardType("Colours"), bands);
+  EXPECT_EQ(RegisterClipboardType("Bands"), bands);
+
+  const ZString text = ZString::FromUTF8("\xC3\xA9\xF0\x9F\x8E\xB5");
+  ZClipboard::SetText(text);
+  EXPECT_EQ(ZClipboard::GetText(), text);
+  ZClipboard::SetData(bands, {});  // nothing to copy
+  EXPECT_EQ(ZClipboard::GetText(), text);
+  EXPECT_THROW(ZClipboard::GetData(bands), ZException);
+
+  ZClipboard::SetData(bands, ZByteBuffer({1, 2, 3}));
+  EXPECT_EQ(ZClipboard::GetData(bands).Size(), 3);
+  EXPECT_EQ(FailureOf([] { ZClipboard::GetText(); }), "No data present in clipboard. No data available");
+  ZClipboard::SetData(ZClipboard::NarrowText, ZByteBuffer({'a', 'b', 0, 'c'}));
+  EXPECT_EQ(ZClipboard::GetText(), "ab");
+}
+
+}  // namespace
