@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "core/event.h"
 #include "core/string.h"
 
@@ -17,7 +19,6 @@ class AutomationAdapter : public ZEventTarget {
   virtual double GetValue(int index) const = 0;
 
   virtual ZString GetName(int index) const { return {}; }
-  virtual ZString GetShortName(int index) const { return GetName(index); }
   /// What identifies the parameter besides the group and its name, in files and in lists.
   virtual ZString GetID(int index) const { return identifierText; }
   virtual ZString GetValueName(int index) const { return GetValueNameFrom01(index, GetValue(index)); }
@@ -34,22 +35,28 @@ class AutomationAdapter : public ZEventTarget {
   virtual void ClearRamp(int index) {}
 
   virtual void ConnectEvents() {}
-  /// The editor should show the value anew. On the event thread.
+  /// The editor should show the value anew. On the GUI thread.
   virtual void UpdateEditor() {}
 
   virtual bool IsRandomizable() const { return true; }
   virtual void Randomize(double amount);
 
-  /// Told to the host as the user's own changes. Nothing without an owner.
+  // Told to the host as the user's own changes. Nothing without an owner. Not on the audio thread.
+
   void SendAutomation(int index);
   void SendAutomationValue(int index, double value);
+  /// Sends a value beside it first: the host sees a change even when it knows the value already.
+  void SendAutomationValueWithChange(int index, double value);
   void SendAllAutomation();
 
   int count = 1;
-  int firstIdentifier = 0;    // given by the plug-in's numbering
+  int firstIdentifier = 0;  // given by the plug-in's numbering
   int sortKey = 0;
-  bool temporary = false;    // comes and goes; hosts are not told of it
   ZAudioPlugin* owner = nullptr;
   ZString groupText;
   ZString identifierText;
+
+ private:
+  friend class ZAudioPlugin;
+  std::atomic<bool> needsEditorUpdate{false};
 };

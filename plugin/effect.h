@@ -5,39 +5,30 @@
 
 #include "core/event.h"
 #include "core/lock.h"
+#include "plugin/effect_protocol.h"
 #include "plugin/parameter_record.h"
 
 class AutomationAdapter;
+class ZMIDIProcessorBase;
 class ZXMLItem;
 struct ZStoreRecord;
 
-/// What the plug-in gives an effect with every block.
-struct ZEffectHostData {
-  double tempo = -1;       // beats per minute, -1 when the host told none
-  double position = -1;    // of the block's first frame, in quarter notes, -1 when unknown
-  double barStart = 0;
-  int timeSignatureNumerator = 4;
-  int timeSignatureDenominator = 4;
-  bool playing = false;
-};
-
 /// A model of the effect that hosts see as parameters besides the plain records: bands, envelopes, generators.
 struct ZSpecialRecord {
-  AutomationAdapter* adapter = nullptr;    // made and owned by the effect
+  AutomationAdapter* adapter = nullptr;  // made and owned by the effect
   ZString firstText;
   ZString secondText;
   int sortKey = 0;
 };
 
-/// Told by the effect to whoever hosts it. Not on the audio thread.
-class ZEffectHost {
- public:
-  virtual void OnEffectParameterChanged(int record) = 0;
-  /// Everything may have changed: a state or a preset was read.
-  virtual void OnEffectParametersRead() = 0;
-
- protected:
-  ~ZEffectHost() = default;
+/// What a host reads of an effect once, after creating it. The effect fills it in its constructor.
+struct ZEffectInformation {
+  std::span<ZParameterRecord> parameters;  // owned by the effect, the same ones all its life
+  std::span<ZSpecialRecord> specialRecords;
+  int inputBuses = 1;             // the main input and the side-chains
+  int maximumBlock = 0x7FFFFFFF;  // the effect wants no more frames at once
+  bool reportsGainReduction = false;
+  ZMIDIProcessorBase* midiProcessor = nullptr;
 };
 
 /// Base of every effect that the framework hosts. The effect owns its parameter records and processes audio; the
@@ -47,13 +38,9 @@ class ZPlugin : public ZEventTarget {
   ZPlugin();
   ~ZPlugin() override;
 
-  /// The effect's own parameters, fixed from construction on.
-  virtual std::span<ZParameterRecord> GetParameters() = 0;
-  virtual std::span<ZSpecialRecord> GetSpecialRecords() { return {}; }
-  /// Main input and side-chains.
-  virtual int GetInputBusCount() const { return 1; }
+  const ZEffectInformation& GetInformation() const { return information; }
+  std::span<ZParameterRecord> GetParameters() const { return information.parameters; }
 
-  void SetHost(ZEffectHost* next) { host = next; }
   /// All locked operations of the effect go through this lock. The plug-in hands over its channel-count lock before
   /// any other thread knows the effect.
   virtual void SetLock(ZSynchronizer& next) { lock = &next; }
@@ -70,13 +57,17 @@ class ZPlugin : public ZEventTarget {
     if (updatePending.exchange(false, std::memory_order_acq_rel)) Update();
   }
 
-  virtual void CommitParameterValues();
+  /// The next gain ramps start from the current values.
+  void CommitParameterValues() { ::CommitParameterValues(information.parameters); }
   virtual void RandomizeParameters(double amount);
 
   /// Settings besides the records, saved and loaded by one function.
   virtual void Store(ZStoreRecord& record) {}
   void WriteParameters(ZXMLItem& item);
   void ReadParameters(const ZXMLItem& item);
+  /// The group that begins with record `first`, for presets of a single group.
+  void WriteParameterGroup(int first, ZXMLItem& item);
+  void ReadParameterGroup(int first, const ZXMLItem& item);
   virtual void OnParametersRead() {}
 
   // Audio. Channels lie in slots: bus * 8 + channel; the side-chain begins at input slot 8.
@@ -89,22 +80,38 @@ class ZPlugin : public ZEventTarget {
   /// Periodic work away from the audio thread, while an editor is open.
   virtual void ProcessUpdate() {}
 
+  /// Serves a call through the effect interface; -1 for an opcode that it doesn't know. An effect with opcodes of its
+  /// own passes all others on to this.
+  virtual int64_t Dispatch(int opcode, ZEffectArguments& arguments);
+
  protected:
-  ZEffectHost* host = nullptr;
+  // For the host, which may show or record what changed. Not on the audio thread, and without a lock.
+
+  void NotifyParameterChanged(int index);
+  void NotifyParametersRead();
+
+  ZEffectInformation information;
 
  private:
+  int64_t CallHost(ZEffectHostOpcode opcode, uint64_t value = 0);
+  void ProcessForHost(ZEffectHostData data, const float* const* inputs, float* const* outputs, int frames);
+
   ZLock ownLock;
   ZSynchronizer* lock = &ownLock;
   std::atomic<bool> updatePending{false};
+  void* host = nullptr;
+  ZEffectHostCallback hostCallback = nullptr;
+  // For hosts that process through the interface.
+  int hostChannels = 0;
+  double hostRate = 0;
 };
 
-/// The effect interface that this library exports: a function called with an object, an opcode and four arguments.
-/// Without an object it creates one. Unknown opcodes give -1.
-struct ZEffectArgument {
-  uint32_t kind = 0;    // 0 empty, 1 a plain value
-  uint64_t value = 0;
-};
-struct ZEffectArguments {
-  ZEffectArgument slots[4];
-};
-using ZEffectInterface = int64_t (*)(void* effect, int opcode, ZEffectArguments* arguments);
+/// The body of an interface function: creates an effect when it is called without an object.
+template <class Effect>
+int64_t ServeEffectInterface(void* object, int opcode, ZEffectArguments* arguments) {
+  ZPlugin* const effect = object ? static_cast<ZPlugin*>(object) : new Effect;
+  if (opcode == static_cast<int>(ZEffectOpcode::GetObject))
+    return static_cast<int64_t>(reinterpret_cast<uintptr_t>(effect));
+  ZEffectArguments none;
+  return effect->Dispatch(opcode, arguments ? *arguments : none);
+}

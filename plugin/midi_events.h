@@ -10,15 +10,15 @@ struct ZMIDIMessage {
 };
 
 struct ZNoteRecord {
-  int frame = 0;          // within the block
-  double time = 0;        // in quarter notes
-  int channel = 0;        // 0 to 15
-  int note = 0;           // 0 to 127
-  double velocity = 0;    // 0 to 1
+  int frame = 0;        // within the block
+  double time = 0;      // in quarter notes
+  int channel = 0;      // 0 to 15
+  int note = 0;         // 0 to 127
+  double velocity = 0;  // 0 to 1
   bool on = false;
 
   // Filled by the processor.
-  int noteCount = 0;       // active notes of this channel and note, after the event
-  int channelCount = 0;    // active notes of this channel, after the event
+  int noteCount = 0;     // active notes of this channel and note, after the event
+  int channelCount = 0;  // active notes of this channel, after the event
   bool sustain = false;
 };

@@ -1,0 +1,122 @@
+#include "core/exception.h"
+#include "plugin/audio_plugin_processing.h"
+
+namespace {
+
+/// Channels that a mode covers.
+int CoveredChannels(ZChannelMode mode) {
+  return mode == ZChannelMode::Surround ? ZAudioPlugin::BusStride : 2;
+}
+
+}  // namespace
+
+void ZAudioPlugin::SetProcessingFormat(int inputs, int outputs) {
+  hostInputs = inputs;
+  hostOutputs = outputs;
+  bool stale;
+  {
+    ZSynchronizerGuard hold(channelCountLock);
+    stale = processing && processing->hostChannels != GetHostChannels();
+    if (processing) processing->hostInputs = inputs;
+  }
+  if (stale) InitProcessing();
+}
+
+void ZAudioPlugin::SetHostSampleRate(double rate) {
+  if (std::isfinite(rate) && rate > 0) hostSampleRate = rate;
+}
+
+void ZAudioPlugin::SetMaxBlockSize(int frames) {
+  maximumBlock = std::clamp(frames, 1, LongestBlock);
+}
+
+void ZAudioPlugin::SetUpsamplingFactor(int factor) {
+  factor = std::clamp(factor, 1, 4);
+  if (factor == upsamplingFactor) return;
+  upsamplingFactor = factor;
+  InitProcessing();
+}
+
+int ZAudioPlugin::GetHostChannels() const {
+  const int channels = std::max(hostInputs, hostOutputs);
+  return channels < 0 ? channelsPerBus : std::clamp(channels, 1, channelsPerBus);
+}
+
+int ZAudioPlugin::GetTailSamples() const {
+  const int tail = GetTailLength(), factor = upsamplingFactor;
+  if (tail < 0) return -1;
+  return tail / factor + (factor > 1 ? 16384 : 0);  // the filters of the up-sampling ring on
+}
+
+bool ZAudioPlugin::InitProcessing() {
+  std::unique_ptr<Processing> next;
+  bool newLatency = false;
+  {
+    ZSynchronizerGuard holdProcessing(processingLock);
+    try {
+      next = Prepare();
+    } catch (const ZException&) {
+    } catch (const std::exception&) {
+    }
+    ZSynchronizerGuard holdChannels(channelCountLock);
+    processing.swap(next);
+    if (processing) {
+      latency = processing->latency;
+      newLatency = processing->latency != reportedLatency;
+      reportedLatency = processing->latency;
+      // What was playing goes on, also through a bypass.
+      if (next && next->latency == processing->latency) processing->bypassDelays.swap(next->bypassDelays);
+    }
+  }
+  if (newLatency && host) host->ReportLatency(latency);
+  return processing != nullptr;
+}
+
+std::unique_ptr<ZAudioPlugin::Processing> ZAudioPlugin::Prepare() {
+  auto result = std::make_unique<Processing>();
+  Processing& p = *result;
+  p.maximumBlock = maximumBlock;
+  p.factor = upsamplingFactor;
+  p.buses = GetInputBuses();
+  p.hostInputs = hostInputs;
+  p.hostChannels = GetHostChannels();
+  sampleRate = p.factor * hostSampleRate;
+
+  // The mode: who is processed, and who passes by.
+  const ZChannelMode mode = channelMode;
+  p.channels = std::min(p.hostChannels, CoveredChannels(mode));
+  const bool isStereo = p.channels == 2 && mode != ZChannelMode::Surround;
+  p.midSide =
+      isStereo && (mode == ZChannelMode::Mono || mode == ZChannelMode::Stereo || mode == ZChannelMode::MonoStereo);
+  p.invertRight = isStereo && mode == ZChannelMode::LeftRightNegative;
+  for (int channel = 0; channel < p.channels; channel++) {
+    bool processed = true;
+    if (mode == ZChannelMode::Surround) processed = surroundChannels[channel];
+    if (isStereo && (mode == ZChannelMode::Left || mode == ZChannelMode::Mono)) processed = channel == 0;
+    if (isStereo && (mode == ZChannelMode::Right || mode == ZChannelMode::Stereo)) processed = channel == 1;
+    (processed ? p.processedChannels : p.passedChannels).push_back(channel);
+  }
+
+  PrepareEffect(sampleRate, static_cast<int>(p.processedChannels.size()), p.maximumBlock * p.factor);
+  const int internalLatency = std::max(GetProcessingLatency(), 0);
+  p.latency = internalLatency / p.factor;
+
+  // Buffers
+  const int bufferCount = p.buses * channelsPerBus + 2 * channelsPerBus;
+  p.samples.resize(static_cast<size_t>(bufferCount) * p.maximumBlock);
+  float* next = p.samples.data();
+  const auto take = [&](float*& buffer) {
+    buffer = next;
+    next += p.maximumBlock;
+  };
+  for (int channel = 0; channel < channelsPerBus; channel++) {
+    for (int bus = 0; bus < p.buses; bus++) take(p.inputs[bus * BusStride + channel]);
+    take(p.bypassed[channel]);
+    take(p.outputs[channel]);
+    p.bypassDelays[channel].SetLength(p.latency);
+  }
+  for (int channel : p.passedChannels) p.passedDelays[channel].SetLength(internalLatency);
+  p.internalInputs = p.inputs;
+  p.internalOutputs = p.outputs;
+  return result;
+}

@@ -1,0 +1,35 @@
+#include "plugin/automation_adapter.h"
+
+#include "core/number_text.h"
+#include "core/random.h"
+#include "plugin/audio_plugin.h"
+
+double AutomationAdapter::ParseValueName(int index, const ZString& text) const {
+  return std::clamp(StringToDouble(text), 0.0, 1.0);
+}
+
+void AutomationAdapter::Randomize(double amount) {
+  if (!IsRandomizable()) return;
+  for (int i = 0; i < count; i++) {
+    const double random = NextRandom() * (1.0 / 32767);
+    const double value = amount >= 1 ? random : GetValue(i) + (random - 0.5) * 2 * amount;
+    SetValue(i, std::clamp(value, 0.0, 1.0), true);
+  }
+}
+
+void AutomationAdapter::SendAutomation(int index) {
+  SendAutomationValue(index, GetValue(index));
+}
+
+void AutomationAdapter::SendAutomationValue(int index, double value) {
+  if (owner) owner->SendAutomation(firstIdentifier + index, value);
+}
+
+void AutomationAdapter::SendAutomationValueWithChange(int index, double value) {
+  SendAutomationValue(index, value > 1e-10 ? value - 1e-10 : value + 1e-10);
+  SendAutomationValue(index, value);
+}
+
+void AutomationAdapter::SendAllAutomation() {
+  for (int i = 0; i < count; i++) SendAutomation(i);
+}

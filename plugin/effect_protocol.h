@@ -1,0 +1,55 @@
+#pragma once
+
+#include <cstdint>
+
+// The effect interface: how an effect and its host talk, also when each is built into another library. Either side is a
+// function called with its object, an opcode and four arguments; an opcode that it doesn't know gives -1.
+
+struct ZEffectArgument {
+  uint32_t kind = 0;  // 0 empty, 1 a plain value
+  uint64_t value = 0;
+};
+struct ZEffectArguments {
+  ZEffectArgument slots[4];
+};
+
+/// The library exports it for its effect. Without an object it creates one.
+using ZEffectInterface = int64_t (*)(void* effect, int opcode, ZEffectArguments* arguments);
+using ZEffectHostCallback = int64_t (*)(void* host, int opcode, ZEffectArguments* arguments);
+
+enum class ZEffectOpcode {
+  Connect = 0,         // the host's object, its callback: the effect's object
+  Destroy = 1,         // waits until nobody holds the effect's lock
+  GetInformation = 2,  // a pointer to its ZEffectInformation
+  Open = 3,
+  ParameterChanged = 4,  // the record's index; any other number for all of them
+  CreateEditor = 5,
+  CloseEditor = 6,
+  GetObject = 7,         // answered by the interface function
+  WriteParameters = 11,  // an XML item
+  ReadParameters = 12,
+  Trigger = 13,
+  Randomize = 15,       // a pointer to the amount
+  SetProcessing = 100,  // channels, a pointer to the sample rate
+  Process = 101,        // host data, inputs, outputs, frames
+  FirstQuery = 102,
+  SecondQuery = 103,
+  ProcessUpdate = 106,
+  Hook = 107,
+};
+
+enum class ZEffectHostOpcode {
+  First = 0,
+  ParametersRead = 2,
+  ParameterChanged = 3,  // the record's index
+  Last = 7,
+};
+
+/// What the effect is told with every block. Values are -1 when the host told none.
+struct ZEffectHostData {
+  double tempo = -1;     // beats per minute
+  double position = -1;  // of the block's first frame, in quarter notes
+  double barStart = -1;
+  int timeSignatureNumerator = -1;
+  int timeSignatureDenominator = -1;
+};
