@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <string>
+#include <string_view>
 
 #include "core/formatter.h"
 #include "core/number_text.h"
@@ -23,34 +24,38 @@ bool IsLetter(char c) {
   return c >= 'a' && c <= 'z';
 }
 
+/// Where the number that begins at `begin` ends: sign, digits, decimals, exponent. Without one, `begin` itself.
+/// Many people write a decimal comma.
+size_t EndOfNumber(const std::string& text, size_t begin) {
+  const auto isOneOf = [&](size_t at, std::string_view characters) {
+    return at < text.size() && characters.find(text[at]) != characters.npos;
+  };
+  const auto skipDigits = [&](size_t at) {
+    while (at < text.size() && IsDigit(text[at])) at++;
+    return at;
+  };
+  const size_t digits = begin + isOneOf(begin, "+-");
+  size_t end = skipDigits(digits);
+  if (isOneOf(end, ".,") && skipDigits(end + 1) > end + 1) end = skipDigits(end + 1);
+  if (end == digits) return begin;
+  if (isOneOf(end, "e")) {
+    const size_t exponent = end + 1 + isOneOf(end + 1, "+-");
+    if (skipDigits(exponent) > exponent) end = skipDigits(exponent);
+  }
+  return end;
+}
+
 /// What users type: a number in front, 0 without one, and what follows it, in lower case without leading blanks.
 struct Typed {
   explicit Typed(const ZString& text) : Typed(text.ToLower().ToUTF8()) {}
   explicit Typed(const std::string& text) {
-    const auto digitsFrom = [&](size_t at) {
-      while (at < text.size() && IsDigit(text[at])) at++;
-      return at;
-    };
-    const size_t begin = std::min(text.find_first_not_of(" \t\r\n\v\f"), text.size());
-    const size_t digits = begin + (begin < text.size() && (text[begin] == '-' || text[begin] == '+'));
-    size_t end = digitsFrom(digits);
-    // Many people write a decimal comma.
-    const size_t point = end;
-    if (end < text.size() && (text[end] == '.' || text[end] == ',')) {
-      const size_t decimals = digitsFrom(end + 1);
-      if (decimals > end + 1 || (text[end] == '.' && end > digits)) end = decimals;
-    }
-    isNumber = end > digits;
-    if (isNumber && end < text.size() && text[end] == 'e') {
-      const size_t exponent = end + 1 + (end + 1 < text.size() && (text[end + 1] == '-' || text[end + 1] == '+'));
-      if (digitsFrom(exponent) > exponent) end = digitsFrom(exponent);
-    }
-    if (isNumber) {
-      std::string written = text.substr(begin, end - begin);
-      if (point < end && text[point] == ',') written[point - begin] = '.';
-      number = StringToDouble(ZString::FromNarrow(written));
-    }
-    rest = text.substr(std::min(text.find_first_not_of(" \t\r\n\v\f", isNumber ? end : begin), text.size()));
+    const auto skipBlanks = [&](size_t at) { return std::min(text.find_first_not_of(" \t\r\n\v\f", at), text.size()); };
+    const size_t begin = skipBlanks(0), end = EndOfNumber(text, begin);
+    isNumber = end > begin;
+    std::string written = text.substr(begin, end - begin);
+    std::replace(written.begin(), written.end(), ',', '.');
+    number = StringToDouble(ZString::FromNarrow(written));
+    rest = text.substr(skipBlanks(end));
   }
 
   /// The letters that `rest` begins with.
@@ -58,7 +63,7 @@ struct Typed {
     return rest.substr(0, std::find_if_not(rest.begin(), rest.end(), IsLetter) - rest.begin());
   }
 
-  double number = 0;
+  double number;
   bool isNumber;
   std::string rest;
 };
