@@ -21,7 +21,7 @@ ZPlaceholder ZPlaceholder::Read(const ZString& pattern, int& index) {
   while (pattern[index] != u'}') {
     switch (pattern[index++]) {
       case 0:
-        throw ZException("Formatting string ends in an argument.");
+        throw ZException("Formatting string ends in an argument specification.");
       case u'+':
         place.plus = true;
         break;

@@ -41,7 +41,7 @@ TEST(Formatter, PatternThatEndsInsideAPlace) {
       Format(pattern, 1);
       ADD_FAILURE() << pattern;
     } catch (const ZException& e) {
-      EXPECT_EQ(e.message, "Formatting string ends in an argument.");
+      EXPECT_EQ(e.message, "Formatting string ends in an argument specification.");
     }
   }
 }

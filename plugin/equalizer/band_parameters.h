@@ -1,0 +1,63 @@
+#pragma once
+
+#include <vector>
+
+#include "core/relaxed.h"
+#include "plugin/automation_adapter.h"
+
+struct BandPoint;
+class ZEqualizerBase;
+
+/// The bands' settings as host parameters, band by band.
+class BandParameters final : public AutomationAdapter {
+ public:
+  /// The parameters of one band, in their order. Six plain bands have only those up to HarmonicsSemitones.
+  enum Item {
+    Enable,
+    Frequency,
+    Gain,
+    Q,
+    Type,
+    Harmonics,
+    HarmonicsSemitones,
+    Dynamics,
+    Attack,
+    Release,
+    Threshold,
+    ItemCount,
+  };
+
+  explicit BandParameters(ZEqualizerBase& equalizer);
+
+  void SetValue(int index, double value, bool quiet) override;
+  double GetValue(int index) const override;
+  ZString GetName(int index) const override;
+  ZString GetValueName(int index) const override;
+  ZString GetValueNameFrom01(int index, double value) const override;
+  double ParseValueName(int index, const ZString& text) const override;
+  bool IsInterpolated(int index) const override;
+  void SetRamp(int index, double value) override;
+  void ClearRamp(int index) override;
+  void UpdateEditor() override;
+
+  /// Tells the host what the user changed of a band: items from `first` to `last` that differ from what it was told.
+  void SendBandAutomation(int band, int first = 0, int last = ItemCount - 1);
+
+  /// The value that the filters follow: while a ramp runs, that of the ramp.
+  double GetField(int band, Item item) const;
+
+ private:
+  struct Ramp {
+    ZRelaxed<double> value;    // normalized
+    ZRelaxed<bool> running;
+  };
+
+  int ItemsPerBand() const { return count / bandCount; }
+  int BandOf(int index) const { return index / ItemsPerBand(); }
+  Item ItemOf(int index) const { return static_cast<Item>(index % ItemsPerBand()); }
+
+  ZEqualizerBase& equalizer;
+  const int bandCount;
+  std::vector<Ramp> ramps;
+  std::vector<double> lastSent;    // normalized, -1 before the first time; event thread
+};

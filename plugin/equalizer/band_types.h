@@ -1,0 +1,67 @@
+#pragma once
+
+#include "core/enum_catalogue.h"
+#include "core/string.h"
+
+/// What a filter is, as the equalizers' tables describe it.
+struct FilterKindInfo {
+  const char* icon;
+  bool hasGain;        // the band's gain, and with it its dynamics, takes effect
+  bool hasOrder;       // the band's order can be chosen
+  bool hasQ;           // the band's width takes effect
+  bool qAsPercent;     // the width sets an order: shown as a percentage instead of a Q
+  bool startsRow;      // its button begins a new row among the type buttons
+  double maximumQ;     // the highest Q that the automatic equalizer tries
+};
+
+/// The filters that the seven-band equalizer designs.
+enum class FilterKind {
+  Peak,
+  BandShelfHO,
+  BandShelfOrderHO,
+  LowShelfHO,
+  HighShelfHO,
+  LowSlope,
+  HighSlope,
+  LowPassHO,
+  HighPassHO,
+  BandPassHO,
+  LowShelf,
+  HighShelf,
+  LowPass,
+  HighPass,
+  BandPass,
+  Notch,
+  AllPass,
+};
+const FilterKindInfo& GetFilterKindInfo(FilterKind kind);
+
+/// The type that users choose for a band of the seven-band equalizer.
+using DynamicBandType = ZDynamicEqProcessorFilters::FilterType;
+FilterKind GetFilterKind(DynamicBandType type);
+
+/// The two tables of band types: that of the seven-band equalizer, and that of the six-band one in which a type is the
+/// section's own type.
+class BandTypeTable {
+ public:
+  int Count() const { return names.Count(); }
+  /// Types outside the table read as the first.
+  const FilterKindInfo& GetInfo(int type) const;
+  /// The name with its slope and whether it is resonant: "Low-pass (resonant, 12 dB/oct)".
+  ZString GetText(int type) const { return text(type); }
+  /// Reads back GetText and the names in files, ignoring case. -1 for anything else.
+  int FindText(const ZString& text) const;
+
+  const ZEnumNames& names;    // in files
+  ZString (*text)(int type);
+  const FilterKindInfo* (*info)(int type);
+};
+extern const BandTypeTable DynamicBandTypes;
+extern const BandTypeTable GenericBandTypes;
+
+// A band's width is stored as 0 (Q 20) to 1 (Q 0.05).
+
+double QFromWidth(double width);
+double WidthFromQ(double q);
+/// The width of a Q of 0.7071067811865.
+extern const double DefaultWidth;

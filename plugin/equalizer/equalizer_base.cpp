@@ -1,0 +1,76 @@
+#include "plugin/equalizer/equalizer_base.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/random.h"
+#include "plugin/equalizer/band_parameters.h"
+
+namespace {
+
+constexpr int firstEnabledBand = 3;
+constexpr double lowestHighPass = 21, highestLowPass = 19999;    // Hz; beyond, the filter is off
+
+}  // namespace
+
+
+ZEqualizerBase::ZEqualizerBase(Kind kind)
+    : kind(kind),
+      types(kind == Kind::SevenDynamicBands ? DynamicBandTypes : GenericBandTypes),
+      bands(kind == Kind::SevenDynamicBands ? 7 : 6),
+      parameters(std::make_unique<BandParameters>(*this)) {
+  InitDefaultBandPoints();
+}
+
+ZEqualizerBase::~ZEqualizerBase() = default;
+
+std::vector<BandPoint> ZEqualizerBase::MakeDefaultBands() const {
+  int count = static_cast<int>(bands.size());
+  std::vector<BandPoint> fresh(count);
+  for (int i = 0; i < count; i++) {
+    fresh[i].Reset(IsDynamic());
+    fresh[i].Frequency = BandPoint::LowestFrequency +
+                         (BandPoint::HighestFrequency - BandPoint::LowestFrequency) * (i + 1) / (count + 1);
+    fresh[i].Enabled = i == firstEnabledBand;
+  }
+  fresh.front().Type = types.names.Find(IsDynamic() ? "LowShelfHO" : "LowShelf");
+  fresh.back().Type = types.names.Find(IsDynamic() ? "HighShelfHO" : "HighShelf");
+  return fresh;
+}
+
+void ZEqualizerBase::SwapBands(std::vector<BandPoint>& next) {
+  ZSynchronizerGuard hold(lock);
+  std::swap_ranges(bands.begin(), bands.end(), next.begin());
+}
+
+void ZEqualizerBase::InitDefaultBandPoints() {
+  std::vector<BandPoint> fresh = MakeDefaultBands();
+  SwapBands(fresh);
+}
+
+void ZEqualizerBase::RandomizeBands(double amount) {
+  auto move = [&](ZRelaxed<double>& value, double range, double minimum, double maximum) {
+    double step = NextRandom() / 32767.0;
+    value = std::clamp(value + step * 2 * range * amount - range * amount, minimum, maximum);
+  };
+  for (BandPoint& band : bands) {
+    move(band.Frequency, 3, BandPoint::LowestFrequency, BandPoint::HighestFrequency);
+    move(band.Gain, BandPoint::GainRange, -BandPoint::GainRange, BandPoint::GainRange);
+    move(band.Q, 1, 0, 1);
+    if (amount < 0.5) continue;
+    band.Type = static_cast<int>((NextRandomState() >> 16) % types.Count());
+    band.Enabled = (NextRandomState() >> 16 & 1) != 0;
+  }
+}
+
+std::optional<double> ZEqualizerBase::GetHighPass() const {
+  if (!highPassFrequency || GetSoloBand() >= 0 || listening) return {};
+  double frequency = std::pow(10, *highPassFrequency);
+  return frequency >= lowestHighPass ? std::optional(frequency) : std::nullopt;
+}
+
+std::optional<double> ZEqualizerBase::GetLowPass() const {
+  if (!lowPassFrequency || GetSoloBand() >= 0 || listening) return {};
+  double frequency = std::pow(10, *lowPassFrequency);
+  return frequency <= highestLowPass ? std::optional(frequency) : std::nullopt;
+}

@@ -1,0 +1,99 @@
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "core/event.h"
+#include "core/lock.h"
+#include "plugin/equalizer/areas.h"
+#include "plugin/equalizer/band_point.h"
+
+class BandParameters;
+class ZXMLItem;
+struct ZStoreRecord;
+
+/// What an editor shows of an equalizer; null without one. Called on the event thread.
+class EqualizerView {
+ public:
+  virtual void BandsChanged() = 0;
+
+ protected:
+  ~EqualizerView() = default;
+};
+
+/// A parametric equalizer's settings: its bands, the two pass filters around them, what is listened to. Two kinds exist:
+/// the product's seven dynamic bands, and the six plain ones that filter side-chains. Derived classes design the
+/// filters and run them.
+class ZEqualizerBase : public ZEventTarget {
+ public:
+  enum class Kind { SevenDynamicBands, SixBands };
+
+  explicit ZEqualizerBase(Kind kind);
+  ~ZEqualizerBase() override;
+
+  const Kind kind;
+  const BandTypeTable& types;
+  bool IsDynamic() const { return kind == Kind::SevenDynamicBands; }
+
+  std::span<BandPoint> GetBands() { return bands; }
+  std::span<const BandPoint> GetBands() const { return bands; }
+  /// All bands at their defaults: spread over the spectrum, the fourth one on.
+  void InitDefaultBandPoints();
+  /// Moves all bands at random; from an amount of 0.5 on types and switches too.
+  void RandomizeBands(double amount);
+
+  /// Designs the filters from the settings. Under `lock`, on any thread; allocates nothing.
+  virtual void UpdateFilters() = 0;
+  /// Settings were changed: UpdateFilters runs soon. Any thread.
+  virtual void RequestUpdate() { UpdateFilters(); }
+
+  /// Saves or loads bands, areas, listening and pass filters. A band that a document doesn't have ends switched off.
+  void Serialize(ZStoreRecord& record);
+  static void SaveBand(const BandPoint& band, ZXMLItem& item, bool dynamic);
+  /// What the item lacks takes its default, but for position, gain and type.
+  static void LoadBand(BandPoint& band, const ZXMLItem& item, bool dynamic);
+
+  /// Band settings as host parameters, 11 a band (7 for six bands). Owned by the equalizer.
+  BandParameters& GetParameters() { return *parameters; }
+
+  /// The pass filters' frequencies, log10 of Hz; owned elsewhere. A pass filter without one stays off.
+  void BindHighPassFrequency(ZRelaxed<double>* value) { highPassFrequency = value; }
+  void BindLowPassFrequency(ZRelaxed<double>* value) { lowPassFrequency = value; }
+  /// In Hz, when the filter is on: a frequency at its end of the range switches it off, and so does listening.
+  std::optional<double> GetHighPass() const;
+  std::optional<double> GetLowPass() const;
+  ZRelaxed<int> highPassType{1}, lowPassType{1};    // slopes: 6 dB an octave, then 12 times the value
+
+  // Listening: to a spot of the spectrum, or to the band that is being dragged.
+  ZRelaxed<bool> autoListenEnabled;
+  ZRelaxed<int> currentBand{-1};    // being dragged
+  ZRelaxed<bool> listening;
+  ZRelaxed<double> listenFrequency{1000};    // Hz
+  ZRelaxed<double> listenWidth{0.5};
+  ZRelaxed<int> monitoredBand{-1};    // whose detector is heard
+  /// The one band that is heard alone, -1 without one.
+  int GetSoloBand() const { return autoListenEnabled ? currentBand.Get() : -1; }
+
+  ZAreas areas;
+  ZRelaxed<double> sampleRate;    // Hz, 0 until processing is prepared
+  ZRelaxed<bool> bandsOn{true};
+  std::atomic<bool> filtersChanged{false};    // the editor draws its curves anew
+  EqualizerView* view = nullptr;              // event thread
+
+  /// Guards the band's curves and the designed filters. Null: the owner keeps changes and processing apart.
+  ZSynchronizer* lock = nullptr;
+
+ private:
+  std::vector<BandPoint> MakeDefaultBands() const;
+  /// Takes the bands over, and leaves the old ones to the caller.
+  void SwapBands(std::vector<BandPoint>& next);
+  void SerializePassFilter(ZStoreRecord& record, ZRelaxed<double>* frequency, ZRelaxed<int>& type, bool lowPass);
+
+  std::vector<BandPoint> bands;    // their number never changes
+  std::unique_ptr<BandParameters> parameters;
+  ZRelaxed<double>* highPassFrequency = nullptr;
+  ZRelaxed<double>* lowPassFrequency = nullptr;
+};

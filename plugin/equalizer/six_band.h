@@ -1,0 +1,30 @@
+#pragma once
+
+#include <array>
+
+#include "dsp/biquad.h"
+#include "plugin/equalizer/equalizer_base.h"
+
+/// The plain equalizer that modulators hear their side-chain through. It has no pass filters.
+/// The owner keeps UpdateFilters and Process apart.
+class ZEqualizerProcessor final : public ZEqualizerBase {
+ public:
+  /// Six bands, each with its harmonic copies.
+  static constexpr int MaximumSections = 6 * (1 + BandPoint::MaximumHarmonics);
+  /// One for each channel; a new one is silent.
+  using ChannelState = std::array<ZAudioFilters::FilterState, MaximumSections>;
+
+  ZEqualizerProcessor() : ZEqualizerBase(Kind::SixBands) {}
+
+  void UpdateFilters() override;
+  /// The destination may be the source.
+  void Process(ChannelState& state, const float* source, float* destination, int frames) const;
+  std::span<const ZAudioFilters::Filter> GetSections() const { return {sections.data(), size_t(sectionCount)}; }
+
+ private:
+  void DesignBand(const BandPoint& band, bool solo);
+  void AddSection(ZAudioFilters::FilterType type, double gain, double frequency, double Q);
+
+  std::array<ZAudioFilters::Filter, MaximumSections> sections;
+  int sectionCount = 0;
+};

@@ -1,0 +1,197 @@
+#include "core/memory_stream.h"
+#include "core/xml_item.h"
+#include "dsp/biquad_design.h"
+#include "plugin/equalizer/band_parameters.h"
+#include "plugin/equalizer/six_band.h"
+
+namespace {
+
+class SevenBands : public ZEqualizerBase {
+ public:
+  SevenBands() : ZEqualizerBase(Kind::SevenDynamicBands) {
+    BindHighPassFrequency(&highPass);
+    BindLowPassFrequency(&lowPass);
+  }
+  void UpdateFilters() override { updates++; }
+  int updates = 0;
+  ZRelaxed<double> highPass{BandPoint::LowestFrequency}, lowPass{BandPoint::HighestFrequency};
+};
+
+ZXMLItem Read(const char* text) {
+  ZMemoryStream stream;
+  stream.SetData(text, strlen(text));
+  ZXMLItem item;
+  item.Load(stream);
+  return item;
+}
+
+std::string Write(ZEqualizerBase& equalizer) {
+  ZXMLItem item("settings");
+  ZStoreRecord record{true, item};
+  equalizer.Serialize(record);
+  ZMemoryStream stream;
+  item.Save(stream);
+  auto bytes = stream.GetBytes();
+  return {bytes.begin(), bytes.end()};
+}
+
+void Load(ZEqualizerBase& equalizer, const char* text) {
+  ZXMLItem item = Read(text);
+  ZStoreRecord record{false, item};
+  equalizer.Serialize(record);
+}
+
+double HertzOf(const BandPoint& band) { return std::pow(10, band.Frequency); }
+
+TEST(Equalizer, StartsWithBandsSpreadOverTheSpectrum) {
+  SevenBands seven;
+  const double hertz[] = {47.4, 112.5, 266.7, 632.5, 1500, 3557, 8434};
+  for (int i = 0; i < 7; i++) {
+    EXPECT_NEAR(HertzOf(seven.GetBands()[i]) / hertz[i], 1, 1e-3) << i;
+    EXPECT_EQ(seven.GetBands()[i].Enabled, i == 3) << i;
+  }
+  EXPECT_EQ(seven.types.GetText(seven.GetBands()[0].Type), ZString("Low-shelf"));
+  EXPECT_EQ(seven.types.GetText(seven.GetBands()[6].Type), ZString("High-shelf"));
+}
+
+TEST(Equalizer, SavesOnlyWhatIsNotUsual) {
+  SevenBands equalizer;
+  std::string text = Write(equalizer);
+  EXPECT_NE(text.find(R"(<point Dynamics.Mode="Filtered compensated" Dynamics.Shape="Squared" enabled="0" )"
+                      R"(q="0.707107" type="LowShelfHO" x="1.67602999566" y="0">)"),
+            std::string::npos)
+      << text;
+  EXPECT_EQ(text.find("Order"), std::string::npos);
+  EXPECT_EQ(text.find("HighPassF"), std::string::npos);
+}
+
+TEST(Equalizer, SavesAgainWhatItLoaded) {
+  SevenBands first, second;
+  BandPoint& band = first.GetBands()[2];
+  band.Enabled = true;
+  band.Gain = -3.25;
+  band.Order = 3;
+  band.Harmonics[4] = false;
+  band.DynamicsDepth = 12;
+  band.DynamicsSideChain = true;
+  band.DynamicGainShape.Points[1].Y = 0.5;
+  first.highPass = 2;
+  first.highPassType = 4;
+  first.areas.items.push_back({.name = "Vocals", .minimum = 2.3, .maximum = 3.6});
+  std::string text = Write(first);
+  Load(second, text.c_str());
+  EXPECT_EQ(Write(second), text);
+  EXPECT_EQ(second.GetBands()[2].DynamicGainShape.Points[1].Y, 0.5);
+  EXPECT_DOUBLE_EQ(*second.GetHighPass(), 100);
+}
+
+TEST(Equalizer, HoldsLoadedValuesToTheirRanges) {
+  SevenBands equalizer;
+  Load(equalizer, R"(<settings HighPassF="nan"><Graph>
+    <point x="9" y="99" type="notch" Order="77" Harmonics.MaxCount="-3" Dynamics.Attack="1e9"/>
+    <point x="inf" y="-99" q="20" type="unheard of" Dynamics.Depth="nan"/>
+    <point enabled="0"><Harmonics><Item3 value="0"/></Harmonics></point></Graph></settings>)");
+  auto bands = equalizer.GetBands();
+  EXPECT_DOUBLE_EQ(HertzOf(bands[0]), 20000);
+  EXPECT_EQ(bands[0].Gain, 24);
+  EXPECT_EQ(bands[0].Q, 1) << "without a width: the widest";
+  EXPECT_EQ(bands[0].Type, static_cast<int>(DynamicBandType::Notch));
+  EXPECT_EQ(bands[0].Order, 9);
+  EXPECT_EQ(bands[0].HarmonicsMaxCount, 0);
+  EXPECT_EQ(bands[0].DynamicsAttack, 1);
+  EXPECT_TRUE(std::isfinite(bands[1].Frequency));
+  EXPECT_EQ(bands[1].Q, 0);
+  EXPECT_EQ(bands[1].Type, 0);
+  EXPECT_EQ(bands[1].DynamicsDepth, 0);
+  EXPECT_FALSE(bands[2].Harmonics[3]);
+  EXPECT_FALSE(bands[3].Enabled) << "a band that the document lacks is off";
+  EXPECT_FALSE(equalizer.GetHighPass());
+}
+
+TEST(Equalizer, ListeningSwitchesThePassFiltersOff) {
+  SevenBands equalizer;
+  EXPECT_FALSE(equalizer.GetHighPass());
+  equalizer.highPass = std::log10(21.001);
+  EXPECT_TRUE(equalizer.GetHighPass());
+  equalizer.autoListenEnabled = true;
+  equalizer.currentBand = 2;
+  EXPECT_FALSE(equalizer.GetHighPass());
+  equalizer.currentBand = -1;
+  EXPECT_TRUE(equalizer.GetHighPass());
+}
+
+TEST(BandParameters, TextsReadBackAsTheirValue) {
+  SevenBands seven;
+  ZEqualizerProcessor six;
+  for (ZEqualizerBase* equalizer : {static_cast<ZEqualizerBase*>(&seven), static_cast<ZEqualizerBase*>(&six)}) {
+    BandParameters& parameters = equalizer->GetParameters();
+    for (int i = 0; i < parameters.count; i++)
+      for (double value : {0.0, 0.13, 0.5, 0.77, 1.0}) {
+        parameters.SetValue(i, value, true);
+        ZString text = parameters.GetValueName(i);
+        double read = parameters.ParseValueName(i, text);
+        parameters.SetValue(i, read, true);
+        EXPECT_EQ(parameters.GetValueName(i), text) << parameters.GetName(i).ToUTF8() << " at " << value;
+      }
+  }
+}
+
+TEST(BandParameters, HostsSeeTheBandsInOrder) {
+  SevenBands equalizer;
+  BandParameters& parameters = equalizer.GetParameters();
+  EXPECT_EQ(parameters.count, 77);
+  EXPECT_EQ(parameters.GetName(0), ZString("Equalizer band 1 - Enable 1"));
+  EXPECT_EQ(parameters.GetName(28), ZString("Equalizer band 3 - Harmonics semitones 3"));
+  EXPECT_EQ(parameters.GetName(76), ZString("Equalizer band 7 - Threshold 7"));
+
+  struct {
+    int index;
+    double value;
+    const char* text;
+  } cases[] = {{1, 0.566323, "1000 Hz"}, {2, 0.375, "-6.00 dB"}, {4, 0.5, "Low-slope"}, {4, 1, "All-pass (resonant, 0 dB/oct)"},
+               {8, 0, "Auto"},           {8, 0.5, "63 ms"},      {10, 0.5, "-12.0 dB"}};
+  for (auto& c : cases) {
+    parameters.SetValue(c.index, c.value, true);
+    EXPECT_EQ(parameters.GetValueName(c.index), ZString(c.text));
+  }
+  EXPECT_EQ(equalizer.updates, 0);
+  parameters.SetValue(2, 0.5, false);
+  EXPECT_EQ(equalizer.updates, 1);
+}
+
+TEST(BandParameters, RampsLeaveTheBandAlone) {
+  SevenBands equalizer;
+  BandParameters& parameters = equalizer.GetParameters();
+  parameters.SetValue(2, 1, true);
+  parameters.SetRamp(2, 0.5);
+  EXPECT_EQ(parameters.GetField(0, BandParameters::Gain), 0);
+  EXPECT_EQ(equalizer.GetBands()[0].Gain, 24);
+  parameters.ClearRamp(2);
+  EXPECT_EQ(parameters.GetField(0, BandParameters::Gain), 24);
+}
+
+TEST(SixBands, DesignsBandsWithTheirHarmonics) {
+  ZEqualizerProcessor equalizer;
+  equalizer.sampleRate = 48000;
+  BandPoint& band = equalizer.GetBands()[3];
+  band.Frequency = 3;
+  band.Gain = 6;
+  equalizer.UpdateFilters();
+  ASSERT_EQ(equalizer.GetSections().size(), 1u);
+  EXPECT_NEAR(ZAudioFilters::ResponseInDecibels(equalizer.GetSections(), 1000, 48000), 6, 1e-6);
+
+  band.HarmonicsDepth = 0.5;
+  band.Harmonics[0] = false;
+  equalizer.UpdateFilters();
+  std::vector<std::pair<double, double>> sections;
+  for (auto& section : equalizer.GetSections()) sections.push_back({section.frequency, section.gain});
+  EXPECT_EQ(sections, (std::vector<std::pair<double, double>>{{1000, 6}, {4000, 1.5}, {8000, 0.75}, {16000, 0.375}}));
+
+  band.Type = static_cast<int>(ZAudioFilters::FilterType::LowPass);
+  band.Order = 3;
+  band.Harmonics[0] = true;
+  equalizer.UpdateFilters();
+  EXPECT_EQ(equalizer.GetSections().size(), 4u);
+}
+
+}  // namespace
