@@ -91,7 +91,7 @@ void ZAudioPlugin::SetParameterIfChanged(int identifier, double value, bool quie
 
 void ZAudioPlugin::DriveParameter(int identifier, double value) {
   SetParameterIfChanged(identifier, value);
-  if (identifier < 0 || identifier >= GetParameterCount() || parameters[identifier].ramp < 0) return;
+  if (!isInBlock || !FindAutomationAdapter(identifier) || parameters[identifier].ramp < 0) return;
   Ramp& ramp = ramps[parameters[identifier].ramp];
   if (ramp.active) ramp.adapter->ClearRamp(ramp.index);
   ramp.active = false;

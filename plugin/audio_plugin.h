@@ -78,7 +78,8 @@ class ZAudioPlugin : public ZMIDIProcessor {
   void SetParameter(int identifier, double value, bool quiet = false);
   /// Only when it differs by more than 1e-7.
   void SetParameterIfChanged(int identifier, double value, bool quiet = false);
-  /// For modulators, within a block: the value counts at once, in place of any ramp.
+  /// For modulators and their like, under channelCountLock. Within a block the value counts at once, in place of any
+  /// ramp; between blocks this is SetParameterIfChanged.
   void DriveParameter(int identifier, double value);
   double GetParameter(int identifier) const;
   ZString GetParameterName(int identifier) const;
@@ -212,7 +213,8 @@ class ZAudioPlugin : public ZMIDIProcessor {
   std::vector<std::unique_ptr<AutomationAdapter>> ownedAdapters;
   std::vector<AutomationAdapter*> adapters;
   std::vector<Parameter> parameters;  // by identifier
-  std::vector<Ramp> ramps;            // audio thread
+  std::vector<Ramp> ramps;            // under channelCountLock
+  bool isInBlock = false;             // under channelCountLock: whoever reads true is the audio thread
   std::atomic<bool> editorsNeedUpdate{false};
   std::atomic<bool> resetInterpolation{true};
 

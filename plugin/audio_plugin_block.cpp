@@ -33,6 +33,7 @@ void ZAudioPlugin::ProcessHostBlock(const float* const* inputs, float* const* ou
   if (processingLock.TryLock()) {
     channelCountLock.Lock();
     const double position = time.position;
+    isInBlock = true;
     try {
       // A block without frames goes the road as well: hosts send them to have parameters taken.
       if (processing) do {
@@ -43,6 +44,7 @@ void ZAudioPlugin::ProcessHostBlock(const float* const* inputs, float* const* ou
     } catch (...) {
       // Silence from here on: the host gets no exception.
     }
+    isInBlock = false;
     time.position = position;
     channelCountLock.Unlock();
     processingLock.Unlock();

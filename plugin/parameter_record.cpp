@@ -114,6 +114,7 @@ double ZParameterRecord::ToNormalized(double value) const {
 
 ZString ZParameterRecord::GetText(double shown) const {
   if (kind == ZParameterKind::Boolean || kind == ZParameterKind::Group) return OnOffText(shown >= 0.5);
+  if (texts) return texts->FormatValue(*this, shown);
   if (unit) return unit->format(shown);
   switch (kind) {
     case ZParameterKind::Number:
@@ -136,6 +137,7 @@ double ZParameterRecord::ParseText(const ZString& input) const {
     if (EqualNoCase(input, "On")) return 1;
     return StringToDouble(input) >= 0.5;
   }
+  if (texts) return HoldToRange(texts->ReadValue(*this, input));
   if (unit) return HoldToRange(unit->read(input).value_or(value));
   if (kind == ZParameterKind::Enumeration) {
     for (size_t i = 0; i < valueNames.size(); i++)

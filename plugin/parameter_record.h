@@ -7,6 +7,18 @@
 
 class ZXMLItem;
 struct ZUnit;
+struct ZParameterRecord;
+
+/// Texts of values that only their owner can tell: a multiparameter shows the units of what it moves.
+/// Any thread; changes nothing.
+class ZParameterTexts {
+ public:
+  virtual ZString FormatValue(const ZParameterRecord& record, double value) const = 0;
+  virtual double ReadValue(const ZParameterRecord& record, const ZString& text) const = 0;
+
+ protected:
+  ~ZParameterTexts() = default;
+};
 
 enum class ZParameterKind {
   None = 0,
@@ -31,8 +43,9 @@ struct ZParameterRecord {
   ZString helpText;
   ZString titlePrefix;  // the title is prefix and part, joined by a dash
   ZString titlePart;
-  ZString displayFormat;        // a formatter pattern, used without a unit
-  const ZUnit* unit = nullptr;  // of core/unit_text.h
+  ZString displayFormat;                   // a formatter pattern, used without a unit
+  const ZUnit* unit = nullptr;             // of core/unit_text.h
+  const ZParameterTexts* texts = nullptr;  // in place of format and unit; outlives the record
   int sortKey = 0;  // hosts number parameters in the order of these keys, equal ones in the order of their records
 
   double minimum = 0;

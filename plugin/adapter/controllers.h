@@ -1,0 +1,118 @@
+#pragma once
+
+#include <array>
+#include <atomic>
+#include <functional>
+
+#include "core/enum_catalogue.h"
+#include "plugin/midi_processor.h"
+#include "plugin/parameter_record.h"
+
+class ZAudioPlugin;
+struct ZStoreRecord;
+
+// MIDI channels are 1 to 16 here, 0 stands for all. Numbers and switches of the records change on any thread, their
+// texts under the plug-in's channelCountLock.
+
+/// Moves one parameter by a MIDI controller. Its source is a controller's number or one of the names below.
+struct ZController {
+  enum Source { Aftertouch = 128, PitchBend = 129, VelocityOnOff = 130, VelocityOn = 131 };
+
+  ZController();
+
+  ZParameterRecord Enabled;
+  ZRelaxed<int> ParameterID{0};
+  ZString ParameterName;
+  ZParameterRecord Value;     // where the movement starts, or its middle
+  ZParameterRecord MaxValue;  // where it ends in an interval
+  ZParameterRecord Range;
+  ZRelaxed<ZRangeMode> RangeMode{ZRangeMode::Interval};
+  ZParameterRecord Invert;
+  ZRelaxed<int> Channel{0};
+  ZRelaxed<int> Controller{1};
+
+  void Store(const ZStoreRecord& record, const ZAudioPlugin& plugin);
+};
+
+/// Moves one parameter by notes: by their pitch, or as a switch.
+struct ZNoteController {
+  ZNoteController();
+
+  ZParameterRecord Enabled;
+  ZParameterRecord Value;     // low or off
+  ZParameterRecord MaxValue;  // high or on
+  ZRelaxed<int> ParameterID{0};
+  ZString ParameterName;
+  ZRelaxed<ZNoteControllerMode> Mode{ZNoteControllerMode::Logarithmic};
+  ZRelaxed<int> Channel{0};
+  ZRelaxed<int> Note{48};  // of the switches
+
+  void Store(const ZStoreRecord& record, const ZAudioPlugin& plugin);
+};
+
+/// The plug-in's MIDI controllers and note controllers: what MIDI does to its parameters. Attached to the plug-in, it
+/// hears what others have left to it.
+class ZMIDIControllers final : public ZMIDIProcessorBase {
+ public:
+  static constexpr int Count = 32;
+
+  explicit ZMIDIControllers(ZAudioPlugin& plugin) : plugin(plugin) {}
+
+  std::array<ZController, Count> Controllers;
+  std::array<ZNoteController, Count> NoteControllers;
+  ZRelaxed<bool> ControllersEnabled{false};
+  ZRelaxed<bool> NoteControllersEnabled{false};
+
+  // One control that steps through the presets: a move below a third goes back, one above two thirds goes on.
+
+  ZRelaxed<bool> PresetSwitchEnabled{false};
+  ZRelaxed<int> PresetSwitchController{0};
+  ZRelaxed<int> PresetSwitchChannel{0};
+  /// -1 or 1. On the audio thread.
+  std::function<void(int step)> onPresetStep;
+
+  /// The last control or note that came in, for windows that learn: they ask on their timer. Each comes once.
+  struct Received {
+    int channel;
+    int number;  // the source, or the note
+  };
+  std::optional<Received> TakeReceivedController() { return Take(receivedController); }
+  std::optional<Received> TakeReceivedNote() { return Take(receivedNote); }
+
+  /// Forgets held notes. With each new preparation of the sound.
+  void Reset() { heldNotes = 0; }
+
+  /// The controller that moves the parameter of that identifier text, or else a free one, set up for it. Returns its
+  /// index. Throws "Sorry, all controllers are already in use.".
+  int AssignController(const ZString& parameterName);
+  /// Points controllers that are off at the multiparameters: the first one, and one for each that has a name.
+  void AssignDefaultControllers(std::span<const ZString> multiParameterNames);
+  void DisableAll();
+
+  /// The tables, without the switches.
+  void StoreControllers(const ZStoreRecord& record);
+
+  /// Adds the parameters that hosts see, once. `onChange` is posted when an editor should show them anew.
+  void CreateControllerParameters(const std::function<void()>& onChange);
+
+  // Audio thread.
+
+  void ProcessNote(const ZNoteRecord& note) override;
+  void ProcessAftertouch(int frame, double time, int channel, int note, double value) override;
+  void ProcessPitchBend(int frame, double time, int channel, double value) override;
+  bool ProcessMIDIController(int frame, double time, int channel, int controller, double value) override;
+
+ private:
+  void ApplySource(int channel, int source, double x);
+  void SwitchPreset(int channel, int source, double value);
+  void ApplyPitch(const ZNoteController& controller) const;
+  void ApplySwitchNote(const ZNoteController& controller, const ZNoteRecord& note) const;
+  std::optional<Received> Take(std::atomic<int>& place);
+
+  ZAudioPlugin& plugin;
+  int heldNotes = 0;  // audio thread, as the next two
+  int lastNote = 60;
+  double presetSwitchLastValue = 0.5;
+  std::atomic<int> receivedController{-1};  // channel * 256 + number
+  std::atomic<int> receivedNote{-1};
+};

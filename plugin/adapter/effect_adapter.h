@@ -1,0 +1,112 @@
+#pragma once
+
+#include <array>
+#include <memory>
+
+#include "core/event_thread.h"
+#include "core/worker.h"
+#include "plugin/adapter/adapter_view.h"
+#include "plugin/adapter/controllers.h"
+#include "plugin/adapter/multiparameter.h"
+#include "plugin/audio_plugin.h"
+#include "plugin/effect_host.h"
+#include "plugin/modulators/modulator.h"
+#include "plugin/modulators/phase_sync_groups.h"
+
+class ZPlugin;
+
+/// Turns an effect into a whole plug-in: it creates and owns the effect, and adds modulators, multiparameters, MIDI
+/// controllers, presets and the state. The shell of the house's products derives from it.
+///
+///     auto plugin = std::make_unique<Shell>();
+///     if (!plugin->Initialize("Brenvik", "Tarnwell", interface)) return nullptr;
+///
+/// Subclasses call Finish first in their destructors: no job and no event reaches them from then on.
+class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudioPlugin {
+ public:
+  using ZLFO = ::ZLFO;
+  using ZMultiParameter = ::ZMultiParameter;
+  using ZController = ::ZController;
+  using ZNoteController = ::ZNoteController;
+
+  ZAudioEffectPluginToAudioPluginAdapter();
+  ~ZAudioEffectPluginToAudioPluginAdapter() override;
+
+  /// Once, before anything else. False: the effect could not be created, and the plug-in is of no use.
+  bool Initialize(const ZString& productName, const ZString& maker, ZEffectInterface effectInterface);
+  ZPlugin* GetEffect() const { return effect; }
+
+  std::array<ZLFO, 4> Modulators;
+  ZRelaxed<bool> ModulatorsEnabled{true};
+  std::array<ZMultiParameter, 4> MultiParameters;
+  ZMIDIControllers MIDIControllers;
+  /// The longest block, in internal frames, that is processed in one piece while parameters are moved.
+  ZRelaxed<int> MaxLFOBlockSize{32};
+
+  // State and presets
+
+  /// The whole state. Loading throws and keeps the old one when the item can't be read.
+  void Store(ZStoreRecord& record) override;
+  /// What presets hold: the effect, modulators, controllers, multiparameters.
+  void StoreSettings(const ZStoreRecord& record);
+
+  /// Steps to the next preset (1) or the previous one (-1), soon, on the worker. Any thread, never waits.
+  void SwitchPreset(int step);
+  /// The step itself. On the worker.
+  virtual void LoadAdjacentPreset(int step) {}
+
+  /// For long jobs, and for what the audio thread has others do.
+  ZWorker& GetWorker() { return worker; }
+
+  /// Adds the measured factor to the effect's output gain. False when it has none; factors that are not above 0 change
+  /// nothing.
+  bool ApplyOutputGain(double factor);
+
+  // Towards an editor
+
+  /// Null takes it away. On the GUI thread.
+  void SetView(ZAdapterView* next) { view = next; }
+  /// Calls the view on the GUI thread, if there is one by then. Not on the audio thread.
+  void PostToView(std::function<void(ZAdapterView&)> call);
+  /// Null takes them away; no block uses them once this returns.
+  void SetMeters(ZMeterSink* next);
+
+  /// The user's changes also teach the modulators and multiparameters that learn.
+  void SendAutomation(int identifier, double value) override;
+
+ protected:
+  /// Ends the worker and takes this object out of all events.
+  void Finish();
+
+  void PrepareEffect(double rate, int channels, int maximumBlock) override;
+  void PreProcess(int frames) override;
+  void PostProcess(const float* const* inputs, const float* const* outputs, int frames) override;
+  void PrepareForProcessingOnce(int frames) override;
+  void Process(const float* const* inputs, float* const* outputs, int frames) override;
+  void OnParametersInterpolated() override;
+  int GetProcessingLatency() const override;
+  int GetTailLength() const override;
+  bool ApplyGainCompensation(double factor) override { return ApplyOutputGain(factor); }
+
+ private:
+  void CreateParameters();
+  void FeedInputMeters(const float* const* inputs, int frames);
+
+  ZEventThreadUser eventThread;
+  std::unique_ptr<ZAudioEffectPluginHost> effectHost;
+  ZPlugin* effect = nullptr;  // owned by effectHost
+
+  ZPhaseSyncGroups phaseSyncGroups;  // audio thread
+  int channels = 0;                  // that the effect processes; under processingLock
+  bool isModulating = false;         // audio thread
+
+  ZParameterRecord presetTriggerPrevious, presetTriggerNext;  // hosts step through the presets by raising them
+  double lastTriggers[2] = {};                                // audio thread
+  std::atomic<int> pendingPresetStep{0};
+  int presetStepRequest = 0;  // its number at the worker
+
+  ZAdapterView* view = nullptr;  // GUI thread
+  ZMeterSink* meters = nullptr;  // under channelCountLock
+
+  ZWorker worker;  // the last member: its jobs end first
+};
