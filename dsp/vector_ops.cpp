@@ -101,6 +101,16 @@ BRENVIK_CLONES void clamp(float* d, float low, float high, int n) {
   }
 }
 
+BRENVIK_CLONES void makeFinite(float* d, int n) {
+  constexpr float most = 1e30f;
+  constexpr int32_t exponent = 0x7F800000;
+  EACH {
+    const float x = (std::bit_cast<int32_t>(d[i]) & exponent) == exponent ? 0 : d[i];
+    const float raised = x < -most ? -most : x;
+    d[i] = raised > most ? most : raised;
+  }
+}
+
 BRENVIK_CLONES void raiseBelow(float* d, float level, int n) {
   EACH d[i] = d[i] < level ? level : d[i];
 }

@@ -55,7 +55,9 @@ void stereoMatrix(float* left, float* right, const float* leftIn, const float* r
 void ramp(float* d, const float* s, float start, float step, int n);
 
 void clamp(float* d, float low, float high, int n);  // low above high gives high
-void raiseBelow(float* d, float level, int n);       // what is below the level becomes the level
+/// What is infinite or undefined becomes 0, and the rest is held to +-1e30: sums and filters of it stay finite.
+void makeFinite(float* d, int n);
+void raiseBelow(float* d, float level, int n);  // what is below the level becomes the level
 void square(float* d, const float* s, int n);
 void squareRoot(float* d, int n);  // of a negative number: 0
 

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <vector>
+
+/// The mean of the newest values.
+class ZMovingAverage {
+ public:
+  ZMovingAverage() { SetLength(1); }
+
+  /// How many values count, at least 1; starts again from 0. Allocates.
+  void SetLength(double length);
+  /// What is infinite or undefined counts as 0.
+  void Add(const float* values, int count);
+  double Mean() const { return sum > 0 ? sum / double(ring.size()) : 0; }
+
+ private:
+  std::vector<float> ring;
+  int position = 0;
+  double sum = 0;
+  double sinceStart = 0;  // of the values before the position
+};

@@ -1,0 +1,109 @@
+#include <gtest/gtest.h>
+
+#include "core/exception.h"
+#include "dsp/delay_line.h"
+#include "dsp/resample.h"
+#include "dsp/sample_queue.h"
+#include "tests/dsp/signals.h"
+
+namespace {
+
+using Floats = std::vector<float>;
+
+Floats Read(ZArrayQueue& queue, int n) {
+  Floats out(n);
+  queue.Read(out.data(), n);
+  return out;
+}
+
+TEST(SampleQueue, GivesSamplesBackInOrder) {
+  ZArrayQueue queue;
+  const Floats noise = Noise(3000);
+  Floats out;
+  int written = 0;
+  // In and out in uneven steps, so that the ring turns and grows while it is turned.
+  for (int step = 1; written < 3000; step = step * 3 % 97 + 1) {
+    const int n = std::min(step, 3000 - written);
+    queue.Append(noise.data() + written, n);
+    written += n;
+    const Floats some = Read(queue, queue.Count() * 2 / 3);
+    out.insert(out.end(), some.begin(), some.end());
+  }
+  const Floats rest = Read(queue, queue.Count());
+  out.insert(out.end(), rest.begin(), rest.end());
+  EXPECT_EQ(out, noise);
+}
+
+TEST(SampleQueue, RefusesWhatItDoesNotHold) {
+  ZArrayQueue queue;
+  const Floats three = {1, 2, 3};
+  queue.Append(three.data(), 3);
+  EXPECT_THROW(Read(queue, 4), ZException);
+  queue.Drop(1);
+  EXPECT_EQ(Read(queue, 2), (Floats{2, 3}));
+  EXPECT_EQ(queue.Count(), 0);
+}
+
+TEST(SampleQueue, DelaysByWhatItHolds) {
+  for (const int delay : {0, 1, 3, 4, 100}) {
+    ZArrayQueue queue;
+    queue.AppendZeros(delay);
+    Floats x = Noise(500), expected = x;
+    expected.insert(expected.begin(), delay, 0.0f);
+    expected.resize(500);
+    for (int start = 0, n = 1; start < 500; start += n, n = std::min(n * 2, 500 - start))
+      queue.DelayThrough(x.data() + start, x.data() + start, n);
+    EXPECT_EQ(x, expected) << delay;
+    EXPECT_EQ(queue.Count(), delay);
+  }
+}
+
+TEST(DelayLine, DelaysAndStretches) {
+  ZAudioFilters::Delay delay;
+  EXPECT_TRUE(delay.SetLength(3));
+  Floats x = {1, 2, 3, 4};
+  delay.Process(x.data(), x.data(), 4);
+  EXPECT_EQ(x, (Floats{0, 0, 0, 1}));
+  // 2, 3 and 4 wait: they fill a longer line in straight lines, a shorter one with their ends.
+  ZAudioFilters::Delay squeezed = delay;
+  EXPECT_TRUE(delay.SetLength(5));
+  EXPECT_FALSE(delay.SetLength(5));
+  x.assign(6, 9);
+  delay.Process(x.data(), x.data(), 6);
+  EXPECT_EQ(x, (Floats{2, 2.5f, 3, 3.5f, 4, 9}));
+  EXPECT_TRUE(squeezed.SetLength(2));
+  x.assign(2, 0);
+  squeezed.Process(x.data(), x.data(), 2);
+  EXPECT_EQ(x, (Floats{2, 4}));
+  EXPECT_TRUE(squeezed.SetLength(0));
+  EXPECT_EQ(squeezed.Length(), 1);
+}
+
+TEST(Resample, CubicGoesThroughTheSamples) {
+  const Floats s = {0, 1, 4, 9, 16, 25, 36};  // a parabola: the curve through its samples is the parabola itself
+  Floats out(8);
+  vec::resampleCubic(out.data(), s.data(), 1, 0.5, 8, 4);
+  for (int i = 0; i < 8; ++i) EXPECT_NEAR(out[i], (1 + i * 0.5) * (1 + i * 0.5), 1e-5) << i;
+  const std::vector<int16_t> whole = {0, 16384, -32768, 0, 0};
+  vec::resampleCubic(out.data(), whole.data(), 1, 1, 2, 2);
+  EXPECT_EQ(out[0], 0.5f);
+  EXPECT_EQ(out[1], -1);
+}
+
+TEST(Resample, LinearKeepsTheEnds) {
+  const struct {
+    Floats from, to;
+  } cases[] = {{{1, 2, 4}, {1, 1.5f, 2, 3, 4}}, {{1, 1.5f, 2, 3, 4}, {1, 2, 4}}, {{1, 5, 9}, {1, 9}}, {{7}, {7, 7}}};
+  for (const auto& c : cases) {
+    Floats values = c.from;
+    vec::resizeLinear(values, int(c.to.size()));
+    EXPECT_EQ(values, c.to);
+  }
+  Floats values = {-2, 0, 2}, equal = {3, 3};
+  vec::normalizeToUnitRange(values.data(), values.data(), 3);
+  EXPECT_EQ(values, (Floats{0, 0.5f, 1}));
+  vec::normalizeToUnitRange(equal.data(), equal.data(), 2);
+  EXPECT_EQ(equal, (Floats{3, 3}));
+}
+
+}  // namespace

@@ -1,0 +1,122 @@
+#include "dsp/gain_compensation.h"
+
+#include <gtest/gtest.h>
+
+#include "dsp/biquad_design.h"
+#include "dsp/vector_ops.h"
+#include "tests/dsp/signals.h"
+
+namespace {
+
+TEST(MovingAverage, IsTheMeanOfTheNewestValues) {
+  const std::vector<float> noise = Noise(5000);
+  ZMovingAverage average;
+  average.SetLength(100.9);
+  int done = 0;
+  for (const int n : {1, 50, 60, 99, 100, 101, 1000}) {
+    average.Add(noise.data() + done, n);
+    done += n;
+    double sum = 0;
+    for (int i = std::max(done - 100, 0); i < done; ++i) sum += noise[i];
+    EXPECT_NEAR(average.Mean(), std::max(sum / 100, 0.0), 1e-12) << n;
+  }
+}
+
+TEST(MovingAverage, ForgetsLoudAndBrokenValues) {
+  ZMovingAverage average;
+  average.SetLength(1000);
+  std::vector<float> values = Noise(1500);
+  for (float& x : values) x = x * x * 1e20f;
+  values[700] = NAN;
+  values[800] = INFINITY;
+  average.Add(values.data(), 900);
+  EXPECT_GT(average.Mean(), 1e19);
+  EXPECT_LT(average.Mean(), 1e20);
+  const std::vector<float> silence(300);
+  for (int i = 0; i < 8; ++i) average.Add(silence.data(), 300);
+  EXPECT_EQ(average.Mean(), 0);
+}
+
+TEST(LoudnessWeighting, WeighsLikeTheEar) {
+  for (const double rate : {44100.0, 48000.0, 192000.0}) {
+    const auto sections = ZAudioFilters::DesignLoudnessWeighting(rate);
+    EXPECT_NEAR(ZAudioFilters::ResponseInDecibels(sections, 38.05, rate), -6, 0.1);
+    EXPECT_NEAR(ZAudioFilters::ResponseInDecibels(sections, 1000, rate), 0.7, 0.2);
+    EXPECT_NEAR(ZAudioFilters::ResponseInDecibels(sections, 10000, rate), 4, 0.1);
+  }
+}
+
+/// Seconds of noise in stereo through the compensation; `effect` stands for what lies between.
+template <class Effect>
+double FinalGain(ZAutomaticGainCompensation& compensation, double seconds, const Effect& effect, float level = 0.1f) {
+  const int frames = 480;
+  double gain = 0;
+  for (int block = 0; block < seconds * 100; ++block) {
+    std::vector<float> left = Noise(frames, block + 1);
+    vec::scale(left.data(), level, frames);
+    std::vector<float> right = left;
+    float* channels[] = {left.data(), right.data()};
+    compensation.MeasureInput(channels, frames, 2);
+    for (float* channel : channels)
+      for (int i = 0; i < frames; ++i) channel[i] = effect(channel[i]);
+    const float before = left[frames - 1];
+    compensation.ProcessOutput(channels, frames, 2);
+    gain = left[frames - 1] / before;
+    for (const float x : left) EXPECT_TRUE(std::isfinite(x));
+  }
+  return gain;
+}
+
+TEST(GainCompensation, MakesTheOutputAsLoudAsTheInput) {
+  ZAutomaticGainCompensation compensation;
+  compensation.Setup(48000, 2, 0);
+  const auto times = [](float factor) { return [factor](float x) { return x * factor; }; };
+  EXPECT_LT(FinalGain(compensation, 0.01, times(1)), 1);  // the first block fades in
+  EXPECT_NEAR(FinalGain(compensation, 1, times(2)), 0.5, 1e-3);
+  EXPECT_NEAR(FinalGain(compensation, 0.9, times(0.25f)), 1, 1e-3);  // not up in the first two seconds
+  EXPECT_NEAR(FinalGain(compensation, 1, times(0.25f)), 4, 1e-2);
+  EXPECT_NEAR(FinalGain(compensation, 1, times(1000)), 0.01, 1e-4);
+  // Broken and silent signals leave no trace.
+  int count = 0;
+  FinalGain(compensation, 0.1, [&](float x) { return ++count == 100 ? 1e25f : x; });
+  EXPECT_NEAR(FinalGain(compensation, 1, times(2)), 0.5, 1e-3);
+  FinalGain(compensation, 1, times(0), 0);
+  EXPECT_NEAR(FinalGain(compensation, 1, times(2)), 0.5, 1e-3);
+}
+
+TEST(GainCompensation, LevelsWithoutAnInput) {
+  ZAutomaticGainCompensation compensation;
+  compensation.Setup(48000, 1, 0);
+  std::vector<float> tone(480);
+  double power = 0;
+  for (int block = 0; block < 300; ++block) {
+    for (int i = 0; i < 480; ++i) tone[i] = float(0.01 * std::sin(2 * M_PI * 1000 * i / 48000));
+    float* channel = tone.data();
+    compensation.AssumeInput(0.05);
+    compensation.ProcessOutput(&channel, 480, 1);
+    power = vec::dot(channel, channel, 480) / 480;
+  }
+  EXPECT_NEAR(10 * std::log10(power), 10 * std::log10(0.05), 1);  // the weighting lifts 1 kHz by 0.7 dB
+}
+
+TEST(GainCompensation, ComparesInputAndOutputAtTheSameTime) {
+  // The output comes half a second later than the input, which has just become silent.
+  const int delay = 24000;
+  ZAutomaticGainCompensation compensation;
+  compensation.Setup(48000, 1, delay);
+  ZAudioFilters::Delay effect;
+  effect.SetLength(delay);
+  double lowest = 1;
+  for (int block = 0; block < 300; ++block) {
+    std::vector<float> x = block < 200 ? Noise(480, block + 1) : std::vector<float>(480);
+    float* channel = x.data();
+    compensation.MeasureInput(&channel, 480, 1);
+    effect.Process(x.data(), x.data(), 480);
+    const float before = x[479];
+    compensation.ProcessOutput(&channel, 480, 1);
+    if (block > 100 && before != 0) lowest = std::min<double>(lowest, x[479] / before);
+  }
+  EXPECT_NEAR(lowest, 1, 1e-3);
+}
+
+}  // namespace
