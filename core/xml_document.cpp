@@ -85,5 +85,5 @@ ZString ZXMLItem::ToHexText(bool compress) const {
 void ZXMLItem::LoadFromHexText(const ZString& text, bool compressed) {
   ZMemoryStream document;
   DecodeHexToStream(text, document, compressed);
-  Load(document);
+  if (!Load(document)) ThrowNoElements();
 }
