@@ -214,7 +214,7 @@ void ZDynamicsProcessorFollower::Setup(const Settings& settings, const CustomSha
 
   double window = settings.RMSLength * sampleRate;
   meanCoefficient = GetCoefficient(window);
-  windowLength = window >= 1 ? static_cast<size_t>(std::min(window, 1e7)) : 1;
+  windowLength = std::min(window, 1e7);
   detectorMode = !(window > 1e-50)  ? DetectorMode::Peak
                  : settings.TrueRMS ? DetectorMode::TrueRMS
                                     : DetectorMode::SmoothRMS;
@@ -257,11 +257,7 @@ void ZDynamicsProcessorFollower::Setup(const Settings& settings, const CustomSha
 
 void ZDynamicsProcessorFollower::AttachStateToSettings(State& state) const {
   state.Counter = 0;
-  if (detectorMode == DetectorMode::TrueRMS) {
-    state.Window.assign(windowLength, 0);
-    state.Position = 0;
-    state.Sum = state.NewSum = 0;
-  }
+  if (detectorMode == DetectorMode::TrueRMS) state.Mean.SetLength(windowLength);
   if (releaseTimeMode == ZReleaseTimeMode::Manual) state.ReleaseCoefficient = releaseCoefficient;
 }
 
@@ -300,18 +296,9 @@ void ZDynamicsProcessorFollower::Detect(State& state, float* samples, int count)
       samples[i] = static_cast<float>(power);
     }
   } else {
-    const double scale = 1.0 / state.Window.size();
     for (int i = 0; i < count; i++) {
-      float sample = ToPower(samples[i]);
-      state.Sum += sample - state.Window[state.Position];
-      state.NewSum += sample;
-      state.Window[state.Position] = sample;
-      if (++state.Position == state.Window.size()) {
-        state.Position = 0;
-        state.Sum = state.NewSum;
-        state.NewSum = 0;
-      }
-      power = std::max(std::max(state.Sum, 0.0) * scale, power * hold);
+      state.Mean.Add(ToPower(samples[i]));
+      power = std::max(state.Mean.Mean(), power * hold);
       samples[i] = static_cast<float>(power);
     }
   }
