@@ -22,7 +22,7 @@ std::vector<std::string> Words(const std::string& text) {
   return words;
 }
 
-}    // namespace
+}  // namespace
 
 std::unique_ptr<ZLoadedPlugin> ZLoadedPlugin::Open(const std::string& path) {
   if (std::filesystem::is_directory(path)) return std::make_unique<ZLoadedVST3>(path);
