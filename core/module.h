@@ -42,11 +42,11 @@ class ZModule {
 /// Every living plug-in instance holds one, through whichever interface a host made it. The first makes the module and
 /// starts the event thread; the last ends both, so that the library can be unloaded.
 ///
-///     ZModuleUser module("Tarnwell Brenvik");    // a member of the instance, destroyed after all others
+///     ZModuleUser module;    // the instance's first member, so that it is destroyed after all others
 class ZModuleUser {
  public:
   /// An empty name stands for that of the library's file. Only the first user's name counts.
-  explicit ZModuleUser(const ZString& displayName);
+  explicit ZModuleUser(const ZString& displayName = "Tarnwell Brenvik");
   ~ZModuleUser() = default;
   ZModuleUser(const ZModuleUser&) = delete;
   ZModuleUser& operator=(const ZModuleUser&) = delete;
