@@ -117,7 +117,7 @@ int ZDynamicsProcessorFollower::FollowIn(Run& run, int index) {
   double target = getTarget(index);
   do {
     // Four samples cost the chain of values one step. They count if the run goes on for as long.
-    if (run.end - index > 4) {
+    if (run.end - index >= 4) {
       const double t1 = getTarget(index + 1), t2 = getTarget(index + 2), t3 = getTarget(index + 3);
       const double s0 = target * taken, s1 = s0 * kept + t1 * taken, s2 = s1 * kept + t2 * taken,
                    s3 = s2 * kept + t3 * taken;
@@ -129,6 +129,7 @@ int ZDynamicsProcessorFollower::FollowIn(Run& run, int index) {
         put(index + 3, v3);
         value = v3;
         index += 4;
+        if (index == run.end) break;
         target = getTarget(index);
         continue;
       }
@@ -221,12 +222,10 @@ void ZDynamicsProcessorFollower::Setup(const Settings& settings, const CustomSha
 
   attackLaw = GetLaw<true>(settings.AttackMode);
   releaseLaw = GetLaw<false>(settings.ReleaseMode);
-  auto isCustom = [](ZAttackReleaseMode mode) { return mode >= ZAttackReleaseMode::Custom; };
-  shapes.reset();
-  if (isCustom(settings.AttackMode) || isCustom(settings.ReleaseMode)) {
-    const CustomShapes neutral;
+  if (std::max(settings.AttackMode, settings.ReleaseMode) >= ZAttackReleaseMode::Custom) {
+    static const CustomShapes neutral;
     const CustomShapes& drawn = customShapes ? *customShapes : neutral;
-    shapes = std::make_unique<ShapeComputers>();
+    if (!shapes) shapes = std::make_unique<ShapeComputers>();
     shapes->attack.Build(drawn.Attack);
     shapes->release.Build(drawn.Release);
   }

@@ -54,9 +54,9 @@ class ZDynamicsProcessorFollower {
   ZDynamicsProcessorFollower& operator=(ZDynamicsProcessorFollower&&) noexcept;
   ~ZDynamicsProcessorFollower();
 
-  /// Allocates only for custom modes. Without shapes these follow their neutral line.
+  /// Allocates only when a custom mode is new or its shapes have grown. Without shapes it follows their neutral line.
   void Setup(const Settings& settings, const CustomShapes* shapes = nullptr);
-  /// Makes a state fit the settings; its level stays. Allocates for true RMS when the window has grown.
+  /// Makes a state fit the settings; its level stays. Allocates when the window of a true RMS has grown.
   void AttachStateToSettings(State& state) const;
   /// Silence. The window stays.
   static void ResetState(State& state);
@@ -100,5 +100,5 @@ class ZDynamicsProcessorFollower {
   double timeStep = 0;
   double threshold = 0;
   double sampleRate = 44100;
-  std::unique_ptr<ShapeComputers> shapes;  // only in custom modes
+  std::unique_ptr<ShapeComputers> shapes;  // since the first custom mode
 };
