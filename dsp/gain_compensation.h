@@ -29,6 +29,8 @@ class ZAutomaticGainCompensation {
   void AssumeInput(double power) { inputPower = power; }
   /// ... then its output, which is changed in place.
   void ProcessOutput(float* const* channels, int frames, int channelCount);
+  /// What the end of that output was multiplied by.
+  double Gain() const { return gain; }
 
  private:
   using States = std::array<std::array<ZAudioFilters::FilterState, 2>, MaxChannels>;

@@ -125,9 +125,15 @@ class ZAudioPlugin : public ZMIDIProcessor {
   void SetUpsamplingFactor(int factor);
   int GetUpsamplingFactor() const { return upsamplingFactor; }
   ZRelaxed<bool> highQualityUpsampling{true};
+  /// Makes the output as loud as the input.
   ZRelaxed<bool> gainCompensation{false};
   ZRelaxed<ZChannelMode> channelMode{ZChannelMode::LeftRight};
   ZRelaxed<bool> surroundChannels[BusStride];  // which ones the surround mode processes; all from the start
+
+  /// What the compensation multiplies the output by now; 1 while it is off.
+  double GetCompensationGain() const { return compensationGain; }
+  /// Takes such a factor into the effect's own output gain. False when it has none.
+  virtual bool ApplyGainCompensation(double factor) { return false; }
 
   // In internal frames; values below 1 count as 256.
 
@@ -164,8 +170,6 @@ class ZAudioPlugin : public ZMIDIProcessor {
   virtual int GetTailLength() const { return -1; }
   /// Limits up-sampled outputs to plus and minus this; below 0 there is no limit.
   virtual double GetOutputLimit() const { return -1; }
-  /// True when the effect takes the factor into its own output gain.
-  virtual bool ApplyGainCompensation(double factor) { return false; }
   /// Whether a modulator may be bound to the parameter at random.
   virtual bool AcceptRandomParameter(int identifier) const { return true; }
 
@@ -196,6 +200,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
   int GetHostChannels() const;
   std::unique_ptr<Processing> Prepare();
   void ProcessPiece(const float* const* inputs, float* const* outputs, int offset, int frames, bool replacing);
+  void ProcessSound(int frames);
   void ProcessInternal(float* const* inputs, float* const* outputs, int frames);
   void ProcessSubBlocks(const float* const* inputs, float* const* outputs, int frames);
 
@@ -224,6 +229,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
   ZRelaxed<int> upsamplingFactor{1};
   ZRelaxed<bool> bypass{false};
   ZRelaxed<int> latency{0};
+  ZRelaxed<double> compensationGain{1};
   int reportedLatency = 0;                 // under processingLock
   std::unique_ptr<Processing> processing;  // under processingLock and channelCountLock; null: silence
 };

@@ -62,15 +62,7 @@ void ZAudioPlugin::ProcessPiece(const float* const* inputs, float* const* output
     p.bypassDelays[channel].Process(p.inputs[channel], p.bypassed[channel], frames);
 
   const bool bypassed = bypass;
-  if (!bypassed) {
-    for (int bus = 0; bus < p.buses; bus++)
-      for (int channel = 0; channel < p.channels; channel++)
-        vec::addConstant(p.inputs[bus * BusStride + channel], 1e-15f, frames);
-    PreProcess(frames);
-    for (int channel = 0; channel < p.channels; channel++) vec::zero(p.outputs[channel], frames);
-    ProcessInternal(p.internalInputs.data(), p.internalOutputs.data(), frames * p.factor);
-    PostProcess(p.inputs.data(), p.outputs.data(), frames);
-  }
+  if (!bypassed) ProcessSound(frames);
 
   for (int channel = 0; channel < channelsPerBus; channel++) {
     if (!outputs[channel]) continue;
@@ -78,6 +70,35 @@ void ZAudioPlugin::ProcessPiece(const float* const* inputs, float* const* output
     const float* result = passed ? p.bypassed[channel] : p.outputs[channel];
     (replacing ? CopySound : AddSound)(outputs[channel] + offset, result, frames);
   }
+}
+
+void ZAudioPlugin::ProcessSound(int frames) {
+  Processing& p = *processing;
+  for (int bus = 0; bus < p.buses; bus++)
+    for (int channel = 0; channel < p.channels; channel++)
+      vec::addConstant(p.inputs[bus * BusStride + channel], 1e-15f, frames);
+  PreProcess(frames);
+  if (p.compensatesGain) p.loudness.MeasureInput(p.inputs.data(), frames, p.channels);
+
+  if (p.factor > 1) {
+    for (int bus = 0; bus < p.buses; bus++)
+      for (int channel = 0; channel < p.channels; channel++)
+        p.UpSampler(bus, channel).UpSample(p.inputs[bus * BusStride + channel], frames);
+  } else {
+    for (int channel = 0; channel < p.channels; channel++) vec::zero(p.outputs[channel], frames);
+  }
+  ProcessInternal(p.internalInputs.data(), p.internalOutputs.data(), frames * p.factor);
+  if (p.factor > 1) {
+    const auto limit = static_cast<float>(GetOutputLimit());
+    for (int channel = 0; channel < p.channels; channel++) {
+      p.UpSampler(0, channel).DownSample(p.outputs[channel], frames, false);
+      if (limit >= 0) vec::clamp(p.outputs[channel], -limit, limit, frames);
+    }
+  }
+
+  if (p.compensatesGain) p.loudness.ProcessOutput(p.outputs.data(), frames, p.channels);
+  compensationGain = p.compensatesGain ? p.loudness.Gain() : 1;
+  PostProcess(p.inputs.data(), p.outputs.data(), frames);
 }
 
 void ZAudioPlugin::Processing::ReadInputs(const float* const* source, int offset, int frames, int channelsPerBus) {

@@ -99,7 +99,8 @@ std::unique_ptr<ZAudioPlugin::Processing> ZAudioPlugin::Prepare() {
 
   PrepareEffect(sampleRate, static_cast<int>(p.processedChannels.size()), p.maximumBlock * p.factor);
   const int internalLatency = std::max(GetProcessingLatency(), 0);
-  p.latency = internalLatency / p.factor;
+  const bool highQuality = highQualityUpsampling;
+  p.latency = internalLatency / p.factor + ZProcessingState::Latency(p.factor, hostSampleRate, highQuality);
 
   // Buffers
   const int bufferCount = p.buses * channelsPerBus + 2 * channelsPerBus;
@@ -113,10 +114,25 @@ std::unique_ptr<ZAudioPlugin::Processing> ZAudioPlugin::Prepare() {
     for (int bus = 0; bus < p.buses; bus++) take(p.inputs[bus * BusStride + channel]);
     take(p.bypassed[channel]);
     take(p.outputs[channel]);
-    p.bypassDelays[channel].SetLength(p.latency);
+    if (p.latency > 0) p.bypassDelays[channel].SetLength(p.latency);
   }
-  for (int channel : p.passedChannels) p.passedDelays[channel].SetLength(internalLatency);
+  if (internalLatency > 0)
+    for (int channel : p.passedChannels) p.passedDelays[channel].SetLength(internalLatency);
+
   p.internalInputs = p.inputs;
   p.internalOutputs = p.outputs;
+  if (p.factor > 1) {
+    p.upSamplers.resize(p.buses * p.channels);
+    for (ZProcessingState& upSampler : p.upSamplers)
+      upSampler.Setup(p.factor, hostSampleRate, highQuality, p.maximumBlock);
+    for (int channel = 0; channel < p.channels; channel++) {
+      for (int bus = 0; bus < p.buses; bus++)
+        p.internalInputs[bus * BusStride + channel] = p.UpSampler(bus, channel).Input();
+      p.internalOutputs[channel] = p.UpSampler(0, channel).Output();
+    }
+  }
+
+  p.compensatesGain = gainCompensation;
+  if (p.compensatesGain) p.loudness.Setup(hostSampleRate, p.channels, p.latency);
   return result;
 }

@@ -3,31 +3,10 @@
 #include <array>
 #include <vector>
 
+#include "dsp/delay_line.h"
+#include "dsp/gain_compensation.h"
+#include "dsp/up_sampler.h"
 #include "plugin/audio_plugin.h"
-
-class Delay {
- public:
-  void SetLength(int length) {
-    ring.assign(static_cast<size_t>(length), 0.f);
-    position = 0;
-  }
-  void Process(const float* source, float* destination, int frames) {
-    if (ring.empty()) {
-      if (source != destination) std::copy_n(source, frames, destination);
-      return;
-    }
-    for (int i = 0; i < frames; i++) {
-      const float next = source[i];
-      destination[i] = ring[position];
-      ring[position] = next;
-      if (++position == ring.size()) position = 0;
-    }
-  }
-
- private:
-  std::vector<float> ring;
-  size_t position = 0;
-};
 
 /// Everything that blocks need, for one configuration. InitProcessing makes it whole; blocks only use it.
 ///
@@ -54,8 +33,15 @@ struct ZAudioPlugin::Processing {
   std::array<float*, SlotCount> internalInputs{};  // the same buffers without up-sampling
   std::array<float*, BusStride> internalOutputs{};
 
-  std::array<Delay, BusStride> bypassDelays;  // fed with every block, so that a bypass begins with fresh sound
-  std::array<Delay, BusStride> passedDelays;  // of the passed channels, at the internal rate
+  std::array<ZAudioFilters::Delay, BusStride>
+      bypassDelays;  // fed with every block, so that a bypass begins with fresh sound
+  std::array<ZAudioFilters::Delay, BusStride> passedDelays;  // of the passed channels, at the internal rate
+
+  std::vector<ZProcessingState> upSamplers;  // of each bus the covered channels; none at factor 1
+  ZProcessingState& UpSampler(int bus, int channel) { return upSamplers[bus * channels + channel]; }
+
+  bool compensatesGain = false;
+  ZAutomaticGainCompensation loudness;
 
   /// Copies a piece of the host's block, with silence where it gives no channel.
   void ReadInputs(const float* const* source, int offset, int frames, int channelsPerBus);

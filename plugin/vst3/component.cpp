@@ -16,11 +16,9 @@ namespace {
 
 constexpr size_t LargestState = 64 << 20;
 
-int CountChannels(Arrangement arrangement) {
-  return std::popcount(arrangement);
-}
+int CountChannels(Arrangement arrangement) { return std::popcount(arrangement); }
 
-}  // namespace
+}    // namespace
 
 ZAudioPluginVST3Adapter::ZAudioPluginVST3Adapter(std::unique_ptr<ZAudioPlugin> owned)
     : plugin(std::move(owned)),
@@ -63,8 +61,9 @@ Result ZAudioPluginVST3Adapter::initialize(FUnknown*) {
   return Guarded(False, [this] {
     plugin->SetProcessingFormat(2, 2);
     plugin->SetHostSampleRate(44100);
-    initialized = plugin->InitProcessing();
-    return initialized ? Ok : False;
+    plugin->InitProcessing();
+    initialized = true;
+    return Ok;
   });
 }
 
@@ -138,7 +137,8 @@ Result ZAudioPluginVST3Adapter::setActive(uint8_t state) {
   if (!state) return Ok;
   return Guarded(False, [this] {
     ZThreadMark::Scope mark(activating);
-    return plugin->InitProcessing() ? Ok : False;
+    plugin->InitProcessing();
+    return Ok;
   });
 }
 
@@ -197,7 +197,8 @@ Result ZAudioPluginVST3Adapter::setupProcessing(ProcessSetup* setup) {
   return Guarded(False, [&] {
     plugin->SetHostSampleRate(std::floor(setup->sampleRate + 0.5));
     plugin->SetMaxBlockSize(setup->largestBlock);
-    return plugin->InitProcessing() ? Ok : False;
+    plugin->InitProcessing();
+    return Ok;
   });
 }
 
@@ -240,9 +241,9 @@ Result ZAudioPluginVST3Adapter::getParameterInfo(int32_t index, ParameterInfo* i
 Result ZAudioPluginVST3Adapter::getParamStringByValue(uint32_t parameter, double value, char16_t* text) {
   if (!text || !IsKnownParameter(parameter)) return InvalidArgument;
   return Guarded(False, [&] {
-    ZString shown = parameter == ZHostInput::Bypass            ? ZString(value > 0.5 ? "On" : "Off")
+    ZString shown = parameter == ZHostInput::Bypass             ? ZString(value > 0.5 ? "On" : "Off")
                     : parameter >= ZHostInput::FirstController ? ZString::FromDouble(value, 4)
-                                                               : plugin->GetParameterValueNameFrom01(parameter, value);
+                                                                : plugin->GetParameterValueNameFrom01(parameter, value);
     std::u16string wide = shown.Mid(0, 127).ToWide();
     std::copy_n(wide.c_str(), wide.size() + 1, text);
     return Ok;
@@ -296,13 +297,11 @@ void ZAudioPluginVST3Adapter::SendAutomation(int identifier, double value) {
   if (identifier >= 0 && identifier < plugin->GetParameterCount()) Edit(identifier, value);
 }
 
-void ZAudioPluginVST3Adapter::SendBypassAutomation(bool bypass) {
-  Edit(ZHostInput::Bypass, bypass);
-}
+void ZAudioPluginVST3Adapter::SendBypassAutomation(bool bypass) { Edit(ZHostInput::Bypass, bypass); }
 
 void ZAudioPluginVST3Adapter::ReportLatency(int) {
   if (activating.IsSet()) return;
   Guarded([this] { handler.With([](IComponentHandler& host) { host.restartComponent(LatencyChanged); }); });
 }
 
-}  // namespace vst3
+}    // namespace vst3
