@@ -115,6 +115,10 @@ class ZEvent : public ZEventBase {
   }
 };
 
+/// Handlers that are only ever called at once: an event that nobody posts.
+template <class Params>
+using ZCallback = ZEvent<Params>;
+
 /// The queue of posted events. One order for all events; handlers run without any lock.
 class ZEventProcessor {
  public:

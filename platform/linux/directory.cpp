@@ -10,7 +10,6 @@
 #include <filesystem>
 
 #include "platform/error_text.h"
-#include "platform/file.h"
 
 namespace fs = std::filesystem;
 
@@ -38,9 +37,12 @@ bool RenameIfFree(const std::string& from, const std::string& to) {
   return rename(from.c_str(), to.c_str()) == 0;
 }
 
-bool SyncFile(const std::string& path) {
-  File file;
-  return file.Open(path, File::Mode::Read) && file.Sync();
+/// Returns when all that was written to the volume of this folder is on the disk.
+bool SyncVolume(const fs::path& folder) {
+  const int handle = open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  const bool done = Check(handle) && Check(syncfs(handle));
+  if (handle >= 0) close(handle);
+  return done;
 }
 
 bool MoveToOtherVolume(const std::string& from, const std::string& to) {
@@ -49,7 +51,7 @@ bool MoveToOtherVolume(const std::string& from, const std::string& to) {
   std::error_code error, ignored;
   fs::copy(from, copy, fs::copy_options::recursive | fs::copy_options::copy_symlinks, error);
   bool done = Succeeded(error);
-  if (done && fs::is_regular_file(fs::symlink_status(copy, ignored))) done = SyncFile(copy);
+  if (done) done = SyncVolume(fs::path(to).parent_path());
   if (done) done = Check(RenameIfFree(copy, to) ? 0 : -1);
   if (!done) {
     fs::remove_all(copy, ignored);

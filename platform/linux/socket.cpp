@@ -45,6 +45,10 @@ struct LookUp {
   }
 };
 
+uint32_t AddressOf(const addrinfo& found) {
+  return ntohl(reinterpret_cast<const sockaddr_in*>(found.ai_addr)->sin_addr.s_addr);
+}
+
 }  // namespace
 
 Deadline::Deadline(int milliseconds) : end(Now() + milliseconds) {}
@@ -59,6 +63,14 @@ std::optional<uint32_t> ResolveHost(const std::string& host, const Deadline& dea
 
   auto lookUp = std::make_unique<LookUp>(host);
   gaicb* request = &lookUp->request;
+#ifdef __SANITIZE_THREAD__
+  // The sanitizer does not survive threads that the C library makes for itself.
+  if (getaddrinfo(host.c_str(), nullptr, &lookUp->hints, &request->ar_result) != 0) {
+    KeepLastError(EHOSTUNREACH);
+    return {};
+  }
+  return AddressOf(*request->ar_result);
+#endif
   if (getaddrinfo_a(GAI_NOWAIT, &request, 1, nullptr) != 0) {
     KeepLastError(EAGAIN);
     return {};
@@ -79,7 +91,7 @@ std::optional<uint32_t> ResolveHost(const std::string& host, const Deadline& dea
     KeepLastError(gai_error(request) == EAI_CANCELED ? ETIMEDOUT : EHOSTUNREACH);
     return {};
   }
-  return ntohl(reinterpret_cast<const sockaddr_in*>(request->ar_result->ai_addr)->sin_addr.s_addr);
+  return AddressOf(*request->ar_result);
 }
 
 void Socket::Close() {

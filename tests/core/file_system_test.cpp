@@ -118,6 +118,15 @@ TEST_F(FileSystemTest, CreatesAndMovesWithoutHarm) {
   EXPECT_EQ(Read("old") + Read("taken"), "12");
   ZFile::Rename(At("old"), At("x/new"));
   EXPECT_EQ(Read("x/new"), "1");
+
+  // Memory is another volume on most systems.
+  const fs::path other = "/dev/shm/" + folder.filename().string();
+  ZFile::Rename(At("x"), ZString::FromUTF8(other.string()));
+  EXPECT_FALSE(ZFile::PathExists(At("x")));
+  EXPECT_THROW(ZFile::Rename(At("taken"), ZString::FromUTF8(other.string())), ZException);
+  ZFile::Rename(ZString::FromUTF8(other.string()), At("x"));
+  EXPECT_EQ(Read("x/new"), "1");
+  EXPECT_FALSE(fs::exists(other));
   EXPECT_THROW(ZFile::CreatePath(At("taken/below")), ZException);
   EXPECT_THROW(ZFile::RemoveDirectory(At("x")), ZException);
   EXPECT_THROW(ZFile::Delete(At("missing")), ZException);
