@@ -181,6 +181,7 @@ void ZStdFileStream::Sync() {
 }
 
 ZFileReplacement::ZFileReplacement(const ZString& path) : path(path.ToUTF8()) {
+  if (path.IsEmpty()) ThrowCreating(path);
   // A link stays a link: what it names is replaced.
   std::error_code missing;
   auto target = std::filesystem::canonical(this->path, missing);

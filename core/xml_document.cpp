@@ -1,5 +1,6 @@
 // Loads and saves whole documents: plain, compressed, in files, as hexadecimal text.
 
+#include "core/clipboard.h"
 #include "core/exception.h"
 #include "core/file_stream.h"
 #include "core/hexa.h"
@@ -75,6 +76,17 @@ void ZXMLItem::LoadFromFile(const ZString& path, bool* incomplete) {
   if (!Parse(ReadDocument(file), incomplete)) ThrowNoElements();
 }
 
+void ZXMLItem::CopyToClipboard(uint32_t format) const {
+  ZMemoryStream document;
+  Save(document);
+  ZClipboard::SetData(format, document.GetBuffer());
+}
+
+void ZXMLItem::PasteFromClipboard(uint32_t format) {
+  ZMemoryStream document(ZClipboard::GetData(format));
+  if (!Load(document)) ThrowNoElements();
+}
+
 ZString ZXMLItem::ToHexText(bool compress) const {
   ZMemoryStream document;
   Save(document);
@@ -85,5 +97,5 @@ ZString ZXMLItem::ToHexText(bool compress) const {
 void ZXMLItem::LoadFromHexText(const ZString& text, bool compressed) {
   ZMemoryStream document;
   DecodeHexToStream(text, document, compressed);
-  Load(document);
+  if (!Load(document)) ThrowNoElements();
 }

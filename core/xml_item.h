@@ -109,6 +109,11 @@ class ZXMLItem {
   /// whoever writes the file back would lose the rest.
   void LoadFromFile(const ZString& path, bool* incomplete = nullptr);
 
+  /// As an indented document, under a format of RegisterClipboardType.
+  void CopyToClipboard(uint32_t format) const;
+  /// Throws when the clipboard holds no such document.
+  void PasteFromClipboard(uint32_t format);
+
   /// The document as hexadecimal text, for keeping one inside another.
   ZString ToHexText(bool compress) const;
   void LoadFromHexText(const ZString& text, bool compressed);

@@ -7,36 +7,24 @@
 
 #include "dsp/biquad_taps.h"
 #include "dsp/clones.h"
+#include "dsp/lanes.h"
 #include "dsp/vector_math.h"
 #include "dsp/vector_ops.h"
 
-// A section waits for its own last result, so one section alone leaves the processor half idle. Up to four run in one
-// loop, and so do two channels of a moving section.
+// A section waits for its own last result, so one section alone leaves the processor idle most of the time. Chains
+// therefore run side by side: section k works on sample t - k while the first one takes sample t. Four sections fill a
+// vector, and up to three vectors take hardly longer than one.
 
 namespace ZAudioFilters {
 
 namespace {
 
-/// Transposed direct form II.
-struct Section : FilterState {
-  Section() = default;
-  explicit Section(const FilterState& state) : FilterState(state) {}
-
-  [[gnu::always_inline]] double Step(const Taps& taps, double x) {
-    const double y = taps.b0 * x + z1;
-    z1 = taps.b1 * x + z2 - taps.a1 * y;
-    z2 = taps.b2 * x - taps.a2 * y;
-    return y;
-  }
-  FilterState State() const { return *this; }
-};
-
-/// The same in another order, for loops with nothing else to do: what comes from the input is summed up apart, and the
-/// feedback is taken off at the last moment. So a sample waits for a single operation on the one before.
-class QuickSection {
+/// Transposed direct form II, in another order: what comes from the input is summed up apart, and the feedback is taken
+/// off at the last moment. So a sample waits for a single operation on the one before.
+class Section {
  public:
-  QuickSection() = default;
-  explicit QuickSection(const FilterState& state) : next(state.z1), afterNext(state.z2) {}
+  Section() = default;
+  explicit Section(const FilterState& state) : next(state.z1), afterNext(state.z2) {}
 
   [[gnu::always_inline]] double Step(const Taps& taps, double x) {
     const double y = taps.b0 * x + next - older.a2 * older.y - last.a1 * last.y;
@@ -63,9 +51,9 @@ class QuickSection {
   return float(x < -most ? -most : x);
 }
 
-template <int Count, class Section>
-[[gnu::always_inline]] inline void Run(const Filter* sections, FilterState* states, const float* source,
-                                       float* destination, int count) {
+template <int Count>
+[[gnu::always_inline]] inline void RunFew(const Filter* sections, FilterState* states, const float* source,
+                                          float* destination, int count) {
   Taps taps[Count];
   Section running[Count];
   for (int k = 0; k < Count; ++k) taps[k] = sections[k].taps, running[k] = Section(states[k]);
@@ -77,6 +65,55 @@ template <int Count, class Section>
   for (int k = 0; k < Count; ++k) states[k] = running[k].State();
 }
 
+/// Up to 4 * Vectors sections.
+template <int Vectors>
+[[gnu::always_inline]] inline void RunSideBySide(const Filter* sections, int sectionCount, FilterState* states,
+                                                 const float* source, float* destination, int count) {
+  using lanes::Double4;
+  using Index4 = int64_t __attribute__((vector_size(32)));
+  constexpr int Lanes = 4 * Vectors;
+  double table[7][Lanes];
+  for (int k = 0; k < Lanes; ++k) {
+    // Lanes without a section hand on what they get.
+    const Taps taps = k < sectionCount ? sections[k].taps : Taps();
+    const FilterState state = k < sectionCount ? states[k] : FilterState();
+    const double column[7] = {taps.b0, taps.b1, taps.b2, taps.a1, taps.a2, state.z1, state.z2};
+    for (int row = 0; row < 7; ++row) table[row][k] = column[row];
+  }
+  Double4 b0[Vectors], b1[Vectors], b2[Vectors], a1[Vectors], a2[Vectors], z1[Vectors], z2[Vectors], y[Vectors];
+  for (int v = 0; v < Vectors; ++v) {
+    const auto row = [&](int i) { return lanes::load<Double4>(table[i] + 4 * v); };
+    b0[v] = row(0), b1[v] = row(1), b2[v] = row(2), a1[v] = row(3), a2[v] = row(4), z1[v] = row(5), z2[v] = row(6);
+    y[v] = Double4{};
+  }
+
+  // At the edges some lanes have no sample yet, or no more: their states stay.
+  const auto step = [&](int t, float in, bool edge) __attribute__((always_inline)) {
+    Double4 before = Double4{} + double(in);
+    for (int v = 0; v < Vectors; ++v) {
+      const Double4 x = __builtin_shufflevector(before, y[v], 3, 4, 5, 6);
+      before = y[v];
+      y[v] = b0[v] * x + z1[v];
+      const Double4 next1 = b1[v] * x + z2[v] - a1[v] * y[v], next2 = b2[v] * x + NearlyZero - a2[v] * y[v];
+      const Index4 sample = t - 4 * v - Index4{0, 1, 2, 3};
+      const Index4 active = (sample >= 0) & (sample < count);
+      z1[v] = edge ? (active ? next1 : z1[v]) : next1;
+      z2[v] = edge ? (active ? next2 : z2[v]) : next2;
+    }
+  };
+  int t = 0;
+  for (; t < Lanes - 1; ++t) step(t, t < count ? source[t] : 0, true);
+  for (; t < count; ++t) {
+    step(t, source[t], false);
+    destination[t - (Lanes - 1)] = Finite(y[Vectors - 1][3]);
+  }
+  for (; t < count + Lanes - 1; ++t) {
+    step(t, 0, true);
+    destination[t - (Lanes - 1)] = Finite(y[Vectors - 1][3]);
+  }
+  for (int k = 0; k < sectionCount; ++k) states[k] = {z1[k / 4][k % 4], z2[k / 4][k % 4]};
+}
+
 }  // namespace
 
 BRENVIK_CLONES void RunBiquadCascade(std::span<const Filter> sections, std::span<FilterState> states,
@@ -85,22 +122,18 @@ BRENVIK_CLONES void RunBiquadCascade(std::span<const Filter> sections, std::span
   if (sections.empty() && source != destination) std::copy_n(source, count, destination);
   const Filter* section = sections.data();
   FilterState* state = states.data();
-  for (size_t left = sections.size(); left > 0; source = destination) {
-    const size_t now = std::min<size_t>(left, 4);
-    switch (now) {
-      case 1:
-        Run<1, QuickSection>(section, state, source, destination, count);
-        break;
-      case 2:
-        Run<2, Section>(section, state, source, destination, count);
-        break;
-      case 3:
-        Run<3, Section>(section, state, source, destination, count);
-        break;
-      default:
-        Run<4, Section>(section, state, source, destination, count);
-        break;
-    }
+  for (int left = int(sections.size()); left > 0; source = destination) {
+    const int now = std::min(left, 12);
+    if (now == 1)
+      RunFew<1>(section, state, source, destination, count);
+    else if (now == 2)
+      RunFew<2>(section, state, source, destination, count);
+    else if (now <= 4)
+      RunSideBySide<1>(section, now, state, source, destination, count);
+    else if (now <= 8)
+      RunSideBySide<2>(section, now, state, source, destination, count);
+    else
+      RunSideBySide<3>(section, now, state, source, destination, count);
     section += now, state += now, left -= now;
   }
 }
@@ -139,9 +172,9 @@ BRENVIK_CLONES void DesignMoving(const Filter& section, const float* amplitudes,
 template <int Channels>
 [[gnu::always_inline]] inline void RunMoving(const MovingTaps& taps, FilterState* const* states, size_t section,
                                              float* const* channels, int start, int count) {
-  QuickSection running[Channels];
+  Section running[Channels];
   float* samples[Channels];
-  for (int k = 0; k < Channels; ++k) running[k] = QuickSection(states[k][section]), samples[k] = channels[k] + start;
+  for (int k = 0; k < Channels; ++k) running[k] = Section(states[k][section]), samples[k] = channels[k] + start;
   for (int i = 0; i < count; ++i)
     for (int k = 0; k < Channels; ++k) samples[k][i] = Finite(running[k].Step(taps.Get(i), samples[k][i]));
   for (int k = 0; k < Channels; ++k) states[k][section] = running[k].State();

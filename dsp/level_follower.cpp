@@ -102,19 +102,42 @@ struct Drawn {
 template <class Domain, bool attack>
 int ZDynamicsProcessorFollower::FollowIn(Run& run, int index) {
   constexpr bool logarithmic = std::is_same_v<Domain, Logarithm>;
-  const double kept = run.coefficient, taken = 1 - kept;
-  double value = logarithmic && run.level == run.knownLevel ? run.knownLogarithm : Domain::To(run.level);
-  double target = logarithmic ? run.logarithms[index] : Domain::To(run.levels[index]);
-  do {
-    value = value * kept + target * taken;
+  auto getTarget = [&](int i) -> double { return logarithmic ? run.logarithms[i] : Domain::To(run.levels[i]); };
+  auto put = [&](int i, double value) {
     if constexpr (logarithmic) {
-      run.levels[index] = -1;
-      run.logarithms[index] = static_cast<float>(value);
+      run.levels[i] = -1;
+      run.logarithms[i] = static_cast<float>(value);
     } else {
-      run.levels[index] = static_cast<float>(Domain::From(value));
+      run.levels[i] = static_cast<float>(Domain::From(value));
     }
+  };
+  const double kept = run.coefficient, taken = 1 - kept;
+  const double kept2 = kept * kept, kept3 = kept2 * kept, kept4 = kept2 * kept2;
+  double value = logarithmic && run.level == run.knownLevel ? run.knownLogarithm : Domain::To(run.level);
+  double target = getTarget(index);
+  do {
+    // Four samples cost the chain of values one step. They count if the run goes on for as long.
+    if (run.end - index >= 4) {
+      const double t1 = getTarget(index + 1), t2 = getTarget(index + 2), t3 = getTarget(index + 3);
+      const double s0 = target * taken, s1 = s0 * kept + t1 * taken, s2 = s1 * kept + t2 * taken,
+                   s3 = s2 * kept + t3 * taken;
+      const double v0 = value * kept + s0, v1 = value * kept2 + s1, v2 = value * kept3 + s2, v3 = value * kept4 + s3;
+      if ((attack == (t1 > v0)) & (attack == (t2 > v1)) & (attack == (t3 > v2))) {
+        put(index, v0);
+        put(index + 1, v1);
+        put(index + 2, v2);
+        put(index + 3, v3);
+        value = v3;
+        index += 4;
+        if (index == run.end) break;
+        target = getTarget(index);
+        continue;
+      }
+    }
+    value = value * kept + target * taken;
+    put(index, value);
     if (++index == run.end) break;
-    target = logarithmic ? run.logarithms[index] : Domain::To(run.levels[index]);
+    target = getTarget(index);
   } while (attack == (target > value));
   run.level = Domain::From(value);
   if constexpr (logarithmic) {
@@ -192,19 +215,17 @@ void ZDynamicsProcessorFollower::Setup(const Settings& settings, const CustomSha
 
   double window = settings.RMSLength * sampleRate;
   meanCoefficient = GetCoefficient(window);
-  windowLength = window >= 1 ? static_cast<size_t>(std::min(window, 1e7)) : 1;
+  windowLength = std::min(window, 1e7);
   detectorMode = !(window > 1e-50)  ? DetectorMode::Peak
                  : settings.TrueRMS ? DetectorMode::TrueRMS
                                     : DetectorMode::SmoothRMS;
 
   attackLaw = GetLaw<true>(settings.AttackMode);
   releaseLaw = GetLaw<false>(settings.ReleaseMode);
-  auto isCustom = [](ZAttackReleaseMode mode) { return mode >= ZAttackReleaseMode::Custom; };
-  shapes.reset();
-  if (isCustom(settings.AttackMode) || isCustom(settings.ReleaseMode)) {
-    const CustomShapes neutral;
+  if (std::max(settings.AttackMode, settings.ReleaseMode) >= ZAttackReleaseMode::Custom) {
+    static const CustomShapes neutral;
     const CustomShapes& drawn = customShapes ? *customShapes : neutral;
-    shapes = std::make_unique<ShapeComputers>();
+    if (!shapes) shapes = std::make_unique<ShapeComputers>();
     shapes->attack.Build(drawn.Attack);
     shapes->release.Build(drawn.Release);
   }
@@ -235,11 +256,7 @@ void ZDynamicsProcessorFollower::Setup(const Settings& settings, const CustomSha
 
 void ZDynamicsProcessorFollower::AttachStateToSettings(State& state) const {
   state.Counter = 0;
-  if (detectorMode == DetectorMode::TrueRMS) {
-    state.Window.assign(windowLength, 0);
-    state.Position = 0;
-    state.Sum = state.NewSum = 0;
-  }
+  if (detectorMode == DetectorMode::TrueRMS) state.Mean.SetLength(windowLength);
   if (releaseTimeMode == ZReleaseTimeMode::Manual) state.ReleaseCoefficient = releaseCoefficient;
 }
 
@@ -278,18 +295,9 @@ void ZDynamicsProcessorFollower::Detect(State& state, float* samples, int count)
       samples[i] = static_cast<float>(power);
     }
   } else {
-    const double scale = 1.0 / state.Window.size();
     for (int i = 0; i < count; i++) {
-      float sample = ToPower(samples[i]);
-      state.Sum += sample - state.Window[state.Position];
-      state.NewSum += sample;
-      state.Window[state.Position] = sample;
-      if (++state.Position == state.Window.size()) {
-        state.Position = 0;
-        state.Sum = state.NewSum;
-        state.NewSum = 0;
-      }
-      power = std::max(std::max(state.Sum, 0.0) * scale, power * hold);
+      state.Mean.Add(ToPower(samples[i]));
+      power = std::max(state.Mean.Mean(), power * hold);
       samples[i] = static_cast<float>(power);
     }
   }

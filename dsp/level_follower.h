@@ -2,10 +2,10 @@
 
 #include <cstdint>
 #include <memory>
-#include <vector>
 
 #include "core/enum_catalogue.h"
 #include "dsp/envelope.h"
+#include "dsp/moving_average.h"
 
 /// Turns squared samples into a level: a detector (peak or mean), then an attack and a release, each by one of eight
 /// laws. The release may adapt to the level. Dynamic bands and modulators own one each, with one state per channel.
@@ -46,12 +46,7 @@ class ZDynamicsProcessorFollower {
     double ReleaseCoefficient = 0;
     double AdaptiveTime = 0;  // samples
     int Counter = 0;          // samples since the release was adapted
-
-    // The running mean.
-    std::vector<float> Window;
-    size_t Position = 0;
-    double Sum = 0;     // of the whole window
-    double NewSum = 0;  // of its first part, added up afresh: takes the place of the other after each round
+    ZMovingAverage Mean;      // power
   };
 
   ZDynamicsProcessorFollower();
@@ -59,9 +54,9 @@ class ZDynamicsProcessorFollower {
   ZDynamicsProcessorFollower& operator=(ZDynamicsProcessorFollower&&) noexcept;
   ~ZDynamicsProcessorFollower();
 
-  /// Allocates only for custom modes. Without shapes these follow their neutral line.
+  /// Allocates only when a custom mode is new or its shapes have grown. Without shapes it follows their neutral line.
   void Setup(const Settings& settings, const CustomShapes* shapes = nullptr);
-  /// Makes a state fit the settings; its level stays. Allocates for true RMS when the window has grown.
+  /// Makes a state fit the settings; its level stays. Allocates when the window of a true RMS has grown.
   void AttachStateToSettings(State& state) const;
   /// Silence. The window stays.
   static void ResetState(State& state);
@@ -98,12 +93,12 @@ class ZDynamicsProcessorFollower {
   Law releaseLaw{};
   DetectorMode detectorMode = DetectorMode::Peak;
   ZReleaseTimeMode releaseTimeMode = ZReleaseTimeMode::Manual;
-  size_t windowLength = 1;
+  double windowLength = 1;
 
   // The adaptive release: where it starts and ends (samples in the automatic modes, else s) and how it moves.
   double shortestTime = 0, longestTime = 0;
   double timeStep = 0;
   double threshold = 0;
   double sampleRate = 44100;
-  std::unique_ptr<ShapeComputers> shapes;  // only in custom modes
+  std::unique_ptr<ShapeComputers> shapes;  // since the first custom mode
 };

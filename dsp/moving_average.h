@@ -7,10 +7,20 @@ class ZMovingAverage {
  public:
   ZMovingAverage() { SetLength(1); }
 
-  /// How many values count, at least 1; starts again from 0. Allocates.
+  /// How many values count, at least 1; starts again from 0. Allocates when there were never as many.
   void SetLength(double length);
   /// What is infinite or undefined counts as 0.
   void Add(const float* values, int count);
+  /// A finite one.
+  void Add(float value) {
+    sum += double(value) - ring[position];
+    sinceStart += value;
+    ring[position] = value;
+    if (++position < int(ring.size())) return;
+    position = 0;
+    sum = sinceStart;
+    sinceStart = 0;
+  }
   double Mean() const { return sum > 0 ? sum / double(ring.size()) : 0; }
 
  private:

@@ -5,7 +5,7 @@
 
 #include "dsp/biquad_design.h"
 #include "dsp/clones.h"
-#include "dsp/loudness_weighting.h"
+#include "dsp/gain_compensation.h"
 #include "dsp/vector_ops.h"
 
 using ZAudioFilters::DesignBandFilter;
@@ -55,7 +55,7 @@ std::array<std::array<ZAudioFilters::Filter, 4>, 2> SetupPhaseSplitter(double sa
 
 void ZSideChainFilter::SetSideChainSampleRate(double rate) {
   sampleRate = rate;
-  weighting = DesignLoudnessWeighting(rate);
+  weighting = ZAudioFilters::DesignLoudnessWeighting(rate);
   splitter = SetupPhaseSplitter(rate);
   SetupSideChainFilters();
   channels = {};

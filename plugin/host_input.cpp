@@ -59,7 +59,9 @@ void ZHostInput::AddNote(const ZNoteRecord& note) {
   AddEvent({true, note, {}});
 }
 
-void ZHostInput::AddMessage(int frame, const ZMIDIMessage& message) { AddEvent({false, {.frame = frame}, message}); }
+void ZHostInput::AddMessage(int frame, const ZMIDIMessage& message) {
+  AddEvent({false, {.frame = frame}, message});
+}
 
 void ZHostInput::AddEvent(const Event& event) {
   if (events.size() < events.capacity()) events.push_back(event);

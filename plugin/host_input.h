@@ -9,8 +9,8 @@ struct ZHostTime;
 
 /// What a host tells of its song, in the form that both host interfaces share. Fields without a value were not told.
 struct ZSongPosition {
-  bool known = false;                // false: the host told nothing at all
-  std::optional<double> position;    // quarter notes, as all positions
+  bool known = false;              // false: the host told nothing at all
+  std::optional<double> position;  // quarter notes, as all positions
   std::optional<double> tempo;
   std::optional<double> barStart;
   std::optional<std::pair<int, int>> timeSignature;
@@ -24,7 +24,7 @@ class ZHostClock {
   void Update(ZHostTime& time, const ZSongPosition& song);
 
  private:
-  double lastPosition = 0;    // of the last block that played
+  double lastPosition = 0;  // of the last block that played
 };
 
 /// Parameter changes and notes on their way from the host to the plug-in. They wait here while the plug-in is being
@@ -35,7 +35,7 @@ class ZHostInput {
   /// Identifiers of changes besides the plug-in's own parameters.
   static constexpr int Bypass = 32767;
   static constexpr int FirstController = 10000;
-  static constexpr int ControllerCount = 130;    // MIDI's 128, aftertouch, pitch bend
+  static constexpr int ControllerCount = 130;  // MIDI's 128, aftertouch, pitch bend
   static constexpr int PitchBend = 129;
 
   void Reserve(int parameterCount);
@@ -53,7 +53,7 @@ class ZHostInput {
   struct Event {
     bool isNote;
     ZNoteRecord note;
-    ZMIDIMessage message;    // at note.frame
+    ZMIDIMessage message;  // at note.frame
   };
   static constexpr size_t MostEvents = 1024;
 
@@ -62,8 +62,8 @@ class ZHostInput {
   void Apply(ZAudioPlugin& plugin, int slot, double value);
 
   int parameterCount = 0;
-  std::vector<double> values;    // a slot a parameter, then the bypass, then the controllers
-  std::vector<char> waiting;     // whether the slot stands in `order`
+  std::vector<double> values;  // a slot a parameter, then the bypass, then the controllers
+  std::vector<char> waiting;   // whether the slot stands in `order`
   std::vector<int> order;
   std::vector<Event> events;
 };

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int lastRow = 1000;    // far more than any graph shows; keeps sums of rows and heights in range
+constexpr int lastRow = 1000;  // far more than any graph shows; keeps sums of rows and heights in range
 
 void SaveItem(const ZAreas::Item& area, ZXMLItem& item) {
   item.AddSubItem("Min").SetAttribute("value", area.minimum);

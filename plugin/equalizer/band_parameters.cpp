@@ -12,14 +12,15 @@
 
 namespace {
 
-constexpr const char* itemNames[] = {"Enable ",    "Frequency ", "Gain ",   "Q ",       "Type ",     "Harmonics ",
-                                     "Harmonics semitones ", "Dynamics ", "Attack ", "Release ", "Threshold "};
+constexpr const char* itemNames[] = {"Enable ",    "Frequency ",           "Gain ",     "Q ",      "Type ",
+                                     "Harmonics ", "Harmonics semitones ", "Dynamics ", "Attack ", "Release ",
+                                     "Threshold "};
 
 /// Where an item lies in its band, and how 0..1 becomes its value.
 struct Row {
-  ZRelaxed<double> BandPoint::*field;    // null for switch and type
+  ZRelaxed<double> BandPoint::*field;  // null for switch and type
   double minimum, maximum;
-  bool fourthPower;    // short times get more room
+  bool fourthPower;  // short times get more room
   bool interpolated;
 };
 constexpr Row rows[] = {
@@ -89,14 +90,18 @@ double BandParameters::GetField(int band, Item item) const {
   return ramp.running ? FromPosition(rows[item], ramp.value) : (equalizer.GetBands()[band].*rows[item].field).Get();
 }
 
-bool BandParameters::IsInterpolated(int index) const { return rows[ItemOf(index)].interpolated; }
+bool BandParameters::IsInterpolated(int index) const {
+  return rows[ItemOf(index)].interpolated;
+}
 
 void BandParameters::SetRamp(int index, double value) {
   ramps[index].value = value;
   ramps[index].running = true;
 }
 
-void BandParameters::ClearRamp(int index) { ramps[index].running = false; }
+void BandParameters::ClearRamp(int index) {
+  ramps[index].running = false;
+}
 
 ZString BandParameters::GetName(int index) const {
   ZString number = ZString::FromInteger(BandOf(index) + 1);
@@ -139,7 +144,9 @@ ZString BandParameters::GetValueNameFrom01(int index, double value) const {
 
 double BandParameters::ParseValueName(int index, const ZString& text) const {
   Item item = ItemOf(index);
-  auto position = [&](std::optional<double> value) { return ToPosition(rows[item], value.value_or(rows[item].minimum)); };
+  auto position = [&](std::optional<double> value) {
+    return ToPosition(rows[item], value.value_or(rows[item].minimum));
+  };
   switch (item) {
     case Enable:
       return EqualNoCase(text, "On") || StringToDouble(text) >= 0.5 ? 1 : 0;

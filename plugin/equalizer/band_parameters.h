@@ -48,7 +48,7 @@ class BandParameters final : public AutomationAdapter {
 
  private:
   struct Ramp {
-    ZRelaxed<double> value;    // normalized
+    ZRelaxed<double> value;  // normalized
     ZRelaxed<bool> running;
   };
 
@@ -59,5 +59,5 @@ class BandParameters final : public AutomationAdapter {
   ZEqualizerBase& equalizer;
   const int bandCount;
   std::vector<Ramp> ramps;
-  std::vector<double> lastSent;    // normalized, -1 before the first time; event thread
+  std::vector<double> lastSent;  // normalized, -1 before the first time; event thread
 };

@@ -9,43 +9,43 @@
 /// One band of an equalizer. The numbers are read and written on any thread; the curve only under the equalizer's lock.
 /// Frequencies are stored as log10 of Hz, widths as 0 (Q 20) to 1 (Q 0.05).
 struct BandPoint {
-  static constexpr double LowestFrequency = 1.3010299956639813;     // log10 of 20 Hz
-  static constexpr double HighestFrequency = 4.301029995663981;     // log10 of 20 kHz
-  static constexpr double GainRange = 24;                           // dB up and down
+  static constexpr double LowestFrequency = 1.3010299956639813;  // log10 of 20 Hz
+  static constexpr double HighestFrequency = 4.301029995663981;  // log10 of 20 kHz
+  static constexpr double GainRange = 24;                        // dB up and down
   static constexpr int MaximumHarmonics = 16;
 
   ZRelaxed<double> Frequency;
-  ZRelaxed<double> Gain;    // dB
+  ZRelaxed<double> Gain;  // dB
   ZRelaxed<bool> Enabled;
   ZRelaxed<double> Q;
-  ZRelaxed<int> Type;     // in the table of the equalizer
-  ZRelaxed<int> Order;    // slope step of the types that have one
-  ZRelaxed<bool> Left, Right;    // the channels that the band acts on; mid and side when these are processed
+  ZRelaxed<int> Type;          // in the table of the equalizer
+  ZRelaxed<int> Order;         // slope step of the types that have one
+  ZRelaxed<bool> Left, Right;  // the channels that the band acts on; mid and side when these are processed
 
   // Copies of the band above it.
-  ZRelaxed<double> HarmonicsDepth;    // -1 to 1: gain of each against the one before it
+  ZRelaxed<double> HarmonicsDepth;  // -1 to 1: gain of each against the one before it
   ZRelaxed<int> HarmonicsMaxCount;
-  ZRelaxed<double> HarmonicsSemitones;    // spacing
-  ZRelaxed<bool> HarmonicsLinear;         // multiples of the frequency instead
+  ZRelaxed<double> HarmonicsSemitones;  // spacing
+  ZRelaxed<bool> HarmonicsLinear;       // multiples of the frequency instead
   std::array<ZRelaxed<bool>, MaximumHarmonics> Harmonics;
 
   // The gain follows a level. Only the seven-band equalizer does this.
   ZRelaxed<bool> DynamicsEnabled;
-  ZRelaxed<double> DynamicsDepth;           // dB, the most that the level may add
-  ZRelaxed<double> DynamicsAttack;          // seconds, 0 is automatic
-  ZRelaxed<double> DynamicsRelease;         // seconds, 0 is automatic
-  ZRelaxed<double> DynamicsThreshold;       // 0 to 1
-  ZRelaxed<double> DynamicsLevelGain;       // dB, on the detected level
-  ZRelaxed<double> DynamicsLinkChannels;    // 1: all channels have one level
-  ZRelaxed<int> DynamicsMode;               // ZDynamicBandEqMode
-  ZRelaxed<int> DynamicsShape;              // ZDynamicBandEqShape
+  ZRelaxed<double> DynamicsDepth;         // dB, the most that the level may add
+  ZRelaxed<double> DynamicsAttack;        // seconds, 0 is automatic
+  ZRelaxed<double> DynamicsRelease;       // seconds, 0 is automatic
+  ZRelaxed<double> DynamicsThreshold;     // 0 to 1
+  ZRelaxed<double> DynamicsLevelGain;     // dB, on the detected level
+  ZRelaxed<double> DynamicsLinkChannels;  // 1: all channels have one level
+  ZRelaxed<int> DynamicsMode;             // ZDynamicBandEqMode
+  ZRelaxed<int> DynamicsShape;            // ZDynamicBandEqShape
   ZRelaxed<bool> DynamicsSideChain;
-  ZRelaxed<double> DynamicsHighPass, DynamicsHighPassQ;    // the detector's own band-pass
+  ZRelaxed<double> DynamicsHighPass, DynamicsHighPassQ;  // the detector's own band-pass
   ZRelaxed<double> DynamicsLowPass, DynamicsLowPassQ;
   ZRelaxed<bool> DynamicsBandPassEnabled;
   ZRelaxed<bool> DynamicsGainShapeEnabled;
   ZRelaxed<double> DynamicsGainShapeShift, DynamicsGainShapeScale;
-  ZEnvelope DynamicGainShape;    // level to gain, both 0 to 1
+  ZEnvelope DynamicGainShape;  // level to gain, both 0 to 1
 
   /// All defaults but frequency, gain and switch.
   void Reset(bool dynamic);

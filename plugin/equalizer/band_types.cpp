@@ -10,42 +10,31 @@ namespace {
 
 // icon, gain, order, Q, Q as percent, new row, maximum Q
 constexpr FilterKindInfo filterKinds[] = {
-    {"peak", true, false, true, false, true, 10},
-    {"peak", true, false, true, true, true, 10},
-    {"peak", true, true, true, true, false, 10},
-    {"lowshelf", true, false, true, true, true, 10},
-    {"highshelf", true, false, true, true, false, 10},
-    {"lowslope", true, false, false, false, true, 1},
-    {"highslope", true, false, false, false, false, 1},
-    {"lowpass", false, false, true, true, true, 10},
-    {"highpass", false, false, true, true, false, 10},
-    {"bandpass", false, true, true, true, false, 10},
-    {"lowshelf", true, false, true, false, true, 2.5},
-    {"highshelf", true, false, true, false, false, 2.5},
-    {"lowpass", false, true, true, false, true, 1.2},
-    {"highpass", false, true, true, false, false, 1.2},
-    {"bandpass", false, false, true, false, true, 1.2},
-    {"notch", false, false, true, false, false, 1.2},
+    {"peak", true, false, true, false, true, 10},       {"peak", true, false, true, true, true, 10},
+    {"peak", true, true, true, true, false, 10},        {"lowshelf", true, false, true, true, true, 10},
+    {"highshelf", true, false, true, true, false, 10},  {"lowslope", true, false, false, false, true, 1},
+    {"highslope", true, false, false, false, false, 1}, {"lowpass", false, false, true, true, true, 10},
+    {"highpass", false, false, true, true, false, 10},  {"bandpass", false, true, true, true, false, 10},
+    {"lowshelf", true, false, true, false, true, 2.5},  {"highshelf", true, false, true, false, false, 2.5},
+    {"lowpass", false, true, true, false, true, 1.2},   {"highpass", false, true, true, false, false, 1.2},
+    {"bandpass", false, false, true, false, true, 1.2}, {"notch", false, false, true, false, false, 1.2},
     {"allpass", false, true, true, false, true, 1.2},
 };
 
 // The six-band equalizer's.
 constexpr FilterKindInfo genericKinds[] = {
-    {"peak", true, false, true, false, true, 10},
-    {"lowshelf", true, false, true, false, true, 10},
-    {"highshelf", true, false, true, false, false, 10},
-    {"lowpass", false, true, true, false, true, 10},
-    {"highpass", false, true, true, false, false, 10},
-    {"lowpass", false, true, false, false, true, 10},
-    {"highpass", false, true, false, false, false, 10},
-    {"bandpass", false, false, true, false, true, 10},
+    {"peak", true, false, true, false, true, 10},       {"lowshelf", true, false, true, false, true, 10},
+    {"highshelf", true, false, true, false, false, 10}, {"lowpass", false, true, true, false, true, 10},
+    {"highpass", false, true, true, false, false, 10},  {"lowpass", false, true, false, false, true, 10},
+    {"highpass", false, true, false, false, false, 10}, {"bandpass", false, false, true, false, true, 10},
     {"notch", false, false, true, false, false, 10},
 };
 
 constexpr FilterKind kindOfBandType[] = {
-    FilterKind::Peak,       FilterKind::BandShelfHO, FilterKind::BandShelfOrderHO, FilterKind::LowShelfHO,
-    FilterKind::HighShelfHO, FilterKind::LowShelf,   FilterKind::HighShelf,        FilterKind::LowSlope,
-    FilterKind::HighSlope,  FilterKind::BandPass,    FilterKind::Notch,            FilterKind::LowPass,
+    FilterKind::Peak,       FilterKind::BandShelfHO, FilterKind::BandShelfOrderHO,
+    FilterKind::LowShelfHO, FilterKind::HighShelfHO, FilterKind::LowShelf,
+    FilterKind::HighShelf,  FilterKind::LowSlope,    FilterKind::HighSlope,
+    FilterKind::BandPass,   FilterKind::Notch,       FilterKind::LowPass,
     FilterKind::HighPass,   FilterKind::AllPass,
 };
 
@@ -53,7 +42,9 @@ constexpr double lowestQ = 0.05, highestQ = 20;
 
 }  // namespace
 
-const FilterKindInfo& GetFilterKindInfo(FilterKind kind) { return filterKinds[static_cast<int>(kind)]; }
+const FilterKindInfo& GetFilterKindInfo(FilterKind kind) {
+  return filterKinds[static_cast<int>(kind)];
+}
 
 FilterKind GetFilterKind(DynamicBandType type) {
   return kindOfBandType[static_cast<int>(type)];
@@ -70,7 +61,9 @@ const BandTypeTable GenericBandTypes{
     [](int type) { return &genericKinds[type]; },
 };
 
-const FilterKindInfo& BandTypeTable::GetInfo(int type) const { return *info(type < 0 || type >= Count() ? 0 : type); }
+const FilterKindInfo& BandTypeTable::GetInfo(int type) const {
+  return *info(type < 0 || type >= Count() ? 0 : type);
+}
 
 int BandTypeTable::FindText(const ZString& text) const {
   for (int type = 0; type < Count(); type++)
@@ -78,7 +71,9 @@ int BandTypeTable::FindText(const ZString& text) const {
   return names.Find(text);
 }
 
-double QFromWidth(double width) { return highestQ - (highestQ - lowestQ) * std::sqrt(std::sqrt(std::clamp(width, 0.0, 1.0))); }
+double QFromWidth(double width) {
+  return highestQ - (highestQ - lowestQ) * std::sqrt(std::sqrt(std::clamp(width, 0.0, 1.0)));
+}
 
 double WidthFromQ(double q) {
   double x = (highestQ - std::clamp(q, lowestQ, highestQ)) / (highestQ - lowestQ);

@@ -6,12 +6,12 @@
 /// What a filter is, as the equalizers' tables describe it.
 struct FilterKindInfo {
   const char* icon;
-  bool hasGain;        // the band's gain, and with it its dynamics, takes effect
-  bool hasOrder;       // the band's order can be chosen
-  bool hasQ;           // the band's width takes effect
-  bool qAsPercent;     // the width sets an order: shown as a percentage instead of a Q
-  bool startsRow;      // its button begins a new row among the type buttons
-  double maximumQ;     // the highest Q that the automatic equalizer tries
+  bool hasGain;     // the band's gain, and with it its dynamics, takes effect
+  bool hasOrder;    // the band's order can be chosen
+  bool hasQ;        // the band's width takes effect
+  bool qAsPercent;  // the width sets an order: shown as a percentage instead of a Q
+  bool startsRow;   // its button begins a new row among the type buttons
+  double maximumQ;  // the highest Q that the automatic equalizer tries
 };
 
 /// The filters that the seven-band equalizer designs.
@@ -52,7 +52,7 @@ class BandTypeTable {
   /// Reads back GetText and the names in files, ignoring case. -1 for anything else.
   int FindText(const ZString& text) const;
 
-  const ZEnumNames& names;    // in files
+  const ZEnumNames& names;  // in files
   ZString (*text)(int type);
   const FilterKindInfo* (*info)(int type);
 };

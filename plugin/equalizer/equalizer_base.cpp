@@ -9,10 +9,9 @@
 namespace {
 
 constexpr int firstEnabledBand = 3;
-constexpr double lowestHighPass = 21, highestLowPass = 19999;    // Hz; beyond, the filter is off
+constexpr double lowestHighPass = 21, highestLowPass = 19999;  // Hz; beyond, the filter is off
 
 }  // namespace
-
 
 ZEqualizerBase::ZEqualizerBase(Kind kind)
     : kind(kind),
@@ -29,8 +28,8 @@ std::vector<BandPoint> ZEqualizerBase::MakeDefaultBands() const {
   std::vector<BandPoint> fresh(count);
   for (int i = 0; i < count; i++) {
     fresh[i].Reset(IsDynamic());
-    fresh[i].Frequency = BandPoint::LowestFrequency +
-                         (BandPoint::HighestFrequency - BandPoint::LowestFrequency) * (i + 1) / (count + 1);
+    fresh[i].Frequency =
+        BandPoint::LowestFrequency + (BandPoint::HighestFrequency - BandPoint::LowestFrequency) * (i + 1) / (count + 1);
     fresh[i].Enabled = i == firstEnabledBand;
   }
   fresh.front().Type = types.names.Find(IsDynamic() ? "LowShelfHO" : "LowShelf");
@@ -41,6 +40,7 @@ std::vector<BandPoint> ZEqualizerBase::MakeDefaultBands() const {
 void ZEqualizerBase::SwapBands(std::vector<BandPoint>& next) {
   ZSynchronizerGuard hold(lock);
   std::swap_ranges(bands.begin(), bands.end(), next.begin());
+  UpdateCurves();
 }
 
 void ZEqualizerBase::InitDefaultBandPoints() {
@@ -61,6 +61,12 @@ void ZEqualizerBase::RandomizeBands(double amount) {
     band.Type = static_cast<int>((NextRandomState() >> 16) % types.Count());
     band.Enabled = (NextRandomState() >> 16 & 1) != 0;
   }
+}
+
+void ZEqualizerBase::OnBandChanged(int band, int first, int last) {
+  parameters->SendBandAutomation(band, first, last);
+  UpdateFilters();
+  if (view) view->BandsChanged();
 }
 
 std::optional<double> ZEqualizerBase::GetHighPass() const {

@@ -8,6 +8,7 @@
 
 #include "core/event.h"
 #include "core/lock.h"
+#include "dsp/biquad.h"
 #include "plugin/equalizer/areas.h"
 #include "plugin/equalizer/band_point.h"
 
@@ -24,8 +25,8 @@ class EqualizerView {
   ~EqualizerView() = default;
 };
 
-/// A parametric equalizer's settings: its bands, the two pass filters around them, what is listened to. Two kinds exist:
-/// the product's seven dynamic bands, and the six plain ones that filter side-chains. Derived classes design the
+/// A parametric equalizer's settings: its bands, the two pass filters around them, what is listened to. Two kinds
+/// exist: the product's seven dynamic bands, and the six plain ones that filter side-chains. Derived classes design the
 /// filters and run them.
 class ZEqualizerBase : public ZEventTarget {
  public:
@@ -47,8 +48,19 @@ class ZEqualizerBase : public ZEventTarget {
 
   /// Designs the filters from the settings. Under `lock`, on any thread; allocates nothing.
   virtual void UpdateFilters() = 0;
+  /// After the gain curve of a band was changed. Under `lock`; may allocate, so not on the audio thread.
+  virtual void UpdateCurves() {}
+  /// The filters that the first (0) or second (1) channel passes, for drawing their response. Takes the lock.
+  virtual void GetResponse(int channel, std::vector<ZAudioFilters::Filter>& sections) const = 0;
   /// Settings were changed: UpdateFilters runs soon. Any thread.
   virtual void RequestUpdate() { UpdateFilters(); }
+
+  // What the user did in an editor. On the event thread.
+
+  /// Parameters `first` to `last` of a band: the host is told of those that differ, then the filters are designed.
+  void OnBandChanged(int band, int first = 0, int last = 10);
+  /// A pass filter's frequency was moved in the graph.
+  virtual void OnPassFilterChanged(bool lowPass) {}
 
   /// Saves or loads bands, areas, listening and pass filters. A band that a document doesn't have ends switched off.
   void Serialize(ZStoreRecord& record);
@@ -65,23 +77,23 @@ class ZEqualizerBase : public ZEventTarget {
   /// In Hz, when the filter is on: a frequency at its end of the range switches it off, and so does listening.
   std::optional<double> GetHighPass() const;
   std::optional<double> GetLowPass() const;
-  ZRelaxed<int> highPassType{1}, lowPassType{1};    // slopes: 6 dB an octave, then 12 times the value
+  ZRelaxed<int> highPassType{1}, lowPassType{1};  // slopes: 6 dB an octave, then 12 times the value
 
   // Listening: to a spot of the spectrum, or to the band that is being dragged.
   ZRelaxed<bool> autoListenEnabled;
-  ZRelaxed<int> currentBand{-1};    // being dragged
+  ZRelaxed<int> currentBand{-1};  // being dragged
   ZRelaxed<bool> listening;
-  ZRelaxed<double> listenFrequency{1000};    // Hz
+  ZRelaxed<double> listenFrequency{1000};  // Hz
   ZRelaxed<double> listenWidth{0.5};
-  ZRelaxed<int> monitoredBand{-1};    // whose detector is heard
+  ZRelaxed<int> monitoredBand{-1};  // whose detector is heard
   /// The one band that is heard alone, -1 without one.
   int GetSoloBand() const { return autoListenEnabled ? currentBand.Get() : -1; }
 
   ZAreas areas;
-  ZRelaxed<double> sampleRate;    // Hz, 0 until processing is prepared
+  ZRelaxed<double> sampleRate;  // Hz, 0 until processing is prepared
   ZRelaxed<bool> bandsOn{true};
-  std::atomic<bool> filtersChanged{false};    // the editor draws its curves anew
-  EqualizerView* view = nullptr;              // event thread
+  std::atomic<bool> filtersChanged{false};  // the editor draws its curves anew
+  EqualizerView* view = nullptr;            // event thread
 
   /// Guards the band's curves and the designed filters. Null: the owner keeps changes and processing apart.
   ZSynchronizer* lock = nullptr;
@@ -92,7 +104,7 @@ class ZEqualizerBase : public ZEventTarget {
   void SwapBands(std::vector<BandPoint>& next);
   void SerializePassFilter(ZStoreRecord& record, ZRelaxed<double>* frequency, ZRelaxed<int>& type, bool lowPass);
 
-  std::vector<BandPoint> bands;    // their number never changes
+  std::vector<BandPoint> bands;  // their number never changes
   std::unique_ptr<BandParameters> parameters;
   ZRelaxed<double>* highPassFrequency = nullptr;
   ZRelaxed<double>* lowPassFrequency = nullptr;

@@ -15,7 +15,7 @@ constexpr double lowest = BandPoint::LowestFrequency, highest = BandPoint::Highe
 struct NumberRow {
   const char* name;
   ZRelaxed<double> BandPoint::*field;
-  double minimum, maximum, usual;    // the usual value is not written
+  double minimum, maximum, usual;  // the usual value is not written
 };
 struct IntegerRow {
   const char* name;
@@ -76,12 +76,13 @@ void SaveRows(const BandPoint& band, ZXMLItem& item, std::span<const NumberRow> 
 
 void LoadRows(BandPoint& band, const ZXMLItem& item, std::span<const NumberRow> numbers,
               std::span<const SwitchRow> switches) {
-  for (const NumberRow& row : numbers)
-    band.*row.field = item.GetDouble(row.name, row.usual, row.minimum, row.maximum);
+  for (const NumberRow& row : numbers) band.*row.field = item.GetDouble(row.name, row.usual, row.minimum, row.maximum);
   for (const SwitchRow& row : switches) band.*row.field = item.GetBool(row.name, row.usual);
 }
 
-ZString HarmonicName(int index) { return "Item" + ZString::FromInteger(index); }
+ZString HarmonicName(int index) {
+  return "Item" + ZString::FromInteger(index);
+}
 
 /// Older documents hold each switch in an item of its own.
 bool LoadHarmonic(const ZXMLItem& item, int index) {
@@ -120,7 +121,7 @@ void ZEqualizerBase::LoadBand(BandPoint& band, const ZXMLItem& item, bool dynami
   fresh.Reset(dynamic);
   band.Frequency = item.GetDouble("x", band.Frequency, lowest, highest);
   band.Gain = item.GetDouble("y", band.Gain, -BandPoint::GainRange, BandPoint::GainRange);
-  band.Q = WidthFromQ(item.GetDouble("q", 0, 0, 20));    // without one: the widest
+  band.Q = WidthFromQ(item.GetDouble("q", 0, 0, 20));  // without one: the widest
   if (const ZString* type = item.FindAttribute("type")) band.Type = types.names.Parse(*type);
   band.Order = static_cast<int>(item.GetInteger("Order", fresh.Order, 0, 9));
   band.HarmonicsMaxCount = static_cast<int>(

@@ -1,50 +1,74 @@
 #pragma once
 
+#include <algorithm>
+#include <bitset>
 #include <cmath>
 
 #include "plugin/equalizer/band_point.h"
 
+/// How the copies of a band lie above it.
+struct HarmonicSettings {
+  HarmonicSettings() = default;
+  explicit HarmonicSettings(const BandPoint& band)
+      : depth(band.HarmonicsDepth),
+        semitones(band.HarmonicsSemitones),
+        maximumCount(std::min(band.HarmonicsMaxCount.Get(), BandPoint::MaximumHarmonics)),
+        linear(band.HarmonicsLinear) {
+    for (int i = 0; i < BandPoint::MaximumHarmonics; i++) on[i] = band.Harmonics[i];
+  }
+  bool operator==(const HarmonicSettings&) const = default;
+
+  double depth = 0;
+  double semitones = 12;
+  int maximumCount = 0;
+  bool linear = false;
+  std::bitset<BandPoint::MaximumHarmonics> on;
+};
+
 /// Walks a band and its harmonic copies: where each lies, how wide and how strong it is.
 ///
-///     HarmonicSeries series(band, frequency, Q, gain, depth);
+///     HarmonicSeries series(harmonics, frequency, width, gain, depth);
 ///     do {
 ///       if (series.IsOn()) Design(series.frequency, series.Q, series.gain);
 ///     } while (series.Next(sampleRate / 2));
 struct HarmonicSeries {
-  static constexpr double Inaudible = 0.001;    // dB
+  static constexpr double Inaudible = 0.001;  // dB
 
   /// Hz and dB; `dynamics` is the gain that a level may add.
-  HarmonicSeries(const BandPoint& band, double frequency, double Q, double gain, double dynamics)
-      : frequency(frequency), Q(Q), gain(gain), dynamics(dynamics), band(band), first(frequency) {
-    depth = band.HarmonicsDepth;
-    semitones = band.HarmonicsSemitones;
-  }
+  HarmonicSeries(const HarmonicSettings& settings, double frequency, double width, double gain, double dynamics)
+      : frequency(frequency),
+        Q(QFromWidth(width)),
+        width(width),
+        gain(gain),
+        dynamics(dynamics),
+        settings(settings),
+        first(frequency),
+        ratio(std::exp2(settings.semitones / 12)) {}
 
   /// The band itself always is; its copies have switches.
-  bool IsOn() const { return index == 0 || band.Harmonics[index - 1]; }
+  bool IsOn() const { return index == 0 || settings.on[index - 1]; }
 
   /// False when no audible copy below `limit` (Hz) is left.
   bool Next(double limit) {
-    if (++index > std::min(band.HarmonicsMaxCount.Get(), BandPoint::MaximumHarmonics)) return false;
-    gain *= depth;
-    dynamics *= depth;
+    if (++index > settings.maximumCount) return false;
+    gain *= settings.depth;
+    dynamics *= settings.depth;
     if (std::abs(gain) < Inaudible && std::abs(dynamics) < Inaudible) return false;
-    double ratio = std::exp2(semitones / 12);
-    if (band.HarmonicsLinear) {
-      frequency = first * std::pow(index + 1, ratio - 1);    // an octave's spacing gives whole multiples
-      Q += (20 - Q) * 0.1;
+    if (settings.linear) {
+      frequency = first * std::pow(index + 1, ratio - 1);  // an octave's spacing gives whole multiples
+      const double narrower = Q + (20 - Q) * 0.1;
+      width *= Q / narrower;
+      Q = narrower;
     } else {
       frequency *= ratio;
     }
     return frequency < limit;
   }
 
-  double frequency, Q, gain, dynamics;
-  // While a ramp of these runs, the caller sets them before the first step.
-  double depth, semitones;
+  double frequency, Q, width, gain, dynamics;
   int index = 0;
 
  private:
-  const BandPoint& band;
-  double first;
+  const HarmonicSettings& settings;
+  double first, ratio;
 };

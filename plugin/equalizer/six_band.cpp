@@ -21,19 +21,19 @@ void SubtractDirectSignal(Filter& section) {
 }  // namespace
 
 void ZEqualizerProcessor::AddSection(FilterType type, double gain, double frequency, double Q) {
-  if (sectionCount < MaximumSections)
-    sections[sectionCount++] = DesignBandFilter(type, gain, frequency, sampleRate, Q);
+  if (sectionCount < MaximumSections) sections[sectionCount++] = DesignBandFilter(type, gain, frequency, sampleRate, Q);
 }
 
 void ZEqualizerProcessor::DesignBand(const BandPoint& band, bool solo) {
   FilterType type = static_cast<FilterType>(std::clamp(band.Type.Get(), 0, types.Count() - 1));
   double Q = QFromWidth(band.Q), frequency = std::pow(10, band.Frequency), gain = band.Gain;
-  int repetitions = band.Order + 1;    // of the types without gain: a steeper slope
+  int repetitions = band.Order + 1;  // of the types without gain: a steeper slope
   if (solo && (HasGain(type) || type == FilterType::Notch)) {
     AddSection(type, std::abs(20 * std::log10(1 + std::pow(10, gain / 20))), frequency, Q);
     SubtractDirectSignal(sections[sectionCount - 1]);
   } else if (HasGain(type)) {
-    HarmonicSeries series(band, frequency, Q, gain, 0);
+    const HarmonicSettings harmonics(band);
+    HarmonicSeries series(harmonics, frequency, band.Q, gain, 0);
     do {
       if (series.IsOn()) AddSection(type, series.gain, series.frequency, series.Q);
     } while (series.Next(sampleRate / 2));
@@ -55,6 +55,11 @@ void ZEqualizerProcessor::UpdateFilters() {
       if (bands[i].Enabled && (solo < 0 || solo == i)) DesignBand(bands[i], solo == i);
   }
   filtersChanged = true;
+}
+
+void ZEqualizerProcessor::GetResponse(int, std::vector<Filter>& response) const {
+  ZSynchronizerGuard hold(lock);
+  response.assign(sections.begin(), sections.begin() + sectionCount);
 }
 
 void ZEqualizerProcessor::Process(ChannelState& state, const float* source, float* destination, int frames) const {

@@ -17,6 +17,7 @@ class ZEqualizerProcessor final : public ZEqualizerBase {
   ZEqualizerProcessor() : ZEqualizerBase(Kind::SixBands) {}
 
   void UpdateFilters() override;
+  void GetResponse(int channel, std::vector<ZAudioFilters::Filter>& sections) const override;
   /// The destination may be the source.
   void Process(ChannelState& state, const float* source, float* destination, int frames) const;
   std::span<const ZAudioFilters::Filter> GetSections() const { return {sections.data(), size_t(sectionCount)}; }

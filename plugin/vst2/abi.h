@@ -39,7 +39,7 @@ enum EffectFlags : int32_t {
 struct Effect {
   int32_t magic = EffectMagic;
   Dispatch dispatch = nullptr;
-  Process accumulate = nullptr;    // adds to the outputs; never the same function as `replace`
+  Process accumulate = nullptr;  // adds to the outputs; never the same function as `replace`
   void (*setParameter)(Effect* effect, int32_t index, float value) = nullptr;
   float (*getParameter)(Effect* effect, int32_t index) = nullptr;
   int32_t programs = 0;
@@ -47,11 +47,11 @@ struct Effect {
   int32_t inputs = 0;
   int32_t outputs = 0;
   int32_t flags = 0;
-  intptr_t hostData[2] = {};       // the host's own
-  int32_t delay = 0;               // frames
+  intptr_t hostData[2] = {};  // the host's own
+  int32_t delay = 0;          // frames
   int32_t quality[2] = {};
   float ioRatio = 1.0f;
-  void* object = nullptr;          // the plug-in's own
+  void* object = nullptr;  // the plug-in's own
   void* user = nullptr;
   int32_t identifier = 0;
   int32_t version = 0;
@@ -60,12 +60,13 @@ struct Effect {
   char reserved[56] = {};
 };
 static_assert(sizeof(Effect) == 192 && offsetof(Effect, flags) == 56 && offsetof(Effect, delay) == 80 &&
-              offsetof(Effect, object) == 96 && offsetof(Effect, identifier) == 112 && offsetof(Effect, replace) == 120);
+              offsetof(Effect, object) == 96 && offsetof(Effect, identifier) == 112 &&
+              offsetof(Effect, replace) == 120);
 
 /// From the host to the plug-in.
 enum class ToEffect : int32_t {
   Open = 0,
-  Close = 1,                        // the record is gone afterwards
+  Close = 1,  // the record is gone afterwards
   SetProgram = 2,
   GetProgram = 3,
   GetProgramName = 5,
@@ -115,11 +116,11 @@ enum class ToEffect : int32_t {
 /// From the plug-in to the host.
 enum class ToHost : int32_t {
   Automate = 0,
-  GetVersion = 1,                   // with a null effect during the entry; 0: no usable host
+  GetVersion = 1,  // with a null effect during the entry; 0: no usable host
   WantEvents = 6,
   GetTime = 7,
   ProcessEvents = 8,
-  IOChanged = 13,                   // counts or delay
+  IOChanged = 13,  // counts or delay
   ResizeEditor = 15,
   GetSampleRate = 16,
   GetBlockSize = 17,
@@ -155,7 +156,7 @@ struct TimeInfo {
   double nanoseconds;
   double quarters;
   double tempo;
-  double barStart;                  // quarter notes, as all positions below
+  double barStart;  // quarter notes, as all positions below
   double cycleStart;
   double cycleEnd;
   int32_t numerator;
@@ -163,7 +164,7 @@ struct TimeInfo {
   int32_t smpteOffset;
   int32_t smpteRate;
   int32_t toNextClock;
-  int32_t flags;                    // TimeFlags: which fields hold
+  int32_t flags;  // TimeFlags: which fields hold
 };
 static_assert(sizeof(TimeInfo) == 88 && offsetof(TimeInfo, flags) == 84);
 
@@ -172,7 +173,7 @@ constexpr int32_t MidiEventType = 1;
 struct MidiEvent {
   int32_t type = MidiEventType;
   int32_t size = 32;
-  int32_t frame = 0;                // in the coming block
+  int32_t frame = 0;  // in the coming block
   int32_t flags = 0;
   int32_t noteLength = 0;
   int32_t noteOffset = 0;
@@ -187,7 +188,7 @@ static_assert(sizeof(MidiEvent) == 32);
 struct EventList {
   int32_t count;
   intptr_t reserved;
-  MidiEvent* events[1];             // of any type: look at `type` first
+  MidiEvent* events[1];  // of any type: look at `type` first
 };
 static_assert(offsetof(EventList, events) == 16);
 
@@ -216,4 +217,4 @@ struct SpeakerArrangement {
   int32_t channels;
 };
 
-}    // namespace vst2
+}  // namespace vst2

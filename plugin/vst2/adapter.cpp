@@ -20,7 +20,7 @@ intptr_t CopyText(const ZString& text, int most, void* target) {
   return 1;
 }
 
-}    // namespace
+}  // namespace
 
 Effect* ZAudioPluginVSTAdapter::Create(Dispatch host, const ZProduct& product) {
   return Guarded(static_cast<Effect*>(nullptr), [&]() -> Effect* {
@@ -89,21 +89,32 @@ intptr_t ZAudioPluginVSTAdapter::OnDispatch(Effect* effect, int32_t opcode, int3
     Guarded([&] { delete &adapter; });
     return 1;
   }
-  return Guarded(intptr_t{0}, [&] { return adapter.Answer(static_cast<ToEffect>(opcode), index, value, data, option); });
+  return Guarded(intptr_t{0},
+                 [&] { return adapter.Answer(static_cast<ToEffect>(opcode), index, value, data, option); });
 }
 
 intptr_t ZAudioPluginVSTAdapter::Answer(ToEffect opcode, int index, intptr_t value, void* data, float option) {
   switch (opcode) {
-    case ToEffect::GetProgramName: return CopyText(ZString(), NameLength, data);
-    case ToEffect::GetParameterLabel: return CopyText(plugin->GetParameterUnitsName(index), TextLength, data);
-    case ToEffect::GetParameterDisplay: return CopyText(plugin->GetParameterValueName(index), TextLength, data);
-    case ToEffect::GetParameterName: return CopyText(plugin->GetParameterID(index), NameLength, data);
+    case ToEffect::GetProgramName:
+      return CopyText(ZString(), NameLength, data);
+    case ToEffect::GetParameterLabel:
+      return CopyText(plugin->GetParameterUnitsName(index), TextLength, data);
+    case ToEffect::GetParameterDisplay:
+      return CopyText(plugin->GetParameterValueName(index), TextLength, data);
+    case ToEffect::GetParameterName:
+      return CopyText(plugin->GetParameterID(index), NameLength, data);
     case ToEffect::GetEffectName:
-    case ToEffect::GetProduct: return CopyText(plugin->name, EffectNameLength, data);
-    case ToEffect::GetVendor: return CopyText(plugin->makerName, TextLength, data);
+    case ToEffect::GetProduct:
+      return CopyText(plugin->name, EffectNameLength, data);
+    case ToEffect::GetVendor:
+      return CopyText(plugin->makerName, TextLength, data);
 
-    case ToEffect::SetSampleRate: SetSampleRate(option); return 0;
-    case ToEffect::SetBlockSize: plugin->SetMaxBlockSize(static_cast<int>(value)); return 0;
+    case ToEffect::SetSampleRate:
+      SetSampleRate(option);
+      return 0;
+    case ToEffect::SetBlockSize:
+      plugin->SetMaxBlockSize(static_cast<int>(value));
+      return 0;
     case ToEffect::SetBlockSizeAndSampleRate:
       plugin->SetMaxBlockSize(static_cast<int>(value));
       SetSampleRate(option);
@@ -112,14 +123,18 @@ intptr_t ZAudioPluginVSTAdapter::Answer(ToEffect opcode, int index, intptr_t val
       if (value) Resume();
       return 0;
 
-    case ToEffect::GetChunk: return data ? GetChunk(static_cast<void**>(data)) : 0;
-    case ToEffect::SetChunk: return SetChunk(data, value);
+    case ToEffect::GetChunk:
+      return data ? GetChunk(static_cast<void**>(data)) : 0;
+    case ToEffect::SetChunk:
+      return SetChunk(data, value);
     case ToEffect::ProcessEvents:
       if (data) TakeEvents(*static_cast<const EventList*>(data));
       return 1;
 
-    case ToEffect::GetInputProperties: return data && DescribePin(true, index, *static_cast<PinProperties*>(data));
-    case ToEffect::GetOutputProperties: return data && DescribePin(false, index, *static_cast<PinProperties*>(data));
+    case ToEffect::GetInputProperties:
+      return data && DescribePin(true, index, *static_cast<PinProperties*>(data));
+    case ToEffect::GetOutputProperties:
+      return data && DescribePin(false, index, *static_cast<PinProperties*>(data));
     case ToEffect::SetSpeakerArrangement:
       return SetSpeakerArrangement(reinterpret_cast<const SpeakerArrangement*>(value),
                                    static_cast<const SpeakerArrangement*>(data));
@@ -128,18 +143,27 @@ intptr_t ZAudioPluginVSTAdapter::Answer(ToEffect opcode, int index, intptr_t val
       if (data) *static_cast<void**>(data) = nullptr;
       return 0;
 
-    case ToEffect::CanDo: return data ? CanDo(static_cast<const char*>(data)) : 0;
-    case ToEffect::GetVendorVersion: return 1;
-    case ToEffect::GetInterfaceVersion: return InterfaceVersion;
-    case ToEffect::Identify: return IdentifyAnswer;
-    case ToEffect::GetCategory: return effect.flags & IsSynth ? SynthCategory : 0;
-    case ToEffect::GetCurrentMidiProgram: return -1;
-    case ToEffect::SetTotalSamples: return value;
+    case ToEffect::CanDo:
+      return data ? CanDo(static_cast<const char*>(data)) : 0;
+    case ToEffect::GetVendorVersion:
+      return 1;
+    case ToEffect::GetInterfaceVersion:
+      return InterfaceVersion;
+    case ToEffect::Identify:
+      return IdentifyAnswer;
+    case ToEffect::GetCategory:
+      return effect.flags & IsSynth ? SynthCategory : 0;
+    case ToEffect::GetCurrentMidiProgram:
+      return -1;
+    case ToEffect::SetTotalSamples:
+      return value;
     case ToEffect::CanBeAutomated:
     case ToEffect::ConnectInput:
     case ToEffect::ConnectOutput:
-    case ToEffect::KeysRequired: return 1;
-    default: return 0;
+    case ToEffect::KeysRequired:
+      return 1;
+    default:
+      return 0;
   }
 }
 
@@ -218,4 +242,4 @@ void ZAudioPluginVSTAdapter::ReportLatency(int samples) {
   CallHost(ToHost::IOChanged);
 }
 
-}    // namespace vst2
+}  // namespace vst2

@@ -57,14 +57,14 @@ class ZAudioPluginVSTAdapter final : public ZAudioPluginAdapter {
   Effect effect;
   Dispatch host;
   std::unique_ptr<ZAudioPlugin> plugin;
-  int channelsPerGroup = 2;    // that the host sees; at most the plug-in's own
-  std::unique_ptr<ZByteBuffer> chunk;    // what GetChunk gave last: the host may still read it
+  int channelsPerGroup = 2;            // that the host sees; at most the plug-in's own
+  std::unique_ptr<ZByteBuffer> chunk;  // what GetChunk gave last: the host may still read it
   ZThreadMark automating;
 
   ZHostInput input;
   ZHostClock clock;
   std::vector<MidiEvent> midiOutput;
-  std::vector<intptr_t> eventList;    // room for the list that carries them
+  std::vector<intptr_t> eventList;  // room for the list that carries them
 };
 
-}    // namespace vst2
+}  // namespace vst2

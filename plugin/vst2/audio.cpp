@@ -70,4 +70,4 @@ void ZAudioPluginVSTAdapter::SendMIDIOutput() {
   midiOutput.clear();
 }
 
-}    // namespace vst2
+}  // namespace vst2

@@ -112,7 +112,7 @@ static_assert(sizeof(ProcessSetup) == 24);
 
 struct AudioBus {
   int32_t channels;
-  uint64_t silence;                 // a bit a channel
+  uint64_t silence;  // a bit a channel
   float** buffers;
 };
 static_assert(sizeof(AudioBus) == 24);
@@ -128,13 +128,13 @@ enum ContextFlags : uint32_t {
 };
 
 struct ProcessContext {
-  uint32_t state;                   // ContextFlags: which fields hold
+  uint32_t state;  // ContextFlags: which fields hold
   double sampleRate;
   int64_t samples;
   int64_t nanoseconds;
   int64_t continuousSamples;
   double quarters;
-  double barStart;                  // quarter notes
+  double barStart;  // quarter notes
   double cycleStart;
   double cycleEnd;
   double tempo;
@@ -154,9 +154,9 @@ struct Event {
     int16_t channel;
     int16_t pitch;
     float tuning;
-    float velocity;                 // 0 to 1
+    float velocity;  // 0 to 1
     int32_t length;
-    int32_t note;                   // -1: none
+    int32_t note;  // -1: none
   };
   struct NoteOffData {
     int16_t channel;
@@ -190,7 +190,7 @@ struct ParameterInfo {
   char16_t title[128];
   char16_t shortTitle[128];
   char16_t units[128];
-  int32_t steps;                    // 0 continuous, 1 switch
+  int32_t steps;  // 0 continuous, 1 switch
   double defaultValue;
   int32_t unit;
   int32_t flags;
@@ -262,7 +262,8 @@ struct ProcessData;
 
 struct IAudioProcessor : FUnknown {
   static constexpr Identifier ID = MakeIdentifier(0x42043F99, 0xB7DA453C, 0xA569E79D, 0x9AAEC33D);
-  virtual Result setBusArrangements(Arrangement* inputs, int32_t inputCount, Arrangement* outputs, int32_t outputCount) = 0;
+  virtual Result setBusArrangements(Arrangement* inputs, int32_t inputCount, Arrangement* outputs,
+                                    int32_t outputCount) = 0;
   virtual Result getBusArrangement(int32_t direction, int32_t index, Arrangement* arrangement) = 0;
   virtual Result canProcessSampleSize(int32_t size) = 0;
   virtual uint32_t getLatencySamples() = 0;
@@ -388,4 +389,4 @@ using ModuleEntry = bool (*)(void* library);
 using ModuleExit = bool (*)();
 using GetFactory = IPluginFactory* (*)();
 
-}    // namespace vst3
+}  // namespace vst3

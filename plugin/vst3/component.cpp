@@ -16,9 +16,11 @@ namespace {
 
 constexpr size_t LargestState = 64 << 20;
 
-int CountChannels(Arrangement arrangement) { return std::popcount(arrangement); }
+int CountChannels(Arrangement arrangement) {
+  return std::popcount(arrangement);
+}
 
-}    // namespace
+}  // namespace
 
 ZAudioPluginVST3Adapter::ZAudioPluginVST3Adapter(std::unique_ptr<ZAudioPlugin> owned)
     : plugin(std::move(owned)),
@@ -61,9 +63,8 @@ Result ZAudioPluginVST3Adapter::initialize(FUnknown*) {
   return Guarded(False, [this] {
     plugin->SetProcessingFormat(2, 2);
     plugin->SetHostSampleRate(44100);
-    plugin->InitProcessing();
-    initialized = true;
-    return Ok;
+    initialized = plugin->InitProcessing();
+    return initialized ? Ok : False;
   });
 }
 
@@ -137,8 +138,7 @@ Result ZAudioPluginVST3Adapter::setActive(uint8_t state) {
   if (!state) return Ok;
   return Guarded(False, [this] {
     ZThreadMark::Scope mark(activating);
-    plugin->InitProcessing();
-    return Ok;
+    return plugin->InitProcessing() ? Ok : False;
   });
 }
 
@@ -197,8 +197,7 @@ Result ZAudioPluginVST3Adapter::setupProcessing(ProcessSetup* setup) {
   return Guarded(False, [&] {
     plugin->SetHostSampleRate(std::floor(setup->sampleRate + 0.5));
     plugin->SetMaxBlockSize(setup->largestBlock);
-    plugin->InitProcessing();
-    return Ok;
+    return plugin->InitProcessing() ? Ok : False;
   });
 }
 
@@ -241,9 +240,9 @@ Result ZAudioPluginVST3Adapter::getParameterInfo(int32_t index, ParameterInfo* i
 Result ZAudioPluginVST3Adapter::getParamStringByValue(uint32_t parameter, double value, char16_t* text) {
   if (!text || !IsKnownParameter(parameter)) return InvalidArgument;
   return Guarded(False, [&] {
-    ZString shown = parameter == ZHostInput::Bypass             ? ZString(value > 0.5 ? "On" : "Off")
+    ZString shown = parameter == ZHostInput::Bypass            ? ZString(value > 0.5 ? "On" : "Off")
                     : parameter >= ZHostInput::FirstController ? ZString::FromDouble(value, 4)
-                                                                : plugin->GetParameterValueNameFrom01(parameter, value);
+                                                               : plugin->GetParameterValueNameFrom01(parameter, value);
     std::u16string wide = shown.Mid(0, 127).ToWide();
     std::copy_n(wide.c_str(), wide.size() + 1, text);
     return Ok;
@@ -297,11 +296,13 @@ void ZAudioPluginVST3Adapter::SendAutomation(int identifier, double value) {
   if (identifier >= 0 && identifier < plugin->GetParameterCount()) Edit(identifier, value);
 }
 
-void ZAudioPluginVST3Adapter::SendBypassAutomation(bool bypass) { Edit(ZHostInput::Bypass, bypass); }
+void ZAudioPluginVST3Adapter::SendBypassAutomation(bool bypass) {
+  Edit(ZHostInput::Bypass, bypass);
+}
 
 void ZAudioPluginVST3Adapter::ReportLatency(int) {
   if (activating.IsSet()) return;
   Guarded([this] { handler.With([](IComponentHandler& host) { host.restartComponent(LatencyChanged); }); });
 }
 
-}    // namespace vst3
+}  // namespace vst3

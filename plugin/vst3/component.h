@@ -83,7 +83,8 @@ class ZAudioPluginVST3Adapter final : public IComponent,
   Result setActive(uint8_t state) override;
 
   // IAudioProcessor
-  Result setBusArrangements(Arrangement* inputs, int32_t inputCount, Arrangement* outputs, int32_t outputCount) override;
+  Result setBusArrangements(Arrangement* inputs, int32_t inputCount, Arrangement* outputs,
+                            int32_t outputCount) override;
   Result getBusArrangement(int32_t direction, int32_t index, Arrangement* arrangement) override;
   Result canProcessSampleSize(int32_t size) override { return size == Sample32 ? Ok : False; }
   uint32_t getLatencySamples() override;
@@ -140,15 +141,15 @@ class ZAudioPluginVST3Adapter final : public IComponent,
   std::unique_ptr<ZAudioPlugin> plugin;
   bool initialized = false;
   ZHostReference<IComponentHandler> handler;
-  std::vector<Arrangement> inputs;    // one a bus, the main one first
+  std::vector<Arrangement> inputs;  // one a bus, the main one first
   std::vector<Arrangement> outputs;
 
-  ZThreadMark editing;       // an edit is being sent to the host
-  ZThreadMark activating;    // the host asks for the latency after this anyway
+  ZThreadMark editing;     // an edit is being sent to the host
+  ZThreadMark activating;  // the host asks for the latency after this anyway
 
   ZHostInput input;
   ZHostClock clock;
   std::vector<Event> midiOutput;
 };
 
-}    // namespace vst3
+}  // namespace vst3

@@ -18,9 +18,11 @@ Identifier GetClassIdentifier(const ZProduct& product) {
   return MakeIdentifier(maker[0], maker[1], product.uniqueID, product.uniqueID);
 }
 
-std::u16string Widen(const char* text) { return ZString(text).ToWide(); }
+std::u16string Widen(const char* text) {
+  return ZString(text).ToWide();
+}
 
-}    // namespace
+}  // namespace
 
 bool IsSameIdentifier(const uint8_t* bytes, const Identifier& identifier) {
   if (!bytes) return false;
@@ -64,7 +66,7 @@ Result ZPluginFactory::getClassInfo2(int32_t index, ClassInfo2* info) {
   if (Result result = getClassInfo(index, info); result != Ok) return result;
   info->flags = 0;
   SetField(info->subCategories, product.category);
-  SetField(info->vendor, "");    // the factory's
+  SetField(info->vendor, "");  // the factory's
   SetField(info->version, product.versionText);
   SetField(info->sdkVersion, SDKVersion);
   return Ok;
@@ -100,4 +102,4 @@ Result ZPluginFactory::createInstance(const uint8_t* classIdentifier, const uint
   });
 }
 
-}    // namespace vst3
+}  // namespace vst3

@@ -45,4 +45,4 @@ void SetField(char16_t (&field)[Size], std::u16string_view text) {
   text.copy(field, Size - 1);
 }
 
-}    // namespace vst3
+}  // namespace vst3

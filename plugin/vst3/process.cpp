@@ -113,4 +113,4 @@ void ZAudioPluginVST3Adapter::SendMIDIOutput(IEventList* list) {
   midiOutput.clear();
 }
 
-}    // namespace vst3
+}  // namespace vst3

@@ -1,9 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <clocale>
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <random>
 
+#include "core/clipboard.h"
 #include "core/exception.h"
 #include "core/memory_stream.h"
 #include "core/xml_item.h"
@@ -221,6 +224,43 @@ TEST(XMLDocument, Encodings) {
   EXPECT_TRUE(Load(loaded, std::string("<?xml encoding=\"utf-16\"?>\n<\0b\0/\0>\0", 34)));
   EXPECT_EQ(loaded.name, "b");
   EXPECT_THROW(item.Save(*std::make_unique<ZMemoryStream>(), ZXMLItem::Form::Bare, "klingon"), ZException);
+}
+
+TEST(XMLDocument, Clipboard) {
+  ZXMLItem item("a"), pasted("b");
+  const uint32_t format = RegisterClipboardType("xml_document_test");
+  item.CopyToClipboard(format);
+  pasted.PasteFromClipboard(format);
+  EXPECT_EQ(pasted.name, "a");
+  ZClipboard::SetText("text");
+  EXPECT_THROW(pasted.PasteFromClipboard(format), ZException);
+}
+
+// Many languages write 0.5 as 0,5, and a host may set one of them for the whole process.
+TEST(XMLDocument, NumbersInAnyLanguage) {
+  const fs::path folder = fs::temp_directory_path() / ("locale_" + std::to_string(std::random_device()()));
+  fs::create_directory(folder);
+  std::ofstream(folder / "source")
+      << "LC_NUMERIC\ndecimal_point \",\"\nthousands_sep \"\"\ngrouping -1\nEND LC_NUMERIC\n";
+  const std::string command =
+      "cd '" + folder.string() + "' && localedef -c -i source -f ISO-8859-1 ./comma 2>/dev/null";
+  // It warns of all that the source leaves out.
+  [[maybe_unused]] const int warnings = std::system(command.c_str());
+  setenv("LOCPATH", folder.c_str(), 1);
+  const bool hasComma = std::setlocale(LC_NUMERIC, "comma") != nullptr;
+  char shown[8];
+  std::snprintf(shown, sizeof shown, "%.1f", 0.5);
+  ZXMLItem item("a"), loaded;
+  item.SetAttribute("x", 0.5);
+  Load(loaded, Saved(item));
+  const double number = loaded.GetDouble("x", 7, -100, 100);
+  std::setlocale(LC_NUMERIC, "C");
+  unsetenv("LOCPATH");
+  fs::remove_all(folder);
+  if (!hasComma) GTEST_SKIP() << "This system can make no locale.";
+  EXPECT_STREQ(shown, "0,5");
+  EXPECT_EQ(loaded.GetAttribute("x"), "0.5");
+  EXPECT_EQ(number, 0.5);
 }
 
 TEST(XMLDocument, Files) {

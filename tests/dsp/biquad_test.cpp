@@ -96,7 +96,7 @@ std::vector<Filter> Chain(int count, double gain = 6) {
 }
 
 TEST(BiquadCascade, GivesWhatOneSectionAfterTheOtherGives) {
-  for (const int count : {0, 1, 2, 3, 4, 5, 7, 10}) {
+  for (const int count : {0, 1, 2, 3, 4, 5, 8, 10, 13}) {
     const std::vector<Filter> sections = Chain(count);
     const std::vector<float> in = Noise(999), expected = PlainCascade(sections, in);
     std::vector<FilterState> states(count);

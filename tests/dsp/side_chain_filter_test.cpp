@@ -4,9 +4,6 @@
 
 #include <cmath>
 
-#include "dsp/biquad_design.h"
-#include "dsp/loudness_weighting.h"
-
 namespace {
 
 std::vector<float> Sine(double hertz, double sampleRate, int count) {
@@ -86,15 +83,6 @@ TEST(SideChainFilter, RunsTheEqualizerBetween) {
   filter.SetSideChainSampleRate(48000);
   EXPECT_EQ(half.rate, 48000);
   EXPECT_NEAR(Measure(filter, 1000), -6.02, 0.01);
-}
-
-TEST(LoudnessWeighting, RaisesHighsAndLowersLows) {
-  struct {
-    double hertz, decibels;
-  } cases[] = {{20, -13.3}, {100, -1.1}, {1000, 0.7}, {10000, 4.0}};
-  auto sections = DesignLoudnessWeighting(48000);
-  for (auto& c : cases)
-    EXPECT_NEAR(ZAudioFilters::ResponseInDecibels(sections, c.hertz, 48000), c.decibels, 0.2) << c.hertz;
 }
 
 }  // namespace

@@ -22,7 +22,12 @@ std::vector<std::string> Words(const std::string& text) {
   return words;
 }
 
-}    // namespace
+/// VST 2.4 cuts long names: "Equalizer band 4 - Frequ" holds "frequency" as well.
+bool IsCut(const std::vector<std::string>& words, const std::string& word) {
+  return !words.empty() && words.back().size() >= 4 && word.starts_with(words.back());
+}
+
+}  // namespace
 
 std::unique_ptr<ZLoadedPlugin> ZLoadedPlugin::Open(const std::string& path) {
   if (std::filesystem::is_directory(path)) return std::make_unique<ZLoadedVST3>(path);
@@ -36,7 +41,7 @@ int ZLoadedPlugin::FindParameter(const std::string& name) const {
   for (size_t i = 0; i < parameters.size(); i++) {
     std::vector<std::string> words = Words(parameters[i].name);
     bool all = std::all_of(wanted.begin(), wanted.end(), [&](const std::string& word) {
-      return std::find(words.begin(), words.end(), word) != words.end();
+      return std::find(words.begin(), words.end(), word) != words.end() || IsCut(words, word);
     });
     if (all && words.size() < fewest) {
       best = static_cast<int>(i);

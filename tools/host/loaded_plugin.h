@@ -19,7 +19,7 @@
 class ZLoadedPlugin {
  public:
   struct Parameter {
-    uint32_t identifier;    // as the interface numbers it
+    uint32_t identifier;  // as the interface numbers it
     std::string name;
   };
 

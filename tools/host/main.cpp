@@ -40,19 +40,30 @@ Options ReadOptions(int count, char** arguments) {
       if (++i >= count) throw ZException(ZString::FromUTF8(argument + " needs a value."));
       return arguments[i];
     };
-    if (argument == "-o") options.output = next();
-    else if (argument == "--list") options.list = true;
-    else if (argument == "--load-state") options.loadState = next();
-    else if (argument == "--save-state") options.saveState = next();
-    else if (argument == "--block") options.block = std::clamp(std::atoi(next().c_str()), 1, 1 << 20);
-    else if (argument == "--rate") options.rate = std::clamp(std::atof(next().c_str()), 1000.0, 1e6);
-    else if (argument == "--seconds") options.seconds = std::clamp(std::atof(next().c_str()), 0.0, 3600.0);
-    else if (argument.starts_with("-")) throw ZException(ZString::FromUTF8("Unknown option " + argument + "."));
-    else if (options.plugin.empty()) options.plugin = argument;
+    if (argument == "-o")
+      options.output = next();
+    else if (argument == "--list")
+      options.list = true;
+    else if (argument == "--load-state")
+      options.loadState = next();
+    else if (argument == "--save-state")
+      options.saveState = next();
+    else if (argument == "--block")
+      options.block = std::clamp(std::atoi(next().c_str()), 1, 1 << 20);
+    else if (argument == "--rate")
+      options.rate = std::clamp(std::atof(next().c_str()), 1000.0, 1e6);
+    else if (argument == "--seconds")
+      options.seconds = std::clamp(std::atof(next().c_str()), 0.0, 3600.0);
+    else if (argument.starts_with("-"))
+      throw ZException(ZString::FromUTF8("Unknown option " + argument + "."));
+    else if (options.plugin.empty())
+      options.plugin = argument;
     else if (argument.find('=') != std::string::npos && !std::filesystem::exists(argument))
       options.settings.push_back(argument);
-    else if (options.sound.empty()) options.sound = argument;
-    else throw ZException(ZString::FromUTF8("One sound at a time: " + argument));
+    else if (options.sound.empty())
+      options.sound = argument;
+    else
+      throw ZException(ZString::FromUTF8("One sound at a time: " + argument));
   }
   if (options.sound.empty()) options.sound = "noise";
   return options;
@@ -152,7 +163,7 @@ int Run(int count, char** arguments) {
   return 0;
 }
 
-}    // namespace
+}  // namespace
 
 int main(int count, char** arguments) {
   try {

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr double Silence = -200;    // dB
+constexpr double Silence = -200;  // dB
 
 [[noreturn]] void ThrowFileError(const std::string& path, const std::string& why) {
   throw ZException(ZString::FromUTF8(path + ": " + why));
@@ -36,9 +36,11 @@ void AppendNumber(std::vector<uint8_t>& bytes, uint32_t number, int count) {
   for (int i = 0; i < count; i++) bytes.push_back(static_cast<uint8_t>(number >> 8 * i));
 }
 
-void AppendText(std::vector<uint8_t>& bytes, std::string_view text) { bytes.insert(bytes.end(), text.begin(), text.end()); }
+void AppendText(std::vector<uint8_t>& bytes, std::string_view text) {
+  bytes.insert(bytes.end(), text.begin(), text.end());
+}
 
-}    // namespace
+}  // namespace
 
 bool MakeSound(const std::string& name, double seconds, ZSound& sound) {
   constexpr double Amplitude = 0.125;
@@ -91,8 +93,9 @@ ZSound ReadWav(const std::string& path) {
       sound.channels.assign(channels, std::vector<float>(frames));
       for (size_t i = 0; i < frames * channels; i++) {
         uint32_t raw = ReadNumber(chunk + i * width, width);
-        float sample = format == Float ? std::bit_cast<float>(raw)
-                                       : static_cast<float>(static_cast<int32_t>(raw << (32 - 8 * width)) / 2147483648.0);
+        float sample = format == Float
+                           ? std::bit_cast<float>(raw)
+                           : static_cast<float>(static_cast<int32_t>(raw << (32 - 8 * width)) / 2147483648.0);
         sound.channels[i % channels][i / channels] = sample;
       }
       return sound;

@@ -22,7 +22,7 @@ void WriteWav(const std::string& path, const ZSound& sound);
 
 /// The mean level of one octave over all channels, in dB.
 struct ZOctaveLevel {
-  double centre;    // Hz
+  double centre;  // Hz
   double level;
 };
 std::vector<ZOctaveLevel> MeasureOctaves(const ZSound& sound);

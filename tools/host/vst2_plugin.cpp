@@ -19,7 +19,7 @@ std::optional<double> LeadingNumber(const std::string& text) {
   return *end == 'k' ? number * 1000 : number;
 }
 
-}    // namespace
+}  // namespace
 
 ZLoadedVST2::ZLoadedVST2(const std::string& path) : library(LoadLibrary(path)) {
   void* found = library.Find(vst2::EntryName);
@@ -82,9 +82,13 @@ int ZLoadedVST2::GetTail() {
   return tail == 1 ? 0 : tail;
 }
 
-double ZLoadedVST2::GetValue(int index) { return effect->getParameter(effect, index); }
+double ZLoadedVST2::GetValue(int index) {
+  return effect->getParameter(effect, index);
+}
 
-void ZLoadedVST2::SetValue(int index, double value) { effect->setParameter(effect, index, static_cast<float>(value)); }
+void ZLoadedVST2::SetValue(int index, double value) {
+  effect->setParameter(effect, index, static_cast<float>(value));
+}
 
 std::string ZLoadedVST2::GetText(int index) {
   std::string units = AskText(ToEffect::GetParameterLabel, index);
@@ -145,8 +149,11 @@ intptr_t ZLoadedVST2::OnHostCall(vst2::Effect* effect, int32_t opcode, int32_t i
 
 intptr_t ZLoadedVST2::Answer(ToHost opcode, int index, void* data, float option) {
   switch (opcode) {
-    case ToHost::GetVersion: return vst2::InterfaceVersion;
-    case ToHost::Automate: edits.push_back({index, option}); return 0;
+    case ToHost::GetVersion:
+      return vst2::InterfaceVersion;
+    case ToHost::Automate:
+      edits.push_back({index, option});
+      return 0;
     case ToHost::GetTime:
       time.sampleRate = rate;
       time.quarters = transport.quarters;
@@ -163,11 +170,17 @@ intptr_t ZLoadedVST2::Answer(ToHost opcode, int index, void* data, float option)
       for (int i = 0; i < events->count; i++) midiOutput.push_back(*events->events[i]);
       return 1;
     }
-    case ToHost::IOChanged: return 1;
-    case ToHost::GetSampleRate: return static_cast<intptr_t>(rate);
-    case ToHost::GetBlockSize: return blockSize;
+    case ToHost::IOChanged:
+      return 1;
+    case ToHost::GetSampleRate:
+      return static_cast<intptr_t>(rate);
+    case ToHost::GetBlockSize:
+      return blockSize;
     case ToHost::GetVendor:
-    case ToHost::GetProduct: std::strcpy(static_cast<char*>(data), "Host"); return 1;
-    default: return 0;
+    case ToHost::GetProduct:
+      std::strcpy(static_cast<char*>(data), "Host");
+      return 1;
+    default:
+      return 0;
   }
 }

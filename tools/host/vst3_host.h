@@ -88,8 +88,8 @@ class ZHostStream final : public ZHostObject<vst3::IBStream> {
 
   std::vector<uint8_t> bytes;
   size_t position = 0;
-  size_t room = SIZE_MAX;              // bytes that it can hold
-  int32_t largestStep = 0x7FFFFFFF;    // bytes that one call moves
+  size_t room = SIZE_MAX;            // bytes that it can hold
+  int32_t largestStep = 0x7FFFFFFF;  // bytes that one call moves
 };
 
 class ZHostValueQueue final : public ZHostObject<vst3::IParamValueQueue> {

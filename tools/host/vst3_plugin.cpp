@@ -14,9 +14,11 @@ std::string FindLibrary(const std::string& path) {
   return bundle / "Contents" / "x86_64-linux" / bundle.stem().concat(".so");
 }
 
-std::string ToText(const char16_t* text) { return ZString::FromWide(text).ToUTF8(); }
+std::string ToText(const char16_t* text) {
+  return ZString::FromWide(text).ToUTF8();
+}
 
-}    // namespace
+}  // namespace
 
 ZVST3Module::ZVST3Module(const std::string& path) : library(LoadLibrary(FindLibrary(path))) {
   auto entry = reinterpret_cast<vst3::ModuleEntry>(library.Find("ModuleEntry"));
@@ -35,7 +37,8 @@ ZVST3Module::~ZVST3Module() {
 ZReference<vst3::IComponent> ZVST3Module::CreateComponent() {
   for (int i = 0; i < factory->countClasses(); i++) {
     vst3::ClassInfo info{};
-    if (factory->getClassInfo(i, &info) != vst3::Ok || std::string_view(info.category) != "Audio Module Class") continue;
+    if (factory->getClassInfo(i, &info) != vst3::Ok || std::string_view(info.category) != "Audio Module Class")
+      continue;
     void* object = nullptr;
     if (factory->createInstance(info.identifier.data(), vst3::IComponent::ID.data(), &object) == vst3::Ok)
       return ZReference(static_cast<vst3::IComponent*>(object));
@@ -108,7 +111,8 @@ void ZLoadedVST3::Process(const float* const* inputs, float* const* outputs, int
   auto inputBuses = makeBuses(vst3::Input, const_cast<float**>(inputs));
   auto outputBuses = makeBuses(vst3::Output, const_cast<float**>(outputs));
   vst3::ProcessContext context{};
-  context.state = vst3::QuartersValid | vst3::TempoValid | vst3::SignatureValid | (transport.playing ? static_cast<uint32_t>(vst3::Playing) : 0);
+  context.state = vst3::QuartersValid | vst3::TempoValid | vst3::SignatureValid |
+                  (transport.playing ? static_cast<uint32_t>(vst3::Playing) : 0);
   context.sampleRate = rate;
   context.quarters = transport.quarters;
   context.tempo = transport.tempo;
@@ -154,7 +158,9 @@ void ZLoadedVST3::SendMIDI(int frame, uint8_t status, uint8_t data1, uint8_t dat
   }
 }
 
-double ZLoadedVST3::GetValue(int index) { return controller->getParamNormalized(parameters.at(index).identifier); }
+double ZLoadedVST3::GetValue(int index) {
+  return controller->getParamNormalized(parameters.at(index).identifier);
+}
 
 void ZLoadedVST3::SetValue(int index, double value) {
   // A block without frames hands over changes alone.

@@ -8,7 +8,7 @@ template <class T>
 class ZReference {
  public:
   ZReference() = default;
-  explicit ZReference(T* object) : object(object) {}    // takes over the caller's reference
+  explicit ZReference(T* object) : object(object) {}  // takes over the caller's reference
   ZReference(ZReference&& other) noexcept : object(std::exchange(other.object, nullptr)) {}
   ZReference& operator=(ZReference&& other) noexcept {
     std::swap(object, other.object);
@@ -89,5 +89,5 @@ class ZLoadedVST3 : public ZLoadedPlugin {
   std::string name, maker;
   double rate = 44100;
   ZHostEventList eventInput;
-  ZHostParameterChanges controllers;    // of SendMIDI, for the next block
+  ZHostParameterChanges controllers;  // of SendMIDI, for the next block
 };

@@ -13,6 +13,7 @@ class SevenBands : public ZEqualizerBase {
     BindLowPassFrequency(&lowPass);
   }
   void UpdateFilters() override { updates++; }
+  void GetResponse(int, std::vector<ZAudioFilters::Filter>&) const override {}
   int updates = 0;
   ZRelaxed<double> highPass{BandPoint::LowestFrequency}, lowPass{BandPoint::HighestFrequency};
 };
@@ -41,7 +42,9 @@ void Load(ZEqualizerBase& equalizer, const char* text) {
   equalizer.Serialize(record);
 }
 
-double HertzOf(const BandPoint& band) { return std::pow(10, band.Frequency); }
+double HertzOf(const BandPoint& band) {
+  return std::pow(10, band.Frequency);
+}
 
 TEST(Equalizer, StartsWithBandsSpreadOverTheSpectrum) {
   SevenBands seven;
@@ -148,8 +151,9 @@ TEST(BandParameters, HostsSeeTheBandsInOrder) {
     int index;
     double value;
     const char* text;
-  } cases[] = {{1, 0.566323, "1000 Hz"}, {2, 0.375, "-6.00 dB"}, {4, 0.5, "Low-slope"}, {4, 1, "All-pass (resonant, 0 dB/oct)"},
-               {8, 0, "Auto"},           {8, 0.5, "63 ms"},      {10, 0.5, "-12.0 dB"}};
+  } cases[] = {
+      {1, 0.566323, "1000 Hz"}, {2, 0.375, "-6.00 dB"}, {4, 0.5, "Low-slope"}, {4, 1, "All-pass (resonant, 0 dB/oct)"},
+      {8, 0, "Auto"},           {8, 0.5, "63 ms"},      {10, 0.5, "-12.0 dB"}};
   for (auto& c : cases) {
     parameters.SetValue(c.index, c.value, true);
     EXPECT_EQ(parameters.GetValueName(c.index), ZString(c.text));

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <optional>
+
+#include "dsp/envelope_computer.h"
+#include "dsp/level_follower.h"
+#include "product/band_filters.h"
+
+/// How a level moves the gain of one band: what the detector hears, how the level follows it, what gain that makes.
+struct BandDynamics {
+  // The detector
+  ZDynamicBandEqMode mode = ZDynamicBandEqMode::FilteredCompensated;
+  std::optional<ZAudioFilters::Filter> highPass, lowPass;  // in front of the filter
+  ZDynamicEqProcessorFilters::FilterChain filter;          // empty: the entire spectrum
+  double link = 1;                                         // 1: one level for all channels, 0: each its own
+
+  ZDynamicsProcessorFollower follower;
+
+  // From level to gain
+  ZDynamicBandEqShape shape = ZDynamicBandEqShape::Squared;
+  float threshold = 0;                     // in the shape's domain
+  float levelGain = 1;                     // linear
+  ZEnvelopeComputer* gainCurve = nullptr;  // owned elsewhere
+  float curveShift = 0, curveScale = 1;
+  float depth = 0;                // dB at full level, with what evens out narrow filters
+  float lowest = 0, highest = 0;  // dB
+
+  bool IsLinked() const { return link == 1; }
+
+  /// Turns levels into the gains (dB) that they add. In place.
+  void LevelsToGains(float* samples, int count) const;
+};

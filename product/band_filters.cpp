@@ -1,0 +1,243 @@
+// A band shelf is a high shelf up and another one down again: a plateau between two frequencies. A slope is a row of
+// shelves an octave apart, each with a part of the gain. Orders between two whole ones are a blend of both:
+//
+//     order 2.5, 6 dB: two sections of 1.5 dB, three of 1 dB
+
+#include "product/band_filters.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "dsp/biquad_design.h"
+#include "dsp/pass_filters.h"
+
+using namespace ZAudioFilters;
+
+namespace ZDynamicEqProcessorFilters {
+
+using SectionType = ZAudioFilters::FilterType;
+
+namespace {
+
+constexpr int MaximumOrder = 10;     // sections of 12 dB an octave
+constexpr double WholeOrder = 1e-5;  // nearer than this to a whole order is that order
+constexpr double Butterworth = std::numbers::sqrt2 / 2;
+constexpr double LowestSlopeStart = 10, HighestSlopeEnd = 44000;  // Hz
+
+double AmplitudeOf(double decibels) {
+  return std::pow(10, decibels / 20);
+}
+
+double OrderFromWidth(double width) {
+  return (1 - width) * (1 - width) * MaximumOrder;
+}
+
+}  // namespace
+
+class ChainDesigner {
+ public:
+  ChainDesigner(FilterChain& chain, const ChainSettings& settings) : chain(chain), settings(settings) {
+    chain.count = 0;
+  }
+
+  void Add(SectionType type, double gain, double frequency, double Q, double share = 1) {
+    if (chain.count == FilterChain::MaximumSections) return;
+    chain.sections[chain.count] = DesignBandFilter(type, gain, frequency, settings.sampleRate, Q);
+    chain.shares[chain.count++] = HasGain(type) ? share : 0;
+  }
+
+  /// A Butterworth filter; gain and share are those of the whole.
+  void AddOrderCascade(SectionType type, double gain, double frequency, int order, double share) {
+    for (int i = 0; i < order; i++) Add(type, gain / order, frequency, ButterworthQ(order, i), share / order);
+  }
+
+  void AddHighOrder(SectionType type, double gain, double frequency, double order, double share = 1) {
+    const double nearest = std::round(order);
+    if (std::abs(order - nearest) < WholeOrder) order = nearest;
+    const int whole = std::min(static_cast<int>(order), MaximumOrder);
+    const double rest = order - whole;
+    if (whole < 1) {
+      Add(type, gain, frequency, 0.38 + rest * (Butterworth - 0.38), share);
+    } else if (HasGain(type) && rest > 0 && whole < MaximumOrder) {
+      AddOrderCascade(type, gain * (1 - rest), frequency, whole, share * (1 - rest));
+      AddOrderCascade(type, gain * rest, frequency, whole + 1, share * rest);
+    } else {
+      AddOrderCascade(type, gain, frequency, whole, share);
+    }
+  }
+
+  /// A Butterworth filter whose first section has a Q of its own: it resonates.
+  void AddResonant(SectionType type) {
+    const int order = settings.order + 1;
+    for (int i = 0; i < order; i++)
+      Add(type, 0, settings.frequency, ButterworthQ(order, i) * (i == 0 ? settings.Q * std::numbers::sqrt2 : 1));
+  }
+
+  struct Edges {
+    double low, high;  // Hz
+  };
+  /// Where a band of the set width begins and ends.
+  Edges GetEdges() const {
+    const double ratio = std::exp2(3 * settings.width) + 0.1, limit = settings.sampleRate / 2 - 1;
+    return {std::min(settings.frequency / ratio, limit), std::min(settings.frequency * ratio, limit)};
+  }
+
+  void AddBandShelf(double order) {
+    const Edges edges = GetEdges();
+    AddHighOrder(SectionType::HighShelf, settings.gain, edges.low, order, 1);
+    AddHighOrder(SectionType::HighShelf, -settings.gain, edges.high, order, -1);
+  }
+
+  void AddBandPass(double order) {
+    const Edges edges = GetEdges();
+    AddHighOrder(SectionType::HighPass, 0, edges.low, order);
+    AddHighOrder(SectionType::LowPass, 0, edges.high, order);
+  }
+
+  void AddLowSlope() {
+    double start = settings.frequency;
+    int steps = 1;
+    for (; start > LowestSlopeStart; start /= 2) steps++;
+    const double share = 1 / (std::log2(settings.frequency) + 0.5 - std::log2(20));
+    AddSlope(SectionType::LowShelf, share, start, steps, settings.frequency < 40, 20);
+  }
+
+  void AddHighSlope() {
+    const double limit = std::min(settings.sampleRate / 2, HighestSlopeEnd);
+    int steps = 1;
+    for (double f = settings.frequency * 2; f < limit; f *= 2) steps++;
+    if (steps == 1) return Add(SectionType::HighShelf, settings.gain, settings.frequency, Butterworth);
+    const double share = 1 / (std::log2(20000) + 0.5 - std::log2(settings.frequency));
+    AddSlope(SectionType::HighShelf, share, settings.frequency, steps, settings.frequency > 10000, 20000);
+  }
+
+  /// The first section lets through only what it adds to the signal.
+  void SubtractDirectSignal() {
+    Taps& taps = chain.sections[0].taps;
+    taps.b0 -= 1;
+    taps.b1 -= taps.a1;
+    taps.b2 -= taps.a2;
+  }
+
+  void Scale(double amplitude) {
+    Taps& taps = chain.sections[0].taps;
+    taps.b0 *= amplitude;
+    taps.b1 *= amplitude;
+    taps.b2 *= amplitude;
+  }
+
+ private:
+  void AddShelves(SectionType type, double share, double start, int steps) {
+    chain.count = 0;
+    for (double f = start; steps > 0 && (f == start || f < settings.sampleRate / 2); f *= 2, steps--)
+      Add(type, share * settings.gain, f, Butterworth, share);
+  }
+
+  /// Near the end of the spectrum the shelves there don't add up to the gain: `corrected` slopes reach it at `end`.
+  void AddSlope(SectionType type, double share, double start, int steps, bool corrected, double end) {
+    AddShelves(type, share, start, steps);
+    if (!corrected) return;
+    // What a gain near 0 leads to can't be measured, but the ratio hardly depends on the gain.
+    const double probe = std::abs(settings.gain) < 0.1 ? 0.1 : settings.gain;
+    chain.SetGain(probe);
+    const double reached = ResponseInDecibels(chain.Sections(), end, settings.sampleRate);
+    AddShelves(type, share * probe / reached, start, steps);
+  }
+
+  FilterChain& chain;
+  const ChainSettings& settings;
+};
+
+void FilterChain::SetGain(double gain) {
+  for (int i = 0; i < count; i++)
+    if (HasGain(sections[i].type)) ComputeBiquadCoefficients(sections[i], std::pow(10, gain * shares[i] / 40));
+}
+
+void Design(FilterChain& chain, const ChainSettings& settings) {
+  ChainDesigner designer(chain, settings);
+  const auto addOne = [&](SectionType type) { designer.Add(type, settings.gain, settings.frequency, settings.Q); };
+  const auto addHighOrder = [&](SectionType type) {
+    designer.AddHighOrder(type, settings.gain, settings.frequency, OrderFromWidth(settings.width));
+  };
+  switch (settings.kind) {
+    case FilterKind::Peak:
+      return addOne(SectionType::Peak);
+    case FilterKind::LowShelf:
+      return addOne(SectionType::LowShelf);
+    case FilterKind::HighShelf:
+      return addOne(SectionType::HighShelf);
+    case FilterKind::BandPass:
+      return addOne(SectionType::BandPass);
+    case FilterKind::Notch:
+      return addOne(SectionType::Notch);
+    case FilterKind::LowShelfHO:
+      return addHighOrder(SectionType::LowShelf);
+    case FilterKind::HighShelfHO:
+      return addHighOrder(SectionType::HighShelf);
+    case FilterKind::LowPassHO:
+      return addHighOrder(SectionType::LowPass);
+    case FilterKind::HighPassHO:
+      return addHighOrder(SectionType::HighPass);
+    case FilterKind::BandPassHO:
+      return designer.AddBandPass(settings.order);
+    case FilterKind::BandShelfHO:
+      return designer.AddBandShelf(OrderFromWidth(0.7 * std::sqrt(settings.width)));
+    case FilterKind::BandShelfOrderHO:
+      return designer.AddBandShelf(settings.order);
+    case FilterKind::LowPass:
+      return designer.AddResonant(SectionType::LowPass);
+    case FilterKind::HighPass:
+      return designer.AddResonant(SectionType::HighPass);
+    case FilterKind::AllPass:
+      return designer.AddResonant(SectionType::AllPass);
+    case FilterKind::LowSlope:
+      return designer.AddLowSlope();
+    case FilterKind::HighSlope:
+      return designer.AddHighSlope();
+  }
+}
+
+void DesignDetector(FilterChain& chain, const ChainSettings& settings) {
+  ChainDesigner designer(chain, settings);
+  // The band at twice its amplitude, less the signal itself.
+  const auto addDifference = [&](SectionType type) {
+    const double gain = 20 * std::log10(AmplitudeOf(settings.gain) + 1);
+    designer.Add(type, gain, settings.frequency, settings.Q);
+    designer.SubtractDirectSignal();
+  };
+  const auto addPass = [&](SectionType type) {
+    designer.AddHighOrder(type, 0, settings.frequency, OrderFromWidth(settings.width));
+    designer.Scale(AmplitudeOf(settings.gain));
+  };
+  const auto addBand = [&](double order) {
+    designer.AddBandPass(order);
+    designer.Scale(AmplitudeOf(settings.gain));
+  };
+  switch (settings.kind) {
+    case FilterKind::Peak:
+      return addDifference(SectionType::Peak);
+    case FilterKind::LowShelf:
+      return addDifference(SectionType::LowShelf);
+    case FilterKind::HighShelf:
+      return addDifference(SectionType::HighShelf);
+    case FilterKind::BandShelfHO:
+      return addBand(OrderFromWidth(settings.width));
+    case FilterKind::BandShelfOrderHO:
+      return addBand(settings.order);
+    case FilterKind::LowShelfHO:
+      return addPass(SectionType::LowPass);
+    case FilterKind::HighShelfHO:
+      return addPass(SectionType::HighPass);
+    case FilterKind::LowSlope:
+      return designer.Add(SectionType::LowPass, 0, settings.frequency, Butterworth);
+    case FilterKind::HighSlope:
+      return designer.Add(SectionType::HighPass, 0, settings.frequency, Butterworth);
+    case FilterKind::AllPass:
+      return;
+    default:
+      return Design(chain, settings);
+  }
+}
+
+}  // namespace ZDynamicEqProcessorFilters

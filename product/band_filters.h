@@ -1,0 +1,51 @@
+#pragma once
+
+#include <array>
+#include <span>
+
+#include "dsp/biquad.h"
+#include "plugin/equalizer/band_types.h"
+
+/// What the seven-band equalizer's filters are made of.
+namespace ZDynamicEqProcessorFilters {
+
+/// Sections that run one after the other. When the band's gain moves, each of those that have a gain carries its share
+/// of it: together they make the whole.
+class FilterChain {
+ public:
+  /// Two shelves, each a blend of the orders 9 and 10.
+  static constexpr int MaximumSections = 38;
+
+  std::span<const ZAudioFilters::Filter> Sections() const { return {sections.data(), size_t(count)}; }
+  /// One for each section, 0 for those without gain.
+  std::span<const double> Shares() const { return {shares.data(), size_t(count)}; }
+  int Count() const { return count; }
+
+  void Clear() { count = 0; }
+  /// The taps for another gain of the whole band (dB).
+  void SetGain(double gain);
+
+ private:
+  friend class ChainDesigner;
+
+  std::array<ZAudioFilters::Filter, MaximumSections> sections;
+  std::array<double, MaximumSections> shares{};
+  int count = 0;
+};
+
+struct ChainSettings {
+  FilterKind kind = FilterKind::Peak;
+  double gain = 0;       // dB
+  double frequency = 0;  // Hz
+  double sampleRate = 0;
+  double Q = 0;
+  double width = 0;  // 0 to 1: some kinds take their order from it
+  int order = 0;     // 0 to 9; those that have one
+};
+
+/// The filter that one hears.
+void Design(FilterChain& chain, const ChainSettings& settings);
+/// What the band works on: its detector listens through this filter, and a band that is heard alone sounds like it.
+void DesignDetector(FilterChain& chain, const ChainSettings& settings);
+
+}  // namespace ZDynamicEqProcessorFilters

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "plugin/equalizer/harmonics.h"
+#include "product/band_dynamics.h"
+
+class ZEqualizerBase;
+
+/// One band or one of its harmonic copies, ready to run.
+struct BandRecord {
+  ZDynamicEqProcessorFilters::FilterChain filter;
+  double gain = 0;                 // dB, without what the level adds
+  bool left = true, right = true;  // even channels, odd channels
+  bool isDynamic = false;
+  BandDynamics dynamics;
+
+  bool ActsOn(int channel) const { return channel % 2 == 0 ? left : right; }
+};
+
+/// All that a band's records are built from, as plain values: when nothing differs, nothing is built anew.
+struct BandSettings {
+  /// Follows ramps. `amount` is how much of the band's gains is applied, 0 to 1.
+  static BandSettings Read(ZEqualizerBase& equalizer, int band, double amount);
+  bool operator==(const BandSettings&) const = default;
+
+  /// True when the band changes the sound.
+  bool IsAudible() const { return enabled && (gain != 0 || depth != 0 || alone || !HasGain()); }
+  bool HasGain() const { return GetFilterKindInfo(kind).hasGain; }
+  HarmonicSeries GetSeries() const;
+  /// Builds the record at which the series stands.
+  void Build(BandRecord& record, const HarmonicSeries& series, ZEnvelopeComputer& gainCurve) const;
+
+  bool enabled = false;
+  bool alone = false;  // heard without the others: as what it works on
+  FilterKind kind = FilterKind::Peak;
+  double sampleRate = 0;
+  double frequency = 0;  // Hz
+  double gain = 0;       // dB
+  double width = 0;
+  int order = 0;
+  bool left = true, right = true;
+  HarmonicSettings harmonics;
+
+  double depth = 0;                // dB, 0 when the band is static
+  double attack = 0, release = 0;  // seconds, 0 is automatic
+  double threshold = 0, levelGain = 0, link = 1;
+  bool sideChain = false;
+  bool monitored = false;  // its detector is heard
+  ZDynamicBandEqMode mode = ZDynamicBandEqMode::FilteredCompensated;
+  ZDynamicBandEqShape shape = ZDynamicBandEqShape::Squared;
+  bool hasBandPass = false;                                               // in front of the detector
+  double highPass = 0, highPassWidth = 0, lowPass = 0, lowPassWidth = 0;  // log10 of Hz
+  bool hasCurve = false;
+  double curveShift = 0, curveScale = 1;
+
+ private:
+  void BuildDynamics(BandDynamics& dynamics, const HarmonicSeries& series,
+                     const ZDynamicEqProcessorFilters::ChainSettings& chain) const;
+  ZDynamicsProcessorFollower::Settings GetFollowerSettings() const;
+  double GetCompensation(double frequency, double Q) const;
+};

@@ -1,0 +1,283 @@
+#include "product/dynamic_eq.h"
+
+#include <algorithm>
+
+#include "dsp/vector_ops.h"
+
+using namespace ZAudioFilters;
+
+namespace {
+
+/// Anything but sound counts as silence.
+bool IsSound(const float* samples, int count) {
+  int bad = 0;
+  for (int i = 0; i < count; i++) bad |= !std::isfinite(samples[i]);
+  return !bad;
+}
+
+}  // namespace
+
+ZDynamicEqProcessor::ZDynamicEqProcessor() : ZEqualizerBase(Kind::SevenDynamicBands), records(RecordCount) {
+  UpdateCurves();
+}
+
+void ZDynamicEqProcessor::SetProcessing(double rate, int channelCount) {
+  std::vector<ChannelState> next(std::clamp(channelCount, 0, MaximumChannels));
+  ZSynchronizerGuard hold(lock);
+  channels.swap(next);
+  sampleRate = rate;
+  bandLevel.SetSampleRate(rate);
+  bandGain.SetSampleRate(rate);
+  // The followers' states must fit again.
+  settings = {};
+  isUsed = {};
+}
+
+void ZDynamicEqProcessor::UpdateCurves() {
+  auto bands = GetBands();
+  for (int i = 0; i < BandCount; i++) gainCurves[i].Build(bands[i].DynamicGainShape);
+}
+
+BandSettings ZDynamicEqProcessor::ReadSettings(int band) {
+  if (listening) {
+    // A band-pass at the pointer takes the place of all bands.
+    BandSettings s;
+    if (band > 0) return s;
+    s.enabled = true;
+    s.kind = FilterKind::BandPass;
+    s.sampleRate = sampleRate;
+    s.frequency = listenFrequency;
+    s.width = listenWidth;
+    return s;
+  }
+  const int solo = GetSoloBand();
+  return solo < 0 || solo == band ? BandSettings::Read(*this, band, amount) : BandSettings();
+}
+
+void ZDynamicEqProcessor::UpdateFilters() {
+  ZSynchronizerGuard hold(lock);
+  if (sampleRate <= 0) return;
+  UpdatePassFilter(highPass, GetHighPass(), highPassType, false);
+  UpdatePassFilter(lowPass, GetLowPass(), lowPassType, true);
+  for (int band = 0; band < BandCount; band++) {
+    const BandSettings next = ReadSettings(band);
+    if (next == settings[band]) continue;
+    settings[band] = next;
+    BuildBand(band);
+  }
+  int count = 0;
+  bool isMoving = false;
+  for (int i = 0; i < RecordCount; i++) {
+    if (!isUsed[i]) continue;
+    active[count++] = i;
+    isMoving |= records[i].isDynamic;
+  }
+  activeCount = count;
+  hasMovingGain = isMoving;
+  filtersChanged = true;
+}
+
+void ZDynamicEqProcessor::BuildBand(int band) {
+  std::array<bool, RecordsPerBand> wanted{};
+  const BandSettings& next = settings[band];
+  if (next.IsAudible()) {
+    HarmonicSeries series = next.GetSeries();
+    do {
+      if (!series.IsOn()) continue;
+      const int index = band * RecordsPerBand + series.index;
+      wanted[series.index] = true;
+      BandRecord& record = records[index];
+      const int sections = record.filter.Count(), detectorSections = record.dynamics.filter.Count();
+      next.Build(record, series, gainCurves[band]);
+      // What the filters remember goes on sounding, unless they have become others.
+      const bool isNew = !isUsed[index] || sections != record.filter.Count();
+      for (ChannelState& channel : channels) {
+        BandState& state = channel.bands[index];
+        if (isNew) state = {.gain = static_cast<float>(record.gain)};
+        if (detectorSections != record.dynamics.filter.Count()) state.detector = {};
+        record.dynamics.follower.AttachStateToSettings(state.follower);
+      }
+    } while (!next.alone && series.Next(next.sampleRate / 2));
+  }
+  std::copy(wanted.begin(), wanted.end(), isUsed.begin() + band * RecordsPerBand);
+}
+
+void ZDynamicEqProcessor::UpdatePassFilter(PassFilter& filter, std::optional<double> frequency, int type,
+                                           bool isLowPass) {
+  const double next = frequency.value_or(0);
+  if (next == filter.frequency && type == filter.type && sampleRate == filter.sampleRate) return;
+  const int sections = filter.bank.count;
+  filter.frequency = next;
+  filter.type = type;
+  filter.sampleRate = sampleRate;
+  if (!frequency)
+    filter.bank.count = 0;
+  else if (isLowPass)
+    DesignLowPass(filter.bank, next, sampleRate, static_cast<LowPassType>(type));
+  else
+    DesignHighPass(filter.bank, next, sampleRate, static_cast<HighPassType>(type));
+  if (sections != filter.bank.count)
+    for (ChannelState& channel : channels) (isLowPass ? channel.lowPass : channel.highPass) = {};
+}
+
+void ZDynamicEqProcessor::ResetChannel(int channel) {
+  ChannelState& state = channels[channel];
+  state.highPass = state.lowPass = {};
+  for (int i = 0; i < RecordCount; i++) {
+    if (!isUsed[i]) continue;
+    BandState& band = state.bands[i];
+    band.filter = band.detector = {};
+    band.highPass = band.lowPass = {};
+    ZDynamicsProcessorFollower::ResetState(band.follower);
+  }
+}
+
+void ZDynamicEqProcessor::GetResponse(int channel, std::vector<Filter>& sections) const {
+  ZSynchronizerGuard hold(lock);
+  sections.clear();
+  const auto add = [&](std::span<const Filter> more) { sections.insert(sections.end(), more.begin(), more.end()); };
+  for (int i = 0; i < activeCount; i++) {
+    const BandRecord& record = records[active[i]];
+    if (!record.ActsOn(channel)) continue;
+    if (!record.isDynamic || channel >= GetChannelCount()) {
+      add(record.filter.Sections());
+      continue;
+    }
+    FilterChain moved = record.filter;
+    moved.SetGain(channels[channel].bands[active[i]].gain);
+    add(moved.Sections());
+  }
+  add(highPass.bank.Sections());
+  add(lowPass.bank.Sections());
+}
+
+void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* const* outputs, int frames) {
+  float* piece[MaximumChannels] = {};
+  const float* sidePiece[MaximumChannels] = {};
+  for (int done = 0; done < frames; done += BlockSize) {
+    const int count = std::min(frames - done, BlockSize);
+    for (int c = 0; c < GetChannelCount(); c++) {
+      piece[c] = outputs[c] + done;
+      sidePiece[c] = sideChain && sideChain[c] ? sideChain[c] + done : nullptr;
+      if (sidePiece[c] && !IsSound(sidePiece[c], count)) sidePiece[c] = nullptr;
+    }
+    ProcessPiece(sidePiece, piece, count);
+  }
+}
+
+void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* const* outputs, int frames) {
+  for (int c = 0; c < GetChannelCount(); c++) {
+    RunBiquadCascade(highPass.bank.Sections(), channels[c].highPass, outputs[c], outputs[c], frames);
+    RunBiquadCascade(lowPass.bank.Sections(), channels[c].lowPass, outputs[c], outputs[c], frames);
+  }
+  if (!bandsOn) return;
+  const auto getSource = [&](int index) {
+    return settings[index / RecordsPerBand].sideChain ? sideChain : const_cast<const float* const*>(outputs);
+  };
+  const int monitored = monitoredBand * RecordsPerBand;
+  if (monitored >= 0 && monitored < RecordCount && isUsed[monitored])
+    return Monitor(monitored, getSource(monitored), outputs, frames);
+  for (int i = 0; i < activeCount; i++) {
+    const int index = active[i];
+    if (records[index].isDynamic)
+      ProcessDynamic(index, getSource(index), outputs, frames);
+    else
+      ProcessStatic(index, outputs, frames);
+  }
+}
+
+void ZDynamicEqProcessor::ProcessStatic(int index, float* const* outputs, int frames) {
+  const BandRecord& record = records[index];
+  for (int c = 0; c < GetChannelCount(); c++)
+    if (record.ActsOn(c))
+      RunBiquadCascade(record.filter.Sections(), channels[c].bands[index].filter, outputs[c], outputs[c], frames);
+  if (!IsMetered(index)) return;
+  for (int c = 0; c < 2; c++) {
+    bandLevel.AddPeak(c, 0, frames);
+    bandGain.AddGainRange(c, 0, 0, frames);
+  }
+}
+
+void ZDynamicEqProcessor::Detect(int index, int channel, const float* source, float* destination, int frames) {
+  const BandDynamics& dynamics = records[index].dynamics;
+  BandState& state = channels[channel].bands[index];
+  if (!source) return vec::zero(destination, frames);
+  if (dynamics.highPass) {
+    RunBiquadCascade({&*dynamics.highPass, 1}, {&state.highPass, 1}, source, destination, frames);
+    source = destination;
+  }
+  if (dynamics.lowPass) {
+    RunBiquadCascade({&*dynamics.lowPass, 1}, {&state.lowPass, 1}, source, destination, frames);
+    source = destination;
+  }
+  RunBiquadCascade(dynamics.filter.Sections(), state.detector, source, destination, frames);
+}
+
+void ZDynamicEqProcessor::Monitor(int index, const float* const* source, float* const* outputs, int frames) {
+  float loudest = 0;
+  for (int c = 0; c < GetChannelCount(); c++) {
+    Detect(index, c, source[c], outputs[c], frames);
+    loudest = std::max(loudest, vec::maxAbs(outputs[c], frames));
+  }
+  if (IsMetered(index))
+    for (int c = 0; c < 2; c++) bandLevel.AddPeak(c, loudest, frames);
+}
+
+void ZDynamicEqProcessor::ProcessDynamic(int index, const float* const* source, float* const* outputs, int frames) {
+  const BandRecord& record = records[index];
+  const int count = GetChannelCount();
+  // With more than two channels a moving gain is for all of them, unless the band is on no side.
+  const auto actsOn = [&](int c) { return count == 2 ? record.ActsOn(c) : record.left || record.right; };
+  if (!record.left && !record.right) return;
+
+  for (int c = 0; c < count; c++) {
+    Detect(index, c, source[c], buffers.detected[c], frames);
+    vec::square(buffers.detected[c], buffers.detected[c], frames);
+  }
+  if (record.dynamics.link == 1 || count == 1) {
+    vec::copy(buffers.gains, buffers.detected[0], frames);
+    for (int c = 1; c < count; c++) vec::add(buffers.gains, buffers.detected[c], frames);
+    if (count != 2) vec::scale(buffers.gains, 2.0f / count, frames);
+    const bool isOneSided = count == 2 && record.left != record.right;
+    MoveGain(index, isOneSided && record.right ? 1 : 0, isOneSided ? 1 : count, outputs, frames);
+    return;
+  }
+  const float link = static_cast<float>(record.dynamics.link);
+  const float own = 2 * (1 - link + link / count), others = 2 * link / count;
+  for (int c = 0; c < count; c++) {
+    if (!actsOn(c)) continue;
+    vec::scaleCopy(buffers.gains, buffers.detected[c], own, frames);
+    for (int other = 0; other < count; other++)
+      if (other != c && others != 0) vec::addScaled(buffers.gains, buffers.detected[other], others, frames);
+    MoveGain(index, c, 1, outputs, frames);
+  }
+}
+
+/// Makes the gain of the level that stands in its buffer, and filters `count` channels with it.
+void ZDynamicEqProcessor::MoveGain(int index, int first, int count, float* const* outputs, int frames) {
+  BandRecord& record = records[index];
+  BandDynamics& dynamics = record.dynamics;
+  float* const gains = buffers.gains;
+  // One level for all channels is that of the first.
+  const bool isShared = dynamics.link == 1 || GetChannelCount() == 1;
+  dynamics.follower.Process(channels[isShared ? 0 : first].bands[index].follower, gains, frames);
+  const bool isMetered = IsMetered(index);
+  const int firstMeter = isShared ? 0 : first, lastMeter = isShared ? 1 : first;
+  if (isMetered)
+    for (int c = firstMeter; c <= lastMeter; c++)
+      bandLevel.AddPeak(c, vec::maxAbs(gains, frames) * dynamics.levelGain, frames);
+  dynamics.LevelsToGains(gains, frames);
+  if (isMetered)
+    for (int c = firstMeter; c <= lastMeter; c++)
+      bandGain.AddGainRange(c, vec::minimumAt(gains, frames).value, vec::maximumAt(gains, frames).value, frames);
+  vec::addConstant(gains, static_cast<float>(record.gain), frames);
+
+  FilterState* states[MaximumChannels];
+  for (int i = 0; i < count; i++) {
+    BandState& state = channels[first + i].bands[index];
+    states[i] = state.filter.data();
+    state.gain = gains[frames - 1];
+  }
+  ProcessChainSections(record.filter.Sections(), record.filter.Shares(), {states, size_t(count)}, outputs + first,
+                       gains, frames);
+}

@@ -1,0 +1,103 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "dsp/meter_levels.h"
+#include "dsp/pass_filters.h"
+#include "plugin/equalizer/equalizer_base.h"
+#include "product/band_record.h"
+
+/// Seven bands whose gains can follow a level, and a high-pass and a low-pass around them.
+///
+///     equalizer.SetProcessing(48000, 2);              // may allocate
+///     equalizer.UpdateFilters();                      // after changes of the settings
+///     equalizer.ProcessBands(sideChain, outputs, n);  // audio thread, in place
+///
+/// All three under the equalizer's lock.
+class ZDynamicEqProcessor : public ZEqualizerBase {
+ public:
+  static constexpr int MaximumChannels = 8;
+
+  ZDynamicEqProcessor();
+
+  /// Silences all filters.
+  void SetProcessing(double rate, int channelCount);
+  /// Builds what differs from the last time.
+  void UpdateFilters() override;
+  /// After a change of a band's gain curve: builds them anew. Under the lock; may allocate, so not on the audio thread.
+  void UpdateCurves() override;
+  /// A missing side-chain is silent.
+  void ProcessBands(const float* const* sideChain, float* const* outputs, int frames);
+
+  /// Its filters forget what they have heard.
+  void ResetChannel(int channel);
+
+  int GetChannelCount() const { return static_cast<int>(channels.size()); }
+  /// Bands and harmonic copies that change the sound.
+  int GetRecordCount() const { return activeCount; }
+  /// True while a band's gain may move: its curve should be drawn again and again.
+  bool HasMovingGain() const { return hasMovingGain; }
+  void GetResponse(int channel, std::vector<ZAudioFilters::Filter>& sections) const override;
+
+  /// How much of the bands' gains is applied, 0 to 1; at 0 there are no bands.
+  ZRelaxed<double> amount{1};
+
+  // One band is measured: its detector's level, and the gain that it adds.
+  ZRelaxed<int> meterBand{-1};
+  MeterLevels bandLevel{MeterLevels::Scale::Level};
+  MeterLevels bandGain{MeterLevels::Scale::GainRange};
+
+ private:
+  using FilterState = ZAudioFilters::FilterState;
+  using FilterChain = ZDynamicEqProcessorFilters::FilterChain;
+  static constexpr int BandCount = 7;
+  static constexpr int RecordsPerBand = 1 + BandPoint::MaximumHarmonics;
+  static constexpr int RecordCount = BandCount * RecordsPerBand;
+  static constexpr int BlockSize = 512;  // longer ones are cut
+
+  struct BandState {
+    std::array<FilterState, FilterChain::MaximumSections> filter, detector;
+    FilterState highPass, lowPass;
+    ZDynamicsProcessorFollower::State follower;
+    float gain = 0;  // dB, as it was at the end of the last block
+  };
+  struct ChannelState {
+    std::array<BandState, RecordCount> bands;
+    std::array<FilterState, 10> highPass, lowPass;
+  };
+  struct PassFilter {
+    ZAudioFilters::PassFilterBank bank;
+    double frequency = 0, sampleRate = 0;
+    int type = -1;
+  };
+  struct Buffers {
+    float detected[MaximumChannels][BlockSize];
+    float gains[BlockSize];
+  };
+
+  BandSettings ReadSettings(int band);
+  void BuildBand(int band);
+  void UpdatePassFilter(PassFilter& filter, std::optional<double> frequency, int type, bool isLowPass);
+
+  void ProcessPiece(const float* const* sideChain, float* const* outputs, int frames);
+  void ProcessStatic(int index, float* const* outputs, int frames);
+  void ProcessDynamic(int index, const float* const* source, float* const* outputs, int frames);
+  void Monitor(int index, const float* const* source, float* const* outputs, int frames);
+  /// What the detector hears, through its filters; not squared.
+  void Detect(int index, int channel, const float* source, float* destination, int frames);
+  void MoveGain(int index, int first, int count, float* const* outputs, int frames);
+  bool IsMetered(int index) const { return index == meterBand * RecordsPerBand; }
+
+  std::vector<BandRecord> records;  // by band, then by harmonic; a place of its own for each
+  std::array<bool, RecordCount> isUsed{};
+  std::array<int, RecordCount> active{};  // the places in use
+  ZRelaxed<int> activeCount = 0;
+  ZRelaxed<bool> hasMovingGain = false;
+  std::array<BandSettings, BandCount> settings;  // that the records were built from
+  std::array<ZEnvelopeComputer, BandCount> gainCurves;
+  PassFilter highPass, lowPass;
+
+  std::vector<ChannelState> channels;
+  Buffers buffers;
+};

@@ -1,0 +1,116 @@
+#include "product/effect.h"
+
+#include <cmath>
+
+#include "core/xml_item.h"
+#include "dsp/vector_ops.h"
+#include "plugin/equalizer/band_parameters.h"
+
+namespace {
+
+constexpr int SideChainSlot = 8;
+
+/// What is not a number becomes silence.
+void CopyFinite(float* destination, const float* source, int count) {
+  for (int i = 0; i < count; i++) destination[i] = std::isfinite(source[i]) ? source[i] : 0;
+}
+
+bool IsFinite(const float* samples, int count) {
+  int bad = 0;
+  for (int i = 0; i < count; i++) bad |= !std::isfinite(samples[i]);
+  return !bad;
+}
+
+}  // namespace
+
+ZDynamicEqAudioEffectPlugin::ZDynamicEqAudioEffectPlugin() : equalizer(*this) {
+  for (int i = 0; i < GlobalControlCount; i++) controls[i] = MakeGlobalControl(static_cast<GlobalControl>(i));
+  specialRecords[0].adapter = &equalizer.GetParameters();
+  information.parameters = controls;
+  information.specialRecords = specialRecords;
+  information.inputBuses = 2;
+
+  equalizer.lock = &GetLock();
+  equalizer.BindHighPassFrequency(&GetControl(GlobalControl::HighPass).value);
+  equalizer.BindLowPassFrequency(&GetControl(GlobalControl::LowPass).value);
+  saturator.evenHarmonics = 0.5f;
+}
+
+void ZDynamicEqAudioEffectPlugin::SetLock(ZSynchronizer& next) {
+  ZPlugin::SetLock(next);
+  equalizer.lock = &next;
+}
+
+void ZDynamicEqAudioEffectPlugin::Update() {
+  equalizer.amount = GetControl(GlobalControl::DryWet).Current();
+  equalizer.UpdateFilters();
+}
+
+void ZDynamicEqAudioEffectPlugin::RandomizeParameters(double amount) {
+  equalizer.RandomizeBands(amount);
+  ZPlugin::RandomizeParameters(amount);
+}
+
+void ZDynamicEqAudioEffectPlugin::Store(ZStoreRecord& record) {
+  equalizer.Serialize(record);
+  const auto storeSwitch = [&](const char* name, ZRelaxed<bool>& value) {
+    if (record.saving)
+      record.item.SetAttribute(name, value ? 1 : 0);
+    else
+      value = record.item.GetBool(name, value);
+  };
+  storeSwitch("BandsPanelCollapsed", bandsPanelCollapsed);
+  storeSwitch("AutoEqPanelCollapsed", autoEqPanelCollapsed);
+}
+
+void ZDynamicEqAudioEffectPlugin::SetProcessing(double rate, int channels, int) {
+  equalizer.SetProcessing(rate, channels);
+  Update();
+}
+
+void ZDynamicEqAudioEffectPlugin::ProcessUpdate() {
+  // Without blocks, settings take effect here: the editor shows their curves.
+  ZSynchronizerGuard hold(GetLock());
+  ApplyPendingUpdate();
+}
+
+ZDynamicEqAudioEffectPlugin::GainRamp ZDynamicEqAudioEffectPlugin::TakeRamp(GlobalControl control, double startAmount,
+                                                                            double endAmount) {
+  ZParameterRecord& record = GetControl(control);
+  const double next = record.Current();
+  const GainRamp ramp{std::pow(10, record.committedValue * startAmount / 20), std::pow(10, next * endAmount / 20)};
+  record.committedValue = next;
+  return ramp;
+}
+
+void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* const* inputs, float* const* outputs,
+                                          int frames) {
+  const int channels = equalizer.GetChannelCount();
+  const auto apply = [&](GainRamp ramp) {
+    if (ramp.start == 1 && ramp.end == 1) return;
+    const float start = static_cast<float>(ramp.start), step = static_cast<float>((ramp.end - ramp.start) / frames);
+    for (int c = 0; c < channels; c++) vec::ramp(outputs[c], outputs[c], start, step, frames);
+  };
+  if (frames <= 0) return;
+
+  for (int c = 0; c < channels; c++) CopyFinite(outputs[c], inputs[c], frames);
+  apply(TakeRamp(GlobalControl::InputGain, 1, 1));
+  equalizer.ProcessBands(inputs + SideChainSlot, outputs, frames);
+
+  const double saturation = GetControl(GlobalControl::SoftSaturation).Current();
+  if (saturation > 1e-20) {
+    saturator.wet = static_cast<float>(saturation);
+    saturator.dry = 1 - saturator.wet;
+    for (int c = 0; c < channels; c++) saturator.Process(outputs[c], frames);
+  }
+
+  ZParameterRecord& dryWet = GetControl(GlobalControl::DryWet);
+  apply(TakeRamp(GlobalControl::OutputGain, dryWet.committedValue, dryWet.Current()));
+  dryWet.committedValue = dryWet.Current();
+
+  for (int c = 0; c < channels; c++)
+    if (!IsFinite(outputs[c], frames)) {
+      vec::zero(outputs[c], frames);
+      equalizer.ResetChannel(c);
+    }
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "plugin/effect.h"
+#include "product/dynamic_eq.h"
+#include "product/global_controls.h"
+#include "product/saturator.h"
+
+/// The product's effect: input gain, pass filters and seven dynamic bands, saturation, output gain.
+class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
+ public:
+  ZDynamicEqAudioEffectPlugin();
+
+  ZDynamicEqProcessor& GetEqualizer() { return equalizer; }
+  ZParameterRecord& GetControl(GlobalControl control) { return controls[static_cast<int>(control)]; }
+
+  void SetLock(ZSynchronizer& next) override;
+  void Update() override;
+  void RandomizeParameters(double amount) override;
+  void Store(ZStoreRecord& record) override;
+
+  void SetProcessing(double rate, int channels, int maximumBlock) override;
+  void Process(const ZEffectHostData& data, const float* const* inputs, float* const* outputs, int frames) override;
+  int GetTailLength() const override { return 1024 * (equalizer.GetRecordCount() + 1); }
+  void ProcessUpdate() override;
+
+  // Panels of the editor that are folded up. Saved with the settings.
+  ZRelaxed<bool> bandsPanelCollapsed{false};
+  ZRelaxed<bool> autoEqPanelCollapsed{true};
+
+ private:
+  /// The processor, with the effect's word on when it is updated.
+  class Equalizer final : public ZDynamicEqProcessor {
+   public:
+    explicit Equalizer(ZDynamicEqAudioEffectPlugin& effect) : effect(effect) {}
+    void RequestUpdate() override { effect.RequestUpdate(); }
+    void OnPassFilterChanged(bool lowPass) override {
+      effect.NotifyParameterChanged(static_cast<int>(lowPass ? GlobalControl::LowPass : GlobalControl::HighPass));
+    }
+
+   private:
+    ZDynamicEqAudioEffectPlugin& effect;
+  };
+
+  /// Two ends of a block's gain, linear.
+  struct GainRamp {
+    double start, end;
+  };
+  /// `amount`: the part of the gain (in dB) that is applied, at both ends.
+  GainRamp TakeRamp(GlobalControl control, double startAmount, double endAmount);
+
+  std::array<ZParameterRecord, GlobalControlCount> controls;
+  std::array<ZSpecialRecord, 1> specialRecords;
+  Equalizer equalizer;
+  SoftSaturator saturator;
+};

@@ -1,0 +1,53 @@
+// What hosts call in the library. Exported besides: the effect interface, product/product.h.
+
+#include "plugin/audio_plugin.h"
+#include "plugin/vst2/adapter.h"
+#include "plugin/vst3/factory.h"
+#include "product/product.h"
+
+namespace {
+
+constexpr ZProduct Brenvik{
+    .name = "Brenvik",
+    .maker = "Tarnwell",
+    .category = "Fx|EQ",
+    .versionText = "7.10",
+    .version = 1,
+    .uniqueID = vst2::FourCharacters("Zbrv"),
+    .create = &CreatePluginObject,
+};
+
+constinit vst3::ZPluginFactory factory(Brenvik);
+
+}  // namespace
+
+#define EXPORT extern "C" __attribute__((visibility("default")))
+
+EXPORT vst2::Effect* VSTPluginMain(vst2::Dispatch host) {
+  return vst2::ZAudioPluginVSTAdapter::Create(host, Brenvik);
+}
+
+// The entry's older name, which no C++ function may have.
+EXPORT vst2::Effect* OldPluginMain(vst2::Dispatch host) asm("main");
+vst2::Effect* OldPluginMain(vst2::Dispatch host) {
+  return vst2::ZAudioPluginVSTAdapter::Create(host, Brenvik);
+}
+
+EXPORT vst3::IPluginFactory* GetPluginFactory() {
+  factory.addRef();
+  return &factory;
+}
+
+// Nothing to do here: the first plug-in prepares what all need, and the last one ends it.
+EXPORT bool ModuleEntry(void*) {
+  return true;
+}
+EXPORT bool ModuleExit() {
+  return true;
+}
+EXPORT bool InitDll() {
+  return true;
+}
+EXPORT bool ExitDll() {
+  return true;
+}

@@ -1,0 +1,69 @@
+#include "product/global_controls.h"
+
+#include "core/unit_text.h"
+#include "plugin/equalizer/band_point.h"
+
+namespace {
+
+ZParameterRecord MakeGain(ZString name, ZString identifier, ZString helpText) {
+  ZParameterRecord record = MakeNumberParameter(std::move(name), std::move(identifier), std::move(helpText),
+                                                -BandPoint::GainRange, BandPoint::GainRange, 0, "{+0.2} dB");
+  record.updatesEffect = false;
+  record.randomizable = false;
+  return record;
+}
+
+ZParameterRecord MakeFrequency(ZString name, ZString helpText, double off) {
+  return MakeNumberParameter(name, name, std::move(helpText), BandPoint::LowestFrequency, BandPoint::HighestFrequency,
+                             off, ZString(), &LogFrequencyUnit);
+}
+
+}  // namespace
+
+ZParameterRecord MakeGlobalControl(GlobalControl control) {
+  switch (control) {
+    case GlobalControl::DryWet:
+      return MakeNumberParameter(
+          "Dry/wet", "Depth",
+          "<name>Dry/wet</name> defines ratio between dry and wet signals. 100% means fully processed, 0% means no "
+          "processing at all. In normal mode only peak and shelf filters are affected correctly, other filters are "
+          "left at 100% unless the ratio is set to 0%, in which case the equalizer is bypassed.",
+          0, 1, 1, ZString(), &PercentsUnit);
+    case GlobalControl::InputGain:
+      return MakeGain("Input gain", "Gain",
+                      "<name>Input gain</name> defines input gain applied before the equalization. Therefore this "
+                      "affects all dynamics-based processes.");
+    case GlobalControl::OutputGain: {
+      ZParameterRecord record =
+          MakeGain("Output gain", "GainOut",
+                   "<name>Output gain</name> defines output gain applied after the equalization. Note that the real "
+                   "output gain is affected by dry/wet parameter, as opposed to input gain, which is not, because it "
+                   "affects the resulting sound.");
+      record.isOutputGain = true;
+      return record;
+    }
+    case GlobalControl::SoftSaturation:
+      return MakeNumberParameter(
+          "Soft saturation", "SoftSaturation",
+          "<name>Soft saturation</name> defines amount of saturation simulating analog equalizers.", 0, 1, 0, ZString(),
+          &PercentsUnit);
+    case GlobalControl::Smoothness:
+      return MakeNumberParameter(
+          "Smoothness", "smooth",
+          "<name>Smoothness</name> makes the analyser smooth out the curve, so it contains less bumping. It "
+          "approximates the energy for each frequency and affects the automatic equalization too. Higher values "
+          "usually sound more natural.",
+          0, 0.2, 0.05, ZString(), &PercentsUnit);
+    case GlobalControl::HighPass:
+      return MakeFrequency("High-pass",
+                           "<name>High-pass</name> controls the high-pass filter frequency. Specify 20Hz to disable "
+                           "it.",
+                           BandPoint::LowestFrequency);
+    case GlobalControl::LowPass:
+      return MakeFrequency("Low-pass",
+                           "<name>Low-pass</name> controls the low-pass filter frequency. Specify 20kHz to disable "
+                           "it.",
+                           BandPoint::HighestFrequency);
+  }
+  return {};
+}

@@ -1,0 +1,212 @@
+// What holds through either host interface.
+
+#include <thread>
+
+#include "core/exception.h"
+#include "core/memory_stream.h"
+#include "core/xml_item.h"
+#include "tests/built/built_plugin.h"
+
+namespace {
+
+constexpr int Block = 512;
+
+class BothInterfaces : public testing::TestWithParam<const char*> {
+ protected:
+  std::unique_ptr<ZLoadedPlugin> Open() {
+    auto plugin = ZLoadedPlugin::Open(BuiltPlugin(GetParam()));
+    plugin->Prepare(48000, Block);
+    return plugin;
+  }
+  static void Boost(ZLoadedPlugin& plugin) {
+    plugin.SetText(plugin.FindParameter("Frequency 4"), "1 kHz");
+    plugin.SetText(plugin.FindParameter("Gain 4"), "12 dB");
+  }
+};
+
+INSTANTIATE_TEST_SUITE_P(Hosts, BothInterfaces, testing::Values("Brenvik.so", "Brenvik.vst3"),
+                         [](const auto& info) { return std::string(info.param).ends_with("vst3") ? "VST3" : "VST2"; });
+
+TEST_P(BothInterfaces, ShowTheProduct) {
+  auto plugin = Open();
+  EXPECT_EQ(plugin->GetName(), "Brenvik");
+  EXPECT_EQ(plugin->GetMaker(), "Tarnwell");
+  EXPECT_EQ(plugin->GetInputChannels(), 4);  // with the side-chain
+  EXPECT_EQ(plugin->GetOutputChannels(), 2);
+  EXPECT_EQ(plugin->GetLatency(), 0);
+}
+
+TEST_P(BothInterfaces, EqualizeWhatTheUserAskedFor) {
+  auto plugin = Open();
+  Boost(*plugin);
+  Channels in(4, 4800), out(2, 4800);
+  for (int frequency : {1000, 100}) {
+    for (auto& channel : in.samples)
+      for (size_t i = 0; i < channel.size(); i++) channel[i] = 0.1f * std::sin(2 * M_PI * frequency * i / 48000);
+    for (int pass = 0; pass < 2; pass++)
+      for (int at = 0; at < 4800; at += 480) plugin->Process(in.From(at).data(), out.From(at).data(), 480);
+    double change = 10 * std::log10(out.Power(0) / in.Power(0));
+    EXPECT_NEAR(change, frequency == 1000 ? 12 : 0, 0.5) << frequency << " Hz";
+  }
+}
+
+// However the host cuts the song into blocks, and whatever it announced, the sound is the same.
+TEST_P(BothInterfaces, SoundTheSameInBlocksOfAnyLength) {
+  constexpr int Frames = 20000;
+  Channels in(4, Frames);
+  in.FillWithNoise();
+  auto play = [&](const std::vector<int>& lengths) {
+    auto plugin = Open();
+    Boost(*plugin);
+    Channels silence(4, Block), settle(2, Block);
+    plugin->Process(silence.pointers.data(), settle.pointers.data(), Block);
+    auto out = std::make_unique<Channels>(2, Frames);
+    for (int at = 0, i = 0; at < Frames; i++) {
+      int count = std::min(lengths[i % lengths.size()], Frames - at);
+      plugin->Process(in.From(at).data(), out->From(at).data(), count);
+      at += count;
+    }
+    return out;
+  };
+  auto whole = play({Block});
+  EXPECT_GT(whole->Power(0), 0.01);
+  for (const auto& lengths : std::vector<std::vector<int>>{{1, 0, 63, 64, 511}, {Block + 1}, {7000}}) {
+    auto cut = play(lengths);
+    float difference = 0;
+    for (int c = 0; c < 2; c++)
+      for (int i = 0; i < Frames; i++)
+        difference = std::max(difference, std::abs(cut->samples[c][i] - whole->samples[c][i]));
+    EXPECT_LT(difference, 1e-5) << "blocks of " << lengths[0];
+  }
+}
+
+TEST_P(BothInterfaces, WorkInTheHostsOwnBuffersAndWithUnconnectedOnes) {
+  auto plugin = Open();
+  Boost(*plugin);
+  Channels in(4, Block), out(2, Block), same(4, Block);
+  in.FillWithNoise();
+  same.FillWithNoise();
+  plugin->Process(in.pointers.data(), out.pointers.data(), Block);
+  plugin = Open();
+  Boost(*plugin);
+  plugin->Process(same.pointers.data(), same.pointers.data(), Block);
+  for (int c = 0; c < 2; c++) EXPECT_EQ(out.samples[c], same.samples[c]);
+
+  std::vector<float*> missing = in.pointers;
+  missing[2] = missing[3] = nullptr;
+  plugin->Process(missing.data(), out.pointers.data(), Block);
+  EXPECT_GT(out.Power(1), 0.01);
+}
+
+TEST_P(BothInterfaces, NeverGiveSamplesThatAreNoNumbers) {
+  auto plugin = Open();
+  Boost(*plugin);
+  Channels in(4, Block), out(2, Block);
+  in.FillWithNoise();
+  in.samples[0][7] = NAN;
+  in.samples[1][9] = INFINITY;
+  in.samples[3][0] = -NAN;
+  plugin->Process(in.pointers.data(), out.pointers.data(), Block);
+  EXPECT_TRUE(out.IsFinite());
+  in.FillWithNoise();
+  for (int i = 0; i < 20; i++) plugin->Process(in.pointers.data(), out.pointers.data(), Block);
+  EXPECT_TRUE(out.IsFinite());
+  EXPECT_GT(out.Power(0), 0.01);
+}
+
+TEST_P(BothInterfaces, KeepEverySettingInAState) {
+  auto plugin = Open();
+  int gain = plugin->FindParameter("Gain 4"), frequency = plugin->FindParameter("Frequency 4");
+  plugin->SetValue(gain, 0.25);
+  plugin->SetValue(frequency, 0.75);
+  std::vector<uint8_t> state = plugin->SaveState();
+  ASSERT_GT(state.size(), 2u);
+  EXPECT_EQ(state[0], 0x78);
+  EXPECT_EQ(state[1], 0xDA);
+  plugin->SetValue(gain, 1);
+  plugin->SetValue(frequency, 0);
+  ASSERT_TRUE(plugin->LoadState(state));
+  EXPECT_NEAR(plugin->GetValue(gain), 0.25, 1e-6);
+  EXPECT_NEAR(plugin->GetValue(frequency), 0.75, 1e-6);
+
+  // Projects move between the interfaces.
+  auto other = ZLoadedPlugin::Open(std::string(GetParam()) == "Brenvik.so" ? BuiltBundle() : BuiltLibrary());
+  other->Prepare(44100, 64);
+  ASSERT_TRUE(other->LoadState(state));
+  EXPECT_NEAR(other->GetValue(other->FindParameter("Gain 4")), 0.25, 1e-6);
+  EXPECT_EQ(other->SaveState(), state);
+}
+
+TEST_P(BothInterfaces, RefuseWhatIsNoStateAndKeepTheirSettings) {
+  auto plugin = Open();
+  int gain = plugin->FindParameter("Gain 4");
+  plugin->SetValue(gain, 0.25);
+  std::vector<uint8_t> good = plugin->SaveState();
+  auto compress = [](const char* name) {
+    ZMemoryStream stream;
+    ZXMLItem(name).SaveCompressed(stream);
+    auto bytes = stream.GetBytes();
+    return std::vector<uint8_t>(bytes.begin(), bytes.end());
+  };
+  std::vector<uint8_t> damaged = good;
+  damaged[damaged.size() / 2] ^= 0x55;
+  struct {
+    const char* what;
+    std::vector<uint8_t> bytes;
+  } cases[] = {
+      {"nothing", {}},
+      {"blanks", {' ', '\n', ' '}},
+      {"ten bytes", {1, 2, 3, 4, 5, 6, 7, 8, 9, 10}},
+      {"half a state", {good.begin(), good.begin() + good.size() / 2}},
+      {"a damaged state", damaged},
+      {"another document", compress("preset")},
+  };
+  for (const auto& c : cases) {
+    EXPECT_FALSE(plugin->LoadState(c.bytes)) << c.what;
+    EXPECT_NEAR(plugin->GetValue(gain), 0.25, 1e-6) << c.what;
+  }
+  EXPECT_TRUE(plugin->LoadState(good));
+}
+
+// Hosts save and automate from their own threads while the song plays.
+TEST_P(BothInterfaces, SaveWhilePlaying) {
+  auto plugin = Open();
+  int gain = plugin->FindParameter("Gain 4");
+  plugin->SetValue(gain, 0.5);
+  std::atomic<bool> stop{false};
+  Channels in(4, Block), out(2, Block);
+  in.FillWithNoise();
+  int silent = 0, blocks = 0;
+  bool finite = true;
+  std::thread audio([&] {
+    for (; !stop; blocks++) {
+      plugin->Process(in.pointers.data(), out.pointers.data(), Block);
+      finite = finite && out.IsFinite();
+      silent += out.Power(0) == 0;
+      std::this_thread::sleep_for(std::chrono::microseconds(200));
+    }
+  });
+  for (int i = 0; i < 50; i++) {
+    EXPECT_FALSE(plugin->SaveState().empty());
+    plugin->GetText(gain);
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  stop = true;
+  audio.join();
+  EXPECT_GT(blocks, 0);
+  EXPECT_TRUE(finite);
+  EXPECT_EQ(silent, 0) << "saving mutes the sound";
+}
+
+TEST_P(BothInterfaces, TakeNotesWithoutHarm) {
+  auto plugin = Open();
+  Channels in(4, Block), out(2, Block);
+  in.FillWithNoise();
+  for (uint8_t status : {0x90, 0x80, 0xB0, 0xE0, 0xF0})
+    for (int data : {0, 64, 127, 200, 255}) plugin->SendMIDI(3, status, static_cast<uint8_t>(data), 100);
+  plugin->Process(in.pointers.data(), out.pointers.data(), Block);
+  EXPECT_TRUE(out.IsFinite());
+  EXPECT_GT(out.Power(0), 0.01);
+}
+
+}  // namespace

@@ -1,0 +1,67 @@
+// The library as a file that hosts load and unload.
+
+#include <fstream>
+
+#include "plugin/effect_protocol.h"
+#include "tests/built/built_plugin.h"
+
+namespace {
+
+int CountEntries(const char* folder) {
+  return static_cast<int>(std::distance(std::filesystem::directory_iterator(folder), {}));
+}
+
+bool IsMapped(const std::string& library) {
+  std::ifstream maps("/proc/self/maps");
+  for (std::string line; std::getline(maps, line);)
+    if (line.find(library) != std::string::npos) return true;
+  return false;
+}
+
+TEST(BuiltLibrary, LeavesNothingBehind) {
+  auto play = [](const std::string& path) {
+    auto plugin = ZLoadedPlugin::Open(path);
+    plugin->Prepare(48000, 64);
+    Channels in(4, 64), out(2, 64);
+    plugin->Process(in.pointers.data(), out.pointers.data(), 64);
+    plugin->SaveState();
+  };
+  play(BuiltLibrary());  // what the system's own libraries keep, they keep from now on
+  int threads = CountEntries("/proc/self/task"), files = CountEntries("/proc/self/fd");
+  for (int i = 0; i < 100; i++) {
+    play(i % 2 ? BuiltLibrary() : BuiltBundle());
+    ASSERT_FALSE(IsMapped("Brenvik.so")) << "after load " << i;
+  }
+  EXPECT_EQ(CountEntries("/proc/self/task"), threads);
+  EXPECT_EQ(CountEntries("/proc/self/fd"), files);
+}
+
+TEST(BuiltLibrary, ExportsItsEntryPointsAlone) {
+  FILE* list = popen(("nm -D --defined-only '" + BuiltLibrary() + "'").c_str(), "r");
+  ASSERT_NE(list, nullptr);
+  std::vector<std::string> symbols;
+  char address[64], kind[8], name[256];
+  while (std::fscanf(list, "%63s %7s %255s", address, kind, name) == 3) symbols.emplace_back(name);
+  pclose(list);
+  std::sort(symbols.begin(), symbols.end());
+  EXPECT_EQ(symbols, (std::vector<std::string>{"ExitDll", "GetPluginFactory", "InitDll", "ModuleEntry", "ModuleExit",
+                                               "VSTPluginMain", "ZDynamicEqAudioEffectPluginInterface", "main"}));
+}
+
+TEST(BuiltLibrary, MakesEffectsForHostsOfTheFramework) {
+  Library library = LoadLibrary(BuiltLibrary());
+  auto call = reinterpret_cast<ZEffectInterface>(library.Find("ZDynamicEqAudioEffectPluginInterface"));
+  ASSERT_NE(call, nullptr);
+  auto opcode = [](ZEffectOpcode code) { return static_cast<int>(code); };
+  ZEffectArguments arguments;
+  auto create = [&] { return reinterpret_cast<void*>(call(nullptr, opcode(ZEffectOpcode::GetObject), &arguments)); };
+  void* one = create();
+  void* other = create();
+  ASSERT_NE(one, nullptr);
+  EXPECT_NE(one, other);
+  EXPECT_EQ(call(one, opcode(ZEffectOpcode::GetObject), &arguments), reinterpret_cast<int64_t>(one));
+  EXPECT_EQ(call(one, 99, &arguments), -1);
+  for (void* effect : {one, other}) call(effect, opcode(ZEffectOpcode::Destroy), &arguments);
+}
+
+}  // namespace

@@ -1,0 +1,135 @@
+#include "core/module.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+#include <random>
+#include <thread>
+
+#include "core/exception.h"
+#include "core/zlib_stream.h"
+#include "platform/folders.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+struct Entry {
+  const char* element;
+  const char* attributes;
+};
+
+/// A container whose data is "logo", and "other" compressed behind it.
+std::vector<uint8_t> Image(std::initializer_list<Entry> entries) {
+  ZMemoryStream data;
+  data.Write("logo", 4);
+  ZZLibStream compressor;
+  compressor.OpenForWriting(data);
+  compressor.Write("other", 5);
+  compressor.Finish();
+  std::string index = "<solution><resources>";
+  for (const Entry& entry : entries) index += std::string("<") + entry.element + " " + entry.attributes + "/>";
+  index += "</resources></solution>";
+  ZMemoryStream image;
+  const uint32_t header[3] = {0, static_cast<uint32_t>(index.size()), static_cast<uint32_t>(data.GetSize())};
+  image.Write(header, sizeof header);
+  image.Write(index.data(), static_cast<int64_t>(index.size()));
+  image.Write(data.GetBytes().data(), data.GetSize());
+  return {image.GetBytes().begin(), image.GetBytes().end()};
+}
+
+std::string MessageOf(const std::function<void()>& action) {
+  try {
+    action();
+  } catch (const ZException& e) {
+    return e.message.ToUTF8();
+  }
+  return "no exception";
+}
+
+}  // namespace
+
+TEST(ResourceContainer, OpensResources) {
+  const std::vector<uint8_t> image = Image({{"resourceEq", "id=Logo offset=0 size=4x"},
+                                            {"RESOURCEx", "id=other offset=4 size=13 compressed=1"},
+                                            {"xresource", "id=zstyle"}});
+  ZResourceContainer inPlace, loaded;
+  inPlace.LoadFromMemory(image);
+  ZMemoryStream saved;
+  inPlace.Save(saved);
+  saved.Seek(0);
+  loaded.Load(saved);
+  saved.Reset();
+  for (const ZResourceContainer* container : {&inPlace, &loaded}) {
+    ZMemoryStream first = container->OpenResource("LOGO");
+    EXPECT_EQ(first.ReadRest(), "logo");
+    EXPECT_EQ(container->OpenResource("logo").ReadRest(), "logo");
+    EXPECT_EQ(container->OpenResource("other").ReadRest(), "other");
+    EXPECT_EQ(MessageOf([&] { container->OpenResource("zstyle"); }), "Cannot find requested resource (zstyle).");
+  }
+}
+
+TEST(ResourceContainer, RefusesWhatLiesOutside) {
+  ZResourceContainer container;
+  container.LoadFromMemory(Image({{"resource", "id=kept offset=0 size=4"}}));
+  for (const char* place : {"offset=0 size=18", "offset=18 size=0", "offset=-1 size=1", "offset=1 size=-1",
+                            "offset=9223372036854775807 size=9223372036854775807"}) {
+    const std::string attributes = std::string("id=x ") + place;
+    const auto image = Image({{"resource", attributes.c_str()}});
+    EXPECT_EQ(MessageOf([&] { container.LoadFromMemory(image); }), "Cannot find requested resource (x).") << place;
+  }
+  EXPECT_EQ(MessageOf([&] {
+              container.LoadFromMemory(Image({{"resource", "id=x offset=0"}}));
+            }),
+            "Could not find required attribute (size).");
+  const auto image = Image({{"resource", "id=x offset=0 size=4"}});
+  for (size_t size : {size_t{0}, size_t{11}, size_t{40}, image.size() - 1})
+    EXPECT_EQ(MessageOf([&] { container.LoadFromMemory(std::span(image).first(size)); }),
+              "Could not read required data from stream.");
+  EXPECT_EQ(container.GetIndex().GetSubItems()[0].GetSubItems()[0].GetAttribute("id"), "kept");
+}
+
+class Module : public testing::Test {
+ protected:
+  Module() {
+    folder = fs::temp_directory_path() / ("module_test_" + std::to_string(std::random_device()()));
+    SetKnownFolder(KnownFolder::UserData, folder.string());
+  }
+  ~Module() override {
+    SetKnownFolder(KnownFolder::UserData, "");
+    fs::remove_all(folder);
+  }
+  fs::path folder;
+};
+
+TEST_F(Module, LivesAsLongAsItsUsers) {
+  const auto image = Image({{"resource", "id=logo offset=0 size=4"}});
+  ZModule::SetEmbeddedResources(image);
+  std::vector<std::thread> threads;
+  for (int i = 0; i < 4; i++)
+    threads.emplace_back([] {
+      for (int n = 0; n < 50; n++) {
+        ZModuleUser first("Maker Product"), second("Another");
+        EXPECT_EQ(&*first, &*second);
+        EXPECT_EQ(second->GetResources().OpenResource("logo").ReadRest(), "logo");
+      }
+    });
+  for (std::thread& thread : threads) thread.join();
+  ZModule::SetEmbeddedResources({});
+  ZModuleUser next("");
+  EXPECT_EQ(next->GetDisplayName(), "core_tests");
+  EXPECT_TRUE(next->GetResources().IsEmpty());
+}
+
+TEST_F(Module, FindsItsFiles) {
+  ZModuleUser module("Tarnwell Test");
+  const fs::path maker = folder / "Tarnwell";
+  EXPECT_EQ(module->GetModuleDataPath().ToUTF8(), (maker / "Tarnwell Test").string());
+  EXPECT_TRUE(fs::is_directory(maker / "Tarnwell Test"));
+  EXPECT_TRUE(module->LoadDocumentation("FPresets").IsEmpty());
+  fs::create_directories(maker / "Data/DocEffects");
+  std::ofstream(maker / "Data/DocEffects/FPresets.txt") << "a\r\n\xC3\xA9";
+  EXPECT_EQ(module->LoadDocumentation("FPresets").ToUTF8(), "a\n\xC3\xA9");
+  EXPECT_EQ(module->LoadDocumentation("FPresets.txt").ToUTF8(), "a\n\xC3\xA9");
+}
