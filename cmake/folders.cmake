@@ -62,7 +62,8 @@ endfunction()
 
 # One program for each folder below ROOT that holds sources, named after its path: tests/plugin/vst2 gives
 # plugin_vst2_tests. It is linked with the library that the path begins with, else with all of them. What stands below
-# "built" loads the plug-in as hosts do, from beside its own program, and is linked with the small host's parts.
+# "built" loads the plug-in as hosts do, from beside its own program. Such programs, and those of the host interfaces, use
+# the small host's parts.
 function(brenvik_programs root suffix headers out)
     file(GLOB_RECURSE files RELATIVE ${CMAKE_SOURCE_DIR}/${root} CONFIGURE_DEPENDS ${root}/*.cpp)
     list(FILTER files EXCLUDE REGEX "^support/")
@@ -79,7 +80,6 @@ function(brenvik_programs root suffix headers out)
         string(REGEX MATCH "^[^/]+" library ${folder})
         add_executable(${name} ${sources})
         if(library STREQUAL built)
-            target_link_libraries(${name} PRIVATE host_parts)
             if(TARGET Brenvik)
                 add_dependencies(${name} Brenvik)
             endif()
@@ -87,6 +87,9 @@ function(brenvik_programs root suffix headers out)
             target_link_libraries(${name} PRIVATE ${library})
         else()
             target_link_libraries(${name} PRIVATE product gfx)
+        endif()
+        if(folder MATCHES "^built|^plugin/vst")
+            target_link_libraries(${name} PRIVATE host_parts)
         endif()
         target_precompile_headers(${name} REUSE_FROM ${headers})
         list(APPEND programs ${name})

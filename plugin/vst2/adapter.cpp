@@ -25,6 +25,7 @@ intptr_t CopyText(const ZString& text, int most, void* target) {
 Effect* ZAudioPluginVSTAdapter::Create(Dispatch host, const ZProduct& product) {
   return Guarded(static_cast<Effect*>(nullptr), [&]() -> Effect* {
     if (!host || !host(nullptr, static_cast<int32_t>(ToHost::GetVersion), 0, 0, nullptr, 0)) return nullptr;
+    ZModuleUser module;  // the plug-in needs it from the start
     std::unique_ptr<ZAudioPlugin> plugin = product.create();
     if (!plugin) return nullptr;
     return &(new ZAudioPluginVSTAdapter(host, std::move(plugin), product))->effect;

@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "core/module.h"
 #include "plugin/guarded.h"
 #include "plugin/host_adapter.h"
 #include "plugin/host_input.h"
@@ -54,6 +55,7 @@ class ZAudioPluginVSTAdapter final : public ZAudioPluginAdapter {
   void TakeEvents(const EventList& list);
   void SendMIDIOutput();
 
+  ZModuleUser module;
   Effect effect;
   Dispatch host;
   std::unique_ptr<ZAudioPlugin> plugin;

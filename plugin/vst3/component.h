@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "core/lock.h"
+#include "core/module.h"
 #include "plugin/guarded.h"
 #include "plugin/host_adapter.h"
 #include "plugin/host_input.h"
@@ -137,6 +138,7 @@ class ZAudioPluginVST3Adapter final : public IComponent,
   void ProcessAudio(ProcessData& data);
   void SendMIDIOutput(IEventList* list);
 
+  ZModuleUser module;
   std::atomic<uint32_t> references{1};
   std::unique_ptr<ZAudioPlugin> plugin;
   bool initialized = false;

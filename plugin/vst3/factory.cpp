@@ -93,6 +93,7 @@ Result ZPluginFactory::createInstance(const uint8_t* classIdentifier, const uint
   *object = nullptr;
   if (!IsSameIdentifier(classIdentifier, GetClassIdentifier(product))) return NoInterface;
   return Guarded(False, [&] {
+    ZModuleUser module;  // the plug-in needs it from the start
     std::unique_ptr<ZAudioPlugin> plugin = product.create();
     if (!plugin) return False;
     auto* adapter = new ZAudioPluginVST3Adapter(std::move(plugin));

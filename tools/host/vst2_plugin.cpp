@@ -19,13 +19,25 @@ std::optional<double> LeadingNumber(const std::string& text) {
   return *end == 'k' ? number * 1000 : number;
 }
 
-}  // namespace
-
-ZLoadedVST2::ZLoadedVST2(const std::string& path) : library(LoadLibrary(path)) {
+vst2::Entry FindEntry(const Library& library) {
   void* found = library.Find(vst2::EntryName);
   if (!found) found = library.Find(vst2::OldEntryName);
   if (!found) throw ZException("The library has no VST 2.4 plug-in.");
-  effect = reinterpret_cast<vst2::Entry>(found)(&OnHostCall);
+  return reinterpret_cast<vst2::Entry>(found);
+}
+
+}  // namespace
+
+ZLoadedVST2::ZLoadedVST2(const std::string& path) : library(LoadLibrary(path)) {
+  Start(FindEntry(library));
+}
+
+ZLoadedVST2::ZLoadedVST2(vst2::Entry entry) {
+  Start(entry);
+}
+
+void ZLoadedVST2::Start(vst2::Entry entry) {
+  effect = entry(&OnHostCall);
   if (!effect || effect->magic != vst2::EffectMagic) throw ZException("The plug-in could not be created.");
   effect->hostData[0] = reinterpret_cast<intptr_t>(this);
   Call(ToEffect::Open);
@@ -152,7 +164,7 @@ intptr_t ZLoadedVST2::Answer(ToHost opcode, int index, void* data, float option)
     case ToHost::GetVersion:
       return vst2::InterfaceVersion;
     case ToHost::Automate:
-      edits.push_back({index, option});
+      onEdit(index, option);
       return 0;
     case ToHost::GetTime:
       time.sampleRate = rate;

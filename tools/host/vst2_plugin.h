@@ -7,6 +7,8 @@
 class ZLoadedVST2 : public ZLoadedPlugin {
  public:
   explicit ZLoadedVST2(const std::string& path);
+  /// One that is linked with this program.
+  explicit ZLoadedVST2(vst2::Entry entry);
   ~ZLoadedVST2() override;
 
   std::string GetName() override { return AskText(vst2::ToEffect::GetEffectName); }
@@ -32,16 +34,13 @@ class ZLoadedVST2 : public ZLoadedPlugin {
   vst2::Effect* effect = nullptr;
 
   // What the plug-in told its host.
-  struct Edit {
-    int index;
-    float value;
-  };
-  std::vector<Edit> edits;
+  std::function<void(int index, float value)> onEdit = [](int, float) {};
   std::vector<vst2::MidiEvent> midiOutput;
 
  private:
   static intptr_t OnHostCall(vst2::Effect* effect, int32_t opcode, int32_t index, intptr_t value, void* data,
                              float option);
+  void Start(vst2::Entry entry);
   intptr_t Answer(vst2::ToHost opcode, int index, void* data, float option);
 
   Library library;

@@ -1,0 +1,49 @@
+#include "plugin/host_input.h"
+
+#include "tests/plugin/test_plugin.h"
+
+TEST(HostClock, RoundsBarsToBeatsAndDropsEmptyLoops) {
+  struct {
+    int denominator;
+    double barStart, expectedBar;
+    double loopStart, loopEnd, expectedStart;
+  } cases[] = {{8, 1.74, 1.5, 0, 4, 0}, {4, 7.9999, 8, 4, 4, -1}, {2, 3.2, 3, 8, 4, -1}};
+  for (auto& c : cases) {
+    ZHostClock clock;
+    ZHostTime time;
+    clock.Update(time, {.known = true,
+                        .barStart = c.barStart,
+                        .timeSignature = {{6, c.denominator}},
+                        .loop = {{c.loopStart, c.loopEnd}}});
+    EXPECT_DOUBLE_EQ(time.barStart, c.expectedBar);
+    EXPECT_EQ(time.loopStart, c.expectedStart);
+  }
+}
+
+TEST(HostClock, SeesJumpsAndStops) {
+  ZHostClock clock;
+  ZHostTime time;
+  struct {
+    double position;
+    bool hostPlays, jumped, playing, changed;
+  } blocks[] = {{0, true, false, true, true},     {0.5, true, false, true, false},   {16, true, true, true, false},
+                {16.5, true, false, true, false}, {16.5, false, false, false, true}, {40, true, true, false, false},
+                {40.5, true, false, true, true}};
+  for (auto& b : blocks) {
+    clock.Update(time, {.known = true, .position = b.position, .playing = b.hostPlays});
+    EXPECT_EQ(time.positionJumped, b.jumped) << b.position;
+    EXPECT_EQ(time.playing, b.playing) << b.position;
+    EXPECT_EQ(time.transportChanged, b.changed) << b.position;
+  }
+}
+
+TEST(HostClock, KeepsWhatItKnowsWhenTheHostTellsNonsense) {
+  ZHostClock clock;
+  ZHostTime time;
+  clock.Update(time, {.known = true, .position = 8, .tempo = 90, .timeSignature = {{3, 4}}});
+  clock.Update(time, {.known = true, .position = NAN, .tempo = 0, .timeSignature = {{0, 0}}});
+  clock.Update(time, {});
+  EXPECT_EQ(time.position, 8);
+  EXPECT_EQ(time.tempo, 90);
+  EXPECT_EQ(time.timeSignatureNumerator, 3);
+}

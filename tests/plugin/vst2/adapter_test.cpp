@@ -1,0 +1,122 @@
+#include "plugin/vst2/adapter.h"
+
+#include <future>
+
+#include "tests/plugin/test_plugin.h"
+#include "tools/host/vst2_plugin.h"
+
+namespace {
+
+TestPlugin* created = nullptr;
+
+template <bool Surround>
+std::unique_ptr<ZAudioPlugin> CreateTestPlugin() {
+  auto plugin = std::make_unique<TestPlugin>(2, Surround);
+  plugin->acceptsMIDIInput = true;
+  static ZParameterRecord record = MakeNumberParameter("Amount", "Amount", "", 0, 1, 0.5);
+  CreateCustomParameter(*plugin, record, "", 0);
+  plugin->UpdateAutomationAdapters();
+  created = plugin.get();
+  return plugin;
+}
+
+constexpr ZProduct Product{"Test", "Maker", "Fx", "1.0", 1, 1234, &CreateTestPlugin<false>};
+constexpr ZProduct SurroundProduct{"Test", "Maker", "Fx", "1.0", 1, 1234, &CreateTestPlugin<true>};
+
+struct VST2Adapter : testing::Test {
+  VST2Adapter() { host.Prepare(48000, 64); }
+  void Play() {
+    float samples[64] = {1};
+    float* channels[4] = {samples, samples, samples, samples};
+    host.Process(channels, channels, 64);
+  }
+
+  ZLoadedVST2 host{[](vst2::Dispatch callback) { return vst2::ZAudioPluginVSTAdapter::Create(callback, Product); }};
+  TestPlugin& plugin = *created;
+};
+
+TEST_F(VST2Adapter, BringsTimeAndNotes) {
+  struct Listener : ZMIDIProcessorBase {
+    void ProcessNote(const ZNoteRecord& note) override { notes.push_back(note); }
+    std::vector<ZNoteRecord> notes;
+  } listener;
+  plugin.Attach(listener);
+  host.transport = {.tempo = 90, .quarters = 7, .numerator = 3, .denominator = 4};
+  host.SendMIDI(5, 0x91, 60, 100);
+  host.SendMIDI(9, 0x81, 60, 0);
+  Play();
+  EXPECT_EQ(plugin.time.tempo, 90);
+  EXPECT_EQ(plugin.time.barStart, 6);
+  ASSERT_EQ(listener.notes.size(), 2u);
+  EXPECT_EQ(listener.notes[0].note, 60);
+  EXPECT_EQ(listener.notes[0].channel, 1);
+  EXPECT_TRUE(listener.notes[0].on);
+  EXPECT_FALSE(listener.notes[1].on);
+
+  // While the plug-in is being prepared the block is silent; the note is not lost.
+  host.SendMIDI(5, 0x90, 70, 100);
+  plugin.processingLock.Lock();
+  std::async(std::launch::async, [this] { Play(); }).get();
+  EXPECT_EQ(listener.notes.size(), 2u);
+  plugin.processingLock.Unlock();
+  Play();
+  EXPECT_EQ(listener.notes.size(), 3u);
+}
+
+TEST_F(VST2Adapter, SendsNotesAfterTheBlockThatMadeThem) {
+  plugin.effect = [this](const float* const*, float* const*, int) {
+    plugin.GenerateMIDIEvent(3, {0x90, 60, 100});
+    plugin.GenerateMIDIEvent(7, {0x80, 60, 0});
+    EXPECT_TRUE(host.midiOutput.empty());
+  };
+  Play();
+  ASSERT_EQ(host.midiOutput.size(), 2u);
+  EXPECT_EQ(host.midiOutput[0].frame, 3);
+  EXPECT_EQ(host.midiOutput[1].data[0], 0x80);
+}
+
+// Hosts set the parameter that they are just told about; on other threads their automation goes on.
+TEST_F(VST2Adapter, TakesNoEchoOfItsOwnEdits) {
+  std::vector<float> told;
+  host.onEdit = [&](int index, float value) {
+    told.push_back(value);
+    host.SetValue(index, 0.1);
+    EXPECT_NEAR(host.GetValue(index), 0.5, 1e-6);
+    std::async(std::launch::async, [&] { host.SetValue(index, 0.9); }).get();
+    EXPECT_NEAR(host.GetValue(index), 0.9, 1e-6);
+  };
+  host.SetValue(0, 0.5);
+  plugin.SendAutomation(0, 0.5);
+  plugin.SendAutomation(1, 0.5);  // no such parameter
+  EXPECT_EQ(told, std::vector<float>{0.5f});
+}
+
+TEST_F(VST2Adapter, ReportsANewLatency) {
+  EXPECT_EQ(host.effect->delay, 0);
+  plugin.effectLatency = 480;
+  plugin.InitProcessing();
+  EXPECT_EQ(host.effect->delay, 480);
+}
+
+TEST(VST2OldHosts, SeeTwoChannelsOfEachGroup) {
+  vst2::Dispatch oldHost = [](vst2::Effect*, int32_t opcode, int32_t, intptr_t, void*, float) {
+    return intptr_t{opcode == static_cast<int32_t>(vst2::ToHost::GetVersion) ? 2 : 0};
+  };
+  vst2::Effect* effect = vst2::ZAudioPluginVSTAdapter::Create(oldHost, SurroundProduct);
+  ASSERT_NE(effect, nullptr);
+  EXPECT_EQ(effect->inputs, 4);
+  EXPECT_EQ(effect->outputs, 2);
+  vst2::PinProperties pin{};
+  effect->dispatch(effect, static_cast<int32_t>(vst2::ToEffect::GetInputProperties), 2, 0, &pin, 0);
+  EXPECT_STREQ(pin.label, "Sidechain 0");
+
+  float samples[4][16] = {{1}, {2}, {3}, {4}}, result[2][16] = {};
+  float *inputs[] = {samples[0], samples[1], samples[2], samples[3]}, *outputs[] = {result[0], result[1]};
+  float sideChain = 0;
+  created->effect = [&](const float* const* in, float* const*, int) { sideChain = in[ZAudioPlugin::BusStride + 1][0]; };
+  effect->replace(effect, inputs, outputs, 16);
+  EXPECT_NEAR(sideChain, 4, 1e-6);
+  effect->dispatch(effect, static_cast<int32_t>(vst2::ToEffect::Close), 0, 0, nullptr, 0);
+}
+
+}  // namespace

@@ -1,0 +1,143 @@
+#include "plugin/vst3/component.h"
+
+#include <future>
+
+#include "tests/plugin/test_plugin.h"
+#include "tools/host/vst3_host.h"
+
+namespace {
+
+struct VST3Adapter : testing::Test {
+  struct Listener : ZMIDIProcessorBase {
+    void ProcessNote(const ZNoteRecord& note) override { notes.push_back(note); }
+    void ProcessPitchBend(int, double, int, double value) override { pitchBend = value; }
+    bool ProcessMIDIController(int, double, int, int number, double value) override {
+      controllers.push_back({number, value});
+      return true;
+    }
+    std::vector<ZNoteRecord> notes;
+    std::vector<std::pair<int, double>> controllers;
+    double pitchBend = 0;
+  };
+
+  VST3Adapter() {
+    auto owned = std::make_unique<TestPlugin>(2);
+    plugin = owned.get();
+    CreateCustomParameter(*plugin, record, "", 0);
+    plugin->UpdateAutomationAdapters();
+    plugin->Attach(listener);
+    adapter = new vst3::ZAudioPluginVST3Adapter(std::move(owned));
+    adapter->initialize(nullptr);
+    adapter->setComponentHandler(&handler);
+    vst3::ProcessSetup setup{0, vst3::Sample32, 64, 48000};
+    adapter->setupProcessing(&setup);
+    adapter->setActive(1);
+  }
+  ~VST3Adapter() override {
+    adapter->terminate();
+    adapter->release();
+  }
+
+  void Play(ZHostParameterChanges* changes = nullptr, int frames = 64) {
+    float samples[64] = {1};
+    float* channels[] = {samples, samples};
+    vst3::AudioBus bus{2, 0, channels};
+    vst3::ProcessData data{};
+    data.frames = frames;
+    data.inputCount = data.outputCount = 1;
+    data.inputs = data.outputs = &bus;
+    data.parametersIn = changes;
+    data.eventsIn = &eventsIn;
+    data.eventsOut = eventsOut;
+    data.context = &context;
+    EXPECT_EQ(adapter->process(&data), vst3::Ok);
+  }
+
+  ZParameterRecord record = MakeNumberParameter("Amount", "Amount", "", 0, 1, 0.5);
+  Listener listener;
+  ZHostComponentHandler handler;
+  ZHostEventList eventsIn;
+  ZHostEventList* eventsOut = nullptr;
+  vst3::ProcessContext context{};
+  TestPlugin* plugin;
+  vst3::ZAudioPluginVST3Adapter* adapter;
+};
+
+TEST_F(VST3Adapter, BringsTimeNotesAndControllers) {
+  context.state = vst3::QuartersValid | vst3::TempoValid | vst3::Playing;
+  context.quarters = 8;
+  context.tempo = 120;
+  vst3::Event event{};
+  event.frame = 64;
+  event.type = vst3::NoteOn;
+  event.noteOn = {2, 60, 0, 0.5f, 0, -1};
+  eventsIn.events.push_back(event);
+  ZHostParameterChanges changes;
+  changes.Add(10129, 0.75);
+  changes.Add(10020, 0.25);
+  Play(&changes);
+  ASSERT_EQ(listener.notes.size(), 1u);
+  EXPECT_NEAR(listener.notes[0].time, 8 + 64 * 120 / (60 * 48000.0), 1e-9);
+  EXPECT_EQ(listener.notes[0].channel, 2);
+  EXPECT_EQ(listener.notes[0].velocity, 0.5);
+  EXPECT_EQ(listener.pitchBend, 0.5);
+  EXPECT_EQ(listener.controllers, (std::vector<std::pair<int, double>>{{20, 0.25}}));
+}
+
+TEST_F(VST3Adapter, LosesNoChangeWhileThePluginIsBusy) {
+  ZHostParameterChanges first, second;
+  first.Add(0, 0.2);
+  second.Add(0, 0.3);
+  plugin->processingLock.Lock();
+  std::async(std::launch::async, [&] {
+    Play(&first);
+    Play(&second);
+  }).get();
+  EXPECT_EQ(adapter->getParamNormalized(0), 0.5);
+  plugin->processingLock.Unlock();
+  Play(nullptr, 0);  // stopped hosts play nothing, but hand over changes
+  EXPECT_EQ(adapter->getParamNormalized(0), 0.3);
+}
+
+TEST_F(VST3Adapter, TellsTheHostOfEditsAndLatency) {
+  plugin->SendAutomation(0, 0.7);
+  plugin->SendAutomation(5, 0.7);  // no such parameter
+  adapter->SendBypassAutomation(true);
+  ASSERT_EQ(handler.edits.size(), 2u);
+  EXPECT_EQ(handler.edits[0].parameter, 0u);
+  EXPECT_EQ(handler.edits[0].value, 0.7);
+  EXPECT_EQ(handler.edits[1].parameter, 32767u);
+
+  plugin->effectLatency = 100;
+  adapter->setActive(1);  // the host asks after this by itself
+  EXPECT_EQ(handler.restarts, 0);
+  EXPECT_EQ(adapter->getLatencySamples(), 100u);
+  plugin->effectLatency = 200;
+  plugin->InitProcessing();
+  EXPECT_EQ(handler.restarts, vst3::LatencyChanged);
+}
+
+TEST_F(VST3Adapter, KeepsNotesUntilTheHostTakesThem) {
+  plugin->GenerateMIDIEvent(3, {0x92, 60, 127});
+  plugin->GenerateMIDIEvent(4, {0x82, 60, 0});
+  plugin->GenerateMIDIEvent(5, {0xB0, 7, 0});  // has no form here
+  Play();
+  ZHostEventList taken;
+  eventsOut = &taken;
+  Play();
+  ASSERT_EQ(taken.events.size(), 2u);
+  EXPECT_EQ(taken.events[0].type, vst3::NoteOn);
+  EXPECT_NEAR(taken.events[0].noteOn.velocity, 1, 1e-6);
+  EXPECT_EQ(taken.events[1].type, vst3::NoteOff);
+  EXPECT_EQ(taken.events[1].noteOff.channel, 2);
+  EXPECT_EQ(taken.events[1].noteOff.note, -1);
+}
+
+TEST_F(VST3Adapter, AnswersAnEndlessTail) {
+  plugin->tail = -1;
+  EXPECT_EQ(adapter->getTailSamples(), vst3::InfiniteTail);
+  plugin->tail = 480;
+  EXPECT_EQ(adapter->getTailSamples(), 480u);
+}
+
+}  // namespace
