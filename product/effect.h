@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/module.h"
 #include "plugin/effect.h"
 #include "product/dynamic_eq.h"
 #include "product/global_controls.h"
@@ -48,6 +49,7 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
   /// `amount`: the part of the gain (in dB) that is applied, at both ends.
   GainRamp TakeRamp(GlobalControl control, double startAmount, double endAmount);
 
+  ZModuleUser module;  // a host may hold the effect without a plug-in around it
   std::array<ZParameterRecord, GlobalControlCount> controls;
   std::array<ZSpecialRecord, 1> specialRecords;
   Equalizer equalizer;

@@ -1,0 +1,29 @@
+// The plug-in reads and writes settings in the user's folders. The tests have folders of their own.
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+
+namespace {
+
+class OwnFolders : public testing::Environment {
+ public:
+  void SetUp() override {
+    std::string name = std::filesystem::temp_directory_path() / "brenvik-tests-XXXXXX";
+    ASSERT_NE(mkdtemp(name.data()), nullptr);
+    home = name;
+    setenv("HOME", name.c_str(), 1);
+    for (const char* variable : {"XDG_DATA_HOME", "XDG_CONFIG_HOME"}) unsetenv(variable);
+  }
+  void TearDown() override {
+    if (!home.empty()) std::filesystem::remove_all(home);
+  }
+
+ private:
+  std::filesystem::path home;
+};
+
+const auto* environment = testing::AddGlobalTestEnvironment(new OwnFolders);
+
+}  // namespace
