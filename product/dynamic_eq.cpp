@@ -15,6 +15,38 @@ bool IsSound(const float* samples, int count) {
   return !bad;
 }
 
+/// Collects the fixed filters that one channel passes, to run them side by side.
+class Cascade {
+ public:
+  Cascade(float* samples, int count) : samples(samples), count(count) {}
+  ~Cascade() { Run(); }
+
+  void Add(std::span<const Filter> more, FilterState* states) {
+    for (const Filter& section : more) {
+      if (used == Size) Run();
+      sections[used] = section;
+      owners[used++] = states++;
+    }
+  }
+
+ private:
+  static constexpr int Size = 12;
+
+  void Run() {
+    std::array<FilterState, Size> states;
+    for (int i = 0; i < used; i++) states[i] = *owners[i];
+    RunBiquadCascade({sections.data(), size_t(used)}, states, samples, samples, count);
+    for (int i = 0; i < used; i++) *owners[i] = states[i];
+    used = 0;
+  }
+
+  float* samples;
+  int count;
+  int used = 0;
+  std::array<Filter, Size> sections;
+  std::array<FilterState*, Size> owners;
+};
+
 }  // namespace
 
 ZDynamicEqProcessor::ZDynamicEqProcessor() : ZEqualizerBase(Kind::SevenDynamicBands), records(RecordCount) {
@@ -166,36 +198,42 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
 }
 
 void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* const* outputs, int frames) {
-  for (int c = 0; c < GetChannelCount(); c++) {
-    RunBiquadCascade(highPass.bank.Sections(), channels[c].highPass, outputs[c], outputs[c], frames);
-    RunBiquadCascade(lowPass.bank.Sections(), channels[c].lowPass, outputs[c], outputs[c], frames);
-  }
-  if (!bandsOn) return;
+  const int monitored = monitoredBand * RecordsPerBand;
+  const bool isMonitoring = bandsOn && monitored >= 0 && monitored < RecordCount && isUsed[monitored];
   const auto getSource = [&](int index) {
     return settings[index / RecordsPerBand].sideChain ? sideChain : const_cast<const float* const*>(outputs);
   };
-  const int monitored = monitoredBand * RecordsPerBand;
-  if (monitored >= 0 && monitored < RecordCount && isUsed[monitored])
-    return Monitor(monitored, getSource(monitored), outputs, frames);
-  for (int i = 0; i < activeCount; i++) {
-    const int index = active[i];
-    if (records[index].isDynamic)
-      ProcessDynamic(index, getSource(index), outputs, frames);
-    else
-      ProcessStatic(index, outputs, frames);
+  int next = ProcessFixed(-1, bandsOn && !isMonitoring ? activeCount.Get() : 0, outputs, frames);
+  if (isMonitoring) return Monitor(monitored, getSource(monitored), outputs, frames);
+  while (bandsOn && next < activeCount) {
+    ProcessDynamic(active[next], getSource(active[next]), outputs, frames);
+    next = ProcessFixed(next + 1, activeCount, outputs, frames);
   }
 }
 
-void ZDynamicEqProcessor::ProcessStatic(int index, float* const* outputs, int frames) {
-  const BandRecord& record = records[index];
-  for (int c = 0; c < GetChannelCount(); c++)
-    if (record.ActsOn(c))
-      RunBiquadCascade(record.filter.Sections(), channels[c].bands[index].filter, outputs[c], outputs[c], frames);
-  if (!IsMetered(index)) return;
-  for (int c = 0; c < 2; c++) {
-    bandLevel.AddPeak(c, 0, frames);
-    bandGain.AddGainRange(c, 0, 0, frames);
+/// Filters with the records from place `first` to the next one that moves, which is returned. Before the first stand
+/// the pass filters, at -1.
+int ZDynamicEqProcessor::ProcessFixed(int first, int end, float* const* outputs, int frames) {
+  int next = std::max(first, 0);
+  while (next < end && !records[active[next]].isDynamic) next++;
+  for (int c = 0; c < GetChannelCount(); c++) {
+    ChannelState& channel = channels[c];
+    Cascade cascade(outputs[c], frames);
+    if (first < 0) {
+      cascade.Add(highPass.bank.Sections(), channel.highPass.data());
+      cascade.Add(lowPass.bank.Sections(), channel.lowPass.data());
+    }
+    for (int i = std::max(first, 0); i < next; i++)
+      if (records[active[i]].ActsOn(c))
+        cascade.Add(records[active[i]].filter.Sections(), channel.bands[active[i]].filter.data());
   }
+  for (int i = std::max(first, 0); i < next; i++)
+    if (IsMetered(active[i]))
+      for (int c = 0; c < 2; c++) {
+        bandLevel.AddPeak(c, 0, frames);
+        bandGain.AddGainRange(c, 0, 0, frames);
+      }
+  return next;
 }
 
 void ZDynamicEqProcessor::Detect(int index, int channel, const float* source, float* destination, int frames) {

@@ -81,7 +81,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void UpdatePassFilter(PassFilter& filter, std::optional<double> frequency, int type, bool isLowPass);
 
   void ProcessPiece(const float* const* sideChain, float* const* outputs, int frames);
-  void ProcessStatic(int index, float* const* outputs, int frames);
+  int ProcessFixed(int first, int end, float* const* outputs, int frames);
   void ProcessDynamic(int index, const float* const* source, float* const* outputs, int frames);
   void Monitor(int index, const float* const* source, float* const* outputs, int frames);
   /// What the detector hears, through its filters; not squared.

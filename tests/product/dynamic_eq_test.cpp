@@ -1,0 +1,215 @@
+// The equalizer against the same sound made the long way: band after band, sample by sample, in plain loops.
+
+#include "product/dynamic_eq.h"
+
+#include <random>
+
+#include "dsp/biquad_design.h"
+
+namespace {
+
+using ZAudioFilters::Filter;
+using ZAudioFilters::FilterType;
+using Sound = std::vector<std::vector<float>>;
+
+constexpr double Rate = 48000;
+
+Sound MakeNoise(int channels, int frames, int seed = 1) {
+  std::mt19937 random(seed);
+  std::uniform_real_distribution<float> noise(-0.5f, 0.5f);
+  Sound sound(channels, std::vector<float>(frames));
+  // Loud and quiet by turns, so that levels rise and fall.
+  for (auto& channel : sound)
+    for (int i = 0; i < frames; i++) channel[i] = noise(random) * (i / 700 % 3 == 1 ? 1 : 0.05f);
+  return sound;
+}
+
+std::vector<float> Filtered(const std::vector<float>& in, const Filter& filter) {
+  std::vector<float> out(in.size());
+  double z1 = 0, z2 = 0;
+  const auto& t = filter.taps;
+  for (size_t i = 0; i < in.size(); i++) {
+    const double y = t.b0 * in[i] + z1;
+    z1 = t.b1 * in[i] - t.a1 * y + z2;
+    z2 = t.b2 * in[i] - t.a2 * y;
+    out[i] = static_cast<float>(y);
+  }
+  return out;
+}
+
+/// A peak band's gain in dB for every sample, from what its detector has heard of all channels.
+std::vector<double> PlainGains(const BandPoint& band, const Sound& heard, int channel) {
+  const int count = static_cast<int>(heard.size());
+  const double f = std::pow(10, band.Frequency), Q = QFromWidth(band.Q), link = band.DynamicsLinkChannels;
+  std::vector<float> level(heard[0].size());
+  double compensation = band.DynamicsMode == 0 ? 2 * std::sqrt(std::max(Q, 0.25)) : 1;
+  for (int c = 0; c < count; c++) {
+    std::vector<float> x = heard[c];
+    if (band.DynamicsBandPassEnabled) {
+      const double low = band.DynamicsHighPass, high = band.DynamicsLowPass;
+      x = Filtered(
+          x, DesignBandFilter(FilterType::HighPass, 0, std::pow(10, low), Rate, QFromWidth(band.DynamicsHighPassQ)));
+      x = Filtered(
+          x, DesignBandFilter(FilterType::LowPass, 0, std::pow(10, high), Rate, QFromWidth(band.DynamicsLowPassQ)));
+      if (c == 0) compensation *= (1 + 0.45 * (low - std::log10(20))) * (1 + 0.3 * (3 - high + std::log10(20)));
+    }
+    if (band.DynamicsMode != 2) {
+      // What a peak of 6 dB adds to the signal.
+      const std::vector<float> more = Filtered(x, DesignBandFilter(FilterType::Peak, 20 * std::log10(2), f, Rate, Q));
+      for (size_t i = 0; i < x.size(); i++) x[i] = more[i] - x[i];
+    }
+    const double weight = c == channel ? 2 * (1 - link + link / count) : 2 * link / count;
+    for (size_t i = 0; i < x.size(); i++) level[i] += static_cast<float>(weight * x[i] * x[i]);
+  }
+
+  ZDynamicsProcessorFollower follower;
+  ZDynamicsProcessorFollower::Settings settings;
+  settings.SampleRate = Rate;
+  settings.Attack = band.DynamicsAttack > 0 ? band.DynamicsAttack.Get() : 1 / std::clamp(f, 40.0, 1000.0);
+  settings.Release = band.DynamicsRelease;
+  if (settings.Release == 0) {
+    settings.Release = 5 * settings.Attack;
+    settings.ReleaseTimeMode = ZReleaseTimeMode::Opto;
+    settings.Threshold = 0;
+  }
+  follower.Setup(settings);
+  ZDynamicsProcessorFollower::State state;
+  follower.AttachStateToSettings(state);
+  follower.Process(state, level.data(), static_cast<int>(level.size()));
+
+  const double t = band.DynamicsThreshold, depth = band.DynamicsDepth;
+  ZEnvelopeComputer curve(band.DynamicGainShape);
+  std::vector<double> gains;
+  for (double x : level) {
+    x *= std::pow(10, band.DynamicsLevelGain / 20);
+    if (band.DynamicsShape == 0) x = std::max(x - t * t, 0.0);
+    if (band.DynamicsShape == 1) x = std::max(std::sqrt(x) - t, 0.0);
+    if (band.DynamicsShape == 2)
+      x = std::clamp(1 - std::log(x + 1e-15) / std::max(std::log(t * t), std::log(1e-10)), 0.0, 1.0);
+    if (band.DynamicsGainShapeEnabled)
+      x = (curve.GetValueAt(x) + band.DynamicsGainShapeShift) * band.DynamicsGainShapeScale;
+    x *= depth * compensation;
+    gains.push_back(band.Gain + (depth < 0 ? std::max(x, depth) : std::min(x, depth)));
+  }
+  return gains;
+}
+
+void PlainEqualize(std::span<const BandPoint> bands, const Sound& sideChain, Sound& sound) {
+  for (const BandPoint& band : bands) {
+    if (!band.Enabled) continue;
+    const Sound heard = band.DynamicsSideChain ? sideChain : sound;
+    for (int c = 0; c < static_cast<int>(sound.size()); c++) {
+      if (!(c == 0 ? band.Left : band.Right)) continue;
+      const std::vector<double> gains = PlainGains(band, heard, c);
+      Filter filter = DesignBandFilter(FilterType::Peak, 0, std::pow(10, band.Frequency), Rate, QFromWidth(band.Q));
+      double z1 = 0, z2 = 0;
+      for (size_t i = 0; i < gains.size(); i++) {
+        ComputeBiquadCoefficients(filter, std::pow(10, gains[i] / 40));
+        const double x = sound[c][i], y = filter.taps.b0 * x + z1;
+        z1 = filter.taps.b1 * x - filter.taps.a1 * y + z2;
+        z2 = filter.taps.b2 * x - filter.taps.a2 * y;
+        sound[c][i] = static_cast<float>(y);
+      }
+    }
+  }
+}
+
+class DynamicEqualizer : public testing::Test {
+ protected:
+  DynamicEqualizer() {
+    for (BandPoint& band : equalizer.GetBands()) {
+      band.Enabled = false;
+      band.Type = 0;
+    }
+  }
+  BandPoint& AddBand(int index, double hertz, double gain, double depth) {
+    BandPoint& band = equalizer.GetBands()[index];
+    band.Enabled = true;
+    band.Frequency = std::log10(hertz);
+    band.Gain = gain;
+    band.DynamicsDepth = depth;
+    band.DynamicsAttack = 0.003;
+    band.DynamicsRelease = 0.02;
+    return band;
+  }
+  /// Plays noise in blocks of these lengths, in turns; returns the farthest sample from the plain way's.
+  double Compare(int channels = 2, std::vector<int> blocks = {512}) {
+    constexpr int Frames = 6000;
+    Sound in = MakeNoise(channels, Frames), expected = in;
+    const Sound side = MakeNoise(channels, Frames, 2);
+    equalizer.UpdateCurves();
+    equalizer.SetProcessing(Rate, channels);
+    equalizer.UpdateFilters();
+    for (int at = 0, turn = 0; at < Frames;) {
+      const int count = std::min(blocks[turn++ % blocks.size()], Frames - at);
+      float* out[8] = {};
+      const float* sides[8] = {};
+      for (int c = 0; c < channels; c++) out[c] = in[c].data() + at, sides[c] = side[c].data() + at;
+      equalizer.ProcessBands(sides, out, count);
+      at += count;
+    }
+    PlainEqualize(equalizer.GetBands(), side, expected);
+    double farthest = 0;
+    for (int c = 0; c < channels; c++)
+      for (int i = 0; i < Frames; i++) farthest = std::max<double>(farthest, std::abs(in[c][i] - expected[c][i]));
+    return farthest;
+  }
+
+  ZDynamicEqProcessor equalizer;
+};
+
+constexpr double Same = 2e-5;  // -94 dB
+
+TEST_F(DynamicEqualizer, MovesGainsAsTheLevelDoes) {
+  struct Case {
+    const char* name;
+    std::function<void(BandPoint&)> set;
+  } cases[] = {
+      {"down", [](BandPoint&) {}},
+      {"up", [](BandPoint& b) { b.DynamicsDepth = 10; }},
+      {"linear", [](BandPoint& b) { b.DynamicsShape = 0, b.DynamicsThreshold = 0.2; }},
+      {"squared", [](BandPoint& b) { b.DynamicsThreshold = 0.25; }},
+      {"logarithmic", [](BandPoint& b) { b.DynamicsShape = 2, b.DynamicsThreshold = 0.1; }},
+      {"without compensation", [](BandPoint& b) { b.DynamicsMode = 1; }},
+      {"entire spectrum", [](BandPoint& b) { b.DynamicsMode = 2, b.DynamicsThreshold = 0.3; }},
+      {"level gain", [](BandPoint& b) { b.DynamicsLevelGain = -9; }},
+      {"side-chain", [](BandPoint& b) { b.DynamicsSideChain = true; }},
+      {"band-pass",
+       [](BandPoint& b) { b.DynamicsBandPassEnabled = true, b.DynamicsHighPass = 2.5, b.DynamicsLowPass = 3.3; }},
+      {"half linked", [](BandPoint& b) { b.DynamicsLinkChannels = 0.5; }},
+      {"each its own", [](BandPoint& b) { b.DynamicsLinkChannels = 0; }},
+      {"right only", [](BandPoint& b) { b.Left = false; }},
+      {"left, unlinked", [](BandPoint& b) { b.Right = false, b.DynamicsLinkChannels = 0; }},
+      {"automatic times", [](BandPoint& b) { b.DynamicsAttack = 0, b.DynamicsRelease = 0; }},
+      {"drawn curve",
+       [](BandPoint& b) {
+         b.DynamicsGainShapeEnabled = true;
+         b.DynamicGainShape.Points[1].Y = 0.4;
+         b.DynamicsGainShapeShift = 0.1;
+         b.DynamicsGainShapeScale = 0.8;
+       }},
+  };
+  for (auto& c : cases) {
+    BandPoint& band = AddBand(2, 900, 3, -12);
+    band.Reset(true);
+    AddBand(2, 900, 3, -12);
+    c.set(band);
+    EXPECT_LT(Compare(2, {512, 64, 1, 1000}), Same) << c.name;
+    if (!band.Left || !band.Right) continue;
+    EXPECT_LT(Compare(1), Same) << c.name << ", mono";
+  }
+}
+
+TEST_F(DynamicEqualizer, RunsSevenBandsOneAfterTheOther) {
+  const double hertz[] = {60, 150, 400, 1000, 2500, 6000, 12000};
+  for (int i = 0; i < 7; i++) AddBand(i, hertz[i], i % 2 ? 5 : -4, i % 3 ? -12 : 9);
+  for (auto& blocks : std::vector<std::vector<int>>{{512}, {1, 3, 64, 7, 100, 1024}, {32}})
+    EXPECT_LT(Compare(2, blocks), Same) << "blocks of " << blocks[0];
+  for (int i : {1, 4}) equalizer.GetBands()[i].DynamicsDepth = 0;
+  EXPECT_LT(Compare(), Same) << "some static";
+  for (int i : {0, 2, 3, 5, 6}) equalizer.GetBands()[i].DynamicsDepth = 0;
+  for (auto& blocks : std::vector<std::vector<int>>{{512}, {1, 3, 64, 7, 100, 1024}})
+    EXPECT_LT(Compare(2, blocks), Same) << "all static, blocks of " << blocks[0];
+}
+
+}  // namespace
