@@ -58,6 +58,7 @@ void ZAudioPlugin::UpdateAutomationAdapters() {
       if (ramped) ramps.push_back({adapter, i, adapter->GetValue(i)});
     }
   }
+  names = ZParameterNames(*this);
 }
 
 AutomationAdapter* ZAudioPlugin::FindAutomationAdapter(int identifier, int* index) const {

@@ -12,6 +12,7 @@
 #include "plugin/automation_adapter.h"
 #include "plugin/host_adapter.h"
 #include "plugin/midi_processor.h"
+#include "plugin/parameter_names.h"
 
 struct ZStoreRecord;
 
@@ -85,6 +86,10 @@ class ZAudioPlugin : public ZMIDIProcessor {
   ZString GetParameterName(int identifier) const;
   /// Group, identifier text and name, joined by dashes: unique, and the same in every session.
   ZString GetParameterID(int identifier) const;
+  /// The parameter that an identifier text names, also one of an older version. -1 without a match.
+  int FindParameterByIdentifier(const ZString& text) const { return names.FindParameterByIdentifier(text); }
+  /// The same, or else the most similar one. The text becomes the parameter's own.
+  int ResolveParameterName(ZString& text) const { return names.ResolveParameterName(text); }
   ZString GetParameterValueName(int identifier) const;
   ZString GetParameterValueNameFrom01(int identifier, double value) const;
   double ParseParameterValueName(int identifier, const ZString& text) const;
@@ -218,8 +223,9 @@ class ZAudioPlugin : public ZMIDIProcessor {
   std::vector<std::unique_ptr<AutomationAdapter>> ownedAdapters;
   std::vector<AutomationAdapter*> adapters;
   std::vector<Parameter> parameters;  // by identifier
-  std::vector<Ramp> ramps;            // under channelCountLock
-  bool isInBlock = false;             // under channelCountLock: whoever reads true is the audio thread
+  ZParameterNames names;
+  std::vector<Ramp> ramps;  // under channelCountLock
+  bool isInBlock = false;   // under channelCountLock: whoever reads true is the audio thread
   std::atomic<bool> editorsNeedUpdate{false};
   std::atomic<bool> resetInterpolation{true};
 

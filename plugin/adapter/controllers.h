@@ -9,6 +9,7 @@
 #include "plugin/parameter_record.h"
 
 class ZAudioPlugin;
+class ZEventTarget;
 struct ZStoreRecord;
 
 // MIDI channels are 1 to 16 here, 0 stands for all. Numbers and switches of the records change on any thread, their
@@ -31,7 +32,7 @@ struct ZController {
   ZRelaxed<int> Channel{0};
   ZRelaxed<int> Controller{1};
 
-  void Store(const ZStoreRecord& record, const ZAudioPlugin& plugin);
+  void Store(const ZStoreRecord& record, ZAudioPlugin& plugin);
 };
 
 /// Moves one parameter by notes: by their pitch, or as a switch.
@@ -47,7 +48,7 @@ struct ZNoteController {
   ZRelaxed<int> Channel{0};
   ZRelaxed<int> Note{48};  // of the switches
 
-  void Store(const ZStoreRecord& record, const ZAudioPlugin& plugin);
+  void Store(const ZStoreRecord& record, ZAudioPlugin& plugin);
 };
 
 /// The plug-in's MIDI controllers and note controllers: what MIDI does to its parameters. Attached to the plug-in, it
@@ -86,14 +87,14 @@ class ZMIDIControllers final : public ZMIDIProcessorBase {
   /// index. Throws "Sorry, all controllers are already in use.".
   int AssignController(const ZString& parameterName);
   /// Points controllers that are off at the multiparameters: the first one, and one for each that has a name.
-  void AssignDefaultControllers(std::span<const ZString> multiParameterNames);
-  void DisableAll();
+  void AssignDefaultControllers(std::span<const bool> hasName);
 
   /// The tables, without the switches.
   void StoreControllers(const ZStoreRecord& record);
 
-  /// Adds the parameters that hosts see, once. `onChange` is posted when an editor should show them anew.
-  void CreateControllerParameters(const std::function<void()>& onChange);
+  /// Adds the parameters that hosts see, once. `onChange` is called on the event thread, for `target`, when editors
+  /// should show them anew.
+  void CreateControllerParameters(ZEventTarget& target, const std::function<void()>& onChange);
 
   // Audio thread.
 
@@ -103,6 +104,8 @@ class ZMIDIControllers final : public ZMIDIProcessorBase {
   bool ProcessMIDIController(int frame, double time, int channel, int controller, double value) override;
 
  private:
+  /// Points a controller at a parameter, over its whole range.
+  void Aim(ZController& controller, const ZString& parameterName);
   void ApplySource(int channel, int source, double x);
   void SwitchPreset(int channel, int source, double value);
   void ApplyPitch(const ZNoteController& controller) const;

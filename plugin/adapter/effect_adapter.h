@@ -58,9 +58,11 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   /// For long jobs, and for what the audio thread has others do.
   ZWorker& GetWorker() { return worker; }
 
-  /// Adds the measured factor to the effect's output gain. False when it has none; factors that are not above 0 change
-  /// nothing.
-  bool ApplyOutputGain(double factor);
+  /// Changes places among the multiparameters. Hosts keep moving the places. Not on the audio thread.
+  void MoveMultiParameter(int from, int to);
+
+  /// Adds the factor to the effect's output gain; one that is not above 0 changes nothing.
+  bool ApplyGainCompensation(double factor) override;
 
   // Towards an editor
 
@@ -86,11 +88,15 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void OnParametersInterpolated() override;
   int GetProcessingLatency() const override;
   int GetTailLength() const override;
-  bool ApplyGainCompensation(double factor) override { return ApplyOutputGain(factor); }
 
  private:
   void CreateParameters();
-  void FeedInputMeters(const float* const* inputs, int frames);
+  void StoreChannels(const ZStoreRecord& record);
+  void StoreStandardSettings(const ZStoreRecord& record);
+  void RunModulation(const ZEffectHostData& data, const float* const* inputs, int frames);
+  void FeedMeters(const float* const* inputs, const float* const* outputs, int frames);
+  /// Once a block: true when a host has just raised it.
+  static bool IsRaised(const ZParameterRecord& trigger, double& last);
 
   ZEventThreadUser eventThread;
   std::unique_ptr<ZAudioEffectPluginHost> effectHost;
@@ -98,12 +104,13 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
 
   ZPhaseSyncGroups phaseSyncGroups;  // audio thread
   int channels = 0;                  // that the effect processes; under processingLock
-  bool isModulating = false;         // audio thread
 
   ZParameterRecord presetTriggerPrevious, presetTriggerNext;  // hosts step through the presets by raising them
-  double lastTriggers[2] = {};                                // audio thread
+  double lastPrevious = 0, lastNext = 0;                      // their values at the last block
   std::atomic<int> pendingPresetStep{0};
   int presetStepRequest = 0;  // its number at the worker
+
+  ZRelaxed<int> stateVersion{0x00070A00};  // of the last state that was loaded
 
   ZAdapterView* view = nullptr;  // GUI thread
   ZMeterSink* meters = nullptr;  // under channelCountLock

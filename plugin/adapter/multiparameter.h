@@ -1,5 +1,8 @@
 #pragma once
 
+#include <functional>
+#include <optional>
+
 #include "plugin/adapter/parameter_container.h"
 
 /// One value that moves a set of the plug-in's parameters, as if the host had moved each of them. A plug-in has four;
@@ -10,61 +13,72 @@ class ZMultiParameter final : public ZParameterToEditContainer {
  public:
   ZMultiParameter(ZAudioPlugin& plugin, int index);
 
-  ZString Name, Group, Info;    // shown in the editor; a named one also stands in the list of presets
+  ZString Name, Group, Info;    // shown in the editor; a named one also stands beside the active presets
   ZParameterRecord Enabled;     // kept for the editor
-  ZParameterRecord Value;       // its default is the default value that users choose
-  ZParameterRecord SwitchTime;  // s
+  ZParameterRecord Value;       // moves the parameters, except in the modes with a switch
+  ZParameterRecord SwitchTime;  // s, from one end to the other
+  ZRelaxed<double> DefaultValue{0.5};
   ZRelaxed<ZMultiParameterMode> Mode{ZMultiParameterMode::Normal};
   ZRelaxed<ZMultiParameterValueMode> ValueMode{ZMultiParameterValueMode::Percents};
   ZRelaxed<int> BankCount{4};  // 2 to 32
 
-  bool IsSwitch() const { return Mode == ZMultiParameterMode::Switch || Mode == ZMultiParameterMode::Trigger; }
-  /// Of the button: what a Switch shows. A Trigger is never on.
-  bool IsSwitchedOn() const;
-
   /// Back to a new one's state.
   void Reset();
   /// Moves all parameters to where the value puts them; `notify` tells the host of the value. Nothing while learning,
-  /// or when a parameter that it moves leads back to it.
+  /// nor when a parameter that it moves leads back to it.
   void ApplyValue(bool notify);
 
-  /// A press of the button: starts the way to the other end, or turns round on it.
+  // The modes with a switch: a press starts the way to the other end, or turns round on it. A Trigger comes back alone.
+
+  bool IsSwitch() const { return Mode == ZMultiParameterMode::Switch || Mode == ZMultiParameterMode::Trigger; }
+  /// What the button shows. A Trigger is never on.
+  bool IsSwitchedOn() const;
   void StartSwitch();
-  /// Once a block, with the lock held: starts the way when the host has set the value to the other side. True while it
-  /// moves.
+  /// Before each block, under the lock: starts when the value asks for the other side. True while it moves.
   bool CheckSwitch();
-  /// Moves on by `frames`. Audio thread, with the lock held.
+  /// Audio thread, under the lock.
   void AdvanceSwitch(int frames, double sampleRate);
 
-  // Texts of the value. Any thread.
-
+  /// The value as users read it. Any thread.
   ZString GetValueText() const;
-  /// Changes the value to what was typed, and applies it. Texts that it cannot reach change nothing.
+  /// Takes what was typed, and applies it. Texts that name no value it can have change nothing.
   void SetValueFromText(const ZString& text);
   ZString FormatValue(const ZParameterRecord& record, double value) const override;
   double ReadValue(const ZParameterRecord& record, const ZString& text) const override;
 
-  /// One item with all settings. Loading throws when banks can't be read; the old settings then stay.
+  // Banks, 0 to BankCount - 1: each holds a value for every parameter of the list. Not on the audio thread.
+
+  /// Moves the value to the bank, and so the parameters.
+  void LoadBank(int bank);
+  /// Keeps the parameters' present values in it.
+  void SaveBank(int bank);
+  void MoveBank(int from, int to);
+  void ReverseBanks();
+  /// By the values of one entry.
+  void SortBanks(int entry, bool descending);
+
+  /// Saves all settings into an empty item, or loads them. Loading that throws changes nothing.
   void StoreSettings(const ZStoreRecord& record);
 
-  // Banks. Not on the audio thread.
-
-  void SetBank(int bank, std::span<const double> values);  // one for each entry
-  void SortBanks(int entry, bool descending);
-  void ReverseBanks();
-  void MoveBank(int from, int to);
-
-  /// Adds the parameters that hosts see, once. `onChange` is posted when an editor should show them anew.
-  void CreateHostParameters(std::function<void()> onChange);
+  /// Adds the parameters that hosts see, once. `onChange` is called on the event thread when editors should show them
+  /// anew.
+  void CreateHostParameters(const std::function<void()>& onChange);
 
  private:
-  /// What the first entry gets when the value is `value`.
+  void StoreValues(const ZStoreRecord& record);
+  int GetStoredBanks() const { return Mode == ZMultiParameterMode::Banks ? BankCount.Get() : 0; }
+  double GetBankValue(const ZValueRangeParameters& entry, double value) const;
+  /// What the first entry gets for a value.
   double MapFirstTargetValue(double value) const;
   std::optional<double> InvertFirstTargetMapping(double target) const;
-  double GetBankValue(const ZValueRangeParameters& entry, double value) const;
+  std::optional<double> ParseValue(const ZString& text) const;
+  /// Calls `change` with the banks in use of each entry, then applies the value.
+  void ChangeBanks(const std::function<void(std::span<float>)>& change);
 
   ParameterBaseCustom* valueAdapter = nullptr;  // owned by the plug-in
-  bool applying = false;                        // under the lock, as all below
+
+  // Under the lock.
+  bool applying = false;
   bool switching = false;
   double position = 0;   // 0 to 1
   double direction = 1;  // or -1

@@ -25,20 +25,19 @@ class ZParameterToEditContainer : public ZEventTarget, public ZParameterTexts {
 
   using ParameterList = std::vector<std::unique_ptr<ZValueRangeParameters>>;
   const ParameterList& GetParameters() const { return parameters; }
-  ZValueRangeParameters& GetFirst() const { return *parameters.front(); }
+  ZValueRangeParameters& GetFirst() const { return first; }
   /// Whether anything is moved: such a container is worth saving.
   bool HasTargets() const;
 
   // Editing the list. Not on the audio thread.
 
-  /// Behind the entry `after`.
+  /// Adds an entry behind the entry `after`.
   void AddParameter(int after, int identifier);
   void ChooseParameter(int entry, int identifier);
   /// False for the only one, which stays.
   bool RemoveParameter(int entry);
   /// Only the first entry stays, disabled.
   void RemoveAllParameters();
-  /// Builds the entry's curve anew after an edit of `Shape`.
   void SetShape(int entry, const ZEnvelope& shape);
 
   // Learning. Meanwhile the container moves nothing, and each parameter that the user moves joins the list with the
@@ -50,7 +49,7 @@ class ZParameterToEditContainer : public ZEventTarget, public ZParameterTexts {
   /// Every change that is reported to the host.
   void LearnParameterChange(int identifier, double value);
 
-  /// Parameters in the texts of what the first entry moves.
+  /// The two ends of a range, in the units of what the first entry moves.
   ZString FormatValue(const ZParameterRecord& record, double value) const override;
   double ReadValue(const ZParameterRecord& record, const ZString& text) const override;
 
@@ -60,28 +59,34 @@ class ZParameterToEditContainer : public ZEventTarget, public ZParameterTexts {
   /// Moves all enabled parameters to where the control value, -1 to 1, puts them. Under the lock; the audio thread may.
   void DriveParameters(double value);
 
-  /// Saves the list, or replaces it; `banks` and `withBackup` as in ZValueRangeParameters::Store. Items without a list
-  /// hold a single entry themselves, as older versions wrote them.
-  void StoreParameters(const ZStoreRecord& record, int banks, bool withBackup);
+  /// Saves the list, or loads another one; `banks` and `withBackup` as in ZValueRangeParameters::Store. Items without a
+  /// list hold a single entry themselves, as older versions wrote them.
+  void SaveParameters(ZXMLItem& item, int banks, bool withBackup) const;
+  ParameterList LoadParameters(ZXMLItem& item, int banks, bool withBackup) const;
+  /// Puts the list, which is not empty, in place of the old one, which it then holds. Under the lock.
+  void SwapParameters(ParameterList& next);
+
+  /// Leaves the list as it is. After loading.
+  void CancelLearning() { learning = false; }
+
+  /// Text of a value of the plug-in's parameter, and back. Within such a text the same call gives percents: what moves
+  /// itself would never come to an end.
+  ZString FormatTarget(int identifier, double value) const;
+  double ReadTarget(int identifier, const ZString& text) const;
+  static bool IsWithinText();
 
   /// Value, MaxValue and Range of one entry.
-  struct RangeRecords {
-    ZParameterRecord Value, MaxValue, Range;
-  };
+  using RangeRecords = std::array<ZParameterRecord, 3>;
   /// Of the entries 2 to 4, for hosts.
   std::array<RangeRecords, 3> hostCopies;
 
-  /// True within the texts of a container: one that moves itself shows percents.
-  class TextScope;
-
  private:
   std::unique_ptr<ZValueRangeParameters> MakeEntry() const;
-  /// Puts the list in place of the old one, which it then holds. Under the lock.
-  void SwapParameters(ParameterList& next);
-  /// Under the lock; the entry that went is returned to die outside.
-  std::unique_ptr<ZValueRangeParameters> TakeParameter(int entry);
+  /// Under the lock. What it returns dies outside.
+  std::unique_ptr<ZValueRangeParameters> TakeParameter(size_t entry);
 
-  ParameterList parameters;                         // under channelCountLock
+  ParameterList parameters;  // under channelCountLock
+  ZValueRangeParameters& first;
   std::array<std::array<double, 3>, 3> lastCopies;  // what SyncHostParameterCopies took last
   ZRelaxed<bool> learning{false};
 };

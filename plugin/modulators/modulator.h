@@ -71,8 +71,6 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   /// Saves or loads the settings; `withTargets` adds the parameters that are moved and whether the modulator runs.
   /// Loading is complete or throws and changes nothing.
   void StoreSettings(const ZStoreRecord& record, bool withTargets);
-  /// Whether the settings differ from a new modulator's.
-  bool HasSettings() const;
 
   // Switching by the user. The parameters' values are kept when it goes on, and come back when it goes off.
 
@@ -98,6 +96,8 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   void ProcessNote(const ZNoteRecord& note) override;
 
  private:
+  void InitRecords();
+  std::vector<ZParameterRecord*> GetRecords();
   void TriggerReset() override;
 
   /// Generator, follower, envelope and pitch detector, with what they remember.

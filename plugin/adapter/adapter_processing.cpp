@@ -1,0 +1,105 @@
+// The adapter's part of a block, all with the channel-count lock held:
+//
+//     PreProcess                 how long the pieces may be
+//     PrepareForProcessingOnce   preset triggers, modulators that went off
+//     Process, for each piece    modulators 1 to 4, multiparameters with a switch, then the effect
+//     PostProcess                meters
+//
+// What moves parameters does so once a piece, before the effect hears it.
+
+#include "dsp/vector_ops.h"
+#include "plugin/adapter/effect_adapter.h"
+#include "plugin/effect.h"
+
+void ZAudioEffectPluginToAudioPluginAdapter::PrepareEffect(double rate, int channelCount, int maximumBlock) {
+  ZSynchronizerGuard hold(channelCountLock);
+  channels = channelCount;
+  MIDIControllers.Reset();
+  if (!effect) return;
+  const int longest = std::min(maximumBlock, effect->GetInformation().maximumBlock);
+  effect->SetProcessing(rate, channels, longest);
+  effect->Update();
+  effect->CommitParameterValues();
+  for (ZLFO& modulator : Modulators) modulator.InitProcessing(rate, longest);
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::PreProcess(int frames) {
+  if (!effect) return;
+  bool isModulating = false;
+  if (ModulatorsEnabled)
+    for (const ZLFO& modulator : Modulators) isModulating |= modulator.IsRunning();
+  for (ZMultiParameter& multiParameter : MultiParameters) isModulating |= multiParameter.CheckSwitch();
+  const int longest = effect->GetInformation().maximumBlock;
+  maximumSubBlock = isModulating ? std::min(longest, MaxLFOBlockSize.Get()) : longest;
+  interpolationBlock = MaxLFOBlockSize;
+}
+
+bool ZAudioEffectPluginToAudioPluginAdapter::IsRaised(const ZParameterRecord& trigger, double& last) {
+  constexpr double Threshold = 2.0 / 3;
+  const double value = trigger.value;
+  return std::exchange(last, value) < Threshold && value >= Threshold;
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::PrepareForProcessingOnce(int frames) {
+  if (IsRaised(presetTriggerPrevious, lastPrevious)) SwitchPreset(-1);
+  if (IsRaised(presetTriggerNext, lastNext)) SwitchPreset(1);
+  if (ModulatorsEnabled)
+    for (ZLFO& modulator : Modulators) modulator.PrepareForProcessingOnce();
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::Process(const float* const* inputs, float* const* outputs, int frames) {
+  if (!effect) return;
+  ZEffectHostData data;
+  data.tempo = time.tempo;
+  if (time.valid) {
+    data.position = time.position;
+    data.barStart = time.barStart;
+    data.timeSignatureNumerator = time.timeSignatureNumerator;
+    data.timeSignatureDenominator = time.timeSignatureDenominator;
+  }
+  RunModulation(data, inputs, frames);
+  effect->ApplyPendingUpdate();
+  effect->Process(data, inputs, outputs, frames);
+  if (meters) FeedMeters(inputs, outputs, frames);
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::RunModulation(const ZEffectHostData& data, const float* const* inputs,
+                                                           int frames) {
+  if (ModulatorsEnabled) {
+    phaseSyncGroups.BeginRound();
+    for (ZLFO& modulator : Modulators)
+      if (modulator.IsRunning()) modulator.ProcessBlock(data, inputs, frames, channels, phaseSyncGroups);
+  }
+  for (ZMultiParameter& multiParameter : MultiParameters)
+    if (multiParameter.CheckSwitch()) multiParameter.AdvanceSwitch(frames, sampleRate);
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::FeedMeters(const float* const* inputs, const float* const* outputs,
+                                                        int frames) {
+  const auto feed = [&](ZMeterSink::Meter meter, int channel, const float* samples) {
+    meters->AddPeak(meter, channel, vec::maxAbs(samples, frames), frames);
+  };
+  const bool hasSideChain = GetInputBuses() == 2;
+  for (int channel = 0; channel < channels; channel++) {
+    feed(ZMeterSink::Input, channel, inputs[channel]);
+    if (hasSideChain) feed(ZMeterSink::SideChain, channel, inputs[BusStride + channel]);
+    feed(ZMeterSink::Output, channel, outputs[channel]);
+  }
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::PostProcess(const float* const* inputs, const float* const* outputs,
+                                                         int frames) {
+  if (meters) meters->UpdateDisplay();
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::OnParametersInterpolated() {
+  if (effect) effect->Update();
+}
+
+int ZAudioEffectPluginToAudioPluginAdapter::GetProcessingLatency() const {
+  return effect ? effect->GetLatency() : 0;
+}
+
+int ZAudioEffectPluginToAudioPluginAdapter::GetTailLength() const {
+  return effect ? effect->GetTailLength() : 0;
+}

@@ -1,0 +1,110 @@
+#include "plugin/adapter/effect_adapter.h"
+#include "plugin/effect.h"
+#include "plugin/store_fields.h"
+
+namespace {
+
+/// Four objects of one kind. Those that move nothing are left out, and start anew when they are not found.
+template <class T, class StoreOne, class ResetOne>
+void StoreFour(const ZStoreRecord& record, std::array<T, 4>& objects, const char* name, StoreOne store,
+               ResetOne reset) {
+  for (T& object : objects) {
+    const ZString itemName = ZString(name) + ZString::FromInteger(object.index);
+    if (record.saving) {
+      record.item.RemoveSubItems(itemName);
+      if (object.HasTargets()) store(object, {true, record.item.AddSubItem(itemName)});
+      continue;
+    }
+    // One that can't be read must not keep the others from being read.
+    try {
+      if (ZXMLItem* item = record.item.FindSubItem(itemName)) {
+        store(object, {false, *item});
+        continue;
+      }
+    } catch (const std::exception&) {
+    }
+    reset(object);
+  }
+}
+
+}  // namespace
+
+void ZAudioEffectPluginToAudioPluginAdapter::Store(ZStoreRecord& record) {
+  ZXMLItem& item = record.item;
+  if (record.saving) {
+    item.SetAttribute("Version", stateVersion.Get());
+  } else {
+    constexpr int BeforeVersions = 0x00050300;
+    stateVersion = static_cast<int>(item.GetInteger("Version", BeforeVersions, INT32_MIN, INT32_MAX));
+  }
+  StoreChannels(record);
+  StoreField(record, "ControllersEnabled", MIDIControllers.ControllersEnabled, false);
+  StoreField(record, "NoteControllersEnabled", MIDIControllers.NoteControllersEnabled, false);
+  const ZStoreRecord presetSwitch{record.saving, item.GetOrAddSubItem("PreviousNextPresetController")};
+  StoreField(presetSwitch, "Enabled", MIDIControllers.PresetSwitchEnabled, false);
+  StoreField(presetSwitch, "Controller", MIDIControllers.PresetSwitchController, 0, 0, ZController::VelocityOn);
+  StoreField(presetSwitch, "Channel", MIDIControllers.PresetSwitchChannel, 0, 0, 16);
+  ZRelaxed<bool> bypass = IsBypassed();
+  StoreField(record, "Bypass", bypass, false);
+  SetBypass(bypass);
+  StoreField(record, "MaxLFOBlockSize", MaxLFOBlockSize, 256, INT32_MIN, INT32_MAX);
+  StoreSettings(record);
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::StoreChannels(const ZStoreRecord& record) {
+  ZXMLItem& item = record.item;
+  if (record.saving || item.HasAttribute("ChannelMode"))
+    StoreEnum(record, "ChannelMode", channelMode, ZChannelMode::LeftRight);
+  if (channelMode == ZChannelMode::Surround) {
+    ZString switches = item.GetAttribute("SurroundChannelsEnable");
+    if (record.saving) {
+      switches.Clear();
+      for (const auto& channel : surroundChannels) switches += channel ? "1" : "0";
+      item.SetAttribute("SurroundChannelsEnable", switches);
+    }
+    for (int i = 0; i < std::min(switches.Length(), BusStride); i++) surroundChannels[i] = switches[i] != u'0';
+  }
+  if (record.saving) return;
+  if (item.HasAttribute("EnableSurroundProcessing"))  // older versions knew only this
+    channelMode = item.GetBool("EnableSurroundProcessing", false) ? ZChannelMode::Surround : ZChannelMode::LeftRight;
+  if (channelMode == ZChannelMode::Surround && GetChannelsPerBus() <= 2) channelMode = ZChannelMode::LeftRight;
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::StoreSettings(const ZStoreRecord& record) {
+  if (record.saving) {
+    effect->WriteParameters(record.item);
+    StoreStandardSettings(record);
+    return;
+  }
+  {
+    // Blocks are silent meanwhile: none hears half of the old settings and half of the new ones.
+    ZSynchronizerGuard holdProcessing(processingLock);
+    ZSynchronizerGuard holdEditor(editorLock);
+    try {
+      effect->ReadParameters(record.item);
+    } catch (const std::exception&) {
+      // What the effect could not read must not keep the rest from being read.
+    }
+    StoreStandardSettings(record);
+    ResetInterpolation();
+  }
+  // Without a lock: the host may ask for a lot when it hears of a new latency.
+  InitProcessing();
+  PostToView([](ZAdapterView& editor) { editor.SettingsLoaded(); });
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::StoreStandardSettings(const ZStoreRecord& record) {
+  const ZStoreRecord modulators{record.saving, record.item.GetOrAddSubItem("LFOs")};
+  StoreFour(
+      modulators, Modulators, "LFO", [](ZLFO& object, const ZStoreRecord& one) { object.StoreSettings(one, true); },
+      [](ZLFO& object) { object.CreateValues(); });
+  StoreField(modulators, "Enabled", ModulatorsEnabled, true);
+
+  MIDIControllers.StoreControllers(record);
+
+  const ZStoreRecord multiParameters{record.saving, record.item.GetOrAddSubItem("MultiParameters")};
+  StoreFour(
+      multiParameters, MultiParameters, "MultiParameter",
+      [](ZMultiParameter& object, const ZStoreRecord& one) { object.StoreSettings(one); },
+      [](ZMultiParameter& object) { object.Reset(); });
+}

@@ -1,0 +1,74 @@
+#include "plugin/adapter/controllers.h"
+#include "plugin/audio_plugin.h"
+#include "plugin/store_fields.h"
+
+namespace {
+
+constexpr int Channels = 16;
+
+/// The parameter by its name, under which it is found again when the numbers have changed.
+void StoreTarget(const ZStoreRecord& record, ZAudioPlugin& plugin, ZString& name, ZRelaxed<int>& identifier) {
+  if (record.saving) {
+    ZSynchronizerGuard hold(plugin.channelCountLock);
+    return record.item.SetAttribute("ParameterName", name);
+  }
+  ZString loaded = record.item.GetAttribute("ParameterName");
+  const int found = plugin.ResolveParameterName(loaded);
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  std::swap(name, loaded);
+  identifier = found;
+}
+
+/// Items for those that are on; the others keep their settings until the plug-in is gone.
+template <class T>
+void StoreTable(const ZStoreRecord& record, ZAudioPlugin& plugin, std::array<T, ZMIDIControllers::Count>& table,
+                const char* container, const char* name) {
+  ZXMLItem& items = record.item.GetOrAddSubItem(container);
+  for (int i = 0; i < ZMIDIControllers::Count; i++) {
+    const ZString itemName = ZString(name) + ZString::FromInteger(i);
+    if (record.saving) {
+      items.RemoveSubItems(itemName);
+      if (table[i].Enabled.IsOn()) table[i].Store({true, items.AddSubItem(itemName)}, plugin);
+    } else if (ZXMLItem* item = items.FindSubItem(itemName)) {
+      table[i].Store({false, *item}, plugin);
+    } else {
+      table[i].Enabled.value = 0;
+    }
+  }
+}
+
+}  // namespace
+
+void ZController::Store(const ZStoreRecord& record, ZAudioPlugin& plugin) {
+  StoreTarget(record, plugin, ParameterName, ParameterID);
+  StoreField(record, "Value", Value, 0);
+  StoreField(record, "MaxValue", MaxValue, 0);
+  StoreField(record, "Range", Range, 1);
+  StoreField(record, "Channel", Channel, 0, 0, Channels);
+  StoreField(record, "Controller", Controller, 1, 0, VelocityOn);
+  if (record.saving)
+    record.item.SetAttribute("FullRange", static_cast<int>(RangeMode.Get()));
+  else
+    RangeMode = static_cast<ZRangeMode>(record.item.GetInteger("FullRange", static_cast<int>(ZRangeMode::UpOnly), 0,
+                                                               static_cast<int>(ZRangeMode::Interval)));
+  StoreField(record, "Invert", Invert, 0);
+  StoreField(record, "Enabled", Enabled, 0);  // the last one: nothing moves before all is there
+}
+
+void ZNoteController::Store(const ZStoreRecord& record, ZAudioPlugin& plugin) {
+  StoreTarget(record, plugin, ParameterName, ParameterID);
+  StoreEnum(record, "Mode", Mode, ZNoteControllerMode::Logarithmic);
+  // Older versions knew two modes.
+  if (!record.saving && record.item.HasAttribute("Logarithmic"))
+    Mode = record.item.GetBool("Logarithmic", true) ? ZNoteControllerMode::Logarithmic : ZNoteControllerMode::Linear;
+  StoreField(record, "Channel", Channel, 0, 0, Channels);
+  StoreField(record, "Note", Note, 48, 0, 127);
+  StoreField(record, "Value", Value, 0);
+  StoreField(record, "MaxValue", MaxValue, 1);
+  StoreField(record, "Enabled", Enabled, 0);
+}
+
+void ZMIDIControllers::StoreControllers(const ZStoreRecord& record) {
+  StoreTable(record, plugin, Controllers, "Controllers", "Controller");
+  StoreTable(record, plugin, NoteControllers, "NoteControllers", "NoteController");
+}

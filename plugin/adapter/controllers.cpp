@@ -1,0 +1,208 @@
+#include "plugin/adapter/controllers.h"
+
+#include "core/exception.h"
+#include "core/unit_text.h"
+#include "plugin/adapter/driven_parameter.h"
+#include "plugin/audio_plugin.h"
+#include "plugin/parameter_adapters.h"
+
+namespace {
+
+ZParameterRecord MakeSwitch(const char* name) {
+  ZParameterRecord record;
+  record.kind = ZParameterKind::Boolean;
+  record.name = name;
+  return record;
+}
+
+ZParameterRecord MakeFraction(const char* name, double initial) {
+  return MakeNumberParameter(name, "", "", 0, 1, initial, "", &PercentsUnit);
+}
+
+bool Hears(int wanted, int channel) {
+  return wanted == 0 || wanted == channel;
+}
+
+bool IsPitch(ZNoteControllerMode mode) {
+  return mode == ZNoteControllerMode::Linear || mode == ZNoteControllerMode::Logarithmic;
+}
+
+}  // namespace
+
+ZController::ZController()
+    : Enabled(MakeSwitch("Enabled")),
+      Value(MakeFraction("Value", 0)),
+      MaxValue(MakeFraction("MaxValue", 1)),
+      Range(MakeFraction("Range", 1)),
+      Invert(MakeSwitch("Invert")) {}
+
+ZNoteController::ZNoteController()
+    : Enabled(MakeSwitch("Enabled")), Value(MakeFraction("Value", 0)), MaxValue(MakeFraction("MaxValue", 1)) {}
+
+// What comes in
+
+void ZMIDIControllers::ApplySource(int channel, int source, double x) {
+  if (!ControllersEnabled) return;
+  for (const ZController& controller : Controllers)
+    if (controller.Enabled.IsOn() && Hears(controller.Channel, channel) && controller.Controller == source)
+      plugin.SetParameter(controller.ParameterID,
+                          ApplyRangeMode(x, controller.Value.value, controller.MaxValue.value, controller.Range.value,
+                                         controller.RangeMode, controller.Invert.IsOn()));
+}
+
+void ZMIDIControllers::SwitchPreset(int channel, int source, double value) {
+  constexpr double Low = 1.0 / 3, High = 2.0 / 3;
+  if (!PresetSwitchEnabled || !Hears(PresetSwitchChannel, channel) || PresetSwitchController != source) return;
+  const double last = std::exchange(presetSwitchLastValue, value);
+  if (!onPresetStep) return;
+  if (last >= Low && value < Low)
+    onPresetStep(-1);
+  else if (last < High && value >= High)
+    onPresetStep(1);
+}
+
+bool ZMIDIControllers::ProcessMIDIController(int frame, double time, int channel, int controller, double value) {
+  channel++;
+  ApplySource(channel, controller, 2 * value - 1);
+  SwitchPreset(channel, controller, value);
+  receivedController = channel * 256 + controller;
+  return true;
+}
+
+void ZMIDIControllers::ProcessAftertouch(int frame, double time, int channel, int note, double value) {
+  ProcessMIDIController(frame, time, channel, ZController::Aftertouch, value);
+}
+
+void ZMIDIControllers::ProcessPitchBend(int frame, double time, int channel, double value) {
+  lastPitchBend = value;
+  ProcessMIDIController(frame, time, channel, ZController::PitchBend, (value + 1) / 2);
+  if (!NoteControllersEnabled || heldNotes == 0) return;
+  for (const ZNoteController& controller : NoteControllers)
+    if (controller.Enabled.IsOn() && Hears(controller.Channel, channel + 1) && IsPitch(controller.Mode))
+      ApplyPitch(controller);
+}
+
+void ZMIDIControllers::ProcessNote(const ZNoteRecord& note) {
+  const int channel = note.channel + 1;
+  const double x = 2 * note.velocity - 1;
+  ApplySource(channel, ZController::VelocityOnOff, x);
+  if (note.on) ApplySource(channel, ZController::VelocityOn, x);
+  const int source = PresetSwitchController;
+  if (PresetSwitchEnabled && Hears(PresetSwitchChannel, channel) && onPresetStep &&
+      (source == ZController::VelocityOnOff || (source == ZController::VelocityOn && note.on)))
+    onPresetStep(1);
+  receivedController = channel * 256 + ZController::VelocityOn;
+
+  if (NoteControllersEnabled) {
+    heldNotes = std::max(heldNotes + (note.on ? 1 : -1), 0);
+    for (const ZNoteController& controller : NoteControllers) {
+      if (!controller.Enabled.IsOn() || !Hears(controller.Channel, channel)) continue;
+      if (note.on && IsPitch(controller.Mode)) {
+        lastNote = note.note;
+        ApplyPitch(controller);
+      }
+      ApplySwitchNote(controller, note);
+    }
+  }
+  receivedNote = channel * 256 + note.note;
+}
+
+void ZMIDIControllers::ApplyPitch(const ZNoteController& controller) const {
+  constexpr double LowestHertz = 20, HighestHertz = 20000;
+  const double hertz = 523.2511306 * std::exp2((lastNote + lastPitchBend - 60) / 12);
+  const double place = controller.Mode == ZNoteControllerMode::Linear
+                           ? (hertz - LowestHertz) / (HighestHertz - LowestHertz)
+                           : std::log10(hertz / LowestHertz) / 3;
+  const double value = controller.Value.value, maxValue = controller.MaxValue.value;
+  plugin.SetParameter(controller.ParameterID, value + (maxValue - value) * place);
+}
+
+void ZMIDIControllers::ApplySwitchNote(const ZNoteController& controller, const ZNoteRecord& note) const {
+  const ZNoteControllerMode mode = controller.Mode;
+  const bool isOnOff = mode == ZNoteControllerMode::OnOff || mode == ZNoteControllerMode::OnOffAllOctaves;
+  const bool isToggle = mode == ZNoteControllerMode::Switch || mode == ZNoteControllerMode::SwitchAllOctaves;
+  const bool allOctaves = mode == ZNoteControllerMode::OnOffAllOctaves || mode == ZNoteControllerMode::SwitchAllOctaves;
+  if (!isOnOff && !(isToggle && note.on)) return;
+  if (allOctaves ? note.note % 12 != controller.Note % 12 : note.note != controller.Note) return;
+  const bool isOn = isOnOff ? note.on : plugin.GetParameter(controller.ParameterID) < 0.5;
+  plugin.SetParameter(controller.ParameterID, (isOn ? controller.MaxValue : controller.Value).value);
+}
+
+std::optional<ZMIDIControllers::Received> ZMIDIControllers::Take(std::atomic<int>& place) {
+  const int received = place.exchange(-1);
+  if (received < 0) return std::nullopt;
+  return Received{received / 256, received % 256};
+}
+
+// Setting up
+
+void ZMIDIControllers::Aim(ZController& controller, const ZString& parameterName) {
+  ZString wanted = parameterName;
+  const int identifier = plugin.ResolveParameterName(wanted);
+  ZString name = plugin.GetParameterID(identifier);
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  std::swap(controller.ParameterName, name);
+  controller.ParameterID = identifier;
+  controller.Value.value = 0;
+  controller.MaxValue.value = 1;
+  controller.RangeMode = ZRangeMode::Interval;
+}
+
+int ZMIDIControllers::AssignController(const ZString& parameterName) {
+  if (!ControllersEnabled) {
+    for (ZController& controller : Controllers) controller.Enabled.value = 0;
+    ControllersEnabled = true;
+  }
+  ZString wanted = parameterName;
+  const ZString name = plugin.GetParameterID(plugin.ResolveParameterName(wanted));
+  int free = -1;
+  for (int i = Count - 1; i >= 0; i--)
+    if (!Controllers[i].Enabled.IsOn()) free = i;
+  {
+    ZSynchronizerGuard hold(plugin.channelCountLock);
+    for (int i = 0; i < Count; i++)
+      if (Controllers[i].ParameterName == name) return i;
+  }
+  if (free < 0) throw ZException(Translate("Sorry, all controllers are already in use."));
+  ZController& controller = Controllers[free];
+  Aim(controller, name);
+  controller.Channel = 0;
+  controller.Controller = 1;
+  controller.Invert.value = 0;
+  controller.Enabled.value = 1;
+  return free;
+}
+
+void ZMIDIControllers::AssignDefaultControllers(std::span<const bool> hasName) {
+  const auto offer = [&](int slot, size_t multiParameter) {
+    ZController& controller = Controllers[slot];
+    if (controller.Enabled.IsOn()) return;
+    Aim(controller, ZString("MultiParameter ") + ZString::FromInteger(static_cast<int64_t>(multiParameter) + 1));
+    if (slot > 0) controller.Controller = slot + 20;
+  };
+  offer(0, 0);
+  int slot = 1;
+  for (size_t i = 0; i < hasName.size(); i++)
+    if (hasName[i]) offer(slot++, i);
+}
+
+void ZMIDIControllers::CreateControllerParameters(ZEventTarget& target, const std::function<void()>& onChange) {
+  constexpr int SortKey = 73;
+  const auto add = [&](ZParameterRecord& record, const ZString& prefix, const char* group) {
+    record.name = prefix + record.name;
+    CreateCustomParameter(plugin, record, group, SortKey).onChange.AddHandler(&target, [onChange](ZOnNotifyParams&) {
+      onChange();
+    });
+  };
+  const auto prefix = [](const char* kind, int index) { return ZString(kind) + ZString::FromInteger(index + 1) + " "; };
+  for (int i = 0; i < Count; i++) {
+    ZController& c = Controllers[i];
+    for (ZParameterRecord* record : {&c.Enabled, &c.Value, &c.MaxValue, &c.Range, &c.Invert})
+      add(*record, prefix("Controller ", i), "MIDI controllers");
+  }
+  for (int i = 0; i < Count; i++) {
+    ZNoteController& c = NoteControllers[i];
+    for (ZParameterRecord* record : {&c.Enabled, &c.Value, &c.MaxValue})
+      add(*record, prefix("Note controller ", i), "MIDI note controllers");
+  }
+}

@@ -1,0 +1,120 @@
+#include "plugin/adapter/effect_adapter.h"
+
+#include "core/exception.h"
+#include "core/unit_text.h"
+#include "core/xml_item.h"
+#include "plugin/effect.h"
+#include "plugin/parameter_adapters.h"
+
+ZAudioEffectPluginToAudioPluginAdapter::ZAudioEffectPluginToAudioPluginAdapter()
+    : Modulators{{{*this, 0}, {*this, 1}, {*this, 2}, {*this, 3}}},
+      MultiParameters{{{*this, 0}, {*this, 1}, {*this, 2}, {*this, 3}}},
+      MIDIControllers(*this),
+      presetTriggerPrevious(MakeNumberParameter("Preset trigger - previous", "", "", 0, 1, 0, "", &PercentsUnit)),
+      presetTriggerNext(MakeNumberParameter("Preset trigger - next", "", "", 0, 1, 0, "", &PercentsUnit)) {
+  acceptsMIDIInput = true;
+  CreatePinNames(1, false);  // until the effect tells how many it has
+}
+
+ZAudioEffectPluginToAudioPluginAdapter::~ZAudioEffectPluginToAudioPluginAdapter() {
+  Finish();
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::Finish() {
+  worker.Finish();
+  for (ZLFO& modulator : Modulators) modulator.DetachEvents();
+  for (ZMultiParameter& multiParameter : MultiParameters) multiParameter.DetachEvents();
+  DetachEvents();
+}
+
+bool ZAudioEffectPluginToAudioPluginAdapter::Initialize(const ZString& productName, const ZString& maker,
+                                                        ZEffectInterface effectInterface) {
+  try {
+    effectHost = std::make_unique<ZAudioEffectPluginHost>(productName, effectInterface);
+    effect = &effectHost->GetPlugin();
+    name = productName;
+    makerName = maker;
+    CreatePinNames(effect->GetInformation().inputBuses, false);
+    CreateParameters();
+    presetStepRequest = worker.AddRequest([this] {
+      if (const int step = pendingPresetStep.exchange(0)) LoadAdjacentPreset(step);
+    });
+    return true;
+  } catch (const ZException&) {
+    return false;
+  }
+}
+
+/// Hosts number the parameters in this order, as far as their sort keys are equal.
+void ZAudioEffectPluginToAudioPluginAdapter::CreateParameters() {
+  for (ZLFO& modulator : Modulators) Attach(modulator);
+  if (ZMIDIProcessorBase* processor = effect->GetInformation().midiProcessor) Attach(*processor);
+  Attach(MIDIControllers);
+  MIDIControllers.onPresetStep = [this](int step) { SwitchPreset(step); };
+
+  CreateParameterAutomationAdapters(*this, *effect);
+  const auto notify = [this](auto change) {
+    return [this, change] {
+      if (view) change(*view);
+    };
+  };
+  for (ZLFO& modulator : Modulators)
+    modulator.CreateModulatorParameters(notify([](ZAdapterView& editor) { editor.ModulatorsChanged(); }));
+  for (ZMultiParameter& multiParameter : MultiParameters)
+    multiParameter.CreateHostParameters(
+        notify([index = multiParameter.index](ZAdapterView& editor) { editor.MultiParameterChanged(index); }));
+  MIDIControllers.CreateControllerParameters(*this, notify([](ZAdapterView& editor) { editor.ControllersChanged(); }));
+  for (ZParameterRecord* trigger : {&presetTriggerPrevious, &presetTriggerNext})
+    CreateCustomParameter(*this, *trigger, ZString(), 73);
+  UpdateAutomationAdapters();
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::SwitchPreset(int step) {
+  pendingPresetStep = step;
+  worker.Request(presetStepRequest);
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::MoveMultiParameter(int from, int to) {
+  const int last = static_cast<int>(MultiParameters.size()) - 1;
+  from = std::clamp(from, 0, last);
+  to = std::clamp(to, 0, last);
+  std::array<ZXMLItem, 4> items;
+  for (size_t i = 0; i < items.size(); i++) MultiParameters[i].StoreSettings({true, items[i]});
+  const int step = from < to ? 1 : -1;
+  for (int i = from; i != to; i += step) MultiParameters[i].StoreSettings({false, items[i + step]});
+  MultiParameters[to].StoreSettings({false, items[from]});
+}
+
+bool ZAudioEffectPluginToAudioPluginAdapter::ApplyGainCompensation(double factor) {
+  if (!effect) return false;
+  const std::span<ZParameterRecord> records = effect->GetParameters();
+  const auto gain =
+      std::find_if(records.begin(), records.end(), [](const auto& record) { return record.isOutputGain; });
+  if (gain == records.end()) return false;
+  if (!(factor > 0)) return true;
+  const auto index = static_cast<int>(gain - records.begin());
+  gain->Set(gain->Get() + 20 * std::log10(factor));
+  effect->SetParameter(index);
+  effect->RequestUpdate();
+  for (AutomationAdapter* adapter : GetAutomationAdapters())
+    if (auto* parameter = dynamic_cast<ParameterBase*>(adapter); parameter && &parameter->GetRecord() == &*gain)
+      NeedUpdateEditor(*adapter);
+  return true;
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::SendAutomation(int identifier, double value) {
+  ZAudioPlugin::SendAutomation(identifier, value);
+  for (ZLFO& modulator : Modulators) modulator.LearnParameterChange(identifier, value);
+  for (ZMultiParameter& multiParameter : MultiParameters) multiParameter.LearnParameterChange(identifier, value);
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::PostToView(std::function<void(ZAdapterView&)> call) {
+  GlobalEventProcessor.Post(*this, [this, call = std::move(call)] {
+    if (view) call(*view);
+  });
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::SetMeters(ZMeterSink* next) {
+  ZSynchronizerGuard hold(channelCountLock);
+  meters = next;
+}

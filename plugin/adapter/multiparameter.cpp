@@ -1,0 +1,309 @@
+#include "plugin/adapter/multiparameter.h"
+
+#include "core/unit_text.h"
+#include "plugin/audio_plugin.h"
+#include "plugin/parameter_adapters.h"
+#include "plugin/store_fields.h"
+
+namespace {
+
+constexpr int FewestBanks = 2;
+
+}  // namespace
+
+ZMultiParameter::ZMultiParameter(ZAudioPlugin& plugin, int index)
+    : ZParameterToEditContainer(plugin, index),
+      Value(MakeNumberParameter("Value", "", "", 0, 1, 0.5)),
+      SwitchTime(MakeNumberParameter("Switch time", "", "", 0, 60, 1, "", &TimeMSUnit)) {
+  Enabled.kind = ZParameterKind::Boolean;
+  Enabled.name = "Enabled";
+  Value.texts = this;
+  SwitchTime.curve = ZParameterCurve::Square;
+}
+
+void ZMultiParameter::Reset() {
+  RemoveAllParameters();
+  ZString name, group, info;
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  std::swap(Name, name);
+  std::swap(Group, group);
+  std::swap(Info, info);
+  Enabled.value = 0;
+  Value.value = DefaultValue = 0.5;
+  SwitchTime.value = 1;
+  Mode = ZMultiParameterMode::Normal;
+  ValueMode = ZMultiParameterValueMode::Percents;
+  BankCount = 4;
+  CancelLearning();
+  switching = false;
+  position = 0;
+}
+
+// Value
+
+double ZMultiParameter::GetBankValue(const ZValueRangeParameters& entry, double value) const {
+  const int last = BankCount - 1;
+  const double place = std::clamp(value, 0.0, 1.0) * last;
+  const int bank = static_cast<int>(place);
+  const double fraction = place - bank;
+  if (!entry.Interpolate) return entry.Banks[bank + (fraction >= 0.5)];
+  return (1 - fraction) * entry.Banks[bank] + fraction * entry.Banks[std::min(bank + 1, last)];
+}
+
+void ZMultiParameter::ApplyValue(bool notify) {
+  if (IsLearning()) return;
+  {
+    ZSynchronizerGuard hold(plugin.channelCountLock);
+    if (applying) return;  // this thread is here already: a parameter leads back
+    struct Scope {
+      explicit Scope(bool& flag) : flag(flag) { flag = true; }
+      ~Scope() { flag = false; }
+      bool& flag;
+    } scope(applying);
+
+    const double value = IsSwitch() ? position : Value.value.Get();
+    if (Mode == ZMultiParameterMode::Banks) {
+      for (const auto& entry : GetParameters())
+        if (entry->ParameterEnabled) plugin.DriveParameter(entry->ParameterID, GetBankValue(*entry, value));
+    } else {
+      SyncHostParameterCopies();
+      DriveParameters(2 * value - 1);
+    }
+  }
+  if (notify && valueAdapter) valueAdapter->SendAllAutomation();
+}
+
+// Switch
+
+bool ZMultiParameter::IsSwitchedOn() const {
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  if (Mode != ZMultiParameterMode::Switch) return false;
+  return switching ? direction > 0 : position >= 0.5;
+}
+
+void ZMultiParameter::StartSwitch() {
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  const bool isSwitch = Mode == ZMultiParameterMode::Switch;
+  if (!switching)
+    direction = position < 0.5 ? 1 : -1;
+  else if (isSwitch || direction < 0)
+    direction = -direction;
+  switching = true;
+  Value.value = isSwitch && direction > 0;
+}
+
+bool ZMultiParameter::CheckSwitch() {
+  if (!IsSwitch()) return false;
+  if (IsSwitchedOn() != (Value.value >= 0.5)) StartSwitch();
+  return switching && !IsLearning();
+}
+
+void ZMultiParameter::AdvanceSwitch(int frames, double sampleRate) {
+  if (!switching || IsLearning() || frames <= 0) return;
+  const double way = SwitchTime.value * sampleRate;  // frames from end to end
+  position += way > 0 ? direction * frames / way : 2 * direction;
+  if (position <= 0 && direction < 0) {
+    switching = false;
+  } else if (position >= 1 && direction > 0) {
+    if (Mode == ZMultiParameterMode::Switch)
+      switching = false;
+    else
+      direction = -1;
+  }
+  position = std::clamp(position, 0.0, 1.0);
+  ApplyValue(false);
+}
+
+// Texts
+
+double ZMultiParameter::MapFirstTargetValue(double value) const {
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  return Mode == ZMultiParameterMode::Banks ? GetBankValue(GetFirst(), value)
+                                            : GetFirst().Map(2 * value - 1, GetFirst());
+}
+
+/// Halves the range until the mapping meets the target, whether it rises or falls.
+std::optional<double> ZMultiParameter::InvertFirstTargetMapping(double target) const {
+  double low = 0, high = 1;
+  double mappedLow = MapFirstTargetValue(low);
+  for (int step = 0; step < 64 && std::abs(mappedLow - target) > 1e-10; step++) {
+    const double middle = (low + high) / 2, mapped = MapFirstTargetValue(middle);
+    if ((target > mappedLow) != (mapped > target)) {
+      low = middle;
+      mappedLow = mapped;
+    } else {
+      high = middle;
+    }
+  }
+  if (std::abs(mappedLow - target) < 1e-8) return low;
+  // The far end itself is never a middle.
+  if (std::abs(MapFirstTargetValue(high) - target) < 1e-8) return high;
+  return std::nullopt;
+}
+
+ZString ZMultiParameter::FormatValue(const ZParameterRecord& record, double value) const {
+  if (&record != &Value) return ZParameterToEditContainer::FormatValue(record, value);
+  if (ValueMode == ZMultiParameterValueMode::ByFirstParameter && !IsWithinText())
+    return FormatTarget(GetFirst().ParameterID, MapFirstTargetValue(value));
+  if (Mode == ZMultiParameterMode::Banks) return ZString::FromDouble((BankCount - 1) * value + 1, 2);
+  return FormatPercents(value);
+}
+
+ZString ZMultiParameter::GetValueText() const {
+  if (ValueMode == ZMultiParameterValueMode::ByFirstParameter)
+    return plugin.GetParameterValueName(GetFirst().ParameterID);
+  return FormatValue(Value, Value.value);
+}
+
+std::optional<double> ZMultiParameter::ParseValue(const ZString& text) const {
+  const int last = BankCount - 1;
+  if (ValueMode == ZMultiParameterValueMode::Percents || IsWithinText()) {
+    if (Mode != ZMultiParameterMode::Banks) return ReadPercents(text);
+    const std::optional<double> number = ReadNumber(text);
+    return number ? std::optional((*number - 1) / last) : std::nullopt;
+  }
+
+  const double target = ReadTarget(GetFirst().ParameterID, text);
+  if (Mode != ZMultiParameterMode::Banks) return InvertFirstTargetMapping(target);
+  const ZSynchronizerGuard hold(plugin.channelCountLock);
+  const auto& banks = GetFirst().Banks;
+  for (int i = 0; i < last; i++) {
+    const double from = banks[i], to = banks[i + 1];
+    // Banks are floats: their texts read back a little beside them.
+    if (target < std::min(from, to) - 1e-7 || target > std::max(from, to) + 1e-7) continue;
+    return (i + (from == to ? 0 : std::clamp((target - from) / (to - from), 0.0, 1.0))) / last;
+  }
+  return std::nullopt;
+}
+
+double ZMultiParameter::ReadValue(const ZParameterRecord& record, const ZString& text) const {
+  if (&record != &Value) return ZParameterToEditContainer::ReadValue(record, text);
+  return ParseValue(text).value_or(Value.value);
+}
+
+void ZMultiParameter::SetValueFromText(const ZString& text) {
+  const std::optional<double> value = ParseValue(text);
+  if (!value) return;
+  Value.Set(*value);
+  ApplyValue(true);
+}
+
+// Banks
+
+void ZMultiParameter::ChangeBanks(const std::function<void(std::span<float>)>& change) {
+  {
+    ZSynchronizerGuard hold(plugin.channelCountLock);
+    for (const auto& entry : GetParameters())
+      change(std::span(entry->Banks).first(static_cast<size_t>(BankCount.Get())));
+  }
+  ApplyValue(false);
+}
+
+void ZMultiParameter::LoadBank(int bank) {
+  Value.Set(static_cast<double>(bank) / (BankCount - 1));
+  ApplyValue(false);
+}
+
+void ZMultiParameter::SaveBank(int bank) {
+  if (bank < 0 || bank >= BankCount) return;
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  for (const auto& entry : GetParameters())
+    entry->Banks[bank] = static_cast<float>(plugin.GetParameter(entry->ParameterID));
+}
+
+void ZMultiParameter::MoveBank(int from, int to) {
+  from = std::clamp(from, 0, BankCount - 1);
+  to = std::clamp(to, 0, BankCount - 1);
+  Value.Set(static_cast<double>(to) / (BankCount - 1));
+  ChangeBanks([=](std::span<float> banks) {
+    const auto first = banks.begin();
+    if (from < to)
+      std::rotate(first + from, first + from + 1, first + to + 1);
+    else
+      std::rotate(first + to, first + from, first + from + 1);
+  });
+}
+
+void ZMultiParameter::ReverseBanks() {
+  ChangeBanks([](std::span<float> banks) { std::reverse(banks.begin(), banks.end()); });
+}
+
+void ZMultiParameter::SortBanks(int entry, bool descending) {
+  std::vector<int> order(static_cast<size_t>(BankCount.Get()));
+  for (size_t i = 0; i < order.size(); i++) order[i] = static_cast<int>(i);
+  {
+    ZSynchronizerGuard hold(plugin.channelCountLock);
+    if (entry < 0 || static_cast<size_t>(entry) >= GetParameters().size()) return;
+    const auto& keys = GetParameters()[entry]->Banks;
+    std::stable_sort(order.begin(), order.end(),
+                     [&](int a, int b) { return descending ? keys[a] > keys[b] : keys[a] < keys[b]; });
+  }
+  ChangeBanks([&](std::span<float> banks) {
+    std::array<float, ZValueRangeParameters::MaximumBanks> old;
+    std::copy(banks.begin(), banks.end(), old.begin());
+    for (size_t i = 0; i < std::min(banks.size(), order.size()); i++) banks[i] = old[order[i]];
+  });
+}
+
+// Files
+
+void ZMultiParameter::StoreValues(const ZStoreRecord& record) {
+  ZXMLItem& item = record.item;
+  StoreField(record, "Name", Name);
+  StoreField(record, "Enabled", Enabled, 0);
+  StoreField(record, "Group", Group);
+  StoreField(record, "Info", Info);
+  StoreEnum(record, "Mode", Mode, ZMultiParameterMode::Normal);
+  StoreEnum(record, "ValueMode", ValueMode, ZMultiParameterValueMode::Percents);
+  StoreField(record, "SwitchTime", SwitchTime, 1);
+  if (record.saving)
+    item.SetAttribute("Value", Value.value.Get());
+  else
+    Value.Set(item.GetDouble("Value", Value.value, 0, 1));
+  StoreField(record, "DefaultValue", DefaultValue, 0.5, 0, 1);
+  if (Mode == ZMultiParameterMode::Banks)
+    StoreField(record, "BankCount", BankCount, 4, FewestBanks, ZValueRangeParameters::MaximumBanks);
+}
+
+void ZMultiParameter::StoreSettings(const ZStoreRecord& record) {
+  ZXMLItem& item = record.item;
+  if (record.saving) {
+    ZSynchronizerGuard hold(plugin.channelCountLock);
+    StoreValues(record);
+    SaveParameters(item, GetStoredBanks(), false);
+    return;
+  }
+
+  const bool hasBanks = ParseEnum<ZMultiParameterMode>(item.GetAttribute("Mode")) == ZMultiParameterMode::Banks;
+  const int banks = static_cast<int>(item.GetInteger("BankCount", 4, FewestBanks, ZValueRangeParameters::MaximumBanks));
+  ParameterList next = LoadParameters(item, hasBanks ? banks : 0, false);  // dies with the old ones, after the lock
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  StoreValues(record);
+  SwapParameters(next);
+  CancelLearning();
+  switching = false;
+  position = Value.value >= 0.5;
+}
+
+// Host
+
+void ZMultiParameter::CreateHostParameters(const std::function<void()>& onChange) {
+  const ZString group = ZString("MultiParameter ") + ZString::FromInteger(index + 1);
+  const auto add = [&](ZParameterRecord& record, const ZString& groupText, int sortKey) -> ParameterBaseCustom& {
+    ParameterBaseCustom& adapter = CreateCustomParameter(plugin, record, groupText, sortKey);
+    adapter.onChange.AddHandler(this, [onChange](ZOnNotifyParams&) { onChange(); });
+    return adapter;
+  };
+
+  // Randomizing the plug-in leaves what moves its parameters alone.
+  Value.name = group;
+  ZValueRangeParameters& entry = GetFirst();
+  for (ZParameterRecord* record : {&Value, &entry.Value, &entry.MaxValue, &entry.Range, &SwitchTime})
+    record->randomizable = false;
+
+  valueAdapter = &add(Value, ZString(), 0);
+  valueAdapter->changeCallbacks.push_back([this](ParameterBaseCustom&) { ApplyValue(false); });
+  for (ZParameterRecord* record : {&entry.Value, &entry.MaxValue, &entry.Range, &SwitchTime}) add(*record, group, 3);
+  for (RangeRecords& copies : hostCopies)
+    for (ZParameterRecord& record : copies) add(record, group, 71);
+}

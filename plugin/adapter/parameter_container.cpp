@@ -1,0 +1,237 @@
+#include "plugin/adapter/parameter_container.h"
+
+#include "core/formatter.h"
+#include "core/unit_text.h"
+#include "core/xml_item.h"
+#include "plugin/audio_plugin.h"
+
+namespace {
+
+/// How deep this thread is in the texts of driven parameters.
+thread_local int textDepth = 0;
+
+struct TextScope {
+  TextScope() { textDepth++; }
+  ~TextScope() { textDepth--; }
+};
+
+}  // namespace
+
+ZParameterToEditContainer::ZParameterToEditContainer(ZAudioPlugin& plugin, int index)
+    : plugin(plugin),
+      index(index),
+      parameters([this] {
+        ParameterList list;
+        list.push_back(MakeEntry());
+        return list;
+      }()),
+      first(*parameters.front()) {
+  first.ParameterEnabled = false;
+  constexpr const char* Names[] = {"Value", "MaxValue", "Range"};
+  constexpr double Defaults[] = {0.5, 0.5, 1};
+  for (size_t entry = 0; entry < hostCopies.size(); entry++)
+    for (size_t i = 0; i < 3; i++) {
+      const ZString name = Format("Parameter {0} ", static_cast<int64_t>(entry) + 2) + Names[i];
+      hostCopies[entry][i] = MakeNumberParameter(name, "", "", 0, 1, Defaults[i], "", &PercentsUnit);
+      lastCopies[entry][i] = Defaults[i];
+    }
+}
+
+std::unique_ptr<ZValueRangeParameters> ZParameterToEditContainer::MakeEntry() const {
+  return std::make_unique<ZValueRangeParameters>(*this);
+}
+
+bool ZParameterToEditContainer::HasTargets() const {
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  return parameters.size() > 1 || first.ParameterEnabled;
+}
+
+// The list
+
+void ZParameterToEditContainer::AddParameter(int after, int identifier) {
+  auto entry = MakeEntry();
+  entry->Choose(plugin, identifier);
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  const auto place = static_cast<size_t>(std::max(after, 0)) + 1;
+  parameters.insert(parameters.begin() + static_cast<std::ptrdiff_t>(std::min(place, parameters.size())),
+                    std::move(entry));
+}
+
+void ZParameterToEditContainer::ChooseParameter(int entry, int identifier) {
+  ZString name = plugin.GetParameterID(identifier);
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  if (entry < 0 || static_cast<size_t>(entry) >= parameters.size()) return;
+  ZValueRangeParameters& target = *parameters[entry];
+  std::swap(target.ParameterName, name);
+  target.ParameterID = identifier;
+  target.ValueBackup = plugin.GetParameter(identifier);
+}
+
+std::unique_ptr<ZValueRangeParameters> ZParameterToEditContainer::TakeParameter(size_t entry) {
+  if (entry == 0) {
+    first.TakeSettings(*parameters[1]);
+    entry = 1;
+  }
+  auto result = std::move(parameters[entry]);
+  parameters.erase(parameters.begin() + static_cast<std::ptrdiff_t>(entry));
+  return result;
+}
+
+bool ZParameterToEditContainer::RemoveParameter(int entry) {
+  std::unique_ptr<ZValueRangeParameters> removed;
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  if (parameters.size() < 2 || entry < 0 || static_cast<size_t>(entry) >= parameters.size()) return false;
+  removed = TakeParameter(static_cast<size_t>(entry));
+  return true;
+}
+
+void ZParameterToEditContainer::RemoveAllParameters() {
+  ParameterList removed;
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  while (parameters.size() > 1) {
+    removed.push_back(std::move(parameters.back()));
+    parameters.pop_back();
+  }
+  first.ParameterEnabled = false;
+}
+
+void ZParameterToEditContainer::SetShape(int entry, const ZEnvelope& shape) {
+  ZEnvelope nextShape = shape;
+  ZEnvelopeComputer nextComputer(shape);
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  if (entry < 0 || static_cast<size_t>(entry) >= parameters.size()) return;
+  std::swap(parameters[entry]->Shape, nextShape);
+  std::swap(parameters[entry]->ShapeComputer, nextComputer);
+}
+
+void ZParameterToEditContainer::SwapParameters(ParameterList& next) {
+  first.TakeSettings(*next.front());
+  std::swap(next.front(), parameters.front());
+  std::swap(next, parameters);
+}
+
+// Driving
+
+void ZParameterToEditContainer::SyncHostParameterCopies() {
+  for (size_t entry = 1; entry < std::min(parameters.size(), hostCopies.size() + 1); entry++) {
+    ZValueRangeParameters& target = *parameters[entry];
+    ZParameterRecord* const records[] = {&target.Value, &target.MaxValue, &target.Range};
+    for (size_t i = 0; i < 3; i++) {
+      const double value = hostCopies[entry - 1][i].value;
+      if (value == lastCopies[entry - 1][i]) continue;
+      lastCopies[entry - 1][i] = value;
+      records[i]->value = value;
+    }
+  }
+}
+
+void ZParameterToEditContainer::DriveParameters(double value) {
+  for (const auto& entry : parameters)
+    if (entry->ParameterEnabled) plugin.DriveParameter(entry->ParameterID, entry->Map(value, first));
+}
+
+// Learning
+
+void ZParameterToEditContainer::StartLearning(bool clear) {
+  ParameterList removed;
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  learning = true;
+  while (clear && parameters.size() > 1) {
+    removed.push_back(std::move(parameters.back()));
+    parameters.pop_back();
+  }
+  for (const auto& entry : parameters) {
+    entry->Low = entry->High = -1;
+    entry->IsPlaceholder = clear;
+  }
+}
+
+void ZParameterToEditContainer::LearnParameterChange(int identifier, double value) {
+  if (!learning) return;
+  // Made before the lock is taken; dies unused when the parameter is known.
+  auto added = MakeEntry();
+  added->Choose(plugin, identifier);
+
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  auto found = std::find_if(parameters.begin(), parameters.end(),
+                            [&](const auto& entry) { return entry->ParameterID == identifier; });
+  if (found == parameters.end()) found = parameters.insert(found, std::move(added));
+  ZValueRangeParameters& entry = **found;
+  if (entry.Low < -0.5) {
+    entry.Low = entry.High = value;
+  } else if (value != entry.Low || value != entry.High) {
+    entry.Low = std::min(entry.Low, value);
+    entry.High = std::max(entry.High, value);
+    entry.Value.value = entry.Low;
+    entry.MaxValue.value = entry.High;
+    entry.Range.value = entry.High - entry.Low;
+    entry.RangeMode = ZRangeMode::Interval;
+  }
+}
+
+void ZParameterToEditContainer::StopLearning() {
+  const auto stays = [](const ZValueRangeParameters& entry) {
+    const bool hasMoved = entry.High > entry.Low;
+    if (entry.IsPlaceholder) return hasMoved;
+    // What was there before and was left alone keeps its old range.
+    return hasMoved || entry.Low < -0.5 || entry.Value.value != entry.MaxValue.value;
+  };
+  ParameterList removed;
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  learning = false;
+  for (size_t i = 0; i < parameters.size();) {
+    if (stays(*parameters[i])) {
+      parameters[i++]->ParameterEnabled = true;
+    } else if (parameters.size() > 1) {
+      removed.push_back(TakeParameter(i));
+    } else {
+      first.ParameterEnabled = false;
+      break;
+    }
+  }
+}
+
+// Texts
+
+bool ZParameterToEditContainer::IsWithinText() {
+  return textDepth > 0;
+}
+
+ZString ZParameterToEditContainer::FormatTarget(int identifier, double value) const {
+  if (textDepth > 0) return FormatPercents(value);
+  TextScope scope;
+  return plugin.GetParameterValueNameFrom01(identifier, value);
+}
+
+double ZParameterToEditContainer::ReadTarget(int identifier, const ZString& text) const {
+  if (textDepth > 0) return ReadPercents(text).value_or(0);
+  TextScope scope;
+  return plugin.ParseParameterValueName(identifier, text);
+}
+
+ZString ZParameterToEditContainer::FormatValue(const ZParameterRecord& record, double value) const {
+  return FormatTarget(first.ParameterID, value);
+}
+
+double ZParameterToEditContainer::ReadValue(const ZParameterRecord& record, const ZString& text) const {
+  return ReadTarget(first.ParameterID, text);
+}
+
+// Files
+
+void ZParameterToEditContainer::SaveParameters(ZXMLItem& item, int banks, bool withBackup) const {
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  for (const auto& entry : parameters) entry->Store({true, item.AddSubItem("Parameter")}, plugin, banks, withBackup);
+}
+
+ZParameterToEditContainer::ParameterList ZParameterToEditContainer::LoadParameters(ZXMLItem& item, int banks,
+                                                                                   bool withBackup) const {
+  ParameterList list;
+  const auto load = [&](ZXMLItem& source) {
+    list.push_back(MakeEntry());
+    list.back()->Store({false, source}, plugin, banks, withBackup);
+  };
+  for (ZXMLItem& source : ZXMLItemsNamed(item, "Parameter")) load(source);
+  if (list.empty()) load(item);
+  return list;
+}

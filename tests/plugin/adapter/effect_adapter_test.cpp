@@ -1,0 +1,121 @@
+#include <gtest/gtest.h>
+
+#include <string>
+#include <thread>
+
+#include "tests/plugin/adapter/test_adapter.h"
+#include "tests/support/audio_thread_guard.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+int64_t RefuseEffect(void*, int, ZEffectArguments*) {
+  return 0;
+}
+
+class EmptyAdapter final : public ZAudioEffectPluginToAudioPluginAdapter {};
+
+TEST(EffectAdapter, WithoutEffectIsOfNoUseButHarmless) {
+  EmptyAdapter adapter;
+  EXPECT_FALSE(adapter.Initialize("Test", "Tarnwell", RefuseEffect));
+  EXPECT_FALSE(adapter.ApplyGainCompensation(1));
+  adapter.InitProcessing();
+  TestBlock block(8);
+  block[0].assign(8, 1.f);
+  block[1].assign(8, 1.f);
+  adapter.ProcessHostBlock(block, block, 8);
+  EXPECT_EQ(block[0], std::vector<float>(8, 0.f));
+}
+
+TEST(EffectAdapter, PreparesAndRunsTheEffect) {
+  TestAdapter adapter;
+  EXPECT_EQ(adapter.GetInputBuses(), 2);
+  EXPECT_EQ(adapter.Effect().preparedRate, 1000);
+  EXPECT_EQ(adapter.Effect().channels, 2);
+  adapter.Run(1000);  // the effect takes no more than 512 at once
+  ASSERT_EQ(adapter.Effect().calls, 2u);
+  EXPECT_EQ(adapter.Effect().heard[0].frames, 512);
+  EXPECT_EQ(adapter.Effect().heard[1].frames, 488);
+}
+
+TEST(EffectAdapter, MovesParametersInShortSteps) {
+  TestAdapter adapter;
+  ZLFO& modulator = adapter.Modulators[0];
+  modulator.ChooseParameter(0, adapter.ID("First"));
+  modulator.GetFirst().ParameterEnabled = true;
+  modulator.AutomationR = true;
+  modulator.AutomatedValue.value = 0.75;
+  modulator.SwitchOn();
+
+  adapter.Run(100);
+  EXPECT_EQ(adapter.Effect().heard[0].frames, 32);
+  EXPECT_EQ(adapter.Effect().calls, 4u);
+  EXPECT_NEAR(adapter.Effect().heard[0].first, 7.5, 1e-9);  // already in the first step
+
+  adapter.ModulatorsEnabled = false;
+  adapter.Run(100);
+  EXPECT_EQ(adapter.Effect().calls, 1u);
+  modulator.SwitchOff();
+  EXPECT_NEAR(adapter.Get("First"), 0.5, 1e-9);
+}
+
+TEST(EffectAdapter, RaisedTriggersStepThroughPresets) {
+  TestAdapter adapter;
+  const auto waitFor = [&](int steps) {
+    for (int i = 0; i < 500 && adapter.presetSteps != steps; i++) std::this_thread::sleep_for(1ms);
+    EXPECT_EQ(adapter.presetSteps, steps);
+  };
+  adapter.Set("Preset trigger - next", 1);
+  adapter.Run(16);
+  waitFor(100);
+  adapter.Run(16);  // still up: no further step
+  adapter.Set("Preset trigger - next", 0.5);
+  adapter.Run(16);
+  adapter.Set("Preset trigger - previous", 0.7);
+  adapter.Run(16);
+  waitFor(101);
+}
+
+TEST(EffectAdapter, TakesUpTheMeasuredGain) {
+  TestAdapter adapter;
+  const ZParameterRecord& gain = adapter.Effect().records[4];
+  EXPECT_TRUE(adapter.ApplyGainCompensation(2));
+  EXPECT_NEAR(gain.value, 6.0206, 1e-4);
+  EXPECT_TRUE(adapter.ApplyGainCompensation(0));  // nothing was measured yet
+  EXPECT_NEAR(gain.value, 6.0206, 1e-4);
+  adapter.ApplyGainCompensation(1e6);
+  EXPECT_EQ(gain.value, 24);
+}
+
+TEST(EffectAdapter, BlocksNeitherAllocateNorWait) {
+  TestAdapter adapter;
+  for (ZLFO& modulator : adapter.Modulators) {
+    modulator.ChooseParameter(0, adapter.ID("MultiParameter 1"));
+    modulator.GetFirst().ParameterEnabled = modulator.AutomationR = true;
+    modulator.SwitchOn();
+  }
+  ZMultiParameter& driven = adapter.MultiParameters[0];
+  driven.ChooseParameter(0, adapter.ID("First"));
+  driven.GetFirst().ParameterEnabled = true;
+  ZMultiParameter& trigger = adapter.MultiParameters[1];
+  trigger.Mode = ZMultiParameterMode::Trigger;
+  trigger.Value.value = 1;
+  adapter.MIDIControllers.ControllersEnabled = true;
+  adapter.MIDIControllers.AssignController("Second");
+
+  TestBlock block(512);
+  for (int slot : {0, 1, 8, 9}) block[slot];
+  std::string forbidden;
+  {
+    AudioThreadGuard guard(forbidden, {&adapter.processingLock, &adapter.channelCountLock});
+    for (int i = 0; i < 4; i++) {
+      adapter.Modulators[0].AutomatedValue.value = i * 0.25;
+      adapter.ProcessMIDIEvent(0, {0xB0, 1, static_cast<uint8_t>(i)});
+      adapter.ProcessHostBlock(block, block, 512);
+    }
+  }
+  EXPECT_EQ(forbidden, "");
+}
+
+}  // namespace

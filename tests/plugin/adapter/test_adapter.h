@@ -1,0 +1,68 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "core/xml_item.h"
+#include "plugin/adapter/effect_adapter.h"
+#include "plugin/effect.h"
+#include "tests/plugin/test_plugin.h"
+
+/// Copies its input. Records "First" to "Fourth", 0 to 10, and an output gain.
+class TestEffect : public ZPlugin {
+ public:
+  TestEffect() {
+    constexpr const char* Names[] = {"First", "Second", "Third", "Fourth"};
+    for (int i = 0; i < 4; i++) records[i] = MakeNumberParameter(Names[i], Names[i], "", 0, 10, 5, "{0.2} units");
+    records[4] = MakeNumberParameter("Output gain", "Out", "", -24, 24, 0, "{+0.2} dB");
+    records[4].isOutputGain = true;
+    information.parameters = records;
+    information.inputBuses = 2;
+    information.maximumBlock = 512;
+  }
+  void SetProcessing(double rate, int count, int) override {
+    channels = count;
+    preparedRate = rate;
+  }
+  void Process(const ZEffectHostData& data, const float* const* inputs, float* const* outputs, int frames) override {
+    if (calls < heard.size()) heard[calls] = {frames, records[0].Current()};
+    calls++;
+    for (int channel = 0; channel < channels; channel++) std::copy_n(inputs[channel], frames, outputs[channel]);
+  }
+
+  struct Call {
+    int frames;
+    double first;  // the record's value
+  };
+  std::array<Call, 64> heard{};
+  size_t calls = 0;
+  int channels = 0;
+  double preparedRate = 0;
+  ZParameterRecord records[5];
+};
+
+class TestAdapter final : public ZAudioEffectPluginToAudioPluginAdapter {
+ public:
+  TestAdapter() {
+    EXPECT_TRUE(Initialize("Test", "Tarnwell", ServeEffectInterface<TestEffect>));
+    SetHostSampleRate(1000);
+    SetMaxBlockSize(1024);
+    EXPECT_TRUE(InitProcessing());
+  }
+  ~TestAdapter() override { Finish(); }
+
+  TestEffect& Effect() { return static_cast<TestEffect&>(*GetEffect()); }
+  /// A block with 1 in every sample of the main input.
+  void Run(int frames) {
+    TestBlock block(frames);
+    for (int slot : {0, 1, 8, 9}) std::fill(block[slot].begin(), block[slot].end(), slot < 8 ? 1.f : 0.f);
+    Effect().calls = 0;
+    ProcessHostBlock(block, block, frames);
+  }
+  double Get(const char* text) { return GetParameter(FindParameterByIdentifier(text)); }
+  void Set(const char* text, double value) { SetParameter(FindParameterByIdentifier(text), value); }
+  int ID(const char* text) { return FindParameterByIdentifier(text); }
+
+  std::atomic<int> presetSteps{0};  // steps to the next preset count 100, to the previous one 1
+  void LoadAdjacentPreset(int step) override { presetSteps += step > 0 ? 100 : 1; }
+};
