@@ -21,26 +21,30 @@ namespace {
 
 /// Transposed direct form II, in another order: what comes from the input is summed up apart, and the feedback is taken
 /// off at the last moment. So a sample waits for a single operation on the one before.
+/// A value holds one channel or several.
+template <class Value>
 class Section {
  public:
   Section() = default;
-  explicit Section(const FilterState& state) : next(state.z1), afterNext(state.z2) {}
+  Section(const Value& z1, const Value& z2) : next(z1), afterNext(z2) {}
 
-  [[gnu::always_inline]] double Step(const Taps& taps, double x) {
-    const double y = taps.b0 * x + next - older.a2 * older.y - last.a1 * last.y;
+  [[gnu::always_inline]] Value Step(const Taps& taps, const Value& x) {
+    const Value y = taps.b0 * x + next - older.a2 * older.y - last.a1 * last.y;
     next = taps.b1 * x + afterNext;
     afterNext = taps.b2 * x;
     older = last;
     last = {y, taps.a1, taps.a2};
     return y;
   }
-  FilterState State() const { return {next - last.a1 * last.y - older.a2 * older.y, afterNext - last.a2 * last.y}; }
+  [[gnu::always_inline]] Value Z1() const { return next - last.a1 * last.y - older.a2 * older.y; }
+  [[gnu::always_inline]] Value Z2() const { return afterNext - last.a2 * last.y; }
 
  private:
   struct Output {
-    double y = 0, a1 = 0, a2 = 0;
+    Value y = {};
+    double a1 = 0, a2 = 0;
   };
-  double next = 0, afterNext = 0;
+  Value next = {}, afterNext = {};
   Output last, older;
 };
 
@@ -51,18 +55,12 @@ class Section {
   return float(x < -most ? -most : x);
 }
 
-template <int Count>
-[[gnu::always_inline]] inline void RunFew(const Filter* sections, FilterState* states, const float* source,
-                                          float* destination, int count) {
-  Taps taps[Count];
-  Section running[Count];
-  for (int k = 0; k < Count; ++k) taps[k] = sections[k].taps, running[k] = Section(states[k]);
-  for (int i = 0; i < count; ++i) {
-    double x = source[i];
-    for (int k = 0; k < Count; ++k) x = running[k].Step(taps[k], x) + NearlyZero;
-    destination[i] = Finite(x);
-  }
-  for (int k = 0; k < Count; ++k) states[k] = running[k].State();
+[[gnu::always_inline]] inline void RunOne(const Taps& taps, FilterState& state, const float* source, float* destination,
+                                          int count) {
+  const Taps fixed = taps;
+  Section<double> running(state.z1, state.z2);
+  for (int i = 0; i < count; ++i) destination[i] = Finite(running.Step(fixed, source[i]) + NearlyZero);
+  state = {running.Z1(), running.Z2()};
 }
 
 /// Up to 4 * Vectors sections.
@@ -125,9 +123,7 @@ BRENVIK_CLONES void RunBiquadCascade(std::span<const Filter> sections, std::span
   for (int left = int(sections.size()); left > 0; source = destination) {
     const int now = std::min(left, 12);
     if (now == 1)
-      RunFew<1>(section, state, source, destination, count);
-    else if (now == 2)
-      RunFew<2>(section, state, source, destination, count);
+      RunOne(section->taps, *state, source, destination, count);
     else if (now <= 4)
       RunSideBySide<1>(section, now, state, source, destination, count);
     else if (now <= 8)
@@ -169,15 +165,25 @@ BRENVIK_CLONES void DesignMoving(const Filter& section, const float* amplitudes,
   }
 }
 
-template <int Channels>
-[[gnu::always_inline]] inline void RunMoving(const MovingTaps& taps, FilterState* const* states, size_t section,
-                                             float* const* channels, int start, int count) {
-  Section running[Channels];
-  float* samples[Channels];
-  for (int k = 0; k < Channels; ++k) running[k] = Section(states[k][section]), samples[k] = channels[k] + start;
-  for (int i = 0; i < count; ++i)
-    for (int k = 0; k < Channels; ++k) samples[k][i] = Finite(running[k].Step(taps.Get(i), samples[k][i]));
-  for (int k = 0; k < Channels; ++k) states[k][section] = running[k].State();
+[[gnu::always_inline]] inline void RunMoving(const MovingTaps& taps, FilterState& state, float* samples, int count) {
+  Section<double> running(state.z1, state.z2);
+  for (int i = 0; i < count; ++i) samples[i] = Finite(running.Step(taps.Get(i), samples[i]));
+  state = {running.Z1(), running.Z2()};
+}
+
+/// Two channels at once take no longer than one.
+[[gnu::always_inline]] inline void RunMovingPair(const MovingTaps& taps, FilterState& leftState,
+                                                 FilterState& rightState, float* left, float* right, int count) {
+  using lanes::Double2;
+  Section<Double2> running(Double2{leftState.z1, rightState.z1}, Double2{leftState.z2, rightState.z2});
+  for (int i = 0; i < count; ++i) {
+    const Double2 y = running.Step(taps.Get(i), Double2{left[i], right[i]});
+    left[i] = Finite(y[0]);
+    right[i] = Finite(y[1]);
+  }
+  const Double2 z1 = running.Z1(), z2 = running.Z2();
+  leftState = {z1[0], z2[0]};
+  rightState = {z1[1], z2[1]};
 }
 
 }  // namespace
@@ -206,8 +212,9 @@ BRENVIK_CLONES void ProcessChainSections(std::span<const Filter> sections, std::
       }
       DesignMoving(sections[s], amplitudes, taps);
       int c = 0;
-      for (; c + 2 <= channelCount; c += 2) RunMoving<2>(taps, states.data() + c, s, channels + c, start, now);
-      if (c < channelCount) RunMoving<1>(taps, states.data() + c, s, channels + c, start, now);
+      for (; c + 2 <= channelCount; c += 2)
+        RunMovingPair(taps, states[c][s], states[c + 1][s], channels[c] + start, channels[c + 1] + start, now);
+      if (c < channelCount) RunMoving(taps, states[c][s], channels[c] + start, now);
     }
   }
 }

@@ -1,9 +1,8 @@
 #pragma once
 
-#include <cstdint>
 #include <cstring>
 
-// Groups of eight values for the few loops that the compiler doesn't vectorize by itself: sums, extremes, transforms.
+// Groups of values for the few loops that the compiler doesn't vectorize by itself: sums, extremes, transforms.
 // On processors without vectors of that width the compiler splits them. Only for source files.
 
 #pragma GCC diagnostic ignored "-Wpsabi"  // these types never cross a call that isn't inlined
@@ -11,9 +10,8 @@
 namespace lanes {
 
 using Float8 = float __attribute__((vector_size(32)));
-using Int8 = int32_t __attribute__((vector_size(32)));
 using Double4 = double __attribute__((vector_size(32)));
-using Float4 = float __attribute__((vector_size(16)));
+using Double2 = double __attribute__((vector_size(16)));
 
 template <class V, class T>
 [[gnu::always_inline]] inline V load(const T* s) {
