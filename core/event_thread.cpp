@@ -81,7 +81,8 @@ ZEventThreadUser::ZEventThreadUser() {
 ZEventThreadUser::~ZEventThreadUser() {
   Users& users = AllUsers();
   std::lock_guard hold(users.lock);
-  if (--users.count == 0) users.thread.reset();
+  // A thread can't join itself: the next last user does it.
+  if (--users.count == 0 && !IsEventThread()) users.thread.reset();
 }
 
 bool IsEventThread() {
