@@ -2,17 +2,16 @@
 
 #include <vector>
 
-/// The mean of the newest values.
+/// The mean of the newest values. Before SetLength it has no memory, takes nothing and stays 0.
 class ZMovingAverage {
  public:
-  ZMovingAverage() { SetLength(1); }
-
   /// How many values count, at least 1; starts again from 0. Allocates when there were never as many.
   void SetLength(double length);
   /// What is infinite or undefined counts as 0.
   void Add(const float* values, int count);
   /// A finite one.
   void Add(float value) {
+    if (ring.empty()) return;
     sum += double(value) - ring[position];
     sinceStart += value;
     ring[position] = value;
