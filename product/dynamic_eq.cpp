@@ -8,10 +8,9 @@ using namespace ZAudioFilters;
 
 namespace {
 
-/// Anything but sound counts as silence.
 bool IsSound(const float* samples, int count) {
   int bad = 0;
-  for (int i = 0; i < count; i++) bad |= !std::isfinite(samples[i]);
+  for (int i = 0; i < count; i++) bad |= !(std::abs(samples[i]) <= ZDynamicEqProcessor::Loudest);
   return !bad;
 }
 
@@ -98,14 +97,16 @@ void ZDynamicEqProcessor::UpdateFilters() {
     BuildBand(band);
   }
   int count = 0;
-  bool isMoving = false;
+  bool isMoving = false, isSplit = false;
   for (int i = 0; i < RecordCount; i++) {
     if (!isUsed[i]) continue;
     active[count++] = i;
     isMoving |= records[i].isDynamic;
+    isSplit |= !records[i].left || !records[i].right || (records[i].isDynamic && records[i].dynamics.link != 1);
   }
   activeCount = count;
   hasMovingGain = isMoving;
+  channelsDiffer = isSplit;
   filtersChanged = true;
 }
 
@@ -165,7 +166,6 @@ void ZDynamicEqProcessor::ResetChannel(int channel) {
 }
 
 void ZDynamicEqProcessor::GetResponse(int channel, std::vector<Filter>& sections) const {
-  ZSynchronizerGuard hold(lock);
   sections.clear();
   const auto add = [&](std::span<const Filter> more) { sections.insert(sections.end(), more.begin(), more.end()); };
   for (int i = 0; i < activeCount; i++) {

@@ -18,6 +18,8 @@
 class ZDynamicEqProcessor : public ZEqualizerBase {
  public:
   static constexpr int MaximumChannels = 8;
+  /// Samples beyond this are no sound: they count as silence.
+  static constexpr float Loudest = 1e9f;
 
   ZDynamicEqProcessor();
 

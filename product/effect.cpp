@@ -10,9 +10,9 @@ namespace {
 
 constexpr int SideChainSlot = 8;
 
-/// What is not a number becomes silence.
-void CopyFinite(float* destination, const float* source, int count) {
-  for (int i = 0; i < count; i++) destination[i] = std::isfinite(source[i]) ? source[i] : 0;
+void CopySound(float* destination, const float* source, int count) {
+  for (int i = 0; i < count; i++)
+    destination[i] = std::abs(source[i]) <= ZDynamicEqProcessor::Loudest ? source[i] : 0;
 }
 
 bool IsFinite(const float* samples, int count) {
@@ -93,7 +93,7 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
   };
   if (frames <= 0) return;
 
-  for (int c = 0; c < channels; c++) CopyFinite(outputs[c], inputs[c], frames);
+  for (int c = 0; c < channels; c++) CopySound(outputs[c], inputs[c], frames);
   apply(TakeRamp(GlobalControl::InputGain, 1, 1));
   equalizer.ProcessBands(inputs + SideChainSlot, outputs, frames);
 

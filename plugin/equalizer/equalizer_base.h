@@ -50,7 +50,7 @@ class ZEqualizerBase : public ZEventTarget {
   virtual void UpdateFilters() = 0;
   /// After the gain curve of a band was changed. Under `lock`; may allocate, so not on the audio thread.
   virtual void UpdateCurves() {}
-  /// The filters that the first (0) or second (1) channel passes, for drawing their response. Takes the lock.
+  /// The filters that the first (0) or second (1) channel passes, for drawing their response. Under `lock`.
   virtual void GetResponse(int channel, std::vector<ZAudioFilters::Filter>& sections) const = 0;
   /// Settings were changed: UpdateFilters runs soon. Any thread.
   virtual void RequestUpdate() { UpdateFilters(); }
@@ -92,6 +92,7 @@ class ZEqualizerBase : public ZEventTarget {
   ZAreas areas;
   ZRelaxed<double> sampleRate;  // Hz, 0 until processing is prepared
   ZRelaxed<bool> bandsOn{true};
+  ZRelaxed<bool> channelsDiffer;            // the two channels have curves of their own
   std::atomic<bool> filtersChanged{false};  // the editor draws its curves anew
   EqualizerView* view = nullptr;            // event thread
 

@@ -58,7 +58,6 @@ void ZEqualizerProcessor::UpdateFilters() {
 }
 
 void ZEqualizerProcessor::GetResponse(int, std::vector<Filter>& response) const {
-  ZSynchronizerGuard hold(lock);
   response.assign(sections.begin(), sections.begin() + sectionCount);
 }
 

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <vector>
+
+#include "dsp/biquad.h"
+
+class ZEqualizerBase;
+
+/// What an equalizer does to one of its channels, as it stands at one moment. Editors take it, then draw from it at
+/// leisure: the sound goes on meanwhile.
+class ResponseCurve {
+ public:
+  /// 0 is the first channel, 1 the second. Waits for the equalizer's lock.
+  void Take(const ZEqualizerBase& equalizer, int channel);
+  /// In dB, at a frequency in log10 of Hz. Flat before the first Take.
+  double GetLevel(double logFrequency) const;
+
+ private:
+  std::vector<ZAudioFilters::Filter> sections;
+  double sampleRate = 0;
+};

@@ -1,0 +1,257 @@
+#include "product/effect.h"
+
+#include <random>
+
+#include "core/memory_stream.h"
+#include "core/xml_item.h"
+#include "plugin/equalizer/response_curve.h"
+
+namespace {
+
+constexpr double Rate = 48000;
+constexpr int Block = 512;
+
+class Effect : public testing::Test {
+ protected:
+  Effect() {
+    for (BandPoint& band : equalizer.GetBands()) band.Enabled = false;
+    Prepare(2);
+  }
+  void Prepare(int count) {
+    effect.SetProcessing(Rate, count, Block);
+    effect.CommitParameterValues();
+    for (int c = 0; c < 8; c++) {
+      in[c].assign(Block, 0);
+      side[c].assign(Block, 0);
+      out[c].assign(Block, 0);
+    }
+  }
+  void Set(GlobalControl control, double value) {
+    effect.GetControl(control).Set(value);
+    effect.RequestUpdate();
+  }
+  BandPoint& AddBand(int index, const char* type, double hertz, double gain) {
+    BandPoint& band = equalizer.GetBands()[index];
+    band.Enabled = true;
+    band.Type = equalizer.types.names.Find(type);
+    band.Frequency = std::log10(hertz);
+    band.Gain = gain;
+    effect.RequestUpdate();
+    return band;
+  }
+  void Play() {
+    const float* inputs[16] = {};
+    float* outputs[8] = {};
+    for (int c = 0; c < 8; c++) inputs[c] = in[c].data(), inputs[8 + c] = side[c].data(), outputs[c] = out[c].data();
+    effect.ApplyPendingUpdate();
+    effect.Process({}, inputs, outputs, Block);
+  }
+  /// The level of a sine of -20 dB, once it is steady.
+  double Measure(double hertz, int channel = 0) {
+    double power = 0;
+    for (int block = 0, t = 0; block < 90; block++) {
+      for (int i = 0; i < Block; i++, t++)
+        for (auto& samples : in) samples[i] = 0.1f * static_cast<float>(std::sin(2 * M_PI * hertz * t / Rate));
+      Play();
+      if (block < 50) continue;
+      for (float sample : out[channel]) power += sample * sample;
+    }
+    return 10 * std::log10(power / (40 * Block) * 2) + 20;
+  }
+  /// What a steady input becomes.
+  float Pass(float value) {
+    for (auto& samples : in) samples.assign(Block, value);
+    Play();
+    Play();
+    return out[0].back();
+  }
+
+  ZDynamicEqAudioEffectPlugin effect;
+  ZDynamicEqProcessor& equalizer = effect.GetEqualizer();
+  std::vector<float> in[8], side[8], out[8];
+};
+
+TEST_F(Effect, AppliesDryWetToGainsAlone) {
+  AddBand(0, "Peak", 1000, 12);
+  AddBand(1, "LowPass", 4000, 0);
+  const double cut = Measure(12000);
+  EXPECT_LT(cut, -40);
+  EXPECT_NEAR(Measure(1000), 12, 0.1);
+  Set(GlobalControl::DryWet, 0.5);
+  Set(GlobalControl::OutputGain, 6);
+  EXPECT_NEAR(Measure(1000), 6 + 3, 0.1);
+  EXPECT_NEAR(Measure(12000), cut + 3, 0.3) << "filters without gain stay whole";
+  Set(GlobalControl::DryWet, 0);
+  Set(GlobalControl::InputGain, 6);
+  EXPECT_NEAR(Measure(12000), 6, 0.01) << "no bands at all";
+}
+
+TEST_F(Effect, MovesGainsWithoutAJump) {
+  Pass(0.25f);
+  Set(GlobalControl::OutputGain, 24);
+  Set(GlobalControl::DryWet, 0.5);
+  Play();
+  EXPECT_NEAR(out[0][0], 0.25, 1e-4);
+  for (int i = 1; i < Block; i++) EXPECT_LT(std::abs(out[0][i] - out[0][i - 1]), 0.002);
+  EXPECT_NEAR(out[0].back(), 0.25 * std::pow(10, 12 / 20.0), 0.002);
+}
+
+TEST_F(Effect, SaturatesSoftly) {
+  Set(GlobalControl::SoftSaturation, 1);
+  const double half = std::sin(M_PI / 4);
+  EXPECT_NEAR(Pass(0.5f), half + 0.5 * (half - 0.5) * (half - 0.5), 1e-6);
+  EXPECT_NEAR(Pass(-0.5f), -half + 0.5 * (half - 0.5) * (half - 0.5), 1e-6);
+  EXPECT_NEAR(Pass(2), 1.5, 1e-6);
+  Set(GlobalControl::SoftSaturation, 0.25);
+  EXPECT_NEAR(Pass(2), 0.25 * 1.5 + 0.75 * 2, 1e-6);
+}
+
+TEST(SoftSaturator, LeavesFullLevelWhereItIs) {
+  for (int curve = 0; curve < 7; curve++)
+    for (double knee : {0.0, 0.4, 1.0}) {
+      SoftSaturator saturator;
+      saturator.Configure(static_cast<SoftSaturator::Curve>(curve), knee);
+      float samples[] = {0, 1e-3f, 1, -1, 7, 0.99999f};
+      saturator.Process(samples, 6);
+      EXPECT_EQ(samples[0], 0) << curve;
+      EXPECT_GE(samples[1], 0.999e-3f) << curve;
+      EXPECT_NEAR(samples[5], 1, 1e-4) << curve << ", knee " << knee;
+      for (int i = 2; i < 5; i++) EXPECT_EQ(samples[i], i == 3 ? -1 : 1) << curve;
+    }
+}
+
+TEST_F(Effect, PassFiltersStandAroundTheBands) {
+  Set(GlobalControl::HighPass, std::log10(200));
+  equalizer.highPassType = 4;  // 48 dB an octave
+  EXPECT_NEAR(Measure(200), -3, 0.1);
+  EXPECT_NEAR(Measure(100), -48, 0.5);
+  Set(GlobalControl::HighPass, std::log10(20));
+  EXPECT_NEAR(Measure(100), 0, 0.01);
+}
+
+TEST_F(Effect, FiltersTheChannelsThatABandIsFor) {
+  AddBand(2, "Peak", 1000, 12).Left = false;
+  EXPECT_NEAR(Measure(1000, 0), 0, 0.01);
+  EXPECT_NEAR(Measure(1000, 1), 12, 0.1);
+  EXPECT_TRUE(equalizer.channelsDiffer);
+  ResponseCurve left, right;
+  left.Take(equalizer, 0);
+  right.Take(equalizer, 1);
+  EXPECT_NEAR(left.GetLevel(3), 0, 1e-6);
+  EXPECT_NEAR(right.GetLevel(3), 12, 1e-6);
+}
+
+TEST_F(Effect, ListensToOneSpotBandOrDetector) {
+  BandPoint& band = AddBand(2, "Peak", 1000, 0);
+  band.DynamicsDepth = -12;
+  AddBand(4, "Peak", 5000, 12);
+  Set(GlobalControl::HighPass, std::log10(3000));
+
+  equalizer.listenFrequency = 300;
+  equalizer.listenWidth = WidthFromQ(5);
+  equalizer.listening = true;
+  effect.RequestUpdate();
+  EXPECT_NEAR(Measure(300), 0, 0.01);
+  EXPECT_LT(Measure(3000), -30);
+  equalizer.listening = false;
+
+  equalizer.autoListenEnabled = true;
+  equalizer.currentBand = 2;
+  effect.RequestUpdate();
+  EXPECT_NEAR(Measure(1000), 0, 0.1) << "as strong as a band of 0 dB would add";
+  EXPECT_LT(Measure(10000), -15);
+  equalizer.currentBand = -1;
+  Set(GlobalControl::HighPass, std::log10(20));
+
+  equalizer.monitoredBand = 2;
+  effect.RequestUpdate();
+  EXPECT_NEAR(Measure(1000), 0, 0.1);
+  EXPECT_LT(Measure(10000), -15);
+  equalizer.monitoredBand = 3;  // makes no sound of its own
+  effect.RequestUpdate();
+  EXPECT_NEAR(Measure(5000), 12, 0.5);
+}
+
+TEST_F(Effect, DrawsTheCurveWhereTheGainHasMovedIt) {
+  BandPoint& band = AddBand(2, "LowShelfHO", 300, 3);
+  band.DynamicsDepth = 9;
+  band.DynamicsSideChain = true;
+  band.DynamicsMode = static_cast<int>(ZDynamicBandEqMode::EntireSpectrum);
+  ResponseCurve curve;
+  for (bool loud : {false, true}) {
+    for (auto& samples : side) samples.assign(Block, loud ? 1 : 0);
+    EXPECT_NEAR(Measure(30), loud ? 12 : 3, 0.3);
+    curve.Take(equalizer, 0);
+    EXPECT_NEAR(curve.GetLevel(std::log10(30)), loud ? 12 : 3, 0.3);
+  }
+  EXPECT_TRUE(equalizer.HasMovingGain());
+}
+
+TEST_F(Effect, RecoversFromSamplesThatAreNoNumbers) {
+  for (int i = 0; i < 7; i++) {
+    BandPoint& band = AddBand(i, i % 2 ? "Peak" : "HighShelfHO", 100 << i, 24);
+    band.DynamicsDepth = i % 3 ? 24 : 0;
+    band.DynamicsSideChain = i == 2;
+  }
+  const double before = Measure(1000);
+  for (float bad : {NAN, INFINITY, 3e38f, -1e30f}) {
+    for (auto* samples : {&in[0], &in[1], &side[0], &side[1]}) (*samples)[77] = bad;
+    for (int i = 0; i < 4; i++) {
+      Play();
+      for (auto& channel : out)
+        for (float sample : channel) ASSERT_TRUE(std::isfinite(sample)) << bad;
+    }
+    for (auto& samples : side) samples.assign(Block, 0);
+    EXPECT_NEAR(Measure(1000), before, 0.1) << bad;
+  }
+}
+
+TEST_F(Effect, StaysStableAboveHalfTheSampleRate) {
+  effect.SetProcessing(22050, 2, Block);
+  for (const char* type : {"Peak", "HighShelf", "LowPass", "HighSlope", "BandShelfHO", "BandPass"}) {
+    AddBand(3, type, 19000, 24).Q = 0;
+    for (int i = 0; i < 100; i++) Pass(i % 2 ? 0.5f : -0.5f);
+    EXPECT_LT(std::abs(out[0].back()), 20) << type;
+  }
+}
+
+TEST_F(Effect, KeepsItsSettings) {
+  AddBand(5, "Notch", 2000, 0).Order = 2;
+  Set(GlobalControl::LowPass, 3.5);
+  Set(GlobalControl::SoftSaturation, 0.3);
+  effect.autoEqPanelCollapsed = false;
+  ZXMLItem item("settings");
+  effect.WriteParameters(item);
+
+  ZDynamicEqAudioEffectPlugin other;
+  other.SetProcessing(Rate, 2, Block);
+  other.ReadParameters(item);
+  ZXMLItem again("settings");
+  other.WriteParameters(again);
+  ZMemoryStream first, second;
+  item.Save(first);
+  again.Save(second);
+  EXPECT_TRUE(std::ranges::equal(first.GetBytes(), second.GetBytes()));
+  EXPECT_EQ(other.GetEqualizer().GetRecordCount(), 1);
+  EXPECT_EQ(other.GetTailLength(), 2048);
+  EXPECT_FALSE(other.autoEqPanelCollapsed);
+  EXPECT_EQ(other.GetControl(GlobalControl::LowPass).Get(), 3.5);
+}
+
+TEST_F(Effect, MakesARecordForEachAudibleCopy) {
+  struct {
+    const char* type;
+    double gain, depth, harmonics;
+    int count;
+  } cases[] = {{"Peak", 0, 0, 0, 0},    {"Peak", 6, 0, 0, 1}, {"Peak", 6, 0, 0.5, 5},    {"Notch", 0, 0, 0, 1},
+               {"Notch", 0, 0, 0.5, 4}, {"Peak", 0, 6, 1, 5}, {"Peak", 0.001, 0, 0.5, 1}};
+  for (auto& c : cases) {
+    BandPoint& band = AddBand(0, c.type, 1000, c.gain);
+    band.DynamicsDepth = c.depth;
+    band.HarmonicsDepth = c.harmonics;
+    effect.Update();
+    EXPECT_EQ(equalizer.GetRecordCount(), c.count) << c.type << ' ' << c.gain << ' ' << c.depth << ' ' << c.harmonics;
+  }
+}
+
+}  // namespace
