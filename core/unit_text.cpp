@@ -199,7 +199,11 @@ ZString FormatDegrees(double turn) {
 
 std::optional<double> ReadDegrees(const ZString& text) {
   const Typed typed(text);
-  return typed.rest.starts_with('%') ? typed.number * 0.01 : typed.number / 360;
+  if (typed.rest.starts_with('%')) return typed.number * 0.01;
+  // Of "526° (146.2%)" the second number is the more exact one.
+  const size_t bracket = typed.rest.find('(');
+  const Typed exact(bracket == typed.rest.npos ? std::string() : typed.rest.substr(bracket + 1));
+  return exact.isNumber && exact.rest.starts_with('%') ? exact.number * 0.01 : typed.number / 360;
 }
 
 ZString FormatNote(double note) {

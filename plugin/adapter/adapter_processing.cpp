@@ -93,7 +93,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::PostProcess(const float* const* inp
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::OnParametersInterpolated() {
-  if (effect) effect->Update();
+  if (effect) effect->RequestUpdate();
 }
 
 int ZAudioEffectPluginToAudioPluginAdapter::GetProcessingLatency() const {

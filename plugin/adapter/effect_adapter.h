@@ -3,7 +3,7 @@
 #include <array>
 #include <memory>
 
-#include "core/event_thread.h"
+#include "core/module.h"
 #include "core/worker.h"
 #include "plugin/adapter/adapter_view.h"
 #include "plugin/adapter/controllers.h"
@@ -23,6 +23,8 @@ class ZPlugin;
 ///
 /// Subclasses call Finish first in their destructors: no job and no event reaches them from then on.
 class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudioPlugin {
+  ZModuleUser module;  // the first member: all others may need it to their end
+
  public:
   using ZLFO = ::ZLFO;
   using ZMultiParameter = ::ZMultiParameter;
@@ -98,7 +100,6 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   /// Once a block: true when a host has just raised it.
   static bool IsRaised(const ZParameterRecord& trigger, double& last);
 
-  ZEventThreadUser eventThread;
   std::unique_ptr<ZAudioEffectPluginHost> effectHost;
   ZPlugin* effect = nullptr;  // owned by effectHost
 

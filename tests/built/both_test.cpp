@@ -19,8 +19,8 @@ class BothInterfaces : public testing::TestWithParam<const char*> {
     return plugin;
   }
   static void Boost(ZLoadedPlugin& plugin) {
-    plugin.SetText(plugin.FindParameter("Frequency 4"), "1 kHz");
-    plugin.SetText(plugin.FindParameter("Gain 4"), "12 dB");
+    plugin.SetText(plugin.FindParameter("Band 4 frequency"), "1 kHz");
+    plugin.SetText(plugin.FindParameter("Band 4 gain"), "12 dB");
   }
 };
 
@@ -116,7 +116,7 @@ TEST_P(BothInterfaces, NeverGiveSamplesThatAreNoNumbers) {
 
 TEST_P(BothInterfaces, KeepEverySettingInAState) {
   auto plugin = Open();
-  int gain = plugin->FindParameter("Gain 4"), frequency = plugin->FindParameter("Frequency 4");
+  int gain = plugin->FindParameter("Band 4 gain"), frequency = plugin->FindParameter("Band 4 frequency");
   plugin->SetValue(gain, 0.25);
   plugin->SetValue(frequency, 0.75);
   std::vector<uint8_t> state = plugin->SaveState();
@@ -133,13 +133,13 @@ TEST_P(BothInterfaces, KeepEverySettingInAState) {
   auto other = ZLoadedPlugin::Open(std::string(GetParam()) == "Brenvik.so" ? BuiltBundle() : BuiltLibrary());
   other->Prepare(44100, 64);
   ASSERT_TRUE(other->LoadState(state));
-  EXPECT_NEAR(other->GetValue(other->FindParameter("Gain 4")), 0.25, 1e-6);
+  EXPECT_NEAR(other->GetValue(other->FindParameter("Band 4 gain")), 0.25, 1e-6);
   EXPECT_EQ(other->SaveState(), state);
 }
 
 TEST_P(BothInterfaces, RefuseWhatIsNoStateAndKeepTheirSettings) {
   auto plugin = Open();
-  int gain = plugin->FindParameter("Gain 4");
+  int gain = plugin->FindParameter("Band 4 gain");
   plugin->SetValue(gain, 0.25);
   std::vector<uint8_t> good = plugin->SaveState();
   auto compress = [](const char* name) {
@@ -171,7 +171,7 @@ TEST_P(BothInterfaces, RefuseWhatIsNoStateAndKeepTheirSettings) {
 // Hosts save and automate from their own threads while the song plays.
 TEST_P(BothInterfaces, SaveWhilePlaying) {
   auto plugin = Open();
-  int gain = plugin->FindParameter("Gain 4");
+  int gain = plugin->FindParameter("Band 4 gain");
   plugin->SetValue(gain, 0.5);
   std::atomic<bool> stop{false};
   Channels in(4, Block), out(2, Block);

@@ -147,7 +147,7 @@ TEST_F(VST3, EveryShownTextReadsBack) {
 }
 
 TEST_F(VST3, TheNewestPointOfAQueueCounts) {
-  int gain = plugin.FindParameter("Gain 4");
+  int gain = plugin.FindParameter("Band 4 gain");
   ZHostParameterChanges changes;
   auto* queue = changes.addParameterData(&plugin.GetParameters()[gain].identifier, nullptr);
   for (double value : {0.1, 0.9, 0.6}) queue->addPoint(0, value, nullptr);
@@ -159,7 +159,7 @@ TEST_F(VST3, TheNewestPointOfAQueueCounts) {
 }
 
 TEST_F(VST3, Bypass) {
-  plugin.SetText(plugin.FindParameter("Gain 4"), "12 dB");
+  plugin.SetText(plugin.FindParameter("Band 4 gain"), "12 dB");
   Play(nullptr);
   EXPECT_GT(Play(nullptr), 1);
   struct {

@@ -13,7 +13,7 @@ namespace {
 constexpr const char* Usage = R"(host PLUGIN [SOUND] ["PARAMETER=TEXT" ...] [OPTION ...]
 
 PLUGIN is a library (VST 2.4) or a bundle (VST 3). SOUND is a WAV file, noise, sweep, impulse or sine:HZ.
-    host build/Brenvik.so song.wav "Gain 4=6 dB" "Frequency 4=1 kHz"
+    host build/Brenvik.so song.wav "Band 4 gain=6 dB" "Band 4 frequency=1 kHz"
 
   -o FILE             where the result goes (SOUND-out.wav)
   --list              shows the parameters with their values instead
