@@ -1,10 +1,11 @@
 #include "tools/host/sound.h"
 
-#include <bit>
 #include <numbers>
 #include <random>
 
+#include "audio/formats.h"
 #include "core/exception.h"
+#include "core/file_stream.h"
 #include "dsp/real_fft.h"
 #include "platform/error_text.h"
 #include "platform/file.h"
@@ -15,21 +16,6 @@ constexpr double Silence = -200;  // dB
 
 [[noreturn]] void ThrowFileError(const std::string& path, const std::string& why) {
   throw ZException(ZString::FromUTF8(path + ": " + why));
-}
-
-std::vector<uint8_t> ReadFile(const std::string& path) {
-  File file;
-  if (!file.Open(path, File::Mode::Read)) ThrowFileError(path, LastErrorText());
-  std::vector<uint8_t> bytes(std::max<int64_t>(file.GetSize(), 0));
-  if (file.Read(bytes.data(), static_cast<int64_t>(bytes.size())) != static_cast<int64_t>(bytes.size()))
-    ThrowFileError(path, LastErrorText());
-  return bytes;
-}
-
-uint32_t ReadNumber(const uint8_t* bytes, int count) {
-  uint32_t number = 0;
-  for (int i = 0; i < count; i++) number |= static_cast<uint32_t>(bytes[i]) << 8 * i;
-  return number;
 }
 
 void AppendNumber(std::vector<uint8_t>& bytes, uint32_t number, int count) {
@@ -71,38 +57,15 @@ bool MakeSound(const std::string& name, double seconds, ZSound& sound) {
 }
 
 ZSound ReadWav(const std::string& path) {
-  constexpr int PCM = 1, Float = 3, Extensible = 0xFFFE;
-  std::vector<uint8_t> file = ReadFile(path);
-  if (file.size() < 12 || std::memcmp(file.data(), "RIFF", 4) != 0 || std::memcmp(file.data() + 8, "WAVE", 4) != 0)
-    ThrowFileError(path, "This is no WAV file.");
-  ZSound sound;
-  int format = 0, channels = 0, width = 0;
-  for (size_t at = 12; at + 8 <= file.size();) {
-    const uint8_t* chunk = file.data() + at + 8;
-    size_t size = std::min<size_t>(ReadNumber(file.data() + at + 4, 4), file.size() - at - 8);
-    if (std::memcmp(file.data() + at, "fmt ", 4) == 0 && size >= 16) {
-      format = static_cast<int>(ReadNumber(chunk, 2));
-      if (format == Extensible && size >= 26) format = static_cast<int>(ReadNumber(chunk + 24, 2));
-      channels = static_cast<int>(ReadNumber(chunk + 2, 2));
-      sound.sampleRate = ReadNumber(chunk + 4, 4);
-      width = static_cast<int>(ReadNumber(chunk + 14, 2)) / 8;
-    } else if (std::memcmp(file.data() + at, "data", 4) == 0) {
-      bool known = (format == PCM && width >= 2 && width <= 4) || (format == Float && width == 4);
-      if (!known || channels < 1 || sound.sampleRate < 1) break;
-      size_t frames = size / width / channels;
-      sound.channels.assign(channels, std::vector<float>(frames));
-      for (size_t i = 0; i < frames * channels; i++) {
-        uint32_t raw = ReadNumber(chunk + i * width, width);
-        float sample = format == Float
-                           ? std::bit_cast<float>(raw)
-                           : static_cast<float>(static_cast<int32_t>(raw << (32 - 8 * width)) / 2147483648.0);
-        sound.channels[i % channels][i / channels] = sample;
-      }
-      return sound;
-    }
-    at += 8 + size + size % 2;
-  }
-  ThrowFileError(path, "Only WAV files of 16, 24 and 32 bits can be read.");
+  auto file = std::make_unique<ZStdFileStream>(ZString::FromUTF8(path), ZStdFileStream::Mode::Read);
+  auto reader = OpenWav(std::move(file), ZWavExtended::Accept);
+  const ZAudioFormat& format = reader->GetFormat();
+  ZSound sound{format.sampleRate, {}};
+  sound.channels.assign(format.channelCount, std::vector<float>(static_cast<size_t>(format.length)));
+  std::vector<float*> channels;
+  for (auto& channel : sound.channels) channels.push_back(channel.data());
+  reader->Read(channels.data(), sound.Frames());
+  return sound;
 }
 
 void WriteWav(const std::string& path, const ZSound& sound) {

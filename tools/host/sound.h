@@ -15,7 +15,7 @@ struct ZSound {
 /// False for other names.
 bool MakeSound(const std::string& name, double seconds, ZSound& sound);
 
-/// WAV of 16, 24 or 32 bits. Throws for anything else.
+/// Any WAV without compression. Throws for anything else.
 ZSound ReadWav(const std::string& path);
 /// 24 bits. Throws when the file can't be written.
 void WriteWav(const std::string& path, const ZSound& sound);

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <memory>
+
+#include "audio/audio_reader.h"
+#include "core/stream.h"
+
+// One reader for each format. They begin at the stream's position. All that a header tells is checked before it is
+// used: what cannot be true of a file of this size throws "Invalid file contents. " and what is wrong.
+
+/// WAV files sometimes wrap the format in an extended record, mostly those of 24 bits or of more than two channels.
+enum class ZWavExtended { Refuse, Accept };
+
+std::unique_ptr<ZAudioReader> OpenWav(std::unique_ptr<ZStream> stream, ZWavExtended extended = ZWavExtended::Refuse);
+std::unique_ptr<ZAudioReader> OpenAiff(std::unique_ptr<ZStream> stream);
+/// The house's own format.
+std::unique_ptr<ZAudioReader> OpenZaf(std::unique_ptr<ZStream> stream);
+/// Layers I to III, raw or within RIFF files and MPEG program streams. Only sound that never begins is an error:
+/// damaged parts of a file are passed over.
+std::unique_ptr<ZAudioReader> OpenMpeg(std::unique_ptr<ZStream> stream);
+/// Throws "Could not load flac file." for everything that is wrong.
+std::unique_ptr<ZAudioReader> OpenFlac(std::unique_ptr<ZStream> stream);

@@ -1,0 +1,152 @@
+#include <mpg123.h>
+
+#include "audio/formats.h"
+#include "audio/mpeg_program_stream.h"
+#include "audio/pcm_reader.h"
+
+namespace {
+
+constexpr char InvalidContainer[] = "Invalid MPEG header in WAVe file.";
+
+void Skip(ZStream& stream, int64_t count) {
+  if (count < 0 || count > stream.GetSize() - stream.GetPosition()) ThrowInvalidFile(InvalidContainer);
+  stream.Seek(count, ZSeekOrigin::Current);
+}
+
+uint32_t ReadBigEndian(ZStream& stream) {
+  uint8_t bytes[4];
+  if (stream.Read(bytes, 4) < 4) ThrowInvalidFile(InvalidContainer);
+  return uint32_t(bytes[0]) << 24 | uint32_t(bytes[1]) << 16 | uint32_t(bytes[2]) << 8 | bytes[3];
+}
+
+/// Moves the stream to the sound, which may lie behind a tag or in a container. Gives its size in bytes.
+int64_t FindSound(std::unique_ptr<ZStream>& stream) {
+  const int64_t start = stream->GetPosition();
+  uint8_t head[4] = {};
+  stream->Read(head, 4);
+  auto begins = [&](const char* text, int count) { return std::memcmp(head, text, count) == 0; };
+  if (begins("RIFF", 4)) {
+    Skip(*stream, 8);
+    for (;;) {
+      const uint32_t id = ReadBigEndian(*stream);
+      const uint32_t size = __builtin_bswap32(ReadBigEndian(*stream));
+      if (id == 0x64617461) return size;  // "data"
+      Skip(*stream, int64_t(size) + size % 2);
+    }
+  }
+  if (begins("INFO", 4)) {
+    Skip(*stream, ReadBigEndian(*stream));
+  } else if (begins("ID3", 3)) {
+    Skip(*stream, 2);
+    const uint32_t size = ReadBigEndian(*stream);  // 7 bits of each byte
+    Skip(*stream, (size >> 24 & 127) << 21 | (size >> 16 & 127) << 14 | (size >> 8 & 127) << 7 | (size & 127));
+  } else {
+    stream->Seek(start);
+  }
+  const int64_t size = stream->GetSize() - stream->GetPosition();
+  if (begins("\0\0\1\xBA", 4)) stream = std::make_unique<ZMpegProgramStream>(std::move(stream));
+  return size;
+}
+
+/// The decoder is fed with bytes, so that no error of the stream ever has to pass through it.
+class MpegReader final : public ZAudioReader {
+ public:
+  explicit MpegReader(std::unique_ptr<ZStream> source) : stream(std::move(source)) {
+    bytesLeft = FindSound(stream);
+    if (!decoder || mpg123_param(decoder.get(), MPG123_ADD_FLAGS, MPG123_QUIET, 0) != MPG123_OK ||
+        mpg123_open_feed(decoder.get()) != MPG123_OK || mpg123_set_filesize(decoder.get(), bytesLeft) != MPG123_OK)
+      ThrowInvalidFile(DecoderFailed);
+    AllowAllRates();
+    Decode();
+    if (!started) ThrowInvalidFile("Error initializing MPEG decoder.");
+    // An estimate, unless the encoder noted the length in the first frame.
+    format.length = std::max<int64_t>(mpg123_length(decoder.get()), pcmLength > 0);
+  }
+
+  int Read(float* const* channels, int count) override {
+    int done = 0;
+    while (done < count) {
+      if (pcmAt == pcmLength) Decode();
+      if (pcmAt == pcmLength) break;
+      const int part = std::min(count - done, pcmLength - pcmAt);
+      std::array<float*, 2> to;
+      for (int c = 0; c < format.channelCount; c++) to[c] = channels[c] + done;
+      ConvertSamples(to.data(), pcm.data() + pcmAt * format.channelCount * 2, part, format.channelCount, 16,
+                     ZSampleCoding::Wav);
+      pcmAt += part;
+      done += part;
+    }
+    return done;
+  }
+
+ private:
+  static constexpr char DecoderFailed[] = "Error decompressing MPEG stream.";
+
+  struct Delete {
+    void operator()(mpg123_handle* handle) const { mpg123_delete(handle); }
+  };
+
+  void AllowAllRates() {
+    const long* rates;
+    size_t count;
+    mpg123_rates(&rates, &count);
+    mpg123_format_none(decoder.get());
+    for (size_t i = 0; i < count; i++)
+      mpg123_format(decoder.get(), rates[i], MPG123_MONO | MPG123_STEREO, MPG123_ENC_SIGNED_16);
+  }
+
+  /// The first good frame tells the format. Later ones of another kind are converted to it.
+  void TakeFormat() {
+    long rate;
+    int channels, encoding;
+    if (mpg123_getformat(decoder.get(), &rate, &channels, &encoding) != MPG123_OK) ThrowInvalidFile(DecoderFailed);
+    if (started && (rate != format.sampleRate || channels != format.channelCount)) ThrowInvalidFile(DecoderFailed);
+    if (started) return;
+    started = true;
+    format.sampleRate = static_cast<double>(rate);
+    format.channelCount = channels;
+    mpg123_format_none(decoder.get());
+    mpg123_format(decoder.get(), rate, channels, MPG123_ENC_SIGNED_16);
+    // From here on damage and tags between frames are passed over, however long they are.
+    mpg123_param(decoder.get(), MPG123_RESYNC_LIMIT, -1, 0);
+  }
+
+  /// Fills `pcm`. It stays empty at the end of the sound.
+  void Decode() {
+    pcmAt = pcmLength = 0;
+    for (;;) {
+      size_t size = 0;
+      const int result = mpg123_read(decoder.get(), pcm.data(), pcm.size(), &size);
+      if (result == MPG123_NEW_FORMAT) TakeFormat();
+      if (size > 0) {
+        pcmLength = static_cast<int>(size) / 2 / format.channelCount;
+        return;
+      }
+      if (result == MPG123_NEED_MORE) {
+        const int64_t count = stream->Read(bytes.data(), std::min<int64_t>(bytes.size(), bytesLeft));
+        if (count < 1) return;
+        bytesLeft -= count;
+        if (mpg123_feed(decoder.get(), bytes.data(), static_cast<size_t>(count)) != MPG123_OK)
+          ThrowInvalidFile(DecoderFailed);
+      } else if (result == MPG123_DONE) {
+        return;
+      } else if (result != MPG123_OK && result != MPG123_NEW_FORMAT) {
+        ThrowInvalidFile(started ? DecoderFailed : "Error initializing MPEG decoder.");
+      }
+    }
+  }
+
+  std::unique_ptr<ZStream> stream;
+  std::unique_ptr<mpg123_handle, Delete> decoder{mpg123_new(nullptr, nullptr)};
+  int64_t bytesLeft;
+  bool started = false;
+  std::array<uint8_t, 16384> bytes;
+  std::array<uint8_t, 32768> pcm;
+  int pcmLength = 0, pcmAt = 0;  // samples of each channel
+};
+
+}  // namespace
+
+std::unique_ptr<ZAudioReader> OpenMpeg(std::unique_ptr<ZStream> stream) {
+  return std::make_unique<MpegReader>(std::move(stream));
+}
