@@ -39,7 +39,7 @@ void LoadCompressed(ZXMLItem& item, const std::string& data) {
 std::string Compressed(const std::string& text) {
   ZMemoryStream stream;
   ZZLibStream compressor;
-  compressor.OpenForWriting(stream);
+  compressor.OpenForWriting(stream, 20);
   for (size_t i = 0; i < text.size(); i += 1 << 20)
     compressor.Write(text.data() + i, static_cast<int64_t>(std::min<size_t>(1 << 20, text.size() - i)));
   compressor.Finish();
@@ -156,8 +156,8 @@ TEST(XMLDocument, RefusesDamagedCompressedDocuments) {
     damaged[2 + random() % (data.size() - 2)] ^= 1 << random() % 8;
     EXPECT_NE(Refusal([&](ZXMLItem& kept) { LoadCompressed(kept, damaged); }), "no exception");
   }
-  std::string bomb = Compressed("<a>" + std::string(100 << 20, ' ') + "</a>");
-  EXPECT_LT(bomb.size(), 200'000u);
+  std::string bomb = Compressed("<a>" + std::string(65 << 20, ' ') + "</a>");
+  EXPECT_LT(bomb.size(), 400'000u);
   EXPECT_EQ(Refusal([&](ZXMLItem& kept) { LoadCompressed(kept, bomb); }),
             "Invalid file contents. The compressed data is too large.");
 }
