@@ -7,7 +7,9 @@
 #include <random>
 
 #include "core/exception.h"
+#include "core/file_system.h"
 #include "core/formatter.h"
+#include "core/path_text.h"
 #include "platform/file.h"
 
 struct ZStdFileStream::Buffer {
@@ -203,4 +205,12 @@ void ZFileReplacement::Commit() {
   stream.Close();
   if (!ReplaceFile(temporaryPath, path)) ThrowCreating(stream.GetPath());
   temporaryPath.clear();
+}
+
+void KeepDamagedFile(const ZString& path) {
+  const ZString name = RemoveFileExtension(path), extension = path.Mid(name.Length());
+  ZString kept;
+  for (int number = 1; kept.IsEmpty() || ZFile::PathExists(kept); number++)
+    kept = Format("{0} damaged {1}{2}", name, number, extension);
+  ZFile::Rename(path, kept);
 }

@@ -72,3 +72,7 @@ class ZFileReplacement {
   std::string temporaryPath;  // empty when there is no such file any more
   ZStdFileStream stream;
 };
+
+/// Gives a file that can't be read another name beside the old one, "{name} damaged {number}", so that a new file can
+/// take its place and nothing is lost. Throws when it can't be renamed.
+void KeepDamagedFile(const ZString& path);

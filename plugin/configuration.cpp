@@ -25,13 +25,6 @@ ZString DefaultSizeKey(const ZString& pluginName) {
   return key;
 }
 
-void KeepDamagedFile(const ZString& path) {
-  ZString kept;
-  for (int number = 1; kept.IsEmpty() || ZFile::PathExists(kept); number++)
-    kept = Format("{0} damaged {1}.xml", RemoveFileExtension(path), number);
-  ZFile::Rename(path, kept);
-}
-
 }  // namespace
 
 ZXMLItem ZConfigurationFile::Load() const {
