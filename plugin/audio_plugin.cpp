@@ -1,6 +1,5 @@
 #include "plugin/audio_plugin.h"
 
-#include "core/exception.h"
 #include "core/random.h"
 #include "core/string_compare.h"
 #include "plugin/audio_plugin_processing.h"

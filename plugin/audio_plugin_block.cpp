@@ -9,6 +9,7 @@
 #include "dsp/flush_denormals.h"
 #include "dsp/vector_ops.h"
 #include "plugin/audio_plugin_processing.h"
+#include "plugin/guarded.h"
 
 namespace {
 
@@ -34,16 +35,16 @@ void ZAudioPlugin::ProcessHostBlock(const float* const* inputs, float* const* ou
     channelCountLock.Lock();
     const double position = time.position;
     isInBlock = true;
-    try {
+    // After a failure the rest is silent.
+    Guarded([&] {
+      if (!processing) return;
       // A block without frames goes the road as well: hosts send them to have parameters taken.
-      if (processing) do {
-          const int count = std::min(frames - done, processing->maximumBlock);
-          ProcessPiece(inputs, outputs, done, count, replacing);
-          done += count;
-        } while (done < frames);
-    } catch (...) {
-      // Silence from here on: the host gets no exception.
-    }
+      do {
+        const int count = std::min(frames - done, processing->maximumBlock);
+        ProcessPiece(inputs, outputs, done, count, replacing);
+        done += count;
+      } while (done < frames);
+    });
     isInBlock = false;
     time.position = position;
     channelCountLock.Unlock();

@@ -1,5 +1,5 @@
-#include "core/exception.h"
 #include "plugin/audio_plugin_processing.h"
+#include "plugin/guarded.h"
 
 namespace {
 
@@ -50,17 +50,14 @@ int ZAudioPlugin::GetTailSamples() const {
 
 bool ZAudioPlugin::InitProcessing() {
   std::unique_ptr<Processing> next;
-  bool newLatency = false;
+  bool ready = false, newLatency = false;
   {
     ZSynchronizerGuard holdProcessing(processingLock);
-    try {
-      next = Prepare();
-    } catch (const ZException&) {
-    } catch (const std::exception&) {
-    }
+    Guarded([&] { next = Prepare(); });
     ZSynchronizerGuard holdChannels(channelCountLock);
     processing.swap(next);
-    if (processing) {
+    ready = processing != nullptr;
+    if (ready) {
       latency = processing->latency;
       newLatency = processing->latency != reportedLatency;
       reportedLatency = processing->latency;
@@ -69,7 +66,7 @@ bool ZAudioPlugin::InitProcessing() {
     }
   }
   if (newLatency && host) host->ReportLatency(latency);
-  return processing != nullptr;
+  return ready;
 }
 
 std::unique_ptr<ZAudioPlugin::Processing> ZAudioPlugin::Prepare() {

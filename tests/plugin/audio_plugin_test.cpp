@@ -141,9 +141,13 @@ TEST(AudioPlugin, IsSilentWhileBusyOrUnprepared) {
   EXPECT_NE(process(), 0);
 
   plugin.calls = 0;
-  std::thread([&] { plugin.processingLock.Lock(); }).join();
-  EXPECT_EQ(process(), 0) << "busy";
-  EXPECT_EQ(process(false), 2) << "adds nothing";
+  std::thread([&] {
+    ZSynchronizerGuard busy(plugin.processingLock);
+    std::thread([&] {
+      EXPECT_EQ(process(), 0) << "busy";
+      EXPECT_EQ(process(false), 2) << "adds nothing";
+    }).join();
+  }).join();
   EXPECT_EQ(plugin.calls, 0);
 }
 
@@ -378,4 +382,46 @@ TEST(AudioPlugin, PreparesOnlyWhenItMust) {
   EXPECT_EQ(plugin.channels, 1);
   plugin.SetHostSampleRate(NAN);
   EXPECT_EQ(plugin.GetHostSampleRate(), 48000);
+}
+
+TEST(AudioPlugin, IsUsedByManyThreads) {
+  TestPlugin plugin(2);
+  ZParameterRecord record = MakeNumberParameter("Gain", "", "", 0, 1, 0);
+  record.smoothed = true;
+  CreateCustomParameter(plugin, record, "", 0);
+  plugin.UpdateAutomationAdapters();
+  plugin.InitProcessing();
+
+  std::atomic<bool> done{false};
+  std::thread host([&] {
+    for (int i = 0; !done; i++) {
+      plugin.SetParameter(0, i % 10 / 10.0);
+      plugin.SetBypass(i % 7 == 0);
+      plugin.GetParameterValueName(0);
+      plugin.GetLatencySamples();
+    }
+  });
+  std::thread editor([&] {
+    for (int i = 0; !done; i++) {
+      plugin.channelMode = static_cast<ZChannelMode>(i % 8);
+      plugin.gainCompensation = i % 3 == 0;
+      plugin.SetUpsamplingFactor(1 + i % 3);
+      plugin.SetProcessingFormat(1 + i % 2, 1 + i % 2);
+      plugin.UpdateEditors();
+    }
+  });
+  TestBlock in(700), out(700);
+  for (int channel : {0, 1}) {
+    Fill(in[channel], 1);
+    out[channel];
+  }
+  int sounding = 0;
+  for (int i = 0; i < 2000 || sounding == 0; i++) {
+    plugin.ProcessHostBlock(in, out, 700);
+    sounding += out[0][699] != 0;
+    for (float sample : out[1]) ASSERT_TRUE(std::isfinite(sample));
+  }
+  done = true;
+  host.join();
+  editor.join();
 }
