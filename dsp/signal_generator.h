@@ -59,8 +59,8 @@ struct ZSignalGeneratorSettings {
 
   struct HarmonicsSettings {
     int Count = 32;
-    std::array<float, MaximumHarmonics> Magnitudes{};  // 0 to 1; the amplitude is the square
-    std::array<float, MaximumHarmonics> Phases{};      // in periods
+    std::array<float, MaximumHarmonics> Magnitudes{1};  // 0 to 1; the amplitude is the square
+    std::array<float, MaximumHarmonics> Phases{};       // in periods
 
     // What AnalyzeSamplePitch makes magnitudes and phases from.
     double Harmonicity = 0.5;  // -1 to 1: dissonant or consonant harmonics
@@ -81,6 +81,8 @@ struct ZSignalGeneratorSettings {
     } PostProcess;
   } Harmonics;
 
+  /// Brings what files and hosts may have set into its range. What is not finite gets its default.
+  void HoldToRanges();
   /// The step sequence alone, its values multiplied by `scale`.
   void RenderSteps(std::span<float, PeriodSize> destination, double scale) const;
 };
@@ -143,8 +145,8 @@ class ZSignalGenerator : public ZSignalGeneratorSettings {
   ZString GetMessage() const;
   /// The period that the last synthesis took from the sample; null when there was none.
   std::shared_ptr<const Period> GetSamplePeriod() const;
-  /// Turns a period, also the generator's own, into harmonics; renders.
-  void SetHarmonicsFromWaveform(std::span<const float, PeriodSize> period);
+  /// Turns the period into harmonics, and the mode with it; renders.
+  void SetHarmonicsFromWaveform();
   /// Squeezes or stretches a sound into the custom sample. Throws "Specified sample is empty". The caller renders.
   void SetCustomSample(std::span<const float> samples);
 
@@ -157,18 +159,19 @@ class ZSignalGenerator : public ZSignalGeneratorSettings {
 
   void WriteXml(ZXMLItem& item) const;
   /// Takes the settings of the item's mode and renders. What throws changes nothing.
-  void ReadXml(const ZXMLItem& item);
+  void ReadXml(ZXMLItem& item);
 
  private:
   using Table = std::array<float, PeriodSize + 1>;
 
-  mutable ZLock ownLock;
+  ZLock ownLock;
   std::shared_ptr<const Table> table;  // never null
   std::atomic<bool> renderPending{false}, synthesisPending{false};
+  std::atomic<uint64_t> synthesesCancelled{0};
 
   // Under Lock. Renders may overtake each other: an older one does not replace a newer one's period.
   uint64_t rendersBegun = 0, tableRender = 0;
-  uint64_t synthesesCancelled = 0;
+
   ZString message;
   std::shared_ptr<const Period> samplePeriod;
 };
