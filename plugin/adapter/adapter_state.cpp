@@ -4,15 +4,19 @@
 
 namespace {
 
-/// Four objects of one kind. Those that move nothing are left out, and start anew when they are not found.
+/// Four objects of one kind. Those that are as new are left out, and start anew when they are not found.
 template <class T, class StoreOne, class ResetOne>
-void StoreFour(const ZStoreRecord& record, std::array<T, 4>& objects, const char* name, StoreOne store,
-               ResetOne reset) {
+void StoreFour(const ZStoreRecord& record, std::array<T, 4>& objects, const char* name, const ZString& asNew,
+               StoreOne store, ResetOne reset) {
   for (T& object : objects) {
     const ZString itemName = ZString(name) + ZString::FromInteger(object.index);
     if (record.saving) {
+      ZXMLItem item("object");
+      store(object, {true, item});
       record.item.RemoveSubItems(itemName);
-      if (object.HasTargets()) store(object, {true, record.item.AddSubItem(itemName)});
+      if (item.ToHexText(false) == asNew) continue;
+      item.name = itemName;
+      record.item.AddSubItem(item);
       continue;
     }
     // One that can't be read must not keep the others from being read.
@@ -21,10 +25,24 @@ void StoreFour(const ZStoreRecord& record, std::array<T, 4>& objects, const char
         store(object, {false, *item});
         continue;
       }
-    } catch (const std::exception&) {
+    } catch (...) {
     }
     reset(object);
   }
+}
+
+void StoreModulator(ZLFO& object, const ZStoreRecord& record) {
+  object.StoreSettings(record, true);
+}
+void StoreMultiParameter(ZMultiParameter& object, const ZStoreRecord& record) {
+  object.StoreSettings(record);
+}
+
+template <class T>
+ZString SavedText(T& object, void (*store)(T&, const ZStoreRecord&)) {
+  ZXMLItem item("object");
+  store(object, {true, item});
+  return item.ToHexText(false);
 }
 
 }  // namespace
@@ -82,7 +100,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreSettings(const ZStoreRecord& r
     ZSynchronizerGuard holdEditor(editorLock);
     try {
       effect->ReadParameters(record.item);
-    } catch (const std::exception&) {
+    } catch (...) {
       // What the effect could not read must not keep the rest from being read.
     }
     StoreStandardSettings(record);
@@ -93,18 +111,19 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreSettings(const ZStoreRecord& r
   PostToView([](ZAdapterView& editor) { editor.SettingsLoaded(); });
 }
 
+void ZAudioEffectPluginToAudioPluginAdapter::RememberNewSettings() {
+  newModulator = SavedText(Modulators[0], StoreModulator);
+  newMultiParameter = SavedText(MultiParameters[0], StoreMultiParameter);
+}
+
 void ZAudioEffectPluginToAudioPluginAdapter::StoreStandardSettings(const ZStoreRecord& record) {
   const ZStoreRecord modulators{record.saving, record.item.GetOrAddSubItem("LFOs")};
-  StoreFour(
-      modulators, Modulators, "LFO", [](ZLFO& object, const ZStoreRecord& one) { object.StoreSettings(one, true); },
-      [](ZLFO& object) { object.CreateValues(); });
+  StoreFour(modulators, Modulators, "LFO", newModulator, StoreModulator, [](ZLFO& object) { object.CreateValues(); });
   StoreField(modulators, "Enabled", ModulatorsEnabled, true);
 
   MIDIControllers.StoreControllers(record);
 
   const ZStoreRecord multiParameters{record.saving, record.item.GetOrAddSubItem("MultiParameters")};
-  StoreFour(
-      multiParameters, MultiParameters, "MultiParameter",
-      [](ZMultiParameter& object, const ZStoreRecord& one) { object.StoreSettings(one); },
-      [](ZMultiParameter& object) { object.Reset(); });
+  StoreFour(multiParameters, MultiParameters, "MultiParameter", newMultiParameter, StoreMultiParameter,
+            [](ZMultiParameter& object) { object.Reset(); });
 }

@@ -36,6 +36,7 @@ bool ZAudioEffectPluginToAudioPluginAdapter::Initialize(const ZString& productNa
     makerName = maker;
     CreatePinNames(effect->GetInformation().inputBuses, false);
     CreateParameters();
+    RememberNewSettings();
     presetStepRequest = worker.AddRequest([this] {
       if (const int step = pendingPresetStep.exchange(0)) LoadAdjacentPreset(step);
     });

@@ -95,6 +95,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void CreateParameters();
   void StoreChannels(const ZStoreRecord& record);
   void StoreStandardSettings(const ZStoreRecord& record);
+  void RememberNewSettings();
   void RunModulation(const ZEffectHostData& data, const float* const* inputs, int frames);
   void FeedMeters(const float* const* inputs, const float* const* outputs, int frames);
   /// Once a block: true when a host has just raised it.
@@ -111,7 +112,8 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   std::atomic<int> pendingPresetStep{0};
   int presetStepRequest = 0;  // its number at the worker
 
-  ZRelaxed<int> stateVersion{0x00070A00};  // of the last state that was loaded
+  ZRelaxed<int> stateVersion{0x00070A00};   // of the last state that was loaded
+  ZString newModulator, newMultiParameter;  // how new ones are saved; fixed once the plug-in is made
 
   ZAdapterView* view = nullptr;  // GUI thread
   ZMeterSink* meters = nullptr;  // under channelCountLock

@@ -22,7 +22,7 @@ ZMultiParameter::ZMultiParameter(ZAudioPlugin& plugin, int index)
 }
 
 void ZMultiParameter::Reset() {
-  RemoveAllParameters();
+  ResetParameters();
   ZString name, group, info;
   ZSynchronizerGuard hold(plugin.channelCountLock);
   std::swap(Name, name);

@@ -85,14 +85,12 @@ bool ZParameterToEditContainer::RemoveParameter(int entry) {
   return true;
 }
 
-void ZParameterToEditContainer::RemoveAllParameters() {
-  ParameterList removed;
+void ZParameterToEditContainer::ResetParameters() {
+  ParameterList next;
+  next.push_back(MakeEntry());
+  next.front()->ParameterEnabled = false;
   ZSynchronizerGuard hold(plugin.channelCountLock);
-  while (parameters.size() > 1) {
-    removed.push_back(std::move(parameters.back()));
-    parameters.pop_back();
-  }
-  first.ParameterEnabled = false;
+  SwapParameters(next);
 }
 
 void ZParameterToEditContainer::SetShape(int entry, const ZEnvelope& shape) {

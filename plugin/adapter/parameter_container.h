@@ -36,8 +36,8 @@ class ZParameterToEditContainer : public ZEventTarget, public ZParameterTexts {
   void ChooseParameter(int entry, int identifier);
   /// False for the only one, which stays.
   bool RemoveParameter(int entry);
-  /// Only the first entry stays, disabled.
-  void RemoveAllParameters();
+  /// A new container's list: a single entry that moves nothing.
+  void ResetParameters();
   void SetShape(int entry, const ZEnvelope& shape);
 
   // Learning. Meanwhile the container moves nothing, and each parameter that the user moves joins the list with the

@@ -13,7 +13,7 @@ ZLFO::ZLFO(ZAudioPlugin& plugin, int index)
 ZLFO::~ZLFO() = default;
 
 void ZLFO::CreateValues() {
-  RemoveAllParameters();
+  ResetParameters();
   ZSynchronizerGuard hold(plugin.channelCountLock);
   for (ZParameterRecord* record : GetRecords()) record->Set(record->defaultValue);
   HiSpeed = RestoreWhenDisabled = AutomationR = AutomationW = false;

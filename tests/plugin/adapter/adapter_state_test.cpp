@@ -1,0 +1,88 @@
+#include <gtest/gtest.h>
+
+#include "plugin/state_transfer.h"
+#include "tests/plugin/adapter/test_adapter.h"
+
+namespace {
+
+ZXMLItem Save(ZAudioPlugin& plugin) {
+  ZXMLItem item("settings");
+  ZStoreRecord record{true, item};
+  plugin.Store(record);
+  return item;
+}
+void Load(ZAudioPlugin& plugin, ZXMLItem item) {
+  ZStoreRecord record{false, item};
+  plugin.Store(record);
+}
+std::string Text(const ZXMLItem& item) {
+  return item.ToHexText(false).ToUTF8();
+}
+
+TEST(AdapterState, OfANewPluginHoldsLittle) {
+  TestAdapter adapter;
+  const ZXMLItem item = Save(adapter);
+  EXPECT_EQ(item.GetAttribute("Version").ToUTF8(), "461312");
+  EXPECT_EQ(item.GetAttribute("ChannelMode").ToUTF8(), "Left + Right");
+  EXPECT_EQ(item.GetAttribute("MaxLFOBlockSize").ToUTF8(), "32");
+  for (const char* absent : {"Bypass", "ControllersEnabled", "NoteControllersEnabled"})
+    EXPECT_FALSE(item.HasAttribute(absent));
+  for (const char* name :
+       {"PreviousNextPresetController", "LFOs", "Controllers", "NoteControllers", "MultiParameters"}) {
+    ASSERT_TRUE(item.FindSubItem(name)) << name;
+    EXPECT_TRUE(item.FindSubItem(name)->GetSubItems().IsEmpty()) << name;
+    EXPECT_TRUE(item.FindSubItem(name)->GetAttributes().empty()) << name;
+  }
+}
+
+TEST(AdapterState, MovesEverythingToAnotherInstance) {
+  TestAdapter adapter, other;
+  for (int i = 0; i < adapter.GetParameterCount(); i++) adapter.SetParameter(i, 0.15 + i % 7 * 0.1);
+  adapter.Modulators[1].AddParameter(0, adapter.ID("Third"));
+  adapter.MultiParameters[2].AddParameter(0, adapter.ID("Fourth"));
+  adapter.MIDIControllers.AssignController("First");
+  adapter.MIDIControllers.PresetSwitchEnabled = true;
+  adapter.SetBypass(true);
+  adapter.channelMode = ZChannelMode::Stereo;
+  LoadHostState(other, SaveHostState(adapter).View());
+  EXPECT_EQ(Text(Save(other)), Text(Save(adapter)));
+  EXPECT_EQ(other.channelMode, ZChannelMode::Stereo);
+  EXPECT_TRUE(other.IsBypassed());
+  EXPECT_EQ(other.Modulators[1].GetParameters().size(), 2u);
+
+  // And back: what a state does not name is as new.
+  TestAdapter fresh;
+  Load(other, Save(fresh));
+  EXPECT_EQ(Text(Save(other)), Text(Save(fresh)));
+}
+
+TEST(AdapterState, ReadsOldAndDamagedOnes) {
+  TestAdapter adapter;
+  adapter.MultiParameters[1].AddParameter(0, adapter.ID("Second"));
+  adapter.MultiParameters[1].Mode = ZMultiParameterMode::Banks;
+  adapter.MultiParameters[2].Name = "Kept";
+  ZXMLItem item = Save(adapter);
+  item.FindSubItem("MultiParameters")->FindSubItem("MultiParameter1")->GetSubItems()[0].text = "no digits";
+  item.RemoveAttribute("Version");
+  item.RemoveAttribute("MaxLFOBlockSize");
+  item.SetAttribute("parameterFirst", "nan");
+  item.SetAttribute("EnableSurroundProcessing", 1);  // but this plug-in has two channels
+  Load(adapter, item);
+  EXPECT_EQ(adapter.MultiParameters[1].Mode, ZMultiParameterMode::Normal);
+  EXPECT_FALSE(adapter.MultiParameters[1].HasTargets());
+  EXPECT_EQ(adapter.MultiParameters[2].Name.ToUTF8(), "Kept");
+  EXPECT_EQ(adapter.MaxLFOBlockSize, 256);
+  EXPECT_EQ(adapter.channelMode, ZChannelMode::LeftRight);
+  EXPECT_EQ(adapter.Get("First"), 0.5);
+  EXPECT_EQ(Save(adapter).GetAttribute("Version").ToUTF8(), "328448");
+
+  for (int size : {-5, 0, 1}) {
+    item.SetAttribute("MaxLFOBlockSize", size);
+    Load(adapter, item);
+    adapter.Modulators[0].SwitchOn();
+    adapter.Run(300);
+    EXPECT_EQ(adapter.Effect().heard[0].frames, size < 1 ? 256 : 1);
+  }
+}
+
+}  // namespace

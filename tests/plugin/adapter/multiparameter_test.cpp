@@ -1,0 +1,234 @@
+#include <gtest/gtest.h>
+
+#include "core/exception.h"
+#include "tests/plugin/adapter/test_adapter.h"
+
+namespace {
+
+class MultiParameter : public testing::Test {
+ protected:
+  /// Adds a parameter that goes from 0 to 1 with the value.
+  ZValueRangeParameters& Add(const char* name) {
+    const auto& list = multi.GetParameters();
+    if (list.front()->ParameterEnabled)
+      multi.AddParameter(static_cast<int>(list.size()) - 1, adapter.ID(name));
+    else
+      multi.ChooseParameter(0, adapter.ID(name));
+    ZValueRangeParameters& entry = *list.back();
+    entry.ParameterEnabled = true;
+    entry.RangeMode = ZRangeMode::Interval;
+    entry.Value.value = 0;
+    entry.MaxValue.value = 1;
+    return entry;
+  }
+  void Turn(double value) { adapter.Set("MultiParameter 1", value); }
+
+  TestAdapter adapter;
+  ZMultiParameter& multi = adapter.MultiParameters[0];
+};
+
+TEST_F(MultiParameter, MovesItsParametersThroughTheirRanges) {
+  Turn(0.3);
+  EXPECT_EQ(adapter.Get("First"), 0.5);  // a new one moves nothing
+  ZValueRangeParameters& first = Add("First");
+  ZValueRangeParameters& second = Add("Second");
+  ZValueRangeParameters& third = Add("Third");
+  first.Value.value = 0.2;
+  first.MaxValue.value = 0.6;
+  second.UseFirstRange = second.Invert = true;
+  ZEnvelope square;
+  ResetCurveToLine(square, 1, 1);
+  multi.SetShape(2, square);
+  third.ShapeEnabled = true;
+  Turn(0.25);
+  EXPECT_NEAR(adapter.Get("First"), 0.3, 1e-9);
+  EXPECT_NEAR(adapter.Get("Second"), 0.5, 1e-9);
+  EXPECT_NEAR(adapter.Get("Third"), 1, 1e-9);
+
+  // Hosts move the ranges too: the first one directly, the next three through copies.
+  adapter.Set("MultiParameter 1 - Value", 0);
+  adapter.Set("MultiParameter 1 - Parameter 2 Range", 0.5);
+  second.UseFirstRange = second.Invert = false;
+  second.RangeMode = ZRangeMode::UpOnly;
+  Turn(0.5);
+  EXPECT_NEAR(adapter.Get("First"), 0.3, 1e-9);
+  EXPECT_NEAR(adapter.Get("Second"), 0.25, 1e-9);
+}
+
+TEST_F(MultiParameter, MayMoveItselfAndOthersInACircle) {
+  ZValueRangeParameters& itself = Add("MultiParameter 1");
+  ZValueRangeParameters& other = Add("MultiParameter 2");
+  Add("First");
+  itself.MaxValue.value = 0.5;
+  other.MaxValue.value = 0.5;
+  ZMultiParameter& back = adapter.MultiParameters[1];
+  back.ChooseParameter(0, adapter.ID("MultiParameter 1"));
+  back.GetFirst().ParameterEnabled = true;
+  multi.ValueMode = back.ValueMode = ZMultiParameterValueMode::ByFirstParameter;
+  Turn(1);
+  EXPECT_EQ(adapter.Get("First"), 1);
+  EXPECT_FALSE(multi.GetValueText().IsEmpty());
+  EXPECT_FALSE(back.GetValueText().IsEmpty());
+  multi.SetValueFromText("20%");
+  EXPECT_LT(adapter.Get("First"), 1);
+}
+
+TEST_F(MultiParameter, SwitchesOverTime) {
+  Add("First");
+  adapter.Set("First", 0);
+  multi.SwitchTime.value = 1;  // 1000 frames
+  multi.Mode = ZMultiParameterMode::Switch;
+  const auto run = [&](int frames) {
+    adapter.Run(frames);
+    return adapter.Get("First");
+  };
+  Turn(1);
+  EXPECT_NEAR(run(400), 0.4, 1e-6);
+  EXPECT_TRUE(multi.IsSwitchedOn());
+  EXPECT_EQ(adapter.Effect().heard[0].frames, 32);
+  Turn(0);  // turns round on the way
+  EXPECT_NEAR(run(100), 0.3, 1e-6);
+  multi.StartSwitch();  // as a press of the button does
+  EXPECT_EQ(multi.Value.value, 1);
+  EXPECT_NEAR(run(1000), 1, 1e-6);
+  run(64);
+  EXPECT_EQ(adapter.Effect().calls, 1u);  // arrived: long steps again
+
+  multi.SwitchTime.value = 0;  // at once
+  Turn(0);
+  EXPECT_EQ(run(1), 0);
+}
+
+TEST_F(MultiParameter, TriggersComeBackAlone) {
+  Add("First");
+  adapter.Set("First", 0);
+  multi.SwitchTime.value = 0.1;
+  multi.Mode = ZMultiParameterMode::Trigger;
+  Turn(1);
+  adapter.Run(50);
+  EXPECT_NEAR(adapter.Get("First"), 0.5, 1e-6);
+  EXPECT_EQ(multi.Value.value, 0);  // so that the next 1 is a new one
+  adapter.Run(0);
+  EXPECT_NEAR(adapter.Get("First"), 0.5, 1e-6);
+  adapter.Run(200);
+  EXPECT_EQ(adapter.Get("First"), 0);
+}
+
+TEST_F(MultiParameter, BlendsBanks) {
+  ZValueRangeParameters& first = Add("First");
+  ZValueRangeParameters& second = Add("Second");
+  second.Interpolate = false;
+  multi.Mode = ZMultiParameterMode::Banks;
+  multi.BankCount = 3;
+  const double values[] = {0.2, 0.8, 0.4};
+  for (int bank = 0; bank < 3; bank++) {
+    adapter.Set("First", values[bank]);
+    adapter.Set("Second", 1 - values[bank]);
+    multi.SaveBank(bank);
+  }
+  const struct {
+    double value, first, second;
+  } cases[] = {{0, 0.2, 0.8}, {0.2, 0.44, 0.8}, {0.25, 0.5, 0.2}, {0.5, 0.8, 0.2}, {1, 0.4, 0.6}};
+  for (const auto& c : cases) {
+    Turn(c.value);
+    EXPECT_NEAR(adapter.Get("First"), c.first, 1e-6) << c.value;
+    EXPECT_NEAR(adapter.Get("Second"), c.second, 1e-6) << c.value;
+  }
+
+  const auto banks = [&] { return std::vector<float>(first.Banks.begin(), first.Banks.begin() + 3); };
+  multi.SortBanks(0, false);
+  EXPECT_EQ(banks(), (std::vector<float>{0.2f, 0.4f, 0.8f}));
+  EXPECT_NEAR(second.Banks[1], 0.6, 1e-6);
+  multi.MoveBank(0, 2);
+  EXPECT_EQ(banks(), (std::vector<float>{0.4f, 0.8f, 0.2f}));
+  EXPECT_NEAR(adapter.Get("First"), 0.2, 1e-6);
+  multi.ReverseBanks();
+  multi.LoadBank(0);
+  EXPECT_NEAR(adapter.Get("First"), 0.2, 1e-6);
+}
+
+TEST_F(MultiParameter, SpeaksInPercentsBanksOrTheUnitsOfWhatItMoves) {
+  using enum ZMultiParameterMode;
+  using enum ZMultiParameterValueMode;
+  ZValueRangeParameters& first = Add("First");
+  first.RangeMode = ZRangeMode::UpOnly;
+  first.Value.value = 0.2;
+  first.Range.value = 0.5;
+  std::copy_n(std::array{0.1f, 0.3f, 0.2f, 0.2f, 0.9f}.begin(), 5, first.Banks.begin());
+  multi.BankCount = 5;
+  const struct {
+    ZMultiParameterMode mode;
+    ZMultiParameterValueMode valueMode;
+    const char* typed;
+    double value;
+    const char* shown;
+  } cases[] = {
+      {Normal, Percents, "25", 0.25, "25.0%"},
+      {Normal, ByFirstParameter, "4.5", 0.5, "4.50 units"},
+      {Normal, ByFirstParameter, "9", 0.5, nullptr},  // out of its reach
+      {Banks, Percents, "3", 0.5, "3.00"},
+      {Banks, ByFirstParameter, "2", 0.125, "2.00 units"},
+      {Banks, ByFirstParameter, "9", 1, "9.00 units"},
+  };
+  for (const auto& c : cases) {
+    multi.Mode = c.mode;
+    multi.ValueMode = c.valueMode;
+    multi.SetValueFromText(c.typed);
+    EXPECT_NEAR(multi.Value.value, c.value, 1e-6) << c.typed;
+    if (c.shown) {
+      EXPECT_EQ(adapter.GetParameterValueName(adapter.ID("MultiParameter 1")).ToUTF8(), c.shown);
+    }
+  }
+  // A host that only asks what a text means changes nothing.
+  EXPECT_NEAR(adapter.ParseParameterValueName(adapter.ID("MultiParameter 1"), "1"), 0, 1e-6);
+  EXPECT_EQ(multi.Value.value, 1);
+}
+
+TEST_F(MultiParameter, KeepsItsSettingsInItems) {
+  ZValueRangeParameters& first = Add("First");
+  Add("Second").Invert = true;
+  multi.Name = "Heat";
+  multi.Mode = ZMultiParameterMode::Banks;
+  multi.BankCount = 3;
+  first.Banks[1] = 1;
+  multi.Value.value = 0.75;
+  ZXMLItem saved("MultiParameter");
+  multi.StoreSettings({true, saved});
+  EXPECT_EQ(saved.GetAttribute("BankCount").ToUTF8(), "3");
+  EXPECT_EQ(saved.GetSubItems()[0].text.ToUTF8(), "0000003F0000803F0000003F");
+  EXPECT_EQ(saved.GetSubItems()[1].GetAttribute("Invert").ToUTF8(), "1");
+
+  ZMultiParameter& copy = adapter.MultiParameters[2];
+  copy.StoreSettings({false, saved});
+  ZXMLItem again("MultiParameter");
+  copy.StoreSettings({true, again});
+  EXPECT_EQ(again.ToHexText(false).ToUTF8(), saved.ToHexText(false).ToUTF8());
+
+  // What cannot be read changes nothing.
+  saved.GetSubItems()[1].text = "no digits";
+  saved.SetAttribute("Name", "Broken");
+  EXPECT_THROW(copy.StoreSettings({false, saved}), ZException);
+  EXPECT_EQ(copy.Name.ToUTF8(), "Heat");
+
+  // An old item without a list holds its only parameter itself; numbers out of range are held to it.
+  ZXMLItem old("MultiParameter");
+  old.SetAttribute("Mode", "banks");
+  old.SetAttribute("BankCount", 1000000);
+  old.SetAttribute("ParameterName", "Third");
+  old.SetAttribute("Value", 7);
+  old.SetAttribute("FullRange", 99);
+  copy.StoreSettings({false, old});
+  ASSERT_EQ(copy.GetParameters().size(), 1u);
+  EXPECT_EQ(copy.GetFirst().ParameterID, adapter.ID("Third"));
+  EXPECT_EQ(copy.GetFirst().RangeMode, ZRangeMode::Interval);
+  EXPECT_EQ(copy.BankCount, 32);
+  EXPECT_EQ(copy.Value.value, 1);
+  copy.ApplyValue(false);
+
+  adapter.MoveMultiParameter(0, 3);
+  EXPECT_EQ(adapter.MultiParameters[3].Name.ToUTF8(), "Heat");
+  EXPECT_EQ(adapter.MultiParameters[1].GetFirst().ParameterID, adapter.ID("Third"));
+  EXPECT_FALSE(adapter.MultiParameters[0].HasTargets());
+}
+
+}  // namespace
