@@ -17,6 +17,8 @@ class ZGaussianSmoother {
   void SetWidth(double width);
   /// From 0 to 1, where 1 is a width of 1024: the setting of the spectrum displays.
   void SetSmoothness(double smoothness);
+  /// The number of neighbours on each side that a value depends on.
+  int GetHalfWidth() const { return halfWidth; }
 
   /// Beyond its ends the curve goes on with its first and last value. `fast` allows wide kernels to go through the
   /// Fourier transform; the results are the same within rounding.

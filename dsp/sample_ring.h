@@ -1,0 +1,44 @@
+#pragma once
+
+#include <algorithm>
+#include <atomic>
+#include <vector>
+
+/// Samples on their way from the audio thread to a worker. One writer and one reader at a time; neither waits for the
+/// other or allocates.
+class ZSampleRing {
+ public:
+  static constexpr int Capacity = 1 << 17;  // 3 seconds at 44100 Hz
+
+  int GetWaiting() const { return int(written.load(std::memory_order_acquire) - read.load(std::memory_order_relaxed)); }
+
+  /// Takes as many samples as there is room for and returns their number. `copy(destination, first, count)` puts them
+  /// in place, in up to two pieces.
+  template <class Copy>
+  int Write(int count, const Copy& copy) {
+    const unsigned end = written.load(std::memory_order_relaxed);
+    count = std::min(count, Capacity - int(end - read.load(std::memory_order_acquire)));
+    const int place = int(end % Capacity), head = std::min(count, Capacity - place);
+    if (head > 0) copy(samples.data() + place, 0, head);
+    if (count > head) copy(samples.data(), head, count - head);
+    written.store(end + unsigned(count), std::memory_order_release);
+    return count;
+  }
+
+  /// Returns the number of samples, which is smaller when fewer wait.
+  int Read(float* destination, int count) {
+    const unsigned start = read.load(std::memory_order_relaxed);
+    count = std::min(count, int(written.load(std::memory_order_acquire) - start));
+    const int place = int(start % Capacity), head = std::min(count, Capacity - place);
+    std::copy_n(samples.data() + place, head, destination);
+    std::copy_n(samples.data(), count - head, destination + head);
+    read.store(start + unsigned(count), std::memory_order_release);
+    return count;
+  }
+
+ private:
+  std::vector<float> samples = std::vector<float>(Capacity);
+  // Apart from each other, as each side writes its own all the time.
+  alignas(64) std::atomic<unsigned> written{0};
+  alignas(64) std::atomic<unsigned> read{0};
+};

@@ -1,0 +1,216 @@
+#include "dsp/spectral_analyzer.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+
+#include "tests/dsp/signals.h"
+
+namespace {
+
+using std::numbers::pi;
+
+std::vector<float> Sine(double frequency, double sampleRate, int count) {
+  std::vector<float> samples(count);
+  for (int i = 0; i < count; i++) samples[i] = float(std::sin(2 * pi * frequency * i / sampleRate));
+  return samples;
+}
+
+double Decibels(double magnitude) {
+  return 20 * std::log10(magnitude);
+}
+
+BlockProcessorConfiguration Everything(bool multiLevel = false) {
+  return {.averageLength = 10, .multiLevel = multiLevel, .wanted = {true, true, true, true}};
+}
+
+int BinOf(double frequency) {
+  return int(std::log10(frequency / 20) / 3 * SpectrumBins);
+}
+
+// The same analysis once more, written plainly: one transform after the other, straight from the definition.
+Spectrum PlainAverage(const std::vector<float>& samples, int size, int hop, double sampleRate) {
+  std::vector<double> window(size), sums(size / 2);
+  double total = 0;
+  for (int i = 0; i < size; i++) total += window[i] = 0.5 - 0.5 * std::cos(2 * pi * i / (size - 1));
+  int blocks = 0;
+  for (int start = 0; start + size <= int(samples.size()); start += hop, blocks++)
+    for (int k = 0; k < size / 2; k++) {
+      double re = 0, im = 0;
+      for (int i = 0; i < size; i++) {
+        const double x = samples[start + i] * window[i], angle = 2 * pi * (int64_t(i) * k % size) / size;
+        re += x * std::cos(angle);
+        im -= x * std::sin(angle);
+      }
+      sums[k] += std::log(std::max(std::hypot(re, im) / total, 1e-10));
+    }
+  const auto magnitude = [&](int k) { return std::exp(sums[k] / blocks); };
+
+  Spectrum spectrum;
+  double previous = 0;
+  bool wide = false;
+  for (int i = 0; i < SpectrumBins; i++) {
+    const double position = 20 * std::pow(10, 3 * (i + 0.5) / SpectrumBins) * size / sampleRate;
+    wide = wide || position - 1 > previous;
+    if (i == 0) wide = false;
+    if (!wide) {
+      const int k = int(position);
+      spectrum[i] = float(std::pow(magnitude(k + 1), position - k) * std::pow(magnitude(k), 1 - position + k));
+    } else {
+      double most = 0;
+      for (int k = int(previous); k < int(position); k++) most = std::max(most, magnitude(k));
+      spectrum[i] = float(most);
+    }
+    previous = position;
+  }
+  return spectrum;
+}
+
+}  // namespace
+
+TEST(SpectralAnalyzer, EqualsThePlainAnalysis) {
+  ZSpectralAnalyzer analyzer;
+  BlockProcessorSet set;
+  analyzer.Setup({.sampleRate = 48000, .blockSize = 1024});
+  analyzer.ConfigureBlockProcessorSet(set, Everything());
+  const std::vector<float> noise = Noise(1024 + 256 * 5);
+  analyzer.AddSamples(set, noise.data(), int(noise.size()));
+  Spectrum spectrum;
+  analyzer.GetSpectrum(set, spectrum, BlockProcessorKind::AverageInfinite);
+  const Spectrum expected = PlainAverage(noise, 1024, 256, 48000);
+  for (int i = 0; i < SpectrumBins; i++) ASSERT_NEAR(spectrum[i] / expected[i], 1, 1e-4) << i;
+}
+
+TEST(SpectralAnalyzer, SineReadsHalfAtItsFrequency) {
+  for (double sampleRate : {22050.0, 44100.0, 96000.0, 192000.0, 384000.0})
+    for (double frequency : {100.0, 1000.0, 9000.0}) {
+      ZSpectralAnalyzer analyzer;
+      BlockProcessorSet set;
+      analyzer.Setup({.sampleRate = sampleRate, .blockSize = 8192});
+      analyzer.ConfigureBlockProcessorSet(set, Everything());
+      const std::vector<float> sine = Sine(frequency, sampleRate, int(sampleRate));
+      analyzer.AddSamples(set, sine.data(), int(sine.size()));
+      Spectrum spectrum;
+      analyzer.GetSpectrum(set, spectrum, BlockProcessorKind::Maximum);
+      const int peak = int(std::max_element(spectrum.begin(), spectrum.end()) - spectrum.begin());
+      const testing::Message where = testing::Message() << frequency << " at " << sampleRate;
+      // A tone between two bins of the transform reads up to 1.5 dB less.
+      EXPECT_NEAR(Decibels(spectrum[peak]), -6.02 - 0.7, 0.9) << where;
+      EXPECT_NEAR(analyzer.GetFrequency(peak) / frequency, 1, frequency > 500 ? 0.02 : 0.06) << where;
+      EXPECT_LT(Decibels(spectrum[BinOf(frequency / 3)]), -50) << where;
+    }
+}
+
+TEST(SpectralAnalyzer, LevelsOfResolutionFindTheSameTone) {
+  ZSpectralAnalyzer analyzer;
+  BlockProcessorSet set;
+  analyzer.Setup({.sampleRate = 44100, .blockSize = 2048});
+  analyzer.ConfigureBlockProcessorSet(set, Everything(true));
+  for (double frequency = 30; frequency < 19000; frequency *= 1.13) {
+    analyzer.ResetBlockProcessorSet(set);
+    const std::vector<float> sine = Sine(frequency, 44100, 3 * 44100);
+    // The first part is what the last tone leaves in the blocks.
+    analyzer.AddSamples(set, sine.data(), 44100);
+    analyzer.ResetBlockProcessorSet(set);
+    analyzer.AddSamples(set, sine.data() + 44100, 2 * 44100);
+    Spectrum spectrum;
+    analyzer.GetSpectrum(set, spectrum, BlockProcessorKind::AverageInfinite);
+    const int peak = int(std::max_element(spectrum.begin(), spectrum.end()) - spectrum.begin());
+    EXPECT_NEAR(analyzer.GetFrequency(peak) / frequency, 1, 0.02) << frequency;
+    // Two levels may put it on neighbouring bins; where one fades into the other it then reads less.
+    EXPECT_NEAR(Decibels(spectrum[peak]), -10, 4) << frequency;
+    EXPECT_LT(Decibels(spectrum[BinOf(frequency * 0.8)]), -40) << frequency;
+  }
+}
+
+TEST(SpectralAnalyzer, PiecesOfAnySizeAreTheSameSound) {
+  const std::vector<float> noise = Noise(40000);
+  for (bool multiLevel : {false, true}) {
+    Spectrum whole;
+    for (int piece : {40000, 1, 3, 100, 4097}) {
+      ZSpectralAnalyzer analyzer;
+      BlockProcessorSet set;
+      analyzer.Setup({.sampleRate = 192000, .blockSize = 1024});
+      analyzer.ConfigureBlockProcessorSet(set, Everything(multiLevel));
+      for (int i = 0; i < 40000; i += piece) analyzer.AddSamples(set, noise.data() + i, std::min(piece, 40000 - i));
+      Spectrum spectrum;
+      analyzer.GetSpectrum(set, spectrum, BlockProcessorKind::AverageInfinite);
+      if (piece == 40000) whole = spectrum;
+      for (int i = 0; i < SpectrumBins; i++) ASSERT_NEAR(spectrum[i], whole[i], 1e-5 * whole[i]) << piece;
+    }
+    EXPECT_GT(whole[500], 1e-4);
+  }
+}
+
+TEST(SpectralAnalyzer, RemovesHarmonicsAndWhatLiesBetweenPeaks) {
+  constexpr double BinWidth = 44100 / 4096.0;
+  // Harmonics are looked for at 1 + (bin - 1) * number.
+  const int tones[] = {160, 319, 478, 637};
+  std::vector<float> sound = Noise(44100);
+  for (float& sample : sound) sample *= 1e-3f;
+  for (int tone : tones) {
+    const std::vector<float> sine = Sine(tone * BinWidth, 44100, int(sound.size()));
+    for (size_t i = 0; i < sound.size(); i++) sound[i] += sine[i] / 4;
+  }
+  const auto analyse = [&](double peaks, double deharmonize) {
+    ZSpectralAnalyzer analyzer;
+    BlockProcessorSet set;
+    analyzer.Setup({.sampleRate = 44100, .blockSize = 4096});
+    analyzer.peakDetection = peaks;
+    analyzer.ConfigureBlockProcessorSet(set, Everything());
+    analyzer.AddSamples(set, sound.data(), int(sound.size()));
+    Spectrum spectrum;
+    analyzer.GetSpectrum(set, spectrum, BlockProcessorKind::AverageInfinite, deharmonize);
+    return spectrum;
+  };
+  const auto level = [](const Spectrum& spectrum, double bin) {
+    const int centre = BinOf(bin * BinWidth);
+    return Decibels(*std::max_element(&spectrum[centre - 2], &spectrum[centre + 3]));
+  };
+  const Spectrum plain = analyse(0, 0), peaks = analyse(0.5, 0), fundamentals = analyse(0, 1);
+  for (int tone : tones) EXPECT_NEAR(level(peaks, tone), level(plain, tone), 0.01) << tone;
+  EXPECT_NEAR(level(peaks, 240), level(plain, 240) - 60, 0.01);  // 10^-6 to the power of 0.5
+  EXPECT_NEAR(level(fundamentals, tones[0]), level(plain, tones[0]), 0.1);
+  for (int i : {1, 2, 3}) EXPECT_LT(level(fundamentals, tones[i]), level(plain, tones[i]) - 50) << i;
+}
+
+TEST(SpectralAnalyzer, AnUnfitSetIsEmptyAndTakesNothing) {
+  ZSpectralAnalyzer analyzer;
+  BlockProcessorSet set;
+  const std::vector<float> noise = Noise(10000);
+  Spectrum spectrum;
+  spectrum.fill(1);
+  analyzer.AddSamples(set, noise.data(), 10000);
+  analyzer.GetSpectrum(set, spectrum, BlockProcessorKind::Average);
+  EXPECT_EQ(spectrum, Spectrum());
+
+  analyzer.Setup({});
+  analyzer.ConfigureBlockProcessorSet(set, {.wanted = {true}});
+  analyzer.AddSamples(set, noise.data(), 10000);
+  analyzer.GetSpectrum(set, spectrum, BlockProcessorKind::Average);
+  EXPECT_GT(spectrum[500], 0);
+  analyzer.GetSpectrum(set, spectrum, BlockProcessorKind::Maximum);
+  EXPECT_EQ(spectrum, Spectrum());
+
+  analyzer.Setup({.blockSize = 1024});
+  analyzer.AddSamples(set, noise.data(), 10000);
+  analyzer.GetSpectrum(set, spectrum, BlockProcessorKind::Average);
+  EXPECT_EQ(spectrum, Spectrum());
+}
+
+TEST(SpectralAnalyzer, OneBadSampleDoesNotStay) {
+  ZSpectralAnalyzer analyzer;
+  BlockProcessorSet set;
+  analyzer.Setup({.sampleRate = 192000, .blockSize = 1024});
+  analyzer.ConfigureBlockProcessorSet(set, Everything(true));
+  std::vector<float> noise = Noise(100000);
+  noise[5] = NAN;
+  noise[70] = -INFINITY;
+  analyzer.AddSamples(set, noise.data(), int(noise.size()));
+  Spectrum spectrum;
+  for (int kind = 0; kind < BlockProcessorKinds; kind++) {
+    analyzer.GetSpectrum(set, spectrum, BlockProcessorKind(kind));
+    for (float value : spectrum) ASSERT_TRUE(value >= 0 && value < 10) << kind;
+  }
+}
