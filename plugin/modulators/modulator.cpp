@@ -8,13 +8,28 @@ struct ZLFO::Sources {};
 ZLFO::ZLFO(ZAudioPlugin& plugin, int index)
     : ZParameterToEditContainer(plugin, index), sources(std::make_unique<Sources>()) {
   InitRecords();
+  Signal.Lock = MIDIEnvelope.Lock = &plugin.channelCountLock;
+
+  // Hosts change the envelope on the audio thread. The largest one makes room for all others.
+  static_cast<ZADSRSettings&>(MIDIEnvelope) = {
+      .Delay = 1, .Hold = 1, .Smoothing = 1, .AttackShape = 0.5, .DecayShape = 0.5, .ReleaseShape = 0.5};
+  MIDIEnvelope.UpdateEnvelope();
+  static_cast<ZADSRSettings&>(MIDIEnvelope) = {};
+  MIDIEnvelope.UpdateEnvelope();
 }
 
 ZLFO::~ZLFO() = default;
 
 void ZLFO::CreateValues() {
   ResetParameters();
+  Signal.CopyFrom(ZSignalGenerator());
+  ZADSR envelope;
   ZSynchronizerGuard hold(plugin.channelCountLock);
+  static_cast<ZADSRSettings&>(MIDIEnvelope) = ZADSRSettings();
+  MIDIEnvelope.CustomShape = false;
+  std::swap(MIDIEnvelope.EnvelopeAttack, envelope.EnvelopeAttack);
+  std::swap(MIDIEnvelope.EnvelopeRelease, envelope.EnvelopeRelease);
+  MIDIEnvelope.UpdateEnvelope();
   for (ZParameterRecord* record : GetRecords()) record->Set(record->defaultValue);
   HiSpeed = RestoreWhenDisabled = AutomationR = AutomationW = false;
   Mode = ZLFOMode::Normal;

@@ -1,13 +1,13 @@
 #pragma once
 
+#include "dsp/adsr.h"
+#include "dsp/signal_generator.h"
 #include "plugin/adapter/parameter_container.h"
 #include "plugin/host_sync.h"
 #include "plugin/midi_processor.h"
 
-class ZADSR;
 class ZParameterEditorSlot;
 class ZPhaseSyncGroups;
-class ZSignalGenerator;
 struct ZEffectHostData;
 
 /// One of the plug-in's four modulators: a value between -1 and 1 that moves parameters while sound is processed. It
@@ -31,6 +31,9 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   ZParameterRecord AutomatedValue;    // the output, 0 to 1, as hosts see it
   ZRelaxed<bool> AutomationR{false};  // the host gives the output
   ZRelaxed<bool> AutomationW{false};  // the host records the output; wins over AutomationR
+
+  ZSignalGenerator Signal;  // the shape; its lock is the plug-in's
+  ZADSR MIDIEnvelope;       // under the same lock
 
   // The settings of the modes. Project reads the result through the shape: from Phase on, over IntervalSize.
 
@@ -98,12 +101,15 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
  private:
   void InitRecords();
   std::vector<ZParameterRecord*> GetRecords();
+  void CreateSignalParameters(const ZString& group);
+  void CreateEnvelopeParameters(const ZString& group);
   void TriggerReset() override;
 
   /// Generator, follower, envelope and pitch detector, with what they remember.
   struct Sources;
   std::unique_ptr<Sources> sources;
 
+  double reservedParameter = 0.5;                        // under the lock
   double phase = 0;                                      // of the shape, 0 to 1; under the lock
   bool wasEnabled = false;                               // at the last block; audio thread
   ParameterBaseCustom* automatedValueAdapter = nullptr;  // owned by the plug-in
