@@ -15,6 +15,7 @@ struct BandDynamics {
   double link = 1;                                         // 1: one level for all channels, 0: each its own
 
   ZDynamicsProcessorFollower follower;
+  ZDynamicsProcessorFollower::Settings followerSettings;
 
   // From level to gain
   ZDynamicBandEqShape shape = ZDynamicBandEqShape::Squared;

@@ -114,7 +114,8 @@ void BandSettings::Build(BandRecord& record, const HarmonicSeries& series, ZEnve
 void BandSettings::BuildDynamics(BandDynamics& d, const HarmonicSeries& series, const ChainSettings& chain) const {
   d.mode = mode;
   d.link = link;
-  d.follower.Setup(GetFollowerSettings());
+  d.followerSettings = GetFollowerSettings();
+  d.follower.Setup(d.followerSettings);
   d.shape = shape;
   const double power = threshold * threshold;
   d.threshold = static_cast<float>(shape == ZDynamicBandEqShape::Linear    ? power

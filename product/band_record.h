@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+
 #include "plugin/equalizer/harmonics.h"
 #include "product/band_dynamics.h"
 
@@ -14,6 +16,14 @@ struct BandRecord {
   BandDynamics dynamics;
 
   bool ActsOn(int channel) const { return channel % 2 == 0 ? left : right; }
+};
+
+/// What a record remembers of one channel. A new one is silent.
+struct BandState {
+  std::array<ZAudioFilters::FilterState, ZDynamicEqProcessorFilters::FilterChain::MaximumSections> filter, detector;
+  ZAudioFilters::FilterState highPass, lowPass;  // in front of the detector
+  ZDynamicsProcessorFollower::State follower;
+  float gain = 0;  // dB, as it was at the end of the last block
 };
 
 /// All that a band's records are built from, as plain values: when nothing differs, nothing is built anew.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "dsp/vector_ops.h"
+#include "product/band_lanes.h"
 
 using namespace ZAudioFilters;
 
@@ -206,9 +207,34 @@ void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* con
   int next = ProcessFixed(-1, bandsOn && !isMonitoring ? activeCount.Get() : 0, outputs, frames);
   if (isMonitoring) return Monitor(monitored, getSource(monitored), outputs, frames);
   while (bandsOn && next < activeCount) {
-    ProcessDynamic(active[next], getSource(active[next]), outputs, frames);
-    next = ProcessFixed(next + 1, activeCount, outputs, frames);
+    int last = next + 1;
+    const int together = CountLanes(next);
+    if (BandLanes::IsWorthwhile(together, frames)) {
+      last = next + together;
+      ProcessLanes(next, last, outputs, frames);
+    } else {
+      ProcessDynamic(active[next], getSource(active[next]), outputs, frames);
+    }
+    next = ProcessFixed(last, activeCount, outputs, frames);
   }
+}
+
+/// How many records from place `first` on can run side by side.
+int ZDynamicEqProcessor::CountLanes(int first) const {
+  int count = 0;
+  if (GetChannelCount() != 2) return 0;
+  for (; first + count < activeCount && count < BandLanes::Width; count++) {
+    const int index = active[first + count];
+    if (IsMetered(index) || settings[index / RecordsPerBand].sideChain || !BandLanes::Fits(records[index])) break;
+  }
+  return count;
+}
+
+void ZDynamicEqProcessor::ProcessLanes(int first, int last, float* const* outputs, int frames) {
+  BandLanes::Lane bands[BandLanes::Width];
+  for (int i = first; i < last; i++)
+    bands[i - first] = {&records[active[i]], &channels[0].bands[active[i]], &channels[1].bands[active[i]]};
+  BandLanes::Process({bands, size_t(last - first)}, outputs[0], outputs[1], frames);
 }
 
 /// Filters with the records from place `first` to the next one that moves, which is returned. Before the first stand

@@ -58,12 +58,6 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   static constexpr int RecordCount = BandCount * RecordsPerBand;
   static constexpr int BlockSize = 512;  // longer ones are cut
 
-  struct BandState {
-    std::array<FilterState, FilterChain::MaximumSections> filter, detector;
-    FilterState highPass, lowPass;
-    ZDynamicsProcessorFollower::State follower;
-    float gain = 0;  // dB, as it was at the end of the last block
-  };
   struct ChannelState {
     std::array<BandState, RecordCount> bands;
     std::array<FilterState, 10> highPass, lowPass;
@@ -83,6 +77,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void UpdatePassFilter(PassFilter& filter, std::optional<double> frequency, int type, bool isLowPass);
 
   void ProcessPiece(const float* const* sideChain, float* const* outputs, int frames);
+  int CountLanes(int first) const;
+  void ProcessLanes(int first, int last, float* const* outputs, int frames);
   int ProcessFixed(int first, int end, float* const* outputs, int frames);
   void ProcessDynamic(int index, const float* const* source, float* const* outputs, int frames);
   void Monitor(int index, const float* const* source, float* const* outputs, int frames);

@@ -11,8 +11,7 @@ namespace {
 constexpr int SideChainSlot = 8;
 
 void CopySound(float* destination, const float* source, int count) {
-  for (int i = 0; i < count; i++)
-    destination[i] = std::abs(source[i]) <= ZDynamicEqProcessor::Loudest ? source[i] : 0;
+  for (int i = 0; i < count; i++) destination[i] = std::abs(source[i]) <= ZDynamicEqProcessor::Loudest ? source[i] : 0;
 }
 
 bool IsFinite(const float* samples, int count) {

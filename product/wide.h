@@ -1,0 +1,152 @@
+#pragma once
+
+#include <bit>
+#include <cmath>
+#include <cstdint>
+#include <numbers>
+
+#include "dsp/lanes.h"
+
+/// Eight numbers in memory.
+struct Column {
+  static constexpr int Width = 8;
+  alignas(64) double values[Width]{};
+
+  double& operator[](int lane) { return values[lane]; }
+  double operator[](int lane) const { return values[lane]; }
+};
+
+/// The widest vectors that a processor has.
+struct InFours {
+  using Doubles = double __attribute__((vector_size(32)));
+  using Bits = uint64_t __attribute__((vector_size(32)));
+  using Floats = float __attribute__((vector_size(16)));
+};
+struct InEights {
+  using Doubles = double __attribute__((vector_size(64)));
+  using Bits = uint64_t __attribute__((vector_size(64)));
+  using Floats = float __attribute__((vector_size(32)));
+};
+
+/// Eight numbers that are calculated with at once: a function is written once, as a template, and compiled for both
+/// kinds of vectors. Only for source files.
+template <class Vectors>
+class Wide {
+ public:
+  using Native = typename Vectors::Doubles;
+  using Bits = typename Vectors::Bits;
+  static constexpr int Size = sizeof(Native) / sizeof(double), Parts = Column::Width / Size;
+  using Truth = decltype(Native() < Native());
+
+  /// An answer for each number.
+  struct Mask {
+    Truth part[Parts];
+
+    [[gnu::always_inline]] friend Mask operator&(const Mask& a, const Mask& b) {
+      Mask result;
+      for (int i = 0; i < Parts; i++) result.part[i] = a.part[i] & b.part[i];
+      return result;
+    }
+  };
+
+  [[gnu::always_inline]] Wide(double value = 0) {
+    for (Native& p : part) p = Native{} + value;
+  }
+  [[gnu::always_inline]] Wide(const Column& column) {
+    for (int i = 0; i < Parts; i++) part[i] = lanes::load<Native>(column.values + i * Size);
+  }
+  [[gnu::always_inline]] void Store(Column& column) const {
+    for (int i = 0; i < Parts; i++) lanes::store(column.values + i * Size, part[i]);
+  }
+  [[gnu::always_inline]] double Last() const { return part[Parts - 1][Size - 1]; }
+
+  [[gnu::always_inline]] friend Wide operator+(const Wide& a, const Wide& b) {
+    return Each(a, b, [](Native& x, const Native& y) { x += y; });
+  }
+  [[gnu::always_inline]] friend Wide operator-(const Wide& a, const Wide& b) {
+    return Each(a, b, [](Native& x, const Native& y) { x -= y; });
+  }
+  [[gnu::always_inline]] friend Wide operator*(const Wide& a, const Wide& b) {
+    return Each(a, b, [](Native& x, const Native& y) { x *= y; });
+  }
+  [[gnu::always_inline]] friend Wide operator/(const Wide& a, const Wide& b) {
+    return Each(a, b, [](Native& x, const Native& y) { x /= y; });
+  }
+  [[gnu::always_inline]] friend Mask operator<(const Wide& a, const Wide& b) {
+    Mask result;
+    for (int i = 0; i < Parts; i++) result.part[i] = a.part[i] < b.part[i];
+    return result;
+  }
+  [[gnu::always_inline]] friend Wide Select(const Mask& mask, const Wide& yes, const Wide& no) {
+    Wide result;
+    for (int i = 0; i < Parts; i++) result.part[i] = mask.part[i] ? yes.part[i] : no.part[i];
+    return result;
+  }
+  [[gnu::always_inline]] friend Wide Minimum(const Wide& a, const Wide& b) { return Select(a < b, a, b); }
+  [[gnu::always_inline]] friend Wide Maximum(const Wide& a, const Wide& b) { return Select(a < b, b, a); }
+
+  /// Each lane gets the number of the one before it, the first its own.
+  [[gnu::always_inline]] friend Wide HandOn(const Wide& a) {
+    Wide result;
+    for (int i = 0; i < Parts; i++) {
+      const Native& before = a.part[i > 0 ? i - 1 : 0];
+      if constexpr (Size == 8)
+        result.part[i] = __builtin_shufflevector(before, a.part[i], 0, 8, 9, 10, 11, 12, 13, 14);
+      else
+        result.part[i] = __builtin_shufflevector(before, a.part[i], 3, 4, 5, 6);
+    }
+    return result;
+  }
+
+  /// Right to 1e-11, for arguments between -700 and 700.
+  [[gnu::always_inline]] friend Wide Exp(const Wide& x) {
+    const Wide sum = x * std::numbers::log2e + 0x1.8p52;  // its last bits are the nearest whole number
+    const Wide r = x - (sum - 0x1.8p52) * std::numbers::ln2, r2 = r * r, r4 = r2 * r2;
+    const Wide low = (1 + r) + r2 * (1.0 / 2 + r * (1.0 / 6));
+    const Wide middle = (1.0 / 24 + r * (1.0 / 120)) + r2 * (1.0 / 720 + r * (1.0 / 5040));
+    Wide result = low + r4 * (middle + r4 * (1.0 / 40320 + r * (1.0 / 362880)));
+    for (int i = 0; i < Parts; i++)
+      result.part[i] =
+          std::bit_cast<Native>(std::bit_cast<Bits>(result.part[i]) + (std::bit_cast<Bits>(sum.part[i]) << 52));
+    return result;
+  }
+
+  /// Right to 1e-11, for numbers above 1e-300.
+  [[gnu::always_inline]] friend Wide Log(const Wide& x) {
+    // x = 2^k m, m from sqrt(1/2) to sqrt(2); log m is an odd series in (m - 1) / (m + 1). Vectors of four can neither
+    // shift signed numbers of this size nor convert them: k stays positive, and becomes a double as the last bits of
+    // one.
+    constexpr uint64_t bias = 1023, root = std::bit_cast<uint64_t>(std::numbers::sqrt2 / 2) - (bias << 52);
+    constexpr uint64_t whole = std::bit_cast<uint64_t>(0x1p52);
+    Wide m, k;
+    for (int i = 0; i < Parts; i++) {
+      const Bits bits = std::bit_cast<Bits>(x.part[i]), power = (bits - root) >> 52;
+      m.part[i] = std::bit_cast<Native>(bits - (power << 52) + (bias << 52));
+      k.part[i] = std::bit_cast<Native>(power | whole);
+    }
+    const Wide s = (m - 1) / (m + 1), s2 = s * s, s4 = s2 * s2;
+    const Wide series = (1 + s2 * (1.0 / 3)) + s4 * ((1.0 / 5 + s2 * (1.0 / 7)) + s4 * (1.0 / 9 + s2 * (1.0 / 11)));
+    return (k - (0x1p52 + bias)) * std::numbers::ln2 + 2 * s * series;
+  }
+
+  /// To the precision of a float.
+  [[gnu::always_inline]] friend Wide SquareRoot(const Wide& x) {
+    Wide result;
+    for (int i = 0; i < Parts; i++) {
+      auto values = __builtin_convertvector(x.part[i], typename Vectors::Floats);
+      for (int lane = 0; lane < Size; lane++) values[lane] = std::sqrt(values[lane]);
+      result.part[i] = __builtin_convertvector(values, Native);
+    }
+    return result;
+  }
+
+ private:
+  template <class Operation>
+  [[gnu::always_inline]] static Wide Each(const Wide& a, const Wide& b, Operation operation) {
+    Wide result = a;
+    for (int i = 0; i < Parts; i++) operation(result.part[i], b.part[i]);
+    return result;
+  }
+
+  Native part[Parts];
+};
