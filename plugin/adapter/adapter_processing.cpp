@@ -43,8 +43,11 @@ bool ZAudioEffectPluginToAudioPluginAdapter::IsRaised(const ZParameterRecord& tr
 void ZAudioEffectPluginToAudioPluginAdapter::PrepareForProcessingOnce(int frames) {
   if (IsRaised(presetTriggerPrevious, lastPrevious)) SwitchPreset(-1);
   if (IsRaised(presetTriggerNext, lastNext)) SwitchPreset(1);
-  if (ModulatorsEnabled)
-    for (ZLFO& modulator : Modulators) modulator.PrepareForProcessingOnce();
+  if (!ModulatorsEnabled) return;
+  for (ZLFO& modulator : Modulators) {
+    modulator.PrepareForProcessingOnce();
+    if (modulator.Signal.IsRenderPending()) worker.Request(renderRequest);
+  }
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::Process(const float* const* inputs, float* const* outputs, int frames) {

@@ -40,6 +40,9 @@ bool ZAudioEffectPluginToAudioPluginAdapter::Initialize(const ZString& productNa
     presetStepRequest = worker.AddRequest([this] {
       if (const int step = pendingPresetStep.exchange(0)) LoadAdjacentPreset(step);
     });
+    renderRequest = worker.AddRequest([this] {
+      for (ZLFO& modulator : Modulators) modulator.Signal.RenderIfPending();
+    });
     return true;
   } catch (const ZException&) {
     return false;

@@ -110,7 +110,8 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   ZParameterRecord presetTriggerPrevious, presetTriggerNext;  // hosts step through the presets by raising them
   double lastPrevious = 0, lastNext = 0;                      // their values at the last block
   std::atomic<int> pendingPresetStep{0};
-  int presetStepRequest = 0;  // its number at the worker
+
+  int presetStepRequest = 0, renderRequest = 0;  // numbers of the worker's jobs
 
   ZRelaxed<int> stateVersion{0x00070A00};   // of the last state that was loaded
   ZString newModulator, newMultiParameter;  // how new ones are saved; fixed once the plug-in is made

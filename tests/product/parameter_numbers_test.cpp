@@ -1,0 +1,27 @@
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+#include "plugin/audio_plugin.h"
+#include "product/product.h"
+
+namespace {
+
+// Projects of hosts name a parameter by its place in this list, files by its text. Neither may ever change.
+constexpr const char* Names =
+#include "tests/product/parameter_names.inc"
+    ;
+
+TEST(ParameterNumbers, StayAsTheyAre) {
+  const auto plugin = CreatePluginObject();
+  std::istringstream names(Names + 1);
+  int identifier = 0;
+  for (std::string name; std::getline(names, name); identifier++) {
+    ASSERT_EQ(plugin->GetParameterID(identifier).ToUTF8(), name) << identifier;
+    EXPECT_EQ(plugin->FindParameterByIdentifier(ZString::FromUTF8(name)), identifier) << name;
+  }
+  EXPECT_EQ(plugin->GetParameterCount(), identifier);
+  EXPECT_EQ(identifier, 958);
+}
+
+}  // namespace
