@@ -94,7 +94,7 @@ void ZPlugin::ProcessForHost(ZEffectHostData data, const float* const* inputs, f
   float* out[ChannelsPerBus] = {};
   for (int done = 0; done < frames; done += MaximumBlock) {
     for (int slot = 0; slot < inputSlots; slot++)
-      if (slot % ChannelsPerBus < hostChannels) in[slot] = inputs[slot] + done;
+      if (slot % ChannelsPerBus < hostChannels && inputs[slot]) in[slot] = inputs[slot] + done;
     for (int channel = 0; channel < hostChannels; channel++) out[channel] = outputs[channel] + done;
     const int count = std::min(frames - done, MaximumBlock);
     ApplyPendingUpdate();

@@ -199,8 +199,10 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
 }
 
 void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* const* outputs, int frames) {
-  const int monitored = monitoredBand * RecordsPerBand;
-  const bool isMonitoring = bandsOn && monitored >= 0 && monitored < RecordCount && isUsed[monitored];
+  int monitored = 0;
+  while (monitored < RecordCount && !(settings[monitored / RecordsPerBand].monitored && isUsed[monitored]))
+    monitored += RecordsPerBand;
+  const bool isMonitoring = bandsOn && monitored < RecordCount;
   const auto getSource = [&](int index) {
     return settings[index / RecordsPerBand].sideChain ? sideChain : const_cast<const float* const*>(outputs);
   };

@@ -73,6 +73,11 @@ void ZDynamicEqAudioEffectPlugin::ProcessUpdate() {
   ApplyPendingUpdate();
 }
 
+int64_t ZDynamicEqAudioEffectPlugin::Dispatch(int opcode, ZEffectArguments& arguments) {
+  constexpr int TailLength = 105;
+  return opcode == TailLength ? GetTailLength() : ZPlugin::Dispatch(opcode, arguments);
+}
+
 ZDynamicEqAudioEffectPlugin::GainRamp ZDynamicEqAudioEffectPlugin::TakeRamp(GlobalControl control, double startAmount,
                                                                             double endAmount) {
   ZParameterRecord& record = GetControl(control);

@@ -23,6 +23,7 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
   void Process(const ZEffectHostData& data, const float* const* inputs, float* const* outputs, int frames) override;
   int GetTailLength() const override { return 1024 * (equalizer.GetRecordCount() + 1); }
   void ProcessUpdate() override;
+  int64_t Dispatch(int opcode, ZEffectArguments& arguments) override;
 
   // Panels of the editor that are folded up. Saved with the settings.
   ZRelaxed<bool> bandsPanelCollapsed{false};

@@ -5,6 +5,7 @@
 #include "core/memory_stream.h"
 #include "core/xml_item.h"
 #include "plugin/equalizer/response_curve.h"
+#include "product/product.h"
 
 namespace {
 
@@ -213,6 +214,43 @@ TEST_F(Effect, StaysStableAboveHalfTheSampleRate) {
     for (int i = 0; i < 100; i++) Pass(i % 2 ? 0.5f : -0.5f);
     EXPECT_LT(std::abs(out[0].back()), 20) << type;
   }
+}
+
+TEST_F(Effect, MeasuresOneBand) {
+  BandPoint& band = AddBand(2, "Peak", 1000, 3);
+  band.DynamicsDepth = -9;
+  AddBand(4, "Peak", 1000, 0).DynamicsDepth = -9;
+  Measure(1000);
+  EXPECT_EQ(equalizer.bandLevel.GetMaximum(), 0);
+  equalizer.meterBand = 2;
+  Measure(1000);
+  EXPECT_GT(equalizer.bandLevel.GetMaximum(0), 0.05);
+  EXPECT_EQ(equalizer.bandLevel.GetMaximum(0), equalizer.bandLevel.GetMaximum(1));
+  EXPECT_GT(equalizer.bandGain.GetMaximum(), 2);  // dB, up or down
+}
+
+TEST(EffectInterface, ServesHostsThatKnowNoMoreThanTheFunction) {
+  void* effect = nullptr;
+  const auto call = [&](int opcode, auto... values) {
+    ZEffectArguments arguments{{{1, uint64_t(values)}...}};
+    return ZDynamicEqAudioEffectPluginInterface(effect, opcode, &arguments);
+  };
+  effect = reinterpret_cast<void*>(call(7));
+  ASSERT_TRUE(effect);
+  EXPECT_EQ(call(105), 1024);
+  const double rate = Rate;
+  EXPECT_EQ(call(100, 2, uintptr_t(&rate)), 0);
+  EXPECT_EQ(call(105), 1024) << "all gains are 0 dB";
+
+  std::vector<float> in(3000, 0.25f), out(3000);
+  const float* inputs[16] = {in.data(), in.data()};
+  float* outputs[8] = {out.data(), out.data()};
+  const ZEffectHostData data;
+  EXPECT_EQ(call(101, uintptr_t(&data), uintptr_t(inputs), uintptr_t(outputs), 3000), 0);
+  EXPECT_FLOAT_EQ(out.back(), 0.25f);
+  for (int opcode : {102, 103, 107}) EXPECT_EQ(call(opcode), 0);
+  EXPECT_EQ(call(999), -1);
+  EXPECT_EQ(call(1), 0);
 }
 
 TEST_F(Effect, KeepsItsSettings) {

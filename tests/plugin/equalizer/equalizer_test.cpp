@@ -3,6 +3,7 @@
 #include "dsp/biquad_design.h"
 #include "plugin/equalizer/band_parameters.h"
 #include "plugin/equalizer/six_band.h"
+#include "plugin/equalizer/value_q.h"
 
 namespace {
 
@@ -161,6 +162,27 @@ TEST(BandParameters, HostsSeeTheBandsInOrder) {
   EXPECT_EQ(equalizer.updates, 0);
   parameters.SetValue(2, 0.5, false);
   EXPECT_EQ(equalizer.updates, 1);
+}
+
+TEST(ValueQ, ReadsWhatItShows) {
+  BandPoint band;
+  ZValueQ q(&band.Q, DynamicBandTypes, &band);
+  struct {
+    DynamicBandType type;
+    const char* typed;
+    double width;
+    const char* shown;
+  } cases[] = {{DynamicBandType::Peak, "0.707", WidthFromQ(0.707), "0.71"},
+               {DynamicBandType::Peak, "30", 0, "20.00"},
+               {DynamicBandType::Peak, "wide", 1, "0.05"},
+               {DynamicBandType::BandShelfHO, "50", 0.5, "50.0%"},
+               {DynamicBandType::BandShelfHO, "-3 %", 0, "0.00%"}};
+  for (auto& c : cases) {
+    band.Type = static_cast<int>(c.type);
+    q.SetFromText(c.typed);
+    EXPECT_NEAR(band.Q, c.width, 1e-9) << c.typed;
+    EXPECT_EQ(q.GetText().ToUTF8(), c.shown);
+  }
 }
 
 TEST(BandParameters, RampsLeaveTheBandAlone) {
