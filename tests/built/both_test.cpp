@@ -168,6 +168,33 @@ TEST_P(BothInterfaces, RefuseWhatIsNoStateAndKeepTheirSettings) {
   EXPECT_TRUE(plugin->LoadState(good));
 }
 
+TEST_P(BothInterfaces, FollowTheSideChain) {
+  auto plugin = Open();
+  plugin->SetText(plugin->FindParameter("Band 4 frequency"), "1 kHz");
+  plugin->SetText(plugin->FindParameter("Band 4 dynamics"), "12 dB");
+  plugin->SetText(plugin->FindParameter("Band 4 threshold"), "-40 dB");
+  std::vector<uint8_t> own = plugin->SaveState();
+  ZMemoryStream stream;
+  stream.SetData(own.data(), static_cast<int64_t>(own.size()));
+  ZXMLItem settings;
+  settings.LoadCompressed(stream);
+  settings.GetRequiredSubItem("Graph").GetSubItems()[3].SetAttribute("Dynamics.SideChain", true);
+  ZMemoryStream changed;
+  settings.SaveCompressed(changed);
+
+  Channels in(4, 48000), out(2, 48000);
+  auto play = [&](float sideChain) {
+    for (int c = 0; c < 4; c++)
+      for (int i = 0; i < 48000; i++) in.samples[c][i] = (c < 2 ? 0.001f : sideChain) * std::sin(2 * M_PI * i / 48);
+    for (int at = 0; at < 48000; at += 480) plugin->Process(in.From(at).data(), out.From(at).data(), 480);
+    return 10 * std::log10(out.Power(0, 24000) / in.Power(0, 24000));
+  };
+  EXPECT_NEAR(play(0.5f), 0, 0.5) << "the band listens to its own signal";
+  ASSERT_TRUE(plugin->LoadState(changed.GetBytes()));
+  EXPECT_GT(play(0.5f), 3);
+  EXPECT_NEAR(play(0), 0, 0.5);
+}
+
 // Hosts save and automate from their own threads while the song plays.
 TEST_P(BothInterfaces, SaveWhilePlaying) {
   auto plugin = Open();

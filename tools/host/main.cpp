@@ -151,9 +151,10 @@ int Run(int count, char** arguments) {
     return 0;
   }
 
-  std::printf("%s by %s: %d inputs, %d outputs, latency %d, tail %d frames\n", plugin->GetName().c_str(),
-              plugin->GetMaker().c_str(), plugin->GetInputChannels(), plugin->GetOutputChannels(), plugin->GetLatency(),
-              plugin->GetTail());
+  std::printf("%s by %s: %d inputs, %d outputs, latency %d", plugin->GetName().c_str(), plugin->GetMaker().c_str(),
+              plugin->GetInputChannels(), plugin->GetOutputChannels(), plugin->GetLatency());
+  int tail = plugin->GetTail();
+  std::printf(tail < 0 ? ", endless tail\n" : tail > 0 ? ", tail %d frames\n" : "\n", tail);
   ZSound result = Play(*plugin, sound, options.block);
   Compare(sound, result);
   std::string output = options.output;
