@@ -128,7 +128,10 @@ class ZSignalGenerator : public ZSignalGeneratorSettings {
 
   void RequestRender() { renderPending = true; }
   /// Harmonics are first made anew from their settings.
-  void RequestSynthesis() { synthesisPending = renderPending = true; }
+  void RequestSynthesis() {
+    synthesisPending = true;  // first, or a render that begins in between would leave it waiting
+    renderPending = true;
+  }
   /// Magnitudes or phases were set by hand: a synthesis that waits or runs leaves them alone.
   void CancelSynthesis();
   bool IsRenderPending() const { return renderPending; }
@@ -150,7 +153,7 @@ class ZSignalGenerator : public ZSignalGeneratorSettings {
   /// Squeezes or stretches a sound into the custom sample. Throws "Specified sample is empty". The caller renders.
   void SetCustomSample(std::span<const float> samples);
 
-  /// Everything but the shape, the drawn curves and the steps; renders.
+  /// Gives everything but the shape, the drawn curves and the steps its default; renders.
   void Reset();
   /// Takes over settings and period. Lock and preset stay.
   void CopyFrom(const ZSignalGenerator& source);
@@ -171,7 +174,6 @@ class ZSignalGenerator : public ZSignalGeneratorSettings {
 
   // Under Lock. Renders may overtake each other: an older one does not replace a newer one's period.
   uint64_t rendersBegun = 0, tableRender = 0;
-
   ZString message;
   std::shared_ptr<const Period> samplePeriod;
 };

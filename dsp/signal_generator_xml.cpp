@@ -6,6 +6,7 @@
 #include "dsp/envelope_xml.h"
 #include "dsp/numbered_attributes.h"
 #include "dsp/signal_generator.h"
+#include "dsp/vector_ops.h"
 
 // Only the settings of the current mode are in a document:
 //
@@ -93,6 +94,7 @@ void StoreCustomSample(Settings& settings, const ZStoreRecord& store) {
   auto sample =
       store.saving ? std::make_shared<Settings::Period>(*settings.CustomSample) : std::make_shared<Settings::Period>();
   StoreBytes(sampleStore, *sample);
+  vec::makeFinite(sample->data(), Settings::PeriodSize);
   settings.CustomSample = std::move(sample);
 }
 

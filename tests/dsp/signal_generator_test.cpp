@@ -188,9 +188,9 @@ TEST(SignalGenerator, CopiesAndResets) {
 
 // Whatever hosts and files put into the settings, the wave stays a wave.
 TEST(SignalGenerator, SurvivesAnySetting) {
-  const double values[] = {NAN, INFINITY, -INFINITY, 1e300, -1e300, 2, -2, 0.999, -1, 0};
+  const double values[] = {NAN, INFINITY, -INFINITY, 1e300, -1e300, 2, 0.999, -1};
   uint32_t seed = 1;
-  const auto pick = [&] { return values[(seed = seed * 1664525 + 1013904223) >> 16 % 10 & 7]; };
+  const auto pick = [&] { return values[(seed = seed * 1664525 + 1013904223) >> 16 & 7]; };
   ZSignalGenerator generator;
   for (int round = 0; round < 100; round++) {
     generator.Mode = round % 4 ? Mode::Normal : Mode::Harmonics;

@@ -137,6 +137,20 @@ TEST(SignalGeneratorXml, ChangesNothingWhenADocumentIsDamaged) {
   }
 }
 
+TEST(SignalGeneratorXml, KeepsTheRestOfADamagedSample) {
+  ZSignalGenerator generator;
+  auto sample = std::make_shared<ZSignalGenerator::Period>();
+  sample->fill(0.5f);
+  (*sample)[100] = NAN;
+  generator.CustomSample = sample;
+  generator.CustomSampleDepth = 1;
+  generator.Smoothness = 0.5;
+  ZXMLItem item("Signal");
+  generator.WriteXml(item);
+  generator.ReadXml(item);
+  EXPECT_NEAR(generator.GetValue(0.5), 1, 1e-4);
+}
+
 // Every attribute of a full document in turn gets a value that it should not have.
 TEST(SignalGeneratorXml, NoValueMakesTheWaveEndless) {
   ZSignalGenerator full;
