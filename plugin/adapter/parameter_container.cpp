@@ -41,11 +41,6 @@ std::unique_ptr<ZValueRangeParameters> ZParameterToEditContainer::MakeEntry() co
   return std::make_unique<ZValueRangeParameters>(*this);
 }
 
-bool ZParameterToEditContainer::HasTargets() const {
-  ZSynchronizerGuard hold(plugin.channelCountLock);
-  return parameters.size() > 1 || first.ParameterEnabled;
-}
-
 // The list
 
 void ZParameterToEditContainer::AddParameter(int after, int identifier) {

@@ -26,8 +26,6 @@ class ZParameterToEditContainer : public ZEventTarget, public ZParameterTexts {
   using ParameterList = std::vector<std::unique_ptr<ZValueRangeParameters>>;
   const ParameterList& GetParameters() const { return parameters; }
   ZValueRangeParameters& GetFirst() const { return first; }
-  /// Whether anything is moved: such a container is worth saving.
-  bool HasTargets() const;
 
   // Editing the list. Not on the audio thread.
 

@@ -69,7 +69,7 @@ TEST(AdapterState, ReadsOldAndDamagedOnes) {
   item.SetAttribute("EnableSurroundProcessing", 1);  // but this plug-in has two channels
   Load(adapter, item);
   EXPECT_EQ(adapter.MultiParameters[1].Mode, ZMultiParameterMode::Normal);
-  EXPECT_FALSE(adapter.MultiParameters[1].HasTargets());
+  EXPECT_FALSE(adapter.MultiParameters[1].GetFirst().ParameterEnabled);
   EXPECT_EQ(adapter.MultiParameters[2].Name.ToUTF8(), "Kept");
   EXPECT_EQ(adapter.MaxLFOBlockSize, 256);
   EXPECT_EQ(adapter.channelMode, ZChannelMode::LeftRight);

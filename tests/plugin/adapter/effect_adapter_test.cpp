@@ -118,4 +118,52 @@ TEST(EffectAdapter, BlocksNeitherAllocateNorWait) {
   EXPECT_EQ(forbidden, "");
 }
 
+// What users and hosts do at the same time. Thread sanitizers see more in it than the checks below.
+TEST(EffectAdapter, PlaysWhileEverythingIsEditedSavedAndLoaded) {
+  TestAdapter adapter;
+  adapter.SetMaxBlockSize(64);
+  adapter.InitProcessing();
+  ZMultiParameter& multi = adapter.MultiParameters[0];
+  multi.ChooseParameter(0, adapter.ID("LFO 1 - Frequency"));
+  multi.GetFirst().ParameterEnabled = true;
+  adapter.MIDIControllers.AssignController("MultiParameter 1");
+
+  std::atomic<bool> done{false};
+  std::thread audio([&] {
+    TestBlock block(64);
+    for (int slot : {0, 1, 8, 9}) block[slot];
+    for (int i = 0; !done; i++) {
+      if (adapter.processingLock.TryLock()) {  // as host interfaces deliver them
+        adapter.ProcessMIDIEvent(0, {0xB0, 1, static_cast<uint8_t>(i & 127)});
+        adapter.processingLock.Unlock();
+      }
+      adapter.ProcessHostBlock(block, block, 64);
+    }
+  });
+  std::thread host([&] {
+    for (int i = 0; !done; i++) {
+      const int identifier = i * 7 % adapter.GetParameterCount();
+      adapter.SetParameter(identifier, i % 5 * 0.25);
+      adapter.GetParameterValueName(identifier);
+    }
+  });
+  for (int i = 0; i < 30; i++) {
+    multi.AddParameter(0, adapter.ID("Second"));
+    multi.StartLearning(false);
+    adapter.SendAutomation(adapter.ID("First"), i * 0.01);
+    multi.StopLearning();
+    ZXMLItem item("settings");
+    ZStoreRecord save{true, item}, load{false, item};
+    adapter.Store(save);
+    multi.RemoveParameter(1);
+    adapter.Store(load);
+    adapter.Modulators[i % 4].SwitchOn();
+    adapter.MoveMultiParameter(0, i % 4);
+  }
+  done = true;
+  audio.join();
+  host.join();
+  EXPECT_GE(multi.GetParameters().size(), 1u);
+}
+
 }  // namespace

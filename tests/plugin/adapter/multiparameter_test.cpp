@@ -228,7 +228,7 @@ TEST_F(MultiParameter, KeepsItsSettingsInItems) {
   adapter.MoveMultiParameter(0, 3);
   EXPECT_EQ(adapter.MultiParameters[3].Name.ToUTF8(), "Heat");
   EXPECT_EQ(adapter.MultiParameters[1].GetFirst().ParameterID, adapter.ID("Third"));
-  EXPECT_FALSE(adapter.MultiParameters[0].HasTargets());
+  EXPECT_FALSE(adapter.MultiParameters[0].GetFirst().ParameterEnabled);
 }
 
 }  // namespace
