@@ -23,20 +23,29 @@ void ZAudioData::SetFormat(int channels, int newLength) {
 
 void ZAudioData::SetLength(int newLength) {
   newLength = std::max(newLength, 0);
+  ChangeBuffers([&](std::vector<float>& buffer) {
+    buffer.resize(size_t(newLength) + 2);
+    buffer.back() = 0;
+  });
+  length = newLength;
+}
+
+void ZAudioData::Reserve(int newLength) {
+  ChangeBuffers([&](std::vector<float>& buffer) { buffer.reserve(size_t(newLength) + 2); });
+}
+
+template <class Change>
+void ZAudioData::ChangeBuffers(Change change) {
   try {
-    for (int c = 0; c < channelCount; c++) {
-      buffers[c].resize(size_t(newLength) + 2);
-      buffers[c].back() = 0;
-    }
+    for (int c = 0; c < channelCount; c++) change(buffers[c]);
   } catch (const std::exception&) {
     Clear();
     throw ZException(Translate("Out of memory."));
   }
-  length = newLength;
 }
 
 ZAudioData ReadWhole(ZAudioReader& reader) {
-  constexpr int Block = 1 << 16;
+  constexpr int64_t Block = 1 << 14, Longest = INT32_MAX - 2 * Block;
   const ZAudioFormat& format = reader.GetFormat();
   ZAudioData data;
   data.sampleRate = format.sampleRate;
@@ -44,16 +53,21 @@ ZAudioData ReadWhole(ZAudioReader& reader) {
   data.wasFloat = format.isFloat;
   data.peakScale = format.peakScale;
   data.SetFormat(format.channelCount, 0);
-  // The announced length may be wrong: memory is taken for samples that are there.
-  for (int length = 0;;) {
-    if (length > INT32_MAX - Block) throw ZException(Translate("Out of memory."));
-    data.SetLength(length + Block);
+  for (int64_t length = 0, room = 0;;) {
+    if (length + Block > room) {
+      if (length > Longest) throw ZException(Translate("Out of memory."));
+      // The announced length may be a lie: it gets room for at most 8 times what has come.
+      const int64_t believed = std::min(format.length + Block, 8 * length + (1 << 20));
+      room = std::min(std::max(believed, 2 * length + Block), Longest + Block);
+      data.Reserve(static_cast<int>(room));
+    }
+    data.SetLength(static_cast<int>(length + Block));
     std::array<float*, ZAudioData::MaxChannels> channels;
     for (int c = 0; c < format.channelCount; c++) channels[c] = data.GetChannel(c) + length;
     const int count = reader.Read(channels.data(), Block);
     length += count;
     if (count == Block) continue;
-    data.SetLength(length);
+    data.SetLength(static_cast<int>(length));
     return data;
   }
 }

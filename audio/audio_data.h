@@ -30,12 +30,17 @@ class ZAudioData {
   void SetFormat(int channels, int length);
   /// Cuts the channels, or makes them longer with samples of 0. Fails like SetFormat.
   void SetLength(int length);
+  /// Takes memory for channels that are going to be as long as that. Fails like SetFormat.
+  void Reserve(int length);
 
   /// Converts the sound to another rate in Hz; nothing happens when it has that rate. High quality takes much longer.
   /// Throws when the result would be too long; the sound is unchanged then.
   void Resample(double rate, bool highQuality = false);
 
  private:
+  template <class Change>
+  void ChangeBuffers(Change change);
+
   std::array<std::vector<float>, MaxChannels> buffers = MakeBuffers(1);
   int channelCount = 1;
   int length = 0;

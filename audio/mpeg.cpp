@@ -30,7 +30,8 @@ int64_t FindSound(std::unique_ptr<ZStream>& stream) {
     for (;;) {
       const uint32_t id = ReadBigEndian(*stream);
       const uint32_t size = __builtin_bswap32(ReadBigEndian(*stream));
-      if (id == 0x64617461) return size;  // "data"
+      if (id == 0x64617461)  // "data"
+        return std::min<int64_t>(size, stream->GetSize() - stream->GetPosition());
       Skip(*stream, int64_t(size) + size % 2);
     }
   }
@@ -52,15 +53,16 @@ int64_t FindSound(std::unique_ptr<ZStream>& stream) {
 class MpegReader final : public ZAudioReader {
  public:
   explicit MpegReader(std::unique_ptr<ZStream> source) : stream(std::move(source)) {
-    bytesLeft = FindSound(stream);
+    const int64_t soundBytes = bytesLeft = FindSound(stream);
     if (!decoder || mpg123_param(decoder.get(), MPG123_ADD_FLAGS, MPG123_QUIET, 0) != MPG123_OK ||
+        mpg123_param(decoder.get(), MPG123_REMOVE_FLAGS, MPG123_AUTO_RESAMPLE, 0) != MPG123_OK ||
         mpg123_open_feed(decoder.get()) != MPG123_OK || mpg123_set_filesize(decoder.get(), bytesLeft) != MPG123_OK)
       ThrowInvalidFile(DecoderFailed);
-    AllowAllRates();
+    AllowFormats(MPG123_MONO | MPG123_STEREO);
     Decode();
     if (!started) ThrowInvalidFile("Error initializing MPEG decoder.");
-    // An estimate, unless the encoder noted the length in the first frame.
-    format.length = std::max<int64_t>(mpg123_length(decoder.get()), pcmLength > 0);
+    // An estimate, unless the encoder noted the length in the first frame. No frame has more than 24 samples a byte.
+    format.length = std::clamp<int64_t>(mpg123_length(decoder.get()), pcmLength > 0, 24 * soundBytes + 2304);
   }
 
   int Read(float* const* channels, int count) override {
@@ -86,16 +88,17 @@ class MpegReader final : public ZAudioReader {
     void operator()(mpg123_handle* handle) const { mpg123_delete(handle); }
   };
 
-  void AllowAllRates() {
+  /// What the decoder may give: every rate, but 16 bits only.
+  void AllowFormats(int channels) {
     const long* rates;
     size_t count;
     mpg123_rates(&rates, &count);
     mpg123_format_none(decoder.get());
-    for (size_t i = 0; i < count; i++)
-      mpg123_format(decoder.get(), rates[i], MPG123_MONO | MPG123_STEREO, MPG123_ENC_SIGNED_16);
+    for (size_t i = 0; i < count; i++) mpg123_format(decoder.get(), rates[i], channels, MPG123_ENC_SIGNED_16);
   }
 
-  /// The first good frame tells the format. Later ones of another kind are converted to it.
+  /// The first good frame tells the format. Later ones may have another number of channels, which is converted, but
+  /// not another rate.
   void TakeFormat() {
     long rate;
     int channels, encoding;
@@ -105,8 +108,7 @@ class MpegReader final : public ZAudioReader {
     started = true;
     format.sampleRate = static_cast<double>(rate);
     format.channelCount = channels;
-    mpg123_format_none(decoder.get());
-    mpg123_format(decoder.get(), rate, channels, MPG123_ENC_SIGNED_16);
+    AllowFormats(channels);
     // From here on damage and tags between frames are passed over, however long they are.
     mpg123_param(decoder.get(), MPG123_RESYNC_LIMIT, -1, 0);
   }

@@ -165,6 +165,16 @@ TEST(Mpeg, FindsTheSoundInEveryContainer) {
   ExpectSmallMP3(films[1].bytes, "film, version 2");
 }
 
+TEST(Mpeg, DoesNotBelieveEveryLength) {
+  std::string file = FromBase64(SmallMP3);
+  const size_t frames = file.find("Xing") + 8;
+  ASSERT_LT(frames, file.size());
+  EXPECT_EQ(OpenMpeg(AsStream(file))->GetFormat().length, 9600);
+  file.replace(frames, 4, "\x7F\xFF\xFF\xFF");
+  EXPECT_LT(OpenMpeg(AsStream(file))->GetFormat().length, 100'000);
+  EXPECT_LT(ReadBytes(OpenMpeg, file).GetLength(), 12'000);
+}
+
 TEST(Mpeg, TellsWhatIsWrong) {
   const std::string invalid = "Invalid file contents. ", container = invalid + "Invalid MPEG header in WAVe file.";
   struct {
