@@ -63,6 +63,10 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   /// Changes places among the multiparameters. Hosts keep moving the places. Not on the audio thread.
   void MoveMultiParameter(int from, int to);
 
+  /// Fills a multiparameter's bank with what `randomize` makes of its parameters, and moves it there. All else is as
+  /// before. Not on the audio thread.
+  void RandomizeBank(int multiParameter, int bank, const std::function<void()>& randomize);
+
   /// Adds the factor to the effect's output gain; one that is not above 0 changes nothing.
   bool ApplyGainCompensation(double factor) override;
 

@@ -147,6 +147,30 @@ TEST_F(MultiParameter, BlendsBanks) {
   EXPECT_NEAR(adapter.Get("First"), 0.2, 1e-6);
 }
 
+TEST_F(MultiParameter, TakesARandomBankAndLeavesTheRest) {
+  Add("First");
+  multi.Mode = ZMultiParameterMode::Banks;
+  adapter.Set("Second", 0.3);
+  const auto randomize = [&] {
+    for (int i = 0; i < adapter.GetParameterCount(); i++)
+      if (adapter.IsParameterRandomizable(i)) adapter.SetParameter(i, 0.9);
+  };
+  adapter.RandomizeBank(0, 2, randomize);
+  EXPECT_NEAR(adapter.Get("First"), 0.9, 1e-6);
+  EXPECT_NEAR(adapter.Get("Second"), 0.3, 1e-9);
+  EXPECT_NEAR(multi.Value.value, 2 / 3.0, 1e-9);
+  EXPECT_EQ(multi.GetFirst().Banks[1], 0.5f);
+  EXPECT_EQ(multi.GetParameters().size(), 1u);
+
+  const auto fail = [&] {
+    randomize();
+    throw ZException("No luck.");
+  };
+  EXPECT_THROW(adapter.RandomizeBank(0, 1, fail), ZException);
+  EXPECT_NEAR(adapter.Get("Second"), 0.3, 1e-9);
+  EXPECT_EQ(multi.GetFirst().Banks[1], 0.5f);
+}
+
 TEST_F(MultiParameter, SpeaksInPercentsBanksOrTheUnitsOfWhatItMoves) {
   using enum ZMultiParameterMode;
   using enum ZMultiParameterValueMode;
