@@ -154,6 +154,27 @@ void FilterChain::SetGain(double gain) {
     if (HasGain(sections[i].type)) ComputeBiquadCoefficients(sections[i], std::pow(10, gain * shares[i] / 40));
 }
 
+void MoveStates(const FilterChain& from, const FilterChain& to, std::span<FilterState> states) {
+  constexpr double Unlike = 0.03;
+  const auto getDistance = [&](int old, int next) {
+    const Filter &a = from.Sections()[old], &b = to.Sections()[next];
+    const bool isSameKind = a.type == b.type && (from.Shares()[old] < 0) == (to.Shares()[next] < 0) &&
+                            std::abs(std::log2(a.frequency / b.frequency)) < 0.4;
+    return isSameKind ? std::abs(a.Q / b.Q - 1) : Unlike;
+  };
+  std::array<FilterState, FilterChain::MaximumSections> moved{};
+  for (int next = 0, first = 0; next < to.Count(); next++) {
+    double nearest = Unlike;
+    int best = -1;
+    for (int old = first; old < from.Count(); old++)
+      if (const double distance = getDistance(old, next); distance < nearest) nearest = distance, best = old;
+    if (best < 0) continue;
+    moved[next] = states[best];
+    first = best + 1;
+  }
+  std::copy_n(moved.begin(), to.Count(), states.begin());
+}
+
 void Design(FilterChain& chain, const ChainSettings& settings) {
   ChainDesigner designer(chain, settings);
   const auto addOne = [&](SectionType type) { designer.Add(type, settings.gain, settings.frequency, settings.Q); };

@@ -33,6 +33,10 @@ class FilterChain {
   int count = 0;
 };
 
+/// Sorts what a chain's sections remember for another design of the chain. Sections that both have go on sounding, also
+/// when others have come or gone before them; new ones begin silent.
+void MoveStates(const FilterChain& from, const FilterChain& to, std::span<ZAudioFilters::FilterState> states);
+
 struct ChainSettings {
   FilterKind kind = FilterKind::Peak;
   double gain = 0;       // dB

@@ -121,14 +121,14 @@ void ZDynamicEqProcessor::BuildBand(int band) {
       const int index = band * RecordsPerBand + series.index;
       wanted[series.index] = true;
       BandRecord& record = records[index];
-      const int sections = record.filter.Count(), detectorSections = record.dynamics.filter.Count();
+      const FilterChain oldFilter = record.filter, oldDetector = record.dynamics.filter;
       next.Build(record, series, gainCurves[band]);
-      // What the filters remember goes on sounding, unless they have become others.
-      const bool isNew = !isUsed[index] || sections != record.filter.Count();
       for (ChannelState& channel : channels) {
         BandState& state = channel.bands[index];
-        if (isNew) state = {.gain = static_cast<float>(record.gain)};
-        if (detectorSections != record.dynamics.filter.Count()) state.detector = {};
+        if (!isUsed[index]) state = {.gain = static_cast<float>(record.gain)};
+        if (oldFilter.Count() != record.filter.Count()) MoveStates(oldFilter, record.filter, state.filter);
+        if (oldDetector.Count() != record.dynamics.filter.Count())
+          MoveStates(oldDetector, record.dynamics.filter, state.detector);
         record.dynamics.follower.AttachStateToSettings(state.follower);
       }
     } while (!next.alone && series.Next(next.sampleRate / 2));

@@ -97,6 +97,27 @@ TEST_F(Effect, MovesGainsWithoutAJump) {
   EXPECT_NEAR(out[0].back(), 0.25 * std::pow(10, 12 / 20.0), 0.002);
 }
 
+// A sine through a band whose width sweeps through all orders: between two samples there is never more than the sine
+// itself makes.
+TEST_F(Effect, SweepsThroughTheOrdersWithoutClicks) {
+  for (const char* type : {"LowShelfHO", "BandShelfHO"}) {
+    BandPoint& band = AddBand(0, type, 500, 12);
+    float last = 0, steepest = 0;
+    for (int block = 0, t = 0; block < 1000; block++) {
+      band.Q = 1 - 0.98 * block / 1000;
+      effect.RequestUpdate();
+      for (int i = 0; i < Block; i++, t++)
+        for (auto& samples : in) samples[i] = 0.1f * static_cast<float>(std::sin(2 * M_PI * 200 * t / Rate));
+      Play();
+      for (float sample : out[0]) {
+        if (block > 0) steepest = std::max(steepest, std::abs(sample - last));
+        last = sample;
+      }
+    }
+    EXPECT_LT(steepest, 0.1 * std::pow(10, 14 / 20.0) * 2 * M_PI * 200 / Rate) << type;
+  }
+}
+
 TEST_F(Effect, SaturatesSoftly) {
   Set(GlobalControl::SoftSaturation, 1);
   const double half = std::sin(M_PI / 4);
