@@ -47,7 +47,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
 
   // State and presets
 
-  /// The whole state. Loading throws and keeps the old one when the item can't be read.
+  /// The whole state. Loading takes what it can read; an object whose part is damaged is as new afterwards.
   void Store(ZStoreRecord& record) override;
   /// What presets hold: the effect, modulators, controllers, multiparameters.
   void StoreSettings(const ZStoreRecord& record);
@@ -114,7 +114,6 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   ZParameterRecord presetTriggerPrevious, presetTriggerNext;  // hosts step through the presets by raising them
   double lastPrevious = 0, lastNext = 0;                      // their values at the last block
   std::atomic<int> pendingPresetStep{0};
-
   int presetStepRequest = 0, renderRequest = 0;  // numbers of the worker's jobs
 
   ZRelaxed<int> stateVersion{0x00070A00};   // of the last state that was loaded
