@@ -1,10 +1,6 @@
 #include "core/store_fields.h"
 
-#include <cmath>
-
 namespace {
-
-constexpr double NoDifference = 1e-50;
 
 template <class T>
 void SaveUnless(bool isMissing, const ZStoreRecord& store, const ZString& key, T value) {
@@ -33,8 +29,10 @@ void StoreField(const ZStoreRecord& store, const ZString& key, ZRelaxed<int>& va
 
 void StoreField(const ZStoreRecord& store, const ZString& key, ZRelaxed<double>& value, double missing, double minimum,
                 double maximum) {
+  // Files hold 12 digits: what reads back as `missing` is it, else a second save would differ from the first.
+  constexpr int Digits = 12;
   if (store.saving)
-    SaveUnless(std::abs(value - missing) < NoDifference, store, key, value.Get());
+    SaveUnless(ZString::FromDouble(value, Digits) == ZString::FromDouble(missing, Digits), store, key, value.Get());
   else
     value = store.item.GetDouble(key, missing, minimum, maximum);
 }

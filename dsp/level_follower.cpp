@@ -256,7 +256,9 @@ void ZDynamicsProcessorFollower::Setup(const Settings& settings, const CustomSha
 
 void ZDynamicsProcessorFollower::AttachStateToSettings(State& state) const {
   state.Counter = 0;
-  if (detectorMode == DetectorMode::TrueRMS) state.Mean.SetLength(windowLength);
+  // A window that fits goes on: changes of the other settings leave no hole in the mean.
+  const int window = std::max(static_cast<int>(windowLength), 1);
+  if (detectorMode == DetectorMode::TrueRMS && state.Mean.GetLength() != window) state.Mean.SetLength(window);
   if (releaseTimeMode == ZReleaseTimeMode::Manual) state.ReleaseCoefficient = releaseCoefficient;
 }
 
@@ -265,6 +267,7 @@ void ZDynamicsProcessorFollower::ResetState(State& state) {
   state.BlockMaximum = 0;
   state.ReleaseCoefficient = state.AdaptiveTime = 0;
   state.Counter = 0;
+  state.Mean.Clear();
 }
 
 void ZDynamicsProcessorFollower::Process(State& state, float* samples, int count) {

@@ -6,7 +6,12 @@
 #include "dsp/vector_ops.h"
 
 void ZMovingAverage::SetLength(double length) {
-  ring.assign(length >= 1 ? size_t(std::min(length, 1e9)) : 1, 0.0f);
+  ring.resize(length >= 1 ? size_t(std::min(length, 1e9)) : 1);
+  Clear();
+}
+
+void ZMovingAverage::Clear() {
+  std::fill(ring.begin(), ring.end(), 0.0f);
   position = 0;
   sum = sinceStart = 0;
 }

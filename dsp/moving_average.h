@@ -7,6 +7,8 @@ class ZMovingAverage {
  public:
   /// How many values count, at least 1; starts again from 0. Allocates when there were never as many.
   void SetLength(double length);
+  /// Starts again from 0, with the same length.
+  void Clear();
   /// What is infinite or undefined counts as 0.
   void Add(const float* values, int count);
   /// A finite one.
@@ -20,6 +22,7 @@ class ZMovingAverage {
     sum = sinceStart;
     sinceStart = 0;
   }
+  int GetLength() const { return int(ring.size()); }
   double Mean() const { return sum > 0 ? sum / double(ring.size()) : 0; }
 
  private:

@@ -20,7 +20,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::PrepareEffect(double rate, int chan
   effect->SetProcessing(rate, channels, longest);
   effect->Update();
   effect->CommitParameterValues();
-  for (ZLFO& modulator : Modulators) modulator.InitProcessing(rate, longest);
+  for (ZLFO& modulator : Modulators) modulator.InitProcessing(rate);
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::PreProcess(int frames) {
@@ -46,7 +46,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::PrepareForProcessingOnce(int frames
   if (!ModulatorsEnabled) return;
   for (ZLFO& modulator : Modulators) {
     modulator.PrepareForProcessingOnce();
-    if (modulator.Signal.IsRenderPending()) worker.Request(renderRequest);
+    if (modulator.HasWork()) worker.Request(renderRequest);
   }
 }
 

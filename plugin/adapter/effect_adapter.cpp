@@ -41,7 +41,7 @@ bool ZAudioEffectPluginToAudioPluginAdapter::Initialize(const ZString& productNa
       if (const int step = pendingPresetStep.exchange(0)) LoadAdjacentPreset(step);
     });
     renderRequest = worker.AddRequest([this] {
-      for (ZLFO& modulator : Modulators) modulator.Signal.RenderIfPending();
+      for (ZLFO& modulator : Modulators) modulator.DoWork();
     });
     return true;
   } catch (const ZException&) {

@@ -1,12 +1,10 @@
 #include "plugin/modulators/modulator.h"
 
 #include "plugin/audio_plugin.h"
-#include "plugin/parameter_adapters.h"
-
-struct ZLFO::Sources {};
+#include "plugin/modulators/modulator_sources.h"
 
 ZLFO::ZLFO(ZAudioPlugin& plugin, int index)
-    : ZParameterToEditContainer(plugin, index), sources(std::make_unique<Sources>()) {
+    : ZParameterToEditContainer(plugin, index), sources(std::make_unique<Sources>(plugin.channelCountLock)) {
   InitRecords();
   Signal.Lock = MIDIEnvelope.Lock = &plugin.channelCountLock;
 
@@ -16,6 +14,7 @@ ZLFO::ZLFO(ZAudioPlugin& plugin, int index)
   MIDIEnvelope.UpdateEnvelope();
   static_cast<ZADSRSettings&>(MIDIEnvelope) = {};
   MIDIEnvelope.UpdateEnvelope();
+  sources->follower.Update(Follower);
 }
 
 ZLFO::~ZLFO() = default;
@@ -37,39 +36,51 @@ void ZLFO::CreateValues() {
   Follower.Project = Follower.Maximize = Envelope.Project = Random.Project = Pitch.AutoTuneEnable = false;
   Follower.Mode = ZLFOFollowerMode::Logarithmic;
   Envelope.Trigger = ZLFOEnvelopeMode::Audio;
+  sources->follower.ResetSettings();
+  sources->follower.Update(Follower);
+  sources->follower.SideChainEq.InitDefaultBandPoints();
+  ZXMLItem nothing;
+  StoreReset({false, nothing});
   CancelLearning();
+  isSwitchedOn = false;
   phase = 0;
+}
+
+ZModulatorFollower& ZLFO::GetFollower() {
+  return sources->follower;
+}
+
+void ZLFO::UpdateFollowerSettings() {
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  sources->follower.Update(Follower);
+}
+
+void ZLFO::OnEnabledChanged() {
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  if (std::exchange(isSwitchedOn, Enabled.IsOn()) || !isSwitchedOn) return;
+  for (const auto& entry : GetParameters()) entry->ValueBackup = plugin.GetParameter(entry->ParameterID);
+}
+
+void ZLFO::RestoreParameters(bool all) {
+  for (const auto& entry : GetParameters())
+    if ((all || entry->ParameterEnabled) && entry->ValueBackup >= 0)
+      plugin.DriveParameter(entry->ParameterID, entry->ValueBackup);
 }
 
 void ZLFO::SwitchOn() {
   ZSynchronizerGuard hold(plugin.channelCountLock);
-  for (const auto& entry : GetParameters()) entry->ValueBackup = plugin.GetParameter(entry->ParameterID);
   Enabled.value = 1;
+  OnEnabledChanged();
 }
 
-void ZLFO::RestoreParameters() {
+void ZLFO::SwitchOffByUser() {
   ZSynchronizerGuard hold(plugin.channelCountLock);
-  for (const auto& entry : GetParameters())
-    if (entry->ParameterEnabled && entry->ValueBackup >= 0)
-      plugin.DriveParameter(entry->ParameterID, entry->ValueBackup);
+  RestoreParameters(true);
+  Enabled.value = isSwitchedOn = wasEnabled = false;
 }
 
 void ZLFO::SwitchOff() {
   ZSynchronizerGuard hold(plugin.channelCountLock);
-  if (Enabled.IsOn()) RestoreParameters();
-  Enabled.value = 0;
-}
-
-void ZLFO::PrepareForProcessingOnce() {
-  const bool isEnabled = Enabled.IsOn();
-  if (wasEnabled && !isEnabled && RestoreWhenDisabled) RestoreParameters();
-  wasEnabled = isEnabled;
-}
-
-void ZLFO::TriggerReset() {
-  if (Enabled.IsOn()) phase = ZMIDIResetProcessor::Phase;
-}
-
-void ZLFO::ProcessNote(const ZNoteRecord& note) {
-  ZMIDIResetProcessor::ProcessNote(note);
+  if (Enabled.IsOn()) RestoreParameters(false);
+  Enabled.value = isSwitchedOn = wasEnabled = false;
 }

@@ -1,11 +1,15 @@
 #pragma once
 
+#include <optional>
+#include <span>
+
 #include "dsp/adsr.h"
 #include "dsp/signal_generator.h"
 #include "plugin/adapter/parameter_container.h"
 #include "plugin/host_sync.h"
 #include "plugin/midi_processor.h"
 
+class ZModulatorFollower;
 class ZParameterEditorSlot;
 class ZPhaseSyncGroups;
 struct ZEffectHostData;
@@ -60,6 +64,10 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
     ZRelaxed<bool> AutoTuneEnable{false};
   } Pitch;
 
+  /// What the mode "Envelope" hears with, and its advanced settings. Under the lock; UpdateFollowerSettings afterwards.
+  ZModulatorFollower& GetFollower();
+  void UpdateFollowerSettings();
+
   ZAudioPluginHostSync HostSync;
   ZParameterRecord SyncSwitch, SyncLength, SyncType, SyncPhase;
 
@@ -72,21 +80,22 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   void CreateValues();
 
   /// Saves or loads the settings; `withTargets` adds the parameters that are moved and whether the modulator runs.
-  /// Loading is complete or throws and changes nothing.
+  /// Loading is complete or throws and changes nothing. Not on the audio thread.
   void StoreSettings(const ZStoreRecord& record, bool withTargets);
+  ZRelaxed<int> CurrentPresetIndex{0};  // the place in the list of presets, stored with the settings
 
-  // Switching by the user. The parameters' values are kept when it goes on, and come back when it goes off.
+  // The parameters' values are kept when the modulator goes on, whoever switches it, and come back when it goes off.
 
   void SwitchOn();
+  /// The user's switch: gives back also what is not moved at the moment.
+  void SwitchOffByUser();
   void SwitchOff();
-  /// Gives the parameters back the values that they had before.
-  void RestoreParameters();
 
   /// Adds the parameters that hosts see, once. `onChange` is posted when editors should show them anew.
   void CreateModulatorParameters(const std::function<void()>& onChange);
 
-  /// Under the plug-in's processing lock. May allocate.
-  void InitProcessing(double sampleRate, int maximumBlock);
+  /// Under the plug-in's processing lock. May allocate. The shape goes on from where it is.
+  void InitProcessing(double rate);
 
   // Audio thread, with the lock held.
 
@@ -96,21 +105,54 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   /// Computes one value for the block and moves the parameters. `inputs` in slots, side-chain from 8 on.
   void ProcessBlock(const ZEffectHostData& time, const float* const* inputs, int frames, int channels,
                     ZPhaseSyncGroups& groups);
+  /// The processing lock is enough.
   void ProcessNote(const ZNoteRecord& note) override;
+
+  /// What blocks leave to a worker: rendering the shape, telling the host of the output.
+  bool HasWork() const { return Signal.IsRenderPending() || hasNewOutput; }
+  void DoWork();
 
  private:
   void InitRecords();
   std::vector<ZParameterRecord*> GetRecords();
   void CreateSignalParameters(const ZString& group);
   void CreateEnvelopeParameters(const ZString& group);
+  void StoreReset(const ZStoreRecord& record);
+  void StoreFollower(const ZStoreRecord& record);
+  void StoreEnvelopeTrigger(const ZStoreRecord& record);
+  void StoreRandom(const ZStoreRecord& record);
+  void StorePitch(const ZStoreRecord& record);
+  void StoreSync(const ZStoreRecord& record);
   void TriggerReset() override;
 
-  /// Generator, follower, envelope and pitch detector, with what they remember.
+  // Under the lock.
+
+  void OnEnabledChanged();
+  void RestoreParameters(bool all);
+  /// Where a mode's level of 0 to 1 lands between -1 and 1.
+  template <class Settings>
+  double ToOutput(const Settings& settings, double level) const;
+  double ComputeOutput(const ZEffectHostData& time, const float* const* inputs, int frames, int channels,
+                       ZPhaseSyncGroups& groups);
+  double MoveShape(const ZEffectHostData& time, int frames, ZPhaseSyncGroups& groups);
+  double ComputeRandom(const ZEffectHostData& time, int frames);
+  std::optional<ZLFOEnvelopeMode> GetEnvelopeSource() const;
+
+  /// Follower, envelope and pitch detector, with what they remember.
   struct Sources;
   std::unique_ptr<Sources> sources;
 
-  double reservedParameter = 0.5;                        // under the lock
-  double phase = 0;                                      // of the shape, 0 to 1; under the lock
-  bool wasEnabled = false;                               // at the last block; audio thread
+  double sampleRate = 44100;
+  double phase = 0;                // of the shape, 0 to 1
+  double beats = 0;                // of the random values while the host stands still
+  double reservedParameter = 0.5;  // a host parameter that does nothing
+  bool isSwitchedOn = false;       // as far as the values before modulation are concerned
+
+  bool wasEnabled = false;  // at the last block
+
+  std::atomic<bool> hasNewOutput{false};                 // that the host is to record
   ParameterBaseCustom* automatedValueAdapter = nullptr;  // owned by the plug-in
 };
+
+/// All four modulators in one item, as the state and presets hold them. Loading resets those that the item lacks.
+void StoreModulators(std::span<ZLFO> modulators, const ZStoreRecord& record);

@@ -76,7 +76,7 @@ void ZLFO::CreateModulatorParameters(const std::function<void()>& onChange) {
     return adapter;
   };
 
-  add(Enabled, 0);
+  add(Enabled, 0).changeCallbacks.push_back([this](ParameterBaseCustom&) { OnEnabledChanged(); });
   add(GetFirst().Value, 0);
   add(GetFirst().MaxValue, 3);
   add(GetFirst().Range, 0);

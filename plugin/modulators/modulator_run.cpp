@@ -1,13 +1,130 @@
+// A block of a modulator:
+//
+//     its place on the shape    own frequency, or its group's, or the host's tempo and position
+//     the mode's level          from sound, notes, chance or the shape itself: 0 to 1
+//     its output                scaled, or read through the shape, and mixed with it: -1 to 1
+//     the parameters            each in its own range
+//
+// There is one output a block; the plug-in cuts blocks short while modulators run.
+
+#include "core/event.h"
 #include "plugin/audio_plugin.h"
-#include "plugin/modulators/modulator.h"
+#include "plugin/effect_protocol.h"
+#include "plugin/modulators/modulator_sources.h"
+#include "plugin/modulators/phase_sync_groups.h"
+#include "plugin/modulators/smooth_noise.h"
 #include "plugin/parameter_adapters.h"
 
-void ZLFO::InitProcessing(double sampleRate, int maximumBlock) {
+void ZLFO::InitProcessing(double rate) {
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  sampleRate = rate;
   wasEnabled = false;
+  beats = 0;
+  sources->follower.Prepare(rate);
+  sources->follower.Update(Follower);
+  MIDIEnvelope.SampleRate = rate;
+  MIDIEnvelope.UpdateEnvelope();
+  sources->trigger.Reset();
+  sources->pitch.Prepare(rate);
+  Signal.RenderIfPending();
+}
+
+void ZLFO::PrepareForProcessingOnce() {
+  const bool isEnabled = Enabled.IsOn();
+  if (wasEnabled && !isEnabled && RestoreWhenDisabled) RestoreParameters(false);
+  wasEnabled = isEnabled;
 }
 
 void ZLFO::ProcessBlock(const ZEffectHostData& time, const float* const* inputs, int frames, int channels,
                         ZPhaseSyncGroups& groups) {
   SyncHostParameterCopies();
-  if (AutomationR && !AutomationW) DriveParameters(2 * AutomatedValue.value - 1);
+  double output = 2 * AutomatedValue.Current() - 1;
+  if (AutomationW || !AutomationR) output = ComputeOutput(time, inputs, frames, channels, groups);
+  if (AutomationW) {
+    AutomatedValue.Set((output + 1) / 2);
+    hasNewOutput = true;
+  }
+  DriveParameters(output);
+}
+
+double ZLFO::ComputeOutput(const ZEffectHostData& time, const float* const* inputs, int frames, int channels,
+                           ZPhaseSyncGroups& groups) {
+  const double shape = MoveShape(time, frames, groups);
+  const auto mix = [&](const ZParameterRecord& amount, double value) {
+    return value + amount.Current() * (shape - value);
+  };
+  if (SideChain.IsOn() && plugin.GetInputBuses() > 1) inputs += ZAudioPlugin::BusStride;
+  sources->trigger.SetSource(MIDIEnvelope, GetEnvelopeSource());
+  switch (Mode) {
+    case ZLFOMode::Normal:
+      return shape;
+    case ZLFOMode::Envelope: {
+      // What is heard now moves the next block.
+      const double level = sources->follower.GetLevel();
+      sources->follower.Process(Follower, inputs, channels, frames);
+      return mix(Follower.LFOModulation, ToOutput(Follower, level));
+    }
+    case ZLFOMode::MIDIEnvelope:
+      if (Envelope.Trigger == ZLFOEnvelopeMode::Audio)
+        sources->trigger.Listen(MIDIEnvelope, Envelope, sampleRate, inputs, channels, frames);
+      return mix(Envelope.LFOModulation, ToOutput(Envelope, sources->trigger.Advance(MIDIEnvelope, frames)));
+    case ZLFOMode::Random:
+      return mix(Random.LFOModulation, ToOutput(Random, ComputeRandom(time, frames)));
+    case ZLFOMode::Pitch:
+      return mix(Pitch.LFOModulation, sources->pitch.Process(Pitch, inputs[0], frames));
+  }
+  return shape;
+}
+
+double ZLFO::MoveShape(const ZEffectHostData& time, int frames, ZPhaseSyncGroups& groups) {
+  double increment = Frequency.Current() / sampleRate * (HiSpeed ? 10 : 1);
+  if (const int group = PhaseSyncGroup; group >= 1 && group <= ZPhaseSyncGroups::Count)
+    groups.Synchronize(group - 1, phase, increment, frames);
+  // Where notes place the shape, the host gives only the speed.
+  double unused = phase;
+  HostSync.UpdateRate();
+  HostSync.ComputeSyncPhase(time.tempo, time.position, sampleRate, ZMIDIResetProcessor::Enabled ? unused : phase,
+                            increment);
+  const double value = Signal.GetValue(phase);
+  phase = std::fmod(phase + frames * increment, 1);
+  return value;
+}
+
+double ZLFO::ComputeRandom(const ZEffectHostData& time, int frames) {
+  double position = time.position;
+  if (!(position >= 0)) {
+    constexpr double BeatsPerSecond = 2;
+    position = beats;
+    beats += frames * BeatsPerSecond / sampleRate;
+  }
+  return GetSmoothNoise(position * std::exp2(Random.Speed.Current()), Random.Smoothness.Current());
+}
+
+template <class Settings>
+double ZLFO::ToOutput(const Settings& settings, double level) const {
+  if (!settings.Project) return std::clamp(2 * level - 1, -1.0, 1.0);
+  const double place = level * settings.IntervalSize.Current() + settings.Phase.Current();
+  return Signal.GetValue(place - std::floor(place));
+}
+
+std::optional<ZLFOEnvelopeMode> ZLFO::GetEnvelopeSource() const {
+  if (Mode != ZLFOMode::MIDIEnvelope) return std::nullopt;
+  return Envelope.Trigger.Get();
+}
+
+void ZLFO::ProcessNote(const ZNoteRecord& note) {
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  ZMIDIResetProcessor::ProcessNote(note);
+  sources->trigger.SetSource(MIDIEnvelope, GetEnvelopeSource());
+  if (GetEnvelopeSource() == ZLFOEnvelopeMode::MIDI) sources->trigger.ProcessNote(MIDIEnvelope, note);
+}
+
+void ZLFO::TriggerReset() {
+  if (Enabled.IsOn()) phase = std::fmod(ZMIDIResetProcessor::Phase, 1);
+}
+
+void ZLFO::DoWork() {
+  Signal.RenderIfPending();
+  if (hasNewOutput.exchange(false))
+    GlobalEventProcessor.Post(*this, [this] { automatedValueAdapter->SendAllAutomation(); });
 }

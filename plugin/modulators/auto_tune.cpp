@@ -1,0 +1,22 @@
+#include "plugin/modulators/auto_tune.h"
+
+#include <algorithm>
+#include <cmath>
+
+double ZAutoTune::Process(double note, int frames) {
+  if (frames <= 0) return note;
+  const int nearest = static_cast<int>(std::floor(note + 0.5));
+  if (nearest < 0) {
+    lastNote = -1;
+    return note;
+  }
+  if (nearest != lastNote) glide = deviation = 0;
+  lastNote = nearest;
+
+  const double deviationTime = std::pow(1 - depth, 4) * sampleRate / frames;
+  const double kept = deviationTime > 1e-50 ? std::exp(-1 / deviationTime) : 0;
+  deviation = (1 - kept) * (note - nearest) + kept * deviation;
+  const double result = note - deviation * glide;
+  glide = std::min(glide + frames / (std::pow(1 - speed, 4) * sampleRate + 1), 1.0);
+  return result;
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "dsp/adsr.h"
+#include "plugin/modulators/modulator.h"
+
+/// Starts and ends a modulator's envelope: with notes, or with the loudness of what comes in.
+/// Under the plug-in's channelCountLock.
+class ZEnvelopeTrigger {
+ public:
+  using Settings = ZLFO::EnvelopeSettings;
+
+  /// Silence, and an envelope that has ended.
+  void Reset() { *this = ZEnvelopeTrigger(); }
+  /// What starts the envelope now; nothing in other modes. A source that is left ends what it has started.
+  void SetSource(const ZADSR& envelope, std::optional<ZLFOEnvelopeMode> next);
+
+  /// Counts channels with held notes: the first starts the envelope, the last one to fall silent ends it.
+  void ProcessNote(ZADSR& envelope, const ZNoteRecord& note);
+  /// Opens above one threshold and closes below the other. What opens and closes within a block passes unnoticed.
+  void Listen(ZADSR& envelope, const Settings& settings, double sampleRate, const float* const* channels,
+              int channelCount, int frames);
+
+  /// The envelope's level, 0 to 1, at the block's start.
+  double Advance(ZADSR& envelope, int frames) { return std::clamp(envelope.Advance(player, frames), 0.0, 1.0); }
+
+ private:
+  std::optional<ZLFOEnvelopeMode> source;
+  ZADSR::Player player;
+  int gate = 0;           // held channels, or 1 while the sound is loud enough
+  double meanSquare = 0;  // smoothed
+};

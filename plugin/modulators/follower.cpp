@@ -1,0 +1,131 @@
+#include "plugin/modulators/follower.h"
+
+#include "dsp/vector_ops.h"
+
+namespace {
+
+constexpr int PieceSize = 256;
+constexpr double LongestRMSLength = 0.1;  // s
+
+double FromDecibels(double decibels) {
+  return std::pow(10, decibels / 20);
+}
+
+/// Where a level lies in the range that the settings give, 0 to 1.
+double Normalize(const ZLFO::FollowerSettings& settings, double level) {
+  const double lowest = settings.LevelMin.Current();
+  const double highest = std::max(settings.LevelMax.Current(), lowest + 1);
+  const double low = FromDecibels(lowest), high = FromDecibels(highest);
+  switch (settings.Mode) {
+    case ZLFOFollowerMode::Linear:
+      return std::clamp((level - low) / (high - low), 0.0, 1.0);
+    case ZLFOFollowerMode::Squared:
+      return std::sqrt(std::clamp((level - low) / (high - low), 0.0, 1.0));
+    case ZLFOFollowerMode::Logarithmic:
+      return std::clamp((20 * std::log10(std::clamp(level, low, high)) - lowest) / (highest - lowest), 0.0, 1.0);
+    case ZLFOFollowerMode::Direct:
+      return std::clamp((level + low) / (high + low), 0.0, 1.0);
+  }
+  return 0;
+}
+
+}  // namespace
+
+void ZModulatorFollower::Equalizer::SetSampleRate(double sampleRate) {
+  bands.sampleRate = sampleRate;
+  bands.UpdateFilters();
+}
+
+void ZModulatorFollower::Equalizer::ProcessChannel(int channel, const float* source, float* destination, int frames) {
+  bands.Process(states[channel], source, destination, frames);
+}
+
+ZModulatorFollower::ZModulatorFollower(ZSynchronizer& lock) {
+  SideChainEq.lock = &lock;
+  SideChain.SideChainEq = &equalizer;
+  SideChain.EnabledSideChain = true;
+}
+
+void ZModulatorFollower::ResetSettings() {
+  Detector = {};
+  CustomShapes.ResetCustomShapes();
+  SideChain.DynamicsPsychoAcousticPrefiltering = SideChain.ThreePhaseFiltering = SideChain.SideChainEqEnabled = false;
+}
+
+void ZModulatorFollower::Prepare(double rate) {
+  sampleRate = rate;
+  SideChain.SetSideChainSampleRate(rate);
+  ZDynamicsProcessorFollower::ResetState(state);
+  state.Mean.SetLength(LongestRMSLength * rate);  // longer windows never come: blocks don't allocate
+}
+
+ZModulatorFollower::Times ZModulatorFollower::GetTimes(const Settings& settings) {
+  return {settings.Attack.Current(), settings.Release.Current(), settings.RMSLength.Current(), settings.Hold.Current()};
+}
+
+void ZModulatorFollower::SetupFollower(const Times& next) {
+  times = next;
+  ZDynamicsProcessorFollower::Settings settings = Detector;
+  settings.SampleRate = sampleRate;
+  settings.Attack = times[0];
+  settings.Release = times[1];
+  settings.RMSLength = times[2];
+  settings.PeakHold = times[3];
+  follower.Setup(settings, &CustomShapes);
+  follower.AttachStateToSettings(state);
+}
+
+void ZModulatorFollower::FollowBandPass(const Settings& settings) {
+  const double low = settings.BandPassMin.Current(), high = settings.BandPassMax.Current(),
+               Q = settings.BandPassQ.Current();
+  if (low == bandPassMin && high == bandPassMax && Q == bandPassQ) return;
+  bandPassMin = low;
+  bandPassMax = high;
+  bandPassQ = Q;
+  SideChain.SideChainMinF = std::pow(10, low);
+  SideChain.SideChainMaxF = std::pow(10, high);
+  SideChain.SideChainResonance = SideChain.SideChainMaxQ = Q;
+  SideChain.SetupSideChainFilters();
+}
+
+void ZModulatorFollower::Update(const Settings& settings) {
+  SetupFollower(GetTimes(settings));
+  bandPassQ = 0;
+  FollowBandPass(settings);
+  SideChainEq.UpdateFilters();
+}
+
+void ZModulatorFollower::Process(const Settings& settings, const float* const* channels, int channelCount, int frames) {
+  if (const Times next = GetTimes(settings); next != times) SetupFollower(next);
+  FollowBandPass(settings);
+
+  const bool isDirect = settings.Mode == ZLFOFollowerMode::Direct;
+  const bool isFiltered = SideChain.IsSideChainFilterActive();
+  const bool maximize = settings.Maximize;
+  const auto threshold = static_cast<float>(settings.Threshold.Current());
+  float lowest = frames > 0 ? std::numeric_limits<float>::max() : 0, highest = -lowest;
+  float squares[PieceSize], filtered[PieceSize];
+  for (int done = 0; done < frames; done += PieceSize) {
+    const int length = std::min(frames - done, PieceSize);
+    vec::zero(squares, length);
+    for (int channel = 0; channel < channelCount; channel++) {
+      const float* samples = channels[channel] + done;
+      if (isFiltered) {
+        SideChain.FilterSideChain(channel, samples, filtered, length);
+        samples = filtered;
+      }
+      if (isDirect) {
+        lowest = std::min(lowest, vec::minimumAt(samples, length).value);
+        highest = std::max(highest, vec::maximumAt(samples, length).value);
+      } else {
+        vec::addProduct(squares, samples, samples, length);
+      }
+    }
+    if (isDirect) continue;
+    if (maximize)
+      for (int i = 0; i < length; i++) squares[i] = squares[i] < threshold ? 0.f : 1.f;
+    vec::scale(squares, 1.f / static_cast<float>(channelCount), length);
+    follower.Process(state, squares, length);
+  }
+  level = Normalize(settings, isDirect ? (static_cast<double>(lowest) + highest) / 2 : state.Level);
+}

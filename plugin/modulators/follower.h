@@ -1,0 +1,68 @@
+#pragma once
+
+#include <array>
+
+#include "dsp/level_follower.h"
+#include "dsp/side_chain_filter.h"
+#include "plugin/equalizer/six_band.h"
+#include "plugin/modulators/modulator.h"
+
+struct ZStoreRecord;
+
+/// How a modulator in the mode "Envelope" hears: side-chain filters, then a level follower, then the levels that count
+/// as nothing and as all. Here are also the settings that users find under "Advanced settings".
+/// Everything belongs to whoever holds the plug-in's channelCountLock.
+class ZModulatorFollower {
+ public:
+  using Settings = ZLFO::FollowerSettings;
+
+  explicit ZModulatorFollower(ZSynchronizer& lock);
+
+  // Call Update after changes.
+
+  ZDynamicsProcessorFollower::Settings Detector;  // but for the rate and the four times that Settings has
+  ZDynamicsProcessorFollower::CustomShapes CustomShapes;
+  ZSideChainFilter SideChain;  // but for the pass filters, which follow Settings
+  ZEqualizerProcessor SideChainEq;
+
+  /// Back to a new one's settings. The equalizer keeps its bands.
+  void ResetSettings();
+  /// Into and from the item "Advanced", without which the settings are reset. Update after loading.
+  void Store(const ZStoreRecord& record);
+  /// Forgets what it heard. Allocates, as Update may.
+  void Prepare(double sampleRate);
+  void Update(const Settings& settings);
+
+  // Audio thread.
+
+  /// 0 to 1, after the last block.
+  double GetLevel() const { return level; }
+  void Process(const Settings& settings, const float* const* channels, int channelCount, int frames);
+
+ private:
+  /// The equalizer with what it remembers of each channel.
+  class Equalizer final : public ZSideChainEqualizer {
+   public:
+    explicit Equalizer(ZEqualizerProcessor& bands) : bands(bands) {}
+    void SetSampleRate(double sampleRate) override;
+    void ResetChannels() override { states = {}; }
+    void ProcessChannel(int channel, const float* source, float* destination, int frames) override;
+
+   private:
+    ZEqualizerProcessor& bands;
+    std::array<ZEqualizerProcessor::ChannelState, ZSideChainFilter::ChannelCount> states;
+  };
+  using Times = std::array<double, 4>;
+
+  static Times GetTimes(const Settings& settings);
+  void SetupFollower(const Times& next);
+  void FollowBandPass(const Settings& settings);
+
+  Equalizer equalizer{SideChainEq};
+  ZDynamicsProcessorFollower follower;
+  ZDynamicsProcessorFollower::State state;
+  Times times{};  // attack, release, RMS length, hold: what the follower was set up with
+  double bandPassMin = 0, bandPassMax = 0, bandPassQ = 0;  // what the filters were designed for
+  double sampleRate = 44100;
+  double level = 0;
+};

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "plugin/modulators/envelope_trigger.h"
+#include "plugin/modulators/follower.h"
+#include "plugin/modulators/pitch_follower.h"
+
+struct ZLFO::Sources {
+  explicit Sources(ZSynchronizer& lock) : follower(lock) {}
+
+  ZModulatorFollower follower;
+  ZEnvelopeTrigger trigger;
+  ZPitchFollower pitch;
+};

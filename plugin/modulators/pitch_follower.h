@@ -1,0 +1,23 @@
+#pragma once
+
+#include "dsp/pitch_detector.h"
+#include "plugin/modulators/auto_tune.h"
+#include "plugin/modulators/modulator.h"
+
+/// Where the sung or played pitch lies in the range of a modulator in the mode "Pitch". Audio thread.
+class ZPitchFollower {
+ public:
+  using Settings = ZLFO::PitchSettings;
+
+  void Prepare(double sampleRate);
+  /// -1 to 1. Stays where it is while there is no pitch; 0 until there was one.
+  double Process(const Settings& settings, const float* samples, int frames);
+
+ private:
+  void ApplySettings(const Settings& settings);
+
+  ZPitchDetectorFFT detector;
+  double overlap = 0, holdTime = 0, smoothing = 0;  // what the detector was set to
+  ZAutoTune autoTune;
+  double value = 0;
+};

@@ -1,0 +1,23 @@
+#include "plugin/modulators/smooth_noise.h"
+
+#include <algorithm>
+#include <cstdint>
+
+namespace {
+
+double GetRandom(uint64_t place) {
+  const uint64_t hash = place * 0x7F902C850237D73D;
+  return (((hash >> 18 ^ hash) >> 19 ^ hash) & 0xFFFF) / 65535.0;
+}
+
+}  // namespace
+
+double GetSmoothNoise(double position, double smoothness) {
+  position = std::clamp(position, 0.0, 1e15);
+  const auto place = static_cast<uint64_t>(position);
+  const double x = position - static_cast<double>(place);
+  const double p0 = GetRandom(place), p1 = GetRandom(place + 1), p2 = GetRandom(place + 2), p3 = GetRandom(place + 3);
+  const double a1 = (p2 - p0) / 2, a2 = p0 + 2 * p2 - (5 * p1 + p3) / 2, a3 = (3 * (p1 - p2) - p0 + p3) / 2;
+  const double curve = ((a3 * x + a2) * x + a1) * x + p1, line = (1 - x) * p1 + x * p2;
+  return std::max(smoothness * curve + (1 - smoothness) * line, 0.0);
+}

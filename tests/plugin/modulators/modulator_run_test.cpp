@@ -1,0 +1,317 @@
+#include "plugin/modulators/follower.h"
+#include "tests/plugin/modulators/test_modulator.h"
+#include "tests/support/audio_thread_guard.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr int Step = 32;  // frames for which a modulator's output stays
+
+TEST(Modulator, RunsAtItsOwnSpeedOrTheHosts) {
+  const struct {
+    const char* name;
+    bool fast, synchronized, placedByNotes;
+    double position;  // quarter notes, -1: not told
+    double expected;  // phase of the third step
+  } cases[] = {
+      {"free", false, false, false, 7.5, 2 * Step * 0.5 / 48000},
+      {"ten times as fast", true, false, false, 7.5, 2 * Step * 5.0 / 48000},
+      {"tempo alone", false, true, false, -1, 2 * Step * 2.0 / 48000},
+      // A cycle a quarter note, a quarter later.
+      {"tempo and position", false, true, false, 7.5, 0.75 + 2 * Step * 2.0 / 48000},
+      {"notes place it", false, true, true, 7.5, 2 * Step * 2.0 / 48000},
+  };
+  for (const auto& c : cases) {
+    ModulatedAdapter adapter;
+    ZLFO& modulator = adapter.modulator;
+    modulator.Frequency.value = 0.5;
+    modulator.HiSpeed = c.fast;
+    modulator.HostSync.enabled = c.synchronized;
+    modulator.ZMIDIResetProcessor::Enabled = c.placedByNotes;
+    adapter.time.valid = c.position >= 0;
+    adapter.time.position = c.position;
+    adapter.time.tempo = 120;
+    adapter.Run(3 * Step);
+    EXPECT_NEAR(adapter.Output(), modulator.Signal.GetValue(c.expected), 1e-6) << c.name;
+  }
+}
+
+TEST(Modulator, NotesPlaceTheShape) {
+  ModulatedAdapter adapter;
+  adapter.modulator.ZMIDIResetProcessor::Enabled = true;
+  adapter.modulator.ZMIDIResetProcessor::Phase = 0.25;
+  adapter.Run(1000);
+  adapter.Note(60, true);
+  EXPECT_NEAR(adapter.OutputAfter(Step), 1, 1e-6);  // the top of the sine
+}
+
+TEST(Modulator, GroupsShareAPhase) {
+  ModulatedAdapter adapter;
+  adapter.Move(1, "Second");
+  adapter.Modulators[0].Frequency.value = 0.9;
+  adapter.Modulators[1].Frequency.value = 0.2;
+  for (int i : {0, 1}) adapter.Modulators[i].HiSpeed = true;
+  adapter.Run(5000);
+  EXPECT_GT(std::abs(adapter.Output() - adapter.Output("Second")), 0.1);
+  for (int i : {0, 1}) adapter.Modulators[i].PhaseSyncGroup = 3;
+  adapter.Run(2 * Step);
+  for (int i = 0; i < 20; i++) {
+    adapter.Run(Step);
+    EXPECT_NEAR(adapter.Output(), adapter.Output("Second"), 1e-9);
+  }
+}
+
+TEST(Modulator, FollowsTheLevel) {
+  const double low = std::pow(10, -2.5);  // "Level min" is -50 dB
+  const struct {
+    ZLFOFollowerMode mode;
+    bool maximize;
+    double input, level;
+  } cases[] = {
+      {ZLFOFollowerMode::Linear, false, 0.1, (0.1 - low) / (1 - low)},
+      {ZLFOFollowerMode::Squared, false, 0.1, std::sqrt((0.1 - low) / (1 - low))},
+      {ZLFOFollowerMode::Logarithmic, false, 0.1, 0.6},
+      {ZLFOFollowerMode::Logarithmic, false, 0, 0},
+      {ZLFOFollowerMode::Direct, false, -0.001, (low - 0.001) / (1 + low)},
+      // Both channels together are above the threshold; that counts as one of them at full level.
+      {ZLFOFollowerMode::Linear, true, 0.2, (std::sqrt(0.5) - low) / (1 - low)},
+      {ZLFOFollowerMode::Linear, true, 0.1, 0},
+  };
+  for (const auto& c : cases) {
+    ModulatedAdapter adapter;
+    adapter.modulator.Mode = ZLFOMode::Envelope;
+    adapter.modulator.Follower.Mode = c.mode;
+    adapter.modulator.Follower.Maximize = c.maximize;
+    adapter.modulator.Follower.Threshold.value = c.maximize ? 0.05 : 0.025;
+    adapter.main = Constant(c.input);
+    // The first step can't know the sound yet.
+    EXPECT_NEAR(adapter.OutputAfter(Step), -1, 1e-9);
+    adapter.Run(30000);
+    EXPECT_NEAR(adapter.Output(), 2 * c.level - 1, 1e-3) << static_cast<int>(c.mode) << ' ' << c.input;
+  }
+}
+
+TEST(Modulator, HearsTheSideChainThroughItsFilters) {
+  ModulatedAdapter adapter;
+  ZLFO& modulator = adapter.modulator;
+  modulator.Mode = ZLFOMode::Envelope;
+  modulator.SideChain.value = 1;
+  adapter.main = Sine(1000, 1);
+  EXPECT_LT(adapter.OutputAfter(20000), -0.99);
+  adapter.sideChain = Sine(100, 0.5);
+  EXPECT_GT(adapter.OutputAfter(20000), 0.5);
+  // What a host changes counts from the next block on.
+  modulator.Follower.BandPassMin.value = std::log10(5000.0);
+  EXPECT_LT(adapter.OutputAfter(40000), -0.5);
+  modulator.Follower.BandPassMin.value = std::log10(20.0);
+  EXPECT_GT(adapter.OutputAfter(20000), 0.5);
+  ZModulatorFollower& follower = modulator.GetFollower();
+  BandPoint& band = follower.SideChainEq.GetBands()[0];
+  band.Enabled = true;
+  band.Frequency = 2;
+  band.Gain = -24;
+  follower.SideChain.SideChainEqEnabled = true;
+  modulator.UpdateFollowerSettings();
+  EXPECT_LT(adapter.OutputAfter(40000), 0.3);
+}
+
+// A host that moves one setting must not restart what the others have built up.
+TEST(Modulator, KeepsItsLevelWhileSettingsMove) {
+  ModulatedAdapter adapter;
+  ZLFO& modulator = adapter.modulator;
+  modulator.Mode = ZLFOMode::Envelope;
+  modulator.Follower.RMSLength.value = 0.01;
+  modulator.Follower.Release.value = 0;
+  adapter.main = Constant(0.5);
+  const double level = adapter.OutputAfter(20000);
+  EXPECT_GT(level, 0.5);
+  for (int i = 0; i < 20; i++) {
+    modulator.Follower.Attack.value = 0.01 + i * 0.001;
+    EXPECT_NEAR(adapter.OutputAfter(Step), level, 1e-3);
+  }
+}
+
+TEST(Modulator, NotesPlayTheEnvelope) {
+  ModulatedAdapter adapter;
+  ZLFO& modulator = adapter.modulator;
+  modulator.Mode = ZLFOMode::MIDIEnvelope;
+  modulator.Envelope.Trigger = ZLFOEnvelopeMode::MIDI;  // 10 ms up, 10 ms down to a half, 50 ms release
+  EXPECT_NEAR(adapter.OutputAfter(Step), -1, 1e-6);
+  adapter.Note(60, true);
+  EXPECT_NEAR(adapter.OutputAfter(480 + Step), 1, 0.05);
+  adapter.Note(64, true);
+  adapter.Run(4800);
+  adapter.Note(60, false);
+  EXPECT_NEAR(adapter.OutputAfter(48000), 0, 1e-6);  // the other one is still held
+  adapter.Note(64, false);
+  EXPECT_NEAR(adapter.OutputAfter(1200 + Step), -0.5, 0.05);
+  EXPECT_NEAR(adapter.OutputAfter(2400), -1, 1e-6);
+
+  // Listening to something else ends the note, and the next one starts as ever.
+  adapter.Note(60, true);
+  adapter.Run(4800);
+  modulator.Envelope.Trigger = ZLFOEnvelopeMode::Audio;
+  EXPECT_NEAR(adapter.OutputAfter(4800), -1, 1e-6);
+  adapter.Note(60, false);
+  modulator.Envelope.Trigger = ZLFOEnvelopeMode::MIDI;
+  adapter.Note(60, true);
+  EXPECT_NEAR(adapter.OutputAfter(4800), 0, 1e-6);
+}
+
+TEST(Modulator, SoundPlaysTheEnvelope) {
+  ModulatedAdapter adapter;
+  adapter.MaxLFOBlockSize = 256;
+  ZLFO& modulator = adapter.modulator;
+  modulator.Mode = ZLFOMode::MIDIEnvelope;
+  modulator.Envelope.RMSLength.value = 0;  // each sample counts
+  const double begin = 1200.5 / ModulatedAdapter::Rate, end = 12000.5 / ModulatedAdapter::Rate;
+  adapter.main = [=](double time) { return time > begin && time < end ? 0.5 : 0.0; };
+  adapter.Run(1024);
+  EXPECT_NEAR(adapter.OutputAfter(256), -1, 1e-6);  // here it begins
+  // 480 frames go up, and 79 of them lie in that block.
+  EXPECT_NEAR(adapter.OutputAfter(256), 2 * 79 / 480.0 - 1, 1e-6);
+  adapter.Run(10240);
+  EXPECT_NEAR(adapter.Output(), 0, 1e-6);
+  EXPECT_NEAR(adapter.OutputAfter(4096), -1, 1e-6);
+}
+
+TEST(Modulator, ChanceRepeatsWithTheSong) {
+  ModulatedAdapter adapter;
+  adapter.modulator.Mode = ZLFOMode::Random;
+  adapter.time.valid = true;
+  const auto at = [&](double position) {
+    adapter.time.position = position;
+    return adapter.OutputAfter(Step);
+  };
+  double lowest = 1, highest = -1, change = 0;
+  for (int i = 0; i < 200; i++) {
+    const double value = at(i);
+    EXPECT_EQ(at(i), value);
+    change = std::max(change, std::abs(at(i + 0.01) - value));
+    lowest = std::min(lowest, value);
+    highest = std::max(highest, value);
+  }
+  EXPECT_LT(lowest, -0.9);
+  EXPECT_GT(highest, 0.9);
+  EXPECT_LT(change, 0.1);
+  // Without a position two of them pass in a second.
+  const double first = at(0), third = at(2);
+  adapter.time.valid = false;
+  EXPECT_NEAR(adapter.OutputAfter(Step), first, 1e-6);
+  adapter.Run(ModulatedAdapter::Rate - Step);
+  EXPECT_NEAR(adapter.OutputAfter(Step), third, 1e-6);
+}
+
+TEST(Modulator, FollowsThePitch) {
+  ModulatedAdapter adapter;
+  ZLFO& modulator = adapter.modulator;
+  modulator.Mode = ZLFOMode::Pitch;
+  EXPECT_NEAR(adapter.OutputAfter(Step), 0, 1e-9);
+  const auto place = [](double frequency) { return 2 * (std::log10(frequency) - std::log10(20.0)) / 3 - 1; };
+  adapter.main = Sine(450, 0.5);
+  EXPECT_NEAR(adapter.OutputAfter(48000), place(450), 1e-3);
+  modulator.Pitch.ShiftOctaves.value = 1;
+  EXPECT_NEAR(adapter.OutputAfter(4800), place(900), 1e-3);
+  modulator.Pitch.ShiftOctaves.value = 0;
+  modulator.Pitch.AutoTuneEnable = true;
+  modulator.Pitch.AutoTuneDepth.value = modulator.Pitch.AutoTuneSpeed.value = 1;
+  EXPECT_NEAR(adapter.OutputAfter(4800), place(440), 1e-6);
+  adapter.main = Constant(0);
+  EXPECT_NEAR(adapter.OutputAfter(48000), place(440), 1e-6);  // as it was
+}
+
+TEST(Modulator, ReadsLevelsThroughTheShapeAndMixesIt) {
+  ModulatedAdapter adapter;
+  ZLFO& modulator = adapter.modulator;
+  modulator.Frequency.value = 0.001;
+  modulator.Mode = ZLFOMode::Envelope;
+  modulator.Follower.Project = true;
+  modulator.Follower.Phase.value = 0.5;  // no sound: the place where the interval begins
+  modulator.Follower.IntervalSize.value = 0.25;
+  EXPECT_NEAR(adapter.OutputAfter(Step), 0, 1e-6);
+  adapter.main = Constant(1);
+  EXPECT_NEAR(adapter.OutputAfter(30000), -1, 1e-3);
+  modulator.Follower.LFOModulation.value = 0.5;
+  EXPECT_NEAR(adapter.OutputAfter(Step), -0.5, 0.01);
+}
+
+TEST(Modulator, GivesParametersBack) {
+  ModulatedAdapter adapter;
+  adapter.modulator.AutomationR = true;
+  adapter.modulator.AutomatedValue.value = 1;
+  adapter.modulator.SwitchOff();
+  const int enabled = adapter.FindParameterByIdentifier("LFO 1 - Enabled");
+  ASSERT_GE(enabled, 0);
+  for (const bool restores : {false, true}) {
+    adapter.modulator.RestoreWhenDisabled = restores;
+    adapter.SetParameter(adapter.FindParameterByIdentifier("First"), 0.25);
+    adapter.SetParameter(enabled, 1);
+    EXPECT_EQ(adapter.OutputAfter(Step), 1);
+    adapter.SetParameter(enabled, 1);  // hosts repeat themselves
+    adapter.SetParameter(enabled, 0);
+    EXPECT_EQ(adapter.OutputAfter(Step), restores ? -0.5 : 1);
+  }
+}
+
+TEST(Modulator, HostsRecordTheOutput) {
+  struct Host final : ZAudioPluginAdapter {
+    void SendAutomation(int identifier, double value) override {
+      last = value;
+      parameter = identifier;
+    }
+    void SendBypassAutomation(bool) override {}
+    void GenerateMIDIEvent(int, const ZMIDIMessage&) override {}
+    void ReportLatency(int) override {}
+    bool ChangeEditorSize(int, int) override { return false; }
+    std::atomic<int> parameter{-1};
+    std::atomic<double> last{-1};
+  } host;
+  ModulatedAdapter adapter;
+  adapter.SetHost(&host);
+  adapter.modulator.AutomationR = adapter.modulator.AutomationW = true;  // writing wins
+  adapter.modulator.ZMIDIResetProcessor::Enabled = true;
+  adapter.modulator.ZMIDIResetProcessor::Phase = 0.25;
+  adapter.modulator.Frequency.value = 0.001;
+  adapter.Note(60, true);
+  for (int i = 0; i < 500 && host.last < 0.99; i++) {
+    adapter.Run(Step);
+    std::this_thread::sleep_for(1ms);
+  }
+  EXPECT_NEAR(host.last, 1, 1e-3);
+  EXPECT_EQ(host.parameter, adapter.FindParameterByIdentifier("LFO 1 - Automated value"));
+  EXPECT_NEAR(adapter.Output(), 1, 1e-3);
+  adapter.SetHost(nullptr);
+}
+
+TEST(Modulator, NeitherAllocatesNorWaits) {
+  ModulatedAdapter adapter;
+  adapter.Move(1, "LFO 1 - Follower - Attack");
+  adapter.Move(2, "LFO 1 - Follower - RMS length");
+  adapter.Move(3, "LFO 1 - Envelope - Release");
+  adapter.sideChain = adapter.main = Sine(300, 0.4);
+  for (ZLFO& modulator : adapter.Modulators) {
+    modulator.HiSpeed = modulator.AutomationW = true;
+    modulator.Follower.Project = true;
+  }
+  adapter.modulator.SideChain.value = 1;
+  adapter.modulator.GetFollower().SideChain.SideChainEqEnabled = true;
+  adapter.modulator.GetFollower().SideChain.ThreePhaseFiltering = true;
+  adapter.modulator.UpdateFollowerSettings();
+  TestBlock block(512);
+  for (int slot : {0, 1, 8, 9})
+    for (int i = 0; i < 512; i++) block[slot][i] = static_cast<float>(adapter.main(i / 48000.0));
+  std::string forbidden;
+  for (int mode = 0; mode < 5; mode++)
+    for (const ZLFOEnvelopeMode trigger : {ZLFOEnvelopeMode::MIDI, ZLFOEnvelopeMode::Audio}) {
+      adapter.modulator.Mode = static_cast<ZLFOMode>(mode);
+      adapter.modulator.Envelope.Trigger = trigger;
+      AudioThreadGuard guard(forbidden, {&adapter.processingLock, &adapter.channelCountLock});
+      adapter.Note(60, true);
+      for (int i = 0; i < 20; i++) adapter.ProcessHostBlock(block, block, 512);
+      adapter.Note(60, false);
+    }
+  EXPECT_EQ(forbidden, "");
+}
+
+}  // namespace

@@ -1,0 +1,127 @@
+#include "core/exception.h"
+#include "plugin/modulators/follower.h"
+#include "tests/plugin/modulators/test_modulator.h"
+
+namespace {
+
+ZXMLItem Save(ZLFO& modulator) {
+  ZXMLItem item("Modulator");
+  modulator.StoreSettings({true, item}, true);
+  return item;
+}
+
+std::string Attribute(ZXMLItem& item, std::initializer_list<const char*> path, const char* name) {
+  ZXMLItem* place = &item;
+  for (const char* step : path)
+    if (place) place = place->FindSubItem(step);
+  return place ? place->GetAttribute(name, "none").ToUTF8() : "no item";
+}
+
+TEST(ModulatorStore, WritesWhatDiffersFromTheDefaultsOfFiles) {
+  ModulatedAdapter adapter;
+  ZXMLItem item = Save(adapter.Modulators[1]);
+  const struct {
+    std::initializer_list<const char*> path;
+    const char* name;
+    const char* value;
+  } cases[] = {
+      {{}, "Mode", "Normal"},
+      {{}, "CurrentPresetIndex", "0"},
+      {{}, "Frequency", "none"},
+      {{"MIDIReset"}, "NoteOn", "none"},
+      {{"Envelope"}, "RMSLength", "0"},
+      {{"Envelope"}, "FollowerMode", "Logarithmic"},
+      {{"Envelope"}, "Project", "0"},
+      {{"Envelope"}, "BandPassMax", "none"},
+      {{"Envelope", "Advanced"}, "Attack", "0.001"},
+      {{"Envelope", "Advanced"}, "ReleaseMode", "Fast"},
+      {{"Envelope", "Advanced"}, "SideChainMaxF", "20000"},
+      {{"AudioEnvelope"}, "Threshold", "Audio"},
+      {{"AudioEnvelope"}, "ThresholdOn", "none"},
+      {{"Pitch"}, "MaxFrequencyRec", "3.30102999566"},
+      {{"Pitch"}, "Accuracy", "none"},
+      {{"Sync"}, "Length", "2"},
+      {{"Sync"}, "Phase", "none"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(Attribute(item, c.path, c.name), c.value) << c.name;
+}
+
+TEST(ModulatorStore, LoadsWhatItSaved) {
+  ModulatedAdapter adapter;
+  ZLFO& modulator = adapter.modulator;
+  modulator.AddParameter(0, adapter.FindParameterByIdentifier("Second"));
+  modulator.Mode = ZLFOMode::Pitch;
+  modulator.ZMIDIResetProcessor::MinNote = 36;
+  modulator.Follower.RMSLength.value = 0.08;  // editors allow more than hosts
+  modulator.Envelope.Trigger = ZLFOEnvelopeMode::MIDI;
+  modulator.Random.Speed.value = -3;
+  modulator.Pitch.ShiftSemitones.value = 7;
+  modulator.SyncLength.value = 0;
+  modulator.HostSync.enabled = true;
+  modulator.Signal.ShapePosition = 9;
+  modulator.MIDIEnvelope.Attack = 2;
+  ZModulatorFollower& follower = modulator.GetFollower();
+  follower.Detector.AttackMode = ZAttackReleaseMode::Custom;
+  follower.CustomShapes.Attack.Points.front().Y = 0.25;
+  follower.SideChain.SideChainEqEnabled = true;
+  follower.SideChainEq.GetBands()[2].Gain = -7;
+  const ZXMLItem saved = Save(modulator);
+
+  ZLFO& other = adapter.Modulators[2];
+  ZXMLItem copy = saved;
+  other.StoreSettings({false, copy}, true);
+  EXPECT_EQ(Save(other).ToHexText(false), saved.ToHexText(false));
+  EXPECT_EQ(other.GetParameters().size(), 2u);
+  EXPECT_EQ(other.SyncLength.Index(), 0);
+
+  // A preset of the settings alone leaves targets and switch as they are.
+  ZLFO& third = adapter.Modulators[3];
+  third.StoreSettings({false, copy}, false);
+  EXPECT_EQ(third.Mode, ZLFOMode::Pitch);
+  EXPECT_FALSE(third.Enabled.IsOn());
+  EXPECT_FALSE(third.HasTargets());
+
+  const ZString fresh = Save(adapter.Modulators[1]).ToHexText(false);
+  other.CreateValues();
+  adapter.Prepare();
+  EXPECT_EQ(Save(other).ToHexText(false), fresh);
+}
+
+TEST(ModulatorStore, ReadsOldAndDamagedSettings) {
+  ModulatedAdapter adapter;
+  ZLFO& modulator = adapter.modulator;
+  modulator.GetFollower().Detector.Attack = 0.5;
+  ZXMLItem old("Modulator");
+  old.SetAttribute("Mode", "Pitch");
+  old.GetOrAddSubItem("Envelope").SetAttribute("Enabled", 1);
+  old.GetOrAddSubItem("Envelope").SetAttribute("Attack", "nan");
+  old.GetOrAddSubItem("Sync").SetAttribute("Length", 1000);
+  old.GetOrAddSubItem("AudioEnvelope").SetAttribute("Threshold", "");
+  modulator.StoreSettings({false, old}, true);
+  EXPECT_EQ(modulator.Mode, ZLFOMode::Envelope);
+  EXPECT_EQ(modulator.Follower.Attack.value, 0.01);
+  EXPECT_EQ(modulator.Follower.Mode, ZLFOFollowerMode::Linear);
+  EXPECT_TRUE(modulator.Follower.Project);
+  EXPECT_EQ(modulator.SyncLength.Index(), 14);
+  EXPECT_EQ(modulator.Envelope.Trigger, ZLFOEnvelopeMode::MIDI);
+  EXPECT_EQ(modulator.GetFollower().Detector.Attack, 0.001);
+
+  ZXMLItem damaged("Modulator");
+  damaged.SetAttribute("Mode", "Random");
+  damaged.GetOrAddSubItem("Signal").GetOrAddSubItem("CustomSample").text = "no digits";
+  const ZString before = Save(modulator).ToHexText(false);
+  EXPECT_THROW(modulator.StoreSettings({false, damaged}, true), ZException);
+  EXPECT_EQ(Save(modulator).ToHexText(false), before);
+}
+
+TEST(ModulatorStore, PresetsOfAllResetThoseThatTheyLack) {
+  ModulatedAdapter adapter;
+  ZXMLItem preset("preset");
+  preset.GetOrAddSubItem("LFO2").SetAttribute("Mode", "Random");
+  for (ZLFO& modulator : adapter.Modulators) modulator.Mode = ZLFOMode::Pitch;
+  StoreModulators(adapter.Modulators, {false, preset});
+  for (ZLFO& modulator : adapter.Modulators)
+    EXPECT_EQ(modulator.Mode, modulator.index == 2 ? ZLFOMode::Random : ZLFOMode::Normal);
+}
+
+}  // namespace
