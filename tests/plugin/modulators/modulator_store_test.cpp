@@ -79,7 +79,7 @@ TEST(ModulatorStore, LoadsWhatItSaved) {
   third.StoreSettings({false, copy}, false);
   EXPECT_EQ(third.Mode, ZLFOMode::Pitch);
   EXPECT_FALSE(third.Enabled.IsOn());
-  EXPECT_FALSE(third.HasTargets());
+  EXPECT_EQ(third.GetParameters().size(), 1u);
 
   const ZString fresh = Save(adapter.Modulators[1]).ToHexText(false);
   other.CreateValues();
