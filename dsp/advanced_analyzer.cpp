@@ -61,8 +61,6 @@ ZSpectralAnalyzerAdvanced::ZSpectralAnalyzerAdvanced() {
 void ZSpectralAnalyzerAdvanced::Update() {
   ZSynchronizerGuard hold(GetLock());
   if (!(sampleRate > 0)) return;
-  // What was written until now has the old rate.
-  AnalyzeWaiting();
 
   Setup({.sampleRate = sampleRate,
          .blockSize = superResolution ? 2048 : 1 << blockSizePower,
@@ -137,10 +135,6 @@ bool ZSpectralAnalyzerAdvanced::AddSilenceToAll(int count) {
 
 void ZSpectralAnalyzerAdvanced::Process() {
   if (updateRequested.exchange(false, std::memory_order_acquire)) Update();
-  AnalyzeWaiting();
-}
-
-void ZSpectralAnalyzerAdvanced::AnalyzeWaiting() {
   AddWaitingSamples(displaySet);
   AddWaitingSamples(rightSet);
   for (const Consumer& consumer : consumers) AddWaitingSamples(*consumer.set);
@@ -179,15 +173,11 @@ void ZSpectralAnalyzerAdvanced::PostProcess(Spectrum& spectrum) {
     factor *= step;
   }
 
-  {
-    ZSynchronizerGuard hold(GetLock());
-    if (smoother.GetHalfWidth() <= 1) {
-      // As it is.
-    } else if (maximizedSmoothing) {
+  if (ZSynchronizerGuard hold(GetLock()); smoother.GetHalfWidth() > 1) {
+    if (maximizedSmoothing)
       smoother.ApplyMaximumKernel(spectrum.data(), spectrum.data(), SpectrumBins);
-    } else {
+    else
       smoother.ApplySymmetricKernel(spectrum.data(), spectrum.data(), SpectrumBins, true);
-    }
   }
 
   if (viewType == ViewType::Normal) return;

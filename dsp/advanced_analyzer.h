@@ -20,8 +20,8 @@ class AnalyzerDisplay : public BlockProcessorSet::Listener {
 /// The spectrum analyzer with all that users can set. The audio thread writes sound into it, a worker turns it into
 /// spectra, and the editor reads those.
 ///
-///     if (analyzer.FeedAnalyzerInput(outputs, frames, channels)) worker.Request(analysis);    // audio thread
 ///     const int analysis = worker.AddRequest([&] { analyzer.Process(); });
+///     if (analyzer.FeedAnalyzerInput(outputs, frames, channels)) worker.Request(analysis);    // audio thread
 ///     analyzer.GetSpectrum(analyzer.GetDisplaySet(), spectrum, BlockProcessorKind::Average);    // editor
 class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
  public:
@@ -63,7 +63,8 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
   ZRelaxed<double> slope{3};  // dB an octave
   ZRelaxed<double> gain{0};   // dB
   ZRelaxed<double> deharmonize{0};
-  ZRelaxed<double> decay{0};  // of the curves: 0 falls at once, 1 never
+  ZRelaxed<double> decay{0};           // of the curves: 0 falls at once, 1 never
+  ZRelaxed<double> prefilterDepth{1};  // how much of the prefilter counts
   ZRelaxed<ViewType> viewType{ViewType::Normal};
   ZRelaxed<bool> maximizedSmoothing{false};
   ZRelaxed<bool> normalize{true};
@@ -81,7 +82,6 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
 
   Spectrum comparison = {};
   ZEnvelope prefilter;  // dB over log10 of Hz; what it raises is shown lower
-  ZRelaxed<double> prefilterDepth{1};
 
   /// Saves the settings into an item, or loads them. Loading takes effect with the next Update.
   void SerializeSettings(const ZStoreRecord& store);
@@ -91,7 +91,7 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
   /// Has the next Process do it. Any thread.
   void RequestUpdate() { updateRequested.store(true, std::memory_order_release); }
 
-  /// Another signal that is analysed like the displayed one, for one kind of result. Before sound is fed; the set stays
+  /// Another signal that is analysed like the displayed one, for one kind of result. Before sound is fed; the set lives
   /// as long as the analyzer is used.
   void AddConsumer(BlockProcessorSet& set, BlockProcessorKind kind);
   /// Null without one. From then on it isn't called any more.
@@ -103,12 +103,12 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
   // is silent.
 
   bool FeedAnalyzerInput(const float* const* channels, int frames, int channelCount);
-  /// Loses nothing: where the worker is 3 seconds behind, this thread takes over its work.
+  /// Loses nothing: when the worker is more than a second behind, this thread does its work.
   bool FeedAnalysisInput(const float* const* channels, int frames, int channelCount, BlockProcessorSet& set);
   /// Silence for all sets, while the host doesn't process. Not while another thread feeds.
   bool AddSilenceToAll(int count);
 
-  /// Analyses what was fed. On a worker.
+  /// Analyses what was fed. On a worker, and once more before a capture is read.
   void Process();
   /// For sound files: analyses the same signal as FeedAnalysisInput, but at once and on this thread, even when frozen.
   void AnalyzeChannels(const float* const* channels, int frames, int channelCount, BlockProcessorSet& set);
@@ -134,7 +134,6 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
 
   void UpdatePrefilter();
   bool IsListening() const { return displayAttached && !freeze; }
-  void AnalyzeWaiting();
 
   std::atomic<bool> updateRequested{false};
   // What is in force. Update writes, the audio thread reads.

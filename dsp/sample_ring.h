@@ -8,7 +8,7 @@
 /// other or allocates.
 class ZSampleRing {
  public:
-  static constexpr int Capacity = 1 << 17;  // 3 seconds at 44100 Hz
+  static constexpr int Capacity = 1 << 16;  // 1.5 seconds at 44100 Hz
 
   int GetWaiting() const { return int(written.load(std::memory_order_acquire) - read.load(std::memory_order_relaxed)); }
 

@@ -109,6 +109,17 @@ void ZSpectralAnalyzer::ResetBlockProcessorSet(BlockProcessorSet& set) {
       if (processor) processor->Reset();
 }
 
+void ZSpectralAnalyzer::ClearBlockProcessorSet(BlockProcessorSet& set) {
+  ZSynchronizerGuard hold(lock);
+  ResetBlockProcessorSet(set);
+  for (BlockProcessorSet::Level& level : set.levels) {
+    level.fill = level.passedOn = 0;
+    level.lowPass = {};
+  }
+  set.inputLowPass = {};
+  set.inputPhase = 0;
+}
+
 void ZSpectralAnalyzer::GetSpectrum(BlockProcessorSet& set, Spectrum& spectrum, BlockProcessorKind kind,
                                     double deharmonize) {
   ZSynchronizerGuard hold(lock);

@@ -39,6 +39,8 @@ class ZSpectralAnalyzer {
   void ConfigureBlockProcessorSet(BlockProcessorSet& set, const BlockProcessorConfiguration& configuration);
   /// Forgets what was gathered of all samples until now.
   void ResetBlockProcessorSet(BlockProcessorSet& set);
+  /// Forgets the samples, too: the next ones begin another sound.
+  void ClearBlockProcessorSet(BlockProcessorSet& set);
 
   /// Analyses the samples on this thread.
   void AddSamples(BlockProcessorSet& set, const float* samples, int count);

@@ -39,9 +39,9 @@ void ZSpectralAnalyzer::AddWaitingSamples(BlockProcessorSet& set) {
   for (int waiting = set.ring.GetWaiting(); waiting > 0;) {
     // Held for a piece at a time, so that others get their turn.
     ZSynchronizerGuard hold(lock);
-    // Settings that take more than the processor has: blocks overlap less until the rest is caught up with. All samples
-    // still count, and up to 64 blocks at a place are never too many.
-    const bool isLate = set.ring.GetWaiting() > ZSampleRing::Capacity / 2;
+    // The largest blocks can overlap so often that no processor keeps up. They do it less, then; all samples still
+    // count. What overlaps up to 64 times is never too much.
+    const bool isLate = set.ring.GetWaiting() > ZSampleRing::Capacity / 4;
     float piece[PieceSize];
     const int count = set.ring.Read(piece, PieceSize);
     if (count == 0) return;

@@ -100,7 +100,7 @@ TEST(AdvancedAnalyzer, ListensOnlyWhileItIsShownAndNotFrozen) {
 }
 
 TEST(AdvancedAnalyzer, CaptureLosesNothing) {
-  // Ten times what fits between two threads; the worker comes late, or never.
+  // Twenty times what fits between two threads; the worker comes late, or never.
   constexpr int frames = 512, blocks = 2560;
   const std::vector<float> noise = Noise(frames * blocks);
   Spectrum expected;
@@ -156,6 +156,27 @@ TEST(AdvancedAnalyzer, TellsItsDisplay) {
   analyzer.AddSilenceToAll(4096);
   analyzer.Process();
   EXPECT_EQ(display.spectra, 4);
+}
+
+TEST(AdvancedAnalyzer, OverlapsLessWhenLate) {
+  struct Display final : AnalyzerDisplay {
+    int spectra = 0;
+    void OnSpectrum(BlockProcessorSet&) override { spectra++; }
+    void OnSettingsChanged() override {}
+  } display;
+  ZSpectralAnalyzerAdvanced analyzer;
+  analyzer.SetDisplay(&display);
+  analyzer.displayAttached = true;
+  analyzer.blockSizePower = 10;
+  analyzer.overlapPower = 12;  // a block every 4 samples
+  analyzer.Update();
+  analyzer.AddSilenceToAll(16384);
+  analyzer.Process();
+  EXPECT_EQ(display.spectra, (16384 - 1024) / 4 + 1);
+  display.spectra = 0;
+  analyzer.AddSilenceToAll(65536);
+  analyzer.Process();
+  EXPECT_NEAR(display.spectra, 49152 / 16 + 16384 / 4, 100);
 }
 
 TEST(AdvancedAnalyzer, ShowsSpectraAsSet) {

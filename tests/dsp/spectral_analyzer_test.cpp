@@ -199,6 +199,25 @@ TEST(SpectralAnalyzer, AnUnfitSetIsEmptyAndTakesNothing) {
   EXPECT_EQ(spectrum, Spectrum());
 }
 
+TEST(SpectralAnalyzer, AClearedSetKnowsNothingOfTheLastSound) {
+  const std::vector<float> noise = Noise(30000), sine = Sine(500, 192000, 30000);
+  for (bool multiLevel : {false, true}) {
+    ZSpectralAnalyzer analyzer;
+    BlockProcessorSet fresh, used;
+    analyzer.Setup({.sampleRate = 192000, .blockSize = 1024});
+    for (BlockProcessorSet* set : {&fresh, &used}) analyzer.ConfigureBlockProcessorSet(*set, Everything(multiLevel));
+    analyzer.AddSamples(used, noise.data(), 29999);
+    analyzer.ClearBlockProcessorSet(used);
+    Spectrum spectra[2];
+    for (int i = 0; i < 2; i++) {
+      BlockProcessorSet& set = i ? used : fresh;
+      analyzer.AddSamples(set, sine.data(), 30000);
+      analyzer.GetSpectrum(set, spectra[i], BlockProcessorKind::AverageInfinite);
+    }
+    EXPECT_EQ(spectra[0], spectra[1]);
+  }
+}
+
 TEST(SpectralAnalyzer, OneBadSampleDoesNotStay) {
   ZSpectralAnalyzer analyzer;
   BlockProcessorSet set;
