@@ -10,6 +10,7 @@
 
 class AutomationAdapter;
 class ZMIDIProcessorBase;
+class ZWorker;
 class ZXMLItem;
 struct ZStoreRecord;
 
@@ -45,6 +46,9 @@ class ZPlugin : public ZEventTarget {
   /// any other thread knows the effect.
   virtual void SetLock(ZSynchronizer& next) { lock = &next; }
   ZSynchronizer& GetLock() const { return *lock; }
+  /// The plug-in's worker, for long jobs. It ends before the effect does. Before sound is processed; hosts that know the
+  /// effect by its interface alone hand none over.
+  virtual void SetWorker(ZWorker& next) {}
 
   /// After record `index` was changed from outside. The audio thread may call it.
   virtual void SetParameter(int index) {}

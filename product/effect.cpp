@@ -22,7 +22,7 @@ bool IsFinite(const float* samples, int count) {
 
 }  // namespace
 
-ZDynamicEqAudioEffectPlugin::ZDynamicEqAudioEffectPlugin() : equalizer(*this) {
+ZDynamicEqAudioEffectPlugin::ZDynamicEqAudioEffectPlugin() : equalizer(*this), automaticEqualizer(equalizer) {
   for (int i = 0; i < GlobalControlCount; i++) controls[i] = MakeGlobalControl(static_cast<GlobalControl>(i));
   specialRecords[0].adapter = &equalizer.GetParameters();
   information.parameters = controls;
@@ -33,6 +33,14 @@ ZDynamicEqAudioEffectPlugin::ZDynamicEqAudioEffectPlugin() : equalizer(*this) {
   equalizer.BindHighPassFrequency(&GetControl(GlobalControl::HighPass).value);
   equalizer.BindLowPassFrequency(&GetControl(GlobalControl::LowPass).value);
   saturator.evenHarmonics = 0.5f;
+  automaticEqualizer.onBandsChanged.AddHandler(this, [this](ZOnNotifyParams&) {
+    if (equalizer.view) equalizer.view->BandsChanged();
+    NotifyParametersRead();
+  });
+}
+
+ZDynamicEqAudioEffectPlugin::~ZDynamicEqAudioEffectPlugin() {
+  DetachEvents();
 }
 
 void ZDynamicEqAudioEffectPlugin::SetLock(ZSynchronizer& next) {
@@ -43,6 +51,7 @@ void ZDynamicEqAudioEffectPlugin::SetLock(ZSynchronizer& next) {
 void ZDynamicEqAudioEffectPlugin::Update() {
   equalizer.amount = GetControl(GlobalControl::DryWet).Current();
   equalizer.UpdateFilters();
+  automaticEqualizer.SetSmoothness(GetControl(GlobalControl::Smoothness).Current());
 }
 
 void ZDynamicEqAudioEffectPlugin::RandomizeParameters(double amount) {
@@ -52,6 +61,14 @@ void ZDynamicEqAudioEffectPlugin::RandomizeParameters(double amount) {
 
 void ZDynamicEqAudioEffectPlugin::Store(ZStoreRecord& record) {
   equalizer.Serialize(record);
+  const auto storeBelow = [&](const char* name, const auto& store) {
+    if (record.saving)
+      store({true, record.item.GetOrAddSubItem(name)});
+    else if (ZXMLItem* const item = record.item.FindSubItem(name))
+      store({false, *item});
+  };
+  storeBelow("Analyzer", [&](const ZStoreRecord& below) { automaticEqualizer.analyzer.SerializeSettings(below); });
+  storeBelow("AutoEqualizer", [&](const ZStoreRecord& below) { automaticEqualizer.Serialize(below); });
   const auto storeSwitch = [&](const char* name, ZRelaxed<bool>& value) {
     if (record.saving)
       record.item.SetAttribute(name, value ? 1 : 0);
@@ -64,6 +81,7 @@ void ZDynamicEqAudioEffectPlugin::Store(ZStoreRecord& record) {
 
 void ZDynamicEqAudioEffectPlugin::SetProcessing(double rate, int channels, int) {
   equalizer.SetProcessing(rate, channels);
+  automaticEqualizer.SetSampleRate(rate);
   Update();
 }
 
@@ -74,8 +92,12 @@ void ZDynamicEqAudioEffectPlugin::ProcessUpdate() {
 }
 
 int64_t ZDynamicEqAudioEffectPlugin::Dispatch(int opcode, ZEffectArguments& arguments) {
-  constexpr int TailLength = 105;
-  return opcode == TailLength ? GetTailLength() : ZPlugin::Dispatch(opcode, arguments);
+  constexpr int FeedSilence = 104, TailLength = 105;
+  if (opcode == TailLength) return GetTailLength();
+  if (opcode != FeedSilence) return ZPlugin::Dispatch(opcode, arguments);
+  ZSynchronizerGuard hold(GetLock());
+  automaticEqualizer.FeedSilence(static_cast<int>(arguments.slots[0].value));
+  return 0;
 }
 
 ZDynamicEqAudioEffectPlugin::GainRamp ZDynamicEqAudioEffectPlugin::TakeRamp(GlobalControl control, double startAmount,
@@ -97,6 +119,7 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
   };
   if (frames <= 0) return;
 
+  automaticEqualizer.FeedInput(inputs, frames, channels);
   for (int c = 0; c < channels; c++) CopySound(outputs[c], inputs[c], frames);
   apply(TakeRamp(GlobalControl::InputGain, 1, 1));
   equalizer.ProcessBands(inputs + SideChainSlot, outputs, frames);
@@ -117,4 +140,5 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
       vec::zero(outputs[c], frames);
       equalizer.ResetChannel(c);
     }
+  automaticEqualizer.FeedOutput(outputs, inputs + SideChainSlot, frames, channels);
 }

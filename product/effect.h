@@ -2,19 +2,24 @@
 
 #include "core/module.h"
 #include "plugin/effect.h"
+#include "product/auto_eq.h"
 #include "product/dynamic_eq.h"
 #include "product/global_controls.h"
 #include "product/saturator.h"
 
-/// The product's effect: input gain, pass filters and seven dynamic bands, saturation, output gain.
+/// The product's effect: input gain, pass filters and seven dynamic bands, saturation, output gain. A spectrum analyzer
+/// listens, and an automatic equalizer may set the bands.
 class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
  public:
   ZDynamicEqAudioEffectPlugin();
+  ~ZDynamicEqAudioEffectPlugin() override;
 
   ZDynamicEqProcessor& GetEqualizer() { return equalizer; }
+  FelquistCore& GetAutomaticEqualizer() { return automaticEqualizer; }
   ZParameterRecord& GetControl(GlobalControl control) { return controls[static_cast<int>(control)]; }
 
   void SetLock(ZSynchronizer& next) override;
+  void SetWorker(ZWorker& next) override { automaticEqualizer.SetWorker(next); }
   void Update() override;
   void RandomizeParameters(double amount) override;
   void Store(ZStoreRecord& record) override;
@@ -55,4 +60,5 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
   std::array<ZSpecialRecord, 1> specialRecords;
   Equalizer equalizer;
   SoftSaturator saturator;
+  FelquistCore automaticEqualizer;  // the last member: its jobs end first
 };

@@ -37,6 +37,7 @@ bool ZAudioEffectPluginToAudioPluginAdapter::Initialize(const ZString& productNa
     CreatePinNames(effect->GetInformation().inputBuses, false);
     CreateParameters();
     RememberNewSettings();
+    effect->SetWorker(worker);
     presetStepRequest = worker.AddRequest([this] {
       if (const int step = pendingPresetStep.exchange(0)) LoadAdjacentPreset(step);
     });

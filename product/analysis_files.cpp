@@ -1,0 +1,153 @@
+#include "product/analysis_files.h"
+
+#include <cmath>
+
+#include "audio/load.h"
+#include "audio/resample.h"
+#include "core/clipboard.h"
+#include "core/exception.h"
+#include "core/path_text.h"
+#include "core/rounding.h"
+#include "dsp/spectrum_xml.h"
+#include "dsp/vector_ops.h"
+#include "platform/clock.h"
+
+namespace {
+
+constexpr int PieceSize = 2048;
+constexpr uint32_t TurnLength = 20;  // ms
+
+ZFile::FileTypes MakeTypes(const char* description, std::initializer_list<const char*> extensions) {
+  ZFileType type{Translate(description), {}};
+  for (const char* extension : extensions) type.extensions.Add(extension);
+  return {type};
+}
+
+uint32_t GetSpectrumFormat() {
+  return RegisterClipboardType("ZAnalyzerResults");
+}
+
+}  // namespace
+
+Spectrum GetLongTermSpectrum(ZSpectralAnalyzer& analyzer, BlockProcessorSet& set) {
+  Spectrum heard, spectrum;
+  analyzer.GetSpectrum(set, heard, BlockProcessorKind::AverageInfinite);
+  int from = 0;
+  for (int i = 0; i < SpectrumBins; i++) {
+    const double frequency = 20 * std::pow(1000, (i + 0.5001) / SpectrumBins);
+    while (from + 1 < SpectrumBins && analyzer.GetFrequency(from + 1) <= frequency) from++;
+    spectrum[i] = heard[from];
+  }
+  return spectrum;
+}
+
+bool HasSound(const Spectrum& spectrum) {
+  return vec::maxAbs(spectrum.data(), SpectrumBins) > 1e-9f;
+}
+
+ZFile::FileTypes GetAnalysisFileTypes() {
+  return MakeTypes("Source analysis files", {"FelquoComparison"});
+}
+
+ZFile::FileTypes GetAudioFileTypes() {
+  return MakeTypes("Audio files", {"flac", "mp3", "wav"});
+}
+
+ZString GetAnalysisFolder() {
+  try {
+    return CombinePaths(ZFile::GetSpecialPath(ZFile::SpecialPath::UserData), "Tarnwell Felquist/Comparisons");
+  } catch (const ZException&) {
+    return {};
+  }
+}
+
+void SaveAnalysisFile(const ZString& path, const Spectrum& spectrum) {
+  ZXMLItem item("FelquistSourceAnalysis");
+  Spectrum copy = spectrum;
+  SerializeSpectrum(copy, {true, item});
+  ZFile::CreatePath(GetPathDirectory(NormalizePath(path)));
+  item.SaveCompressedToFile(path);
+}
+
+Spectrum LoadAnalysisFile(const ZString& path) {
+  ZXMLItem item;
+  item.LoadFromFile(path);
+  Spectrum spectrum;
+  if (!SerializeSpectrum(spectrum, {false, item}))
+    throw ZException(Translate("Could not read required data from stream."), ZErrorCode::StreamData);
+  return spectrum;
+}
+
+void CopyComparison(ZSpectralAnalyzerAdvanced& analyzer, BlockProcessorKind kind) {
+  if (!analyzer.processors[int(kind)].enabled) return;
+  Spectrum spectrum;
+  analyzer.GetSpectrum(analyzer.GetDisplaySet(), spectrum, kind, analyzer.deharmonize);
+  ZXMLItem item("ZAnalyzerSpectrum");
+  SerializeSpectrum(spectrum, {true, item});
+  item.CopyToClipboard(GetSpectrumFormat());
+}
+
+void CopyComparison(ZSpectralAnalyzerAdvanced& analyzer) {
+  for (int i = 0; i < BlockProcessorKinds; i++)
+    if (analyzer.processors[i].enabled) return CopyComparison(analyzer, BlockProcessorKind(i));
+}
+
+void PasteComparison(ZSpectralAnalyzerAdvanced& analyzer) {
+  Spectrum spectrum;
+  try {
+    ZXMLItem item;
+    item.PasteFromClipboard(GetSpectrumFormat());
+    if (!SerializeSpectrum(spectrum, {false, item})) return;
+  } catch (const ZException&) {
+    return;
+  }
+  {
+    ZSynchronizerGuard hold(analyzer.GetLock());
+    analyzer.comparison = spectrum;
+  }
+  analyzer.comparisonEnabled = true;
+  analyzer.Update();
+}
+
+AudioFileAnalysis::AudioFileAnalysis(const ZString& path, ZSpectralAnalyzerAdvanced& like) {
+  ZXMLItem settings;
+  like.SerializeSettings({true, settings});
+  analyzer.SerializeSettings({false, settings});
+  analyzer.sampleRate = like.sampleRate;
+  analyzer.enabled = analyzer.sonogramEnabled = false;  // nobody looks at it
+  analyzer.AddConsumer(heard, BlockProcessorKind::AverageInfinite);
+  analyzer.Update();
+  reader = ResampleReader(OpenAudioFile(path), RoundHalfUp(like.sampleRate));
+}
+
+AudioFileAnalysis::~AudioFileAnalysis() = default;
+
+bool AudioFileAnalysis::Continue() {
+  float samples[ZAudioFormat::MaxChannels][PieceSize];
+  float* channels[ZAudioFormat::MaxChannels];
+  for (int c = 0; c < ZAudioFormat::MaxChannels; c++) channels[c] = samples[c];
+  for (const uint32_t start = GetMilliseconds(); GetMilliseconds() - start < TurnLength;) {
+    const int count = reader->Read(channels, PieceSize);
+    analyzer.AnalyzeChannels(channels, count, reader->GetFormat().channelCount, heard);
+    position += count;
+    if (count < PieceSize) return false;
+  }
+  return true;
+}
+
+double AudioFileAnalysis::GetProgress() const {
+  const int64_t length = reader->GetFormat().length;
+  return length > 0 ? std::min(double(position) / double(length), 1.0) : 0;
+}
+
+Spectrum AudioFileAnalysis::GetSpectrum() {
+  Spectrum spectrum = GetLongTermSpectrum(analyzer, heard);
+  // A sound that is shorter than a block is followed by silence.
+  for (int missing = 4 << analyzer.blockSizePower; missing > 0 && !HasSound(spectrum); missing -= PieceSize) {
+    const float* const silence = nullptr;
+    analyzer.AnalyzeChannels(&silence, PieceSize, 1, heard);
+    spectrum = GetLongTermSpectrum(analyzer, heard);
+  }
+  if (!HasSound(spectrum)) throw ZException(Translate("Empty audio file."));
+  return spectrum;
+}

@@ -1,0 +1,358 @@
+#include "product/auto_eq.h"
+
+#include <cmath>
+
+#include "core/exception.h"
+#include "core/store_fields.h"
+#include "core/value_units.h"
+#include "dsp/envelope_computer.h"
+#include "dsp/envelope_xml.h"
+#include "dsp/spectrum_xml.h"
+#include "dsp/vector_math.h"
+#include "dsp/vector_ops.h"
+#include "plugin/equalizer/equalizer_base.h"
+#include "product/analysis_files.h"
+
+namespace {
+
+constexpr double LowestX = BandPoint::LowestFrequency, HighestX = BandPoint::HighestFrequency;
+constexpr double LowestLevel = -180;  // dB, of all displays
+constexpr int MostBands = 7;
+
+constexpr const char* NothingToEqualize =
+    "There is nothing to equalize, because the analysis shows it is already perfect.";
+constexpr const char* NothingToSeparate =
+    "Since you are trying to separate, you may want to use Settings/Space in mix limit controller to increase "
+    "requested separation limit.";
+
+ZEnvelope MakeDrawnCurve() {
+  ZEnvelope curve;
+  curve.MinX = LowestX;
+  curve.MaxX = HighestX;
+  curve.MinY = -90;
+  curve.MaxY = 0;
+  curve.AddEndPoints(-20, -40);
+  ZEnvelope::ControlPoint from, to;  // 0 dB from 100 to 1000 Hz
+  from.X = 2;
+  to.X = 3;
+  curve.Points.insert(curve.Points.begin() + 1, {from, to});
+  return curve;
+}
+
+/// What a drawn curve stands for, without the slope that the display adds to spectra (dB an octave).
+Spectrum RenderDrawnCurve(const ZEnvelope& curve, double slope) {
+  constexpr double OctavesPerBin = 0.0097322265625, NepersPerDecibel = 0.115129255;
+  Spectrum spectrum;
+  ZEnvelopeComputer(curve).Render(spectrum.data(), LowestX, (HighestX - LowestX) / (SpectrumBins - 1), SpectrumBins);
+  for (int i = 0; i < SpectrumBins; i++)
+    spectrum[i] = float((spectrum[i] - slope * OctavesPerBin * i) * NepersPerDecibel);
+  vec::exp(spectrum.data(), SpectrumBins);
+  return spectrum;
+}
+
+/// A value in an item of its own. Without that, loading takes the default.
+void StoreValue(const ZStoreRecord& store, const char* name, ZValue& value) {
+  if (store.saving) return value.Save(store.item.GetOrAddSubItem(name));
+  const ZXMLItem* const item = store.item.FindSubItem(name);
+  value.Load(item ? *item : ZXMLItem());
+  value.Clamp();
+}
+
+/// A missing curve stays as it is.
+void StoreCurve(const ZStoreRecord& store, const char* name, ZEnvelope& curve) {
+  if (store.saving)
+    StoreEnvelope(curve, {true, store.item.GetOrAddSubItem(name)});
+  else if (ZXMLItem* const item = store.item.FindSubItem(name))
+    StoreEnvelope(curve, {false, *item});
+}
+
+/// What was there stays when the item says nothing of it. What can't be read is not defined.
+void StoreAnalysis(const ZStoreRecord& store, const char* name, std::optional<Spectrum>& analysis) {
+  const ZString isDefined = ZString(name) + "Defined";
+  if (store.saving) {
+    store.item.SetAttribute(isDefined, analysis.has_value());
+    if (analysis) SerializeSpectrum(*analysis, {true, store.item.GetOrAddSubItem(name)});
+  } else if (store.item.HasAttribute(isDefined)) {
+    ZXMLItem* const item = store.item.FindSubItem(name);
+    Spectrum spectrum;
+    analysis.reset();
+    if (item && store.item.GetBool(isDefined, false) && SerializeSpectrum(spectrum, {false, *item}))
+      analysis = spectrum;
+  }
+}
+
+BandPoint MakeBand(const FittedBand& fitted) {
+  BandPoint band;
+  band.Reset(true);
+  band.Enabled = true;
+  band.Type = static_cast<int>(fitted.type);
+  band.Frequency = std::log10(fitted.frequency);
+  band.Gain = fitted.gain;
+  band.Q = WidthFromQ(fitted.Q);
+  band.Order = FittedBand::Order;
+  return band;
+}
+
+}  // namespace
+
+FelquistCore::FelquistCore(ZEqualizerBase& equalizer)
+    : drawnCurve(MakeDrawnCurve()), equalizer(equalizer), worker(&ownWorker) {
+  ResetCurveToLine(adaptionCurve, 0, 1);
+  analyzer.enabled = false;
+  analyzer.opacity = 0.5;
+  for (auto& processor : analyzer.processors) {
+    processor.fill = false;
+    processor.overrideColor = true;
+    processor.color = ZColor(0, 0x60, 0);
+  }
+  analyzer.AddConsumer(capture, BlockProcessorKind::AverageInfinite);
+}
+
+FelquistCore::~FelquistCore() {
+  ownWorker.Finish();
+  DetachEvents();
+}
+
+void FelquistCore::SetWorker(ZWorker& next) {
+  worker = &next;
+  analysisRequest = next.AddRequest([this] { analyzer.Process(); });
+}
+
+void FelquistCore::SetSampleRate(double rate) {
+  if (analysisRequest < 0) SetWorker(ownWorker);
+  analyzer.sampleRate = rate;
+  RequestAnalysis();
+}
+
+void FelquistCore::SetSmoothness(double smoothness) {
+  if (smoothness == analyzer.smoothness) return;
+  analyzer.smoothness = smoothness;
+  RequestAnalysis();
+}
+
+/// Settings come into force on the worker.
+void FelquistCore::RequestAnalysis() {
+  analyzer.RequestUpdate();
+  if (analysisRequest >= 0) worker->Request(analysisRequest);
+}
+
+void FelquistCore::FeedInput(const float* const* inputs, int frames, int channels) {
+  if (analyzer.pre && analyzer.FeedAnalyzerInput(inputs, frames, channels)) worker->Request(analysisRequest);
+}
+
+void FelquistCore::FeedOutput(const float* const* outputs, const float* const* sideChain, int frames, int channels) {
+  const float* const* const source = analyzer.useSideChain ? sideChain : outputs;
+  bool hasEnough = !analyzer.pre && analyzer.FeedAnalyzerInput(source, frames, channels);
+  if (capturing) hasEnough |= analyzer.FeedAnalysisInput(source, frames, channels, capture);
+  if (hasEnough) worker->Request(analysisRequest);
+}
+
+void FelquistCore::FeedSilence(int frames) {
+  if (analyzer.AddSilenceToAll(frames)) worker->Request(analysisRequest);
+}
+
+void FelquistCore::ToggleAnalysis(Analysis which) {
+  const bool starts = !capturing;
+  if (starts) {
+    analyzer.Update();
+    analyzer.ResetBlockProcessorSet(capture);
+  }
+  {
+    ZSynchronizerGuard hold(equalizer.lock);
+    capturing = starts;
+    capturingSource = which == Analysis::Source;
+    equalizer.bandsOn = !starts;
+  }
+  if (!starts) {
+    analyzer.Process();
+    const Spectrum heard = GetLongTermSpectrum(analyzer, capture);
+    if (HasSound(heard)) SetAnalysis(which, heard);
+  }
+  Notify();
+}
+
+std::optional<Spectrum> FelquistCore::GetAnalysis(Analysis which) const {
+  ZSynchronizerGuard hold(lock);
+  return analyses[int(which)];
+}
+
+void FelquistCore::SetAnalysis(Analysis which, const Spectrum& spectrum) {
+  {
+    ZSynchronizerGuard hold(lock);
+    analyses[int(which)] = spectrum;
+  }
+  Notify();
+}
+
+void FelquistCore::LoadAndAnalyseAudioFile(const ZString& path, Analysis which) {
+  StartJob([this, path, which, file = std::shared_ptr<AudioFileAnalysis>()]() mutable {
+    if (!file) file = std::make_shared<AudioFileAnalysis>(path, analyzer);
+    if (file->Continue()) return std::min(file->GetProgress(), 0.999);
+    SetAnalysis(which, file->GetSpectrum());
+    return 1.0;
+  });
+}
+
+void FelquistCore::LoadSourceAnalysis(const ZString& path) {
+  SetAnalysis(Analysis::Source, LoadAnalysisFile(path));
+}
+
+void FelquistCore::SaveSourceAnalysis(const ZString& path) {
+  const std::optional<Spectrum> source = GetAnalysis(Analysis::Source);
+  if (!source) throw ZException(Translate("You have to analyse your recording first using Analyse button."));
+  SaveAnalysisFile(path, *source);
+}
+
+void FelquistCore::SwitchDrawing(bool on) {
+  {
+    ZSynchronizerGuard hold(lock);
+    if (on)
+      drawnCurve.MinY = analyzer.resolution;
+    else
+      analyses[int(Analysis::Source)] = RenderDrawnCurve(drawnCurve, analyzer.slope);
+  }
+  drawing = on;
+  Notify();
+}
+
+bool FelquistCore::CanEqualize() const {
+  return !capturing && !drawing && GetAnalysis(Analysis::Target) && GetAnalysis(Analysis::Source);
+}
+
+void FelquistCore::Equalize(bool separate) {
+  StartJob([this, separate, fitter = std::shared_ptr<BandFitter>()]() mutable {
+    if (!fitter) {
+      fitter = PrepareFit(separate);
+      return fitter ? 0.0 : 1.0;
+    }
+    if (fitter->FindNext()) return fitter->GetProgress();
+    SetBands(fitter->GetBands());
+    return 1.0;
+  });
+}
+
+/// Null when there is nothing to do, which the user has been told then.
+std::unique_ptr<BandFitter> FelquistCore::PrepareFit(bool separate) {
+  CorrectionSettings settings;
+  std::optional<Spectrum> target, source;
+  {
+    ZSynchronizerGuard hold(lock);
+    target = analyses[int(Analysis::Target)];
+    source = analyses[int(Analysis::Source)];
+    settings.adaptionCurve = adaptionCurve;
+  }
+  if (!target || !source) throw ZException(Translate("Invalid source data. Please perform analyzation."));
+  const double rate = analyzer.sampleRate;
+  settings.smoothness = analyzer.smoothness;
+  settings.separate = separate;
+  settings.spaceInMixLimit = spaceInMixLimit;
+  settings.lowestFrequency = lowestFrequency;
+  settings.highestFrequency = std::min<double>(highestFrequency, rate / 2);
+  settings.neverAmplify = neverAmplify;
+  const std::optional<Spectrum> correction = DeriveCorrection(*target, *source, settings);
+  if (!correction) {
+    ZString text = Translate(NothingToEqualize);
+    if (separate) text += ZString("\n\n") + Translate(NothingToSeparate);
+    Post([text](AutoEqualizerView& editor) { editor.ShowInformation(text); });
+    return nullptr;
+  }
+  fitContext.Prepare(rate);
+  return std::make_unique<BandFitter>(fitContext, *correction,
+                                      BandFitter::Settings{.maximumBands = maximumBands, .algorithm = algorithm});
+}
+
+void FelquistCore::SetBands(const std::vector<FittedBand>& fitted) {
+  std::vector<BandPoint> fresh;
+  for (const FittedBand& band : fitted) fresh.push_back(MakeBand(band));
+  {
+    ZSynchronizerGuard hold(equalizer.lock);
+    const std::span<BandPoint> bands = equalizer.GetBands();
+    std::swap_ranges(fresh.begin(), fresh.end(), bands.begin());
+    for (BandPoint& band : bands.subspan(fresh.size())) band.Enabled = false;
+    equalizer.UpdateCurves();
+  }
+  equalizer.RequestUpdate();
+  onBandsChanged.Post(GlobalEventProcessor, {});
+}
+
+void FelquistCore::StartJob(Job job) {
+  int number;
+  {
+    ZSynchronizerGuard hold(lock);
+    jobNumber = number = jobNumber + 1;
+    progress = 0;
+  }
+  ContinueJob(number, std::make_shared<Job>(std::move(job)));
+}
+
+void FelquistCore::StopJob() {
+  {
+    ZSynchronizerGuard hold(lock);
+    jobNumber = jobNumber + 1;
+    progress = -1;
+  }
+  Notify();
+}
+
+/// False when the job was stopped meanwhile.
+bool FelquistCore::SetProgress(int number, double done) {
+  ZSynchronizerGuard hold(lock);
+  if (number != jobNumber) return false;
+  progress = done;
+  return true;
+}
+
+void FelquistCore::ContinueJob(int number, const std::shared_ptr<Job>& job) {
+  // Between two pieces the worker does what others ask of it.
+  worker->Post([this, number, job] {
+    if (number != jobNumber) return;
+    double done = 1;
+    try {
+      done = (*job)();
+    } catch (const ZException& failure) {
+      Post([text = failure.message](AutoEqualizerView& editor) { editor.ShowError(text); });
+    }
+    if (!SetProgress(number, done < 1 ? done : -1)) return;
+    if (done < 1)
+      ContinueJob(number, job);
+    else
+      Notify();
+  });
+}
+
+void FelquistCore::Serialize(const ZStoreRecord& store) {
+  {
+    ZSynchronizerGuard hold(lock);
+    if (!store.saving) drawnCurve.MinY = LowestLevel;  // whatever display it was drawn on
+    StoreAnalysis(store, "TargetAnalysis", analyses[int(Analysis::Target)]);
+    StoreAnalysis(store, "SourceAnalysis", analyses[int(Analysis::Source)]);
+    StoreCurve(store, "AutoEqEnvelope", adaptionCurve);
+    StoreCurve(store, "SourceAnalysisEnvelope", drawnCurve);
+  }
+  if (store.saving)
+    store.item.SetAttribute("MaxAdaptionBars", maximumBands.Get());
+  else
+    maximumBands = int(store.item.GetInteger("MaxAdaptionBars", 4, 1, MostBands));
+  StoreKept(store, "NeverAmplify", neverAmplify);
+  StoreEnum(store, "AdaptionAlgorithm", algorithm, algorithm.Get());
+
+  ZValueFrequency lowest(&lowestFrequency), highest(&highestFrequency);
+  ZValueGain limit(&spaceInMixLimit, -100, 0);
+  lowest.defaultValue = 20;
+  highest.defaultValue = 20000;
+  limit.defaultValue = -40;
+  StoreValue(store, "AdaptionFrequencyMin", lowest);
+  StoreValue(store, "AdaptionFrequencyMax", highest);
+  StoreValue(store, "SpaceInMixLimit", limit);
+  if (!store.saving) Notify();
+}
+
+void FelquistCore::Notify() {
+  Post([](AutoEqualizerView& editor) { editor.AutoEqualizerChanged(); });
+}
+
+void FelquistCore::Post(std::function<void(AutoEqualizerView&)> call) {
+  GlobalEventProcessor.Post(*this, [this, call = std::move(call)] {
+    if (view) call(*view);
+  });
+}

@@ -1,0 +1,146 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+
+#include "core/worker.h"
+#include "dsp/advanced_analyzer.h"
+#include "product/auto_eq_curve.h"
+#include "product/auto_eq_fit.h"
+
+class ZEqualizerBase;
+
+/// What an editor shows of the automatic equalizer; null without one. Called on the event thread.
+class AutoEqualizerView {
+ public:
+  /// The analyses, the capture, drawing or the running job: what can be pressed, and which curves are shown.
+  virtual void AutoEqualizerChanged() = 0;
+  virtual void ShowInformation(const ZString& text) = 0;
+  virtual void ShowError(const ZString& text) = 0;
+
+ protected:
+  ~AutoEqualizerView() = default;
+};
+
+/// Makes one sound like another, or keeps it clear of a mix: it compares their long-term spectra and sets the
+/// equalizer's bands to the difference. The spectra come from what is played, from sound files, from saved analyses, or
+/// are drawn. Its analyzer is also the one that the editor shows.
+///
+///     core.ToggleAnalysis(Analysis::Target);    // play the sound
+///     core.ToggleAnalysis(Analysis::Target);
+///     core.LoadAndAnalyseAudioFile("how it should sound.flac", Analysis::Source);
+///     core.Equalize(false);
+///
+/// Any thread but the audio thread, unless said otherwise. Long jobs run on the plug-in's worker, one at a time: a new
+/// one takes the place of the old.
+class FelquistCore final : public ZEventTarget {
+ public:
+  enum class Analysis {
+    Target,  // of the sound that is processed
+    Source,  // of how it should sound, or of the mix
+  };
+
+  /// The equalizer outlives it.
+  explicit FelquistCore(ZEqualizerBase& equalizer);
+  ~FelquistCore() override;
+
+  /// Without the plug-in's worker it has one of its own. Before sound is processed.
+  void SetWorker(ZWorker& next);
+  void SetSampleRate(double rate);
+  /// Of the display, and of what is compared: 0 to 0.2. The audio thread, too.
+  void SetSmoothness(double smoothness);
+
+  // On the audio thread, under the equalizer's lock.
+
+  void FeedInput(const float* const* inputs, int frames, int channels);
+  void FeedOutput(const float* const* outputs, const float* const* sideChain, int frames, int channels);
+  /// For times in which the host doesn't process. Any thread, under the equalizer's lock.
+  void FeedSilence(int frames);
+
+  // Analyses.
+
+  /// Begins to listen to what is played, with the bands off, or ends it: what was heard becomes this analysis. Where
+  /// nothing was heard the old one stays.
+  void ToggleAnalysis(Analysis which);
+  bool IsCapturing() const { return capturing; }
+  bool IsCapturingSource() const { return capturing && capturingSource; }
+  BlockProcessorSet& GetCaptureSet() { return capture; }
+
+  /// Analyses a whole sound file, whatever is played meanwhile.
+  void LoadAndAnalyseAudioFile(const ZString& path, Analysis which);
+  /// Both throw what is wrong with the file; the analysis is then what it was.
+  void LoadSourceAnalysis(const ZString& path);
+  void SaveSourceAnalysis(const ZString& path);
+
+  /// Drawing the source. What was drawn becomes the analysis when it is switched off.
+  void SwitchDrawing(bool on);
+  bool IsDrawing() const { return drawing; }
+
+  /// Nothing when it isn't defined.
+  std::optional<Spectrum> GetAnalysis(Analysis which) const;
+
+  /// Both analyses are there, and nothing else is going on.
+  bool CanEqualize() const;
+  /// Sets the bands, or tells the view why not. `separate`: cuts where the source is loud.
+  void Equalize(bool separate);
+
+  /// Of the running job, 0 to 1; negative without one.
+  double GetProgress() const { return progress; }
+  void StopJob();
+
+  /// Saves or loads analyses and settings. Under the equalizer's lock.
+  void Serialize(const ZStoreRecord& store);
+
+  ZSpectralAnalyzerAdvanced analyzer;
+
+  // Settings.
+
+  ZRelaxed<int> maximumBands{4};         // 1 to 7
+  ZRelaxed<double> lowestFrequency{20};  // Hz
+  ZRelaxed<double> highestFrequency{20000};
+  ZRelaxed<double> spaceInMixLimit{-40};  // dB, -100 to 0
+  ZRelaxed<ZFAAlgorithm> algorithm{ZFAAlgorithm::Default};
+  ZRelaxed<bool> neverAmplify{false};
+
+  /// Under GetLock().
+  ZEnvelope adaptionCurve;  // relative size of each correction, before and after
+  ZEnvelope drawnCurve;     // dB over log10 of Hz
+  ZSynchronizer& GetLock() { return lock; }
+
+  AutoEqualizerView* view = nullptr;  // event thread
+  /// The bands were set. On the event thread.
+  ZEvent<ZOnNotifyParams> onBandsChanged;
+
+ private:
+  /// Does a piece of a job and tells how much of it is done: 1 at the end.
+  using Job = std::function<double()>;
+
+  void StartJob(Job job);
+  void ContinueJob(int number, const std::shared_ptr<Job>& job);
+  bool SetProgress(int number, double done);
+  void RequestAnalysis();
+
+  void SetAnalysis(Analysis which, const Spectrum& spectrum);
+  std::unique_ptr<BandFitter> PrepareFit(bool separate);
+  void SetBands(const std::vector<FittedBand>& fitted);
+  void Notify();
+  void Post(std::function<void(AutoEqualizerView&)> call);
+
+  ZEqualizerBase& equalizer;
+  BlockProcessorSet capture;
+  ZRelaxed<bool> capturing{false}, capturingSource{false};  // written under the equalizer's lock
+  ZRelaxed<bool> drawing{false};
+
+  mutable ZLock lock;  // for copying what it guards
+  std::optional<Spectrum> analyses[2];
+
+  FilterFitContext fitContext;  // worker
+  // Written under the lock.
+  ZRelaxed<int> jobNumber{0};  // of the one that runs; others have been stopped
+  ZRelaxed<double> progress{-1};
+
+  int analysisRequest = -1;  // the worker's number for it
+  ZWorker* worker;
+  ZWorker ownWorker;  // the last member: its jobs end first
+};

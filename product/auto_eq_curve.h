@@ -1,0 +1,21 @@
+#pragma once
+
+#include <optional>
+
+#include "dsp/envelope.h"
+#include "dsp/spectrum_interpolator.h"
+
+/// How two long-term spectra become a curve for the equalizer.
+struct CorrectionSettings {
+  double smoothness = 0.05;  // of the spectra, 0 to 1
+  /// Keeps the target clear of the source, instead of making it sound like it.
+  bool separate = false;
+  double spaceInMixLimit = -40;  // dB: where the source is weaker, there is room for the target
+  double lowestFrequency = 20, highestFrequency = 20000;  // Hz; outside nothing is corrected
+  bool neverAmplify = false;
+  ZEnvelope adaptionCurve;  // relative size of a correction, before and after
+};
+
+/// What the equalizer has to add to the target, in dB. Nothing when there is no difference.
+std::optional<Spectrum> DeriveCorrection(const Spectrum& target, const Spectrum& source,
+                                         const CorrectionSettings& settings);

@@ -1,0 +1,176 @@
+// Moved along the frequency axis, which is logarithmic, a filter's response keeps its shape, and in dB it grows evenly
+// with the gain. So one response stands for all bands of its type and Q: the fit looks for the shift k and the factor g
+// with the least squared error
+//
+//     sum (D[i] - g r[i + k])^2 = E_dd - 2 g E_rd + g^2 E_rr        best: g = E_rd / E_rr
+//
+// Beyond its ends a response goes on with its first or last value.
+
+#include "product/auto_eq_fit.h"
+
+#include <cmath>
+
+#include "core/exception.h"
+#include "dsp/biquad_design.h"
+#include "dsp/vector_ops.h"
+#include "product/band_filters.h"
+
+namespace {
+
+constexpr int Bins = SpectrumBins, Origin = FilterFitContext::Origin;
+constexpr double LowestFrequency = 20, Decades = 3;
+constexpr double CandidateGain = -24;  // dB
+constexpr double Butterworth = 0.7071067811865476;
+constexpr double Flat = 1e-6;  // a response with less energy does nothing
+
+/// `bin` may be a whole number for an edge, or lie 0.5 above it for a bin's middle.
+double FrequencyAt(double bin) {
+  return LowestFrequency * std::pow(10, bin * Decades / Bins);
+}
+
+/// In dB.
+Spectrum ComputeResponse(const FittedBand& band, double sampleRate) {
+  using namespace ZDynamicEqProcessorFilters;
+  FilterChain chain;
+  Design(chain, {.kind = GetFilterKind(band.type),
+                 .gain = band.gain,
+                 .frequency = band.frequency,
+                 .sampleRate = sampleRate,
+                 .Q = band.Q,
+                 .width = WidthFromQ(band.Q),
+                 .order = FittedBand::Order});
+  Spectrum response;
+  for (int i = 0; i < Bins; i++)
+    response[i] = float(ZAudioFilters::ResponseInDecibels(chain.Sections(), FrequencyAt(i + 0.5), sampleRate));
+  return response;
+}
+
+double Square(double x) {
+  return x * x;
+}
+
+/// A response moved down by `shift` bins.
+struct ShiftedResponse {
+  const Spectrum& response;
+  int shift;
+
+  double At(int bin) const { return response[std::clamp(bin + shift, 0, Bins - 1)]; }
+  double Energy() const {
+    double sum = 0;
+    for (int i = 0; i < Bins; i++) sum += Square(At(i));
+    return sum;
+  }
+};
+
+}  // namespace
+
+void FilterFitContext::Prepare(double rate) {
+  if (rate == sampleRate) return;
+  sampleRate = rate;
+  candidates.clear();
+  for (int i = 0; i < DynamicBandTypes.Count(); i++) {
+    const FilterKindInfo& info = DynamicBandTypes.GetInfo(i);
+    const auto type = static_cast<DynamicBandType>(i);
+    if (!info.hasQ) AddCandidate(type, Butterworth);
+    for (double Q = 0.1; info.hasQ && Q < info.maximumQ; Q *= 1.1) AddCandidate(type, Q);
+  }
+}
+
+void FilterFitContext::AddCandidate(DynamicBandType type, double Q) {
+  Candidate& candidate = candidates.emplace_back();
+  candidate.type = type;
+  candidate.Q = Q;
+  candidate.hasGain = GetFilterKindInfo(GetFilterKind(type)).hasGain;
+  candidate.response = ComputeResponse({type, FrequencyAt(Origin), CandidateGain, Q}, sampleRate);
+
+  candidate.maximumShift = Origin;
+  if (sampleRate < 50000) {
+    // Near half the sample rate wide bands lose their shape.
+    const double highest = (Q - 0.1) * 8000 + 1000;
+    candidate.maximumShift = std::clamp(int(std::log10(highest / FrequencyAt(Origin)) / Decades * Bins), 0, Origin);
+  }
+
+  const double sum = vec::sumAbs(candidate.response.data(), Bins);
+  candidate.responseSpectrum.resize(2 * Bins);
+  vec::scaleCopy(candidate.responseSpectrum.data(), candidate.response.data(), float(1 / std::max(sum, Flat)), Bins);
+  transform.forward(candidate.responseSpectrum.data());
+}
+
+BandFitter::BandFitter(const FilterFitContext& context, const Spectrum& curve, const Settings& settings)
+    : context(context), settings(settings), curve(curve) {
+  SumCurve();
+}
+
+void BandFitter::SumCurve() {
+  sums[0] = 0;
+  for (int i = 0; i < Bins; i++) sums[i + 1] = sums[i] + curve[i];
+  energy = vec::dot(curve.data(), curve.data(), Bins);
+  if (settings.algorithm != ZFAAlgorithm::Optimized) return;
+  curveSpectrum.assign(2 * Bins, 0);
+  vec::copy(curveSpectrum.data() + Bins / 2, curve.data(), Bins);
+  transform.forward(curveSpectrum.data());
+}
+
+bool BandFitter::FindNext() {
+  const Candidate* best = nullptr;
+  Placement place{3.4e38, 0, 0};
+  for (const Candidate& candidate : context.GetCandidates()) {
+    if (!candidate.hasGain && !settings.passNotchAllowed) continue;
+    const Placement next = settings.algorithm == ZFAAlgorithm::Optimized ? FindBestShiftByCorrelation(candidate)
+                                                                         : FindBestShiftDirect(candidate);
+    if (!(next.error < place.error)) continue;
+    best = &candidate;
+    place = next;
+  }
+  if (!best) throw ZException(Translate("Invalid source data. Please perform analyzation."));
+
+  const double frequency = FrequencyAt(std::clamp(place.centre, 0, Bins - 1) + 0.5);
+  bands.push_back({best->type, frequency, best->hasGain ? place.factor * CandidateGain : 0, best->Q});
+  if (int(bands.size()) >= settings.maximumBands) return false;
+  vec::subtract(curve.data(), ComputeResponse(bands.back(), context.GetSampleRate()).data(), Bins);
+  SumCurve();
+  return true;
+}
+
+BandFitter::Placement BandFitter::Place(const Candidate& candidate, int shift, double responseEnergy) const {
+  if (responseEnergy < Flat) return {INFINITY, 0, 0};
+  // Inside, both arrays overlap; outside, the response stands still.
+  const int first = std::max(-shift, 0), end = std::min(Bins - shift, Bins);
+  const Spectrum& response = candidate.response;
+  const double product = vec::dot(curve.data() + first, response.data() + first + shift, end - first) +
+                         response.front() * sums[first] + response.back() * (sums[Bins] - sums[end]);
+  const double factor = std::clamp(product / responseEnergy, candidate.hasGain ? -1.0 : 1.0, 1.0);
+  return {factor * factor * responseEnergy - 2 * factor * product + energy, Origin - shift, factor};
+}
+
+BandFitter::Placement BandFitter::FindBestShiftDirect(const Candidate& candidate) const {
+  Placement best{INFINITY, 0, 0};
+  ShiftedResponse response{candidate.response, -candidate.maximumShift};
+  double responseEnergy = response.Energy();
+  for (; response.shift <= Origin; response.shift++) {
+    const Placement next = Place(candidate, response.shift, responseEnergy);
+    if (next.error < best.error) best = next;
+    responseEnergy += Square(response.At(Bins)) - Square(response.At(0));
+  }
+  return best;
+}
+
+// The curve and the response are folded: for a shape that is the same on both sides of its centre, the result is
+// largest where it lies best.
+BandFitter::Placement BandFitter::FindBestShiftByCorrelation(const Candidate& candidate) {
+  const std::vector<float>& a = curveSpectrum;
+  const std::vector<float>& b = candidate.responseSpectrum;
+  folded.resize(2 * Bins);
+  folded[0] = a[0] * b[0];
+  folded[1] = a[1] * b[1];
+  for (int i = 2; i < 2 * Bins; i += 2) {
+    folded[i] = a[i] * b[i] - a[i + 1] * b[i + 1];
+    folded[i + 1] = a[i] * b[i + 1] + a[i + 1] * b[i];
+  }
+  transform.inverse(folded.data());
+  const vec::Extreme most = vec::maximumAt(folded.data(), 2 * Bins), least = vec::minimumAt(folded.data(), 2 * Bins);
+  const int peak = std::abs(least.value) > std::abs(most.value) ? least.index : most.index;
+  const int centre = std::clamp(peak - Bins, 0, candidate.maximumShift + Origin - 1);
+  const ShiftedResponse response{candidate.response, Origin - centre};
+  return Place(candidate, response.shift, response.Energy());
+}

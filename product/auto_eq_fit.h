@@ -1,0 +1,94 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "dsp/real_fft.h"
+#include "dsp/spectrum_interpolator.h"
+#include "plugin/equalizer/band_types.h"
+
+/// A band that does a part of what a curve asks for.
+struct FittedBand {
+  DynamicBandType type;
+  double frequency;  // Hz
+  double gain;       // dB
+  double Q;
+
+  /// Slope step of the types that have one: 24 dB an octave.
+  static constexpr int Order = 1;
+};
+
+/// All shapes that bands are tried in, for one sample rate. Building them takes some hundredths of a second.
+class FilterFitContext {
+ public:
+  static constexpr int Origin = SpectrumBins / 2;  // the bin that the shapes have their centres at
+
+  struct Candidate {
+    DynamicBandType type;
+    double Q;
+    bool hasGain;
+    int maximumShift;   // how far up it may be moved, in bins
+    Spectrum response;  // dB, of a gain of -24 dB where it has one
+    std::vector<float> responseSpectrum;
+  };
+
+  /// Does nothing when it has been done for that rate.
+  void Prepare(double sampleRate);
+  double GetSampleRate() const { return sampleRate; }
+  const std::vector<Candidate>& GetCandidates() const { return candidates; }
+
+ private:
+  void AddCandidate(DynamicBandType type, double Q);
+
+  double sampleRate = 0;
+  std::vector<Candidate> candidates;
+  vec::RealFFT transform{2 * SpectrumBins};
+};
+
+/// Finds bands that together come near to a curve, each the best for what the ones before it have left.
+///
+///     BandFitter fitter(context, curve, {.maximumBands = 4});
+///     while (fitter.FindNext());    // some hundredths of a second each
+///     Use(fitter.GetBands());
+class BandFitter {
+ public:
+  struct Settings {
+    int maximumBands = 4;
+    bool passNotchAllowed = false;  // also types without gain
+    ZFAAlgorithm algorithm = ZFAAlgorithm::Default;
+  };
+
+  /// The curve holds dB. The context is prepared and outlives the fitter.
+  BandFitter(const FilterFitContext& context, const Spectrum& curve, const Settings& settings);
+
+  /// False: that was the last one. Throws "Invalid source data. Please perform analyzation." for a curve that isn't
+  /// finite.
+  bool FindNext();
+  const std::vector<FittedBand>& GetBands() const { return bands; }
+  /// From 0 to 1.
+  double GetProgress() const { return double(bands.size()) / settings.maximumBands; }
+
+ private:
+  using Candidate = FilterFitContext::Candidate;
+  struct Placement {
+    double error;
+    int centre;     // bin
+    double factor;  // of the candidate's response
+  };
+
+  Placement FindBestShiftDirect(const Candidate& candidate) const;
+  Placement FindBestShiftByCorrelation(const Candidate& candidate);
+  /// The best factor for a response that is moved down by `shift` bins and then has this energy.
+  Placement Place(const Candidate& candidate, int shift, double responseEnergy) const;
+  void SumCurve();
+
+  const FilterFitContext& context;
+  const Settings settings;
+  Spectrum curve;  // what is left of it
+  std::vector<FittedBand> bands;
+
+  std::array<double, SpectrumBins + 1> sums;  // of the curve's first values
+  double energy = 0;                          // the sum of its squares
+  vec::RealFFT transform{2 * SpectrumBins};
+  std::vector<float> curveSpectrum, folded;
+};
