@@ -15,8 +15,8 @@ std::unique_ptr<ZAudioReader> OpenWav(std::unique_ptr<ZStream> stream, ZWavExten
 std::unique_ptr<ZAudioReader> OpenAiff(std::unique_ptr<ZStream> stream);
 /// The house's own format.
 std::unique_ptr<ZAudioReader> OpenZaf(std::unique_ptr<ZStream> stream);
-/// Layers I to III, raw or within RIFF files and MPEG program streams. Only sound that never begins is an error:
-/// damaged parts of a file are passed over.
+/// Layers I to III, raw or within RIFF files and MPEG program streams. Damaged parts are passed over, unless they are
+/// longer than any tag.
 std::unique_ptr<ZAudioReader> OpenMpeg(std::unique_ptr<ZStream> stream);
 /// Throws "Could not load flac file." for everything that is wrong.
 std::unique_ptr<ZAudioReader> OpenFlac(std::unique_ptr<ZStream> stream);

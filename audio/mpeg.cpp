@@ -60,7 +60,7 @@ class MpegReader final : public ZAudioReader {
       ThrowInvalidFile(DecoderFailed);
     AllowFormats(MPG123_MONO | MPG123_STEREO);
     Decode();
-    if (!started) ThrowInvalidFile("Error initializing MPEG decoder.");
+    if (!started) ThrowInvalidFile(NoSound);
     // An estimate, unless the encoder noted the length in the first frame. No frame has more than 24 samples a byte.
     format.length = std::clamp<int64_t>(mpg123_length(decoder.get()), pcmLength > 0, 24 * soundBytes + 2304);
   }
@@ -82,7 +82,8 @@ class MpegReader final : public ZAudioReader {
   }
 
  private:
-  static constexpr char DecoderFailed[] = "Error decompressing MPEG stream.";
+  static constexpr char NoSound[] = "Error initializing MPEG decoder.",
+                        DecoderFailed[] = "Error decompressing MPEG stream.";
 
   struct Delete {
     void operator()(mpg123_handle* handle) const { mpg123_delete(handle); }
@@ -97,30 +98,31 @@ class MpegReader final : public ZAudioReader {
     for (size_t i = 0; i < count; i++) mpg123_format(decoder.get(), rates[i], channels, MPG123_ENC_SIGNED_16);
   }
 
-  /// The first good frame tells the format. Later ones may have another number of channels, which is converted, but
-  /// not another rate.
+  /// The first good frame tells the format. Damage may look like frames of another rate, whose sound is left out. The
+  /// decoder could convert it, but takes longer for that with each frame before.
   void TakeFormat() {
     long rate;
     int channels, encoding;
     if (mpg123_getformat(decoder.get(), &rate, &channels, &encoding) != MPG123_OK) ThrowInvalidFile(DecoderFailed);
-    if (started && (rate != format.sampleRate || channels != format.channelCount)) ThrowInvalidFile(DecoderFailed);
+    isForeign = started && (rate != format.sampleRate || channels != format.channelCount);
     if (started) return;
     started = true;
     format.sampleRate = static_cast<double>(rate);
     format.channelCount = channels;
     AllowFormats(channels);
-    // From here on damage and tags between frames are passed over, however long they are.
+    // From here on tags and damage between frames are passed over.
     mpg123_param(decoder.get(), MPG123_RESYNC_LIMIT, -1, 0);
   }
 
   /// Fills `pcm`. It stays empty at the end of the sound.
   void Decode() {
+    constexpr int64_t MostWithoutSound = 1 << 24;  // bytes; longer than any picture in a tag
     pcmAt = pcmLength = 0;
-    for (;;) {
+    for (int64_t fed = 0; fed < MostWithoutSound;) {
       size_t size = 0;
       const int result = mpg123_read(decoder.get(), pcm.data(), pcm.size(), &size);
       if (result == MPG123_NEW_FORMAT) TakeFormat();
-      if (size > 0) {
+      if (size > 0 && !isForeign) {
         pcmLength = static_cast<int>(size) / 2 / format.channelCount;
         return;
       }
@@ -128,20 +130,22 @@ class MpegReader final : public ZAudioReader {
         const int64_t count = stream->Read(bytes.data(), std::min<int64_t>(bytes.size(), bytesLeft));
         if (count < 1) return;
         bytesLeft -= count;
-        if (mpg123_feed(decoder.get(), bytes.data(), static_cast<size_t>(count)) != MPG123_OK)
-          ThrowInvalidFile(DecoderFailed);
+        fed += count;
+        if (mpg123_feed(decoder.get(), bytes.data(), static_cast<size_t>(count)) != MPG123_OK) break;
       } else if (result == MPG123_DONE) {
         return;
       } else if (result != MPG123_OK && result != MPG123_NEW_FORMAT) {
-        ThrowInvalidFile(started ? DecoderFailed : "Error initializing MPEG decoder.");
+        break;
       }
     }
+    ThrowInvalidFile(started ? DecoderFailed : NoSound);
   }
 
   std::unique_ptr<ZStream> stream;
   std::unique_ptr<mpg123_handle, Delete> decoder{mpg123_new(nullptr, nullptr)};
   int64_t bytesLeft;
   bool started = false;
+  bool isForeign = false;  // the sound that comes now
   std::array<uint8_t, 16384> bytes;
   std::array<uint8_t, 32768> pcm;
   int pcmLength = 0, pcmAt = 0;  // samples of each channel

@@ -165,14 +165,23 @@ TEST(Mpeg, FindsTheSoundInEveryContainer) {
   ExpectSmallMP3(films[1].bytes, "film, version 2");
 }
 
+TEST(Mpeg, PassesOverDamage) {
+  const std::string good = FromBase64(SmallMP3);
+  std::string damaged = good;
+  damaged.replace(good.size() / 2, 200, 200, 'x');
+  const int length = ReadBytes(OpenMpeg, damaged).GetLength();
+  EXPECT_GT(length, 4000);
+  EXPECT_LE(length, 9600);
+  // But it doesn't search for the next frame for ever.
+  const std::string message = "Invalid file contents. Error decompressing MPEG stream.";
+  EXPECT_EQ(ReadError(OpenMpeg, good + std::string(20'000'000, '\0')), message);
+}
+
 TEST(Mpeg, DoesNotBelieveEveryLength) {
-  std::string file = FromBase64(SmallMP3);
-  const size_t frames = file.find("Xing") + 8;
-  ASSERT_LT(frames, file.size());
-  EXPECT_EQ(OpenMpeg(AsStream(file))->GetFormat().length, 9600);
-  file.replace(frames, 4, "\x7F\xFF\xFF\xFF");
-  EXPECT_LT(OpenMpeg(AsStream(file))->GetFormat().length, 100'000);
-  EXPECT_LT(ReadBytes(OpenMpeg, file).GetLength(), 12'000);
+  EXPECT_EQ(OpenMpeg(AsStream(FromBase64(SmallMP3)))->GetFormat().length, 9600);
+  auto reader = OpenMpeg(AsStream(FromBase64(LyingMP3)));
+  EXPECT_LT(reader->GetFormat().length, 100'000);
+  EXPECT_LT(ReadWhole(*reader).GetLength(), 10'000);
 }
 
 TEST(Mpeg, TellsWhatIsWrong) {
