@@ -279,7 +279,7 @@ template <class Vectors>
   Run<InFours>(bands, left, right, frames);
 }
 
-const bool hasEights = __builtin_cpu_supports("x86-64-v4"), hasFours = __builtin_cpu_supports("x86-64-v3");
+constexpr BandLanes::Version versions[] = {RunInEights, RunInFours};
 
 }  // namespace
 
@@ -292,10 +292,12 @@ bool BandLanes::Fits(const BandRecord& record) {
 
 bool BandLanes::IsWorthwhile(int bands, int frames) {
   // A step takes as long as this many bands take for one frame, one after the other.
-  const int cost = hasEights ? 3 : 5;
-  return hasFours && bands * frames > cost * (frames + Stages * bands);
+  const size_t versionCount = GetVersions().size();
+  const int cost = versionCount > 1 ? 3 : 5;
+  return versionCount > 0 && bands * frames > cost * (frames + Stages * bands);
 }
 
-void BandLanes::Process(std::span<const Lane> bands, float* left, float* right, int frames) {
-  (hasEights ? RunInEights : RunInFours)(bands, left, right, frames);
+std::span<const BandLanes::Version> BandLanes::GetVersions() {
+  static const int unusable = __builtin_cpu_supports("x86-64-v4") ? 0 : __builtin_cpu_supports("x86-64-v3") ? 1 : 2;
+  return std::span(versions).subspan(unusable);
 }

@@ -21,5 +21,11 @@ class BandLanes {
   /// False for so few bands or frames that it takes longer.
   static bool IsWorthwhile(int bands, int frames);
   /// The bands in their order, in place. All hear the signal itself, none a side-chain.
-  static void Process(std::span<const Lane> bands, float* left, float* right, int frames);
+  static void Process(std::span<const Lane> bands, float* left, float* right, int frames) {
+    GetVersions()[0](bands, left, right, frames);
+  }
+
+  using Version = void (*)(std::span<const Lane> bands, float* left, float* right, int frames);
+  /// What this processor can run, the fastest first. None on old ones: nothing is worthwhile then.
+  static std::span<const Version> GetVersions();
 };

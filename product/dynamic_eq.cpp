@@ -2,52 +2,7 @@
 
 #include <algorithm>
 
-#include "dsp/vector_ops.h"
-#include "product/band_lanes.h"
-
 using namespace ZAudioFilters;
-
-namespace {
-
-bool IsSound(const float* samples, int count) {
-  int bad = 0;
-  for (int i = 0; i < count; i++) bad |= !(std::abs(samples[i]) <= ZDynamicEqProcessor::Loudest);
-  return !bad;
-}
-
-/// Collects the fixed filters that one channel passes, to run them side by side.
-class Cascade {
- public:
-  Cascade(float* samples, int count) : samples(samples), count(count) {}
-  ~Cascade() { Run(); }
-
-  void Add(std::span<const Filter> more, FilterState* states) {
-    for (const Filter& section : more) {
-      if (used == Size) Run();
-      sections[used] = section;
-      owners[used++] = states++;
-    }
-  }
-
- private:
-  static constexpr int Size = 12;
-
-  void Run() {
-    std::array<FilterState, Size> states;
-    for (int i = 0; i < used; i++) states[i] = *owners[i];
-    RunBiquadCascade({sections.data(), size_t(used)}, states, samples, samples, count);
-    for (int i = 0; i < used; i++) *owners[i] = states[i];
-    used = 0;
-  }
-
-  float* samples;
-  int count;
-  int used = 0;
-  std::array<Filter, Size> sections;
-  std::array<FilterState*, Size> owners;
-};
-
-}  // namespace
 
 ZDynamicEqProcessor::ZDynamicEqProcessor() : ZEqualizerBase(Kind::SevenDynamicBands), records(RecordCount) {
   UpdateCurves();
@@ -63,6 +18,7 @@ void ZDynamicEqProcessor::SetProcessing(double rate, int channelCount) {
   // The followers' states must fit again.
   settings = {};
   isUsed = {};
+  activeCount = 0;
 }
 
 void ZDynamicEqProcessor::UpdateCurves() {
@@ -89,14 +45,16 @@ BandSettings ZDynamicEqProcessor::ReadSettings(int band) {
 void ZDynamicEqProcessor::UpdateFilters() {
   ZSynchronizerGuard hold(lock);
   if (sampleRate <= 0) return;
-  UpdatePassFilter(highPass, GetHighPass(), highPassType, false);
-  UpdatePassFilter(lowPass, GetLowPass(), lowPassType, true);
+  bool isChanged = UpdatePassFilter(highPass, GetHighPass(), highPassType, false);
+  isChanged |= UpdatePassFilter(lowPass, GetLowPass(), lowPassType, true);
   for (int band = 0; band < BandCount; band++) {
     const BandSettings next = ReadSettings(band);
     if (next == settings[band]) continue;
     settings[band] = next;
     BuildBand(band);
+    isChanged = true;
   }
+  if (!isChanged) return;
   int count = 0;
   bool isMoving = false, isSplit = false;
   for (int i = 0; i < RecordCount; i++) {
@@ -136,10 +94,10 @@ void ZDynamicEqProcessor::BuildBand(int band) {
   std::copy(wanted.begin(), wanted.end(), isUsed.begin() + band * RecordsPerBand);
 }
 
-void ZDynamicEqProcessor::UpdatePassFilter(PassFilter& filter, std::optional<double> frequency, int type,
+bool ZDynamicEqProcessor::UpdatePassFilter(PassFilter& filter, std::optional<double> frequency, int type,
                                            bool isLowPass) {
   const double next = frequency.value_or(0);
-  if (next == filter.frequency && type == filter.type && sampleRate == filter.sampleRate) return;
+  if (next == filter.frequency && type == filter.type && sampleRate == filter.sampleRate) return false;
   const int sections = filter.bank.count;
   filter.frequency = next;
   filter.type = type;
@@ -152,6 +110,7 @@ void ZDynamicEqProcessor::UpdatePassFilter(PassFilter& filter, std::optional<dou
     DesignHighPass(filter.bank, next, sampleRate, static_cast<HighPassType>(type));
   if (sections != filter.bank.count)
     for (ChannelState& channel : channels) (isLowPass ? channel.lowPass : channel.highPass) = {};
+  return true;
 }
 
 void ZDynamicEqProcessor::ResetChannel(int channel) {
@@ -182,168 +141,4 @@ void ZDynamicEqProcessor::GetResponse(int channel, std::vector<Filter>& sections
   }
   add(highPass.bank.Sections());
   add(lowPass.bank.Sections());
-}
-
-void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* const* outputs, int frames) {
-  float* piece[MaximumChannels] = {};
-  const float* sidePiece[MaximumChannels] = {};
-  for (int done = 0; done < frames; done += BlockSize) {
-    const int count = std::min(frames - done, BlockSize);
-    for (int c = 0; c < GetChannelCount(); c++) {
-      piece[c] = outputs[c] + done;
-      sidePiece[c] = sideChain && sideChain[c] ? sideChain[c] + done : nullptr;
-      if (sidePiece[c] && !IsSound(sidePiece[c], count)) sidePiece[c] = nullptr;
-    }
-    ProcessPiece(sidePiece, piece, count);
-  }
-}
-
-void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* const* outputs, int frames) {
-  int monitored = 0;
-  while (monitored < RecordCount && !(settings[monitored / RecordsPerBand].monitored && isUsed[monitored]))
-    monitored += RecordsPerBand;
-  const bool isMonitoring = bandsOn && monitored < RecordCount;
-  const auto getSource = [&](int index) {
-    return settings[index / RecordsPerBand].sideChain ? sideChain : const_cast<const float* const*>(outputs);
-  };
-  int next = ProcessFixed(-1, bandsOn && !isMonitoring ? activeCount.Get() : 0, outputs, frames);
-  if (isMonitoring) return Monitor(monitored, getSource(monitored), outputs, frames);
-  while (bandsOn && next < activeCount) {
-    int last = next + 1;
-    const int together = CountLanes(next);
-    if (BandLanes::IsWorthwhile(together, frames)) {
-      last = next + together;
-      ProcessLanes(next, last, outputs, frames);
-    } else {
-      ProcessDynamic(active[next], getSource(active[next]), outputs, frames);
-    }
-    next = ProcessFixed(last, activeCount, outputs, frames);
-  }
-}
-
-/// How many records from place `first` on can run side by side.
-int ZDynamicEqProcessor::CountLanes(int first) const {
-  int count = 0;
-  if (GetChannelCount() != 2) return 0;
-  for (; first + count < activeCount && count < BandLanes::Width; count++) {
-    const int index = active[first + count];
-    if (IsMetered(index) || settings[index / RecordsPerBand].sideChain || !BandLanes::Fits(records[index])) break;
-  }
-  return count;
-}
-
-void ZDynamicEqProcessor::ProcessLanes(int first, int last, float* const* outputs, int frames) {
-  BandLanes::Lane bands[BandLanes::Width];
-  for (int i = first; i < last; i++)
-    bands[i - first] = {&records[active[i]], &channels[0].bands[active[i]], &channels[1].bands[active[i]]};
-  BandLanes::Process({bands, size_t(last - first)}, outputs[0], outputs[1], frames);
-}
-
-/// Filters with the records from place `first` to the next one that moves, which is returned. Before the first stand
-/// the pass filters, at -1.
-int ZDynamicEqProcessor::ProcessFixed(int first, int end, float* const* outputs, int frames) {
-  int next = std::max(first, 0);
-  while (next < end && !records[active[next]].isDynamic) next++;
-  for (int c = 0; c < GetChannelCount(); c++) {
-    ChannelState& channel = channels[c];
-    Cascade cascade(outputs[c], frames);
-    if (first < 0) {
-      cascade.Add(highPass.bank.Sections(), channel.highPass.data());
-      cascade.Add(lowPass.bank.Sections(), channel.lowPass.data());
-    }
-    for (int i = std::max(first, 0); i < next; i++)
-      if (records[active[i]].ActsOn(c))
-        cascade.Add(records[active[i]].filter.Sections(), channel.bands[active[i]].filter.data());
-  }
-  for (int i = std::max(first, 0); i < next; i++)
-    if (IsMetered(active[i]))
-      for (int c = 0; c < 2; c++) {
-        bandLevel.AddPeak(c, 0, frames);
-        bandGain.AddGainRange(c, 0, 0, frames);
-      }
-  return next;
-}
-
-void ZDynamicEqProcessor::Detect(int index, int channel, const float* source, float* destination, int frames) {
-  const BandDynamics& dynamics = records[index].dynamics;
-  BandState& state = channels[channel].bands[index];
-  if (!source) return vec::zero(destination, frames);
-  if (dynamics.highPass) {
-    RunBiquadCascade({&*dynamics.highPass, 1}, {&state.highPass, 1}, source, destination, frames);
-    source = destination;
-  }
-  if (dynamics.lowPass) {
-    RunBiquadCascade({&*dynamics.lowPass, 1}, {&state.lowPass, 1}, source, destination, frames);
-    source = destination;
-  }
-  RunBiquadCascade(dynamics.filter.Sections(), state.detector, source, destination, frames);
-}
-
-void ZDynamicEqProcessor::Monitor(int index, const float* const* source, float* const* outputs, int frames) {
-  float loudest = 0;
-  for (int c = 0; c < GetChannelCount(); c++) {
-    Detect(index, c, source[c], outputs[c], frames);
-    loudest = std::max(loudest, vec::maxAbs(outputs[c], frames));
-  }
-  if (IsMetered(index))
-    for (int c = 0; c < 2; c++) bandLevel.AddPeak(c, loudest, frames);
-}
-
-void ZDynamicEqProcessor::ProcessDynamic(int index, const float* const* source, float* const* outputs, int frames) {
-  const BandRecord& record = records[index];
-  const int count = GetChannelCount();
-  // With more than two channels a moving gain is for all of them, unless the band is on no side.
-  const auto actsOn = [&](int c) { return count == 2 ? record.ActsOn(c) : record.left || record.right; };
-  if (!record.left && !record.right) return;
-
-  for (int c = 0; c < count; c++) {
-    Detect(index, c, source[c], buffers.detected[c], frames);
-    vec::square(buffers.detected[c], buffers.detected[c], frames);
-  }
-  if (record.dynamics.link == 1 || count == 1) {
-    vec::copy(buffers.gains, buffers.detected[0], frames);
-    for (int c = 1; c < count; c++) vec::add(buffers.gains, buffers.detected[c], frames);
-    if (count != 2) vec::scale(buffers.gains, 2.0f / count, frames);
-    const bool isOneSided = count == 2 && record.left != record.right;
-    MoveGain(index, isOneSided && record.right ? 1 : 0, isOneSided ? 1 : count, outputs, frames);
-    return;
-  }
-  const float link = static_cast<float>(record.dynamics.link);
-  const float own = 2 * (1 - link + link / count), others = 2 * link / count;
-  for (int c = 0; c < count; c++) {
-    if (!actsOn(c)) continue;
-    vec::scaleCopy(buffers.gains, buffers.detected[c], own, frames);
-    for (int other = 0; other < count; other++)
-      if (other != c && others != 0) vec::addScaled(buffers.gains, buffers.detected[other], others, frames);
-    MoveGain(index, c, 1, outputs, frames);
-  }
-}
-
-/// Makes the gain of the level that stands in its buffer, and filters `count` channels with it.
-void ZDynamicEqProcessor::MoveGain(int index, int first, int count, float* const* outputs, int frames) {
-  BandRecord& record = records[index];
-  BandDynamics& dynamics = record.dynamics;
-  float* const gains = buffers.gains;
-  // One level for all channels is that of the first.
-  const bool isShared = dynamics.link == 1 || GetChannelCount() == 1;
-  dynamics.follower.Process(channels[isShared ? 0 : first].bands[index].follower, gains, frames);
-  const bool isMetered = IsMetered(index);
-  const int firstMeter = isShared ? 0 : first, lastMeter = isShared ? 1 : first;
-  if (isMetered)
-    for (int c = firstMeter; c <= lastMeter; c++)
-      bandLevel.AddPeak(c, vec::maxAbs(gains, frames) * dynamics.levelGain, frames);
-  dynamics.LevelsToGains(gains, frames);
-  if (isMetered)
-    for (int c = firstMeter; c <= lastMeter; c++)
-      bandGain.AddGainRange(c, vec::minimumAt(gains, frames).value, vec::maximumAt(gains, frames).value, frames);
-  vec::addConstant(gains, static_cast<float>(record.gain), frames);
-
-  FilterState* states[MaximumChannels];
-  for (int i = 0; i < count; i++) {
-    BandState& state = channels[first + i].bands[index];
-    states[i] = state.filter.data();
-    state.gain = gains[frames - 1];
-  }
-  ProcessChainSections(record.filter.Sections(), record.filter.Shares(), {states, size_t(count)}, outputs + first,
-                       gains, frames);
 }

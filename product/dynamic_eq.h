@@ -27,7 +27,6 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void SetProcessing(double rate, int channelCount);
   /// Builds what differs from the last time.
   void UpdateFilters() override;
-  /// After a change of a band's gain curve: builds them anew. Under the lock; may allocate, so not on the audio thread.
   void UpdateCurves() override;
   /// A missing side-chain is silent.
   void ProcessBands(const float* const* sideChain, float* const* outputs, int frames);
@@ -74,7 +73,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
 
   BandSettings ReadSettings(int band);
   void BuildBand(int band);
-  void UpdatePassFilter(PassFilter& filter, std::optional<double> frequency, int type, bool isLowPass);
+  /// False when nothing has changed.
+  bool UpdatePassFilter(PassFilter& filter, std::optional<double> frequency, int type, bool isLowPass);
 
   void ProcessPiece(const float* const* sideChain, float* const* outputs, int frames);
   int CountLanes(int first) const;

@@ -40,6 +40,24 @@ void Equalize(benchmark::State& state, double depth, double release) {
   state.SetItemsProcessed(state.iterations() * frames);
 }
 
+/// A modulator moves the frequency of one band: what a step costs before any sound is made.
+void MoveBand(benchmark::State& state) {
+  ZDynamicEqProcessor equalizer;
+  for (BandPoint& band : equalizer.GetBands()) {
+    band.Enabled = true;
+    band.Gain = 6;
+    band.HarmonicsDepth = state.range(0) ? 0.9 : 0;
+  }
+  equalizer.SetProcessing(48000, 2);
+  equalizer.UpdateFilters();
+  double position = 2;
+  for (auto _ : state) {
+    equalizer.GetBands()[3].Frequency = position = position < 3 ? position + 1e-4 : 2;
+    equalizer.UpdateFilters();
+  }
+}
+BENCHMARK(MoveBand)->Arg(0)->Arg(1);
+
 const std::vector<std::vector<int64_t>> sizes{{1, 3, 7}, {64, 512}};
 BENCHMARK_CAPTURE(Equalize, Static, 0, 0)->ArgsProduct(sizes);
 BENCHMARK_CAPTURE(Equalize, Dynamic, -12, 0.01)->ArgsProduct(sizes);

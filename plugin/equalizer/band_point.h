@@ -45,7 +45,7 @@ struct BandPoint {
   ZRelaxed<bool> DynamicsBandPassEnabled;
   ZRelaxed<bool> DynamicsGainShapeEnabled;
   ZRelaxed<double> DynamicsGainShapeShift, DynamicsGainShapeScale;
-  ZEnvelope DynamicGainShape;  // level to gain, both 0 to 1
+  ZEnvelope DynamicGainShape;  // level to gain, both 0 to 1; the equalizer's UpdateCurves follows a change
 
   /// All defaults but frequency, gain and switch.
   void Reset(bool dynamic);

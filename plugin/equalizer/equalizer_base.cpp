@@ -37,15 +37,21 @@ std::vector<BandPoint> ZEqualizerBase::MakeDefaultBands() const {
   return fresh;
 }
 
-void ZEqualizerBase::SwapBands(std::vector<BandPoint>& next) {
+std::vector<BandPoint> ZEqualizerBase::CopyBands() const {
   ZSynchronizerGuard hold(lock);
+  return bands;
+}
+
+void ZEqualizerBase::SetBands(std::vector<BandPoint> next) {
+  next.resize(bands.size());
+  ZSynchronizerGuard hold(lock);
+  // The old ones die with the argument, after the lock.
   std::swap_ranges(bands.begin(), bands.end(), next.begin());
   UpdateCurves();
 }
 
 void ZEqualizerBase::InitDefaultBandPoints() {
-  std::vector<BandPoint> fresh = MakeDefaultBands();
-  SwapBands(fresh);
+  SetBands(MakeDefaultBands());
 }
 
 void ZEqualizerBase::RandomizeBands(double amount) {

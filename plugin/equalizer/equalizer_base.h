@@ -41,6 +41,10 @@ class ZEqualizerBase : public ZEventTarget {
 
   std::span<BandPoint> GetBands() { return bands; }
   std::span<const BandPoint> GetBands() const { return bands; }
+  /// Whole bands, curves included, for changes that belong together. UpdateFilters or RequestUpdate follows. Not on the
+  /// audio thread.
+  std::vector<BandPoint> CopyBands() const;
+  void SetBands(std::vector<BandPoint> next);
   /// All bands at their defaults: spread over the spectrum, the fourth one on.
   void InitDefaultBandPoints();
   /// Moves all bands at random; from an amount of 0.5 on types and switches too.
@@ -101,8 +105,6 @@ class ZEqualizerBase : public ZEventTarget {
 
  private:
   std::vector<BandPoint> MakeDefaultBands() const;
-  /// Takes the bands over, and leaves the old ones to the caller.
-  void SwapBands(std::vector<BandPoint>& next);
   void SerializePassFilter(ZStoreRecord& record, ZRelaxed<double>* frequency, ZRelaxed<int>& type, bool lowPass);
 
   std::vector<BandPoint> bands;  // their number never changes

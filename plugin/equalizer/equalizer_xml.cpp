@@ -142,14 +142,9 @@ void ZEqualizerBase::LoadBand(BandPoint& band, const ZXMLItem& item, bool dynami
 void ZEqualizerBase::Serialize(ZStoreRecord& record) {
   ZXMLItem& item = record.item;
   if (record.saving) {
-    std::vector<BandPoint> copy;
-    {
-      ZSynchronizerGuard hold(lock);
-      copy = bands;
-    }
     ZXMLItem& graph = item.GetOrAddSubItem("Graph");
     graph.RemoveAllSubItems();
-    for (const BandPoint& band : copy) SaveBand(band, graph.AddSubItem("point"), IsDynamic());
+    for (const BandPoint& band : CopyBands()) SaveBand(band, graph.AddSubItem("point"), IsDynamic());
     SaveUnless(item, "AutoListenEnabled", autoListenEnabled.Get(), false);
   } else {
     std::vector<BandPoint> loaded = MakeDefaultBands();
@@ -158,7 +153,7 @@ void ZEqualizerBase::Serialize(ZStoreRecord& record) {
     if (const ZXMLItem* graph = item.FindSubItem("Graph"))
       for (const ZXMLItem& point : ZXMLItemsNamed(*graph, "point"))
         if (next < loaded.size()) LoadBand(loaded[next++], point, IsDynamic());
-    SwapBands(loaded);
+    SetBands(std::move(loaded));
     autoListenEnabled = item.GetBool("AutoListenEnabled", false);
   }
   ZStoreRecord areasRecord{record.saving, item.GetOrAddSubItem("Areas")};

@@ -164,6 +164,19 @@ TEST(BandParameters, HostsSeeTheBandsInOrder) {
   EXPECT_EQ(equalizer.updates, 1);
 }
 
+TEST(Equalizer, MovesBandsAtRandom) {
+  SevenBands equalizer;
+  const std::string before = Write(equalizer);
+  equalizer.RandomizeBands(0);
+  EXPECT_EQ(Write(equalizer), before);
+  for (int i = 0; i < 50; i++) equalizer.RandomizeBands(0.4);
+  for (const BandPoint& band : equalizer.GetBands()) {
+    EXPECT_TRUE(band.Frequency >= BandPoint::LowestFrequency && band.Frequency <= BandPoint::HighestFrequency);
+    EXPECT_LE(std::abs(band.Gain), BandPoint::GainRange);
+    EXPECT_EQ(band.Enabled, &band == &equalizer.GetBands()[3]) << "small amounts leave switches alone";
+  }
+}
+
 TEST(ValueQ, ReadsWhatItShows) {
   BandPoint band;
   ZValueQ q(&band.Q, DynamicBandTypes, &band);
