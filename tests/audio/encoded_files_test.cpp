@@ -12,7 +12,7 @@ std::string FromBase64(std::string_view text) {
   int count = 0;
   for (char letter : text) {
     auto value = std::string_view("ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/").find(letter);
-    if (value == std::string_view::npos) break;
+    if (value == std::string_view::npos) continue;  // a line's end, or the filling behind the last byte
     bits = bits << 6 | static_cast<uint32_t>(value);
     if ((count += 6) < 8) continue;
     count -= 8;
