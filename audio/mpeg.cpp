@@ -8,11 +8,6 @@ namespace {
 
 constexpr char InvalidContainer[] = "Invalid MPEG header in WAVe file.";
 
-void Skip(ZStream& stream, int64_t count) {
-  if (count < 0 || count > stream.GetSize() - stream.GetPosition()) ThrowInvalidFile(InvalidContainer);
-  stream.Seek(count, ZSeekOrigin::Current);
-}
-
 uint32_t ReadBigEndian(ZStream& stream) {
   uint8_t bytes[4];
   if (stream.Read(bytes, 4) < 4) ThrowInvalidFile(InvalidContainer);
@@ -21,30 +16,34 @@ uint32_t ReadBigEndian(ZStream& stream) {
 
 /// Moves the stream to the sound, which may lie behind a tag or in a container. Gives its size in bytes.
 int64_t FindSound(std::unique_ptr<ZStream>& stream) {
-  const int64_t start = stream->GetPosition();
+  const int64_t start = stream->GetPosition(), end = stream->GetSize();
+  auto skip = [&](int64_t count) {
+    if (count > end - stream->GetPosition()) ThrowInvalidFile(InvalidContainer);
+    stream->Seek(count, ZSeekOrigin::Current);
+  };
   uint8_t head[4] = {};
   stream->Read(head, 4);
   auto begins = [&](const char* text, int count) { return std::memcmp(head, text, count) == 0; };
   if (begins("RIFF", 4)) {
-    Skip(*stream, 8);
+    skip(8);
     for (;;) {
       const uint32_t id = ReadBigEndian(*stream);
       const uint32_t size = __builtin_bswap32(ReadBigEndian(*stream));
       if (id == 0x64617461)  // "data"
-        return std::min<int64_t>(size, stream->GetSize() - stream->GetPosition());
-      Skip(*stream, int64_t(size) + size % 2);
+        return std::min<int64_t>(size, end - stream->GetPosition());
+      skip(int64_t(size) + size % 2);
     }
   }
   if (begins("INFO", 4)) {
-    Skip(*stream, ReadBigEndian(*stream));
+    skip(ReadBigEndian(*stream));
   } else if (begins("ID3", 3)) {
-    Skip(*stream, 2);
+    skip(2);
     const uint32_t size = ReadBigEndian(*stream);  // 7 bits of each byte
-    Skip(*stream, (size >> 24 & 127) << 21 | (size >> 16 & 127) << 14 | (size >> 8 & 127) << 7 | (size & 127));
+    skip((size >> 24 & 127) << 21 | (size >> 16 & 127) << 14 | (size >> 8 & 127) << 7 | (size & 127));
   } else {
     stream->Seek(start);
   }
-  const int64_t size = stream->GetSize() - stream->GetPosition();
+  const int64_t size = end - stream->GetPosition();
   if (begins("\0\0\1\xBA", 4)) stream = std::make_unique<ZMpegProgramStream>(std::move(stream));
   return size;
 }

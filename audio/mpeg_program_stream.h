@@ -12,10 +12,12 @@ class ZMpegProgramStream final : public ZStream {
   int64_t Read(void* data, int64_t count) override;
 
  private:
-  /// False at the end, also when what follows is no packet.
+  /// Goes on to the next sound, unless some is left. False at the end, also when what follows is no packet.
   bool FindPacket();
+  /// Of a packet with `left` bytes. Gives how many of them are sound.
+  int SkipSoundHeader(int left);
   bool TryRead(uint8_t* data, int64_t count) { return source->Read(data, count) == count; }
-  bool Skip(int count);
+  void Skip(int count) { source->Seek(count, ZSeekOrigin::Current); }
 
   std::unique_ptr<ZStream> source;
   int packetLeft = 0;  // bytes of sound

@@ -1,4 +1,5 @@
 #pragma once
+
 /// A variable-rate MP3, in base64: 9600 samples at 32 kHz, 1000 Hz on the left and 500 Hz on the right, both at half
 /// of full scale. Tags stand before and after the sound.
 inline constexpr char SmallMP3[] = R"(
