@@ -1,0 +1,79 @@
+#include "gfx/bitmap_adjust.h"
+
+#include <algorithm>
+
+#include "gfx/sampling.h"
+
+namespace {
+
+ZColor Mix(ZColor from, ZColor to, int weight) {
+  const auto mix = [weight](int from, int to) {
+    return static_cast<uint8_t>((to * weight + from * (255 - weight)) >> 8);
+  };
+  return {mix(from.red, to.red), mix(from.green, to.green), mix(from.blue, to.blue), from.alpha};
+}
+
+}  // namespace
+
+void Resize(ZBitmap& bitmap, ZPoint size) {
+  size = {std::max(size.x, 1), std::max(size.y, 1)};
+  if (bitmap.IsEmpty() || size == bitmap.GetSize()) return;
+  ZBitmap resized(size.x, size.y);
+  const StretchedAxis columns(0, size.x - 1, 0, bitmap.GetWidth() - 1, bitmap.GetWidth());
+  const StretchedAxis rows(0, size.y - 1, 0, bitmap.GetHeight() - 1, bitmap.GetHeight());
+  for (int y = 0; y < size.y; ++y)
+    for (int x = 0; x < size.x; ++x) resized.GetRow(y)[x] = SampleExactly(bitmap, columns.At(x), rows.At(y));
+  bitmap = std::move(resized);
+}
+
+void ChangeContrastBrightness(ZBitmap& bitmap, int contrast, int brightness) {
+  const auto change = [=](uint8_t& channel) {
+    const int64_t changed = (channel - 127) * int64_t{contrast} / 255 + brightness + 127;
+    channel = static_cast<uint8_t>(std::clamp<int64_t>(changed, 0, 255));
+  };
+  const ZRect& clip = bitmap.GetClipRect();
+  for (int y = clip.top; y <= clip.bottom; ++y) {
+    for (int x = clip.left; x <= clip.right; ++x) {
+      ZColor& pixel = bitmap.GetRow(y)[x];
+      change(pixel.blue);
+      change(pixel.green);
+      change(pixel.red);
+    }
+  }
+}
+
+void Colorize(ZBitmap& bitmap, ZColor color) {
+  ZColorHSV changed = ToHSV(color);
+  for (ZColor& pixel : bitmap.GetPixels()) {
+    const ZColorHSV hsv = ToHSV(pixel);
+    pixel = Mix(pixel, FromHSV({changed.hue, hsv.saturation, hsv.value}), color.alpha);
+  }
+}
+
+void ColorizeWithSaturation(ZBitmap& bitmap, ZColor color) {
+  for (ZColor& pixel : bitmap.GetPixels()) pixel = Mix(pixel, WithValue(color, ToHSV(pixel).value), color.alpha);
+}
+
+void ChangeSaturation(ZBitmap& bitmap, int add, float factor) {
+  for (ZColor& pixel : bitmap.GetPixels()) {
+    ZColorHSV hsv = ToHSV(pixel);
+    const float changed = std::clamp(static_cast<float>(hsv.saturation) * factor, -1e6f, 1e6f);  // then it fits an int
+    hsv.saturation = static_cast<uint8_t>(std::clamp<int64_t>(static_cast<int64_t>(changed) + add, 0, 255));
+    pixel = FromHSV(hsv, pixel.alpha);
+  }
+}
+
+void Soften(ZBitmap& bitmap, float amount) {
+  const int weight = static_cast<int>(amount * 255) & 255;
+  for (int y = 1; y < bitmap.GetHeight() - 1; ++y) {
+    const ZColor *above = bitmap.GetRow(y - 1), *below = bitmap.GetRow(y + 1);
+    ZColor* row = bitmap.GetRow(y);
+    for (int x = 1; x < bitmap.GetWidth() - 1; ++x) {
+      for (auto byte : {&ZColor::blue, &ZColor::green, &ZColor::red, &ZColor::alpha}) {
+        const int mean =
+            (above[x].*byte >> 2) + (below[x].*byte >> 2) + (row[x - 1].*byte >> 2) + (row[x + 1].*byte >> 2);
+        row[x].*byte = static_cast<uint8_t>((mean * weight + row[x].*byte * (255 - weight)) >> 8);
+      }
+    }
+  }
+}

@@ -1,0 +1,18 @@
+#include "gfx/drawer.h"
+
+ZDrawer ZDrawer::At(ZPoint newOrigin, ZPoint newSize) const {
+  ZDrawer part = *this;
+  part.origin = origin + newOrigin;
+  part.size = {newSize.x ? newSize.x : GetWidth() - newOrigin.x, newSize.y ? newSize.y : GetHeight() - newOrigin.y};
+  return part;
+}
+
+ZColor ZDrawer::GetPixel(ZPoint point) const {
+  point = point + origin;
+  return target->GetClipRect().Contains(point.x, point.y) ? target->GetRow(point.y)[point.x] : ZColor(0, 0, 0);
+}
+
+void ZDrawer::SetPixel(ZPoint point, ZColor color) {
+  point = point + origin;
+  if (target->GetClipRect().Contains(point.x, point.y)) target->GetRow(point.y)[point.x] = color;
+}

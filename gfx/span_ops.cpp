@@ -1,0 +1,257 @@
+// Most operations treat the bytes of a pixel alike. Their rule is written once, for one byte in 16 bits, and runs over
+// all bytes of a batch of pixels, which the compiler turns into vector instructions; the alphas are then put back. Rows
+// shorter than a batch, and operations that look at a pixel as a whole, go pixel by pixel. The bytes are the same.
+
+#include "gfx/span_ops.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+/// Weights that add up to 255 and a shift by 8: a full weight ends one below `x`, a weight of 0 one below `y`.
+constexpr uint16_t Mix(uint16_t x, uint16_t y, uint16_t weight) {
+  return static_cast<uint16_t>(x * weight + y * (255 - weight)) >> 8;
+}
+
+constexpr uint8_t ToByte(int value) {
+  return static_cast<uint8_t>(std::clamp(value, 0, 255));
+}
+
+// Rules for one byte: `d` is the pixel's, `c` the colour's, `w` the weight.
+
+struct Alphablend {
+  static uint16_t Byte(uint16_t d, uint16_t c, uint16_t w) { return Mix(c, d, w); }
+};
+struct Modulate {
+  static uint16_t Byte(uint16_t d, uint16_t c, uint16_t w) {
+    return Mix(static_cast<uint16_t>((d + 1) * c) >> 8, d, w);
+  }
+};
+struct Invert {
+  static uint16_t Byte(uint16_t d, uint16_t, uint16_t w) { return Mix(255 - d, d, w); }
+};
+struct Add {
+  static uint16_t Byte(uint16_t d, uint16_t c, uint16_t w) {
+    return std::min<uint16_t>(d + (static_cast<uint16_t>((c + 1) * w) >> 8), 255);
+  }
+};
+struct Subtract {
+  static uint16_t Byte(uint16_t d, uint16_t c, uint16_t w) {
+    return d - std::min<uint16_t>(d, static_cast<uint16_t>((c + 1) * w) >> 8);
+  }
+};
+struct Difference {
+  static uint16_t Byte(uint16_t d, uint16_t c, uint16_t w) { return Mix(std::max(c, d) - d, d, w); }
+};
+struct AddAndOverflow {
+  static uint16_t Byte(uint16_t d, uint16_t c, uint16_t) { return d + c; }
+};
+/// What pictures do under Alphablend: exact, so that transparent pixels leave the ground as it is.
+struct Over {
+  static uint16_t Byte(uint16_t d, uint16_t c, uint16_t w) { return DivideBy255(c * w + d * (255 - w)); }
+  /// To the nearest, for up to 255 x 255.
+  static uint16_t DivideBy255(uint16_t value) {
+    value += 128;
+    return static_cast<uint16_t>(value + (value >> 8)) >> 8;
+  }
+};
+
+// Rules for whole pixels.
+
+template <class Channel>
+ZColor EachChannel(ZColor d, ZColor c, Channel&& channel) {
+  return ZColor(ToByte(channel(d.red, c.red)), ToByte(channel(d.green, c.green)), ToByte(channel(d.blue, c.blue)),
+                d.alpha);
+}
+
+struct Copy {
+  static ZColor Pixel(ZColor, ZColor c, int w) { return {c.red, c.green, c.blue, static_cast<uint8_t>(w)}; }
+};
+struct Overlay {
+  static ZColor Pixel(ZColor d, ZColor c, int w) {
+    if (d.alpha == 0) return Copy::Pixel(d, c, w);
+    ZColor result = EachChannel(d, c, [w](int d, int c) { return Mix(c, d, w); });
+    result.alpha = ToByte(d.alpha + w);
+    return result;
+  }
+};
+/// The hue of the colour, with the saturation and the value of the pixel.
+struct Hue {
+  static ZColor Pixel(ZColor d, ZColor c, int w) {
+    ZColorHSV hsv = ToHSV(d);
+    hsv.hue = ToHSV(c).hue;
+    return EachChannel(d, FromHSV(hsv), [w](int d, int t) { return Mix(t, d, w); });
+  }
+};
+
+int GetBrightness(ZColor color) {
+  return std::max({color.red, color.green, color.blue});
+}
+
+/// Keeps the ratios between the channels. Black becomes grey.
+ZColor WithBrightness(ZColor d, int brightness) {
+  const int old = GetBrightness(d);
+  return EachChannel(d, d, [=](int d, int) { return old ? d * brightness / old : brightness; });
+}
+
+struct Lighten {
+  static ZColor Pixel(ZColor d, ZColor c, int w) {
+    return WithBrightness(d, std::min(GetBrightness(d) + ((GetBrightness(c) + 1) * w >> 8), 255));
+  }
+};
+struct Darken {
+  static ZColor Pixel(ZColor d, ZColor c, int w) {
+    return WithBrightness(d, std::max(GetBrightness(d) - ((256 - GetBrightness(c)) * w >> 8), 0));
+  }
+};
+struct IncContrast {
+  static ZColor Pixel(ZColor d, ZColor c, int w) {
+    return EachChannel(d, c, [w](int d, int c) { return Mix(ToByte((d - 127) * (4335 - 16 * c) / 255 + 127), d, w); });
+  }
+};
+struct DecContrast {
+  static ZColor Pixel(ZColor d, ZColor c, int w) {
+    return EachChannel(d, c, [w](int d, int c) { return Mix(ToByte((d - 127) * c / 255 + 127), d, w); });
+  }
+};
+struct LightenByContrast {
+  static ZColor Pixel(ZColor d, ZColor c, int w) {
+    return EachChannel(d, c, [w](int d, int c) {
+      const int strength = (c + 1) * w >> 8;
+      return strength < 255 ? d * 255 / (255 - strength) : 255;
+    });
+  }
+};
+struct DarkenByContrast {
+  static ZColor Pixel(ZColor d, ZColor c, int w) {
+    return EachChannel(d, c, [w](int d, int c) {
+      const int strength = (256 - c) * w >> 8;
+      return strength < 255 ? (d - strength) * 255 / (255 - strength) : 0;
+    });
+  }
+};
+
+template <class Rule>
+concept ByteRule = requires {
+  Rule::Byte(0, 0, 0);
+};
+
+constexpr int Batch = 16;
+using BatchBytes = std::array<uint8_t, 4 * Batch>;
+
+template <class Rule>
+ZColor Blend(ZColor d, ZColor c, int w) {
+  if constexpr (ByteRule<Rule>) {
+    const auto byte = [w](int d, int c) { return static_cast<uint8_t>(Rule::Byte(d, c, w)); };
+    return {byte(d.red, c.red), byte(d.green, c.green), byte(d.blue, c.blue), d.alpha};
+  } else {
+    return Rule::Pixel(d, c, w);
+  }
+}
+
+/// One batch of pixels, with a colour and a weight for every byte.
+template <class Rule, bool keepAlpha = true>
+void BlendBatch(ZColor* to, const BatchBytes& colours, const BatchBytes& weights) {
+  static constexpr auto Kept = [] {
+    BatchBytes mask{};
+    for (size_t i = 3; i < mask.size(); i += 4) mask[i] = keepAlpha ? 255 : 0;
+    return mask;
+  }();
+  BatchBytes bytes;
+  std::memcpy(bytes.data(), to, sizeof(bytes));
+  for (size_t i = 0; i < bytes.size(); ++i) {
+    const auto blended = static_cast<uint8_t>(Rule::Byte(bytes[i], colours[i], weights[i]));
+    bytes[i] = (blended & ~Kept[i]) | (bytes[i] & Kept[i]);
+  }
+  std::memcpy(static_cast<void*>(to), bytes.data(), sizeof(bytes));
+}
+
+template <class Rule>
+void Fill(ZColor* to, int count, ZColor colour, int weight) {
+  if constexpr (ByteRule<Rule>) {
+    if (count >= Batch) {
+      BatchBytes colours, weights;
+      for (int i = 0; i < Batch; ++i) std::memcpy(&colours[4 * i], &colour, 4);
+      weights.fill(static_cast<uint8_t>(weight));
+      for (; count >= Batch; count -= Batch, to += Batch) BlendBatch<Rule>(to, colours, weights);
+    }
+  }
+  for (; count > 0; --count, ++to) *to = Blend<Rule>(*to, colour, weight);
+}
+
+template <class Rule>
+void Cover(ZColor* to, const uint8_t* coverage, int count, ZColor colour) {
+  for (int i = 0; i < count; ++i)
+    if (coverage[i]) to[i] = Blend<Rule>(to[i], colour, GetWeight(colour.alpha, coverage[i]));
+}
+
+/// `weigh` gives the weight of a source pixel with an alpha.
+template <class Rule, bool keepAlpha, class Weigh>
+int ImageBatches(ZColor* to, const ZColor* from, int count, Weigh&& weigh) {
+  int done = 0;
+  for (; done + Batch <= count; done += Batch) {
+    BatchBytes colours, weights;
+    std::memcpy(colours.data(), from + done, sizeof(colours));
+    std::array<uint32_t, Batch> pixels;
+    std::memcpy(pixels.data(), from + done, sizeof(pixels));
+    for (uint32_t& pixel : pixels) {
+      pixel = weigh(static_cast<uint16_t>(pixel >> 24));
+      pixel |= pixel << 8;
+      pixel |= pixel << 16;
+    }
+    std::memcpy(weights.data(), pixels.data(), sizeof(weights));
+    if constexpr (!keepAlpha)
+      for (size_t i = 3; i < colours.size(); i += 4) colours[i] = 255;
+    BlendBatch<Rule, keepAlpha>(to + done, colours, weights);
+  }
+  return done;
+}
+
+template <class Rule>
+void Image(ZColor* to, const ZColor* from, int count, int drawingAlpha) {
+  int i = 0;
+  if constexpr (ByteRule<Rule>)
+    i = ImageBatches<Rule, true>(to, from, count, [drawingAlpha](int alpha) { return GetWeight(alpha, drawingAlpha); });
+  for (; i < count; ++i) to[i] = Blend<Rule>(to[i], from[i], GetWeight(from[i].alpha, drawingAlpha));
+}
+
+void ImageOver(ZColor* to, const ZColor* from, int count, int drawingAlpha) {
+  const auto weigh = [drawingAlpha](int alpha) { return Over::DivideBy255(alpha * drawingAlpha); };
+  for (int i = ImageBatches<Over, false>(to, from, count, weigh); i < count; ++i) {
+    const int weight = weigh(from[i].alpha);
+    to[i] = Blend<Over>(to[i], from[i], weight);
+    to[i].alpha = static_cast<uint8_t>(Over::Byte(to[i].alpha, 255, weight));
+  }
+}
+
+template <class Rule>
+constexpr SpanOps OpsOf = {Fill<Rule>, Cover<Rule>, Image<Rule>};
+
+/// In the order of ZColorOp, from Alphablend on.
+constexpr SpanOps Ops[] = {
+    {Fill<Alphablend>, Cover<Alphablend>, ImageOver},
+    OpsOf<Modulate>,
+    OpsOf<Copy>,
+    OpsOf<Overlay>,
+    OpsOf<Hue>,
+    OpsOf<Invert>,
+    OpsOf<Add>,
+    OpsOf<Subtract>,
+    OpsOf<Lighten>,
+    OpsOf<Darken>,
+    OpsOf<Difference>,
+    OpsOf<IncContrast>,
+    OpsOf<DecContrast>,
+    OpsOf<LightenByContrast>,
+    OpsOf<DarkenByContrast>,
+    OpsOf<AddAndOverflow>,
+};
+static_assert(std::size(Ops) == static_cast<size_t>(ZColorOp::AddAndOverflow));
+
+}  // namespace
+
+const SpanOps* GetSpanOps(ZColorOp op) {
+  const auto index = static_cast<unsigned>(op) - 1;  // None wraps around
+  return index < std::size(Ops) ? &Ops[index] : nullptr;
+}
