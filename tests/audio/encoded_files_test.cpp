@@ -1,8 +1,8 @@
 #include <FLAC/stream_encoder.h>
 
 #include "audio/formats.h"
-#include "small_mp3.h"
-#include "sound_files.h"
+#include "tests/audio/small_mp3.h"
+#include "tests/audio/sound_files.h"
 
 namespace {
 

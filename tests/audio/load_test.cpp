@@ -4,7 +4,7 @@
 #include <fstream>
 #include <random>
 
-#include "sound_files.h"
+#include "tests/audio/sound_files.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 #include "audio/formats.h"
-#include "sound_files.h"
+#include "tests/audio/sound_files.h"
 
 namespace {
 

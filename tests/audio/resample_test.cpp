@@ -1,7 +1,7 @@
 #include "audio/resample.h"
 
 #include "dsp/envelope_computer.h"
-#include "sound_files.h"
+#include "tests/audio/sound_files.h"
 
 namespace {
 
@@ -126,5 +126,21 @@ TEST(Render, MapsAndBalancesChannels) {
     RenderAudioData(target, 0, 300, Levels(c.source, 1000), 5, 1.5, {c.gain, c.balance});
     for (size_t i = 0; i < c.target.size(); i++)
       for (int k : {0, 299}) EXPECT_FLOAT_EQ(target.GetChannel(int(i))[k], c.target[i]) << &c - cases;
+  }
+}
+
+TEST(Render, FollowsAnEnvelope) {
+  ZEnvelope fade;
+  fade.MaxX = 1000;
+  fade.AddEndPoints(0, 1);
+  ZEnvelopeComputer envelope(fade);
+  ZAudioData mono = Levels({0}, 256), stereo = Levels({0, 0}, 256);
+  for (int again = 0; again < 2; again++) {  // the second time, the envelope has to go back
+    RenderAudioData(mono, 0, 256, Levels({1}, 1000), 100, 0.5, {2, 0, &envelope});
+    RenderAudioData(stereo, 0, 256, Levels({1}, 1000), 100, 0.5, {1, 1, &envelope});
+    for (int i : {0, 100, 255}) {
+      EXPECT_NEAR(mono.GetChannel(0)[i], 2 * (100 + i) / 1000.0, 1e-5);
+      EXPECT_NEAR(stereo.GetChannel(1)[i], 2 * (100 + i) / 1000.0, 1e-5);
+    }
   }
 }
