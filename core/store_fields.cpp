@@ -51,6 +51,13 @@ void StoreKept(const ZStoreRecord& store, const ZString& key, ZRelaxed<bool>& va
     value = store.item.GetBool(key, value);
 }
 
+void StoreKept(const ZStoreRecord& store, const ZString& key, ZRelaxed<int>& value, int minimum, int maximum) {
+  if (store.saving)
+    store.item.SetAttribute(key, value.Get());
+  else
+    value = static_cast<int>(store.item.GetInteger(key, value, minimum, maximum));
+}
+
 void StoreKept(const ZStoreRecord& store, const ZString& key, ZRelaxed<ZColor>& value) {
   if (store.saving)
     store.item.SetAttribute(key, ToHexadecimal(value));

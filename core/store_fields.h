@@ -28,4 +28,5 @@ void StoreEnum(const ZStoreRecord& store, const ZString& key, ZRelaxed<E>& value
 // Always written. Without the attribute the value stays as it is.
 
 void StoreKept(const ZStoreRecord& store, const ZString& key, ZRelaxed<bool>& value);
+void StoreKept(const ZStoreRecord& store, const ZString& key, ZRelaxed<int>& value, int minimum, int maximum);
 void StoreKept(const ZStoreRecord& store, const ZString& key, ZRelaxed<ZColor>& value);

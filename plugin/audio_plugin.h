@@ -128,6 +128,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
 
   /// 1 to 4.
   void SetUpsamplingFactor(int factor);
+  void WishUpsamplingFactor(int factor) { upsamplingFactor = std::clamp(factor, 1, 4); }
   int GetUpsamplingFactor() const { return upsamplingFactor; }
   ZRelaxed<bool> highQualityUpsampling{true};
   /// Makes the output as loud as the input.

@@ -31,10 +31,9 @@ void ZAudioPlugin::SetMaxBlockSize(int frames) {
 }
 
 void ZAudioPlugin::SetUpsamplingFactor(int factor) {
-  factor = std::clamp(factor, 1, 4);
-  if (factor == upsamplingFactor) return;
-  upsamplingFactor = factor;
-  InitProcessing();
+  const int before = upsamplingFactor;
+  WishUpsamplingFactor(factor);
+  if (upsamplingFactor != before) InitProcessing();
 }
 
 int ZAudioPlugin::GetHostChannels() const {

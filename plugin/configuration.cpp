@@ -1,16 +1,13 @@
 #include "plugin/configuration.h"
 
 #include "core/exception.h"
-#include "core/file_stream.h"
-#include "core/file_system.h"
 #include "core/formatter.h"
 #include "core/path_text.h"
 #include "core/text_scanner.h"
-#include "platform/file_lock.h"
+#include "plugin/shared_document.h"
 
 namespace {
 
-constexpr uint32_t LongestWait = 5000;  // ms, for others to finish their change
 constexpr int LargestSize = 0x7FFF;
 
 ZString FileIn(const ZString& folder, const char* name) {
@@ -37,23 +34,10 @@ ZXMLItem ZConfigurationFile::Load() const {
 }
 
 void ZConfigurationFile::Change(const std::function<void(ZXMLItem&)>& change) const {
-  ZFileReplacement file(path);
-  FileLock lock;
-  if (!lock.Lock((path + ".lock").ToUTF8(), LongestWait)) throw ZException("Could not acquire mutex.");
-
-  ZXMLItem configuration("Configuration");
-  bool damaged = false;
-  try {
-    if (ZFile::PathExists(path)) configuration.LoadFromFile(path, &damaged);
-  } catch (const ZException&) {
-    damaged = true;
-  }
-  change(configuration);
-  configuration.name = "Configuration";
-  configuration.Save(file.Stream());
-  file.Stream().Flush();
-  if (damaged) KeepDamagedFile(path);
-  file.Commit();
+  ChangeSharedDocument(path, "Configuration", [&](ZXMLItem& configuration) {
+    change(configuration);
+    configuration.name = "Configuration";
+  });
 }
 
 ZString ZConfigurationFile::GetAttribute(const ZString& name, const ZString& missing) const {

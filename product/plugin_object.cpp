@@ -1,18 +1,9 @@
 #include "core/exception.h"
-#include "plugin/adapter/effect_adapter.h"
+#include "plugin/shell/effect_shell.h"
 #include "product/product.h"
 
-namespace {
-
-class ZBrenvikPlugin final : public ZAudioEffectPluginToAudioPluginAdapter {
- public:
-  ~ZBrenvikPlugin() override { Finish(); }
-};
-
-}  // namespace
-
 std::unique_ptr<ZAudioPlugin> CreatePluginObject() {
-  auto plugin = std::make_unique<ZBrenvikPlugin>();
+  auto plugin = std::make_unique<ZTarnwellAudioEffectPlugin>();
   if (!plugin->Initialize("Brenvik", "Tarnwell", &ZDynamicEqAudioEffectPluginInterface))
     throw ZException("Error creating plugin.");
   return plugin;

@@ -48,6 +48,22 @@ ZString SavedText(T& object, void (*store)(T&, const ZStoreRecord&)) {
 }  // namespace
 
 void ZAudioEffectPluginToAudioPluginAdapter::Store(ZStoreRecord& record) {
+  {
+    ZSynchronizerGuard hold(stateLock);
+    StoreState(record);
+  }
+  if (!record.saving) LoadingFinished();
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::StoreSettings(const ZStoreRecord& record) {
+  {
+    ZSynchronizerGuard hold(stateLock);
+    TransferSettings(record);
+  }
+  if (!record.saving) LoadingFinished();
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::StoreState(ZStoreRecord& record) {
   ZXMLItem& item = record.item;
   if (record.saving) {
     item.SetAttribute("Version", stateVersion.Get());
@@ -88,25 +104,25 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreChannels(const ZStoreRecord& r
   if (channelMode == ZChannelMode::Surround && GetChannelsPerBus() <= 2) channelMode = ZChannelMode::LeftRight;
 }
 
-void ZAudioEffectPluginToAudioPluginAdapter::StoreSettings(const ZStoreRecord& record) {
+void ZAudioEffectPluginToAudioPluginAdapter::TransferSettings(const ZStoreRecord& record) {
   if (record.saving) {
     effect->WriteParameters(record.item);
     StoreStandardSettings(record);
     return;
   }
-  {
-    // Blocks are silent meanwhile: none hears half of the old settings and half of the new ones.
-    ZSynchronizerGuard holdProcessing(processingLock);
-    ZSynchronizerGuard holdEditor(editorLock);
-    try {
-      effect->ReadParameters(record.item);
-    } catch (...) {
-      // What the effect could not read must not keep the rest from being read.
-    }
-    StoreStandardSettings(record);
-    ResetInterpolation();
+  // Blocks are silent meanwhile: none hears half of the old settings and half of the new ones.
+  ZSynchronizerGuard holdProcessing(processingLock);
+  ZSynchronizerGuard holdEditor(editorLock);
+  try {
+    effect->ReadParameters(record.item);
+  } catch (...) {
+    // What the effect could not read must not keep the rest from being read.
   }
-  // Without a lock: the host may ask for a lot when it hears of a new latency.
+  StoreStandardSettings(record);
+  ResetInterpolation();
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::LoadingFinished() {
   InitProcessing();
   PostToView([](ZAdapterView& editor) { editor.SettingsLoaded(); });
 }
@@ -126,4 +142,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreStandardSettings(const ZStoreR
   const ZStoreRecord multiParameters{record.saving, record.item.GetOrAddSubItem("MultiParameters")};
   StoreFour(multiParameters, MultiParameters, "MultiParameter", newMultiParameter, StoreMultiParameter,
             [](ZMultiParameter& object) { object.Reset(); });
+
+  ActivePresets.Store(record);
+  StoreKept(record, "CurrentPresetIndex", Presets.CurrentIndex, INT32_MIN, INT32_MAX);
 }

@@ -38,6 +38,7 @@ bool ZAudioEffectPluginToAudioPluginAdapter::Initialize(const ZString& productNa
     CreateParameters();
     RememberNewSettings();
     effect->SetWorker(worker);
+    SetupPresets();
     presetStepRequest = worker.AddRequest([this] {
       if (const int step = pendingPresetStep.exchange(0)) LoadAdjacentPreset(step);
     });
@@ -60,7 +61,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::CreateParameters() {
   CreateParameterAutomationAdapters(*this, *effect);
   const auto notify = [this](auto change) {
     return [this, change] {
-      if (view) change(*view);
+      if (ZAdapterView* editor = view) change(*editor);
     };
   };
   for (ZLFO& modulator : Modulators)
@@ -138,7 +139,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::SendAutomation(int identifier, doub
 
 void ZAudioEffectPluginToAudioPluginAdapter::PostToView(std::function<void(ZAdapterView&)> call) {
   GlobalEventProcessor.Post(*this, [this, call = std::move(call)] {
-    if (view) call(*view);
+    if (ZAdapterView* editor = view) call(*editor);
   });
 }
 

@@ -5,6 +5,7 @@
 
 #include "core/module.h"
 #include "core/worker.h"
+#include "plugin/adapter/active_presets.h"
 #include "plugin/adapter/adapter_view.h"
 #include "plugin/adapter/controllers.h"
 #include "plugin/adapter/multiparameter.h"
@@ -12,6 +13,7 @@
 #include "plugin/effect_host.h"
 #include "plugin/modulators/modulator.h"
 #include "plugin/modulators/phase_sync_groups.h"
+#include "plugin/presets/preset_manager.h"
 
 class ZPlugin;
 
@@ -47,15 +49,26 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
 
   // State and presets
 
-  /// The whole state. Loading takes what it can read; an object whose part is damaged is as new afterwards.
-  void Store(ZStoreRecord& record) override;
+  // Saving stops no sound. Loading is silent while the new settings are applied, and what can't be read of them starts
+  // anew. Any thread but the audio thread.
+
+  /// The whole state. Subclasses add to it in StoreState.
+  void Store(ZStoreRecord& record) final;
   /// What presets hold: the effect, modulators, controllers, multiparameters.
   void StoreSettings(const ZStoreRecord& record);
+  /// New instances start with the present state. Throws when it can't be written.
+  void SetDefaultSettingsToCurrent();
+
+  /// Of the whole plug-in, and of all four modulators together.
+  ZPresetManagerBase Presets, ModulatorsPresets;
+  ZActivePresets ActivePresets;
+  /// Gives the plug-in the settings of one of them. Nothing without such a one; throws when it is damaged.
+  void LoadActivePreset(int index);
 
   /// Steps to the next preset (1) or the previous one (-1), soon, on the worker. Any thread, never waits.
   void SwitchPreset(int step);
   /// The step itself. On the worker.
-  virtual void LoadAdjacentPreset(int step) {}
+  virtual void LoadAdjacentPreset(int step) { Presets.LoadNextPreset(step); }
 
   /// For long jobs, and for what the audio thread has others do.
   ZWorker& GetWorker() { return worker; }
@@ -74,6 +87,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
 
   /// Null takes it away. On the GUI thread.
   void SetView(ZAdapterView* next) { view = next; }
+  bool HasView() const { return view != nullptr; }
   /// Calls the view on the GUI thread, if there is one by then. Not on the audio thread.
   void PostToView(std::function<void(ZAdapterView&)> call);
   /// Null takes them away; no block uses them once this returns.
@@ -85,6 +99,18 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
  protected:
   /// Ends the worker and takes this object out of all events.
   void Finish();
+
+  /// The folders and resources of the library.
+  const ZModule& GetModule() const { return *module; }
+
+  /// One load or save at a time. Taken before all other locks, never on the audio thread nor while a host is called.
+  ZLock stateLock;
+  /// Saves or loads the state, with stateLock held. What it loads counts once LoadingFinished has run.
+  virtual void StoreState(ZStoreRecord& record);
+  /// The part that presets hold, in the same way.
+  void TransferSettings(const ZStoreRecord& record);
+  /// Prepares the sound for what was loaded, and tells host and editor. Without a lock.
+  void LoadingFinished();
 
   void PrepareEffect(double rate, int channels, int maximumBlock) override;
   void PreProcess(int frames) override;
@@ -99,6 +125,8 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void CreateParameters();
   void StoreChannels(const ZStoreRecord& record);
   void StoreStandardSettings(const ZStoreRecord& record);
+  void StoreModulators(const ZStoreRecord& record);
+  void SetupPresets();
   void RememberNewSettings();
   void RunModulation(const ZEffectHostData& data, const float* const* inputs, int frames);
   void FeedMeters(const float* const* inputs, const float* const* outputs, int frames);
@@ -119,8 +147,8 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   ZRelaxed<int> stateVersion{0x00070A00};   // of the last state that was loaded
   ZString newModulator, newMultiParameter;  // how new ones are saved; fixed once the plug-in is made
 
-  ZAdapterView* view = nullptr;  // GUI thread
-  ZMeterSink* meters = nullptr;  // under channelCountLock
+  ZRelaxed<ZAdapterView*> view{nullptr};  // called on the GUI thread alone
+  ZMeterSink* meters = nullptr;           // under channelCountLock
 
   ZWorker worker;  // the last member: its jobs end first
 };

@@ -5,6 +5,7 @@
 #include <random>
 
 #include "platform/library.h"
+#include "tests/support/own_folders.h"
 #include "tools/host/vst2_plugin.h"
 #include "tools/host/vst3_plugin.h"
 

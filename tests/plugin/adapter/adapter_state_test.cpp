@@ -5,20 +5,6 @@
 
 namespace {
 
-ZXMLItem Save(ZAudioPlugin& plugin) {
-  ZXMLItem item("settings");
-  ZStoreRecord record{true, item};
-  plugin.Store(record);
-  return item;
-}
-void Load(ZAudioPlugin& plugin, ZXMLItem item) {
-  ZStoreRecord record{false, item};
-  plugin.Store(record);
-}
-std::string Text(const ZXMLItem& item) {
-  return item.ToHexText(false).ToUTF8();
-}
-
 TEST(AdapterState, OfANewPluginHoldsLittle) {
   TestAdapter adapter;
   const ZXMLItem item = Save(adapter);
@@ -28,7 +14,7 @@ TEST(AdapterState, OfANewPluginHoldsLittle) {
   for (const char* absent : {"Bypass", "ControllersEnabled", "NoteControllersEnabled"})
     EXPECT_FALSE(item.HasAttribute(absent));
   for (const char* name :
-       {"PreviousNextPresetController", "LFOs", "Controllers", "NoteControllers", "MultiParameters"}) {
+       {"PreviousNextPresetController", "LFOs", "Controllers", "NoteControllers", "MultiParameters", "ActivePreset"}) {
     ASSERT_TRUE(item.FindSubItem(name)) << name;
     EXPECT_TRUE(item.FindSubItem(name)->GetSubItems().IsEmpty()) << name;
     EXPECT_TRUE(item.FindSubItem(name)->GetAttributes().empty()) << name;

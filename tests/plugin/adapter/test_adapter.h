@@ -7,6 +7,7 @@
 #include "plugin/adapter/effect_adapter.h"
 #include "plugin/effect.h"
 #include "tests/plugin/test_plugin.h"
+#include "tests/support/own_folders.h"
 
 /// Copies its input. Records "First" to "Fourth", 0 to 10, and an output gain.
 class TestEffect : public ZPlugin {
@@ -41,28 +42,48 @@ class TestEffect : public ZPlugin {
   ZParameterRecord records[5];
 };
 
-class TestAdapter final : public ZAudioEffectPluginToAudioPluginAdapter {
+/// What hosts see of an effect, with some help for tests.
+template <class Plugin>
+class TestedPlugin : public Plugin {
  public:
-  TestAdapter() {
-    EXPECT_TRUE(Initialize("Test", "Tarnwell", ServeEffectInterface<TestEffect>));
-    SetHostSampleRate(1000);
-    SetMaxBlockSize(1024);
-    EXPECT_TRUE(InitProcessing());
+  TestedPlugin() {
+    EXPECT_TRUE(this->Initialize("Test", "Tarnwell", ServeEffectInterface<TestEffect>));
+    this->SetHostSampleRate(1000);
+    this->SetMaxBlockSize(1024);
+    EXPECT_TRUE(this->InitProcessing());
   }
-  ~TestAdapter() override { Finish(); }
 
-  TestEffect& Effect() { return static_cast<TestEffect&>(*GetEffect()); }
+  TestEffect& Effect() { return static_cast<TestEffect&>(*this->GetEffect()); }
   /// A block with 1 in every sample of the main input.
   void Run(int frames) {
     TestBlock block(frames);
     for (int slot : {0, 1, 8, 9}) std::fill(block[slot].begin(), block[slot].end(), slot < 8 ? 1.f : 0.f);
     Effect().calls = 0;
-    ProcessHostBlock(block, block, frames);
+    this->ProcessHostBlock(block, block, frames);
   }
-  double Get(const char* text) { return GetParameter(FindParameterByIdentifier(text)); }
-  void Set(const char* text, double value) { SetParameter(FindParameterByIdentifier(text), value); }
-  int ID(const char* text) { return FindParameterByIdentifier(text); }
+  double Get(const char* text) { return this->GetParameter(ID(text)); }
+  void Set(const char* text, double value) { this->SetParameter(ID(text), value); }
+  int ID(const char* text) { return this->FindParameterByIdentifier(text); }
+};
+
+class TestAdapter final : public TestedPlugin<ZAudioEffectPluginToAudioPluginAdapter> {
+ public:
+  ~TestAdapter() override { Finish(); }
 
   std::atomic<int> presetSteps{0};  // steps to the next preset count 100, to the previous one 1
   void LoadAdjacentPreset(int step) override { presetSteps += step > 0 ? 100 : 1; }
 };
+
+inline ZXMLItem Save(ZAudioPlugin& plugin) {
+  ZXMLItem item("settings");
+  ZStoreRecord record{true, item};
+  plugin.Store(record);
+  return item;
+}
+inline void Load(ZAudioPlugin& plugin, ZXMLItem item) {
+  ZStoreRecord record{false, item};
+  plugin.Store(record);
+}
+inline std::string Text(const ZXMLItem& item) {
+  return item.ToHexText(false).ToUTF8();
+}

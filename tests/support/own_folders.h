@@ -1,11 +1,12 @@
-// The plug-in reads and writes settings in the user's folders. The tests have folders of their own.
+#pragma once
+
+// Plug-ins read and write settings in the user's folders. Programs with a test that includes this have folders of their
+// own.
 
 #include <gtest/gtest.h>
 
 #include <cstdlib>
 #include <filesystem>
-
-namespace {
 
 class OwnFolders : public testing::Environment {
  public:
@@ -24,6 +25,4 @@ class OwnFolders : public testing::Environment {
   std::filesystem::path home;
 };
 
-const auto* environment = testing::AddGlobalTestEnvironment(new OwnFolders);
-
-}  // namespace
+inline const auto* ownFolders = testing::AddGlobalTestEnvironment(new OwnFolders);

@@ -1,0 +1,26 @@
+#include "plugin/adapter/active_presets.h"
+
+#include "core/exception.h"
+#include "core/store_fields.h"
+
+void ZActivePresets::LoadFile(const ZString& path) {
+  ZXMLItem file;
+  try {
+    file.LoadFromFile(path);
+  } catch (const ZException&) {
+    return;
+  }
+  const ZString prefix = file.GetAttribute("NamePrefix");
+  for (const ZXMLItem& preset : ZXMLItemsNamed(file, "preset"))
+    records.push_back({prefix + preset.GetAttribute("Name"), preset.text});
+}
+
+void ZActivePresets::Store(const ZStoreRecord& record) {
+  if (!record.saving && !record.item.FindSubItem("ActivePreset")) {
+    Edit = true;
+    return;
+  }
+  const ZStoreRecord own{record.saving, record.item.GetOrAddSubItem("ActivePreset")};
+  StoreField(own, "Edit", Edit, true);
+  StoreField(own, "CurrentActivePreset", CurrentActivePreset, 0, INT32_MIN, INT32_MAX);
+}

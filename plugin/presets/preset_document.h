@@ -1,0 +1,64 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "core/xml_item.h"
+
+/// Where a preset or a folder stands in a document of presets. Others change the file meanwhile: it is found again by
+/// the names on the way, and by the positions where several have one name.
+struct ZPresetPlace {
+  struct Step {
+    ZString name;
+    int index;  // among the items of its kind beside it
+  };
+  std::vector<Step> folders;   // from the top
+  std::optional<Step> preset;  // without one the folder itself is meant
+
+  /// Of an item in the document.
+  static ZPresetPlace Of(const ZXMLItem& item);
+  /// Null when it is gone, or can't be told from others.
+  ZXMLItem* Find(ZXMLItem& root) const;
+  /// Throws "The preset doesn't exist any more.".
+  ZXMLItem& Get(ZXMLItem& root) const;
+};
+
+/// A presets file as someone works on it who keeps it open. Other windows, instances and hosts write the same file:
+/// every change is made to what it holds at that moment, whole or not at all. Changes throw when they fail, and then
+/// file and document are as they were.
+class ZPresetDocument {
+ public:
+  /// A missing or unreadable file gives an empty document. `root` names the top element of a new file.
+  void Open(const ZString& path, const ZString& root);
+  /// Reads the file again if it has changed, and tells so. Pointers into the document are void then.
+  bool Refresh();
+  ZXMLItem& Root() { return document; }
+
+  /// Has `change` work on a fresh copy, packs its presets, and writes it.
+  void Change(const std::function<void(ZXMLItem& root)>& change);
+
+  /// Behind the folder's last item. The preset holds its name and its settings.
+  ZPresetPlace AddPreset(const ZPresetPlace& folder, const ZXMLItem& preset);
+  /// The preset keeps its name and its place.
+  void ReplacePreset(const ZPresetPlace& place, const ZXMLItem& settings);
+  /// Of a folder with all that it holds, or of a preset. The top folder stays.
+  void Delete(const ZPresetPlace& place);
+  void AddFolder(const ZPresetPlace& parent, const ZString& name);
+  void RenameFolder(const ZPresetPlace& folder, const ZString& name);
+
+  // Folders that users exchange, as files of their own.
+
+  void ExportFolder(const ZPresetPlace& folder, const ZString& path);
+  /// Puts what the other file's top element holds in place of all that the folder held.
+  void ImportFolder(const ZPresetPlace& folder, const ZString& path);
+
+ private:
+  std::string ReadContent() const;
+
+  ZString path;
+  ZString rootName;
+  ZXMLItem document;
+  std::string content;  // of the file when it was read last
+};

@@ -1,0 +1,115 @@
+#include "plugin/presets/preset_file.h"
+
+#include <map>
+#include <set>
+
+#include "core/exception.h"
+#include "core/hexa.h"
+#include "core/memory_stream.h"
+#include "core/string_compare.h"
+#include "plugin/shared_document.h"
+
+namespace {
+
+struct LessNoCase {
+  bool operator()(const ZString& a, const ZString& b) const { return CompareNoCase(a, b) < 0; }
+};
+
+void Compress(ZXMLItem& preset) {
+  ZMemoryStream packed;
+  preset.SaveCompressed(packed);
+  const ZString name = preset.GetAttribute("name");
+  preset.CopyFrom(ZXMLItem("preset"));
+  preset.SetAttribute("name", name);
+  preset.SetAttribute("compressed", 1);
+  preset.text = EncodeHex(packed.GetBytes(), false);
+}
+
+/// False as soon as a preset has no name.
+bool CompressBelow(ZXMLItem& folder, int& count) {
+  for (const auto& item : folder.GetSubItems()) {
+    if (!EqualNoCase(item->name, "preset")) {
+      if (!CompressBelow(*item, count)) return false;
+      continue;
+    }
+    if (!item->HasAttribute("name")) return false;
+    if (item->HasAttribute("compressed")) continue;
+    Compress(*item);
+    count++;
+  }
+  return true;
+}
+
+}  // namespace
+
+std::vector<ZXMLItem*> CollectPresetItems(const ZXMLItem& folder) {
+  std::vector<ZXMLItem*> presets;
+  for (ZXMLItem& preset : ZXMLItemsNamed(folder, "preset")) presets.push_back(&preset);
+  for (ZXMLItem& below : ZXMLItemsNamed(folder, "Directory")) {
+    const std::vector<ZXMLItem*> more = CollectPresetItems(below);
+    presets.insert(presets.end(), more.begin(), more.end());
+  }
+  return presets;
+}
+
+ZXMLItem* FindPresetFolder(const ZXMLItem& parent, const ZString& name) {
+  return parent.FindSubItem("Directory", "Name", name);
+}
+
+int CompressPresetItems(ZXMLItem& folder) {
+  int count = 0;
+  return CompressBelow(folder, count) ? count : 0;
+}
+
+ZXMLItem ExpandPresetItem(const ZXMLItem& preset) {
+  if (!preset.HasAttribute("compressed")) return preset;
+  ZMemoryStream packed;
+  DecodeHexToStream(preset.text, packed, false);
+  ZXMLItem plain;
+  plain.LoadCompressed(packed);
+  return plain;
+}
+
+int MergePresetItems(ZXMLItem& target, const ZXMLItem& source, int exchangeIndex) {
+  int count = 0;
+  std::set<ZString, LessNoCase> known;
+  for (const ZXMLItem& preset : ZXMLItemsNamed(target, "preset")) known.insert(preset.GetAttribute("name"));
+  for (const ZXMLItem& preset : ZXMLItemsNamed(source, "preset")) {
+    if (!preset.HasAttribute("name") || known.contains(preset.GetAttribute("name"))) continue;
+    target.AddSubItem(preset).SetAttribute("ExchangeIndex", exchangeIndex);
+    count++;
+  }
+
+  std::map<ZString, ZXMLItem*, LessNoCase> folders;
+  for (ZXMLItem& folder : ZXMLItemsNamed(target, "Directory"))
+    folders.try_emplace(folder.GetAttribute("Name"), &folder);
+  for (const ZXMLItem& folder : ZXMLItemsNamed(source, "Directory")) {
+    const auto same = folders.find(folder.GetAttribute("Name"));
+    if (same != folders.end())
+      count += MergePresetItems(*same->second, folder, exchangeIndex);
+    else
+      count += SetExchangeIndex(target.AddSubItem(folder), true, exchangeIndex);
+  }
+  return count;
+}
+
+int SetExchangeIndex(ZXMLItem& folder, bool overwrite, int exchangeIndex) {
+  int count = 0;
+  for (ZXMLItem* preset : CollectPresetItems(folder)) {
+    if (!overwrite && preset->HasAttribute("ExchangeIndex")) continue;
+    preset->SetAttribute("ExchangeIndex", exchangeIndex);
+    count++;
+  }
+  return count;
+}
+
+int MergePresetsFile(const ZString& target, const ZString& source, int exchangeIndex) {
+  ZXMLItem offered, present;
+  offered.LoadFromFile(source);
+  present.LoadFromFile(target);
+  if (MergePresetItems(present, offered, exchangeIndex) == 0) return 0;
+  int count = 0;
+  ChangeSharedDocument(target, present.name,
+                       [&](ZXMLItem& presets) { count = MergePresetItems(presets, offered, exchangeIndex); });
+  return count;
+}

@@ -1,0 +1,123 @@
+#include "plugin/presets/preset_manager.h"
+
+#include "core/exception.h"
+#include "core/file_system.h"
+#include "core/path_text.h"
+#include "core/random.h"
+#include "plugin/presets/preset_document.h"
+#include "plugin/presets/preset_file.h"
+#include "plugin/presets/preset_mix.h"
+
+void ZPresetManagerBase::Setup(const ZString& nextFolder, const ZString& typeName, StoreFunction nextStore) {
+  folder = nextFolder;
+  TypeName = typeName;
+  store = std::move(nextStore);
+}
+
+ZString ZPresetManagerBase::GetPresetRootDirectory() {
+  const ZString path = CombinePaths(folder, TypeName + "presets.xml");
+  if (!lookedForOldFile.exchange(true)) TakeOverOldFile(path);
+  return path;
+}
+
+/// Older versions kept the files one folder higher.
+void ZPresetManagerBase::TakeOverOldFile(const ZString& path) {
+  try {
+    const ZString old = CombinePaths(GetPathDirectory(folder), GetFileName(path));
+    if (!ZFile::PathExists(old) || !ZFile::PathExists(path)) return;
+    ZXMLItem presets;
+    presets.LoadFromFile(old);
+    const auto count = static_cast<int>(CollectPresetItems(presets).size());
+    // Presets whose names were taken stay where they are.
+    if (MergePresetsFile(path, old, 0) == count)
+      ZFile::Delete(old);
+    else
+      ZFile::Rename(old, old + ".merged");
+  } catch (const ZException&) {
+    // The old file stays, and the next instance tries again.
+  }
+}
+
+bool ZPresetManagerBase::LoadPresetsFile(ZXMLItem& document) {
+  try {
+    document.LoadFromFile(GetPresetRootDirectory());
+    return true;
+  } catch (const ZException&) {
+    return false;
+  }
+}
+
+void ZPresetManagerBase::Apply(ZXMLItem& settings) {
+  store({false, settings});
+  OnChange.Post(GlobalEventProcessor, {{nullptr, this}});
+}
+
+void ZPresetManagerBase::LoadPresetData(const ZXMLItem& preset) {
+  ZXMLItem settings = ExpandPresetItem(preset);
+  Apply(settings);
+}
+
+ZXMLItem ZPresetManagerBase::MakePreset(const ZString& name) const {
+  ZXMLItem preset("preset");
+  store({true, preset});
+  if (!name.IsEmpty()) preset.SetAttribute("name", name);
+  return preset;
+}
+
+int ZPresetManagerBase::CountPresets() {
+  ZXMLItem document;
+  return LoadPresetsFile(document) ? static_cast<int>(CollectPresetItems(document).size()) : 0;
+}
+
+bool ZPresetManagerBase::LoadPreset(const std::function<int64_t(int64_t)>& choose) {
+  ZXMLItem document;
+  if (!LoadPresetsFile(document)) return false;
+  const std::vector<ZXMLItem*> presets = CollectPresetItems(document);
+  const auto count = static_cast<int64_t>(presets.size());
+  if (count == 0) return false;
+  const int64_t position = choose(count);
+  if (position < 0 || position >= count) return false;
+  LoadPresetData(*presets[position]);
+  CurrentIndex = static_cast<int>(position);
+  return true;
+}
+
+bool ZPresetManagerBase::LoadPresetAt(int position) {
+  return LoadPreset([&](int64_t) { return position; });
+}
+
+bool ZPresetManagerBase::LoadNextPreset(int step) {
+  return LoadPreset([&](int64_t count) {
+    int64_t position = int64_t{CurrentIndex} + step;
+    if (position < 0) position = std::max<int64_t>(position + 100 * count, 0);
+    return position % count;
+  });
+}
+
+bool ZPresetManagerBase::LoadRandomPreset() {
+  return LoadPreset([](int64_t count) { return (NextRandomState() >> 16) % count; });
+}
+
+bool ZPresetManagerBase::ReplaceCurrentPreset() {
+  ZPresetDocument document;
+  document.Open(GetPresetRootDirectory(), GetRootName());
+  const std::vector<ZXMLItem*> presets = CollectPresetItems(document.Root());
+  const int position = CurrentIndex;
+  if (position < 0 || position >= static_cast<int>(presets.size())) return false;
+  document.ReplacePreset(ZPresetPlace::Of(*presets[position]), MakePreset({}));
+  return true;
+}
+
+void ZPresetManagerBase::AddPreset(const ZString& name) {
+  ZPresetDocument document;
+  document.Open(GetPresetRootDirectory(), GetRootName());
+  document.AddPreset({}, MakePreset(name));
+}
+
+int ZPresetManagerBase::ApplyRandomPresetMix() {
+  ZXMLItem document;
+  if (!LoadPresetsFile(document)) return 0;
+  ZPresetMix mix(document);
+  if (mix.weight > 0) Apply(mix.settings);
+  return mix.weight;
+}

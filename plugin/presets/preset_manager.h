@@ -1,0 +1,75 @@
+#pragma once
+
+#include <functional>
+
+#include "core/event.h"
+#include "core/relaxed.h"
+#include "core/xml_item.h"
+
+/// The presets of one type: its file, and how an object's settings get into a preset and out of one. Whatever shows or
+/// steps through presets works through a manager.
+///
+/// Reads and writes files on each call, on any thread but the audio thread. Loading throws when a preset is damaged,
+/// adding when the file can't be written.
+class ZPresetManagerBase {
+ public:
+  using StoreFunction = std::function<void(const ZStoreRecord&)>;
+
+  /// An object that keeps the position of its preset itself gives it here.
+  explicit ZPresetManagerBase(ZRelaxed<int>* index = nullptr) : CurrentIndex(index ? *index : ownIndex) {}
+  ZPresetManagerBase(const ZPresetManagerBase&) = delete;
+  ZPresetManagerBase& operator=(const ZPresetManagerBase&) = delete;
+
+  /// Once, before any other use. The file lies in `folder` and is named after the type. `store` must keep threads
+  /// apart by itself.
+  void Setup(const ZString& folder, const ZString& typeName, StoreFunction store);
+
+  ZString TypeName;
+  /// Of the preset that was loaded last, among all presets of the file. Stored with the plug-in's state, so it may lie
+  /// anywhere.
+  ZRelaxed<int>& CurrentIndex;
+  /// Posted after the object has got other settings.
+  ZEvent<ZOnNotifyParams> OnChange;
+
+  /// The address of the page where presets of this type are exchanged; empty: they are not. On the GUI thread.
+  ZString OnlineExchangeUrl;
+  int OnlineExchangeDays = 7;  // between two exchanges
+
+  /// The file's path. Presets from where older versions kept them join the file first.
+  ZString GetPresetRootDirectory();
+  /// The name of the file's top element.
+  ZString GetRootName() const { return TypeName + "presets"; }
+
+  /// Gives the object the settings of a preset.
+  void LoadPresetData(const ZXMLItem& preset);
+  /// The object's settings as a preset, without a name when that is empty.
+  ZXMLItem MakePreset(const ZString& name) const;
+
+  // By position. False, and nothing changed, when there is no such preset or no readable file.
+
+  int CountPresets();
+  bool LoadPresetAt(int position);
+  /// Round at both ends.
+  bool LoadNextPreset(int step);
+  bool LoadRandomPreset();
+  /// Puts the object's settings in the place of the preset at CurrentIndex, which keeps its name.
+  bool ReplaceCurrentPreset();
+  /// Behind all others, outside of all folders.
+  void AddPreset(const ZString& name);
+
+  /// Gives the object a random mix of presets. 0: there are too few, and nothing has changed; else ZPresetMix::weight.
+  int ApplyRandomPresetMix();
+
+ private:
+  /// False when the file can't be read.
+  bool LoadPresetsFile(ZXMLItem& document);
+  /// `choose` gets the number of presets, above 0, and answers a position.
+  bool LoadPreset(const std::function<int64_t(int64_t count)>& choose);
+  void Apply(ZXMLItem& settings);
+  void TakeOverOldFile(const ZString& path);
+
+  ZString folder;
+  StoreFunction store;
+  ZRelaxed<int> ownIndex{0};
+  std::atomic<bool> lookedForOldFile{false};
+};

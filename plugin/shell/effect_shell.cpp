@@ -1,0 +1,120 @@
+#include "plugin/shell/effect_shell.h"
+
+#include "core/clipboard.h"
+#include "core/exception.h"
+#include "core/store_fields.h"
+#include "plugin/configuration.h"
+
+namespace {
+
+constexpr const char* ClipboardType = "ZAudioPluginSettings";
+
+ZString SlotName(int slot) {
+  return ZString("Preset") + ZString::FromInteger(slot);
+}
+
+}  // namespace
+
+ZTarnwellAudioEffectPlugin::ZTarnwellAudioEffectPlugin() {
+  automationCompatibilityMode = ZConfiguration(GetModule()).global.GetBool("AutomationCompatibilityMode", true);
+}
+
+ZTarnwellAudioEffectPlugin::~ZTarnwellAudioEffectPlugin() {
+  Finish();
+}
+
+bool ZTarnwellAudioEffectPlugin::Initialize(const ZString& productName, const ZString& maker,
+                                            ZEffectInterface effectInterface) {
+  if (!ZAudioEffectPluginToAudioPluginAdapter::Initialize(productName, maker, effectInterface)) return false;
+  requestedSlot = activeSlot = 0;
+  ZXMLItem settings("Preset");
+  StoreSettings({true, settings});
+  for (ZXMLItem& slot : slots) slot.CopyFrom(settings);
+  slotRequest = GetWorker().AddRequest([this] { OnChangePreset(); });
+  return true;
+}
+
+// State
+
+void ZTarnwellAudioEffectPlugin::StoreState(ZStoreRecord& record) {
+  ZXMLItem& item = record.item;
+  ZRelaxed<int> factor = GetUpsamplingFactor();
+  StoreKept(record, "upsampling", factor, 1, 4);
+  WishUpsamplingFactor(factor);
+  if (!record.saving) highQualityUpsampling = true;  // unless the state says otherwise
+  StoreKept(record, "hqupsampling", highQualityUpsampling);
+  StoreKept(record, "AGC", gainCompensation);
+  StoreKept(record, "PresetIndex", activeSlot, 0, SlotCount - 1);
+  if (!record.saving) requestedSlot = activeSlot.Get();
+
+  for (int slot = 0; slot < SlotCount; slot++) {
+    if (slot == activeSlot) continue;
+    const ZString slotName = SlotName(slot);
+    if (record.saving)
+      item.GetOrAddSubItem(slotName).CopyFrom(slots[slot]).name = slotName;
+    else if (const ZXMLItem* stored = item.FindSubItem(slotName))
+      slots[slot].CopyFrom(*stored);
+  }
+  ZAudioEffectPluginToAudioPluginAdapter::StoreState(record);
+}
+
+// Slots
+
+void ZTarnwellAudioEffectPlugin::SelectSlot(int slot) {
+  requestedSlot = std::clamp(slot, 0, SlotCount - 1);
+  GetWorker().Request(slotRequest);
+}
+
+void ZTarnwellAudioEffectPlugin::SwitchToPreviousPreset() {
+  const int previous = previousSlot;
+  SelectSlot(previous < 0 ? 1 : previous);
+}
+
+void ZTarnwellAudioEffectPlugin::OnChangePreset() {
+  {
+    ZSynchronizerGuard hold(stateLock);
+    const int next = requestedSlot;
+    if (next == activeSlot) return;
+    ZXMLItem left("Preset");
+    TransferSettings({true, left});
+    slots[activeSlot].CopyFrom(left);
+    previousSlot = activeSlot;
+    activeSlot = next;
+    TransferSettings({false, slots[next]});
+  }
+  LoadingFinished();
+  SendAllParametersToHost();
+}
+
+void ZTarnwellAudioEffectPlugin::ProcessProgramChange(int frame, double time, int channel, int program) {
+  ZAudioEffectPluginToAudioPluginAdapter::ProcessProgramChange(frame, time, channel, program);
+  // Programs choose slots only while the user sees them change.
+  if (HasView()) SelectSlot(program % SlotCount);
+}
+
+// Clipboard and configuration
+
+void ZTarnwellAudioEffectPlugin::CopySettingsToClipboard() {
+  ZXMLItem settings(ClipboardType);
+  StoreSettings({true, settings});
+  settings.CopyToClipboard(RegisterClipboardType(ClipboardType));
+}
+
+void ZTarnwellAudioEffectPlugin::PasteSettingsFromClipboard() {
+  ZXMLItem settings;
+  settings.PasteFromClipboard(RegisterClipboardType(ClipboardType));
+  // Without any settings it would reset the plug-in.
+  if (settings.GetAttributes().empty() && settings.GetSubItems().IsEmpty())
+    throw ZException(Translate("No data present in clipboard. "));
+  StoreSettings({false, settings});
+}
+
+void ZTarnwellAudioEffectPlugin::SetAutomationCompatibilityMode(bool on) {
+  ZConfiguration(GetModule()).global.SetAttribute("AutomationCompatibilityMode", on);
+  automationCompatibilityMode = on;
+}
+
+void ZTarnwellAudioEffectPlugin::SetOnlinePresetExchange(bool on) {
+  ZConfiguration(GetModule()).plugins.SetAttribute("OnlinePresetExchange", on);
+  Presets.OnlineExchangeUrl = on ? ZString("/zonlinepresetexchange.php") : ZString();
+}

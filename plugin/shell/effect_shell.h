@@ -1,0 +1,55 @@
+#pragma once
+
+#include "plugin/adapter/effect_adapter.h"
+
+/// What all products of the house share around their effect: eight slots of settings, "A" to "H", the up-sampling, and
+/// what of these the state holds. The plug-in object that hosts get.
+class ZTarnwellAudioEffectPlugin : public ZAudioEffectPluginToAudioPluginAdapter {
+ public:
+  ZTarnwellAudioEffectPlugin();
+  ~ZTarnwellAudioEffectPlugin() override;
+
+  /// Once, before anything else. False: the effect could not be created, and the plug-in is of no use.
+  bool Initialize(const ZString& productName, const ZString& maker, ZEffectInterface effectInterface);
+
+  // Slots. One is active: its settings are the plug-in's own.
+
+  static constexpr int SlotCount = 8;
+
+  int GetActiveSlot() const { return activeSlot; }
+  /// Leaves the active slot for another one, soon, on the worker. The last wish counts. Any thread, never waits.
+  void SelectSlot(int slot);
+  /// Goes back to the slot before the last switch, or to "B".
+  void SwitchToPreviousPreset();
+  /// The switch that was asked for: the settings of now go into the slot that is left. Nothing when it is active
+  /// already.
+  void OnChangePreset();
+
+  // The settings, as users move them between instances. Throws when there is nothing to paste or to copy.
+
+  void CopySettingsToClipboard();
+  void PasteSettingsFromClipboard();
+
+  // What the user's configuration keeps. Setters throw, and nothing has changed, when it can't be written.
+
+  bool GetAutomationCompatibilityMode() const { return automationCompatibilityMode; }
+  /// For instances made from now on.
+  void SetAutomationCompatibilityMode(bool on);
+  /// Whether presets are exchanged with other users over the network.
+  void SetOnlinePresetExchange(bool on);
+
+ protected:
+  void StoreState(ZStoreRecord& record) override;
+  void ProcessProgramChange(int frame, double time, int channel, int program) override;
+
+ private:
+  friend class ZSettingsMorph;
+
+  std::array<ZXMLItem, SlotCount> slots;  // under stateLock; that of the active slot is out of date
+  ZRelaxed<int> activeSlot{0};            // changed under stateLock
+  ZRelaxed<int> previousSlot{-1};
+
+  std::atomic<int> requestedSlot{0};
+  int slotRequest = 0;  // number of the worker's job
+  ZRelaxed<bool> automationCompatibilityMode{true};
+};

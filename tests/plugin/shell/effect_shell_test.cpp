@@ -1,0 +1,142 @@
+#include "plugin/shell/effect_shell.h"
+
+#include <gtest/gtest.h>
+
+#include <future>
+
+#include "plugin/shell/morph.h"
+#include "tests/plugin/adapter/test_adapter.h"
+
+namespace {
+
+class Shell final : public TestedPlugin<ZTarnwellAudioEffectPlugin> {
+ public:
+  void SwitchTo(int slot) {
+    SelectSlot(slot);
+    WaitForWorker();
+  }
+  void WaitForWorker() {
+    std::promise<void> done;
+    GetWorker().Post([&] { done.set_value(); });
+    done.get_future().wait();
+  }
+};
+
+/// Hears what a host is told.
+struct Host final : ZAudioPluginAdapter {
+  void SendAutomation(int identifier, double value) override { changes.emplace_back(identifier, value); }
+  void SendBypassAutomation(bool) override {}
+  void GenerateMIDIEvent(int, const ZMIDIMessage&) override {}
+  void ReportLatency(int) override {}
+  bool ChangeEditorSize(int, int) override { return false; }
+  std::vector<std::pair<int, double>> changes;
+};
+
+TEST(Shell, KeepsEightSetsOfSettings) {
+  Shell plugin;
+  const ZXMLItem fresh = Save(plugin);
+  for (int slot = 0; slot < 8; slot++) {
+    plugin.SwitchTo(slot);
+    EXPECT_EQ(plugin.Get("First"), 0.5) << slot;
+    plugin.Set("First", slot / 10.0);
+  }
+  for (int slot : {3, 0, 7}) {
+    plugin.SwitchTo(slot);
+    EXPECT_NEAR(plugin.Get("First"), slot / 10.0, 1e-9);
+  }
+
+  // The state has them all, and puts back what it doesn't name.
+  Shell other;
+  Load(other, Save(plugin));
+  EXPECT_EQ(other.GetActiveSlot(), 7);
+  EXPECT_EQ(Text(Save(other)), Text(Save(plugin)));
+  other.SwitchTo(2);
+  EXPECT_NEAR(other.Get("First"), 0.2, 1e-9);
+  Load(other, fresh);
+  EXPECT_EQ(Text(Save(other)), Text(fresh));
+}
+
+TEST(Shell, GoesBackToThePreviousSlot) {
+  Shell plugin;
+  for (int expected : {1, 0, 1}) {
+    plugin.SwitchToPreviousPreset();
+    plugin.WaitForWorker();
+    EXPECT_EQ(plugin.GetActiveSlot(), expected);
+  }
+  // Programs count while an editor shows the slots, and only then.
+  struct View final : ZAdapterView {
+    void ModulatorsChanged() override {}
+    void MultiParameterChanged(int) override {}
+    void ControllersChanged() override {}
+    void SettingsLoaded() override {}
+    void CloseEditor(Editor, int) override {}
+  } view;
+  for (ZAdapterView* shown : {static_cast<ZAdapterView*>(nullptr), static_cast<ZAdapterView*>(&view)}) {
+    plugin.SetView(shown);
+    plugin.ProcessMIDIEvent(0, {0xC0, 10, 0});
+    plugin.WaitForWorker();
+    EXPECT_EQ(plugin.GetActiveSlot(), shown ? 2 : 1);
+  }
+  plugin.SetView(nullptr);
+}
+
+TEST(Shell, BringsDamagedNumbersIntoTheirRange) {
+  Shell plugin;
+  ZXMLItem state = Save(plugin);
+  struct {
+    const char *upsampling, *slot;
+    int factor, active;
+  } cases[] = {{"3", "2", 3, 2}, {"0", "-1", 1, 0}, {"99", "8", 4, 7}, {"x", "x", 1, 0}};
+  for (auto& c : cases) {
+    state.SetAttribute("upsampling", c.upsampling);
+    state.SetAttribute("PresetIndex", c.slot);
+    Load(plugin, state);
+    EXPECT_EQ(plugin.GetUpsamplingFactor(), c.factor) << c.upsampling;
+    EXPECT_EQ(plugin.GetActiveSlot(), c.active) << c.slot;
+  }
+  // What isn't there stays; only the quality has a default.
+  Load(plugin, state);
+  plugin.SetUpsamplingFactor(2);
+  plugin.gainCompensation = true;
+  plugin.highQualityUpsampling = false;
+  for (const char* key : {"upsampling", "hqupsampling", "AGC", "PresetIndex"}) state.RemoveAttribute(key);
+  Load(plugin, state);
+  EXPECT_EQ(plugin.GetUpsamplingFactor(), 2);
+  EXPECT_TRUE(plugin.gainCompensation);
+  EXPECT_TRUE(plugin.highQualityUpsampling);
+}
+
+TEST(Shell, MorphsBetweenFourSlots) {
+  Shell plugin;
+  Host host;
+  for (int slot = 1; slot < 4; slot++) {
+    plugin.SwitchTo(slot);
+    plugin.Set("First", slot / 10.0);
+  }
+  plugin.SwitchTo(1);
+  plugin.SetHost(&host);
+  const std::string before = Text(Save(plugin));
+
+  ZSettingsMorph morph(plugin);
+  EXPECT_EQ(morph.GetStartX(), 1);
+  EXPECT_EQ(morph.GetStartY(), 0);
+  EXPECT_EQ(Text(Save(plugin)), before);
+  morph.Apply(1, 0);
+  EXPECT_TRUE(host.changes.empty());
+  morph.Apply(0.5, 0.5);
+  ASSERT_EQ(host.changes.size(), 1u);  // the only parameter in which the slots differ
+  EXPECT_EQ(host.changes[0].first, plugin.ID("First"));
+  EXPECT_NEAR(plugin.Get("First"), (0.5 + 0.1 + 0.2 + 0.3) / 4, 1e-6);
+  morph.Cancel();
+  EXPECT_EQ(Text(Save(plugin)), before);
+
+  morph.Apply(0, 0);
+  morph.MoveToSlotE();
+  plugin.SwitchTo(1);
+  EXPECT_NEAR(plugin.Get("First"), 0.1, 1e-9);
+  plugin.SwitchTo(4);
+  EXPECT_NEAR(plugin.Get("First"), 0.5, 1e-9);
+  plugin.SetHost(nullptr);
+}
+
+}  // namespace
