@@ -4,6 +4,7 @@
 
 #include "core/gui_enum_catalogue.h"
 #include "gfx/bitmap.h"
+#include "gfx/line_breaker.h"
 
 class ZAlphaMask;
 class ZControl;
@@ -20,11 +21,6 @@ struct ZDrawerStyle {
   virtual unsigned GetMetric(int metric) = 0;
   virtual int ScaleX(int size) = 0;
   virtual int ScaleY(int size) = 0;
-};
-
-/// Where a text stands in its rectangle. The values add up; 24, a single line in the middle, is the usual one.
-struct ZTextFlags {
-  enum : uint8_t { Left = 0, Center = 1, Right = 2, Justify = 3, Top = 0, Bottom = 4, Middle = 8, SingleLine = 16 };
 };
 
 /// Where AlignedBitBlt puts a picture. The values add up; without one for a direction it is centered there.

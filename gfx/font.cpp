@@ -1,0 +1,134 @@
+#include "gfx/font.h"
+
+#include <ft2build.h>
+#include FT_FREETYPE_H
+
+#include <cmath>
+
+#include "gfx/damaged_file.h"
+
+namespace {
+
+/// One for all fonts, for as long as there are any.
+std::shared_ptr<FT_LibraryRec_> GetLibrary() {
+  static std::weak_ptr<FT_LibraryRec_> shared;
+  std::shared_ptr<FT_LibraryRec_> library = shared.lock();
+  if (library) return library;
+  FT_Library created = nullptr;
+  if (FT_Init_FreeType(&created) != 0) throw ZException(Translate("Out of memory."));
+  library.reset(created, FT_Done_FreeType);
+  shared = library;
+  return library;
+}
+
+/// Fonts of fixed sizes have characters of one bit or in colours.
+ZAlphaMask ReadCoverage(const FT_Bitmap& bitmap) {
+  ZAlphaMask mask(static_cast<int>(bitmap.width), static_cast<int>(bitmap.rows));
+  if (mask.IsEmpty()) return mask;
+  for (int y = 0; y < mask.GetHeight(); ++y) {
+    const uint8_t* from = bitmap.buffer + ptrdiff_t{y} * bitmap.pitch;
+    uint8_t* to = mask.GetRow(y);
+    for (int x = 0; x < mask.GetWidth(); ++x) {
+      if (bitmap.pixel_mode == FT_PIXEL_MODE_GRAY) to[x] = from[x];
+      if (bitmap.pixel_mode == FT_PIXEL_MODE_MONO) to[x] = from[x / 8] & (0x80 >> x % 8) ? 255 : 0;
+      if (bitmap.pixel_mode == FT_PIXEL_MODE_BGRA) to[x] = from[4 * x + 3];
+    }
+  }
+  return mask;
+}
+
+}  // namespace
+
+void ZFont::FaceDeleter::operator()(FT_FaceRec_* face) const {
+  FT_Done_Face(face);
+}
+
+void ZFont::LoadSystemFont(const ZString& faceName, bool bold, bool italic, bool acceptOtherStyles) {
+  const ZFontDescriptor found = FindSystemFont(faceName, bold, italic, acceptOtherStyles);
+  if (found.fileName.IsEmpty()) {
+    Unload();
+    descriptor = found;
+    ascent = descent = lineHeight = 0;
+  } else {
+    LoadFromFile(found.fileName);
+  }
+  SetStyle(bold, italic);
+}
+
+void ZFont::LoadFromFile(const ZString& path) {
+  Unload();
+  Load(path.ToUTF8().c_str());
+  descriptor.fileName = path;
+}
+
+void ZFont::LoadFromMemory(std::span<const uint8_t> source) {
+  std::vector<uint8_t> copy(source.begin(), source.end());  // `source` may be our own
+  Unload();
+  data = std::move(copy);
+  Load(nullptr);
+}
+
+void ZFont::Load(const char* path) {
+  library = GetLibrary();
+  FT_Face opened = nullptr;
+  const FT_Error error =
+      path ? FT_New_Face(library.get(), path, 0, &opened)
+           : FT_New_Memory_Face(library.get(), data.data(), static_cast<FT_Long>(data.size()), 0, &opened);
+  if (error == FT_Err_Unknown_File_Format) ThrowInvalidFile("Unknown font file format.");
+  if (error != 0) ThrowInvalidFile("Invalid font file format.");
+  face.reset(opened);
+  descriptor.faceName = MakeFaceName(ZString::FromUTF8(opened->family_name ? opened->family_name : ""),
+                                     ZString::FromUTF8(opened->style_name ? opened->style_name : ""));
+  descriptor.italic = opened->style_flags & FT_STYLE_FLAG_ITALIC;
+  descriptor.bold = opened->style_flags & FT_STYLE_FLAG_BOLD;
+  ascent = descent = lineHeight = 0;
+}
+
+void ZFont::Unload() {
+  glyphs.clear();
+  face.reset();
+  data.clear();
+}
+
+void ZFont::SetStyle(bool bold, bool italic) {
+  glyphs.clear();
+  const bool slant = italic && !descriptor.italic, widen = bold && !descriptor.bold;
+  if (!slant && !widen) return;
+  descriptor.italic |= italic;
+  descriptor.bold |= bold;
+  FT_Matrix matrix = {widen ? 0x14000 : 0x10000, slant ? 0x4000 : 0, 0, 0x10000};
+  if (face) FT_Set_Transform(face.get(), &matrix, nullptr);
+}
+
+void ZFont::SetSize(double height, double width) {
+  glyphs.clear();
+  if (!face) return;
+  constexpr double Largest = 0x7FFF;  // of what the font library can say in its units
+  FT_Error error = FT_Err_Invalid_Pixel_Size;
+  if (std::abs(height) <= Largest && std::abs(width) <= Largest) {
+    if (height >= 0 && width >= 0)
+      error =
+          FT_Set_Char_Size(face.get(), static_cast<FT_F26Dot6>(width * 64), static_cast<FT_F26Dot6>(height * 64), 0, 0);
+    else if (height <= 0 && width <= 0)
+      error = FT_Set_Pixel_Sizes(face.get(), static_cast<FT_UInt>(-width), static_cast<FT_UInt>(-height));
+  }
+  if (error != 0 || face->size->metrics.height <= 0)
+    throw ZException(Translate("Unable to accept required font size."));
+  const FT_Size_Metrics& metrics = face->size->metrics;
+  ascent = static_cast<int>(metrics.ascender / 64);
+  descent = static_cast<int>(-(metrics.descender / 64));
+  lineHeight = std::max(ascent + descent, static_cast<int>(metrics.height / 64));
+}
+
+const ZGlyph& ZFont::FindGlyph(char16_t character) {
+  if (character == '\t') character = ' ';
+  const auto found = glyphs.find(character);
+  return found != glyphs.end() ? found->second : glyphs.emplace(character, RenderText(character)).first->second;
+}
+
+ZGlyph ZFont::RenderText(char16_t character) const {
+  if (!face || FT_Load_Char(face.get(), character, FT_LOAD_RENDER | FT_LOAD_FORCE_AUTOHINT) != 0) return {};
+  const FT_GlyphSlotRec& slot = *face->glyph;
+  return {static_cast<int>(slot.advance.x / 64), static_cast<int>(slot.advance.y / 64), slot.bitmap_left,
+          ascent - slot.bitmap_top, ReadCoverage(slot.bitmap)};
+}

@@ -1,0 +1,75 @@
+#pragma once
+
+#include <span>
+#include <unordered_map>
+
+#include "gfx/alpha_mask.h"
+#include "gfx/system_fonts.h"
+
+struct FT_FaceRec_;
+struct FT_LibraryRec_;
+
+/// A drawn character. All in pixels.
+struct ZGlyph {
+  int advanceX = 0, advanceY = 0;  // from this character to the next
+  int left = 0;                    // from the pen to the mask
+  int top = 0;                     // from the top of the line to the mask
+  ZAlphaMask mask;                 // empty for blanks
+};
+
+/// A font of one size, loaded, then given its style, then its size:
+///
+///     font.LoadSystemFont("DejaVu Sans", true, false, true);
+///     font.SetSize(12);
+///
+/// Before that, and when the system has no fonts, all texts have no size and are not seen. Characters are drawn when
+/// they are first asked for, so measuring changes the font too. GUI thread.
+class ZFont {
+ public:
+  ZFont() = default;
+  ZFont(const ZFont&) = delete;
+  ZFont& operator=(const ZFont&) = delete;
+
+  /// See FindSystemFont; a style that the face lacks is imitated. Throws what LoadFromFile throws, too.
+  void LoadSystemFont(const ZString& faceName, bool bold, bool italic, bool acceptOtherStyles);
+  /// Throws "Invalid file contents. ...", after which there is no face; the names stay.
+  void LoadFromFile(const ZString& path);
+  /// As LoadFromFile; copies the data.
+  void LoadFromMemory(std::span<const uint8_t> data);
+  void Unload();
+
+  /// Slants and widens the characters as far as the face isn't italic or bold by itself. Never takes a style away.
+  void SetStyle(bool bold, bool italic);
+  /// Both in pixels; a width of 0 is like the height. Throws "Unable to accept required font size.", after which the
+  /// font measures what it did before.
+  void SetSize(double height, double width = 0);
+
+  const ZFontDescriptor& GetDescriptor() const { return descriptor; }
+  /// From the top of a line to its baseline.
+  int GetAscent() const { return ascent; }
+  /// From the baseline to the bottom.
+  int GetDescent() const { return descent; }
+  int GetLineHeight() const { return lineHeight; }
+  /// Added after every character.
+  int SpaceBetweenChars = 0;
+
+  /// Valid until the next change of style, size or face. A tab looks like a blank; characters that the font lacks look
+  /// as it says.
+  const ZGlyph& FindGlyph(char16_t character);
+
+ private:
+  struct FaceDeleter {
+    void operator()(FT_FaceRec_* face) const;
+  };
+
+  /// Opens a face, from the path or else from `data`.
+  void Load(const char* path);
+  ZGlyph RenderText(char16_t character) const;
+
+  ZFontDescriptor descriptor;
+  std::shared_ptr<FT_LibraryRec_> library;  // outlives the face
+  std::vector<uint8_t> data;                // read by the face
+  std::unique_ptr<FT_FaceRec_, FaceDeleter> face;
+  std::unordered_map<char16_t, ZGlyph> glyphs;
+  int ascent = 0, descent = 0, lineHeight = 0;
+};

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "core/string.h"
+#include "gfx/line_breaker.h"
+
+class ZFont;
+
+/// A text of one font.
+class ZPlainText final : public ZTextElements {
+ public:
+  ZPlainText(ZFont& font, ZString text) : font(font), text(std::move(text)) {}
+  int Count() override { return text.Length(); }
+  ZTextElement At(int index) override;
+
+ private:
+  ZFont& font;
+  const ZString text;
+};
+
+/// The size of a text that breaks only at its line feeds.
+ZPoint MeasureText(ZFont& font, const ZString& text);
+/// The least width that keeps all words whole. For a single line that of the line.
+int GetTextMinWidth(ZFont& font, const ZString& text, uint8_t flags);
+/// The least width at which the text is no higher than `height`, its lines about equally long.
+int GetTextBalancedWidth(ZFont& font, const ZString& text, int height, uint8_t flags);

@@ -1,0 +1,66 @@
+#include "platform/fonts.h"
+
+#include <fontconfig/fontconfig.h>
+
+namespace {
+
+template <auto destroy>
+struct Destroyer {
+  template <class T>
+  void operator()(T* object) const {
+    destroy(object);
+  }
+};
+using Pattern = std::unique_ptr<FcPattern, Destroyer<FcPatternDestroy>>;
+
+/// Our own, read once: the library's shared one belongs to the host.
+FcConfig* GetConfig() {
+  static const std::unique_ptr<FcConfig, Destroyer<FcConfigDestroy>> config(FcInitLoadConfigAndFonts());
+  return config.get();
+}
+
+std::string GetText(FcPattern* pattern, const char* object) {
+  FcChar8* text = nullptr;
+  const bool found = FcPatternGetString(pattern, object, 0, &text) == FcResultMatch;
+  return found ? reinterpret_cast<const char*>(text) : "";
+}
+
+int GetNumber(FcPattern* pattern, const char* object) {
+  int number = 0;
+  FcPatternGetInteger(pattern, object, 0, &number);
+  return number;
+}
+
+FontFile Describe(FcPattern* pattern) {
+  return {GetText(pattern, FC_FILE), GetText(pattern, FC_FAMILY), GetText(pattern, FC_STYLE),
+          GetNumber(pattern, FC_SLANT) != FC_SLANT_ROMAN, GetNumber(pattern, FC_WEIGHT) >= FC_WEIGHT_BOLD};
+}
+
+}  // namespace
+
+std::vector<FontFile> InstalledFonts() {
+  std::vector<FontFile> fonts;
+  if (!GetConfig()) return fonts;
+  const Pattern all(FcPatternCreate());
+  const std::unique_ptr<FcObjectSet, Destroyer<FcObjectSetDestroy>> wanted(
+      FcObjectSetBuild(FC_FILE, FC_FAMILY, FC_STYLE, FC_SLANT, FC_WEIGHT, FC_INDEX, nullptr));
+  const std::unique_ptr<FcFontSet, Destroyer<FcFontSetDestroy>> found(FcFontList(GetConfig(), all.get(), wanted.get()));
+  if (!found) return fonts;
+  for (FcPattern* pattern : std::span(found->fonts, static_cast<size_t>(found->nfont)))
+    if (GetNumber(pattern, FC_INDEX) == 0) fonts.push_back(Describe(pattern));  // others: more faces, variations
+  return fonts;
+}
+
+std::optional<FontFile> MatchFont(const std::string& name, bool bold, bool italic) {
+  if (!GetConfig()) return std::nullopt;
+  const Pattern wanted(FcPatternCreate());
+  FcPatternAddString(wanted.get(), FC_FAMILY, reinterpret_cast<const FcChar8*>(name.c_str()));
+  FcPatternAddInteger(wanted.get(), FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
+  FcPatternAddInteger(wanted.get(), FC_SLANT, italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
+  FcConfigSubstitute(GetConfig(), wanted.get(), FcMatchPattern);
+  FcDefaultSubstitute(wanted.get());
+  FcResult result = FcResultNoMatch;
+  const Pattern match(FcFontMatch(GetConfig(), wanted.get(), &result));
+  if (!match || GetText(match.get(), FC_FILE).empty()) return std::nullopt;
+  return Describe(match.get());
+}
