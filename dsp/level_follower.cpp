@@ -277,7 +277,7 @@ void ZDynamicsProcessorFollower::Process(State& state, float* samples, int count
     int length = std::min(count - done, BlockSize);
     Detect(state, samples + done, length);
     Follow(state, samples + done, length);
-    state.BlockMaximum = std::max(state.BlockMaximum, vec::maximumAt(samples + done, length).value);
+    state.BlockMaximum = std::max(state.BlockMaximum, vec::maxAbs(samples + done, length));
   }
 }
 

@@ -109,18 +109,21 @@ void ZPitchDetectorFFT::ProcessBlock() {
 }
 
 void ZPitchDetectorFFT::RefineFrequencies() {
-  vec::phases(phases.data(), spectrum.data(), Bins);
+  vec::phases(phases.data(), spectrum.data(), highestBin);
   const double binsPerTurn = double(Size) / (Size - overlapSamples);
   for (int k = lowestBin; k < highestBin; k++) {
     // In turns: how much further the phase has moved than that of a tone in the middle of the bin.
     double turns = (phases[k] - previousPhases[k]) / (2 * pi) - k / binsPerTurn;
-    turns -= std::ceil(turns - 0.5);
+    int whole = static_cast<int>(turns - 0.5);
+    whole += whole < turns - 0.5;
+    turns -= whole;
     frequencies[k] = (k + turns * binsPerTurn) * sampleRate / Size;
     previousPhases[k] = phases[k];
   }
 }
 
-// Lowers the slopes of all peaks, so that a strong one's foot does not pass for a tone of its own.
+// Lowers the slopes of all peaks that reach into the searched bins, so that a strong one's foot does not pass for a tone
+// of its own.
 void ZPitchDetectorFFT::IsolatePeaks() {
   const float floor = vec::minimumAt(work.data(), Bins).value;
   // Walks downhill from the peak and returns where the way leads up again.
@@ -133,6 +136,7 @@ void ZPitchDetectorFFT::IsolatePeaks() {
   for (int i = 1; i < Bins - 1;) {
     if (work[i] > work[i - 1] && work[i] > work[i + 1]) {
       lower(i, -1);
+      if (i >= highestBin) return;
       i = lower(i, 1);
     } else {
       i++;
@@ -163,7 +167,7 @@ int ZPitchDetectorFFT::FindFundamental() {
     }
     int end = lowest;
     for (int harmonic = 2; harmonic <= 4; harmonic++)
-      for (end = lowest; harmonic * end < Bins; end++) work[end] *= magnitudes[harmonic * end];
+      for (end = lowest; harmonic * end < Bins && end < highestBin; end++) work[end] *= magnitudes[harmonic * end];
     std::fill(work.begin() + end, work.end(), 0.0f);
   }
 

@@ -15,18 +15,13 @@ double FromDecibels(double decibels) {
 double Normalize(const ZLFO::FollowerSettings& settings, double level) {
   const double lowest = settings.LevelMin.Current();
   const double highest = std::max(settings.LevelMax.Current(), lowest + 1);
+  const ZLFOFollowerMode mode = settings.Mode;
+  if (mode == ZLFOFollowerMode::Logarithmic)
+    return std::clamp((20 * std::log10(std::max(level, 1e-15)) - lowest) / (highest - lowest), 0.0, 1.0);
   const double low = FromDecibels(lowest), high = FromDecibels(highest);
-  switch (settings.Mode) {
-    case ZLFOFollowerMode::Linear:
-      return std::clamp((level - low) / (high - low), 0.0, 1.0);
-    case ZLFOFollowerMode::Squared:
-      return std::sqrt(std::clamp((level - low) / (high - low), 0.0, 1.0));
-    case ZLFOFollowerMode::Logarithmic:
-      return std::clamp((20 * std::log10(std::clamp(level, low, high)) - lowest) / (highest - lowest), 0.0, 1.0);
-    case ZLFOFollowerMode::Direct:
-      return std::clamp((level + low) / (high + low), 0.0, 1.0);
-  }
-  return 0;
+  if (mode == ZLFOFollowerMode::Direct) return std::clamp((level + low) / (high + low), 0.0, 1.0);
+  const double place = std::clamp((level - low) / (high - low), 0.0, 1.0);
+  return mode == ZLFOFollowerMode::Squared ? std::sqrt(place) : place;
 }
 
 }  // namespace

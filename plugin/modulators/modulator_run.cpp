@@ -82,9 +82,11 @@ double ZLFO::MoveShape(const ZEffectHostData& time, int frames, ZPhaseSyncGroups
     groups.Synchronize(group - 1, phase, increment, frames);
   // Where notes place the shape, the host gives only the speed.
   double unused = phase;
-  HostSync.UpdateRate();
-  HostSync.ComputeSyncPhase(time.tempo, time.position, sampleRate, ZMIDIResetProcessor::Enabled ? unused : phase,
-                            increment);
+  if (HostSync.enabled) {
+    HostSync.UpdateRate();
+    HostSync.ComputeSyncPhase(time.tempo, time.position, sampleRate, ZMIDIResetProcessor::Enabled ? unused : phase,
+                              increment);
+  }
   const double value = Signal.GetValue(phase);
   phase = std::fmod(phase + frames * increment, 1);
   return value;
