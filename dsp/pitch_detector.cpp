@@ -122,8 +122,8 @@ void ZPitchDetectorFFT::RefineFrequencies() {
   }
 }
 
-// Lowers the slopes of all peaks that reach into the searched bins, so that a strong one's foot does not pass for a tone
-// of its own.
+// Lowers the slopes of all peaks that reach into the searched bins, so that a strong one's foot does not pass for a
+// tone of its own.
 void ZPitchDetectorFFT::IsolatePeaks() {
   const float floor = vec::minimumAt(work.data(), Bins).value;
   // Walks downhill from the peak and returns where the way leads up again.

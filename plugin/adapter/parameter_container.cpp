@@ -57,6 +57,7 @@ void ZParameterToEditContainer::ChooseParameter(int entry, int identifier) {
   ZSynchronizerGuard hold(plugin.channelCountLock);
   if (entry < 0 || static_cast<size_t>(entry) >= parameters.size()) return;
   ZValueRangeParameters& target = *parameters[entry];
+  OnParameterLeft(target);
   std::swap(target.ParameterName, name);
   target.ParameterID = identifier;
   target.ValueBackup = plugin.GetParameter(identifier);
@@ -76,6 +77,7 @@ bool ZParameterToEditContainer::RemoveParameter(int entry) {
   std::unique_ptr<ZValueRangeParameters> removed;
   ZSynchronizerGuard hold(plugin.channelCountLock);
   if (parameters.size() < 2 || entry < 0 || static_cast<size_t>(entry) >= parameters.size()) return false;
+  OnParameterLeft(*parameters[entry]);
   removed = TakeParameter(static_cast<size_t>(entry));
   return true;
 }

@@ -52,6 +52,9 @@ class ZParameterToEditContainer : public ZEventTarget, public ZParameterTexts {
   double ReadValue(const ZParameterRecord& record, const ZString& text) const override;
 
  protected:
+  /// An entry leaves its parameter: it is removed, or chosen to move another one. Under the lock.
+  virtual void OnParameterLeft(const ZValueRangeParameters& entry) {}
+
   /// What a host has changed in the copies goes into the entries. Under the lock.
   void SyncHostParameterCopies();
   /// Moves all enabled parameters to where the control value, -1 to 1, puts them. Under the lock; the audio thread may.

@@ -61,10 +61,17 @@ void ZLFO::OnEnabledChanged() {
   for (const auto& entry : GetParameters()) entry->ValueBackup = plugin.GetParameter(entry->ParameterID);
 }
 
+void ZLFO::Restore(const ZValueRangeParameters& entry) {
+  if (entry.ValueBackup >= 0) plugin.DriveParameter(entry.ParameterID, entry.ValueBackup);
+}
+
 void ZLFO::RestoreParameters(bool all) {
   for (const auto& entry : GetParameters())
-    if ((all || entry->ParameterEnabled) && entry->ValueBackup >= 0)
-      plugin.DriveParameter(entry->ParameterID, entry->ValueBackup);
+    if (all || entry->ParameterEnabled) Restore(*entry);
+}
+
+void ZLFO::OnParameterLeft(const ZValueRangeParameters& entry) {
+  if (isSwitchedOn) Restore(entry);  // while it is off, the values are the user's
 }
 
 void ZLFO::SwitchOn() {

@@ -124,11 +124,13 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   void StorePitch(const ZStoreRecord& record);
   void StoreSync(const ZStoreRecord& record);
   void TriggerReset() override;
+  void OnParameterLeft(const ZValueRangeParameters& entry) override;
 
   // Under the lock.
 
   void OnEnabledChanged();
   void RestoreParameters(bool all);
+  void Restore(const ZValueRangeParameters& entry);
   /// Where a mode's level of 0 to 1 lands between -1 and 1.
   template <class Settings>
   double ToOutput(const Settings& settings, double level) const;

@@ -252,6 +252,17 @@ TEST(Modulator, GivesParametersBack) {
     adapter.SetParameter(enabled, 0);
     EXPECT_EQ(adapter.OutputAfter(Step), restores ? -0.5 : 1);
   }
+
+  // What is no longer moved stands where it stood, and the next one begins there.
+  adapter.SetParameter(adapter.FindParameterByIdentifier("First"), 0.25);
+  adapter.SetParameter(enabled, 1);
+  EXPECT_EQ(adapter.OutputAfter(Step), 1);
+  adapter.modulator.ChooseParameter(0, adapter.FindParameterByIdentifier("Second"));
+  adapter.Run(Step);
+  EXPECT_EQ(adapter.Output(), -0.5);
+  EXPECT_EQ(adapter.Output("Second"), 1);
+  adapter.modulator.SwitchOffByUser();
+  EXPECT_EQ(adapter.Output("Second"), 0);
 }
 
 TEST(Modulator, HostsRecordTheOutput) {
