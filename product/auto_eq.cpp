@@ -155,7 +155,7 @@ void FelquistCore::ToggleAnalysis(Analysis which) {
   const bool starts = !capturing;
   if (starts) {
     analyzer.Update();
-    analyzer.ResetBlockProcessorSet(capture);
+    analyzer.ClearBlockProcessorSet(capture);
   }
   {
     ZSynchronizerGuard hold(equalizer.lock);

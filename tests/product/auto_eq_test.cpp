@@ -5,6 +5,7 @@
 #include "dsp/envelope_computer.h"
 #include "plugin/equalizer/response_curve.h"
 #include "product/effect.h"
+#include "tests/product/temporary_folder.h"
 
 namespace {
 
@@ -51,12 +52,8 @@ class AutoEqualizer : public testing::Test {
     effect.CommitParameterValues();
   }
   ~AutoEqualizer() override {
-    std::atomic<bool> done = false;
-    GlobalEventProcessor.Post([&] {
-      core.view = nullptr;
-      done = true;
-    });
-    while (!done) std::this_thread::yield();
+    GlobalEventProcessor.Post([&] { core.view = nullptr; });
+    WaitForEvents();
   }
   void SetBands(const std::vector<Band>& wanted) {
     for (BandPoint& band : equalizer.GetBands()) band.Enabled = false;
@@ -86,8 +83,15 @@ class AutoEqualizer : public testing::Test {
     Play(sound);
     core.ToggleAnalysis(which);
   }
+  /// Until the view has heard of all that happened.
+  static void WaitForEvents() {
+    std::atomic<bool> done = false;
+    GlobalEventProcessor.Post([&] { done = true; });
+    while (!done) std::this_thread::yield();
+  }
   void WaitForJob() {
     while (core.GetProgress() >= 0) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    WaitForEvents();
   }
   /// In dB, at each bin's middle.
   std::vector<double> GetResponse() {
@@ -143,6 +147,148 @@ TEST_F(AutoEqualizer, FindsTheBandsThatMadeTheDifference) {
     good += left <= 0.3;
   }
   EXPECT_GE(good, 9);
+}
+
+TEST_F(AutoEqualizer, ListensPastTheBands) {
+  SetBands({{"Peak", 1000, 24, 1}});
+  const std::vector<float> noise = PinkNoise(int(Rate));
+  core.ToggleAnalysis(Analysis::Source);
+  EXPECT_TRUE(core.IsCapturingSource());
+  EXPECT_EQ(Play(noise), noise);
+  EXPECT_FALSE(core.CanEqualize());
+  core.ToggleAnalysis(Analysis::Source);
+  EXPECT_NE(Play(noise), noise);
+  const std::optional<Spectrum> heard = core.GetAnalysis(Analysis::Source);
+  ASSERT_TRUE(heard);
+  EXPECT_FALSE(core.GetAnalysis(Analysis::Target));
+
+  // Nothing to hear: too short, silent, not shown.
+  for (int i = 0; i < 3; i++) {
+    core.analyzer.displayAttached = i < 2;
+    Capture(i == 1 ? std::vector<float>(int(Rate)) : PinkNoise(i ? int(Rate) : 100), Analysis::Source);
+    EXPECT_EQ(core.GetAnalysis(Analysis::Source), heard) << i;
+  }
+}
+
+TEST_F(AutoEqualizer, HearsFilesAsIfTheyWerePlayed) {
+  const TemporaryFolder folder;
+  const std::vector<float> noise = PinkNoise(4 * int(Rate));
+  const ZString path = folder.Write("noise.wav", FloatWav(int(Rate), noise));
+  Capture(noise, Analysis::Target);
+  SetBands({{"Peak", 1000, 24, 1}});
+  core.LoadAndAnalyseAudioFile(path, Analysis::Source);
+  Play(std::vector<float>(int(Rate), 0.5f));  // has nothing to do with the file
+  WaitForJob();
+  const std::vector<double> before = GetResponse();
+  for (bool separate : {false, true}) {
+    core.spaceInMixLimit = separate ? 0 : -40;
+    core.Equalize(separate);
+    WaitForJob();
+    EXPECT_EQ(view.information.ToUTF8(),
+              std::string("There is nothing to equalize, because the analysis shows it is already perfect.") +
+                  (separate ? "\n\nSince you are trying to separate, you may want to use Settings/Space in mix limit "
+                              "controller to increase requested separation limit."
+                            : ""));
+  }
+  EXPECT_EQ(GetResponse(), before);
+
+  const auto source = core.GetAnalysis(Analysis::Source);
+  core.LoadAndAnalyseAudioFile(folder.GetPath("none.wav"), Analysis::Source);
+  WaitForJob();
+  EXPECT_NE(view.error, "");
+  EXPECT_EQ(core.GetAnalysis(Analysis::Source), source);
+}
+
+TEST_F(AutoEqualizer, StopsItsJobs) {
+  const TemporaryFolder folder;
+  const ZString path = folder.Write("long.wav", FloatWav(int(Rate), std::vector<float>(100 * int(Rate), 0.1f)));
+  core.LoadAndAnalyseAudioFile(path, Analysis::Target);
+  while (core.GetProgress() == 0) std::this_thread::yield();
+  core.StopJob();
+  EXPECT_LT(core.GetProgress(), 0);
+  // The next job takes the place of the last one, and the effect may go while it runs.
+  core.LoadAndAnalyseAudioFile(path, Analysis::Target);
+  core.LoadAndAnalyseAudioFile(path, Analysis::Source);
+  while (core.GetProgress() == 0) std::this_thread::yield();
+  EXPECT_FALSE(core.GetAnalysis(Analysis::Target));
+}
+
+TEST_F(AutoEqualizer, DrawsTheSource) {
+  core.analyzer.slope = 3;
+  core.SwitchDrawing(true);
+  EXPECT_FALSE(core.CanEqualize());
+  core.SwitchDrawing(false);
+  const Spectrum drawn = *core.GetAnalysis(Analysis::Source);
+  const struct { double hertz, level; } points[] = {{20, -20}, {100, 0}, {1000, 0}, {20000, -40}};
+  for (const auto& [hertz, level] : points) {
+    const double octaves = std::log2(hertz / 20);
+    const int bin = int(std::lround(octaves / std::log2(1000) * (SpectrumBins - 1)));
+    EXPECT_NEAR(20 * std::log10(drawn[bin]), level - 3 * octaves, 0.15) << hertz;
+  }
+}
+
+TEST_F(AutoEqualizer, SetsNoMoreBandsThanAsked) {
+  Capture(PinkNoise(int(Rate)), Analysis::Target);
+  core.SwitchDrawing(false);
+  for (BandPoint& band : equalizer.GetBands()) band.Enabled = true, band.DynamicsDepth = 12;
+  core.maximumBands = 2;
+  core.Equalize(false);
+  WaitForJob();
+  const std::span<const BandPoint> bands = equalizer.GetBands();
+  for (int i = 0; i < 7; i++) {
+    EXPECT_EQ(bands[i].Enabled, i < 2) << i;
+    EXPECT_EQ(bands[i].DynamicsDepth, i < 2 ? 0 : 12) << "a band that is off keeps the rest";
+  }
+}
+
+TEST_F(AutoEqualizer, KeepsItsState) {
+  ZXMLItem fresh("a");
+  core.Serialize({true, fresh});
+  const std::pair<const char*, const char*> attributes[] = {{"TargetAnalysisDefined", "0"},
+                                                            {"SourceAnalysisDefined", "0"},
+                                                            {"MaxAdaptionBars", "4"},
+                                                            {"NeverAmplify", "0"},
+                                                            {"AdaptionAlgorithm", "Default"}};
+  for (const auto& [name, value] : attributes) EXPECT_EQ(fresh.GetAttribute(name), value) << name;
+  EXPECT_FALSE(fresh.FindSubItem("TargetAnalysis"));
+
+  Capture(PinkNoise(int(Rate)), Analysis::Target);
+  core.SwitchDrawing(false);
+  core.maximumBands = 6;
+  core.spaceInMixLimit = -60;
+  core.lowestFrequency = 50;
+  core.algorithm = ZFAAlgorithm::Optimized;
+  core.neverAmplify = true;
+  ResetCurveToLine(core.adaptionCurve, 0, 0.5);
+  ZXMLItem settings("settings");
+  effect.WriteParameters(settings);
+  ZDynamicEqAudioEffectPlugin effect2;
+  effect2.ReadParameters(settings);
+  FelquistCore& other = effect2.GetAutomaticEqualizer();
+  for (Analysis which : {Analysis::Target, Analysis::Source})
+    EXPECT_EQ(other.GetAnalysis(which), core.GetAnalysis(which));
+  EXPECT_EQ(other.maximumBands, 6);
+  EXPECT_EQ(other.spaceInMixLimit, -60);
+  EXPECT_EQ(other.lowestFrequency, 50);
+  EXPECT_EQ(other.highestFrequency, 20000);
+  EXPECT_EQ(other.algorithm, ZFAAlgorithm::Optimized);
+  EXPECT_TRUE(other.neverAmplify);
+  EXPECT_EQ(other.adaptionCurve, core.adaptionCurve);
+  EXPECT_NEAR(other.drawnCurve.GetValueAt(4), core.drawnCurve.GetValueAt(4), 1e-9);
+
+  // What says nothing changes no analysis; what is damaged defines none.
+  other.Serialize({false, *std::make_unique<ZXMLItem>()});
+  EXPECT_TRUE(other.GetAnalysis(Analysis::Source));
+  EXPECT_EQ(other.spaceInMixLimit, -40);
+  ZXMLItem& state = settings.GetRequiredSubItem("AutoEqualizer");
+  state.GetRequiredSubItem("SourceAnalysis").text = "00FF";
+  state.SetAttribute("MaxAdaptionBars", "12");
+  state.GetRequiredSubItem("AdaptionFrequencyMin").SetAttribute("value", "1e9");
+  effect2.ReadParameters(settings);
+  EXPECT_FALSE(other.GetAnalysis(Analysis::Source));
+  EXPECT_TRUE(other.GetAnalysis(Analysis::Target));
+  EXPECT_EQ(other.maximumBands, 7);
+  EXPECT_EQ(other.lowestFrequency, 20000);
 }
 
 }  // namespace

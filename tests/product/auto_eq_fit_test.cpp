@@ -1,0 +1,199 @@
+#include "product/auto_eq_fit.h"
+
+#include <complex>
+
+#include "core/exception.h"
+#include "product/auto_eq_curve.h"
+#include "product/band_filters.h"
+
+namespace {
+
+using Curve = std::vector<double>;
+constexpr int Bins = SpectrumBins;
+
+double FrequencyOf(double bin) {
+  return 20 * std::pow(10, 3 * bin / Bins);
+}
+
+// The fit once more, as plainly as it can be said.
+
+Curve PlainResponse(DynamicBandType type, double frequency, double gain, double Q, double rate) {
+  ZDynamicEqProcessorFilters::FilterChain chain;
+  Design(chain, {GetFilterKind(type), gain, frequency, rate, Q, WidthFromQ(Q), 1});
+  Curve response(Bins);
+  for (int i = 0; i < Bins; i++) {
+    const std::complex<double> z = std::polar(1.0, -2 * M_PI * FrequencyOf(i + 0.5) / rate);
+    std::complex<double> whole = 1;
+    for (const auto& section : chain.Sections()) {
+      const auto& taps = section.taps;
+      whole *= (taps.b0 + taps.b1 * z + taps.b2 * z * z) / (1.0 + taps.a1 * z + taps.a2 * z * z);
+    }
+    response[i] = 20 * std::log10(std::abs(whole));
+  }
+  return response;
+}
+
+struct PlainCandidate {
+  DynamicBandType type;
+  double Q;
+  Curve response;
+  int highest;  // the last bin that it may have its centre at
+};
+
+std::vector<PlainCandidate> PlainCandidates(double rate) {
+  std::vector<PlainCandidate> candidates;
+  const double highestQ[] = {10, 10, 10, 10, 10, 2.5, 2.5, 0, 0};  // of the types with gain; 0: none
+  for (int type = 0; type < 9; type++)
+    for (double Q = highestQ[type] > 0 ? 0.1 : std::sqrt(0.5); Q < std::max(highestQ[type], 0.8); Q *= 1.1) {
+      const auto band = static_cast<DynamicBandType>(type);
+      const double reach = (std::log10((Q - 0.1) * 8000 + 1000) - 2.8010299956639813) / 1.5 * 512;
+      const int shift = rate < 50000 ? std::clamp(int(reach), 0, 512) : 512;
+      candidates.push_back({band, Q, PlainResponse(band, FrequencyOf(512), -24, Q, rate), 512 + shift});
+    }
+  return candidates;
+}
+
+double At(const Curve& response, int bin) {
+  return response[std::clamp(bin, 0, Bins - 1)];
+}
+
+int FoldedCentre(const PlainCandidate& candidate, const Curve& curve) {
+  double most = 0;
+  int centre = 0;
+  for (int at = 0; at < 2 * Bins; at++) {
+    double sum = 0;
+    for (int i = std::max(0, at - 512 - Bins + 1); i <= std::min(Bins - 1, at - 512); i++)
+      sum += curve[i] * candidate.response[at - 512 - i];
+    if (std::abs(sum) > most) most = std::abs(sum), centre = at - 1024;
+  }
+  return std::clamp(centre, 0, candidate.highest - 1);
+}
+
+FittedBand PlainBest(const std::vector<PlainCandidate>& candidates, const Curve& curve, ZFAAlgorithm algorithm) {
+  FittedBand best{};
+  double least = 1e300;
+  for (const PlainCandidate& candidate : candidates) {
+    int from = candidate.highest, to = 0;
+    if (algorithm == ZFAAlgorithm::Optimized) from = to = FoldedCentre(candidate, curve);
+    for (int centre = from; centre >= to; centre--) {
+      double energy = 0, product = 0, error = 0;
+      for (int i = 0; i < Bins; i++) {
+        const double value = At(candidate.response, i + 512 - centre);
+        energy += value * value;
+        product += value * curve[i];
+        error += curve[i] * curve[i];
+      }
+      const double factor = std::clamp(product / energy, -1.0, 1.0);
+      error += factor * factor * energy - 2 * factor * product;
+      if (error >= least) continue;
+      least = error;
+      best = {candidate.type, FrequencyOf(std::min(centre, Bins - 1) + 0.5), -24 * factor, candidate.Q};
+    }
+  }
+  return best;
+}
+
+/// Some bends, none of which a single filter makes.
+Spectrum MakeCurve(int seed) {
+  Spectrum curve;
+  for (int i = 0; i < Bins; i++) {
+    const double x = double(i) / Bins;
+    curve[i] = float(5 * std::sin(7 * x + seed) + 3 * std::cos(17 * x * x + seed) - 4 * x);
+  }
+  return curve;
+}
+
+TEST(BandFitter, EqualsThePlainForm) {
+  const struct {
+    double rate;
+    ZFAAlgorithm algorithm;
+  } cases[] = {{44100, ZFAAlgorithm::Default}, {96000, ZFAAlgorithm::Default}, {48000, ZFAAlgorithm::Optimized}};
+  FilterFitContext context;
+  for (const auto& [rate, algorithm] : cases) {
+    context.Prepare(rate);
+    EXPECT_EQ(context.GetCandidates().size(), 450u);
+    const Spectrum curve = MakeCurve(int(rate));
+    BandFitter fitter(context, curve, {.maximumBands = 2, .algorithm = algorithm});
+    EXPECT_TRUE(fitter.FindNext());
+    EXPECT_FALSE(fitter.FindNext());
+
+    Curve left(curve.begin(), curve.end());
+    const auto candidates = PlainCandidates(rate);
+    for (const FittedBand& band : fitter.GetBands()) {
+      const FittedBand plain = PlainBest(candidates, left, algorithm);
+      EXPECT_EQ(band.type, plain.type) << rate;
+      EXPECT_NEAR(band.frequency / plain.frequency, 1, 1e-9) << rate;
+      EXPECT_NEAR(band.gain, plain.gain, 1e-4) << rate;
+      EXPECT_EQ(band.Q, plain.Q) << rate;
+      const Curve done = PlainResponse(plain.type, plain.frequency, plain.gain, plain.Q, rate);
+      for (int i = 0; i < Bins; i++) left[i] -= done[i];
+    }
+  }
+}
+
+TEST(BandFitter, MayUseTypesWithoutGain) {
+  FilterFitContext context;
+  context.Prepare(48000);
+  Spectrum curve;
+  const Curve wanted = PlainResponse(DynamicBandType::HighPass, 200, 0, 0.7, 48000);
+  std::copy(wanted.begin(), wanted.end(), curve.begin());
+  for (bool allowed : {false, true}) {
+    BandFitter fitter(context, curve, {.maximumBands = 1, .passNotchAllowed = allowed});
+    fitter.FindNext();
+    const FittedBand& band = fitter.GetBands()[0];
+    EXPECT_EQ(band.type == DynamicBandType::HighPass, allowed);
+    EXPECT_EQ(std::abs(band.frequency - 200) < 10, allowed);
+  }
+}
+
+TEST(BandFitter, RefusesWhatIsNoCurve) {
+  FilterFitContext context;
+  context.Prepare(48000);
+  Spectrum curve = {};
+  curve[7] = NAN;
+  for (ZFAAlgorithm algorithm : {ZFAAlgorithm::Default, ZFAAlgorithm::Optimized})
+    EXPECT_THROW(BandFitter(context, curve, {.algorithm = algorithm}).FindNext(), ZException);
+}
+
+/// A spectrum of straight lines: dB at the bins 0, 512 and 1023.
+Spectrum MakeSpectrum(double low, double middle, double high) {
+  Spectrum spectrum;
+  for (int i = 0; i < Bins; i++) {
+    const double part = i < 512 ? i / 512.0 : (i - 512) / 511.0;
+    spectrum[i] = float(std::pow(10, (i < 512 ? low + (middle - low) * part : middle + (high - middle) * part) / 20));
+  }
+  return spectrum;
+}
+
+TEST(AutoEqualizerCurve, SaysWhatTheTargetLacks) {
+  const auto settings = [](auto change) {
+    CorrectionSettings result{.smoothness = 0};
+    ResetCurveToLine(result.adaptionCurve, 0, 1);
+    change(result);
+    return result;
+  };
+  const Spectrum target = MakeSpectrum(0, -20, -40), source = MakeSpectrum(-6, 0, -60);
+  const double edge = FrequencyOf(256);
+  const struct {
+    const char* name;
+    CorrectionSettings settings;
+    double at[4];  // dB at the bins 0, 256, 512 and 1023
+  } cases[] = {
+      {"all", settings([](auto&) {}), {-6, 7, 20, -20}},
+      {"a part", settings([&](auto& s) { s.lowestFrequency = edge, s.highestFrequency = 2000; }), {0, 7, 20, 0}},
+      {"no part", settings([&](auto& s) { s.lowestFrequency = 2000, s.highestFrequency = edge; }), {0, 0, 0, 0}},
+      {"cuts alone", settings([](auto& s) { s.neverAmplify = true; }), {-26, -13, 0, -40}},
+      {"adapted", settings([](auto& s) { ResetCurveToLine(s.adaptionCurve, 0.5, 0.5); }), {-10, 10, 10, -10}},
+      // The source is there at up to -40 dB: at its peak nothing above -40 dB stays.
+      {"apart", settings([](auto& s) { s.separate = true; }), {-34, -27, -20, 0}},
+      {"apart, loud alone", settings([](auto& s) { s.separate = true, s.spaceInMixLimit = -5; }), {0, 0, 0, 0}},
+  };
+  for (const auto& c : cases) {
+    const std::optional<Spectrum> correction = DeriveCorrection(target, source, c.settings);
+    const int bins[] = {0, 256, 512, 1023};
+    for (int i = 0; i < 4; i++) EXPECT_NEAR(correction ? (*correction)[bins[i]] : 0, c.at[i], 0.02) << c.name << i;
+  }
+  EXPECT_FALSE(DeriveCorrection(target, target, cases[0].settings));
+}
+
+}  // namespace
