@@ -121,34 +121,37 @@ void FelquistCore::SetWorker(ZWorker& next) {
 void FelquistCore::SetSampleRate(double rate) {
   if (analysisRequest < 0) SetWorker(ownWorker);
   analyzer.sampleRate = rate;
-  RequestAnalysis();
+  RequestUpdate();
 }
 
 void FelquistCore::SetSmoothness(double smoothness) {
   if (smoothness == analyzer.smoothness) return;
   analyzer.smoothness = smoothness;
+  RequestUpdate();
+}
+
+void FelquistCore::RequestUpdate() {
+  analyzer.RequestUpdate();
   RequestAnalysis();
 }
 
-/// Settings come into force on the worker.
 void FelquistCore::RequestAnalysis() {
-  analyzer.RequestUpdate();
   if (analysisRequest >= 0) worker->Request(analysisRequest);
 }
 
 void FelquistCore::FeedInput(const float* const* inputs, int frames, int channels) {
-  if (analyzer.pre && analyzer.FeedAnalyzerInput(inputs, frames, channels)) worker->Request(analysisRequest);
+  if (analyzer.pre && analyzer.FeedAnalyzerInput(inputs, frames, channels)) RequestAnalysis();
 }
 
 void FelquistCore::FeedOutput(const float* const* outputs, const float* const* sideChain, int frames, int channels) {
   const float* const* const source = analyzer.useSideChain ? sideChain : outputs;
   bool hasEnough = !analyzer.pre && analyzer.FeedAnalyzerInput(source, frames, channels);
   if (capturing) hasEnough |= analyzer.FeedAnalysisInput(source, frames, channels, capture);
-  if (hasEnough) worker->Request(analysisRequest);
+  if (hasEnough) RequestAnalysis();
 }
 
 void FelquistCore::FeedSilence(int frames) {
-  if (analyzer.AddSilenceToAll(frames)) worker->Request(analysisRequest);
+  if (analyzer.AddSilenceToAll(frames)) RequestAnalysis();
 }
 
 void FelquistCore::ToggleAnalysis(Analysis which) {
@@ -262,15 +265,10 @@ std::unique_ptr<BandFitter> FelquistCore::PrepareFit(bool separate) {
 }
 
 void FelquistCore::SetBands(const std::vector<FittedBand>& fitted) {
-  std::vector<BandPoint> fresh;
-  for (const FittedBand& band : fitted) fresh.push_back(MakeBand(band));
-  {
-    ZSynchronizerGuard hold(equalizer.lock);
-    const std::span<BandPoint> bands = equalizer.GetBands();
-    std::swap_ranges(fresh.begin(), fresh.end(), bands.begin());
-    for (BandPoint& band : bands.subspan(fresh.size())) band.Enabled = false;
-    equalizer.UpdateCurves();
-  }
+  std::vector<BandPoint> bands = equalizer.CopyBands();
+  for (BandPoint& band : bands) band.Enabled = false;
+  std::transform(fitted.begin(), fitted.end(), bands.begin(), MakeBand);
+  equalizer.SetBands(std::move(bands));
   equalizer.RequestUpdate();
   onBandsChanged.Post(GlobalEventProcessor, {});
 }

@@ -48,6 +48,8 @@ class FelquistCore final : public ZEventTarget {
   /// Without the plug-in's worker it has one of its own. Before sound is processed.
   void SetWorker(ZWorker& next);
   void SetSampleRate(double rate);
+  /// Settings of the analyzer were changed: the worker puts them in force.
+  void RequestUpdate();
   /// Of the display, and of what is compared: 0 to 0.2. The audio thread, too.
   void SetSmoothness(double smoothness);
 
@@ -89,7 +91,7 @@ class FelquistCore final : public ZEventTarget {
   double GetProgress() const { return progress; }
   void StopJob();
 
-  /// Saves or loads analyses and settings. Under the equalizer's lock.
+  /// Saves or loads analyses and settings, but for the analyzer's.
   void Serialize(const ZStoreRecord& store);
 
   ZSpectralAnalyzerAdvanced analyzer;

@@ -89,11 +89,6 @@ void FilterFitContext::AddCandidate(DynamicBandType type, double Q) {
     const double highest = (Q - 0.1) * 8000 + 1000;
     candidate.maximumShift = std::clamp(int(std::log10(highest / FrequencyAt(Origin)) / Decades * Bins), 0, Origin);
   }
-
-  const double sum = vec::sumAbs(candidate.response.data(), Bins);
-  candidate.responseSpectrum.resize(2 * Bins);
-  vec::scaleCopy(candidate.responseSpectrum.data(), candidate.response.data(), float(1 / std::max(sum, Flat)), Bins);
-  transform.forward(candidate.responseSpectrum.data());
 }
 
 BandFitter::BandFitter(const FilterFitContext& context, const Spectrum& curve, const Settings& settings)
@@ -158,14 +153,15 @@ BandFitter::Placement BandFitter::FindBestShiftDirect(const Candidate& candidate
 // The curve and the response are folded: for a shape that is the same on both sides of its centre, the result is
 // largest where it lies best.
 BandFitter::Placement BandFitter::FindBestShiftByCorrelation(const Candidate& candidate) {
-  const std::vector<float>& a = curveSpectrum;
-  const std::vector<float>& b = candidate.responseSpectrum;
-  folded.resize(2 * Bins);
-  folded[0] = a[0] * b[0];
-  folded[1] = a[1] * b[1];
+  folded.assign(2 * Bins, 0);
+  vec::copy(folded.data(), candidate.response.data(), Bins);
+  transform.forward(folded.data());
+  folded[0] *= curveSpectrum[0];
+  folded[1] *= curveSpectrum[1];
   for (int i = 2; i < 2 * Bins; i += 2) {
-    folded[i] = a[i] * b[i] - a[i + 1] * b[i + 1];
-    folded[i + 1] = a[i] * b[i + 1] + a[i + 1] * b[i];
+    const float real = folded[i], imaginary = folded[i + 1], a = curveSpectrum[i], b = curveSpectrum[i + 1];
+    folded[i] = real * a - imaginary * b;
+    folded[i + 1] = real * b + imaginary * a;
   }
   transform.inverse(folded.data());
   const vec::Extreme most = vec::maximumAt(folded.data(), 2 * Bins), least = vec::minimumAt(folded.data(), 2 * Bins);

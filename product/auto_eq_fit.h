@@ -29,7 +29,6 @@ class FilterFitContext {
     bool hasGain;
     int maximumShift;   // how far up it may be moved, in bins
     Spectrum response;  // dB, of a gain of -24 dB where it has one
-    std::vector<float> responseSpectrum;
   };
 
   /// Does nothing when it has been done for that rate.
@@ -42,7 +41,6 @@ class FilterFitContext {
 
   double sampleRate = 0;
   std::vector<Candidate> candidates;
-  vec::RealFFT transform{2 * SpectrumBins};
 };
 
 /// Finds bands that together come near to a curve, each the best for what the ones before it have left.

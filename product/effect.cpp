@@ -69,6 +69,7 @@ void ZDynamicEqAudioEffectPlugin::Store(ZStoreRecord& record) {
   };
   storeBelow("Analyzer", [&](const ZStoreRecord& below) { automaticEqualizer.analyzer.SerializeSettings(below); });
   storeBelow("AutoEqualizer", [&](const ZStoreRecord& below) { automaticEqualizer.Serialize(below); });
+  if (!record.saving) automaticEqualizer.RequestUpdate();
   const auto storeSwitch = [&](const char* name, ZRelaxed<bool>& value) {
     if (record.saving)
       record.item.SetAttribute(name, value ? 1 : 0);

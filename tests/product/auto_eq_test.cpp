@@ -3,7 +3,7 @@
 #include <random>
 
 #include "dsp/envelope_computer.h"
-#include "plugin/equalizer/response_curve.h"
+#include "dsp/vector_math.h"
 #include "product/effect.h"
 #include "tests/product/temporary_folder.h"
 
@@ -93,13 +93,20 @@ class AutoEqualizer : public testing::Test {
     while (core.GetProgress() >= 0) std::this_thread::sleep_for(std::chrono::milliseconds(1));
     WaitForEvents();
   }
-  /// In dB, at each bin's middle.
+  /// What the effect does to a sound, in dB at each bin's middle.
   std::vector<double> GetResponse() {
-    effect.ProcessUpdate();
-    ResponseCurve curve;
-    curve.Take(equalizer, 0);
+    constexpr int size = 65536;
+    std::vector<float> click(size);
+    click[0] = 1;
+    Play(std::vector<float>(size));
+    std::vector<float> sound = Play(click), magnitudes(size / 2);
+    vec::RealFFT(size).forward(sound.data());
+    vec::magnitudes(magnitudes.data(), sound.data(), size / 2);
     std::vector<double> levels(SpectrumBins);
-    for (int i = 0; i < SpectrumBins; i++) levels[i] = curve.GetLevel(std::log10(20) + 3 * (i + 0.5) / SpectrumBins);
+    for (int i = 0; i < SpectrumBins; i++) {
+      const double frequency = 20 * std::pow(1000, (i + 0.5) / SpectrumBins);
+      levels[i] = 20 * std::log10(magnitudes[size_t(std::lround(frequency / Rate * size))]);
+    }
     return levels;
   }
 
@@ -130,7 +137,7 @@ TEST_F(AutoEqualizer, FindsTheBandsThatMadeTheDifference) {
       {{"Peak", 100, 7, 1}, {"Peak", 700, -8, 1}, {"Peak", 5000, 7, 1}},
       {{"LowShelf", 100, 9, 0.7}, {"Peak", 500, -7, 1}, {"Peak", 2000, 6, 1}, {"HighShelf", 7000, -8, 0.7}},
   };
-  const std::vector<float> noise = PinkNoise(10 * int(Rate));
+  const std::vector<float> noise = PinkNoise(4 * int(Rate));
   Capture(noise, Analysis::Target);
   int good = 0;
   for (const std::vector<Band>& curve : curves) {
