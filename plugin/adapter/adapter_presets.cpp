@@ -8,6 +8,9 @@ void ZAudioEffectPluginToAudioPluginAdapter::SetupPresets() {
     StoreSettings(record);
     if (!record.saving) SendAllParametersToHost();
   });
+  for (ZLFO& modulator : Modulators)
+    modulator.Presets.Setup(folder, "ZModulator",
+                            [&modulator](const ZStoreRecord& record) { modulator.StoreSettings(record, false); });
   ModulatorsPresets.Setup(folder, "ZModulators", [this](const ZStoreRecord& record) { StoreModulators(record); });
 
   // New instances start with what the user has stored.

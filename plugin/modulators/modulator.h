@@ -1,13 +1,13 @@
 #pragma once
 
 #include <optional>
-#include <span>
 
 #include "dsp/adsr.h"
 #include "dsp/signal_generator.h"
 #include "plugin/adapter/parameter_container.h"
 #include "plugin/host_sync.h"
 #include "plugin/midi_processor.h"
+#include "plugin/presets/preset_manager.h"
 
 class ZModulatorFollower;
 class ZParameterEditorSlot;
@@ -82,7 +82,7 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   /// Saves or loads the settings; `withTargets` adds the parameters that are moved and whether the modulator runs.
   /// Loading is complete or throws and changes nothing. Not on the audio thread.
   void StoreSettings(const ZStoreRecord& record, bool withTargets);
-  ZRelaxed<int> CurrentPresetIndex{0};  // the place in the list of presets, stored with the settings
+  ZPresetManagerBase Presets;  // of the settings alone
 
   // The parameters' values are kept when the modulator goes on, whoever switches it, and come back when it goes off.
 
@@ -155,6 +155,3 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   std::atomic<bool> hasNewOutput{false};                 // that the host is to record
   ParameterBaseCustom* automatedValueAdapter = nullptr;  // owned by the plug-in
 };
-
-/// All four modulators in one item, as the state and presets hold them. Loading resets those that the item lacks.
-void StoreModulators(std::span<ZLFO> modulators, const ZStoreRecord& record);

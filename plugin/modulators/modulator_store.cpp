@@ -70,11 +70,7 @@ void ZLFO::StoreSettings(const ZStoreRecord& record, bool withTargets) {
     StoreField(record, "SideChain", SideChain, 0);
     StoreField(record, "AutomationR", AutomationR, false);
     StoreField(record, "AutomationW", AutomationW, false);
-    if (record.saving)
-      item.SetAttribute("CurrentPresetIndex", CurrentPresetIndex.Get());
-    else
-      CurrentPresetIndex =
-          static_cast<int>(item.GetInteger("CurrentPresetIndex", CurrentPresetIndex, INT32_MIN, INT32_MAX));
+    StoreKept(record, "CurrentPresetIndex", Presets.CurrentIndex, INT32_MIN, INT32_MAX);
 
     StoreReset(In(record, "MIDIReset"));
     StoreFollower(In(record, "Envelope"));
@@ -203,14 +199,4 @@ void ZModulatorFollower::Store(const ZStoreRecord& record) {
   StoreKept(advanced, "SideChainEqEnabled", SideChain.SideChainEqEnabled);
   ZStoreRecord equalizer = In(advanced, "SideChainEq");
   SideChainEq.Serialize(equalizer);
-}
-
-void StoreModulators(std::span<ZLFO> modulators, const ZStoreRecord& record) {
-  for (ZLFO& modulator : modulators) {
-    const ZString name = ZString("LFO") + ZString::FromInteger(modulator.index);
-    if (record.saving || record.item.FindSubItem(name))
-      modulator.StoreSettings({record.saving, record.item.GetOrAddSubItem(name)}, true);
-    else
-      modulator.CreateValues();
-  }
 }

@@ -114,14 +114,4 @@ TEST(ModulatorStore, ReadsOldAndDamagedSettings) {
   EXPECT_EQ(Save(modulator).ToHexText(false), before);
 }
 
-TEST(ModulatorStore, PresetsOfAllResetThoseThatTheyLack) {
-  ModulatedAdapter adapter;
-  ZXMLItem preset("preset");
-  preset.GetOrAddSubItem("LFO2").SetAttribute("Mode", "Random");
-  for (ZLFO& modulator : adapter.Modulators) modulator.Mode = ZLFOMode::Pitch;
-  StoreModulators(adapter.Modulators, {false, preset});
-  for (ZLFO& modulator : adapter.Modulators)
-    EXPECT_EQ(modulator.Mode, modulator.index == 2 ? ZLFOMode::Random : ZLFOMode::Normal);
-}
-
 }  // namespace
