@@ -98,24 +98,25 @@ std::optional<Corner> RoundCorner(const ZEnvelope& envelope, int index, const ZE
   double width = to.x - from.x;
   if (width <= NoWidth) return {};
 
-  // Beside an upright curve the corner would shoot up with it: what the slopes rise over its width is limited by the
-  // height of the points around.
   double lowest = std::min({from.y, to.y, point.Y}), highest = std::max({from.y, to.y, point.Y});
   for (int neighbour : {index - 1, index + 1}) {
     if (neighbour < 0 || neighbour >= static_cast<int>(envelope.Points.size())) continue;
     lowest = std::min(lowest, envelope.Points[neighbour].Y);
     highest = std::max(highest, envelope.Points[neighbour].Y);
   }
-  const double steepest = 4 * (highest - lowest) / width;
-  double startSlope = std::clamp(left.GetSlopeLeft(from.x), -steepest, steepest);
-  double endSlope = std::clamp(right.GetSlopeRight(to.x), -steepest, steepest);
+  const double height = highest - lowest;
+  double startSlope = left.GetSlopeLeft(from.x), endSlope = right.GetSlopeRight(to.x);
   if (point.SmoothingType == ZEnvelope::SmoothingType::Mode1 && std::abs(startSlope - endSlope) >= 1e-50) {
-    double meeting = (from.y - to.y + width * endSlope) / (endSlope - startSlope);
-    if (meeting >= 1e-10 && meeting <= width - 1e-10) {
-      ZEnvelopeItem::Point control{from.x + meeting, from.y + meeting * startSlope};
+    const double meeting = (from.y - to.y + width * endSlope) / (endSlope - startSlope);
+    const ZEnvelopeItem::Point control{from.x + meeting, from.y + meeting * startSlope};
+    // Beside an upright curve the tangents may meet far above all points.
+    if (meeting >= 1e-10 && meeting <= width - 1e-10 && control.y >= lowest - height && control.y <= highest + height)
       return Corner{from.x, ZEnvelopeItem::Bezier(from, control, to), to.y};
-    }
   }
+  // This curve would shoot up with an upright one: what the slopes rise over its width is limited.
+  const double steepest = 4 * height / width;
+  startSlope = std::clamp(startSlope, -steepest, steepest);
+  endSlope = std::clamp(endSlope, -steepest, steepest);
   return Corner{from.x, ZEnvelopeItem::Cubic(from, startSlope, to, endSlope), to.y};
 }
 

@@ -151,6 +151,13 @@ TEST(EnvelopeComputer, RoundedCorners) {
   EXPECT_GT(std::abs(roof(0.5, 0, 0).GetValueAt(0.45) - 0.9), 0.01);
   EXPECT_DOUBLE_EQ(roof(0.5, 0, 0).GetValueAt(0.55), 0.9);
 
+  // Between a steep and a long segment the corner still leaves both along their lines: its middle lies halfway between
+  // the tip and the chord.
+  ZEnvelope steep = MakeCurve({{0, 0}, {0.01, 1}, {1, 0}});
+  steep.Points[1].Flags = ZEnvelope::LockSides;
+  steep.Points[1].SmoothX1 = 0.5;
+  EXPECT_NEAR(steep.GetValueAt(0.07125), 0.875, 1e-9);
+
   // Symmetric corners stay exact however late they come.
   for (double delay : {0.0, 960000.0}) {
     ZEnvelope late = roof(1, 0, ZEnvelope::LockSides);
