@@ -33,7 +33,7 @@ ZPitchDetectorFFT::ZPitchDetectorFFT() : transform(Size) {
 }
 
 void ZPitchDetectorFFT::SetSampleRate(double rate) {
-  sampleRate = rate;
+  sampleRate = std::max(1.0, rate);  // also of what is not a number
   Prepare();
 }
 
@@ -54,9 +54,11 @@ void ZPitchDetectorFFT::SetSmoothing(double value) {
 
 void ZPitchDetectorFFT::Prepare() {
   overlapSamples = static_cast<int>(std::clamp(Size * overlap, 0.0, Size - 1.0));
-  lowestBin = static_cast<int>(Size * LowestSearched / sampleRate);
-  highestBin = static_cast<int>(std::min(Size * HighestSearched / sampleRate, Bins - 1.0));
+  // Below 100 Hz there are no bins to search, and no frequency is found.
+  highestBin = static_cast<int>(std::min(Bins - 1.0, Size * HighestSearched / sampleRate));
+  lowestBin = static_cast<int>(std::min<double>(highestBin, Size * LowestSearched / sampleRate));
   previousPhases.fill(0);
+  frequencies.fill(0);
   pitch = candidate = 0;
   countdown = 0;
   UpdateHold();

@@ -86,6 +86,13 @@ TEST(PitchDetector, ThresholdAndRange) {
   EXPECT_EQ(Detect(detector, Tone(440, {0.9})), 0);
   detector.LowestPitch = 50;
   EXPECT_NEAR(Detect(detector, Tone(440, {0.9})), 440, 1);
+
+  // Rates at which none of the searched frequencies exists.
+  detector.LevelThreshold = 0;
+  for (double rate : {99.0, 50.0, 0.0, std::nan("")}) {
+    detector.SetSampleRate(rate);
+    EXPECT_EQ(Detect(detector, Tone(440, {0.9})), 0) << rate;
+  }
 }
 
 }  // namespace
