@@ -57,7 +57,7 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
   ZRelaxed<ZSignalWindowType> windowType{ZSignalWindowType::Hann};
   ZRelaxed<double> timeResolution{0};
   ZRelaxed<double> averageLength{0.1};  // seconds
-  ZRelaxed<double> smoothness{0.01};    // 0 to 0.2
+  ZRelaxed<double> smoothness{0.01};    // 0 to 1; editors offer up to 0.2
   std::array<ProcessorSettings, BlockProcessorKinds> processors;
 
   ZRelaxed<double> slope{3};  // dB an octave

@@ -45,7 +45,7 @@ void ZSpectralAnalyzerAdvanced::SerializeSettings(const ZStoreRecord& store) {
   StoreEnum(store, "WindowType", windowType, ZSignalWindowType::Hann);
   StoreField(store, "TimeResolution", timeResolution, 0, 0, 1);
   StoreField(store, "AverageLength", averageLength, 0.1, 0, 1);
-  StoreField(store, "Smoothness", smoothness, 0.01, 0, 0.2);
+  StoreField(store, "Smoothness", smoothness, 0.01, 0, 1);
   StoreField(store, "PeakDetection", peakDetection, 0, 0, 1);
   StoreField(store, "PeakDetectionThreshold", peakDetectionThreshold, -40, -100, 0);
 

@@ -73,6 +73,7 @@ void StoreCurve(const ZStoreRecord& store, const ZString& name, ZEnvelope& curve
 }
 
 void StoreSteps(Settings& settings, const ZStoreRecord& store) {
+  if (store.saving) store.item.RemoveAllSubItems();  // of other makes: they would hide the values
   StoreCount(store, "StepItemCount", settings.StepItemCount, 1, Settings::MaximumSteps);
   StoreNumber(store, "StepDepth", settings.StepDepth);
   StoreSwitch(store, "StepBaseLowest", settings.StepBaseLowest, true);

@@ -242,6 +242,7 @@ TEST(AdvancedAnalyzer, SettingsComeBack) {
 
   analyzer.blockSizePower = 15;
   analyzer.slope = 4.5;
+  analyzer.smoothness = 0.5;
   analyzer.channelMode = ChannelMode::LeftAndRight;
   analyzer.processors[2].enabled = true;
   analyzer.comparisonEnabled = true;
@@ -252,6 +253,7 @@ TEST(AdvancedAnalyzer, SettingsComeBack) {
   ZSpectralAnalyzerAdvanced loaded;
   loaded.SerializeSettings({false, saved});
   EXPECT_EQ(loaded.blockSizePower, 15);
+  EXPECT_EQ(loaded.smoothness, 0.5);
   EXPECT_EQ(loaded.channelMode, ChannelMode::LeftAndRight);
   EXPECT_EQ(loaded.comparison, analyzer.comparison);
   EXPECT_EQ(loaded.prefilter.Points[1].Y, -12);

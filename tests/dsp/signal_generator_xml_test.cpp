@@ -122,6 +122,11 @@ TEST(SignalGeneratorXml, ReadsOlderAndOddDocuments) {
   EXPECT_EQ(generator.StepTypes[0], 36);
   EXPECT_EQ(generator.StepValues[0], -1);
   EXPECT_EQ(generator.StepValues[1], 0.5);
+
+  generator.StepValues[1] = 0.25;
+  generator.WriteXml(normal);
+  generator.ReadXml(normal);
+  EXPECT_EQ(generator.StepValues[1], 0.25);
 }
 
 TEST(SignalGeneratorXml, ChangesNothingWhenADocumentIsDamaged) {
