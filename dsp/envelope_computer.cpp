@@ -73,6 +73,25 @@ double GetPointSlope(const ControlPoint& before, const ControlPoint& point, cons
   return ((point.Y - before.Y) / (point.X - before.X) + (behind.Y - point.Y) / (behind.X - point.X)) / 2;
 }
 
+// The part of the y axis that the curve is made for.
+double GetHeight(const ZEnvelope& envelope) {
+  double lowest = envelope.MinY, highest = envelope.MaxY;
+  for (const ControlPoint& point : envelope.Points) {
+    lowest = std::min(lowest, point.Y);
+    highest = std::max(highest, point.Y);
+  }
+  return highest - lowest;
+}
+
+// Some curves end upright, and what goes on with their slope would shoot up thousands of times as high. Slopes that
+// lead out of the range by more than its height are limited.
+ZEnvelopeItem ConnectSlopes(ZEnvelopeItem::Point from, double startSlope, ZEnvelopeItem::Point to, double endSlope,
+                            double height) {
+  const double steepest = 8 * height / (to.x - from.x);
+  return ZEnvelopeItem::Cubic(from, std::clamp(startSlope, -steepest, steepest), to,
+                              std::clamp(endSlope, -steepest, steepest));
+}
+
 bool IsCornerRounded(const ControlPoint& point) {
   return std::abs(point.SmoothX1) >= 1e-5 || std::abs(point.SmoothX2) >= 1e-5;
 }
@@ -85,7 +104,7 @@ struct Corner {
 
 // Nothing when the corner is flat already.
 std::optional<Corner> RoundCorner(const ZEnvelope& envelope, int index, const ZEnvelopeItem& left,
-                                  const ZEnvelopeItem& right) {
+                                  const ZEnvelopeItem& right, double height) {
   const ControlPoint& point = envelope.Points[index];
   ZEnvelope::Range range = envelope.GetSmoothingRange(index);
   double toRight = point.Has(ZEnvelope::LockSides) ? point.SmoothX1 : point.SmoothX2;
@@ -98,26 +117,15 @@ std::optional<Corner> RoundCorner(const ZEnvelope& envelope, int index, const ZE
   double width = to.x - from.x;
   if (width <= NoWidth) return {};
 
-  double lowest = std::min({from.y, to.y, point.Y}), highest = std::max({from.y, to.y, point.Y});
-  for (int neighbour : {index - 1, index + 1}) {
-    if (neighbour < 0 || neighbour >= static_cast<int>(envelope.Points.size())) continue;
-    lowest = std::min(lowest, envelope.Points[neighbour].Y);
-    highest = std::max(highest, envelope.Points[neighbour].Y);
-  }
-  const double height = highest - lowest;
   double startSlope = left.GetSlopeLeft(from.x), endSlope = right.GetSlopeRight(to.x);
   if (point.SmoothingType == ZEnvelope::SmoothingType::Mode1 && std::abs(startSlope - endSlope) >= 1e-50) {
     const double meeting = (from.y - to.y + width * endSlope) / (endSlope - startSlope);
     const ZEnvelopeItem::Point control{from.x + meeting, from.y + meeting * startSlope};
-    // Beside an upright curve the tangents may meet far above all points.
-    if (meeting >= 1e-10 && meeting <= width - 1e-10 && control.y >= lowest - height && control.y <= highest + height)
+    // Beside an upright curve the tangents may meet far outside.
+    if (meeting >= 1e-10 && meeting <= width - 1e-10 && std::abs(control.y - point.Y) <= 2 * height)
       return Corner{from.x, ZEnvelopeItem::Bezier(from, control, to), to.y};
   }
-  // This curve would shoot up with an upright one: what the slopes rise over its width is limited.
-  const double steepest = 4 * height / width;
-  startSlope = std::clamp(startSlope, -steepest, steepest);
-  endSlope = std::clamp(endSlope, -steepest, steepest);
-  return Corner{from.x, ZEnvelopeItem::Cubic(from, startSlope, to, endSlope), to.y};
+  return Corner{from.x, ConnectSlopes(from, startSlope, to, endSlope, height), to.y};
 }
 
 }  // namespace
@@ -142,11 +150,12 @@ void ZEnvelopeComputer::Build(const ZEnvelope& envelope) {
     throw;
   }
   items.push_back(ZEnvelopeItem::Constant(ZEnvelopeItem::Endless, points.back().Y));
-  BuildSmoothSegments(points);
-  RoundCorners(envelope);
+  const double height = GetHeight(envelope);
+  BuildSmoothSegments(points, height);
+  RoundCorners(envelope, height);
 }
 
-void ZEnvelopeComputer::BuildSmoothSegments(const std::vector<ControlPoint>& points) {
+void ZEnvelopeComputer::BuildSmoothSegments(const std::vector<ControlPoint>& points, double height) {
   int last = static_cast<int>(points.size()) - 1;
   auto isWaiting = [&](int segment) {
     return segment <= last && IsSmooth(points[segment - 1]) && points[segment].X - points[segment - 1].X > NoWidth;
@@ -162,11 +171,11 @@ void ZEnvelopeComputer::BuildSmoothSegments(const std::vector<ControlPoint>& poi
       startSlope = GetPointSlope(points[std::max(i - 2, 0)], left, right);
       endSlope = GetPointSlope(left, right, points[std::min(i + 1, last)]);
     }
-    items[i] = ZEnvelopeItem::Cubic(At(left), startSlope, At(right), endSlope);
+    items[i] = ConnectSlopes(At(left), startSlope, At(right), endSlope, height);
   }
 }
 
-void ZEnvelopeComputer::RoundCorners(const ZEnvelope& envelope) {
+void ZEnvelopeComputer::RoundCorners(const ZEnvelope& envelope, double height) {
   const auto& points = envelope.Points;
   int count = static_cast<int>(points.size());
   size_t corners = std::count_if(points.begin(), points.end(), IsCornerRounded);
@@ -193,7 +202,7 @@ void ZEnvelopeComputer::RoundCorners(const ZEnvelope& envelope) {
     if (hasRoom) {
       noteValue(point.X, point.Y);
       if (IsCornerRounded(point)) {
-        if (std::optional<Corner> corner = RoundCorner(envelope, i, left, right)) {
+        if (std::optional<Corner> corner = RoundCorner(envelope, i, left, right, height)) {
           items[--place] = corner->item;
           shortened.End = corner->start;
           noteValue(corner->item.End, corner->endValue);

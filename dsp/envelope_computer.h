@@ -47,8 +47,8 @@ class ZEnvelopeComputer {
   double GetSilenceStart() const { return silenceStart; }
 
  private:
-  void BuildSmoothSegments(const std::vector<ZEnvelope::ControlPoint>& points);
-  void RoundCorners(const ZEnvelope& envelope);
+  void BuildSmoothSegments(const std::vector<ZEnvelope::ControlPoint>& points, double height);
+  void RoundCorners(const ZEnvelope& envelope, double height);
   template <class T>
   void RenderValues(T* values, double x, double step, int count);
 

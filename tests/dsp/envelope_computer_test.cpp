@@ -127,7 +127,7 @@ TEST(EnvelopeComputer, RendersWhatSingleValuesGive) {
     for (int i = 0; i < count; i++) {
       ASSERT_NEAR(values[i], computer.GetValueAt(start + i * step), 1e-9) << i << " of " << count;
       ASSERT_NEAR(floats[i], values[i], 1e-6);
-      ASSERT_LE(std::abs(values[i] - 0.5), 1.5) << i;
+      ASSERT_LE(std::abs(values[i] - 0.5), 2) << i;
     }
   }
 }
@@ -174,6 +174,10 @@ TEST(EnvelopeComputer, SmoothSegmentsGoOnWithTheirNeighbours) {
   // Behind a saw it goes on with the rise of the last tooth, not with its fall.
   curve.Points[0].Type = Type::Saw;
   EXPECT_NEAR(curve.GetValueAt(0.5), 0.375, 1e-9);
+  // Behind a curve that ends upright it stays near the range.
+  curve.Points[0].Type = Type::Mode3;
+  curve.Points[0].Curvature = 1;
+  for (double x = 0.25; x < 0.75; x += 0.01) EXPECT_NEAR(curve.GetValueAt(x), 0.5, 1.5) << x;
 }
 
 TEST(EnvelopeComputer, Silence) {

@@ -180,7 +180,7 @@ TEST(SignalGeneratorXml, NoValueMakesTheWaveEndless) {
         generator.ReadXml(changed);
         item->SetAttribute(old.name, old.value);
         for (const float sample : generator.GetTable())
-          ASSERT_LE(std::abs(sample), 1.5f) << item->name.ToUTF8() << " " << old.name.ToUTF8() << " " << value;
+          ASSERT_LE(std::abs(sample), 3) << item->name.ToUTF8() << " " << old.name.ToUTF8() << " " << value;
       }
     }
   }
