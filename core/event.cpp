@@ -89,9 +89,10 @@ ZEventTarget::~ZEventTarget() {
 void ZEventTarget::DetachEvents() {
   for (;;) {
     const uint32_t seen = endedCalls;
+    ZEventBase::Removed removed;
     {
       ZSynchronizerGuard hold(LibraryLock);
-      while (!events.empty()) events.front()->RemoveTarget(this);
+      while (!events.empty()) events.front()->TakeHandlers(this, removed);
       if (!RunsOnOtherThread(this)) return;
     }
     endedCalls.wait(seen);
@@ -101,9 +102,10 @@ void ZEventTarget::DetachEvents() {
 ZEventBase::ZEventBase() : state(std::make_shared<State>()) {}
 
 ZEventBase::~ZEventBase() {
+  Removed removed;
   ZSynchronizerGuard hold(LibraryLock);
   CancelQueued();
-  while (!state->handlers.empty()) RemoveTarget(state->handlers.front()->target);
+  while (!state->handlers.empty()) TakeHandlers(state->handlers.front()->target, removed);
 }
 
 void ZEventBase::AddHandler(ZEventTarget* target, Invoker invoker, Filter filter) {
@@ -115,8 +117,17 @@ void ZEventBase::AddHandler(ZEventTarget* target, Invoker invoker, Filter filter
 }
 
 void ZEventBase::RemoveTarget(ZEventTarget* target) {
+  Removed removed;
   ZSynchronizerGuard hold(LibraryLock);
-  std::erase_if(state->handlers, [target](const auto& handler) { return handler->target == target; });
+  TakeHandlers(target, removed);
+}
+
+void ZEventBase::TakeHandlers(ZEventTarget* target, Removed& removed) {
+  std::erase_if(state->handlers, [&](const auto& handler) {
+    if (handler->target != target) return false;
+    removed.push_back(handler);
+    return true;
+  });
   if (target) std::erase(target->events, this);
 }
 

@@ -73,7 +73,13 @@ class ZEventBase {
 
  private:
   friend class ZEventProcessor;
-  struct State;                  // outlives the event while a firing runs
+  friend class ZEventTarget;
+  struct State;  // outlives the event while a firing runs
+  /// What is destroyed after the lock: what a handler holds may wait for another thread's.
+  using Removed = std::vector<std::shared_ptr<const void>>;
+
+  void TakeHandlers(ZEventTarget* target, Removed& removed);
+
   std::shared_ptr<State> state;  // its fields: under LibraryLock
 };
 

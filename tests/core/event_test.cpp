@@ -202,6 +202,25 @@ TEST(EventThreadsTest, ATargetWaitsForItsHandlerOnAnotherThread) {
   firing.join();
 }
 
+// The last handle of a target goes with the job that held it, while the target's handler runs on another thread. That
+// handler can end only when nobody waits for it with the events' lock in hand.
+TEST(EventThreadsTest, WhatAHandlerHoldsMayWaitForAnotherThread) {
+  ZEventProcessor processor;
+  ZEvent<ZOnNotifyParams> event;
+  auto target = std::make_shared<ZEventTarget>();
+  ZSemaphore entered;
+  event.AddHandler(target.get(), [&](ZOnNotifyParams&) {
+    entered.Unlock();
+    std::this_thread::sleep_for(std::chrono::milliseconds(30));
+  });
+  std::thread firing([&] { event.Fire(nullptr); });
+  entered.Lock();
+  processor.Post([held = std::move(target)] {});
+  processor.ProcessEvents();
+  EXPECT_FALSE(event.HasHandlers());
+  firing.join();
+}
+
 // Four threads post, attach and die while one delivers: for the sanitizers, and nothing may be lost.
 TEST(EventThreadsTest, AnyThreadPostsWhileOneDelivers) {
   ZEventProcessor processor;
