@@ -6,6 +6,8 @@
 #include <span>
 #include <vector>
 
+#include "core/sole_holder.h"
+
 /// Bytes that several holders share. Who writes gets a copy of its own first, unless it is the only holder.
 class ZByteBuffer {
  public:
@@ -20,7 +22,7 @@ class ZByteBuffer {
   std::vector<uint8_t>& Writable() {
     if (!bytes)
       bytes = std::make_shared<std::vector<uint8_t>>();
-    else if (bytes.use_count() > 1)
+    else if (!IsSoleHolder(bytes))
       bytes = std::make_shared<std::vector<uint8_t>>(*bytes);
     return *bytes;
   }
