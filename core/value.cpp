@@ -23,10 +23,13 @@ ZSharedContent ZValue::GetContent() const {
 }
 
 bool ZValue::SetFromText(const ZString& text) {
-  if (!textConverter) return ParseText(text);
-  textConverter.setFromText(text);
+  bool changed = true;
+  if (textConverter)
+    textConverter.setFromText(text);
+  else
+    changed = ParseText(text);
   Clamp();
-  return true;
+  return changed;
 }
 
 double ZValue::PositionOfStep(int step) const {

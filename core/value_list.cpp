@@ -24,7 +24,7 @@ bool ZValueList::Set(int value) {
 
 bool ZValueList::FromText(const ZString& text) {
   const int found = Find(text);
-  if (found >= 0) Set(found);
+  Set(found >= 0 ? found : Get());
   return found >= 0;
 }
 

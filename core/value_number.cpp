@@ -13,13 +13,14 @@
 
 namespace {
 
-/// Into the value's own type: whole numbers lose their decimals and stop at the limits of the type.
+/// Into the value's own type, held to its limits. Whole numbers lose their decimals.
 template <class T>
 T To(long double value) {
+  using Limits = std::numeric_limits<T>;
   if constexpr (std::is_integral_v<T>)
     return ToInteger<T>(value);
   else
-    return static_cast<T>(value);
+    return static_cast<T>(std::clamp<long double>(value, Limits::lowest(), Limits::max()));
 }
 
 /// A number as files hold it.

@@ -97,6 +97,9 @@ TEST(ValueNumber, NeverHoldsWhatIsNoNumber) {
       EXPECT_NEAR(value->GetNormalized(), position, 1e-6);
     }
   }
+  ZValuePercentsF narrow(0.5f);
+  narrow.FromText("1e300");  // more than a float holds
+  EXPECT_TRUE(std::isfinite(narrow.Get()));
   for (const char* text : {"0", "-5", "Hz"}) {
     logarithm.Set(2);
     logarithm.SetFromText(text);
@@ -321,6 +324,16 @@ TEST(ValueList, ChoosesFromItsNames) {
   names.Add("Wheel");
   EXPECT_EQ(list.GetTextOf(1), "Wheel");
   EXPECT_TRUE(list.SetFromText("wheel"));
+
+  // Somebody else has changed the variable behind the value's back.
+  ZXMLItem item;
+  item.SetAttribute("value", "nobody's name");
+  channel = 99;
+  value.Load(item);
+  EXPECT_EQ(channel, 4);
+  channel = 99;
+  EXPECT_FALSE(value.SetFromText("nobody's name"));
+  EXPECT_EQ(channel, 4);
 }
 
 TEST(SharedContent, CopiesBeforeItChanges) {
@@ -332,6 +345,20 @@ TEST(SharedContent, CopiesBeforeItChanges) {
   EXPECT_EQ(second->GetText(), "Load");
   const ZContentData* own = &*second;
   EXPECT_EQ(&second.Edit(), own);  // nobody else holds it
+}
+
+// For the sanitizer: nothing but the handles themselves orders the two threads.
+TEST(SharedContent, ChangesInPlaceOnlyWhenOthersHaveFinishedReading) {
+  ZSharedContent content("Save");
+  std::atomic<bool> finished{false};
+  std::thread reader([&finished, copy = std::make_unique<ZSharedContent>(content)]() mutable {
+    EXPECT_EQ((*copy)->GetText(), "Save");
+    copy.reset();
+    finished.store(true, std::memory_order_relaxed);
+  });
+  while (!finished.load(std::memory_order_relaxed)) std::this_thread::yield();
+  content.Edit().text = "Load";
+  reader.join();
 }
 
 }  // namespace
