@@ -138,7 +138,11 @@ double ZParameterRecord::ParseText(const ZString& input) const {
     return StringToDouble(input) >= 0.5;
   }
   if (texts) return HoldToRange(texts->ReadValue(*this, input));
-  if (unit) return HoldToRange(unit->read(input).value_or(value));
+  if (unit) {
+    const double read = unit->read(input).value_or(value);
+    // What doesn't vibrate has no frequency: the value stays.
+    return HoldToRange(unit == &FrequencyUnit && read <= 0 ? value.Get() : read);
+  }
   if (kind == ZParameterKind::Enumeration) {
     for (size_t i = 0; i < valueNames.size(); i++)
       if (EqualNoCase(input, valueNames[i])) return static_cast<double>(i);

@@ -95,6 +95,10 @@ TEST(ParameterRecord, EveryTextReadsBack) {
   EXPECT_EQ(cases[6].record.ParseText("LOW"), 1);
   EXPECT_EQ(gain.ParseText("99"), 24);
   EXPECT_EQ(frequency.ParseText("0 Hz"), 2) << "no logarithm: the value stays";
+  ZParameterRecord rate = Number(0.001, 1);
+  rate.unit = &FrequencyUnit;
+  rate.value = 0.5;
+  for (const char* none : {"0 Hz", "-1", "fast"}) EXPECT_EQ(rate.ParseText(none), 0.5) << none;
 }
 
 TEST(ParameterRecord, RandomizesWithinItsRange) {
