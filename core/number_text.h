@@ -15,5 +15,5 @@ double StringToDouble(const ZString& text);
 /// As StringToDouble, but nothing when the text does not begin with a number.
 std::optional<double> ReadDouble(const ZString& text);
 
-/// 0 to 15; characters that are no hexadecimal digits give 0.
+/// 0 to 15. Throws for a character that is no hexadecimal digit.
 int HexDigitValue(char16_t character);

@@ -244,8 +244,10 @@ std::optional<double> ReadSignalGeneratorShape(const ZString& text) {
   }
   if (!typed.rest.starts_with('%')) return typed.number;
   // "75% Sine, 25% Harmonics": the first share says it all.
-  const std::string name = Typed(typed.rest.substr(1)).rest;
-  const int shape = names.Find(ZString::FromNarrow(name.substr(0, name.find(','))));
+  ZString name = ZString::FromNarrow(typed.rest).Mid(1);
+  if (const int comma = name.FindChar(','); comma >= 0) name = name.Mid(0, comma);
+  name.Trim();
+  const int shape = names.Find(name);
   if (shape < 0) return std::nullopt;
   return shape + (100 - std::clamp(typed.number, 0.0, 100.0)) * 0.01;
 }

@@ -163,7 +163,7 @@ class ZXMLItemsNamed {
 /// Walks a whole tree, parents before what is below them, without the root.
 class ZXMLItemTreeIterator {
  public:
-  explicit ZXMLItemTreeIterator(ZXMLItem& root) : root(&root), current(&root) {}
+  explicit ZXMLItemTreeIterator(ZXMLItem& root) : current(&root) {}
 
   /// Null at the end.
   ZXMLItem* Next();
@@ -173,7 +173,6 @@ class ZXMLItemTreeIterator {
   void DeleteCurrent();
 
  private:
-  ZXMLItem* root;
   ZXMLItem* current;
   std::vector<int> path;  // the index on each level
   bool removed = false;

@@ -7,9 +7,6 @@
 /// The system's number of the calling thread; never 0.
 uint32_t CurrentThreadId();
 
-/// Lets another ready thread run.
-void YieldThread();
-
 /// 0 runs only when nothing else wants to, 3 is normal, 6 comes before everything. `thread` is a CurrentThreadId().
 /// False when the system refuses: raising takes rights that most processes lack, lowering takes none.
 [[nodiscard]] bool SetThreadPriority(uint32_t thread, int step);

@@ -13,10 +13,6 @@ uint32_t CurrentThreadId() {
   return id;
 }
 
-void YieldThread() {
-  sched_yield();
-}
-
 bool SetThreadPriority(uint32_t thread, int step) {
   // Linux keeps a nice value for each thread. Idle threads have a scheduling class of their own.
   constexpr int nice[] = {19, 10, 5, 0, -5, -10, -15};
