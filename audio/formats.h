@@ -8,10 +8,8 @@
 // One reader for each format. They begin at the stream's position. All that a header tells is checked before it is
 // used: what cannot be true of a file of this size throws "Invalid file contents. " and what is wrong.
 
-/// WAV files sometimes wrap the format in an extended record, mostly those of 24 bits or of more than two channels.
-enum class ZWavExtended { Refuse, Accept };
-
-std::unique_ptr<ZAudioReader> OpenWav(std::unique_ptr<ZStream> stream, ZWavExtended extended = ZWavExtended::Refuse);
+/// With the plain format record or the extended one, which most programs write for 24 bits and more than two channels.
+std::unique_ptr<ZAudioReader> OpenWav(std::unique_ptr<ZStream> stream);
 std::unique_ptr<ZAudioReader> OpenAiff(std::unique_ptr<ZStream> stream);
 /// The house's own format.
 std::unique_ptr<ZAudioReader> OpenZaf(std::unique_ptr<ZStream> stream);

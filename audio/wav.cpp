@@ -16,7 +16,7 @@ bool TryRead(ZStream& stream, void* data, int64_t count) {
 
 }  // namespace
 
-std::unique_ptr<ZAudioReader> OpenWav(std::unique_ptr<ZStream> stream, ZWavExtended extended) {
+std::unique_ptr<ZAudioReader> OpenWav(std::unique_ptr<ZStream> stream) {
   constexpr int PCM = 1, Float = 3, Extended = 0xFFFE;
   constexpr char InvalidFormat[] = "Invalid WAVe file format tag contents.";
   uint8_t header[12], id[4];
@@ -35,7 +35,7 @@ std::unique_ptr<ZAudioReader> OpenWav(std::unique_ptr<ZStream> stream, ZWavExten
       int64_t rest = int64_t(Number<int32_t>(chunk)) - 16;
       if (rest < 0) ThrowInvalidFile("No format chunk found.");
       int tag = Number<uint16_t>(chunk + 4);
-      if (tag == Extended && extended == ZWavExtended::Accept && rest >= 10) {
+      if (tag == Extended && rest >= 10) {
         uint8_t extension[10];  // ends with the tag that the file would have without it
         if (!TryRead(*stream, extension, 10)) ThrowInvalidFile("No format chunk found.");
         tag = Number<uint16_t>(extension + 8);

@@ -5,13 +5,6 @@ namespace {
 
 const std::string Invalid = "Invalid file contents. ";
 
-auto PlainWav(std::unique_ptr<ZStream> stream) {
-  return OpenWav(std::move(stream));
-}
-auto ExtendedWav(std::unique_ptr<ZStream> stream) {
-  return OpenWav(std::move(stream), ZWavExtended::Accept);
-}
-
 FileBytes WavHeader(int tag, int channels, int bits, int64_t rate = 44100) {
   FileBytes file;
   file.Text("RIFF").Little(0, 4).Text("WAVE").Text("fmt ").Little(16, 4);
@@ -49,13 +42,13 @@ TEST(PCMFiles, ConvertEveryWidth) {
     ZAudioData data;
     std::vector<float> samples;
   } cases[] = {
-      {"WAV 8", ReadBytes(PlainWav, Wav(1, 1, 8, {"\x7F\0\xFF", 3})), {0, -1, 128 / 127.0f}},
-      {"WAV 16", ReadBytes(PlainWav, Wav(1, 1, 16, {"\xFF\x7F\0\x80\1\0", 6})), {1, -1.0000305f, 1 / 32767.0f}},
-      {"WAV 24", ReadBytes(PlainWav, Wav(1, 1, 24, {"\xFF\xFF\x7F\0\0\x80", 6})), {1, -1.0000001f}},
+      {"WAV 8", ReadBytes(OpenWav, Wav(1, 1, 8, {"\x7F\0\xFF", 3})), {0, -1, 128 / 127.0f}},
+      {"WAV 16", ReadBytes(OpenWav, Wav(1, 1, 16, {"\xFF\x7F\0\x80\1\0", 6})), {1, -1.0000305f, 1 / 32767.0f}},
+      {"WAV 24", ReadBytes(OpenWav, Wav(1, 1, 24, {"\xFF\xFF\x7F\0\0\x80", 6})), {1, -1.0000001f}},
       {"WAV 32",
-       ReadBytes(PlainWav, Wav(1, 1, 32, FileBytes().Little(1 << 30, 4).Little(-1 << 30, 4).bytes)),
+       ReadBytes(OpenWav, Wav(1, 1, 32, FileBytes().Little(1 << 30, 4).Little(-1 << 30, 4).bytes)),
        {0.5, -0.5}},
-      {"WAV float", ReadBytes(PlainWav, Wav(3, 1, 32, {"\0\0\x80\x3E\0\0\0\xC0\0\0\xC0\x7F", 12})), {0.25, -2, 0}},
+      {"WAV float", ReadBytes(OpenWav, Wav(3, 1, 32, {"\0\0\x80\x3E\0\0\0\xC0\0\0\xC0\x7F", 12})), {0.25, -2, 0}},
       {"AIFF 8", ReadBytes(OpenAiff, Aiff(1, 8, {"\0\x7F\x81", 3})), {0, 1, -1}},
       {"AIFF 16", ReadBytes(OpenAiff, Aiff(1, 16, {"\x7F\xFF\0\1", 4})), {1, 1 / 32767.0f}},
       {"AIFF 24", ReadBytes(OpenAiff, Aiff(1, 24, "\x12\x34\x56")), {0x123456 / 8388607.0f}},
@@ -77,7 +70,7 @@ TEST(PCMFiles, SpreadAnyNumberOfChannels) {
       for (int c = 0; c < channels; c++) wav.Little(i % 1000 * 8 + c, 2), aiff.Big(i % 1000 * 8 + c, 2);
     for (int c = 0; c < channels; c++)
       for (int i = 0; i < Length; i++) zaf.Little((i % 1000 * 8 + c) << 16, 4);
-    const ZAudioData sounds[] = {ReadBytes(PlainWav, Wav(1, channels, 16, wav.bytes)),
+    const ZAudioData sounds[] = {ReadBytes(OpenWav, Wav(1, channels, 16, wav.bytes)),
                                  ReadBytes(OpenAiff, Aiff(channels, 16, aiff.bytes)), ReadBytes(OpenZaf, zaf.bytes)};
     for (const ZAudioData& sound : sounds) {
       const float unit = &sound == &sounds[2] ? 1 : 1 / 32767.0f;
@@ -100,7 +93,7 @@ TEST(PCMFiles, PassOverOtherChunks) {
   wav.Text("RIFF").Zeros(4).Text("WAVE").Text("LIST").Little(13, 4).Zeros(14).Text("fmt ").Little(18, 4);
   wav.Little(1, 2).Little(2, 2).Little(96000, 4).Zeros(6).Little(16, 2).Zeros(2);
   wav.Text("data").Little(7, 4).Text("1234567").Text("LIST");
-  ZAudioData sound = ReadBytes(PlainWav, wav.bytes);
+  ZAudioData sound = ReadBytes(OpenWav, wav.bytes);
   EXPECT_EQ(sound.GetLength(), 1);
   EXPECT_EQ(sound.sampleRate, 96000);
   EXPECT_FLOAT_EQ(sound.GetChannel(1)[0], 0x3433 / 32767.0f);
@@ -112,18 +105,17 @@ TEST(PCMFiles, PassOverOtherChunks) {
   EXPECT_EQ(sound.sampleRate, 22051);
 }
 
-TEST(PCMFiles, ExtendedWavOnlyWhereAskedFor) {
+TEST(PCMFiles, ReadExtendedWav) {
   FileBytes file;
   file.Text("RIFF").Zeros(4).Text("WAVE").Text("fmt ").Little(40, 4).Little(0xFFFE, 2).Little(1, 2).Little(48000, 4);
   file.Zeros(6).Little(16, 2).Little(22, 2).Little(16, 2).Little(4, 4).Little(1, 2).Zeros(14);
   file.Text("data").Little(2, 4).Little(32767, 2);
-  EXPECT_EQ(Samples(ReadBytes(ExtendedWav, file.bytes), 0), std::vector<float>{1});
-  EXPECT_EQ(ReadError(PlainWav, file.bytes), Invalid + "Invalid WAVe file format tag contents.");
+  EXPECT_EQ(Samples(ReadBytes(OpenWav, file.bytes), 0), std::vector<float>{1});
 }
 
 TEST(PCMFiles, TellWhatIsWrong) {
   using Opener = std::unique_ptr<ZAudioReader> (*)(std::unique_ptr<ZStream>);
-  const Opener wav = PlainWav, aiff = OpenAiff, zaf = OpenZaf;
+  const Opener wav = OpenWav, aiff = OpenAiff, zaf = OpenZaf;
   auto chunk = [](const char* id, int64_t size) {
     return FileBytes().Text("RIFF").Zeros(4).Text("WAVE").Text(id).Little(size, 4).Zeros(16).bytes;
   };

@@ -58,7 +58,7 @@ bool MakeSound(const std::string& name, double seconds, ZSound& sound) {
 
 ZSound ReadWav(const std::string& path) {
   auto file = std::make_unique<ZStdFileStream>(ZString::FromUTF8(path), ZStdFileStream::Mode::Read);
-  auto reader = OpenWav(std::move(file), ZWavExtended::Accept);
+  auto reader = OpenWav(std::move(file));
   const ZAudioFormat& format = reader->GetFormat();
   ZSound sound{format.sampleRate, {}};
   sound.channels.assign(format.channelCount, std::vector<float>(static_cast<size_t>(format.length)));
