@@ -21,8 +21,13 @@ void Resize(ZBitmap& bitmap, ZPoint size) {
   ZBitmap resized(size.x, size.y);
   const StretchedAxis columns(0, size.x - 1, 0, bitmap.GetWidth() - 1, bitmap.GetWidth());
   const StretchedAxis rows(0, size.y - 1, 0, bitmap.GetHeight() - 1, bitmap.GetHeight());
-  for (int y = 0; y < size.y; ++y)
-    for (int x = 0; x < size.x; ++x) resized.GetRow(y)[x] = SampleExactly(bitmap, columns.At(x), rows.At(y));
+  std::vector<float> places(static_cast<size_t>(size.x));
+  for (int x = 0; x < size.x; ++x) places[x] = columns.At(x);
+  LosslessSampler sampler(bitmap, places);
+  for (int y = 0; y < size.y; ++y) {
+    sampler.SetRow(rows.At(y));
+    sampler.Fetch(resized.GetRow(y), 0, size.x);
+  }
   bitmap = std::move(resized);
 }
 

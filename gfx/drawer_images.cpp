@@ -11,22 +11,25 @@ ZRect CutToSource(const ZRect& to, ZPoint from, int width, int height, const ZRe
   return to.Intersect(clip).Intersect({left, top, left + width - 1, top + height - 1});
 }
 
-/// Draws the pixels that fetch(to, count, x, y) gives for a piece of the target's row `y`, from column `x` on.
-template <class AxisX, class AxisY, class Fetch>
-void DrawFetched(ZBitmap& target, const AxisX& columns, const AxisY& rows, uint8_t alpha, ZColorOp op, Fetch&& fetch) {
-  const SpanOps* ops = GetSpanOps(op);
-  if (!ops) return;
+/// What the clip rectangle shows of the pixels that two axes reach.
+template <class AxisX, class AxisY>
+ZRect GetVisible(const ZBitmap& target, const AxisX& columns, const AxisY& rows) {
   const ZRect& clip = target.GetClipRect();
-  const auto left = static_cast<int>(std::max<int64_t>(columns.first, clip.left));
-  const auto right = static_cast<int>(std::min<int64_t>(columns.last, clip.right));
-  const auto top = static_cast<int>(std::max<int64_t>(rows.first, clip.top));
-  const auto bottom = static_cast<int>(std::min<int64_t>(rows.last, clip.bottom));
+  const auto last = [](int64_t a, int b) { return static_cast<int>(std::clamp<int64_t>(a, INT32_MIN, b)); };
+  const auto first = [](int64_t a, int b) { return static_cast<int>(std::clamp<int64_t>(a, b, INT32_MAX)); };
+  return {first(columns.first, clip.left), first(rows.first, clip.top), last(columns.last, clip.right),
+          last(rows.last, clip.bottom)};
+}
+
+/// Draws the pixels that fetch(to, count, x, y) gives for a piece of the target's row `y`, from column `x` on.
+template <class Fetch>
+void DrawFetched(ZBitmap& target, const ZRect& visible, uint8_t alpha, const SpanOps& ops, Fetch&& fetch) {
   std::array<ZColor, 256> pixels;
-  for (int y = top; y <= bottom; ++y) {
-    for (int x = left; x <= right; x += static_cast<int>(pixels.size())) {
-      const int count = std::min(right - x + 1, static_cast<int>(pixels.size()));
+  for (int y = visible.top; y <= visible.bottom; ++y) {
+    for (int x = visible.left; x <= visible.right; x += static_cast<int>(pixels.size())) {
+      const int count = std::min(visible.right - x + 1, static_cast<int>(pixels.size()));
       fetch(pixels.data(), count, x, y);
-      ops->image(target.GetRow(y) + x, pixels.data(), count, alpha);
+      ops.image(target.GetRow(y) + x, pixels.data(), count, alpha);
     }
   }
 }
@@ -36,11 +39,23 @@ void DrawFetched(ZBitmap& target, const AxisX& columns, const AxisY& rows, uint8
 template <class AxisX, class AxisY>
 void DrawStretched(ZBitmap& target, const ZBitmap& image, const AxisX& columns, const AxisY& rows, uint8_t alpha,
                    ZColorOp op) {
-  const auto sampler = op == ZColorOp::Alphablend ? SampleExactly : SampleBilinear;
-  DrawFetched(target, columns, rows, alpha, op, [&](ZColor* to, int count, int x, int y) {
-    const auto row = static_cast<float>(rows.At(y));
-    for (int i = 0; i < count; ++i) to[i] = sampler(image, static_cast<float>(columns.At(x + i)), row);
-  });
+  const SpanOps* ops = GetSpanOps(op);
+  const ZRect visible = GetVisible(target, columns, rows);
+  if (!ops || visible.IsEmpty()) return;
+  std::vector<float> places;
+  for (int x = visible.left; x <= visible.right; ++x) places.push_back(static_cast<float>(columns.At(x)));
+  if (op == ZColorOp::Alphablend) {
+    LosslessSampler sampler(image, places);
+    DrawFetched(target, visible, alpha, *ops, [&](ZColor* to, int count, int x, int y) {
+      sampler.SetRow(static_cast<float>(rows.At(y)));
+      sampler.Fetch(to, x - visible.left, count);
+    });
+  } else {
+    DrawFetched(target, visible, alpha, *ops, [&](ZColor* to, int count, int x, int y) {
+      for (int i = 0; i < count; ++i)
+        to[i] = SampleBilinear(image, places[x - visible.left + i], static_cast<float>(rows.At(y)));
+    });
+  }
 }
 
 template <class Axis>
@@ -74,7 +89,9 @@ void ZDrawer::BitBlt(const ZRect& to, const ZBitmap& image, ZPoint from, uint8_t
 void ZDrawer::PatBlt(const ZRect& to, const ZBitmap& image, const ZRect& part, uint8_t alpha, ZColorOp op) {
   const auto columns = Across<RepeatedAxis>(Move(to), image, part);
   const auto rows = Down<RepeatedAxis>(Move(to), image, part);
-  DrawFetched(*target, columns, rows, alpha, op, [&](ZColor* to, int count, int x, int y) {
+  const SpanOps* ops = GetSpanOps(op);
+  if (!ops) return;
+  DrawFetched(*target, GetVisible(*target, columns, rows), alpha, *ops, [&](ZColor* to, int count, int x, int y) {
     const ZColor* tile = image.GetRow(rows.At(y)) + columns.start;
     int column = columns.At(x) - columns.start;
     for (int i = 0; i < count; ++i) {

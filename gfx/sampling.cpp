@@ -1,6 +1,7 @@
 #include "gfx/sampling.h"
 
 #include <algorithm>
+#include <span>
 
 StretchedAxis::StretchedAxis(int toFirst, int toLast, int sourceFirst, int sourceLast, int sourceSize)
     : first(toFirst), last(toLast), start(static_cast<float>(sourceFirst)), step(0) {
@@ -59,23 +60,43 @@ ZColor SampleBilinear(const ZBitmap& image, float x, float y) {
   return mix(sampleRow(row.before), sampleRow(row.behind), row.part);
 }
 
-ZColor SampleExactly(const ZBitmap& image, float x, float y) {
-  const Neighbours column(x, image.GetWidth()), row(y, image.GetHeight());
-  const ZColor* upper = image.GetRow(row.before);
-  const ZColor* lower = image.GetRow(row.behind);
-  const ZColor pixels[] = {upper[column.before], upper[column.behind], lower[column.before], lower[column.behind]};
+LosslessSampler::LosslessSampler(const ZBitmap& image, const std::vector<float>& places) : image(image) {
+  int first = image.GetWidth(), last = 0;
+  columns.reserve(places.size());
+  for (const float place : places) {
+    const Neighbours column(place, image.GetWidth());
+    columns.push_back({column.before, column.behind, column.part});
+    first = std::min(first, column.before);
+    last = std::max(last, column.behind);
+  }
+  firstMixed = first;
+  mixed.resize(static_cast<size_t>(std::max(last - first + 1, 0)));
+}
 
-  // Weights that add up to 65536, then held back by the alphas.
-  const auto right = static_cast<uint32_t>(column.part * 256 + 0.5f),
-             below = static_cast<uint32_t>(row.part * 256 + 0.5f);
-  uint32_t weights[] = {(256 - right) * (256 - below), right * (256 - below), (256 - right) * below, right * below};
-  uint32_t sum = 0;
-  for (int i = 0; i < 4; ++i) sum += weights[i] *= pixels[i].alpha;
-  if (sum == 0) return {0, 0, 0, 0};
-  const auto mix = [&](auto byte) {
-    uint64_t total = sum / 2;
-    for (int i = 0; i < 4; ++i) total += uint64_t{weights[i]} * (pixels[i].*byte);
-    return static_cast<uint8_t>(total / sum);
-  };
-  return {mix(&ZColor::red), mix(&ZColor::green), mix(&ZColor::blue), static_cast<uint8_t>((sum + 32768) >> 16)};
+void LosslessSampler::SetRow(float y) {
+  if (y == row) return;
+  row = y;
+  const Neighbours rows(y, image.GetHeight());
+  const ZColor* upper = image.GetRow(rows.before) + firstMixed;
+  const ZColor* lower = image.GetRow(rows.behind) + firstMixed;
+  for (size_t i = 0; i < mixed.size(); ++i) {
+    const float above = static_cast<float>(upper[i].alpha) * (1 - rows.part);
+    const float below = static_cast<float>(lower[i].alpha) * rows.part;
+    const auto mix = [=](uint8_t a, uint8_t b) {
+      return static_cast<float>(a) * above + static_cast<float>(b) * below;
+    };
+    mixed[i] = {mix(upper[i].blue, lower[i].blue), mix(upper[i].green, lower[i].green), mix(upper[i].red, lower[i].red),
+                above + below};
+  }
+}
+
+void LosslessSampler::Fetch(ZColor* to, int first, int count) const {
+  for (const Column& column : std::span(columns).subspan(first, count)) {
+    const Channels &before = mixed[column.before - firstMixed], &behind = mixed[column.behind - firstMixed];
+    Channels mean;
+    for (int i = 0; i < 4; ++i) mean[i] = before[i] * (1 - column.part) + behind[i] * column.part;
+    const float alpha = mean[3], scale = alpha > 0 ? 1 / alpha : 0;
+    const auto round = [](float value) { return static_cast<uint8_t>(static_cast<int>(value + 0.5f)); };
+    *to++ = {round(mean[2] * scale), round(mean[1] * scale), round(mean[0] * scale), round(alpha)};
+  }
 }

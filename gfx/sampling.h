@@ -1,5 +1,8 @@
 #pragma once
 
+#include <array>
+#include <vector>
+
 #include "gfx/bitmap.h"
 
 /// How the columns (or rows) of a stretched picture fall on those of the target: corner on corner, linear in between.
@@ -25,5 +28,28 @@ struct RepeatedAxis {
 
 /// A point between four pixels. Each of its two steps rounds down: 255 becomes 253, also exactly on a pixel.
 ZColor SampleBilinear(const ZBitmap& image, float x, float y);
-/// The same without loss: to the nearest, and what is transparent gives no colour.
-ZColor SampleExactly(const ZBitmap& image, float x, float y);
+
+/// Stretches without loss: to the nearest, and what is transparent gives no colour. It mixes two rows of the source,
+/// then takes the pixels of the target from between the columns of that.
+class LosslessSampler {
+ public:
+  /// `columns` are places in the source.
+  LosslessSampler(const ZBitmap& image, const std::vector<float>& columns);
+  /// The row that Fetch takes pixels from, a place in the source.
+  void SetRow(float y);
+  /// `count` pixels, from those for columns[first] on.
+  void Fetch(ZColor* to, int first, int count) const;
+
+ private:
+  using Channels = std::array<float, 4>;  // blue, green and red, each times alpha, and alpha
+  struct Column {
+    int before, behind;
+    float part;
+  };
+
+  const ZBitmap& image;
+  std::vector<Column> columns;
+  std::vector<Channels> mixed;
+  int firstMixed = 0;  // column of the source
+  float row = -1;
+};

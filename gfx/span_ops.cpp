@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 
 namespace {
 
@@ -150,9 +151,9 @@ ZColor Blend(ZColor d, ZColor c, int w) {
   }
 }
 
-/// One batch of pixels, with a colour and a weight for every byte.
-template <class Rule, bool keepAlpha = true>
-void BlendBatch(ZColor* to, const BatchBytes& colours, const BatchBytes& weights) {
+/// One batch of pixels, with a colour for every byte. weigh(i) is the weight of byte `i`.
+template <class Rule, bool keepAlpha, class Weigh>
+void BlendBatch(ZColor* to, const BatchBytes& colours, Weigh&& weigh) {
   static constexpr auto Kept = [] {
     BatchBytes mask{};
     for (size_t i = 3; i < mask.size(); i += 4) mask[i] = keepAlpha ? 255 : 0;
@@ -161,7 +162,7 @@ void BlendBatch(ZColor* to, const BatchBytes& colours, const BatchBytes& weights
   BatchBytes bytes;
   std::memcpy(bytes.data(), to, sizeof(bytes));
   for (size_t i = 0; i < bytes.size(); ++i) {
-    const auto blended = static_cast<uint8_t>(Rule::Byte(bytes[i], colours[i], weights[i]));
+    const auto blended = static_cast<uint8_t>(Rule::Byte(bytes[i], colours[i], weigh(i)));
     bytes[i] = (blended & ~Kept[i]) | (bytes[i] & Kept[i]);
   }
   std::memcpy(static_cast<void*>(to), bytes.data(), sizeof(bytes));
@@ -171,10 +172,10 @@ template <class Rule>
 void Fill(ZColor* to, int count, ZColor colour, int weight) {
   if constexpr (ByteRule<Rule>) {
     if (count >= Batch) {
-      BatchBytes colours, weights;
+      BatchBytes colours;
       for (int i = 0; i < Batch; ++i) std::memcpy(&colours[4 * i], &colour, 4);
-      weights.fill(static_cast<uint8_t>(weight));
-      for (; count >= Batch; count -= Batch, to += Batch) BlendBatch<Rule>(to, colours, weights);
+      const auto weigh = [weight = static_cast<uint8_t>(weight)](size_t) { return weight; };
+      for (; count >= Batch; count -= Batch, to += Batch) BlendBatch<Rule, true>(to, colours, weigh);
     }
   }
   for (; count > 0; --count, ++to) *to = Blend<Rule>(*to, colour, weight);
@@ -186,24 +187,23 @@ void Cover(ZColor* to, const uint8_t* coverage, int count, ZColor colour) {
     if (coverage[i]) to[i] = Blend<Rule>(to[i], colour, GetWeight(colour.alpha, coverage[i]));
 }
 
-/// `weigh` gives the weight of a source pixel with an alpha.
+/// Draws as many pixels as make whole batches and answers how many. `weigh` turns an alpha into a weight.
 template <class Rule, bool keepAlpha, class Weigh>
 int ImageBatches(ZColor* to, const ZColor* from, int count, Weigh&& weigh) {
   int done = 0;
   for (; done + Batch <= count; done += Batch) {
-    BatchBytes colours, weights;
-    std::memcpy(colours.data(), from + done, sizeof(colours));
-    std::array<uint32_t, Batch> pixels;
+    std::array<uint32_t, Batch> pixels, repeated;
     std::memcpy(pixels.data(), from + done, sizeof(pixels));
-    for (uint32_t& pixel : pixels) {
-      pixel = weigh(static_cast<uint16_t>(pixel >> 24));
-      pixel |= pixel << 8;
-      pixel |= pixel << 16;
+    for (int i = 0; i < Batch; ++i) {
+      repeated[i] = pixels[i] >> 24;
+      repeated[i] |= repeated[i] << 8;
+      repeated[i] |= repeated[i] << 16;
+      if (!keepAlpha) pixels[i] |= 0xFF000000;  // the alphas are blended towards full
     }
-    std::memcpy(weights.data(), pixels.data(), sizeof(weights));
-    if constexpr (!keepAlpha)
-      for (size_t i = 3; i < colours.size(); i += 4) colours[i] = 255;
-    BlendBatch<Rule, keepAlpha>(to + done, colours, weights);
+    BatchBytes colours, alphas;
+    std::memcpy(colours.data(), pixels.data(), sizeof(colours));
+    std::memcpy(alphas.data(), repeated.data(), sizeof(alphas));
+    BlendBatch<Rule, keepAlpha>(to + done, colours, [&](size_t i) { return weigh(alphas[i]); });
   }
   return done;
 }
@@ -212,16 +212,35 @@ template <class Rule>
 void Image(ZColor* to, const ZColor* from, int count, int drawingAlpha) {
   int i = 0;
   if constexpr (ByteRule<Rule>)
-    i = ImageBatches<Rule, true>(to, from, count, [drawingAlpha](int alpha) { return GetWeight(alpha, drawingAlpha); });
+    i = ImageBatches<Rule, true>(to, from, count, [drawingAlpha](uint16_t alpha) {
+      return static_cast<uint16_t>(static_cast<uint16_t>((alpha + 1) * drawingAlpha) >> 8);
+    });
   for (; i < count; ++i) to[i] = Blend<Rule>(to[i], from[i], GetWeight(from[i].alpha, drawingAlpha));
 }
 
+bool HaveSameAlpha(const ZColor* pixels, int count) {
+  if (pixels[0].alpha != pixels[count - 1].alpha) return false;
+  uint32_t difference = 0;
+  for (int i = 0; i < count; ++i) difference |= std::bit_cast<uint32_t>(pixels[i]) ^ std::bit_cast<uint32_t>(pixels[0]);
+  return difference >> 24 == 0;
+}
+
 void ImageOver(ZColor* to, const ZColor* from, int count, int drawingAlpha) {
-  const auto weigh = [drawingAlpha](int alpha) { return Over::DivideBy255(alpha * drawingAlpha); };
-  for (int i = ImageBatches<Over, false>(to, from, count, weigh); i < count; ++i) {
-    const int weight = weigh(from[i].alpha);
-    to[i] = Blend<Over>(to[i], from[i], weight);
-    to[i].alpha = static_cast<uint8_t>(Over::Byte(to[i].alpha, 255, weight));
+  const auto weigh = [drawingAlpha](uint16_t alpha) { return Over::DivideBy255(alpha * drawingAlpha); };
+  constexpr int Piece = 4 * Batch;
+  for (; count > 0; count -= Piece, to += Piece, from += Piece) {
+    const int length = std::min(count, Piece);
+    // Most pictures are empty or opaque in most places.
+    const int first = weigh(from->alpha);
+    if ((first == 0 || first == 255) && HaveSameAlpha(from, length)) {
+      if (first) std::copy_n(from, length, to);
+      continue;
+    }
+    for (int i = ImageBatches<Over, false>(to, from, length, weigh); i < length; ++i) {
+      const int weight = weigh(from[i].alpha);
+      to[i] = Blend<Over>(to[i], from[i], weight);
+      to[i].alpha = static_cast<uint8_t>(Over::Byte(to[i].alpha, 255, weight));
+    }
   }
 }
 
