@@ -1,6 +1,7 @@
 #include "product/auto_eq.h"
 
 #include <cmath>
+#include <new>
 
 #include "core/exception.h"
 #include "core/store_fields.h"
@@ -71,7 +72,10 @@ void StoreAnalysis(const ZStoreRecord& store, const char* name, std::optional<Sp
   const ZString isDefined = ZString(name) + "Defined";
   if (store.saving) {
     store.item.SetAttribute(isDefined, analysis.has_value());
-    if (analysis) SerializeSpectrum(*analysis, {true, store.item.GetOrAddSubItem(name)});
+    if (analysis)
+      SerializeSpectrum(*analysis, {true, store.item.GetOrAddSubItem(name)});
+    else
+      store.item.RemoveSubItems(name);
   } else if (store.item.HasAttribute(isDefined)) {
     ZXMLItem* const item = store.item.FindSubItem(name);
     Spectrum spectrum;
@@ -305,10 +309,15 @@ void FelquistCore::ContinueJob(int number, const std::shared_ptr<Job>& job) {
   worker->Post([this, number, job] {
     if (number != jobNumber) return;
     double done = 1;
+    const auto showError = [this](const ZString& text) {
+      Post([text](AutoEqualizerView& editor) { editor.ShowError(text); });
+    };
     try {
       done = (*job)();
     } catch (const ZException& failure) {
-      Post([text = failure.message](AutoEqualizerView& editor) { editor.ShowError(text); });
+      showError(failure.message);
+    } catch (const std::bad_alloc&) {
+      showError(Translate("Out of memory."));
     }
     if (!SetProgress(number, done < 1 ? done : -1)) return;
     if (done < 1)

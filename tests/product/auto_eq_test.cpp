@@ -6,6 +6,7 @@
 #include "dsp/vector_math.h"
 #include "product/effect.h"
 #include "tests/product/temporary_folder.h"
+#include "tests/support/audio_thread_guard.h"
 
 namespace {
 
@@ -175,6 +176,25 @@ TEST_F(AutoEqualizer, ListensPastTheBands) {
     Capture(i == 1 ? std::vector<float>(int(Rate)) : PinkNoise(i ? int(Rate) : 100), Analysis::Source);
     EXPECT_EQ(core.GetAnalysis(Analysis::Source), heard) << i;
   }
+}
+
+TEST_F(AutoEqualizer, ListensWithoutWaiting) {
+  if (!AudioThreadGuard::IsAvailable()) GTEST_SKIP();
+  core.analyzer.enabled = true;
+  core.ToggleAnalysis(Analysis::Target);
+  const std::vector<float> sound(Block, 0.5f);
+  std::vector<float> left(Block), right(Block);
+  const float* inputs[16] = {sound.data(), sound.data()};
+  float* outputs[8] = {left.data(), right.data()};
+  std::string forbidden;
+  for (int i = 0; i < 100 && forbidden.empty(); i++) {
+    effect.GetControl(GlobalControl::Smoothness).Set(i * 0.001);
+    effect.RequestUpdate();
+    AudioThreadGuard guard(forbidden, 1);  // the effect's
+    effect.ApplyPendingUpdate();
+    effect.Process({}, inputs, outputs, Block);
+  }
+  EXPECT_EQ(forbidden, "");
 }
 
 TEST_F(AutoEqualizer, HearsFilesAsIfTheyWerePlayed) {
