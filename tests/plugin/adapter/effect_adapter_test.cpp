@@ -157,6 +157,7 @@ TEST(EffectAdapter, PlaysWhileEverythingIsEditedSavedAndLoaded) {
     adapter.Store(save);
     multi.RemoveParameter(1);
     adapter.Store(load);
+    adapter.Modulators[i % 4].Mode = static_cast<ZLFOMode>(i % 5);
     adapter.Modulators[i % 4].SwitchOn();
     adapter.MoveMultiParameter(0, i % 4);
   }
