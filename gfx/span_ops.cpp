@@ -153,7 +153,7 @@ ZColor Blend(ZColor d, ZColor c, int w) {
 
 /// One batch of pixels, with a colour for every byte. weigh(i) is the weight of byte `i`.
 template <class Rule, bool keepAlpha, class Weigh>
-void BlendBatch(ZColor* to, const BatchBytes& colours, Weigh&& weigh) {
+void BlendBatch(ZColor* to, const BatchBytes& colors, Weigh&& weigh) {
   static constexpr auto Kept = [] {
     BatchBytes mask{};
     for (size_t i = 3; i < mask.size(); i += 4) mask[i] = keepAlpha ? 255 : 0;
@@ -162,29 +162,29 @@ void BlendBatch(ZColor* to, const BatchBytes& colours, Weigh&& weigh) {
   BatchBytes bytes;
   std::memcpy(bytes.data(), to, sizeof(bytes));
   for (size_t i = 0; i < bytes.size(); ++i) {
-    const auto blended = static_cast<uint8_t>(Rule::Byte(bytes[i], colours[i], weigh(i)));
+    const auto blended = static_cast<uint8_t>(Rule::Byte(bytes[i], colors[i], weigh(i)));
     bytes[i] = (blended & ~Kept[i]) | (bytes[i] & Kept[i]);
   }
   std::memcpy(static_cast<void*>(to), bytes.data(), sizeof(bytes));
 }
 
 template <class Rule>
-void Fill(ZColor* to, int count, ZColor colour, int weight) {
+void Fill(ZColor* to, int count, ZColor color, int weight) {
   if constexpr (ByteRule<Rule>) {
     if (count >= Batch) {
-      BatchBytes colours;
-      for (int i = 0; i < Batch; ++i) std::memcpy(&colours[4 * i], &colour, 4);
+      BatchBytes colors;
+      for (int i = 0; i < Batch; ++i) std::memcpy(&colors[4 * i], &color, 4);
       const auto weigh = [weight = static_cast<uint8_t>(weight)](size_t) { return weight; };
-      for (; count >= Batch; count -= Batch, to += Batch) BlendBatch<Rule, true>(to, colours, weigh);
+      for (; count >= Batch; count -= Batch, to += Batch) BlendBatch<Rule, true>(to, colors, weigh);
     }
   }
-  for (; count > 0; --count, ++to) *to = Blend<Rule>(*to, colour, weight);
+  for (; count > 0; --count, ++to) *to = Blend<Rule>(*to, color, weight);
 }
 
 template <class Rule>
-void Cover(ZColor* to, const uint8_t* coverage, int count, ZColor colour) {
+void Cover(ZColor* to, const uint8_t* coverage, int count, ZColor color) {
   for (int i = 0; i < count; ++i)
-    if (coverage[i]) to[i] = Blend<Rule>(to[i], colour, GetWeight(colour.alpha, coverage[i]));
+    if (coverage[i]) to[i] = Blend<Rule>(to[i], color, GetWeight(color.alpha, coverage[i]));
 }
 
 /// Draws as many pixels as make whole batches and answers how many. `weigh` turns an alpha into a weight.
@@ -200,10 +200,10 @@ int ImageBatches(ZColor* to, const ZColor* from, int count, Weigh&& weigh) {
       repeated[i] |= repeated[i] << 16;
       if (!keepAlpha) pixels[i] |= 0xFF000000;  // the alphas are blended towards full
     }
-    BatchBytes colours, alphas;
-    std::memcpy(colours.data(), pixels.data(), sizeof(colours));
+    BatchBytes colors, alphas;
+    std::memcpy(colors.data(), pixels.data(), sizeof(colors));
     std::memcpy(alphas.data(), repeated.data(), sizeof(alphas));
-    BlendBatch<Rule, keepAlpha>(to + done, colours, [&](size_t i) { return weigh(alphas[i]); });
+    BlendBatch<Rule, keepAlpha>(to + done, colors, [&](size_t i) { return weigh(alphas[i]); });
   }
   return done;
 }
@@ -228,8 +228,8 @@ bool HaveSameAlpha(const ZColor* pixels, int count) {
 void ImageOver(ZColor* to, const ZColor* from, int count, int drawingAlpha) {
   const auto weigh = [drawingAlpha](uint16_t alpha) { return Over::DivideBy255(alpha * drawingAlpha); };
   constexpr int Piece = 4 * Batch;
-  for (; count > 0; count -= Piece, to += Piece, from += Piece) {
-    const int length = std::min(count, Piece);
+  for (int length; count > 0; count -= length, to += length, from += length) {
+    length = std::min(count, Piece);
     // Most pictures are empty or opaque in most places.
     const int first = weigh(from->alpha);
     if ((first == 0 || first == 255) && HaveSameAlpha(from, length)) {

@@ -5,10 +5,10 @@
 
 /// What a colour operation does to a row of pixels. All shapes, lines, pictures and texts are drawn with these three.
 struct SpanOps {
-  /// Lets `colour` act on every pixel with the same weight, 0 to 255.
-  void (*fill)(ZColor* to, int count, ZColor colour, int weight);
+  /// Lets `color` act on every pixel with the same weight, 0 to 255.
+  void (*fill)(ZColor* to, int count, ZColor color, int weight);
   /// The same with a coverage for each pixel, as glyphs have them. A pixel without coverage stays as it is.
-  void (*cover)(ZColor* to, const uint8_t* coverage, int count, ZColor colour);
+  void (*cover)(ZColor* to, const uint8_t* coverage, int count, ZColor color);
   /// Lets each pixel of `from` act on the one below it. `from` and `to` don't overlap.
   void (*image)(ZColor* to, const ZColor* from, int count, int drawingAlpha);
 };

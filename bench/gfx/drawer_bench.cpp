@@ -13,7 +13,7 @@ namespace {
 
 constexpr int Width = 1920, Height = 1080;
 constexpr ZRect Whole = {0, 0, Width - 1, Height - 1};
-constexpr ZColor Colour(200, 90, 30, 180);
+constexpr ZColor Color(200, 90, 30, 180);
 
 /// Soft-edged, as icons and frames are: half of the pixels are opaque.
 ZBitmap Picture(int width = Width, int height = Height) {
@@ -34,7 +34,7 @@ void Measure(benchmark::State& state, Draw&& draw) {
 }
 
 void Fill(benchmark::State& state) {
-  Measure(state, [&](ZDrawer& d) { d.FillRectangle(Whole, Colour, ZColorOp(state.range(0))); });
+  Measure(state, [&](ZDrawer& d) { d.FillRectangle(Whole, Color, ZColorOp(state.range(0))); });
 }
 BENCHMARK(Fill)->DenseRange(1, 16)->Unit(benchmark::kMillisecond);
 
@@ -67,8 +67,7 @@ BENCHMARK(Stretch)->Unit(benchmark::kMillisecond);
 void Curve(benchmark::State& state) {
   Measure(state, [&](ZDrawer& d) {
     d.MoveToF({0, 500});
-    for (int x = 1; x < Width; ++x)
-      d.LineToF({double(x), 500 + 300 * std::sin(x * 0.01)}, Colour, ZColorOp::Alphablend);
+    for (int x = 1; x < Width; ++x) d.LineToF({double(x), 500 + 300 * std::sin(x * 0.01)}, Color, ZColorOp::Alphablend);
   });
 }
 BENCHMARK(Curve)->Unit(benchmark::kMicrosecond);
@@ -78,7 +77,7 @@ void Text(benchmark::State& state) {
   font.LoadSystemFont("sans-serif", false, false, true);
   font.SetSize(12);
   const ZString text = "A text of some length, as buttons and menus have them";
-  Measure(state, [&](ZDrawer& d) { d.AlignedTextOut(font, Whole, text, 24, Colour, ZColorOp::Alphablend); });
+  Measure(state, [&](ZDrawer& d) { d.AlignedTextOut(font, Whole, text, 24, Color, ZColorOp::Alphablend); });
 }
 BENCHMARK(Text)->Unit(benchmark::kMicrosecond);
 
@@ -103,8 +102,8 @@ void MeasurePixman(benchmark::State& state, pixman_image_t* source) {
 }
 
 void FillPixman(benchmark::State& state) {
-  const pixman_color_t colour = {0x8000, 0x4000, 0x1000, 0xB4B4};
-  MeasurePixman(state, PixmanImage(pixman_image_create_solid_fill(&colour)).get());
+  const pixman_color_t color = {0x8000, 0x4000, 0x1000, 0xB4B4};
+  MeasurePixman(state, PixmanImage(pixman_image_create_solid_fill(&color)).get());
 }
 BENCHMARK(FillPixman)->Unit(benchmark::kMillisecond);
 

@@ -26,7 +26,7 @@ TEST(Bitmap, KeepsItsClipRectangleInside) {
   EXPECT_TRUE(copy.IsEmpty());
 }
 
-TEST(Bitmap, ChangesItsColours) {
+TEST(Bitmap, ChangesItsColors) {
   ZBitmap bitmap(2, 1);
   const auto change = [&](ZColor from, auto&& action) {
     bitmap.Fill(from);

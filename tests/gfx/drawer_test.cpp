@@ -44,31 +44,31 @@ ZBitmap NoiseBitmap(int width, int height, unsigned seed) {
 void DrawScene(ZDrawer drawer, ZColorOp op) {
   static const ZBitmap image = NoiseBitmap(13, 9, 2);
   static const ZAlphaMask mask = NoiseBitmap(20, 20, 3).ToAlphaMask();
-  const ZColor colour(200, 90, 30, 180), other(10, 220, 130);
+  const ZColor color(200, 90, 30, 180), other(10, 220, 130);
   std::mt19937 random(4);
   const auto at = [&] { return int(random() % 160) - 40; };
 
-  drawer.FillRectangle({3, 3, 70, 50}, colour, op);
-  drawer.FillRectangleGradient({20, 10, 200, 30}, colour, other, 1, op);
-  drawer.FillRectangleGradient({-5, 40, 30, 70}, colour, other, 2, op);
-  drawer.Rectangle({1, 5, 90, 78}, colour, op);
+  drawer.FillRectangle({3, 3, 70, 50}, color, op);
+  drawer.FillRectangleGradient({20, 10, 200, 30}, color, other, 1, op);
+  drawer.FillRectangleGradient({-5, 40, 30, 70}, color, other, 2, op);
+  drawer.Rectangle({1, 5, 90, 78}, color, op);
   for (const int radius : {0, 1, 3, 8, 20}) {
-    drawer.RoundRectangle({at(), at(), at() + 80, at() + 80}, radius, colour, op);
-    drawer.FillRoundRectangle({10 + radius, 7, 70, 40 + radius}, radius, colour, op);
-    drawer.Circle({at(), at()}, radius * 2, colour, op);
-    drawer.FillCircle({at(), at()}, radius, colour, op);
+    drawer.RoundRectangle({at(), at(), at() + 80, at() + 80}, radius, color, op);
+    drawer.FillRoundRectangle({10 + radius, 7, 70, 40 + radius}, radius, color, op);
+    drawer.Circle({at(), at()}, radius * 2, color, op);
+    drawer.FillCircle({at(), at()}, radius, color, op);
   }
   for (int i = 0; i < 20; ++i) {
     drawer.MoveTo({at(), at()});
-    drawer.LineTo({at(), at()}, colour, op);
+    drawer.LineTo({at(), at()}, color, op);
     drawer.MoveToF({at() * 1.1, at() * 0.9});
-    drawer.LineToF({at() * 1.01, at() * 1.3}, colour, op);
-    drawer.LineToF({at() * 1000.7, at() * 999.3}, colour, op);
+    drawer.LineToF({at() * 1.01, at() * 1.3}, color, op);
+    drawer.LineToF({at() * 1000.7, at() * 999.3}, color, op);
   }
   const ZPoint star[] = {{50, -10}, {80, 90}, {-10, 30}, {110, 30}, {20, 90}};
-  drawer.FillPolygon(star, colour, op);
-  drawer.PolyLine(star, colour, op);
-  drawer.DottedLine({5, 2}, {90, 33}, colour, other);
+  drawer.FillPolygon(star, color, op);
+  drawer.PolyLine(star, color, op);
+  drawer.DottedLine({5, 2}, {90, 33}, color, other);
   drawer.BitBlt({at(), 5, 200, 200}, image, {2, 1}, 200, op);
   drawer.PatBlt({-3, 20, 88, 44}, image, {1, 2, 6, 7}, 200, op);
   drawer.StretchBlt({-10, -20, 77, 60}, image, {0, 0, 12, 8}, 100, op);
@@ -76,7 +76,7 @@ void DrawScene(ZDrawer drawer, ZColorOp op) {
   drawer.StretchBltH({-10, 3, 60, 66}, image, {2, 3, 9, 7}, 180, op);
   drawer.StretchBltV({20, -9, 95, 70}, image, {2, 3, 9, 7}, 180, op);
   drawer.AlignedBitBlt({40, 40, 90, 70}, image, image.GetBounds(), ZImageFlags::Right, 255, op);
-  drawer.AlphaMask({60, 33, 100, 100}, mask, {3, -2}, colour, op);
+  drawer.AlphaMask({60, 33, 100, 100}, mask, {3, -2}, color, op);
 }
 
 TEST(Drawer, ClippingOnlyRemovesPixels) {
@@ -267,7 +267,7 @@ TEST(Drawer, FillsPolygonsWithTheirOutline) {
   EXPECT_EQ(bitmap.GetRow(15)[15].red, 5);
 }
 
-TEST(Drawer, PaintsOpaqueColoursExactly) {
+TEST(Drawer, PaintsOpaqueColorsExactly) {
   ZBitmap bitmap(6, 4);
   ZDrawer drawer(bitmap);
   const ZColor white(255, 255, 255);

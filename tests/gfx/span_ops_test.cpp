@@ -14,7 +14,7 @@ TEST(SpanOps, ActOnAPixelByTheirRule) {
   using enum ZColorOp;
   const struct {
     ZColorOp op;
-    ZColor pixel, colour;
+    ZColor pixel, color;
     int weight;
     ZColor expected;
   } cases[] = {
@@ -46,7 +46,7 @@ TEST(SpanOps, ActOnAPixelByTheirRule) {
   };
   for (const auto& c : cases) {
     ZColor pixel = c.pixel;
-    GetSpanOps(c.op)->fill(&pixel, 1, c.colour, c.weight);
+    GetSpanOps(c.op)->fill(&pixel, 1, c.color, c.weight);
     EXPECT_EQ(pixel, c.expected) << "operation " << int(c.op);
   }
   EXPECT_EQ(GetSpanOps(None), nullptr);
@@ -65,14 +65,14 @@ TEST(SpanOps, GiveTheSameBytesForRowsOfAnyLength) {
     const SpanOps& ops = *GetSpanOps(ZColorOp(op));
     for (const int count : {1, 15, 16, 17, 100}) {
       const std::vector<ZColor> ground = noise(count), image = noise(count);
-      const ZColor colour = noise(1)[0];
+      const ZColor color = noise(1)[0];
       const int alpha = random() % 256;
       std::vector<ZColor> filled = ground, drawn = ground;
-      ops.fill(filled.data(), count, colour, alpha);
+      ops.fill(filled.data(), count, color, alpha);
       ops.image(drawn.data(), image.data(), count, alpha);
       for (int i = 0; i < count; ++i) {
         ZColor one = ground[i];
-        ops.fill(&one, 1, colour, alpha);
+        ops.fill(&one, 1, color, alpha);
         EXPECT_EQ(one, filled[i]) << op;
         one = ground[i];
         ops.image(&one, &image[i], 1, alpha);

@@ -97,15 +97,18 @@ void DrawPictures(ZDrawer drawer) {
 }
 
 void DrawSound(ZDrawer drawer) {
-  std::vector<float> samples(20000);
-  for (size_t i = 0; i < samples.size(); ++i) samples[i] = float(std::sin(i * 0.01) * std::sin(i * 0.00047));
-  const std::span<const float> channels[] = {samples, std::span(samples).subspan(0)};
+  std::vector<float> left(20000), right(left.size());
+  for (size_t i = 0; i < left.size(); ++i) {
+    left[i] = float(std::sin(i * 0.01) * std::sin(i * 0.00047));
+    right[i] = float(std::sin(i * 0.013) * std::cos(i * 0.00047));
+  }
+  const std::span<const float> channels[] = {left, right};
   ZBitmap image(300, 100);
   image.Fill(ZColor(255, 255, 255, 0));
   RenderAudioImage(channels, image, {.last = 19999}, Accent, ZColor(40, 110, 200));
   drawer.BitBlt({0, 0, 299, 99}, image, {0, 0}, 255, ZColorOp::Alphablend);
   image.Fill(ZColor(255, 255, 255, 0));
-  RenderAudioImage(std::span(channels).first(1), image, {.first = 3000, .last = 3040}, Accent, Ink);
+  RenderAudioImage(std::span(channels).first(1), image, {.first = 15000, .last = 15200}, Accent, Ink);
   drawer.BitBlt({0, 105, 299, 204}, image, {0, 0}, 255, ZColorOp::Alphablend);
 }
 
