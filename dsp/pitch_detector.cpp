@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 #include "dsp/vector_math.h"
 #include "dsp/vector_ops.h"
@@ -151,8 +152,10 @@ int ZPitchDetectorFFT::FindFundamental() {
     return from < to ? from + vec::maximumAt(work.data() + from, to - from).index : from;
   };
   work = magnitudes;
-  // What a tone above the searched bins leaves in them is no pitch.
-  if (!(work[largest(lowestBin, highestBin)] >= 1)) return -1;
+  // A quiet fundamental counts when it has louder harmonics, but what a tone above the searched bins leaves in them is
+  // no pitch.
+  const float loudest = vec::maxAbs(work.data(), Bins);
+  if (!(loudest >= 1 && work[largest(lowestBin, highestBin)] >= std::min(0.01f * loudest, 1.0f))) return -1;
   IsolatePeaks();
   const int peak = largest(lowestBin, highestBin);
 

@@ -40,6 +40,7 @@ TEST(PitchDetector, FindsTheFundamental) {
       {"loudest third harmonic", 150, {0.2, 0.1, 0.5, 0.2}, 150},
       {"silence", 440, {0}, 0},
       {"barely a sound", 440, {0.0001}, 0},
+      {"quiet below its harmonics", 1500, {0.0005, 0.01}, 1500},
       {"above the range", 3000, {0.5}, 0},
   };
   for (double overlap : {0.5, 0.9})
