@@ -3,7 +3,9 @@
 #include "gfx/bitmap.h"
 
 class ZAlphaMask;
+class ZResourceContainer;
 class ZStream;
+class ZString;
 
 // Pictures and masks in streams, read from the current position on. All forms of a format give 32-bit pixels. Damaged
 // data, and pictures of more than 16 million pixels, throw the message of their format. GUI thread.
@@ -16,6 +18,8 @@ void SavePNG(const ZBitmap& bitmap, ZStream& stream);
 /// Throws "Invalid file contents. ..." or, when the data ends too early, "Could not read required data from stream.". A
 /// width or height of 0 gives an empty bitmap.
 ZBitmap ReadTGA(ZStream& stream);
+/// A TGA picture that a container keeps. Throws what OpenResource throws, too.
+ZBitmap ReadResourceImage(const ZResourceContainer& resources, const ZString& name);
 
 /// The system's own format of monochrome icons and cursors. Throws as ReadTGA.
 ZAlphaMask ReadAlphaMask(ZStream& stream);

@@ -1,6 +1,6 @@
 #include <array>
 
-#include "core/stream.h"
+#include "core/resource_container.h"
 #include "gfx/damaged_file.h"
 #include "gfx/image_files.h"
 
@@ -100,4 +100,9 @@ ZBitmap ReadTGA(ZStream& stream) {
     reader.Read(bitmap.GetRow(0), count);
   if (!fromTop) bitmap.FlipVertical();
   return bitmap;
+}
+
+ZBitmap ReadResourceImage(const ZResourceContainer& resources, const ZString& name) {
+  ZMemoryStream stream = resources.OpenResource(name);
+  return ReadTGA(stream);
 }

@@ -14,5 +14,6 @@ struct FontFile {
 /// The first face of every font file that the system knows, in no order. No font file is opened.
 std::vector<FontFile> InstalledFonts();
 
-/// What the system shows for "sans-serif", "serif" or "monospace". Nothing when there are no fonts at all.
+/// What the system shows for "sans-serif", "serif" or "monospace", in any size. Nothing when it has no such fonts at
+/// all.
 std::optional<FontFile> MatchFont(const std::string& name, bool bold, bool italic);

@@ -32,8 +32,12 @@ int GetNumber(FcPattern* pattern, const char* object) {
 }
 
 FontFile Describe(FcPattern* pattern) {
-  return {GetText(pattern, FC_FILE), GetText(pattern, FC_FAMILY), GetText(pattern, FC_STYLE),
-          GetNumber(pattern, FC_SLANT) != FC_SLANT_ROMAN, GetNumber(pattern, FC_WEIGHT) >= FC_WEIGHT_BOLD};
+  FontFile font = {GetText(pattern, FC_FILE), GetText(pattern, FC_FAMILY), GetText(pattern, FC_STYLE)};
+  font.italic = GetNumber(pattern, FC_SLANT) != FC_SLANT_ROMAN;
+  // Some bold faces give themselves a lesser weight.
+  font.bold =
+      GetNumber(pattern, FC_WEIGHT) >= FC_WEIGHT_BOLD || (" " + font.style + " ").find(" Bold ") != std::string::npos;
+  return font;
 }
 
 }  // namespace
@@ -57,10 +61,13 @@ std::optional<FontFile> MatchFont(const std::string& name, bool bold, bool itali
   FcPatternAddString(wanted.get(), FC_FAMILY, reinterpret_cast<const FcChar8*>(name.c_str()));
   FcPatternAddInteger(wanted.get(), FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
   FcPatternAddInteger(wanted.get(), FC_SLANT, italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
+  FcPatternAddBool(wanted.get(), FC_OUTLINE, FcTrue);
   FcConfigSubstitute(GetConfig(), wanted.get(), FcMatchPattern);
   FcDefaultSubstitute(wanted.get());
   FcResult result = FcResultNoMatch;
   const Pattern match(FcFontMatch(GetConfig(), wanted.get(), &result));
-  if (!match || GetText(match.get(), FC_FILE).empty()) return std::nullopt;
+  FcBool hasOutlines = FcFalse;
+  if (!match || FcPatternGetBool(match.get(), FC_OUTLINE, 0, &hasOutlines) != FcResultMatch || !hasOutlines)
+    return std::nullopt;
   return Describe(match.get());
 }

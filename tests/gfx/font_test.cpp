@@ -7,6 +7,7 @@
 #include "core/exception.h"
 #include "gfx/drawer.h"
 #include "gfx/text_layout.h"
+#include "platform/fonts.h"
 
 namespace {
 
@@ -100,6 +101,22 @@ TEST(Font, LoadsFromMemoryAndRefusesOtherFiles) {
   EXPECT_NE(MessageOf([&] { font.LoadFromMemory({}); }), "");
   EXPECT_EQ(MessageOf([&] { font.LoadFromFile("/nowhere"); }),
             "Invalid file contents. Invalid font file format. (256)");
+}
+
+TEST(Font, SetsTextsInAllFacesOfAFamily) {
+  for (const FontFile& file : InstalledFonts()) {
+    if (!file.family.starts_with("DejaVu")) continue;
+    ZFont font;
+    font.LoadFromFile(ZString::FromUTF8(file.path));
+    font.SetSize(14);
+    EXPECT_GT(MeasureText(font, "Text 1").x, 20) << file.path;
+    EXPECT_GE(font.GetLineHeight(), font.GetAscent() + font.GetDescent());
+    // They are listed under the names that the faces give themselves.
+    const ZString name = MakeFaceName(ZString::FromUTF8(file.family), ZString::FromUTF8(file.style));
+    EXPECT_EQ(font.GetDescriptor().faceName.ToUTF8(), name.ToUTF8());
+    EXPECT_EQ(font.GetDescriptor().bold, file.bold) << file.path;
+    EXPECT_EQ(font.GetDescriptor().italic, file.italic) << file.path;
+  }
 }
 
 TEST(Text, IsMeasuredByItsLines) {
