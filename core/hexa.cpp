@@ -5,25 +5,19 @@
 
 #include "core/exception.h"
 #include "core/memory_stream.h"
+#include "core/number_text.h"
 #include "core/zlib_stream.h"
 
 namespace {
 
 constexpr char Digits[] = "0123456789ABCDEF";
 
-int DigitOf(char character) {
-  if (character >= '0' && character <= '9') return character - '0';
-  char lower = character | 0x20;
-  if (lower >= 'a' && lower <= 'f') return lower - 'a' + 10;
-  throw ZException(Translate("Invalid character to be converted to a number."));
-}
-
 /// The text's bytes. An odd last digit is no byte.
 std::vector<uint8_t> BytesOf(const ZString& text) {
   std::string digits = text.ToUTF8();
   std::vector<uint8_t> bytes(digits.size() / 2);
   for (size_t i = 0; i < bytes.size(); i++)
-    bytes[i] = static_cast<uint8_t>(DigitOf(digits[2 * i]) << 4 | DigitOf(digits[2 * i + 1]));
+    bytes[i] = static_cast<uint8_t>(HexDigitValue(digits[2 * i]) << 4 | HexDigitValue(digits[2 * i + 1]));
   return bytes;
 }
 
@@ -100,7 +94,7 @@ int64_t ZHexaStream::Read(void* data, int64_t count) {
     int64_t received = target->Read(digits.data(), std::min<int64_t>(missing, digits.size()));
     if (received < 1) break;
     for (int64_t i = 0; i < received; i++) {
-      int digit = DigitOf(digits[i]);
+      int digit = HexDigitValue(digits[i]);
       if (pendingDigit < 0) {
         pendingDigit = digit;
       } else {

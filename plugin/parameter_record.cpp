@@ -3,6 +3,7 @@
 #include "core/formatter.h"
 #include "core/number_text.h"
 #include "core/random.h"
+#include "core/rounding.h"
 #include "core/string_compare.h"
 #include "core/unit_text.h"
 
@@ -28,10 +29,6 @@ double Unshape(ZParameterCurve curve, double position) {
     default:
       return position;
   }
-}
-
-double RoundHalfUp(double value) {
-  return std::floor(value + 0.5);
 }
 
 /// Also for a range that is turned round: the lower end wins.
@@ -77,7 +74,7 @@ double ZParameterRecord::HoldToRange(double next) const {
     case ZParameterKind::Number:
       return Hold(next, minimum, maximum);
     case ZParameterKind::Integer:
-      return Hold(RoundHalfUp(next), minimum, maximum);
+      return Hold(RoundedHalfUp(next), minimum, maximum);
     case ZParameterKind::Enumeration:
       return Hold(std::trunc(next), 0, static_cast<double>(valueNames.size()) - 1);
     default:
@@ -164,18 +161,18 @@ void ZParameterRecord::Randomize(double amount, bool force) {
       double position = Random01();
       if (!entirely) position = std::clamp(ToNormalized(value) + (position * 2 - 1) * amount, 0.0, 1.0);
       const double next = FromNormalized(position);
-      Set(integral ? RoundHalfUp(next) : next);
+      Set(integral ? RoundedHalfUp(next) : next);
       committedValue = value;
       break;
     }
     case ZParameterKind::Integer: {
       const double range = maximum - minimum, random = Random01();
-      Set(entirely ? minimum + random * range : value + RoundHalfUp((random * 2 - 1) * range * amount));
+      Set(entirely ? minimum + random * range : value + RoundedHalfUp((random * 2 - 1) * range * amount));
       break;
     }
     case ZParameterKind::Enumeration: {
       const double count = static_cast<double>(valueNames.size()), random = Random01();
-      Set(entirely ? random * count : value + RoundHalfUp((random * 2 - 1) * count * amount));
+      Set(entirely ? random * count : value + RoundedHalfUp((random * 2 - 1) * count * amount));
       break;
     }
     case ZParameterKind::Boolean:
