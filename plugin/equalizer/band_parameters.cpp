@@ -58,7 +58,7 @@ int TypeFromPosition(const BandTypeTable& types, double position) {
 BandParameters::BandParameters(ZEqualizerBase& equalizer)
     : equalizer(equalizer), bandCount(static_cast<int>(equalizer.GetBands().size())) {
   count = bandCount * (equalizer.IsDynamic() ? ItemCount : genericItemCount);
-  lastSent.assign(count, -1);
+  lastSent = std::vector<ZRelaxed<double>>(count);
   ramps = std::vector<Ramp>(count);
 }
 
@@ -172,6 +172,10 @@ double BandParameters::ParseValueName(int index, const ZString& text) const {
 
 void BandParameters::UpdateEditor() {
   if (equalizer.view) equalizer.view->BandsChanged();
+}
+
+void BandParameters::RememberAsSent() {
+  for (int i = 0; i < count; i++) lastSent[i] = GetValue(i);
 }
 
 void BandParameters::SendBandAutomation(int band, int first, int last) {

@@ -42,6 +42,8 @@ class BandParameters final : public AutomationAdapter {
 
   /// Tells the host what the user changed of a band: items from `first` to `last` that differ from what it was told.
   void SendBandAutomation(int band, int first = 0, int last = ItemCount - 1);
+  /// After all bands were set at once, which the host learns in another way. Any thread.
+  void RememberAsSent();
 
   /// The value that the filters follow: while a ramp runs, that of the ramp.
   double GetField(int band, Item item) const;
@@ -59,5 +61,5 @@ class BandParameters final : public AutomationAdapter {
   ZEqualizerBase& equalizer;
   const int bandCount;
   std::vector<Ramp> ramps;
-  std::vector<double> lastSent;  // normalized, -1 before the first time; event thread
+  std::vector<ZRelaxed<double>> lastSent;  // normalized
 };

@@ -26,25 +26,3 @@ void BandPoint::Reset(bool dynamic) {
   if (dynamic) ResetCurveToLine(fresh.DynamicGainShape, 0, 1);
   *this = std::move(fresh);
 }
-
-void BandPoint::CopyDynamics(const BandPoint& source) {
-  DynamicsEnabled = source.DynamicsEnabled;
-  DynamicsDepth = source.DynamicsDepth;
-  DynamicsAttack = source.DynamicsAttack;
-  DynamicsRelease = source.DynamicsRelease;
-  DynamicsThreshold = source.DynamicsThreshold;
-  DynamicsLevelGain = source.DynamicsLevelGain;
-  DynamicsLinkChannels = source.DynamicsLinkChannels;
-  DynamicsMode = source.DynamicsMode;
-  DynamicsShape = source.DynamicsShape;
-  DynamicsSideChain = source.DynamicsSideChain;
-  DynamicsHighPass = source.DynamicsHighPass;
-  DynamicsHighPassQ = source.DynamicsHighPassQ;
-  DynamicsLowPass = source.DynamicsLowPass;
-  DynamicsLowPassQ = source.DynamicsLowPassQ;
-  DynamicsBandPassEnabled = source.DynamicsBandPassEnabled;
-  DynamicsGainShapeEnabled = source.DynamicsGainShapeEnabled;
-  DynamicsGainShapeShift = source.DynamicsGainShapeShift;
-  DynamicsGainShapeScale = source.DynamicsGainShapeScale;
-  DynamicGainShape = source.DynamicGainShape;
-}

@@ -49,6 +49,4 @@ struct BandPoint {
 
   /// All defaults but frequency, gain and switch.
   void Reset(bool dynamic);
-  /// Copies the fields above from "The gain follows a level" on.
-  void CopyDynamics(const BandPoint& source);
 };

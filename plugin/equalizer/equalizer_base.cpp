@@ -48,6 +48,7 @@ void ZEqualizerBase::SetBands(std::vector<BandPoint> next) {
   // The old ones die with the argument, after the lock.
   std::swap_ranges(bands.begin(), bands.end(), next.begin());
   UpdateCurves();
+  parameters->RememberAsSent();
 }
 
 void ZEqualizerBase::InitDefaultBandPoints() {

@@ -4,6 +4,7 @@
 #include "plugin/equalizer/band_parameters.h"
 #include "plugin/equalizer/six_band.h"
 #include "plugin/equalizer/value_q.h"
+#include "tests/plugin/test_plugin.h"
 
 namespace {
 
@@ -196,6 +197,25 @@ TEST(ValueQ, ReadsWhatItShows) {
     EXPECT_NEAR(band.Q, c.width, 1e-9) << c.typed;
     EXPECT_EQ(q.GetText().ToUTF8(), c.shown);
   }
+}
+
+TEST(BandParameters, TellTheHostOnlyWhatTheUserChanged) {
+  struct Plugin : TestPlugin {
+    void SendAutomation(int identifier, double) override { told.push_back(identifier); }
+    std::vector<int> told;
+  } plugin;
+  SevenBands equalizer;
+  plugin.AddAutomationAdapter(equalizer.GetParameters());
+  plugin.UpdateAutomationAdapters();
+  const auto change = [&](int band) {
+    equalizer.GetBands()[band].Gain = equalizer.GetBands()[band].Gain + 1;
+    plugin.told.clear();
+    equalizer.OnBandChanged(band);
+    return plugin.told;
+  };
+  EXPECT_EQ(change(1), std::vector{13});
+  Load(equalizer, R"(<settings><Graph><point y="3" q="2"/></Graph></settings>)");
+  EXPECT_EQ(change(0), std::vector{2}) << "the host reads a loaded state by itself";
 }
 
 TEST(BandParameters, RampsLeaveTheBandAlone) {
