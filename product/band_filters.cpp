@@ -6,6 +6,7 @@
 #include "product/band_filters.h"
 
 #include <algorithm>
+#include <bitset>
 #include <cmath>
 #include <numbers>
 
@@ -155,23 +156,21 @@ void FilterChain::SetGain(double gain) {
 }
 
 void MoveStates(const FilterChain& from, const FilterChain& to, std::span<FilterState> states) {
-  constexpr double Unlike = 0.03;
-  const auto getDistance = [&](int old, int next) {
+  const auto areAlike = [&](int old, int next, double difference) {
     const Filter &a = from.Sections()[old], &b = to.Sections()[next];
-    const bool isSameKind = a.type == b.type && (from.Shares()[old] < 0) == (to.Shares()[next] < 0) &&
-                            std::abs(std::log2(a.frequency / b.frequency)) < 0.4;
-    return isSameKind ? std::abs(a.Q / b.Q - 1) : Unlike;
+    return a.type == b.type && (from.Shares()[old] < 0) == (to.Shares()[next] < 0) &&
+           std::abs(std::log2(a.frequency / b.frequency)) < 0.4 && std::abs(a.Q / b.Q - 1) < difference;
   };
   std::array<FilterState, FilterChain::MaximumSections> moved{};
-  for (int next = 0, first = 0; next < to.Count(); next++) {
-    double nearest = Unlike;
-    int best = -1;
-    for (int old = first; old < from.Count(); old++)
-      if (const double distance = getDistance(old, next); distance < nearest) nearest = distance, best = old;
-    if (best < 0) continue;
-    moved[next] = states[best];
-    first = best + 1;
-  }
+  std::bitset<FilterChain::MaximumSections> isTaken, isFound;
+  // Sections of one order keep their Q. Only below the first order it moves: those take what is left.
+  for (const double difference : {1e-9, 0.03})
+    for (int next = 0; next < to.Count(); next++)
+      for (int old = 0; old < from.Count() && !isFound[next]; old++)
+        if (!isTaken[old] && areAlike(old, next, difference)) {
+          moved[next] = states[old];
+          isTaken[old] = isFound[next] = true;
+        }
   std::copy_n(moved.begin(), to.Count(), states.begin());
 }
 

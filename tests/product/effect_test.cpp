@@ -97,14 +97,14 @@ TEST_F(Effect, MovesGainsWithoutAJump) {
   EXPECT_NEAR(out[0].back(), 0.25 * std::pow(10, 12 / 20.0), 0.002);
 }
 
-// A sine through a band whose width sweeps through all orders: between two samples there is never more than the sine
-// itself makes.
+// A sine through a band whose width sweeps through all orders, up and down: between two samples there is never more
+// than the sine itself makes.
 TEST_F(Effect, SweepsThroughTheOrdersWithoutClicks) {
   for (const char* type : {"LowShelfHO", "BandShelfHO"}) {
     BandPoint& band = AddBand(0, type, 500, 12);
     float last = 0, steepest = 0;
-    for (int block = 0, t = 0; block < 1000; block++) {
-      band.Q = 1 - 0.98 * block / 1000;
+    for (int block = 0, t = 0; block < 2000; block++) {
+      band.Q = 0.02 + 0.98 * std::abs(block - 1000) / 1000;
       effect.RequestUpdate();
       for (int i = 0; i < Block; i++, t++)
         for (auto& samples : in) samples[i] = 0.1f * static_cast<float>(std::sin(2 * M_PI * 200 * t / Rate));
