@@ -2,44 +2,117 @@
 
 #include <random>
 
+#include "dsp/vector_ops.h"
+
 namespace {
 
-// Processors differ in the version that they run; the sound must not.
-TEST(BandLanes, SoundTheSameOnAllProcessors) {
-  constexpr int Frames = 700;
-  std::vector<std::vector<float>> results;
-  for (BandLanes::Version run : BandLanes::GetVersions()) {
-    std::vector<BandRecord> records(5);
-    std::vector<BandState> states(10);
-    std::vector<BandLanes::Lane> lanes;
-    ZEnvelopeComputer curve;
-    for (int i = 0; i < 5; i++) {
-      BandSettings settings;
-      settings.enabled = true;
-      settings.kind = i == 1 ? FilterKind::LowShelf : i == 3 ? FilterKind::HighShelf : FilterKind::Peak;
-      settings.sampleRate = 48000;
-      settings.frequency = 100 << i;
-      settings.width = DefaultWidth;
-      settings.gain = 3;
-      settings.depth = i % 2 ? 9 : -9;
-      settings.release = i % 3 ? 0.01 : 0;
-      settings.Build(records[i], settings.GetSeries(), curve);
-      ASSERT_TRUE(BandLanes::Fits(records[i]));
-      for (int c = 0; c < 2; c++) records[i].dynamics.follower.AttachStateToSettings(states[2 * i + c].follower);
-      lanes.push_back({&records[i], &states[2 * i], &states[2 * i + 1]});
-    }
-    std::mt19937 random(1);
-    std::uniform_real_distribution<float> noise(-0.5f, 0.5f);
-    std::vector<float> sound(2 * Frames);
-    for (float& sample : sound) sample = noise(random);
-    for (int at = 0, count; at < Frames; at += count) {
-      count = std::min(at + 3, Frames - at);
-      run(lanes, sound.data() + at, sound.data() + Frames + at, count);
-    }
-    results.push_back(sound);
+using Sound = std::array<std::vector<float>, 2>;
+
+struct Band {
+  explicit Band(const BandSettings& settings) {
+    settings.Build(record, settings.GetSeries(), noCurve);
+    for (BandState* state : {&left, &right}) record.dynamics.follower.AttachStateToSettings(state->follower);
   }
-  for (size_t i = 1; i < results.size(); i++)
-    for (int k = 0; k < 2 * Frames; k++) ASSERT_NEAR(results[i][k], results[0][k], 1e-6) << i << ' ' << k;
+  BandRecord record;
+  BandState left, right;
+  ZEnvelopeComputer noCurve;
+};
+
+/// One after the other, each over the whole block.
+void ProcessPlainly(std::vector<Band>& bands, float* left, float* right, int frames) {
+  std::vector<float> level(frames), other(frames);
+  for (Band& band : bands) {
+    BandDynamics& d = band.record.dynamics;
+    RunBiquadCascade(d.filter.Sections(), band.left.detector, left, level.data(), frames);
+    RunBiquadCascade(d.filter.Sections(), band.right.detector, right, other.data(), frames);
+    for (int i = 0; i < frames; i++) level[i] = level[i] * level[i] + other[i] * other[i];
+    d.follower.Process(band.left.follower, level.data(), frames);
+    d.LevelsToGains(level.data(), frames);
+    vec::addConstant(level.data(), static_cast<float>(band.record.gain), frames);
+    band.left.gain = band.right.gain = level.back();
+    ZAudioFilters::FilterState* const states[] = {band.left.filter.data(), band.right.filter.data()};
+    float* const channels[] = {left, right};
+    ProcessChainSections(band.record.filter.Sections(), band.record.filter.Shares(), states, channels, level.data(),
+                         frames);
+  }
+}
+
+void ProcessInLanes(BandLanes::Version run, std::vector<Band>& bands, float* left, float* right, int frames) {
+  std::vector<BandLanes::Lane> lanes;
+  for (Band& band : bands) lanes.push_back({&band.record, &band.left, &band.right});
+  run(lanes, left, right, frames);
+}
+
+class Chooser {
+ public:
+  BandSettings MakeBand() {
+    BandSettings s;
+    s.enabled = true;
+    s.kind = Pick(FilterKind::Peak, FilterKind::LowShelf, FilterKind::HighShelf);
+    s.sampleRate = Pick(22050, 48000, 192000);
+    s.frequency = Pick(20, 100, 900, 5000, 20000);
+    s.width = Pick(0.0, 0.5, DefaultWidth, 1.0);
+    s.gain = Pick(-24, 0, 3);
+    s.depth = Pick(-24.0, -6.0, 0.5, 12.0);
+    s.attack = Pick(0.0, 0.0001, 0.003, 1.0);
+    s.release = Pick(0.0, 0.0001, 0.02, 10.0);
+    s.threshold = Pick(0.0, 0.1, 0.6);
+    s.levelGain = Pick(-24, 0, 12);
+    s.mode =
+        Pick(ZDynamicBandEqMode::FilteredCompensated, ZDynamicBandEqMode::Filtered, ZDynamicBandEqMode::EntireSpectrum);
+    s.shape = Pick(ZDynamicBandEqShape::Linear, ZDynamicBandEqShape::Squared);
+    return s;
+  }
+  /// Loud and quiet by turns, so that levels rise and fall.
+  Sound MakeNoise(int frames) {
+    std::uniform_real_distribution<float> noise(-0.5f, 0.5f);
+    Sound sound;
+    for (auto& channel : sound)
+      for (int i = 0; i < frames; i++) channel.push_back(noise(random) * (i / 500 % 3 == 1 ? 1 : 0.01f));
+    return sound;
+  }
+
+ private:
+  template <class T, class... More>
+  T Pick(T first, More... more) {
+    const T choice[] = {first, more...};
+    return choice[random() % std::size(choice)];
+  }
+  std::mt19937 random{1};
+};
+
+// Lanes are the fast way to the same sound, whatever the processor, the bands and the blocks.
+TEST(BandLanes, SoundLikeOneBandAfterTheOther) {
+  constexpr int Frames = 3000;
+  Chooser chooser;
+  for (int trial = 0; trial < 96; trial++) {
+    std::vector<BandSettings> settings(1 + trial % BandLanes::Width);
+    for (BandSettings& band : settings) band = chooser.MakeBand();
+    const Sound in = chooser.MakeNoise(Frames);
+    const int longest = std::array{1, 7, 40, 512}[trial / BandLanes::Width % 4];
+    const auto play = [&](auto process) {
+      std::vector<Band> bands(settings.begin(), settings.end());
+      Sound sound = in;
+      for (int at = 0, count; at < Frames; at += count) {
+        count = std::min(longest, Frames - at);
+        process(bands, sound[0].data() + at, sound[1].data() + at, count);
+      }
+      for (const Band& band : bands) sound[0].push_back(band.left.gain);
+      return sound;
+    };
+    const Sound expected = play(ProcessPlainly);
+    float peak = 1;
+    for (const auto& channel : expected)
+      for (float sample : channel) peak = std::max(peak, std::abs(sample));
+    for (BandLanes::Version run : BandLanes::GetVersions()) {
+      const Sound sound = play([run](auto&&... arguments) { ProcessInLanes(run, arguments...); });
+      double farthest = 0;
+      for (int c = 0; c < 2; c++)
+        for (size_t i = 0; i < sound[c].size(); i++)
+          farthest = std::max<double>(farthest, std::abs(sound[c][i] - expected[c][i]));
+      EXPECT_LT(farthest / peak, 2e-5) << "trial " << trial << ", blocks of " << longest;
+    }
+  }
 }
 
 }  // namespace
