@@ -59,6 +59,7 @@ BandSettings BandSettings::Read(ZEqualizerBase& equalizer, int index, double amo
   s.order = std::clamp(band.Order.Get(), 0, 9);
   s.left = band.Left;
   s.right = band.Right;
+  s.link = band.DynamicsLinkChannels;
   s.harmonics = HarmonicSettings(band);
   s.harmonics.depth = field(BandParameters::Harmonics);
   s.harmonics.semitones = field(BandParameters::HarmonicsSemitones);
@@ -70,7 +71,6 @@ BandSettings BandSettings::Read(ZEqualizerBase& equalizer, int index, double amo
   s.release = band.DynamicsRelease;
   s.threshold = band.DynamicsThreshold;
   s.levelGain = band.DynamicsLevelGain;
-  s.link = band.DynamicsLinkChannels;
   s.sideChain = band.DynamicsSideChain;
   s.mode = static_cast<ZDynamicBandEqMode>(band.DynamicsMode.Get());
   s.shape = static_cast<ZDynamicBandEqShape>(band.DynamicsShape.Get());

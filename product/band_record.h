@@ -48,11 +48,12 @@ struct BandSettings {
   double width = 0;
   int order = 0;
   bool left = true, right = true;
+  double link = 1;  // of the channels' levels
   HarmonicSettings harmonics;
 
   double depth = 0;                // dB, 0 when the band is static
   double attack = 0, release = 0;  // seconds, 0 is automatic
-  double threshold = 0, levelGain = 0, link = 1;
+  double threshold = 0, levelGain = 0;
   bool sideChain = false;
   bool monitored = false;  // its detector is heard
   ZDynamicBandEqMode mode = ZDynamicBandEqMode::FilteredCompensated;

@@ -56,16 +56,17 @@ void ZDynamicEqProcessor::UpdateFilters() {
   }
   if (!isChanged) return;
   int count = 0;
-  bool isMoving = false, isSplit = false;
+  bool isMoving = false;
   for (int i = 0; i < RecordCount; i++) {
     if (!isUsed[i]) continue;
     active[count++] = i;
     isMoving |= records[i].isDynamic;
-    isSplit |= !records[i].left || !records[i].right || (records[i].isDynamic && records[i].dynamics.link != 1);
   }
   activeCount = count;
   hasMovingGain = isMoving;
-  channelsDiffer = isSplit;
+  channelsDiffer = std::any_of(settings.begin(), settings.end(), [](const BandSettings& band) {
+    return band.enabled && (!band.left || !band.right || band.link != 1);
+  });
   filtersChanged = true;
 }
 
