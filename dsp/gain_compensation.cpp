@@ -24,7 +24,7 @@ void ZAutomaticGainCompensation::Setup(double sampleRate, int channelCount, int 
   delayed = inputDelay > 0;
   if (delayed)
     for (int c = 0; c < std::min(channelCount, MaxChannels); ++c) delays[c].SetLength(inputDelay);
-  inputPower = gain = 0;
+  gain = 0;
   holdFrames = int(hold * sampleRate);
 }
 
@@ -55,7 +55,6 @@ void ZAutomaticGainCompensation::MeasureInput(const float* const* channels, int 
     else
       vec::copy(samples, channels[c] + start, n);
   });
-  inputPower = inputLevel.Mean();
 }
 
 void ZAutomaticGainCompensation::ProcessOutput(float* const* channels, int frames, int channelCount) {
@@ -63,7 +62,7 @@ void ZAutomaticGainCompensation::ProcessOutput(float* const* channels, int frame
   Measure(outputLevel, outputStates, frames, channelCount,
           [&](int c, int start, float* samples, int n) { vec::copy(samples, channels[c] + start, n); });
   const double outputPower = outputLevel.Mean();
-  double next = outputPower < 1e-10 ? 1 : std::clamp(std::sqrt(inputPower / outputPower), 0.01, 100.0);
+  double next = outputPower < 1e-10 ? 1 : std::clamp(std::sqrt(inputLevel.Mean() / outputPower), 0.01, 100.0);
   if (holdFrames > 0) {
     next = std::min(next, 1.0);
     holdFrames -= frames;

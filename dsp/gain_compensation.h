@@ -25,8 +25,6 @@ class ZAutomaticGainCompensation {
 
   /// First the input of each block, before it is processed ...
   void MeasureInput(const float* const* channels, int frames, int channelCount);
-  /// ... or, where there is none, the mean power that the output shall have.
-  void AssumeInput(double power) { inputPower = power; }
   /// ... then its output, which is changed in place.
   void ProcessOutput(float* const* channels, int frames, int channelCount);
   /// What the end of that output was multiplied by.
@@ -43,7 +41,6 @@ class ZAutomaticGainCompensation {
   States inputStates, outputStates;
   std::array<ZAudioFilters::Delay, MaxChannels> delays;
   bool delayed = false;
-  double inputPower = 0;
   double gain = 0;     // at the end of the last block
   int holdFrames = 0;  // as long as the gain may not exceed 1
 };

@@ -84,21 +84,6 @@ TEST(GainCompensation, MakesTheOutputAsLoudAsTheInput) {
   EXPECT_NEAR(FinalGain(compensation, 1, times(2)), 0.5, 1e-3);
 }
 
-TEST(GainCompensation, LevelsWithoutAnInput) {
-  ZAutomaticGainCompensation compensation;
-  compensation.Setup(48000, 1, 0);
-  std::vector<float> tone(480);
-  double power = 0;
-  for (int block = 0; block < 300; ++block) {
-    for (int i = 0; i < 480; ++i) tone[i] = float(0.01 * std::sin(2 * M_PI * 1000 * i / 48000));
-    float* channel = tone.data();
-    compensation.AssumeInput(0.05);
-    compensation.ProcessOutput(&channel, 480, 1);
-    power = vec::dot(channel, channel, 480) / 480;
-  }
-  EXPECT_NEAR(10 * std::log10(power), 10 * std::log10(0.05), 1);  // the weighting lifts 1 kHz by 0.7 dB
-}
-
 TEST(GainCompensation, ComparesInputAndOutputAtTheSameTime) {
   // The output comes half a second later than the input, which has just become silent.
   const int delay = 24000;
