@@ -53,12 +53,13 @@ void ZEnvelope::ClampPoints() {
     previous = point.X;
   }
 
-  for (size_t i = 0; i < Points.size();) {
-    ControlPoint& point = Points[i];
+  size_t kept = 0;
+  for (size_t i = 0; i < Points.size(); i++) {
+    ControlPoint point = Points[i];
     bool fits = true;
     if (!point.Has(XFixed) && !point.Has(Locked)) {
-      if (i > 0 && Points[i - 1].X >= point.X) {
-        point.X = Points[i - 1].X + PointDistance;
+      if (kept > 0 && Points[kept - 1].X >= point.X) {
+        point.X = Points[kept - 1].X + PointDistance;
         fits = point.X <= MaxX;
       }
       if (fits && i + 1 < Points.size() && point.X >= Points[i + 1].X) {
@@ -66,11 +67,9 @@ void ZEnvelope::ClampPoints() {
         fits = point.X >= MinX;
       }
     }
-    if (fits)
-      i++;
-    else
-      Points.erase(Points.begin() + i);
+    if (fits) Points[kept++] = point;
   }
+  Points.resize(kept);
   if (!ordered) SortPoints();
 }
 
