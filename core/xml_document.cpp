@@ -84,7 +84,10 @@ void ZXMLItem::CopyToClipboard(uint32_t format) const {
 
 void ZXMLItem::PasteFromClipboard(uint32_t format) {
   ZMemoryStream document(ZClipboard::GetData(format));
-  if (!Load(document)) ThrowNoElements();
+  ZXMLItem item;
+  bool incomplete = false;
+  if (!item.Parse(document.ReadRest(), &incomplete) || incomplete) ThrowNoElements();
+  TakeContent(item);
 }
 
 ZString ZXMLItem::ToHexText(bool compress) const {

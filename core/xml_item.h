@@ -111,7 +111,7 @@ class ZXMLItem {
 
   /// As an indented document, under a format of RegisterClipboardType.
   void CopyToClipboard(uint32_t format) const;
-  /// Throws when the clipboard holds no such document.
+  /// Throws when the clipboard holds no such document, or not all of it.
   void PasteFromClipboard(uint32_t format);
 
   /// The document as hexadecimal text, for keeping one inside another.

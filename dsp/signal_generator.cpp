@@ -29,7 +29,8 @@ void ZSignalGeneratorSettings::HoldToRanges() {
   Hold(ShapePosition, 0, SignalShapeCount - 1, 5);
   for (double* depth : {&EnvelopeDepth, &Smoothness, &StepDepth, &CustomSampleDepth}) Hold(*depth, 0, 1);
   for (float& value : StepValues) Hold(value, -1, 1);
-  for (int8_t& type : StepTypes) type = std::clamp<int8_t>(type, 0, StepShapeCount - 1);
+  // One more than there are: hosts know it, and it sounds as the last one.
+  for (int8_t& type : StepTypes) type = std::clamp<int8_t>(type, 0, StepShapeCount);
   StepItemCount = std::clamp(StepItemCount, 1, MaximumSteps);
 
   for (double* value : {&Operations.Phase, &Operations.Skew, &Operations.FullSkew, &Operations.Halve})

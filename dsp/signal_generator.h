@@ -8,6 +8,7 @@
 
 #include "core/enum_catalogue.h"
 #include "core/lock.h"
+#include "core/relaxed.h"
 #include "core/string.h"
 #include "dsp/envelope.h"
 
@@ -29,7 +30,7 @@ struct ZSignalGeneratorSettings {
   double Smoothness = 0;     // 0 to 1
 
   std::array<float, MaximumSteps> StepValues{};  // -1 to 1
-  std::array<int8_t, MaximumSteps> StepTypes{};  // 0 to 36, shapes of the steps (dsp/signal_shapes.h)
+  std::array<int8_t, MaximumSteps> StepTypes{};  // 0 to 37, shapes of the steps (dsp/signal_shapes.h)
   int StepItemCount = 8;
   bool StepBaseLowest = true;  // shaped steps rise from -1 instead of from 0
   double StepDepth = 0;
@@ -109,7 +110,7 @@ class ZSignalGenerator : public ZSignalGeneratorSettings {
   /// The generator's own; an owner whose lock guards it puts that here before other threads see the generator.
   ZSynchronizer* Lock = &ownLock;
   /// The place in the list of presets, stored with the settings.
-  int CurrentPresetIndex = 0;
+  ZRelaxed<int> CurrentPresetIndex{0};
 
   // Reading, with the lock held. Never waits, allocates nothing.
 

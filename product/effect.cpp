@@ -48,6 +48,12 @@ void ZDynamicEqAudioEffectPlugin::SetLock(ZSynchronizer& next) {
   equalizer.lock = &next;
 }
 
+void ZDynamicEqAudioEffectPlugin::SetParameter(int index) {
+  // The analyzer's settings hold it too, and may be saved before the next block.
+  if (index == static_cast<int>(GlobalControl::Smoothness))
+    automaticEqualizer.SetSmoothness(GetControl(GlobalControl::Smoothness).Get());
+}
+
 void ZDynamicEqAudioEffectPlugin::Update() {
   equalizer.amount = GetControl(GlobalControl::DryWet).Current();
   equalizer.UpdateFilters();

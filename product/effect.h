@@ -20,6 +20,7 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
 
   void SetLock(ZSynchronizer& next) override;
   void SetWorker(ZWorker& next) override { automaticEqualizer.SetWorker(next); }
+  void SetParameter(int index) override;
   void Update() override;
   void RandomizeParameters(double amount) override;
   void Store(ZStoreRecord& record) override;

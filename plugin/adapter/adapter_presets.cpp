@@ -8,10 +8,26 @@ void ZAudioEffectPluginToAudioPluginAdapter::SetupPresets() {
     StoreSettings(record);
     if (!record.saving) SendAllParametersToHost();
   });
-  for (ZLFO& modulator : Modulators)
-    modulator.Presets.Setup(folder, "ZModulator",
-                            [&modulator](const ZStoreRecord& record) { modulator.StoreSettings(record, false); });
-  ModulatorsPresets.Setup(folder, "ZModulators", [this](const ZStoreRecord& record) { StoreModulators(record); });
+  const auto tellEditor = [this](const ZStoreRecord& record) {
+    if (!record.saving) PostToView([](ZAdapterView& editor) { editor.ModulatorsChanged(); });
+  };
+  ModulatorsPresets.Setup(folder, "ZModulators", [this, tellEditor](const ZStoreRecord& record) {
+    StoreModulators(record);
+    tellEditor(record);
+  });
+  for (ZLFO& modulator : Modulators) {
+    // Their presets leave alone what is moved, and whether it is.
+    modulator.Presets.Setup(folder, "ZModulator", [&modulator, tellEditor](const ZStoreRecord& record) {
+      modulator.StoreSettings(record, false);
+      tellEditor(record);
+    });
+    SignalPresets[modulator.index].Setup(folder, "ZSignalGenerator", [&modulator](const ZStoreRecord& record) {
+      if (record.saving)
+        modulator.Signal.WriteXml(record.item);
+      else
+        modulator.Signal.ReadXml(record.item);
+    });
+  }
 
   // New instances start with what the user has stored.
   if (std::optional<ZXMLItem> settings = ZConfiguration(GetModule()).GetDefaultSettings()) {
@@ -40,7 +56,6 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreModulators(const ZStoreRecord&
     else
       modulator.CreateValues();
   }
-  if (!record.saving) PostToView([](ZAdapterView& editor) { editor.ModulatorsChanged(); });
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::LoadActivePreset(int index) {

@@ -19,16 +19,26 @@ void StoreTarget(const ZStoreRecord& record, ZAudioPlugin& plugin, ZString& name
   identifier = found;
 }
 
-/// Items for those that are on; the others keep their settings until the plug-in is gone.
+bool IsSame(const ZXMLItem& a, const ZXMLItem& b) {
+  return std::ranges::equal(a.GetAttributes(), b.GetAttributes(),
+                            [](auto& x, auto& y) { return x.name == y.name && x.value == y.value; });
+}
+
+/// Items for those that differ from new ones: hosts see the settings of those that are off, too. Without an item one is
+/// off and keeps its settings.
 template <class T>
 void StoreTable(const ZStoreRecord& record, ZAudioPlugin& plugin, std::array<T, ZMIDIControllers::Count>& table,
                 const char* container, const char* name) {
   ZXMLItem& items = record.item.GetOrAddSubItem(container);
+  ZXMLItem asNew;
+  if (record.saving) T().Store({true, asNew}, plugin);
   for (int i = 0; i < ZMIDIControllers::Count; i++) {
     const ZString itemName = ZString(name) + ZString::FromInteger(i);
     if (record.saving) {
       items.RemoveSubItems(itemName);
-      if (table[i].Enabled.IsOn()) table[i].Store({true, items.AddSubItem(itemName)}, plugin);
+      ZXMLItem item(itemName);
+      table[i].Store({true, item}, plugin);
+      if (!IsSame(item, asNew)) items.AddSubItem(item);
     } else if (ZXMLItem* item = items.FindSubItem(itemName)) {
       table[i].Store({false, *item}, plugin);
     } else {

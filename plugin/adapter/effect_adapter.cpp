@@ -10,6 +10,10 @@ ZAudioEffectPluginToAudioPluginAdapter::ZAudioEffectPluginToAudioPluginAdapter()
     : Modulators{{{*this, 0}, {*this, 1}, {*this, 2}, {*this, 3}}},
       MultiParameters{{{*this, 0}, {*this, 1}, {*this, 2}, {*this, 3}}},
       MIDIControllers(*this),
+      SignalPresets{{ZPresetManagerBase(&Modulators[0].Signal.CurrentPresetIndex),
+                     ZPresetManagerBase(&Modulators[1].Signal.CurrentPresetIndex),
+                     ZPresetManagerBase(&Modulators[2].Signal.CurrentPresetIndex),
+                     ZPresetManagerBase(&Modulators[3].Signal.CurrentPresetIndex)}},
       presetTriggerPrevious(MakeNumberParameter("Preset trigger - previous", "", "", 0, 1, 0, "", &PercentsUnit)),
       presetTriggerNext(MakeNumberParameter("Preset trigger - next", "", "", 0, 1, 0, "", &PercentsUnit)) {
   acceptsMIDIInput = true;

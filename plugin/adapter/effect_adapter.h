@@ -59,8 +59,9 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   /// New instances start with the present state. Throws when it can't be written.
   void SetDefaultSettingsToCurrent();
 
-  /// Of the whole plug-in, and of all four modulators together.
+  /// Of the whole plug-in, of all four modulators together, and of each one's shape.
   ZPresetManagerBase Presets, ModulatorsPresets;
+  std::array<ZPresetManagerBase, 4> SignalPresets;
   ZActivePresets ActivePresets;
   /// Gives the plug-in the settings of one of them. Nothing without such a one; throws when it is damaged.
   void LoadActivePreset(int index);

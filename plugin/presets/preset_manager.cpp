@@ -9,12 +9,13 @@
 #include "plugin/presets/preset_mix.h"
 
 void ZPresetManagerBase::Setup(const ZString& nextFolder, const ZString& typeName, StoreFunction nextStore) {
-  folder = nextFolder;
+  folder = NormalizePath(nextFolder);
   TypeName = typeName;
   store = std::move(nextStore);
 }
 
 ZString ZPresetManagerBase::GetPresetRootDirectory() {
+  if (folder.IsEmpty()) return {};  // the system has no place for user data
   const ZString path = CombinePaths(folder, TypeName + "presets.xml");
   if (!lookedForOldFile.exchange(true)) TakeOverOldFile(path);
   return path;

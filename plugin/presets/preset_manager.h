@@ -35,7 +35,8 @@ class ZPresetManagerBase {
   ZString OnlineExchangeUrl;
   int OnlineExchangeDays = 7;  // between two exchanges
 
-  /// The file's path. Presets from where older versions kept them join the file first.
+  /// The file's path, empty when there is no place for it. Presets from where older versions kept them join the file
+  /// first.
   ZString GetPresetRootDirectory();
   /// The name of the file's top element.
   ZString GetRootName() const { return TypeName + "presets"; }

@@ -119,7 +119,7 @@ TEST(SignalGeneratorXml, ReadsOlderAndOddDocuments) {
   EXPECT_EQ(generator.ShapePosition, 5);
   EXPECT_EQ(generator.StepItemCount, 32);
   EXPECT_EQ(generator.StepDepth, 1);
-  EXPECT_EQ(generator.StepTypes[0], 36);
+  EXPECT_EQ(generator.StepTypes[0], 37);
   EXPECT_EQ(generator.StepValues[0], -1);
   EXPECT_EQ(generator.StepValues[1], 0.5);
 

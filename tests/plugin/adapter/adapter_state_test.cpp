@@ -36,10 +36,14 @@ TEST(AdapterState, MovesEverythingToAnotherInstance) {
   EXPECT_TRUE(other.IsBypassed());
   EXPECT_EQ(other.Modulators[1].GetParameters().size(), 2u);
 
-  // And back: what a state does not name is as new.
+  // And back: what a state does not name is as new; only the controllers keep their settings while they are off.
   TestAdapter fresh;
   Load(other, Save(fresh));
-  EXPECT_EQ(Text(Save(other)), Text(Save(fresh)));
+  ZXMLItem back = Save(other), expected = Save(fresh);
+  EXPECT_FALSE(other.MIDIControllers.Controllers[0].Enabled.IsOn());
+  for (const char* table : {"Controllers", "NoteControllers"})
+    for (ZXMLItem* item : {&back, &expected}) item->RemoveSubItems(table);
+  EXPECT_EQ(Text(back), Text(expected));
 }
 
 TEST(AdapterState, ReadsOldAndDamagedOnes) {

@@ -1,0 +1,203 @@
+#include "plugin/presets/preset_document.h"
+
+#include <signal.h>
+#include <sys/syscall.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "core/exception.h"
+#include "plugin/presets/preset_file.h"
+#include "tests/plugin/presets/presets_folder.h"
+
+// What our own code asks of the disk comes through here. When the calls are used up, the process is killed in the
+// middle of the next one, or the disk is full.
+
+namespace {
+
+int callsLeft = INT_MAX;
+bool isDiskFull = false;
+
+bool IsAllowed() {
+  if (callsLeft-- > 0) return true;
+  if (!isDiskFull) kill(getpid(), SIGKILL);
+  errno = ENOSPC;
+  return false;
+}
+
+}  // namespace
+
+extern "C" {
+ssize_t write(int file, const void* data, size_t count) {
+  if (callsLeft == 0) syscall(SYS_write, file, data, count / 2);
+  return IsAllowed() ? syscall(SYS_write, file, data, count) : -1;
+}
+int fsync(int file) {
+  return IsAllowed() ? static_cast<int>(syscall(SYS_fsync, file)) : -1;
+}
+int rename(const char* from, const char* to) noexcept {
+  return IsAllowed() ? static_cast<int>(syscall(SYS_rename, from, to)) : -1;
+}
+}
+
+namespace {
+
+constexpr const char* Old =
+    "<p><preset name='A' x='1'/><Directory Name='D'><preset name='B'/><preset name='C'/></Directory></p>";
+
+ZXMLItem Preset(const char* name) {
+  ZXMLItem preset("preset");
+  preset.SetAttribute("name", name);
+  preset.SetAttribute("text", "settings of " + ZString(name));
+  return preset;
+}
+
+class PresetDocument : public testing::Test {
+ protected:
+  void Open(ZPresetDocument& document) { document.Open(folder.Path("presets.xml"), "Testpresets"); }
+  /// The presets that a new reader finds.
+  std::string Names() {
+    ZPresetDocument document;
+    Open(document);
+    std::string names;
+    for (const ZXMLItem* preset : CollectPresetItems(document.Root())) names += preset->GetAttribute("name").ToUTF8();
+    return names;
+  }
+  PresetsFolder folder;
+};
+
+TEST_F(PresetDocument, EditsWhatOthersEditToo) {
+  ZPresetDocument one, other;
+  Open(one);
+  Open(other);
+  one.AddPreset({}, Preset("A"));
+  EXPECT_EQ(folder.Read("presets.xml").find("<Testpresets"), folder.Read("presets.xml").find('<', 2));
+  one.AddFolder({}, "D");
+  other.AddFolder({}, "D");  // another one of the same name
+  const ZPresetPlace first = ZPresetPlace::Of(other.Root().GetSubItems()[1]);
+  const ZPresetPlace second = ZPresetPlace::Of(other.Root().GetSubItems()[2]);
+  const ZPresetPlace b = one.AddPreset(first, Preset("B"));
+  other.AddPreset(second, Preset("C"));
+  EXPECT_EQ(Names(), "ABC");
+
+  EXPECT_TRUE(one.Refresh());
+  EXPECT_FALSE(one.Refresh());
+  ZXMLItem settings("preset");
+  settings.SetAttribute("text", "new");
+  other.ReplacePreset(b, settings);
+  EXPECT_EQ(ExpandPresetItem(b.Get(other.Root())).GetAttribute("text"), "new");
+  EXPECT_EQ(Names(), "ABC");
+
+  one.Delete(second);
+  one.RenameFolder(first, "E");
+  EXPECT_EQ(Names(), "AB");
+  EXPECT_THROW(other.ReplacePreset(b, settings), ZException);  // its folder has another name now
+  EXPECT_EQ(Names(), "AB");
+}
+
+TEST_F(PresetDocument, ExchangesFolders) {
+  folder.Write("presets.xml", Old);
+  ZPresetDocument document;
+  Open(document);
+  const ZPresetPlace place = ZPresetPlace::Of(document.Root().GetSubItems()[1]);
+  document.ExportFolder(place, folder.Path("D.zpresets"));
+  document.ImportFolder({}, folder.Path("D.zpresets"));
+  EXPECT_EQ(Names(), "BC");
+  for (const char* text : {"", "no XML", "<p><preset name='"}) {
+    folder.Write("D.zpresets", text);
+    EXPECT_THROW(document.ImportFolder({}, folder.Path("D.zpresets")), ZException) << text;
+    EXPECT_EQ(Names(), "BC");
+  }
+}
+
+TEST_F(PresetDocument, KeepsADamagedFile) {
+  // What can be read of it goes on, and the old file stays under another name.
+  struct {
+    const char *cut, *names, *kept;
+  } cases[] = {{"<p><preset name='A'/><Directory Name='D'><preset name='B'/>", "ACB", "presets damaged 1.xml"},
+               {"<p><preset name='A'/><pres", "C", "presets damaged 2.xml"}};
+  for (auto& c : cases) {
+    folder.Write("presets.xml", c.cut);
+    ZPresetDocument document;
+    Open(document);
+    EXPECT_EQ(folder.Read("presets.xml"), Quoted(c.cut));
+    document.AddPreset({}, Preset("C"));
+    EXPECT_EQ(Names(), c.names);
+    EXPECT_EQ(folder.Read(c.kept), Quoted(c.cut));
+  }
+}
+
+TEST_F(PresetDocument, LosesNothingWhenTheDiskIsFull) {
+  folder.Write("presets.xml", Old);
+  ZPresetDocument document;
+  Open(document);
+  int calls = 0;
+  for (bool done = false; !done; calls++) {
+    const std::string before = folder.Read("presets.xml");
+    isDiskFull = true;
+    callsLeft = calls;
+    try {
+      document.AddPreset({}, Preset("N"));
+      done = true;
+    } catch (const ZException&) {
+    }
+    callsLeft = INT_MAX;
+    if (!done) {
+      EXPECT_EQ(folder.Read("presets.xml"), before) << calls;
+    }
+  }
+  EXPECT_GE(calls, 4);
+  EXPECT_EQ(Names(), "ANBC");
+  EXPECT_EQ(folder.CountFiles(".tmp"), 0);
+}
+
+TEST_F(PresetDocument, LosesNothingWhenAWriterIsKilled) {
+  // Of a sound file, and of a damaged one, which gets another name first.
+  for (const char* text : {Old, "<p><preset name='A'/><preset name='B'/><pres"}) {
+    int calls = 0;
+    for (bool done = false; !done; calls++) {
+      std::filesystem::remove(folder.path / "presets damaged 1.xml");
+      folder.Write("presets.xml", text);
+      const pid_t writer = fork();
+      if (writer == 0) {
+        isDiskFull = false;
+        callsLeft = calls;
+        ZPresetDocument document;
+        Open(document);
+        document.AddPreset({}, Preset("N"));
+        _exit(0);
+      }
+      int status = 0;
+      ASSERT_EQ(waitpid(writer, &status, 0), writer);
+      done = WIFEXITED(status);
+      const bool isOld = folder.Read("presets.xml") == Quoted(text);
+      if (text == Old) {
+        EXPECT_TRUE(isOld || Names() == "ANBC") << calls;
+      } else {
+        EXPECT_TRUE(isOld || folder.Read("presets damaged 1.xml") == Quoted(text)) << calls;
+      }
+    }
+    EXPECT_GE(calls, 4);
+    EXPECT_NE(Names().find('N'), std::string::npos);
+  }
+}
+
+TEST_F(PresetDocument, TakesTheChangesOfManyAtOnce) {
+  constexpr int Writers = 4, Presets = 10;
+  std::vector<pid_t> writers;
+  for (int i = 0; i < Writers; i++) {
+    writers.push_back(fork());
+    if (writers.back() != 0) continue;
+    ZPresetDocument document;
+    Open(document);
+    for (int n = 0; n < Presets; n++) document.AddPreset({}, Preset("N"));
+    _exit(0);
+  }
+  for (pid_t writer : writers) {
+    int status = 0;
+    ASSERT_EQ(waitpid(writer, &status, 0), writer);
+    EXPECT_EQ(status, 0);
+  }
+  EXPECT_EQ(Names(), std::string(Writers * Presets, 'N'));
+}
+
+}  // namespace

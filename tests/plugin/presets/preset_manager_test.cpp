@@ -1,0 +1,132 @@
+#include "plugin/presets/preset_manager.h"
+
+#include <set>
+
+#include "core/exception.h"
+#include "core/random.h"
+#include "plugin/presets/preset_mix.h"
+#include "tests/plugin/presets/presets_folder.h"
+
+namespace {
+
+/// An object with one setting.
+class PresetManager : public testing::Test {
+ protected:
+  PresetManager() {
+    manager.Setup(folder.Path(), "Test", [this](const ZStoreRecord& record) {
+      if (record.saving)
+        record.item.SetAttribute("value", value);
+      else
+        value = record.item.GetAttribute("value");
+    });
+  }
+  PresetsFolder folder;
+  ZPresetManagerBase manager;
+  ZString value = "own";
+};
+
+constexpr const char* Three =
+    "<p><preset name='A' value='a'/><Directory Name='D'><preset name='B' value='b'/>"
+    "</Directory><preset name='C' value='c'/></p>";
+
+TEST_F(PresetManager, StepsRound) {
+  EXPECT_FALSE(manager.LoadNextPreset(1));
+  folder.Write("Testpresets.xml", Three);
+  struct {
+    int from, step;
+    const char* loaded;
+    int position;
+  } cases[] = {{0, -1, "b", 2}, {2, 1, "a", 0},   {0, 1, "c", 1},          {7, 1, "b", 2},
+               {-1, 1, "a", 0}, {-1, -1, "c", 1}, {INT32_MIN, -1, "a", 0}, {INT32_MAX, 1, "b", 2}};
+  for (auto& c : cases) {
+    manager.CurrentIndex = c.from;
+    EXPECT_TRUE(manager.LoadNextPreset(c.step));
+    EXPECT_EQ(value, c.loaded) << c.from;
+    EXPECT_EQ(manager.CurrentIndex, c.position) << c.from;
+  }
+  SetRandomState(0);  // the first number is 38
+  EXPECT_TRUE(manager.LoadRandomPreset());
+  EXPECT_EQ(value, "b");
+  for (int position : {-1, 3}) EXPECT_FALSE(manager.LoadPresetAt(position));
+  EXPECT_EQ(manager.CurrentIndex, 2);
+}
+
+TEST_F(PresetManager, KeepsTheObjectWhenAPresetIsDamaged) {
+  folder.Write("Testpresets.xml", "<p><preset name='A' compressed='1'>78DA</preset></p>");
+  EXPECT_THROW(manager.LoadNextPreset(1), ZException);
+  folder.Write("Testpresets.xml", "no XML");
+  EXPECT_FALSE(manager.LoadNextPreset(1));
+  EXPECT_EQ(manager.CountPresets(), 0);
+  EXPECT_EQ(value, "own");
+}
+
+TEST_F(PresetManager, AddsAndReplaces) {
+  manager.AddPreset("First");
+  value = "second";
+  manager.AddPreset("");
+  EXPECT_EQ(manager.CountPresets(), 2);
+  EXPECT_TRUE(manager.LoadPresetAt(0));
+  EXPECT_EQ(value, "own");
+  value = "new";
+  EXPECT_TRUE(manager.ReplaceCurrentPreset());
+  value = "";
+  EXPECT_TRUE(manager.LoadPresetAt(0));
+  EXPECT_EQ(value, "new");
+  EXPECT_NE(folder.Read("Testpresets.xml").find("First"), std::string::npos);
+  manager.CurrentIndex = 5;
+  EXPECT_FALSE(manager.ReplaceCurrentPreset());
+}
+
+TEST_F(PresetManager, TakesOverWhatOlderVersionsLeft) {
+  folder.Write("../Testpresets.xml", Three);
+  EXPECT_EQ(manager.CountPresets(), 0);  // not before there is a new file
+  struct {
+    const char* present;
+    int count, merged;
+  } cases[] = {{"<p/>", 3, 0}, {"<p><preset name='c'/></p>", 3, 1}};
+  for (auto& c : cases) {
+    folder.Write("../Testpresets.xml", Three);
+    folder.Write("Testpresets.xml", c.present);
+    ZPresetManagerBase next;
+    next.Setup(folder.Path(), "Test", [](const ZStoreRecord&) {});
+    EXPECT_EQ(next.CountPresets(), c.count);
+    EXPECT_FALSE(std::filesystem::exists(folder.path / "../Testpresets.xml"));
+    EXPECT_EQ(std::filesystem::exists(folder.path / "../Testpresets.xml.merged"), c.merged);
+  }
+}
+
+TEST_F(PresetManager, MixesPresets) {
+  const auto presets = [](int count) {
+    std::string text;
+    for (int i = 0; i < count; i++) text += "<preset name='x' value='" + std::to_string(i) + "'/>";
+    return text;
+  };
+  const auto randomizer = [&](const char* name, int count) {
+    return std::string("<Directory Name='") + name + "'>" + presets(count) + "</Directory>";
+  };
+  struct {
+    std::string content;
+    std::set<int> weights;
+  } cases[] = {
+      {"", {0}},
+      {presets(1), {0}},
+      {presets(3), {3}},
+      {presets(3) + randomizer("randomizer", 1), {0}},
+      {presets(3) + randomizer("Randomizer Multi", 20), {400}},
+      {presets(3) + randomizer("Randomizer", 4) + randomizer("Randomizer Multi", 3), {4, 9}},
+      {"<Directory Name='x'>" + randomizer("Randomizer", 4) + "</Directory>" + presets(2), {6}},
+  };
+  for (auto& c : cases) {
+    folder.Write("Testpresets.xml", "<p>" + c.content + "</p>");
+    for (int i = 0; i < 20; i++) {
+      value = "own";
+      const int weight = manager.ApplyRandomPresetMix();
+      EXPECT_TRUE(c.weights.contains(weight)) << weight << c.content;
+      EXPECT_EQ(value == "own", weight == 0);
+    }
+  }
+  const ZPresetMix mix(Parse("<p>" + presets(2) + "</p>"));
+  EXPECT_EQ(mix.settings.FindSubItem("ActivePreset")->GetAttribute("Edit"), "1");
+}
+
+}  // namespace
