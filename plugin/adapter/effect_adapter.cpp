@@ -74,8 +74,10 @@ void ZAudioEffectPluginToAudioPluginAdapter::CreateParameters() {
     multiParameter.CreateHostParameters(
         notify([index = multiParameter.index](ZAdapterView& editor) { editor.MultiParameterChanged(index); }));
   MIDIControllers.CreateControllerParameters(*this, notify([](ZAdapterView& editor) { editor.ControllersChanged(); }));
-  for (ZParameterRecord* trigger : {&presetTriggerPrevious, &presetTriggerNext})
+  for (ZParameterRecord* trigger : {&presetTriggerPrevious, &presetTriggerNext}) {
+    trigger->randomizable = false;  // chance must not replace the user's settings by a preset
     CreateCustomParameter(*this, *trigger, ZString(), 73);
+  }
   UpdateAutomationAdapters();
 }
 

@@ -81,6 +81,22 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   /// before. Not on the audio thread.
   void RandomizeBank(int multiParameter, int bank, const std::function<void()>& randomize);
 
+  // Chance. Not on the audio thread.
+
+  /// Moves every setting by up to `amount`; 1 gives all of them, and the modulators, new ones.
+  void GenerateRandomSettings(double amount);
+  /// Mixes the user's presets, and draws modulators. 0: there are too few presets, and nothing has changed; the higher
+  /// the number, the more there were to mix.
+  int GenerateRandomSettingsSmart();
+  /// Moves only those multiparameters that have names.
+  void GenerateRandomSettingsForMultiParameters(double amount);
+  /// Up to three modulators with parameters and settings at random; all others go off.
+  void RandomizeModulators();
+  /// The same for those that are on.
+  void RandomizeEnabledModulators();
+  /// All parameters that run modulators move get back the values that they had before.
+  void RestoreModulatedParameters();
+
   /// Adds the factor to the effect's output gain; one that is not above 0 changes nothing.
   bool ApplyGainCompensation(double factor) override;
 
@@ -127,6 +143,8 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void StoreChannels(const ZStoreRecord& record);
   void StoreStandardSettings(const ZStoreRecord& record);
   void StoreModulators(const ZStoreRecord& record);
+  void GenerateRandomModulatorSettings();
+  void RandomizeModulators(const std::function<bool(const ZLFO&)>& isWanted);
   void SetupPresets();
   void RememberNewSettings();
   void RunModulation(const ZEffectHostData& data, const float* const* inputs, int frames);

@@ -90,6 +90,8 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   /// The user's switch: gives back also what is not moved at the moment.
   void SwitchOffByUser();
   void SwitchOff();
+  /// Gives them back while it stays on: those that it moves, or all. Under the lock.
+  void RestoreParameters(bool all);
 
   /// Adds the parameters that hosts see, once. `onChange` is posted when editors should show them anew.
   void CreateModulatorParameters(const std::function<void()>& onChange);
@@ -129,7 +131,6 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   // Under the lock.
 
   void OnEnabledChanged();
-  void RestoreParameters(bool all);
   void Restore(const ZValueRangeParameters& entry);
   /// Where a mode's level of 0 to 1 lands between -1 and 1.
   template <class Settings>

@@ -1,0 +1,110 @@
+#include <cmath>
+
+#include "core/exception.h"
+#include "core/random.h"
+#include "plugin/adapter/effect_adapter.h"
+#include "plugin/effect.h"
+
+namespace {
+
+uint32_t Draw() {
+  return NextRandomState() >> 16;
+}
+
+/// Points the modulator at one to three parameters of the sound. The first entry keeps its ranges.
+void ChooseRandomTargets(ZLFO& modulator) {
+  // Whatever belongs to a modulator, a multiparameter or a controller: it would move what moves it.
+  ZStringList excluded;
+  for (const char* word :
+       {"LFO", "MultiParameter", "Shape", "Synchronization", "MIDI controllers", "MIDI note controllers"})
+    excluded.Add(word);
+  while (modulator.RemoveParameter(1)) {
+  }
+  const auto choose = [&] { return modulator.plugin.PickRandomParameterID(excluded); };
+  if (const int first = choose(); first >= 0) modulator.ChooseParameter(0, first);
+  modulator.GetFirst().ParameterEnabled = true;
+
+  const int most = static_cast<int>(std::pow(Draw() & 255, 0.25));
+  for (int i = 1; i < most; i++) {
+    const int identifier = choose();
+    const auto& entries = modulator.GetParameters();
+    const bool isKnown = std::ranges::any_of(entries, [&](auto& entry) { return entry->ParameterID == identifier; });
+    if (identifier >= 0 && !isKnown) modulator.AddParameter(static_cast<int>(entries.size()) - 1, identifier);
+  }
+}
+
+}  // namespace
+
+void ZAudioEffectPluginToAudioPluginAdapter::GenerateRandomSettings(double amount) {
+  {
+    ZSynchronizerGuard hold(stateLock);
+    ZSynchronizerGuard holdProcessing(processingLock);
+    ZSynchronizerGuard holdEditor(editorLock);
+    for (AutomationAdapter* adapter : GetAutomationAdapters()) adapter->Randomize(amount);
+    ResetInterpolation();
+  }
+  if (amount >= 1) GenerateRandomModulatorSettings();
+  LoadingFinished();
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::GenerateRandomSettingsForMultiParameters(double amount) {
+  for (ZMultiParameter& multiParameter : MultiParameters) {
+    {
+      ZSynchronizerGuard hold(channelCountLock);
+      if (multiParameter.Name.IsEmpty()) continue;
+      multiParameter.Value.Randomize(amount, true);
+    }
+    multiParameter.ApplyValue(true);
+  }
+  ResetInterpolation();
+}
+
+int ZAudioEffectPluginToAudioPluginAdapter::GenerateRandomSettingsSmart() {
+  try {
+    const int weight = Presets.ApplyRandomPresetMix();
+    if (weight > 0) GenerateRandomModulatorSettings();
+    return weight;
+  } catch (const ZException&) {
+    return 0;  // a damaged preset
+  }
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::GenerateRandomModulatorSettings() {
+  if (Draw() & 1)
+    RandomizeModulators();
+  else
+    for (ZLFO& modulator : Modulators) modulator.SwitchOff();
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::RandomizeModulators() {
+  const int count = static_cast<int>(Draw() & 3);
+  RandomizeModulators([count](const ZLFO& modulator) { return modulator.index < count; });
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::RandomizeEnabledModulators() {
+  RandomizeModulators([](const ZLFO& modulator) { return modulator.Enabled.IsOn(); });
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::RandomizeModulators(const std::function<bool(const ZLFO&)>& isWanted) {
+  std::vector<ZLFO*> wanted;
+  for (ZLFO& modulator : Modulators)
+    if (isWanted(modulator)) wanted.push_back(&modulator);
+  // All go off first: what one remembers as a parameter's own value must not come from another.
+  for (ZLFO& modulator : Modulators) modulator.SwitchOff();
+  for (ZLFO* modulator : wanted) {
+    ChooseRandomTargets(*modulator);
+    modulator->Presets.ApplyRandomPresetMix();
+  }
+  {
+    ZSynchronizerGuard hold(channelCountLock);  // and no block moves them in between
+    for (ZLFO* modulator : wanted) modulator->SwitchOn();
+  }
+  ResetInterpolation();
+  PostToView([](ZAdapterView& editor) { editor.ModulatorsChanged(); });
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::RestoreModulatedParameters() {
+  ZSynchronizerGuard hold(channelCountLock);
+  for (ZLFO& modulator : Modulators)
+    if (modulator.Enabled.IsOn()) modulator.RestoreParameters(false);
+}

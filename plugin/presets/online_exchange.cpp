@@ -1,0 +1,143 @@
+#include "plugin/presets/online_exchange.h"
+
+#include <climits>
+
+#include "core/date_time.h"
+#include "core/exception.h"
+#include "core/file_system.h"
+#include "core/hexa.h"
+#include "core/http_stream.h"
+#include "core/memory_stream.h"
+#include "core/string_compare.h"
+#include "plugin/presets/preset_document.h"
+#include "plugin/presets/preset_file.h"
+#include "plugin/presets/preset_manager.h"
+#include "plugin/shared_document.h"
+
+namespace {
+
+constexpr const char* LastExchange = "LastOnlineExchange";
+constexpr const char* Index = "ExchangeIndex";
+constexpr int LongestWait = 10000;  // ms, for each request
+
+[[noreturn]] void ThrowNoServer() {
+  throw ZException(Translate("Could not access the preset exchange server."), ZErrorCode::Network);
+}
+
+int GetIndex(const ZXMLItem& item, int missing) {
+  return static_cast<int>(item.GetInteger(Index, missing, INT_MIN, INT_MAX - 1));
+}
+
+void Post(ZHTTPStream& request, const ZString& page, const ZHTTPStream::Fields& fields) {
+  const ZURL url = SplitURL(page);
+  request.SetTimeout(LongestWait);
+  request.OpenPost(url.host, url.path, fields, url.port);
+  if (!request.SendRequest()) ThrowNoServer();
+}
+
+ZXMLItem Receive(const ZString& page, const ZString& type) {
+  ZHTTPStream request;
+  Post(request, page, {{"id", type}, {"cmd", "receive"}});
+  ZMemoryStream packed;
+  DecodeHexToStream(request.ReadAllText(), packed, false);
+  ZXMLItem offered;
+  offered.LoadCompressed(packed);
+  if (offered.GetAttributes().empty() && offered.GetSubItems().IsEmpty()) ThrowNoServer();
+  return offered;
+}
+
+void Send(const ZString& page, const ZString& type, const ZXMLItem& presets) {
+  ZMemoryStream packed;
+  presets.SaveCompressed(packed);
+  ZHTTPStream request;
+  Post(request, page, {{"id", type}, {"cmd", "send"}, {"data", EncodeHex(packed.GetBytes(), false)}});
+  ZString answer = request.ReadLineRequired();
+  answer.Trim();
+  if (!EqualNoCase(answer, "OK")) ThrowNoServer();
+}
+
+/// Leaves the presets that are worth sending: new ones to which the user gave a name. Returns how many.
+int LeaveOwnPresets(ZXMLItem& presets) {
+  int count = 0;
+  for (ZXMLItem* preset : CollectPresetItems(presets)) {
+    const ZString name = preset->GetAttribute("name");
+    if (preset->HasAttribute(Index) || name.IsEmpty() || name.FindNoCase("preset") >= 0)
+      preset->Delete();
+    else
+      count++;
+  }
+  return count;
+}
+
+}  // namespace
+
+bool IsOnlineExchangeDue(const ZXMLItem& presets, int days) {
+  constexpr int64_t Day = 24 * 60 * 60;
+  try {
+    const ZDateTime last = ZDateTime::FromText(presets.GetAttribute(LastExchange));
+    return ZDateTime::GetLocalTime().ToSeconds() - last.ToSeconds() > days * Day;
+  } catch (const ZException&) {
+    return true;
+  }
+}
+
+int ExchangePresetsOnline(ZPresetManagerBase& manager, const ZString& page, const std::function<void()>& progress) {
+  const auto advance = [&] {
+    if (progress) progress();
+  };
+  const ZString path = manager.GetPresetRootDirectory(), now = ZDateTime::GetLocalTime().ToText();
+  ZXMLItem presets(manager.GetRootName());
+  if (ZFile::PathExists(path)) {
+    // Only the user's own changes touch a damaged file.
+    bool incomplete = false;
+    presets.LoadFromFile(path, &incomplete);
+    if (incomplete) throw ZException(Translate("The file is damaged."));
+  }
+  advance();
+
+  ZXMLItem offered;
+  try {
+    offered = Receive(page, manager.TypeName);
+  } catch (const ZException&) {
+    // The next try is due after some days, not with every window.
+    ChangeSharedDocument(path, presets.name, [&](ZXMLItem& root) { root.SetAttribute(LastExchange, now); });
+    ThrowNoServer();
+  }
+  advance();
+
+  const int known = GetIndex(presets, 0);
+  int newest = 0;
+  for (ZXMLItem* preset : CollectPresetItems(offered)) {
+    const int index = GetIndex(*preset, -1);
+    newest = std::max(newest, index);
+    if (index < known) preset->Delete();
+  }
+  const int next = newest + 1;
+  advance();
+
+  // What is new at this moment counts as sent, also what is kept back.
+  std::vector<ZPresetPlace> sent;
+  ZXMLItem own = presets;
+  if (LeaveOwnPresets(own) > 0) {
+    own.SetAttribute(LastExchange, now);
+    try {
+      Send(page, manager.TypeName, own);
+    } catch (const ZException&) {
+      ThrowNoServer();
+    }
+    for (const ZXMLItem* preset : CollectPresetItems(presets))
+      if (!preset->HasAttribute(Index)) sent.push_back(ZPresetPlace::Of(*preset));
+  }
+  advance();
+
+  int count = 0;
+  ChangeSharedDocument(path, presets.name, [&](ZXMLItem& root) {
+    for (const ZPresetPlace& place : sent)
+      if (ZXMLItem* preset = place.Find(root); preset && !preset->HasAttribute(Index)) preset->SetAttribute(Index, 0);
+    count = MergePresetItems(root, offered, next);
+    root.SetAttribute(LastExchange, now);
+    root.SetAttribute(Index, next);
+  });
+  advance();
+  return count;
+}

@@ -1,0 +1,38 @@
+#include "plugin/shell/server_address.h"
+
+#include "core/exception.h"
+#include "core/http_stream.h"
+#include "core/string_compare.h"
+
+namespace {
+
+constexpr const char* UpdatePage = "/updatecheck.php";
+constexpr int LongestWait = 10000;  // ms
+
+}  // namespace
+
+ZString GetServerPage(const ZConfiguration& configuration, const char* path) {
+  return configuration.plugins.GetAttribute("Server") + path;
+}
+
+std::optional<ZString> FindNewVersion(const ZConfiguration& configuration, const ZString& product,
+                                      const ZString& version) {
+  try {
+    const ZURL page = SplitURL(GetServerPage(configuration, UpdatePage));
+    ZHTTPStream request;
+    request.SetTimeout(LongestWait);
+    request.OpenGet(page.host, page.path, {{"cmd", "check"}, {"product", product}}, page.port);
+    if (!request.SendRequest()) throw ZException(request.GetReason(), ZErrorCode::HTTP);
+    if (!EqualNoCase(request.ReadLineRequired(), "OK")) return {};
+    const ZString newest = request.ReadLineRequired();
+    if (EqualNoCase(newest, version)) return {};
+    return newest;
+  } catch (const ZException&) {
+    throw ZException(Translate("Couldn't connect to Tarnwell server. Please check your internet connection."),
+                     ZErrorCode::Network);
+  }
+}
+
+ZString GetDownloadPage(const ZConfiguration& configuration, const ZString& product) {
+  return GetServerPage(configuration, UpdatePage) + "?cmd=redirect&product=" + EncodeURL(product);
+}

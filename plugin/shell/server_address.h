@@ -1,0 +1,16 @@
+#pragma once
+
+#include "plugin/configuration.h"
+
+// The makers' web server. Its name is a setting of the user's, "Server" = "host" or "host:port"; there is none at
+// first.
+
+/// The address of a page, "host:port/path". Without a server it has no host, and requests to it fail at once.
+ZString GetServerPage(const ZConfiguration& configuration, const char* path);
+
+/// Asks the server, so on a worker. The version that users should get, none when they have it.
+/// Throws "Couldn't connect to Tarnwell server. Please check your internet connection.".
+std::optional<ZString> FindNewVersion(const ZConfiguration& configuration, const ZString& product,
+                                      const ZString& version);
+/// Where the browser gets it.
+ZString GetDownloadPage(const ZConfiguration& configuration, const ZString& product);

@@ -1,0 +1,104 @@
+#include "plugin/presets/online_exchange.h"
+
+#include "core/exception.h"
+#include "core/hexa.h"
+#include "plugin/presets/preset_file.h"
+#include "plugin/presets/preset_manager.h"
+#include "tests/plugin/presets/presets_folder.h"
+#include "tests/support/web_server.h"
+
+namespace {
+
+const std::string Ok = "HTTP/1.0 200 OK\n\n";
+
+std::string Offer(const std::string& presets) {
+  ZMemoryStream packed;
+  Parse(presets).SaveCompressed(packed);
+  return Ok + EncodeHex(packed.GetBytes(), false).ToUTF8();
+}
+
+class OnlineExchange : public testing::Test {
+ protected:
+  OnlineExchange() {
+    manager.Setup(folder.Path(), "Test", [](const ZStoreRecord&) {});
+  }
+  /// How many have come; -1 for a failure. Without answers there is no server.
+  int Exchange(const std::vector<std::string>& answers) {
+    WebServer server(answers);
+    int result = -1;
+    try {
+      const std::string host = answers.empty() ? "" : server.GetAddress();
+      result = ExchangePresetsOnline(manager, ZString::FromUTF8(host + "/page.php"));
+    } catch (const ZException& exception) {
+      EXPECT_EQ(exception.message.ToUTF8(), "Could not access the preset exchange server.");
+    }
+    requests = server.requests;
+    return result;
+  }
+  /// Each with its mark.
+  std::string Presets() {
+    ZXMLItem root;
+    root.LoadFromFile(manager.GetPresetRootDirectory());
+    std::string text = root.GetAttribute("ExchangeIndex").ToUTF8() + ":";
+    for (const ZXMLItem* preset : CollectPresetItems(root))
+      text += " " + preset->GetAttribute("name").ToUTF8() + preset->GetAttribute("ExchangeIndex").ToUTF8();
+    EXPECT_FALSE(IsOnlineExchangeDue(root, 7));
+    return text;
+  }
+  PresetsFolder folder;
+  ZPresetManagerBase manager;
+  std::vector<std::string> requests;
+};
+
+TEST_F(OnlineExchange, TakesWhatIsNewAndSendsWhatIsOwn) {
+  folder.Write("Testpresets.xml",
+               "<p ExchangeIndex='5'><preset name='Bright'/><preset name='My Preset 2'/>"
+               "<Directory Name='D'><preset name='Old' ExchangeIndex='4'/></Directory></p>");
+  EXPECT_EQ(Exchange({Offer("<p><preset name='A' ExchangeIndex='3'/><preset name='B' ExchangeIndex='5'/>"
+                            "<preset ExchangeIndex='6'/><preset name='bright' ExchangeIndex='7'/>"
+                            "<Directory Name='d'><preset name='C' ExchangeIndex='8'/></Directory></p>"),
+                      Ok + " ok \n"}),
+            2);
+  EXPECT_EQ(Presets(), "9: Bright0 My Preset 20 B9 Old4 C9");
+  ASSERT_EQ(requests.size(), 2u);
+  EXPECT_EQ(requests[0].substr(0, 24), "POST /page.php HTTP/1.0\n");
+  EXPECT_EQ(requests[0].substr(requests[0].find("\n\n") + 2), "id=Test&cmd=receive");
+  const std::string sent = requests[1].substr(requests[1].find("\n\n") + 2), head = "id=Test&cmd=send&data=";
+  ASSERT_EQ(sent.substr(0, head.size()), head);
+  ZMemoryStream packed;
+  DecodeHexToStream(ZString::FromUTF8(sent.substr(head.size())), packed, false);
+  ZXMLItem own;
+  own.LoadCompressed(packed);
+  ASSERT_EQ(CollectPresetItems(own).size(), 1u);
+  EXPECT_EQ(CollectPresetItems(own)[0]->GetAttribute("name"), "Bright");
+
+  // Nothing new on either side.
+  EXPECT_EQ(Exchange({Offer("<p><preset name='A' ExchangeIndex='3'/></p>")}), 0);
+  EXPECT_EQ(Presets(), "4: Bright0 My Preset 20 B9 Old4 C9");
+}
+
+TEST_F(OnlineExchange, ChangesNothingWhenTheServerFails) {
+  const std::vector<std::string> cases[] = {
+      {},
+      {""},
+      {Ok},
+      {Ok + "no digits"},
+      {Offer("<p/>")},
+      {"HTTP/1.0 500 Sorry\n\n"},
+      {Offer("<p><preset name='B' ExchangeIndex='5'/></p>"), Ok + "No.\n"},
+      {Offer("<p><preset name='B' ExchangeIndex='5'/></p>"), ""},
+  };
+  for (const auto& answers : cases) {
+    folder.Write("Testpresets.xml", "<p LastOnlineExchange='2026-01-01 00:00:00'><preset name='Bright'/></p>");
+    EXPECT_EQ(Exchange(answers), -1);
+    ZXMLItem root;
+    root.LoadFromFile(manager.GetPresetRootDirectory());
+    ASSERT_EQ(root.GetSubItems().Count(), 1);
+    EXPECT_FALSE(root.GetSubItems()[0].HasAttribute("ExchangeIndex"));
+    // A server that can't be reached is left alone for some days; one that refuses is asked again.
+    EXPECT_EQ(IsOnlineExchangeDue(root, 7), answers.size() == 2);
+  }
+  EXPECT_TRUE(IsOnlineExchangeDue(Parse("<p LastOnlineExchange='never'/>"), 7));
+}
+
+}  // namespace

@@ -1,0 +1,39 @@
+#include "plugin/shell/server_address.h"
+
+#include <gtest/gtest.h>
+
+#include "core/exception.h"
+#include "tests/support/own_folders.h"
+#include "tests/support/web_server.h"
+
+namespace {
+
+TEST(UpdateCheck, OffersAnyOtherVersion) {
+  const std::string Ok = "HTTP/1.0 200 OK\n\n", Failure = "failure";
+  struct {
+    std::string answer, newest;
+  } cases[] = {{Ok + "ok\n7.10\n", ""},
+               {Ok + "OK\r\n7.09\r\n", "7.09"},
+               {Ok + "What?\n7.20\n", ""},
+               {Ok + "OK\n", Failure},
+               {Ok, Failure},
+               {"HTTP/1.0 404 Not found\n\nsorry\n", Failure}};
+  ZModuleUser module("Test");
+  const ZConfiguration configuration(*module);
+  const auto find = [&] {
+    try {
+      return FindNewVersion(configuration, "Brenvik", "7.10").value_or("").ToUTF8();
+    } catch (const ZException&) {
+      return Failure;
+    }
+  };
+  EXPECT_EQ(find(), Failure);  // there is no server
+  for (auto& c : cases) {
+    WebServer server({c.answer});
+    configuration.plugins.SetAttribute("Server", ZString::FromUTF8(server.GetAddress()));
+    EXPECT_EQ(find(), c.newest) << c.answer;
+    EXPECT_EQ(server.requests.at(0).substr(0, 62), "GET /updatecheck.php?cmd=check&product=Brenvik HTTP/1.0\nHost: ");
+  }
+}
+
+}  // namespace
