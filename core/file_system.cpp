@@ -73,28 +73,27 @@ bool IsOfType(const ZString& name, const ZFile::FileTypes* types) {
   });
 }
 
-// A link that leads to a folder above itself would be listed without end.
-bool LeadsUp(const ZString& path) {
-  std::string target = ResolvePath(ToSystem(path));
-  const std::string folder = ResolvePath(ToSystem(GetPathDirectory(path)));
-  if (target != "/") target += "/";
-  return (folder + "/").compare(0, target.size(), target) == 0;
-}
-
 struct Search {
   bool directories, files, recursive;
   const ZFile::FileTypes* types;
   const ZFile::DirectoryFilter& filter;
   ZStringList& output;
+  std::vector<std::string> open = {};  // the folders that are being listed, without links, with a final "/"
 
-  void Collect(const ZString& path, const ZString& prefix) const {
+  void Collect(const ZString& path, const ZString& prefix) {
     if (filter && !filter(path)) return;
+    std::string place = ResolvePath(ToSystem(path));
+    if (place != "/") place += "/";
+    // A link that leads up, perhaps by way of others, would be listed without end.
+    if (std::any_of(open.begin(), open.end(), [&](const std::string& folder) { return folder.starts_with(place); }))
+      return;
+    open.push_back(place);
     for (const auto& entry : ZFile::GetFileList(path, directories || recursive, files, types)) {
       const ZString name = CombinePaths(prefix, entry.name);
       if (!entry.isDirectory || directories) output.Add(name);
-      const ZString below = CombinePaths(path, entry.name);
-      if (entry.isDirectory && recursive && !LeadsUp(below)) Collect(below, name);
+      if (entry.isDirectory && recursive) Collect(CombinePaths(path, entry.name), name);
     }
+    open.pop_back();
   }
 };
 

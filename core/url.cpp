@@ -40,6 +40,12 @@ int FindSchemeEnd(const ZString& text) {
   return end >= 0 && (text.FindChar('/') < end || text.Mid(0, end).FindChar('?') >= 0) ? -1 : end;
 }
 
+/// The whole text when the character is not in it.
+ZString Before(const ZString& text, char16_t character) {
+  const int end = text.FindChar(character);
+  return end < 0 ? text : text.Mid(0, end);
+}
+
 }  // namespace
 
 ZURL SplitURL(const ZString& address) {
@@ -55,15 +61,17 @@ ZURL SplitURL(const ZString& address) {
   return url;
 }
 
-ZURL ResolveURL(const ZURL& from, const ZString& location) {
+ZURL ResolveURL(const ZURL& from, const ZString& address) {
+  // A place within the page is the reader's own affair.
+  const ZString location = Before(address, '#');
   if (FindSchemeEnd(location) >= 0) return SplitURL(location);
   if (location.Mid(0, 2) == "//") return SplitURL(location.Mid(2));
   ZURL url = from;
   if (location[0] == u'/') {
     url.path = location;
   } else {
-    const int query = from.path.FindChar('?');
-    url.path = CombinePaths(GetPathDirectory(query < 0 ? from.path : from.path.Mid(0, query)), location);
+    const ZString page = Before(from.path, '?');
+    url.path = location[0] == u'?' ? page + location : CombinePaths(GetPathDirectory(page), location);
   }
   return url;
 }

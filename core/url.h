@@ -12,8 +12,9 @@ struct ZURL {
 
 /// Takes an address apart; it may lack the scheme, the port and the path.
 ZURL SplitURL(const ZString& address);
-/// What `location` means to the reader of the page `from`: a whole address, or a path from the root or from there.
-ZURL ResolveURL(const ZURL& from, const ZString& location);
+/// What `location` means to the reader of the page `from`: a whole address, a path from the root or from
+/// there, or another query of that page.
+ZURL ResolveURL(const ZURL& from, const ZString& address);
 /// Whether the text begins with the name of a protocol: "https:", "mailto:". A drive ("C:") is none.
 bool HasScheme(const ZString& text);
 

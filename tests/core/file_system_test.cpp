@@ -82,6 +82,15 @@ TEST_F(FileSystemTest, ListsNamesBelowABase) {
   EXPECT_EQ(FailureOf([&] { ZFile::GetFileList(At("none"), true, true); }),
             "Could not access path \"" + (folder / "none").string() + "\" to get file list. Not a directory");
   EXPECT_EQ(ZFile::GetFileList("", true, true).size(), 1u);
+
+  // Nor links that lead to each other.
+  Write("one/x");
+  Write("two/y");
+  fs::create_directory_symlink(folder / "two", folder / "one/other");
+  fs::create_directory_symlink(folder / "one", folder / "two/other");
+  ZStringList linked;
+  ZFile::FindFiles(true, true, At("one"), At("one"), true, linked);
+  EXPECT_EQ(Joined(linked), "other other/other other/y x");
 }
 
 TEST_F(FileSystemTest, DeletesWholeTreesButNotWhatLinksLeadTo) {

@@ -31,7 +31,8 @@ class Handler(http.server.BaseHTTPRequestHandler):
         if path == "/quit": os._exit(0)
         elif path == "/missing": self.answer(404, b"not here")
         elif path == "/moved/a/b.php": self.answer(302, b"", Location="../c.php")
-        elif path == "/moved/root": self.answer(301, b"", Location="/new?x=1")
+        elif path == "/moved/root": self.answer(301, b"", Location="/new?x=1#part")
+        elif self.path == "/moved/here?old": self.answer(302, b"", Location="?new")
         elif path == "/moved/away": self.answer(302, b"", Location="http://127.0.0.1:%d/far" % server.server_port)
         elif path == "/moved/twice": self.answer(302, b"", Location="/moved/root")
         elif path == "/moved/nowhere": self.answer(302, b"")
@@ -123,6 +124,7 @@ TEST_F(HTTPStreamTest, SendsPathsAndFields) {
 TEST_F(HTTPStreamTest, FollowsRedirectsWithinItsBudget) {
   EXPECT_EQ(Get("/moved/a/b.php"), "GET /moved/c.php" + End());
   EXPECT_EQ(Get("/moved/root", {{"old", "1"}}), "GET /new?x=1" + End());
+  EXPECT_EQ(Get("/moved/here?old"), "GET /moved/here?new" + End());
   EXPECT_EQ(Get("/moved/away"), "GET /far" + End());
   EXPECT_EQ(Get("/moved/twice"), "301 ");
   EXPECT_EQ(Get("/moved/twice", {}, 2), "GET /new?x=1" + End());
