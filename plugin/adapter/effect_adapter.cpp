@@ -3,6 +3,7 @@
 #include "core/exception.h"
 #include "core/unit_text.h"
 #include "core/xml_item.h"
+#include "plugin/configuration.h"
 #include "plugin/effect.h"
 #include "plugin/parameter_adapters.h"
 
@@ -38,7 +39,7 @@ bool ZAudioEffectPluginToAudioPluginAdapter::Initialize(const ZString& productNa
     effect = &effectHost->GetPlugin();
     name = productName;
     makerName = maker;
-    CreatePinNames(effect->GetInformation().inputBuses, false);
+    CreatePinNames(effect->GetInformation().inputBuses, ZConfiguration(GetModule()).GetSurround());
     CreateParameters();
     RememberNewSettings();
     effect->SetWorker(worker);
