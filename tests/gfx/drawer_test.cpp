@@ -20,7 +20,8 @@ std::string CoverageOf(int width, int height, Draw&& draw) {
   for (int y = 0; y < height; ++y) {
     for (int x = 0; x < width; ++x) {
       const ZColor pixel = bitmap.GetRow(y)[x];
-      text += (x ? " " : "") + (pixel == ZColor(0, 0, 0, 0) ? "-" : std::to_string(pixel.alpha));
+      if (x) text += ' ';
+      text += pixel == ZColor(0, 0, 0, 0) ? "-" : std::to_string(pixel.alpha);
     }
     text += '\n';
   }

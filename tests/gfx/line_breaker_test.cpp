@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <sstream>
+
 namespace {
 
 /// Every character is 10 pixels wide; "@" is an object of 25 x 40 pixels.
@@ -18,13 +20,13 @@ struct Letters final : ZTextElements {
 /// "x,y:text" for each line, with what a justified one adds.
 std::string Break(const std::string& text, const ZRect& rect, int flags) {
   Letters letters(text);
-  std::string result;
+  std::ostringstream result;
   for (const ZTextLine& line : ZTextLayout(letters, rect, flags).lines) {
-    result += std::to_string(line.x) + "," + std::to_string(line.y) + ":" + text.substr(line.first, line.drawn);
-    if (line.step || line.remainder) result += "+" + std::to_string(line.step) + "+" + std::to_string(line.remainder);
-    result += "|";
+    result << line.x << ',' << line.y << ':' << text.substr(line.first, line.drawn);
+    if (line.step || line.remainder) result << '+' << line.step << '+' << line.remainder;
+    result << '|';
   }
-  return result;
+  return result.str();
 }
 
 TEST(LineBreaker, BreaksAtBlanksAndPlacesLines) {
