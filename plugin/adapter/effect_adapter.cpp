@@ -144,6 +144,17 @@ void ZAudioEffectPluginToAudioPluginAdapter::SendAutomation(int identifier, doub
   for (ZMultiParameter& multiParameter : MultiParameters) multiParameter.LearnParameterChange(identifier, value);
 }
 
+void ZAudioEffectPluginToAudioPluginAdapter::SwitchBypass(bool on) {
+  SetBypass(on);
+  if (GetHost()) GetHost()->SendBypassAutomation(on);
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::Panic() {
+  ResetInterpolation();
+  InitProcessing();
+  if (GetHost()) GetHost()->ReportLatency(GetLatencySamples());
+}
+
 void ZAudioEffectPluginToAudioPluginAdapter::PostToView(std::function<void(ZAdapterView&)> call) {
   GlobalEventProcessor.Post(*this, [this, call = std::move(call)] {
     if (ZAdapterView* editor = view) call(*editor);

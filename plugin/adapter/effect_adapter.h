@@ -102,6 +102,10 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
 
   // Towards an editor
 
+  /// The user's own bypass switch, which the host hears of.
+  void SwitchBypass(bool on);
+  /// Prepares the sound anew: what rings on ends, and the host hears the latency again.
+  void Panic();
   /// Null takes it away. On the GUI thread.
   void SetView(ZAdapterView* next) { view = next; }
   bool HasView() const { return view != nullptr; }

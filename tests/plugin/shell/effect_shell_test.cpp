@@ -25,11 +25,13 @@ class Shell final : public TestedPlugin<ZTarnwellAudioEffectPlugin> {
 /// Hears what a host is told.
 struct Host final : ZAudioPluginAdapter {
   void SendAutomation(int identifier, double value) override { changes.emplace_back(identifier, value); }
-  void SendBypassAutomation(bool) override {}
+  void SendBypassAutomation(bool on) override { bypass = on; }
   void GenerateMIDIEvent(int, const ZMIDIMessage&) override {}
-  void ReportLatency(int) override {}
+  void ReportLatency(int) override { latencyReports++; }
   bool ChangeEditorSize(int, int) override { return false; }
   std::vector<std::pair<int, double>> changes;
+  bool bypass = false;
+  int latencyReports = 0;
 };
 
 TEST(Shell, KeepsEightSetsOfSettings) {
@@ -78,6 +80,17 @@ TEST(Shell, GoesBackToThePreviousSlot) {
     EXPECT_EQ(plugin.GetActiveSlot(), shown ? 2 : 1);
   }
   plugin.SetView(nullptr);
+}
+
+TEST(Shell, TellsTheHostOfBypassAndLatency) {
+  Shell plugin;
+  Host host;
+  plugin.SetHost(&host);
+  plugin.SwitchBypass(true);
+  EXPECT_TRUE(plugin.IsBypassed());
+  EXPECT_TRUE(host.bypass);
+  plugin.Panic();
+  EXPECT_EQ(host.latencyReports, 1);
 }
 
 TEST(Shell, BringsDamagedNumbersIntoTheirRange) {
