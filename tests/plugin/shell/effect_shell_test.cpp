@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <future>
+#include <set>
 
 #include "plugin/shell/morph.h"
 #include "tests/plugin/adapter/test_adapter.h"
@@ -56,6 +57,41 @@ TEST(Shell, KeepsEightSetsOfSettings) {
   EXPECT_NEAR(other.Get("First"), 0.2, 1e-9);
   Load(other, fresh);
   EXPECT_EQ(Text(Save(other)), Text(fresh));
+}
+
+// Hosts save on their own threads. Whatever moment that is, a state must not mix two slots.
+TEST(Shell, SavesWholeStatesWhileSlotsSwitchAndSoundRuns) {
+  Shell plugin;
+  for (int slot = 0; slot < 8; slot++) {
+    plugin.SwitchTo(slot);
+    plugin.Set("First", slot / 10.0);
+  }
+  std::atomic<bool> done{false};
+  std::thread audio([&] {
+    while (!done) plugin.Run(64);
+  });
+  std::thread user([&] {
+    for (int i = 0; !done; i++) {
+      plugin.SelectSlot(i * 3 % 8);
+      std::this_thread::sleep_for(std::chrono::microseconds(300));
+    }
+  });
+  std::set<int> active;
+  for (int i = 0; i < 60; i++) {
+    const ZXMLItem state = Save(plugin);
+    const auto slot = static_cast<int>(state.GetInteger("PresetIndex", -1, -1, 8));
+    active.insert(slot);
+    EXPECT_NEAR(state.GetDouble("parameterFirst", -1, -1, 10), slot, 1e-6);
+    for (int other = 0; other < 8; other++) {
+      if (other == slot) continue;
+      const ZXMLItem& item = state.GetRequiredSubItem("Preset" + ZString::FromInteger(other));
+      EXPECT_NEAR(item.GetDouble("parameterFirst", -1, -1, 10), other, 1e-6);
+    }
+  }
+  done = true;
+  audio.join();
+  user.join();
+  EXPECT_GT(active.size(), 1u);
 }
 
 TEST(Shell, GoesBackToThePreviousSlot) {
