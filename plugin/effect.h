@@ -28,7 +28,6 @@ struct ZEffectInformation {
   std::span<ZSpecialRecord> specialRecords;
   int inputBuses = 1;             // the main input and the side-chains
   int maximumBlock = 0x7FFFFFFF;  // the effect wants no more frames at once
-  bool reportsGainReduction = false;
   ZMIDIProcessorBase* midiProcessor = nullptr;
 };
 

@@ -4,9 +4,8 @@
 
 void ZAudioPluginHostSync::UpdateRate() {
   constexpr double typeFactors[] = {1, 1.5, 4.0 / 3, 1.25};
-  const int length = lengthRecord ? lengthRecord->Index() : 9;
-  const int type = typeRecord ? typeRecord->Index() : 0;
-  rate = std::ldexp(type >= 0 && type < 4 ? typeFactors[type] : 1, length - 7);
+  const int type = typeRecord->Index();
+  rate = std::ldexp(type >= 0 && type < 4 ? typeFactors[type] : 1, lengthRecord->Index() - 7);
 }
 
 void ZAudioPluginHostSync::ComputeSyncPhase(double tempo, double position, double sampleRate, double& phase,
@@ -14,6 +13,6 @@ void ZAudioPluginHostSync::ComputeSyncPhase(double tempo, double position, doubl
   if (!enabled || !(tempo >= 0)) return;
   increment = tempo / (sampleRate * 240) * rate;
   if (!(position >= 0)) return;
-  const double cycles = GetPhaseOffset() + position * rate * 0.25;
+  const double cycles = phaseRecord->Current() + position * rate * 0.25;
   phase = cycles - std::floor(cycles);
 }

@@ -40,7 +40,6 @@ class ZMIDIProcessorBase {
   }
 
   std::vector<ZMIDIProcessorBase*> attached;
-  double lastVolume = 0.5, lastPan = 0, lastPitchBend = 0;
 };
 
 /// The host's time at the start of a block. Written by the host's adapter before each block.

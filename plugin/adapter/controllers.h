@@ -113,8 +113,9 @@ class ZMIDIControllers final : public ZMIDIProcessorBase {
   std::optional<Received> Take(std::atomic<int>& place);
 
   ZAudioPlugin& plugin;
-  int heldNotes = 0;  // audio thread, as the next two
+  int heldNotes = 0;  // audio thread, as the next three
   int lastNote = 60;
+  double lastPitchBend = 0;
   double presetSwitchLastValue = 0.5;
   std::atomic<int> receivedController{-1};  // channel * 256 + number
   std::atomic<int> receivedNote{-1};

@@ -93,7 +93,6 @@ void ZLFO::InitRecords() {
   SyncPhase = MakeNumberParameter("Phase", "syncphase",
                                   "<name>Phase</name> defines phase offset of the to-host synchronization.", 0, 1, 0.25,
                                   "", &DegreesUnit);
-  HostSync.enabledRecord = &SyncSwitch;
   HostSync.lengthRecord = &SyncLength;
   HostSync.typeRecord = &SyncType;
   HostSync.phaseRecord = &SyncPhase;

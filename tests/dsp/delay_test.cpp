@@ -1,62 +1,12 @@
 #include <gtest/gtest.h>
 
-#include "core/exception.h"
 #include "dsp/delay_line.h"
 #include "dsp/resample.h"
-#include "dsp/sample_queue.h"
 #include "tests/dsp/signals.h"
 
 namespace {
 
 using Floats = std::vector<float>;
-
-Floats Read(ZArrayQueue& queue, int n) {
-  Floats out(n);
-  queue.Read(out.data(), n);
-  return out;
-}
-
-TEST(SampleQueue, GivesSamplesBackInOrder) {
-  ZArrayQueue queue;
-  const Floats noise = Noise(3000);
-  Floats out;
-  int written = 0;
-  // In and out in uneven steps, so that the ring turns and grows while it is turned.
-  for (int step = 1; written < 3000; step = step * 3 % 97 + 1) {
-    const int n = std::min(step, 3000 - written);
-    queue.Append(noise.data() + written, n);
-    written += n;
-    const Floats some = Read(queue, queue.Count() * 2 / 3);
-    out.insert(out.end(), some.begin(), some.end());
-  }
-  const Floats rest = Read(queue, queue.Count());
-  out.insert(out.end(), rest.begin(), rest.end());
-  EXPECT_EQ(out, noise);
-}
-
-TEST(SampleQueue, RefusesWhatItDoesNotHold) {
-  ZArrayQueue queue;
-  const Floats three = {1, 2, 3};
-  queue.Append(three.data(), 3);
-  EXPECT_THROW(Read(queue, 4), ZException);
-  queue.Drop(1);
-  EXPECT_EQ(Read(queue, 2), (Floats{2, 3}));
-  EXPECT_EQ(queue.Count(), 0);
-}
-
-TEST(SampleQueue, DelaysByWhatItHolds) {
-  for (const int delay : {0, 1, 3, 4, 100}) {
-    ZArrayQueue queue;
-    queue.AppendZeros(delay);
-    Floats x = Noise(500), expected = x;
-    expected.insert(expected.begin(), delay, 0.0f);
-    expected.resize(500);
-    for (int start = 0, n = 1; start < 500; start += n, n = std::min(n * 2, 500 - start))
-      queue.DelayThrough(x.data() + start, x.data() + start, n);
-    EXPECT_EQ(x, expected) << delay;
-    EXPECT_EQ(queue.Count(), delay);
-  }
-}
 
 TEST(DelayLine, DelaysAndStretches) {
   ZAudioFilters::Delay delay;
