@@ -38,9 +38,9 @@ function(brenvik_plugin)
     add_custom_command(TARGET Brenvik POST_BUILD
                        COMMAND ${CMAKE_COMMAND} -E make_directory ${bundle}
                        COMMAND ${CMAKE_COMMAND} -E copy_if_different $<TARGET_FILE:Brenvik> ${bundle}/Brenvik.so)
-    include(GNUInstallDirs)
-    install(FILES $<TARGET_FILE:Brenvik> DESTINATION ${CMAKE_INSTALL_LIBDIR}/vst)
-    install(DIRECTORY ${CMAKE_BINARY_DIR}/Brenvik.vst3 DESTINATION ${CMAKE_INSTALL_LIBDIR}/vst3 USE_SOURCE_PERMISSIONS)
+    # Where hosts look, on every distribution.
+    install(FILES $<TARGET_FILE:Brenvik> DESTINATION lib/vst)
+    install(DIRECTORY ${CMAKE_BINARY_DIR}/Brenvik.vst3 DESTINATION lib/vst3 USE_SOURCE_PERMISSIONS)
 endfunction()
 
 # One program for each folder below tools/. Sources beside its main.cpp make a library, NAME_parts, for tests to use.
