@@ -62,15 +62,22 @@ Filter DesignBandFilter(FilterType type, double gain, double frequency, double s
   section.sampleRate = sampleRate;
   section.Q = Q;
   const double w = 2 * std::numbers::pi * std::min(frequency, sampleRate / 2 - 1) / sampleRate;
+  section.cosine = std::cos(w);
   if (type == FilterType::LowPass6 || type == FilterType::HighPass6 || type == FilterType::AllPass6) {
     section.taps = FirstOrderTaps(type, w);
   } else {
     section.gain = gain;
-    section.cosine = std::cos(w);
     section.alpha = std::sin(w) / (2 * Q);
     ComputeBiquadCoefficients(section, std::pow(10, gain / 40));
   }
   return section;
+}
+
+bool CanTakeOver(const Filter& from, const Filter& to) {
+  // The square of the frequency, as the sample rate bends it: near its half the octaves are short.
+  const auto bent = [](const Filter& section) { return (1 - section.cosine) / (1 + section.cosine); };
+  const double a = bent(from), b = bent(to);
+  return from.type == to.type && a <= 2 * b && b <= 2 * a;
 }
 
 double PowerResponse(std::span<const Filter> sections, double frequency, double sampleRate) {

@@ -15,6 +15,10 @@ Filter DesignBandFilter(FilterType type, double gain, double frequency, double s
 /// Throws "Invalid filter type." for the first-order types.
 void ComputeBiquadCoefficients(Filter& section, double amplitude);
 
+/// True when a section may go on with what another one remembers: both are of one type, and no more than half an octave
+/// apart. What is left of high notes would be a bang in a filter for low ones.
+bool CanTakeOver(const Filter& from, const Filter& to);
+
 /// How much the sections together change the power at a frequency: 1 is nothing, 10 log10 of it is dB.
 double PowerResponse(std::span<const Filter> sections, double frequency, double sampleRate);
 

@@ -156,21 +156,18 @@ void FilterChain::SetGain(double gain) {
 }
 
 void MoveStates(const FilterChain& from, const FilterChain& to, std::span<FilterState> states) {
-  const auto areAlike = [&](int old, int next, double difference) {
-    const Filter &a = from.Sections()[old], &b = to.Sections()[next];
-    return a.type == b.type && (from.Shares()[old] < 0) == (to.Shares()[next] < 0) &&
-           std::abs(std::log2(a.frequency / b.frequency)) < 0.4 && std::abs(a.Q / b.Q - 1) < difference;
-  };
   std::array<FilterState, FilterChain::MaximumSections> moved{};
   std::bitset<FilterChain::MaximumSections> isTaken, isFound;
-  // Sections of one order keep their Q. Only below the first order it moves: those take what is left.
-  for (const double difference : {1e-9, 0.03})
+  // The sections of an order are known by their Q. What moves its Q takes what these leave.
+  for (const bool sameQ : {true, false})
     for (int next = 0; next < to.Count(); next++)
-      for (int old = 0; old < from.Count() && !isFound[next]; old++)
-        if (!isTaken[old] && areAlike(old, next, difference)) {
-          moved[next] = states[old];
-          isTaken[old] = isFound[next] = true;
-        }
+      for (int old = 0; old < from.Count() && !isFound[next]; old++) {
+        const Filter &a = from.Sections()[old], &b = to.Sections()[next];
+        const bool isSameSide = (from.Shares()[old] < 0) == (to.Shares()[next] < 0);
+        if (isTaken[old] || !isSameSide || (sameQ && a.Q != b.Q) || !CanTakeOver(a, b)) continue;
+        moved[next] = states[old];
+        isTaken[old] = isFound[next] = true;
+      }
   std::copy_n(moved.begin(), to.Count(), states.begin());
 }
 

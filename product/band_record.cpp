@@ -103,7 +103,8 @@ void BandSettings::Build(BandRecord& record, const HarmonicSeries& series, ZEnve
   if (alone) return DesignDetector(record.filter, chain);
 
   // Slopes at the ends of the spectrum reach their gain where it is largest.
-  if (record.isDynamic) chain.gain += series.dynamics;
+  if (const double moved = chain.gain + series.dynamics; record.isDynamic && std::abs(moved) > std::abs(chain.gain))
+    chain.gain = moved;
   Design(record.filter, chain);
   if (!record.isDynamic && !monitored) return;
   chain.gain = 0;

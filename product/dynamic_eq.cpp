@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "dsp/biquad_design.h"
+
 using namespace ZAudioFilters;
 
 ZDynamicEqProcessor::ZDynamicEqProcessor() : ZEqualizerBase(Kind::SevenDynamicBands), records(RecordCount) {
@@ -85,9 +87,8 @@ void ZDynamicEqProcessor::BuildBand(int band) {
       for (ChannelState& channel : channels) {
         BandState& state = channel.bands[index];
         if (!isUsed[index]) state = {.gain = static_cast<float>(record.gain)};
-        if (oldFilter.Count() != record.filter.Count()) MoveStates(oldFilter, record.filter, state.filter);
-        if (oldDetector.Count() != record.dynamics.filter.Count())
-          MoveStates(oldDetector, record.dynamics.filter, state.detector);
+        MoveStates(oldFilter, record.filter, state.filter);
+        MoveStates(oldDetector, record.dynamics.filter, state.detector);
         record.dynamics.follower.AttachStateToSettings(state.follower);
       }
     } while (!next.alone && series.Next(next.sampleRate / 2));
@@ -100,6 +101,7 @@ bool ZDynamicEqProcessor::UpdatePassFilter(PassFilter& filter, std::optional<dou
   const double next = frequency.value_or(0);
   if (next == filter.frequency && type == filter.type && sampleRate == filter.sampleRate) return false;
   const int sections = filter.bank.count;
+  const Filter old = filter.bank.filters[0];
   filter.frequency = next;
   filter.type = type;
   filter.sampleRate = sampleRate;
@@ -109,7 +111,7 @@ bool ZDynamicEqProcessor::UpdatePassFilter(PassFilter& filter, std::optional<dou
     DesignLowPass(filter.bank, next, sampleRate, static_cast<LowPassType>(type));
   else
     DesignHighPass(filter.bank, next, sampleRate, static_cast<HighPassType>(type));
-  if (sections != filter.bank.count)
+  if (sections != filter.bank.count || !CanTakeOver(old, filter.bank.filters[0]))
     for (ChannelState& channel : channels) (isLowPass ? channel.lowPass : channel.highPass) = {};
   return true;
 }

@@ -142,6 +142,46 @@ TEST(SoftSaturator, LeavesFullLevelWhereItIs) {
     }
 }
 
+TEST_F(Effect, SlopesReachTheirGainAtTheEndsOfTheSpectrum) {
+  struct {
+    const char* type;
+    double hertz, end;
+  } cases[] = {{"LowSlope", 25, 20}, {"HighSlope", 11000, 20000}};
+  for (auto& c : cases) {
+    BandPoint& band = AddBand(0, c.type, c.hertz, 24);
+    EXPECT_NEAR(Measure(c.end), 24, 0.1) << c.type;
+    band.DynamicsDepth = -24;
+    band.DynamicsThreshold = 1;  // louder than what is played
+    effect.RequestUpdate();
+    EXPECT_NEAR(Measure(c.end), 24, 0.1) << c.type << " that could move";
+  }
+}
+
+// Settings that are loaded while sound is played: filters for high notes leave nothing to those for low ones.
+TEST_F(Effect, ChangesItsFiltersWithoutABang) {
+  struct {
+    const char* type;
+    double hertz;
+  } cases[][2] = {{{"Peak", 5000}, {"Peak", 40}},
+                  {{"LowPass", 10000}, {"HighPass", 40}},
+                  {{"HighPass", 5000}, {"HighPass", 30}},
+                  {{"HighShelfHO", 8000}, {"LowShelfHO", 60}}};
+  for (auto& c : cases) {
+    float loudest = 0;
+    for (int k : {0, 1}) {
+      AddBand(0, c[k].type, c[k].hertz, 6);
+      Set(GlobalControl::HighPass, std::log10(k == 0 ? 2000 : 30));
+      for (int block = 0, t = 0; block < 50; block++) {
+        for (int i = 0; i < Block; i++, t++)
+          for (auto& samples : in) samples[i] = 0.1f * static_cast<float>(std::sin(2 * M_PI * 4000 * t / Rate + 1));
+        Play();
+        for (float sample : out[0]) loudest = std::max(loudest, std::abs(sample));
+      }
+    }
+    EXPECT_LT(loudest, 0.3) << c[0].type << " to " << c[1].type;
+  }
+}
+
 TEST_F(Effect, PassFiltersStandAroundTheBands) {
   Set(GlobalControl::HighPass, std::log10(200));
   equalizer.highPassType = 4;  // 48 dB an octave
