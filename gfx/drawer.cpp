@@ -3,7 +3,7 @@
 ZDrawer ZDrawer::At(ZPoint newOrigin, ZPoint newSize) const {
   ZDrawer part = *this;
   part.origin = origin + newOrigin;
-  part.size = {newSize.x ? newSize.x : GetWidth() - newOrigin.x, newSize.y ? newSize.y : GetHeight() - newOrigin.y};
+  part.size = {newSize.x ? newSize.x : size.x - newOrigin.x, newSize.y ? newSize.y : size.y - newOrigin.y};
   return part;
 }
 

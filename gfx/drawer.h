@@ -42,16 +42,21 @@ struct ZImageFlags {
 class ZDrawer {
  public:
   /// Without a style: there are no icons and fonts, colours and metrics are 0, sizes are not scaled.
-  explicit ZDrawer(ZBitmap& target) : target(&target) {}
+  explicit ZDrawer(ZBitmap& target) : target(&target), size(target.GetSize()) {}
   /// For a control, or null, that has a font of its own and a drawing state; bit 0 of that is "enabled".
   ZDrawer(ZBitmap& target, ZDrawerStyle& style, const ZControl* element, int elementFont, uint8_t state)
-      : target(&target), style(&style), element(element), elementFont(elementFont), state(state) {}
+      : target(&target),
+        size(target.GetSize()),
+        style(&style),
+        element(element),
+        elementFont(elementFont),
+        state(state) {}
 
   /// The same drawer with (0, 0) moved to `origin`. A size of 0 reaches to the edge of this one.
   ZDrawer At(ZPoint origin, ZPoint size = {}) const;
 
-  int GetWidth() const { return size.x ? size.x : target->GetWidth() - origin.x; }
-  int GetHeight() const { return size.y ? size.y : target->GetHeight() - origin.y; }
+  int GetWidth() const { return size.x; }
+  int GetHeight() const { return size.y; }
   ZRect GetClipRect() const { return target->GetClipRect().Moved(-origin.x, -origin.y); }
   /// Replaces the clip rectangle, also for all other drawers of the bitmap. Who wants a part of it intersects with what
   /// was there, and puts that back.

@@ -6,6 +6,7 @@
 #include <random>
 
 #include "gfx/alpha_mask.h"
+#include "gfx/font.h"
 
 namespace {
 
@@ -41,7 +42,16 @@ ZBitmap NoiseBitmap(int width, int height, unsigned seed) {
   return bitmap;
 }
 
-/// Everything that draws without a font, much of it across the edges of the picture.
+ZFont& TextFont() {
+  static ZFont font;
+  if (font.GetLineHeight() == 0) {
+    font.LoadSystemFont("DejaVu Sans", false, false, false);
+    font.SetSize(12);
+  }
+  return font;
+}
+
+/// Everything that can be drawn, much of it across the edges of the picture.
 void DrawScene(ZDrawer drawer, ZColorOp op) {
   static const ZBitmap image = NoiseBitmap(13, 9, 2);
   static const ZAlphaMask mask = NoiseBitmap(20, 20, 3).ToAlphaMask();
@@ -78,6 +88,8 @@ void DrawScene(ZDrawer drawer, ZColorOp op) {
   drawer.StretchBltV({20, -9, 95, 70}, image, {2, 3, 9, 7}, 180, op);
   drawer.AlignedBitBlt({40, 40, 90, 70}, image, image.GetBounds(), ZImageFlags::Right, 255, op);
   drawer.AlphaMask({60, 33, 100, 100}, mask, {3, -2}, color, op);
+  drawer.SetTextShadowAlpha(150);
+  drawer.AlignedTextOut(TextFont(), {-5, 30, 60, 70}, "Justified over some lines", ZTextFlags::Justify, color, op);
 }
 
 TEST(Drawer, ClippingOnlyRemovesPixels) {
@@ -104,6 +116,7 @@ TEST(Drawer, MovesEverythingByItsOrigin) {
   const ZDrawer inner = outer.At({10, 5}).At({20, 11}, {90, 70});
   EXPECT_EQ(inner.GetWidth(), 90);
   EXPECT_EQ(outer.At({10, 5}).GetWidth(), 120);
+  EXPECT_EQ(inner.At({90, 0}).GetWidth(), 0);
   EXPECT_EQ(inner.GetClipRect(), (ZRect{0, 0, 89, 69}));
   EXPECT_EQ(inner.GetPixel({5, 6}), plain.GetRow(6)[5]);
   EXPECT_EQ(inner.GetPixel({-1, 6}), ZColor(0, 0, 0));
