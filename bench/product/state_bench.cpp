@@ -1,5 +1,7 @@
 #include <benchmark/benchmark.h>
 
+#include <thread>
+
 #include "plugin/shell/effect_shell.h"
 #include "plugin/state_transfer.h"
 #include "product/product.h"
