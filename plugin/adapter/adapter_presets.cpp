@@ -1,3 +1,4 @@
+#include "core/exception.h"
 #include "core/path_text.h"
 #include "plugin/adapter/effect_adapter.h"
 #include "plugin/configuration.h"
@@ -32,7 +33,11 @@ void ZAudioEffectPluginToAudioPluginAdapter::SetupPresets() {
   // New instances start with what the user has stored.
   if (std::optional<ZXMLItem> settings = ZConfiguration(GetModule()).GetDefaultSettings()) {
     ZStoreRecord record{false, *settings};
-    Store(record);
+    try {
+      Store(record);
+    } catch (const ZException&) {
+      // Without them the plug-in still starts.
+    }
   }
   ActivePresets.LoadFile(CombinePaths(folder, name + "presets.active"));
   ActivePresets.Edit = true;

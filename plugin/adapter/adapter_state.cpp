@@ -80,9 +80,9 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreState(ZStoreRecord& record) {
   StoreField(presetSwitch, "Channel", MIDIControllers.PresetSwitchChannel, 0, 0, 16);
   ZRelaxed<bool> bypass = IsBypassed();
   StoreField(record, "Bypass", bypass, false);
-  SetBypass(bypass);
+  if (!record.saving) SetBypass(bypass);
   StoreField(record, "MaxLFOBlockSize", MaxLFOBlockSize, 256, INT32_MIN, INT32_MAX);
-  StoreSettings(record);
+  TransferSettings(record);
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::StoreChannels(const ZStoreRecord& record) {
@@ -90,13 +90,14 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreChannels(const ZStoreRecord& r
   if (record.saving || item.HasAttribute("ChannelMode"))
     StoreEnum(record, "ChannelMode", channelMode, ZChannelMode::LeftRight);
   if (channelMode == ZChannelMode::Surround) {
-    ZString switches = item.GetAttribute("SurroundChannelsEnable");
+    ZString switches;
     if (record.saving) {
-      switches.Clear();
       for (const auto& channel : surroundChannels) switches += channel ? "1" : "0";
       item.SetAttribute("SurroundChannelsEnable", switches);
+    } else {
+      switches = item.GetAttribute("SurroundChannelsEnable");
+      for (int i = 0; i < std::min(switches.Length(), BusStride); i++) surroundChannels[i] = switches[i] != u'0';
     }
-    for (int i = 0; i < std::min(switches.Length(), BusStride); i++) surroundChannels[i] = switches[i] != u'0';
   }
   if (record.saving) return;
   if (item.HasAttribute("EnableSurroundProcessing"))  // older versions knew only this

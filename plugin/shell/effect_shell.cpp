@@ -4,10 +4,15 @@
 #include "core/exception.h"
 #include "core/store_fields.h"
 #include "plugin/configuration.h"
+#include "plugin/shell/server_address.h"
 
 namespace {
 
 constexpr const char* ClipboardType = "ZAudioPluginSettings";
+
+ZString GetExchangePage(const ZConfiguration& configuration) {
+  return GetServerPage(configuration, "/zonlinepresetexchange.php");
+}
 
 ZString SlotName(int slot) {
   return ZString("Preset") + ZString::FromInteger(slot);
@@ -30,6 +35,9 @@ bool ZTarnwellAudioEffectPlugin::Initialize(const ZString& productName, const ZS
   ZXMLItem settings("Preset");
   StoreSettings({true, settings});
   for (ZXMLItem& slot : slots) slot.CopyFrom(settings);
+  const ZConfiguration configuration(GetModule());
+  if (configuration.plugins.GetBool("OnlinePresetExchange", false))
+    Presets.OnlineExchangeUrl = GetExchangePage(configuration);
   slotRequest = GetWorker().AddRequest([this] { OnChangePreset(); });
   return true;
 }
@@ -40,8 +48,10 @@ void ZTarnwellAudioEffectPlugin::StoreState(ZStoreRecord& record) {
   ZXMLItem& item = record.item;
   ZRelaxed<int> factor = GetUpsamplingFactor();
   StoreKept(record, "upsampling", factor, 1, 4);
-  WishUpsamplingFactor(factor);
-  if (!record.saving) highQualityUpsampling = true;  // unless the state says otherwise
+  if (!record.saving) {
+    WishUpsamplingFactor(factor);
+    highQualityUpsampling = true;  // unless the state says otherwise
+  }
   StoreKept(record, "hqupsampling", highQualityUpsampling);
   StoreKept(record, "AGC", gainCompensation);
   StoreKept(record, "PresetIndex", activeSlot, 0, SlotCount - 1);
@@ -115,6 +125,7 @@ void ZTarnwellAudioEffectPlugin::SetAutomationCompatibilityMode(bool on) {
 }
 
 void ZTarnwellAudioEffectPlugin::SetOnlinePresetExchange(bool on) {
-  ZConfiguration(GetModule()).plugins.SetAttribute("OnlinePresetExchange", on);
-  Presets.OnlineExchangeUrl = on ? ZString("/zonlinepresetexchange.php") : ZString();
+  const ZConfiguration configuration(GetModule());
+  configuration.plugins.SetAttribute("OnlinePresetExchange", on);
+  Presets.OnlineExchangeUrl = on ? GetExchangePage(configuration) : ZString();
 }

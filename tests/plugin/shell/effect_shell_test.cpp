@@ -155,6 +155,22 @@ TEST(Shell, BringsDamagedNumbersIntoTheirRange) {
   EXPECT_TRUE(plugin.highQualityUpsampling);
 }
 
+TEST(Shell, RemembersTheUsersChoices) {
+  {
+    Shell plugin;
+    EXPECT_TRUE(plugin.GetAutomationCompatibilityMode());
+    EXPECT_EQ(plugin.Presets.OnlineExchangeUrl, "");
+    plugin.SetAutomationCompatibilityMode(false);
+    plugin.SetOnlinePresetExchange(true);
+  }
+  Shell next;
+  EXPECT_FALSE(next.GetAutomationCompatibilityMode());
+  EXPECT_EQ(next.Presets.OnlineExchangeUrl, "/zonlinepresetexchange.php");  // no server is set
+  next.SetAutomationCompatibilityMode(true);
+  next.SetOnlinePresetExchange(false);
+  EXPECT_EQ(next.Presets.OnlineExchangeUrl, "");
+}
+
 TEST(Shell, MorphsBetweenFourSlots) {
   Shell plugin;
   Host host;
