@@ -3,8 +3,8 @@
 #include "plugin/audio_plugin.h"
 
 void ZHostClock::Update(ZHostTime& time, const ZSongPosition& song) {
+  time.valid = song.known && song.playing && song.position;
   if (!song.known) return;
-  time.valid = true;
   if (song.position && std::isfinite(*song.position)) time.position = *song.position;
   if (song.tempo && std::isfinite(*song.tempo) && *song.tempo > 0) time.tempo = *song.tempo;
   if (song.timeSignature && song.timeSignature->first > 0 && song.timeSignature->second > 0)

@@ -51,7 +51,7 @@ struct ZHostTime {
   int timeSignatureDenominator = 4;
   double loopStart = -1;  // quarter notes, -1 without a loop
   double loopEnd = -1;
-  bool valid = true;  // the host told its time: long blocks advance the position
+  bool valid = true;  // the song runs, and the host tells where: the position counts, and long blocks advance it
   bool playing = false;
   bool positionJumped = false;
   bool transportChanged = false;
