@@ -30,7 +30,9 @@ TEST(AdapterState, MovesEverythingToAnotherInstance) {
   adapter.MIDIControllers.PresetSwitchEnabled = true;
   adapter.SetBypass(true);
   adapter.channelMode = ZChannelMode::Stereo;
+  const int preparations = other.Effect().preparations;
   LoadHostState(other, SaveHostState(adapter).View());
+  EXPECT_EQ(other.Effect().preparations, preparations + 1);
   EXPECT_EQ(Text(Save(other)), Text(Save(adapter)));
   EXPECT_EQ(other.channelMode, ZChannelMode::Stereo);
   EXPECT_TRUE(other.IsBypassed());

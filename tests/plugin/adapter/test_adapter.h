@@ -22,6 +22,7 @@ class TestEffect : public ZPlugin {
     information.maximumBlock = 512;
   }
   void SetProcessing(double rate, int count, int) override {
+    preparations++;
     channels = count;
     preparedRate = rate;
   }
@@ -37,7 +38,7 @@ class TestEffect : public ZPlugin {
   };
   std::array<Call, 64> heard{};
   size_t calls = 0;
-  int channels = 0;
+  int channels = 0, preparations = 0;
   double preparedRate = 0;
   ZParameterRecord records[5];
 };
