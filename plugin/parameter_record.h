@@ -50,7 +50,7 @@ struct ZParameterRecord {
 
   double minimum = 0;
   double maximum = 1;
-  double defaultValue = 0;
+  ZRelaxed<double> defaultValue;
   ZParameterCurve curve = ZParameterCurve::Linear;
   std::span<const char* const> valueNames;  // of an enumeration; its value is the index
 

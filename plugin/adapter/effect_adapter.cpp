@@ -98,29 +98,6 @@ void ZAudioEffectPluginToAudioPluginAdapter::MoveMultiParameter(int from, int to
   MultiParameters[to].StoreSettings({false, items[from]});
 }
 
-void ZAudioEffectPluginToAudioPluginAdapter::RandomizeBank(int multiParameter, int bank,
-                                                           const std::function<void()>& randomize) {
-  ZMultiParameter& target = MultiParameters.at(static_cast<size_t>(multiParameter));
-  ZXMLItem everything("settings"), before("before"), after("after");
-  StoreSettings({true, everything});
-  target.StoreSettings({true, before});
-  const auto restore = [&](ZXMLItem& own) {
-    StoreSettings({false, everything});
-    target.StoreSettings({false, own});
-  };
-  try {
-    randomize();
-    target.StoreSettings({false, before});  // it moves the same parameters as before
-    target.SaveBank(bank);
-    target.StoreSettings({true, after});
-  } catch (...) {
-    restore(before);
-    throw;
-  }
-  restore(after);
-  target.LoadBank(bank);
-}
-
 bool ZAudioEffectPluginToAudioPluginAdapter::ApplyGainCompensation(double factor) {
   if (!effect) return false;
   const std::span<ZParameterRecord> records = effect->GetParameters();

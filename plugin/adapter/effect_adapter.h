@@ -77,10 +77,6 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   /// Changes places among the multiparameters. Hosts keep moving the places. Not on the audio thread.
   void MoveMultiParameter(int from, int to);
 
-  /// Fills a multiparameter's bank with what `randomize` makes of its parameters, and moves it there. All else is as
-  /// before. Not on the audio thread.
-  void RandomizeBank(int multiParameter, int bank, const std::function<void()>& randomize);
-
   // Chance. Not on the audio thread.
 
   /// Moves every setting by up to `amount`; 1 gives all of them, and the modulators, new ones.
@@ -94,6 +90,8 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void RandomizeModulators();
   /// The same for those that are on.
   void RandomizeEnabledModulators();
+  /// Fills a multiparameter's bank with random values of its parameters, and moves it there. All else is as before.
+  void RandomizeBank(int multiParameter, int bank);
   /// All parameters that run modulators move get back the values that they had before.
   void RestoreModulatedParameters();
 

@@ -29,7 +29,7 @@ void ZMultiParameter::Reset() {
   std::swap(Group, group);
   std::swap(Info, info);
   Enabled.value = 0;
-  Value.value = DefaultValue = 0.5;
+  Value.value = Value.defaultValue = 0.5;
   SwitchTime.value = 1;
   Mode = ZMultiParameterMode::Normal;
   ValueMode = ZMultiParameterValueMode::Percents;
@@ -260,7 +260,7 @@ void ZMultiParameter::StoreValues(const ZStoreRecord& record) {
     item.SetAttribute("Value", Value.value.Get());
   else
     Value.Set(item.GetDouble("Value", Value.value, 0, 1));
-  StoreField(record, "DefaultValue", DefaultValue, 0.5, 0, 1);
+  StoreField(record, "DefaultValue", Value.defaultValue, 0.5, 0, 1);
   if (Mode == ZMultiParameterMode::Banks)
     StoreField(record, "BankCount", BankCount, 4, FewestBanks, ZValueRangeParameters::MaximumBanks);
 }

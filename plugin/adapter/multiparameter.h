@@ -15,9 +15,8 @@ class ZMultiParameter final : public ZParameterToEditContainer {
 
   ZString Name, Group, Info;    // shown in the editor; a named one also stands beside the active presets
   ZParameterRecord Enabled;     // kept for the editor
-  ZParameterRecord Value;       // moves the parameters, except in the modes with a switch
+  ZParameterRecord Value;       // moves the parameters, except in the modes with a switch; users may set its default
   ZParameterRecord SwitchTime;  // s, from one end to the other
-  ZRelaxed<double> DefaultValue{0.5};
   ZRelaxed<ZMultiParameterMode> Mode{ZMultiParameterMode::Normal};
   ZRelaxed<ZMultiParameterValueMode> ValueMode{ZMultiParameterValueMode::Percents};
   ZRelaxed<int> BankCount{4};  // 2 to 32

@@ -43,7 +43,11 @@ void ZAudioEffectPluginToAudioPluginAdapter::GenerateRandomSettings(double amoun
     for (AutomationAdapter* adapter : GetAutomationAdapters()) adapter->Randomize(amount);
     ResetInterpolation();
   }
-  if (amount >= 1) GenerateRandomModulatorSettings();
+  try {
+    if (amount >= 1) GenerateRandomModulatorSettings();
+  } catch (const ZException&) {
+    // A damaged preset of a modulator: all else is there, and has to count.
+  }
   LoadingFinished();
 }
 
@@ -107,4 +111,28 @@ void ZAudioEffectPluginToAudioPluginAdapter::RestoreModulatedParameters() {
   ZSynchronizerGuard hold(channelCountLock);
   for (ZLFO& modulator : Modulators)
     if (modulator.Enabled.IsOn()) modulator.RestoreParameters(false);
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::RandomizeBank(int multiParameter, int bank) {
+  ZMultiParameter& target = MultiParameters.at(static_cast<size_t>(multiParameter));
+  ZXMLItem everything("settings"), before("before"), after("after");
+  StoreSettings({true, everything});
+  target.StoreSettings({true, before});
+  const auto restore = [&](ZXMLItem& own) {
+    StoreSettings({false, everything});
+    target.StoreSettings({false, own});
+  };
+  try {
+    // The fewer presets there are, the more often their mix is not enough.
+    const int weight = GenerateRandomSettingsSmart();
+    if (weight == 0 || Draw() % static_cast<uint32_t>(weight) == 0) GenerateRandomSettings(1);
+    target.StoreSettings({false, before});  // it moves the same parameters as before
+    target.SaveBank(bank);
+    target.StoreSettings({true, after});
+  } catch (...) {
+    restore(before);
+    throw;
+  }
+  restore(after);
+  target.LoadBank(bank);
 }

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "core/exception.h"
+#include "core/random.h"
 #include "tests/plugin/adapter/test_adapter.h"
 
 namespace {
@@ -151,24 +152,21 @@ TEST_F(MultiParameter, TakesARandomBankAndLeavesTheRest) {
   Add("First");
   multi.Mode = ZMultiParameterMode::Banks;
   adapter.Set("Second", 0.3);
-  const auto randomize = [&] {
-    for (int i = 0; i < adapter.GetParameterCount(); i++)
-      if (adapter.IsParameterRandomizable(i)) adapter.SetParameter(i, 0.9);
-  };
-  adapter.RandomizeBank(0, 2, randomize);
-  EXPECT_NEAR(adapter.Get("First"), 0.9, 1e-6);
-  EXPECT_NEAR(adapter.Get("Second"), 0.3, 1e-9);
+  adapter.Modulators[1].Frequency.value = 0.7;
+  SetRandomState(1);
+  adapter.RandomizeBank(0, 2);
   EXPECT_NEAR(multi.Value.value, 2 / 3.0, 1e-9);
+  const double chosen = multi.GetFirst().Banks[2];
+  EXPECT_NE(chosen, 0.5);
+  EXPECT_NEAR(adapter.Get("First"), chosen, 1e-6);
+  adapter.RandomizeBank(0, 2);
+  EXPECT_NE(multi.GetFirst().Banks[2], chosen);
+
+  EXPECT_NEAR(adapter.Get("Second"), 0.3, 1e-9);
+  EXPECT_EQ(adapter.Modulators[1].Frequency.value, 0.7);
+  for (const ZLFO& modulator : adapter.Modulators) EXPECT_FALSE(modulator.Enabled.IsOn());
   EXPECT_EQ(multi.GetFirst().Banks[1], 0.5f);
   EXPECT_EQ(multi.GetParameters().size(), 1u);
-
-  const auto fail = [&] {
-    randomize();
-    throw ZException("No luck.");
-  };
-  EXPECT_THROW(adapter.RandomizeBank(0, 1, fail), ZException);
-  EXPECT_NEAR(adapter.Get("Second"), 0.3, 1e-9);
-  EXPECT_EQ(multi.GetFirst().Banks[1], 0.5f);
 }
 
 TEST_F(MultiParameter, SpeaksInPercentsBanksOrTheUnitsOfWhatItMoves) {
@@ -216,6 +214,7 @@ TEST_F(MultiParameter, KeepsItsSettingsInItems) {
   multi.BankCount = 3;
   first.Banks[1] = 1;
   multi.Value.value = 0.75;
+  multi.Value.defaultValue = 0.25;
   ZXMLItem saved("MultiParameter");
   multi.StoreSettings({true, saved});
   EXPECT_EQ(saved.GetAttribute("BankCount").ToUTF8(), "3");
@@ -227,6 +226,7 @@ TEST_F(MultiParameter, KeepsItsSettingsInItems) {
   ZXMLItem again("MultiParameter");
   copy.StoreSettings({true, again});
   EXPECT_EQ(again.ToHexText(false).ToUTF8(), saved.ToHexText(false).ToUTF8());
+  EXPECT_EQ(adapter.GetParameterDefaultValue(adapter.ID("MultiParameter 3")), 0.25);
 
   // What cannot be read changes nothing.
   saved.GetSubItems()[1].text = "no digits";
