@@ -11,7 +11,7 @@ namespace {
 }
 
 /// The decoder hands over one frame at a time, through callbacks that let no exception out: the decoder is written in
-/// C. They mark the file as damaged instead, which also ends a long search for the next good frame.
+/// C. It passes over damaged frames.
 class FlacReader final : public ZAudioReader {
  public:
   explicit FlacReader(std::unique_ptr<ZStream> source) : stream(std::move(source)) {
@@ -19,16 +19,13 @@ class FlacReader final : public ZAudioReader {
     if (FLAC__stream_decoder_init_stream(decoder.get(), ReadBytes, nullptr, nullptr, nullptr, nullptr, TakeFrame,
                                          TakeMetadata, TakeError, this) != FLAC__STREAM_DECODER_INIT_STATUS_OK)
       throw ZException("Error initializing flac decoder.");
-    if (!FLAC__stream_decoder_process_until_end_of_metadata(decoder.get()) || damaged || !IsSupported())
-      ThrowCouldNotLoad();
+    if (!FLAC__stream_decoder_process_until_end_of_metadata(decoder.get()) || !IsSupported()) ThrowCouldNotLoad();
   }
 
   int Read(float* const* channels, int count) override {
     int done = 0;
-    while (done < count && delivered < format.length) {
-      if (frameAt == frameLength) DecodeFrame();
-      const int part = static_cast<int>(
-          std::min<int64_t>({int64_t(count) - done, int64_t(frameLength) - frameAt, format.length - delivered}));
+    while (done < count && (frameAt < frameLength || DecodeFrame())) {
+      const int part = std::min(count - done, frameLength - frameAt);
       for (int c = 0; c < format.channelCount; c++) vec::copy(channels[c] + done, frame[c].data() + frameAt, part);
       frameAt += part;
       delivered += part;
@@ -42,19 +39,24 @@ class FlacReader final : public ZAudioReader {
     void operator()(FLAC__StreamDecoder* decoder) const { FLAC__stream_decoder_delete(decoder); }
   };
 
-  /// All 0 when the file had no stream information.
+  /// Without stream information there is no length.
   bool IsSupported() const {
     return format.bitsPerSample >= 8 && format.bitsPerSample <= 32 && format.length >= 1 &&
            format.length <= INT32_MAX && format.sampleRate >= 11000 && format.sampleRate <= 9999999 &&
            format.channelCount >= 1 && format.channelCount <= ZAudioFormat::MaxChannels;
   }
 
-  void DecodeFrame() {
+  /// False at the end of the sound.
+  bool DecodeFrame() {
     frameAt = frameLength = 0;
-    while (frameLength == 0)
-      if (!FLAC__stream_decoder_process_single(decoder.get()) || damaged ||
-          (frameLength == 0 && FLAC__stream_decoder_get_state(decoder.get()) == FLAC__STREAM_DECODER_END_OF_STREAM))
-        ThrowCouldNotLoad();
+    while (frameLength == 0) {
+      const bool isGood = FLAC__stream_decoder_process_single(decoder.get());
+      const FLAC__StreamDecoderState state = FLAC__stream_decoder_get_state(decoder.get());
+      if (!isGood || state > FLAC__STREAM_DECODER_END_OF_STREAM) ThrowCouldNotLoad();
+      if (state == FLAC__STREAM_DECODER_END_OF_STREAM) break;
+    }
+    if (frameLength == 0 && delivered < format.length && !damaged) ThrowCouldNotLoad();  // the file was cut
+    return frameLength > 0;
   }
 
   static FlacReader& Get(void* client) { return *static_cast<FlacReader*>(client); }
@@ -62,11 +64,10 @@ class FlacReader final : public ZAudioReader {
   static FLAC__StreamDecoderReadStatus ReadBytes(const FLAC__StreamDecoder*, FLAC__byte* buffer, size_t* count,
                                                  void* client) {
     FlacReader& self = Get(client);
-    if (*count == 0 || self.damaged) return FLAC__STREAM_DECODER_READ_STATUS_ABORT;
+    if (*count == 0) return FLAC__STREAM_DECODER_READ_STATUS_ABORT;
     try {
       *count = static_cast<size_t>(self.stream->Read(buffer, static_cast<int64_t>(*count)));
     } catch (...) {
-      self.damaged = true;
       return FLAC__STREAM_DECODER_READ_STATUS_ABORT;
     }
     return *count ? FLAC__STREAM_DECODER_READ_STATUS_CONTINUE : FLAC__STREAM_DECODER_READ_STATUS_END_OF_STREAM;
@@ -100,7 +101,6 @@ class FlacReader final : public ZAudioReader {
       }
     } catch (...) {
     }
-    self.damaged = true;
     return FLAC__STREAM_DECODER_WRITE_STATUS_ABORT;
   }
 
@@ -110,7 +110,7 @@ class FlacReader final : public ZAudioReader {
 
   std::unique_ptr<ZStream> stream;
   std::unique_ptr<FLAC__StreamDecoder, Delete> decoder{FLAC__stream_decoder_new()};
-  bool damaged = false;
+  bool damaged = false;   // frames were left out
   int64_t delivered = 0;  // samples of each channel
   std::array<std::vector<float>, ZAudioFormat::MaxChannels> frame;
   int frameLength = 0, frameAt = 0;

@@ -9,16 +9,12 @@
 
 namespace {
 
-std::unique_ptr<ZAudioReader> OpenPlainWav(std::unique_ptr<ZStream> stream) {
-  return OpenWav(std::move(stream));
-}
-
 using Opener = std::unique_ptr<ZAudioReader> (*)(std::unique_ptr<ZStream>);
 
 Opener FindOpener(const ZString& extension) {
   if (EqualNoCase(extension, "mp3")) return OpenMpeg;
   if (EqualNoCase(extension, "flac")) return OpenFlac;
-  if (EqualNoCase(extension, "wav")) return OpenPlainWav;
+  if (EqualNoCase(extension, "wav")) return OpenWav;
   if (CompareNoCase(extension, 0, "aif", 0, 3) == 0) return OpenAiff;
   if (EqualNoCase(extension, "zaf")) return OpenZaf;
   return nullptr;
@@ -31,7 +27,7 @@ auto WithReader(const ZString& path, Use use) {
     return use(opener(std::make_unique<ZStdFileStream>(path, ZStdFileStream::Mode::Read)));
   };
   if (Opener opener = FindOpener(GetFileExtension(path))) return open(opener);
-  for (Opener opener : {Opener(OpenPlainWav), Opener(OpenAiff), Opener(OpenZaf), Opener(OpenFlac), Opener(OpenMpeg)}) {
+  for (Opener opener : {OpenWav, OpenAiff, OpenZaf, OpenFlac, OpenMpeg}) {
     try {
       return open(opener);
     } catch (const ZException&) {

@@ -44,7 +44,11 @@ int64_t FindSound(std::unique_ptr<ZStream>& stream) {
     stream->Seek(start);
   }
   const int64_t size = end - stream->GetPosition();
-  if (begins("\0\0\1\xBA", 4)) stream = std::make_unique<ZMpegProgramStream>(std::move(stream));
+  if (begins("\0\0\1\xBA", 4)) {
+    auto film = std::make_unique<ZMpegProgramStream>(std::move(stream));
+    if (!film->FindSound()) ThrowInvalidFile("MPEG stream header error.");
+    stream = std::move(film);
+  }
   return size;
 }
 

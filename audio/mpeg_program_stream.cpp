@@ -27,7 +27,7 @@ int ZMpegProgramStream::SkipSoundHeader(int left) {
   return left;
 }
 
-bool ZMpegProgramStream::FindPacket() {
+bool ZMpegProgramStream::FindSound() {
   constexpr int Sound = 0xC0, Pack = 0xBA, End = 0xB9;
   while (packetLeft == 0) {
     // Zeros may fill the space between packets.
@@ -56,7 +56,7 @@ bool ZMpegProgramStream::FindPacket() {
 
 int64_t ZMpegProgramStream::Read(void* data, int64_t count) {
   int64_t done = 0;
-  while (done < count && FindPacket()) {
+  while (done < count && FindSound()) {
     const int64_t wanted = std::min<int64_t>(count - done, packetLeft);
     const int64_t got = source->Read(static_cast<uint8_t*>(data) + done, wanted);
     packetLeft -= static_cast<int>(got);

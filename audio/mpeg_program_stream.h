@@ -9,11 +9,11 @@ class ZMpegProgramStream final : public ZStream {
  public:
   explicit ZMpegProgramStream(std::unique_ptr<ZStream> source) : source(std::move(source)) {}
 
+  /// Goes on to the next packet of sound, unless some is left. False at the end, also when what follows is no packet.
+  bool FindSound();
   int64_t Read(void* data, int64_t count) override;
 
  private:
-  /// Goes on to the next sound, unless some is left. False at the end, also when what follows is no packet.
-  bool FindPacket();
   /// Of a packet with `left` bytes. Gives how many of them are sound.
   int SkipSoundHeader(int left);
   bool TryRead(uint8_t* data, int64_t count) { return source->Read(data, count) == count; }

@@ -47,8 +47,8 @@ class PCMReader final : public ZAudioReader {
       : stream(std::move(source)), coding(coding), shortMessage(shortMessage) {
     format = audioFormat;
     frameBytes = format.bitsPerSample / 8 * format.channelCount;
-    if (size > stream->GetSize() - stream->GetPosition()) ThrowInvalidFile(shortMessage);
     format.length = left = size / frameBytes;
+    if (left * frameBytes > stream->GetSize() - stream->GetPosition()) ThrowInvalidFile(shortMessage);
   }
 
   int Read(float* const* channels, int count) override {

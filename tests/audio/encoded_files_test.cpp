@@ -105,16 +105,25 @@ TEST(Flac, ReadsEveryWidthAndChannel) {
   }
 }
 
-TEST(Flac, RefusesWhatIsDamagedOrCut) {
+TEST(Flac, PassesOverDamage) {
   const std::string good = EncodeFlac(2, 16, 44100, 20000);
-  std::string cut = good.substr(0, good.size() - 100), damaged = good, longer = good, shorter = good;
+  const ZAudioData whole = ReadBytes(OpenFlac, good);
+  std::string damaged = good, shorter = good;
   damaged[good.size() / 2] ^= 1;
-  longer[25]++;  // the number of samples in the stream information
-  shorter[24]--;
-  EXPECT_EQ(ReadError(OpenFlac, good + "TAG and other things"), "no exception");
-  EXPECT_EQ(ReadBytes(OpenFlac, shorter).GetLength(), 20000 - 256);
-  for (const std::string& file : {cut, damaged, longer, std::string("fLaC"), std::string(100'000, '\0'), std::string(),
-                                  EncodeFlac(1, 16, 8000, 20000)})
+  shorter[24]--;  // the number of samples in the stream information
+  for (const std::string& file : {good + "TAG and other things", damaged, shorter}) {
+    const ZAudioData sound = ReadBytes(OpenFlac, file);
+    const int missing = 20000 - sound.GetLength();
+    EXPECT_EQ(missing, file == damaged ? 4096 : 0);  // one frame
+    for (int i : {0, 5000, 19999 - missing})
+      EXPECT_EQ(sound.GetChannel(1)[i], whole.GetChannel(1)[i > 5000 ? i + missing : i]);
+  }
+}
+
+TEST(Flac, RefusesWhatIsCut) {
+  const std::string good = EncodeFlac(2, 16, 44100, 20000), cut = good.substr(0, good.size() - 100);
+  for (const std::string& file :
+       {cut, std::string("fLaC"), std::string(100'000, '\0'), std::string(), EncodeFlac(1, 16, 8000, 20000)})
     EXPECT_EQ(ReadError(OpenFlac, file), "Could not load flac file.");
 }
 
@@ -191,7 +200,7 @@ TEST(Mpeg, TellsWhatIsWrong) {
   } cases[] = {
       {"", invalid + "Error initializing MPEG decoder."},
       {std::string(100'000, 'x'), invalid + "Error initializing MPEG decoder."},
-      {FileBytes().Big(0x1BA, 4).Zeros(99).bytes, invalid + "Error initializing MPEG decoder."},
+      {FileBytes().Big(0x1BA, 4).Zeros(99).bytes, invalid + "MPEG stream header error."},
       {"RIFF----WAVE", container},
       {FileBytes().Text("RIFF----WAVELIST").Little(-8, 4).Zeros(99).bytes, container},
       {"INFO\x7F---", container},

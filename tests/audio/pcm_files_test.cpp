@@ -92,7 +92,7 @@ TEST(PCMFiles, PassOverOtherChunks) {
   FileBytes wav;
   wav.Text("RIFF").Zeros(4).Text("WAVE").Text("LIST").Little(13, 4).Zeros(14).Text("fmt ").Little(18, 4);
   wav.Little(1, 2).Little(2, 2).Little(96000, 4).Zeros(6).Little(16, 2).Zeros(2);
-  wav.Text("data").Little(7, 4).Text("1234567").Text("LIST");
+  wav.Text("data").Little(7, 4).Text("1234");  // cut within the rest
   ZAudioData sound = ReadBytes(OpenWav, wav.bytes);
   EXPECT_EQ(sound.GetLength(), 1);
   EXPECT_EQ(sound.sampleRate, 96000);
@@ -147,7 +147,7 @@ TEST(PCMFiles, TellWhatIsWrong) {
       {wav, data(WavHeader(1, 1, 0), 64), "Invalid source bitrate."},
       {wav, data(WavHeader(1, 1, 16), 0), Invalid + "Invalid data chunk length."},
       {wav, data(WavHeader(1, 1, 16), -2), Invalid + "Invalid data chunk length."},
-      {wav, data(WavHeader(1, 1, 16), 65), Invalid + "Could not load WAV samples."},
+      {wav, data(WavHeader(1, 1, 16), 66), Invalid + "Could not load WAV samples."},
       {aiff, "FORM----AIFC", NoAiff},
       {aiff, "FORM----AIFF", Short},
       {aiff, AiffHeader(1, 16, Rate44100).bytes, Short},
