@@ -59,7 +59,7 @@ class RunningCallGuard {
   }
   ~RunningCallGuard() {
     {
-      ZSynchronizerGuard hold(LibraryLock);
+      ZLibraryGuard hold;
       RunningCall** link = &runningCalls;
       while (*link != &call) link = &(*link)->next;
       *link = call.next;
@@ -91,7 +91,7 @@ void ZEventTarget::DetachEvents() {
     const uint32_t seen = endedCalls;
     ZEventBase::Removed removed;
     {
-      ZSynchronizerGuard hold(LibraryLock);
+      ZLibraryGuard hold;
       while (!events.empty()) events.front()->TakeHandlers(this, removed);
       if (!RunsOnOtherThread(this)) return;
     }
@@ -103,13 +103,13 @@ ZEventBase::ZEventBase() : state(std::make_shared<State>()) {}
 
 ZEventBase::~ZEventBase() {
   Removed removed;
-  ZSynchronizerGuard hold(LibraryLock);
+  ZLibraryGuard hold;
   CancelQueued();
   while (!state->handlers.empty()) TakeHandlers(state->handlers.front()->target, removed);
 }
 
 void ZEventBase::AddHandler(ZEventTarget* target, Invoker invoker, Filter filter) {
-  ZSynchronizerGuard hold(LibraryLock);
+  ZLibraryGuard hold;
   state->handlers.push_back(std::make_shared<const State::Handler>(
       State::Handler{++state->lastNumber, target, std::move(invoker), std::move(filter)}));
   if (target && std::find(target->events.begin(), target->events.end(), this) == target->events.end())
@@ -118,7 +118,7 @@ void ZEventBase::AddHandler(ZEventTarget* target, Invoker invoker, Filter filter
 
 void ZEventBase::RemoveTarget(ZEventTarget* target) {
   Removed removed;
-  ZSynchronizerGuard hold(LibraryLock);
+  ZLibraryGuard hold;
   TakeHandlers(target, removed);
 }
 
@@ -132,17 +132,17 @@ void ZEventBase::TakeHandlers(ZEventTarget* target, Removed& removed) {
 }
 
 void ZEventBase::CancelQueued() {
-  ZSynchronizerGuard hold(LibraryLock);
+  ZLibraryGuard hold;
   state->cancellations++;
 }
 
 bool ZEventBase::HasHandlers() const {
-  ZSynchronizerGuard hold(LibraryLock);
+  ZLibraryGuard hold;
   return !state->handlers.empty();
 }
 
 bool ZEventBase::IsWanted(const ZEventParams& params) const {
-  ZSynchronizerGuard hold(LibraryLock);
+  ZLibraryGuard hold;
   return std::any_of(state->handlers.begin(), state->handlers.end(),
                      [&params](const auto& handler) { return handler->Wants(params); });
 }
@@ -158,7 +158,7 @@ void ZEventBase::State::Call(ZEventParams& params, uint64_t last) {
     std::shared_ptr<const Handler> handler;
     std::optional<RunningCallGuard> running;
     {
-      ZSynchronizerGuard hold(LibraryLock);
+      ZLibraryGuard hold;
       auto next = std::upper_bound(handlers.begin(), handlers.end(), done,
                                    [](uint64_t number, const auto& handler) { return number < handler->number; });
       while (next != handlers.end() && !(*next)->Wants(params)) ++next;
@@ -173,7 +173,7 @@ void ZEventBase::State::Call(ZEventParams& params, uint64_t last) {
 
 bool ZEventBase::Enqueue(ZEventProcessor& processor, std::shared_ptr<ZEventParams> params) {
   {
-    ZSynchronizerGuard hold(LibraryLock);
+    ZLibraryGuard hold;
     params->processor = &processor;
     if (!IsWanted(*params)) return false;
     if (!processor.queue) processor.queue = new ZEventProcessor::Queue;
@@ -186,7 +186,7 @@ bool ZEventBase::Enqueue(ZEventProcessor& processor, std::shared_ptr<ZEventParam
 ZEventProcessor::~ZEventProcessor() {
   Queue* left;
   {
-    ZSynchronizerGuard hold(LibraryLock);
+    ZLibraryGuard hold;
     left = std::exchange(queue, nullptr);
   }
   delete left;
@@ -197,7 +197,7 @@ void ZEventProcessor::ProcessEvents() {
     Queue::Entry entry;
     uint64_t last;
     {
-      ZSynchronizerGuard hold(LibraryLock);
+      ZLibraryGuard hold;
       if (!queue || queue->entries.empty()) return;
       entry = std::move(queue->entries.front());
       queue->entries.pop_front();

@@ -46,7 +46,21 @@ class DefaultLock final : public ZSynchronizer {
 };
 
 constinit DefaultLock DefaultLibraryLock;
+constinit std::atomic<ZSynchronizer*> LibraryLock{&DefaultLibraryLock};
 
 }  // namespace
 
-constinit ZSynchronizer* LibraryLock = &DefaultLibraryLock;
+ZLibraryGuard::ZLibraryGuard() {
+  for (;;) {
+    lock = LibraryLock;
+    if (lock->Lock() != 0) throw ZException("Could not acquire mutex.");
+    // It may have been replaced while we waited. From now on it can't be: that takes the lock itself.
+    if (lock == LibraryLock) return;
+    lock->Unlock();
+  }
+}
+
+void ReplaceLibraryLock(ZSynchronizer& lock) {
+  ZLibraryGuard hold;
+  LibraryLock = &lock;
+}

@@ -44,6 +44,19 @@ class ZSynchronizerGuard {
   ZSynchronizer* lock;
 };
 
-/// Guards the handlers and queues of all events. Never held while a handler runs.
-/// A host built on the same framework may put its own lock here before any event is used.
-extern ZSynchronizer* LibraryLock;
+/// Holds the LibraryLock for a scope: the one lock that guards the handlers and queues of all events. Never held while
+/// a handler runs. Throws as ZSynchronizerGuard does.
+class ZLibraryGuard {
+ public:
+  ZLibraryGuard();
+  ~ZLibraryGuard() { lock->Unlock(); }
+  ZLibraryGuard(const ZLibraryGuard&) = delete;
+  ZLibraryGuard& operator=(const ZLibraryGuard&) = delete;
+
+ private:
+  ZSynchronizer* lock;
+};
+
+/// A host built on the same framework puts its own LibraryLock in the place of ours. It must be re-entrant and outlive
+/// this library. Waits until nobody holds the old one; the caller must not hold it.
+void ReplaceLibraryLock(ZSynchronizer& lock);

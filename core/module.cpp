@@ -16,6 +16,7 @@ namespace {
 struct Module {
   std::mutex lock;
   int users = 0;
+  bool isShared = false;
   std::unique_ptr<ZModule> instance;
   std::span<const uint8_t> embeddedResources;
 };
@@ -39,9 +40,8 @@ ZString GetDataFolder(const ZString& name = ZString()) {
 
 }  // namespace
 
-ZModule::ZModule(const ZString& displayName)
-    : path(NormalizePath(ZString::FromUTF8(GetModulePath()))),
-      displayName(displayName.IsEmpty() ? RemoveExtension(path) : displayName) {
+ZModule::ZModule(const ZString& path, const ZString& displayName)
+    : path(NormalizePath(path)), displayName(displayName.IsEmpty() ? RemoveExtension(this->path) : displayName) {
   try {
     LoadResources();
   } catch (const ZException&) {
@@ -62,6 +62,23 @@ void ZModule::LoadResources() {
 
 void ZModule::SetEmbeddedResources(std::span<const uint8_t> image) {
   TheModule().embeddedResources = image;
+}
+
+const ZModule& ZModule::Share(const ZString& path) {
+  // Runs when the library is unloaded, or at the process's end, where plug-ins may still live.
+  static struct Unloading {
+    ~Unloading() {
+      Module& all = TheModule();
+      std::lock_guard guard(all.lock);
+      all.isShared = false;
+      if (all.users == 0) all.instance.reset();
+    }
+  } unloading;
+  Module& all = TheModule();
+  std::lock_guard guard(all.lock);
+  if (!all.instance) all.instance.reset(new ZModule(path, ProductName));
+  all.isShared = true;
+  return *all.instance;
 }
 
 ZString ZModule::GetMakerDataPath() const {
@@ -88,7 +105,7 @@ ZString ZModule::LoadDocumentation(const ZString& name) const {
 ZModuleUser::Hold::Hold(const ZString& displayName) {
   Module& all = TheModule();
   std::lock_guard guard(all.lock);
-  if (!all.instance) all.instance.reset(new ZModule(displayName));
+  if (!all.instance) all.instance.reset(new ZModule(ZString::FromUTF8(GetModulePath()), displayName));
   all.users++;
   module = all.instance.get();
 }
@@ -96,7 +113,7 @@ ZModuleUser::Hold::Hold(const ZString& displayName) {
 ZModuleUser::Hold::~Hold() {
   Module& all = TheModule();
   std::lock_guard guard(all.lock);
-  if (--all.users == 0) all.instance.reset();
+  if (--all.users == 0 && !all.isShared) all.instance.reset();
 }
 
 ZModuleUser::ZModuleUser(const ZString& displayName) : hold(displayName) {}

@@ -1,6 +1,8 @@
 // What hosts call in the library. Exported besides: the effect interface, product/product.h.
 
+#include "core/module.h"
 #include "plugin/audio_plugin.h"
+#include "plugin/guarded.h"
 #include "plugin/vst2/adapter.h"
 #include "plugin/vst3/factory.h"
 #include "product/product.h"
@@ -36,6 +38,15 @@ vst2::Effect* OldPluginMain(vst2::Dispatch host) {
 EXPORT vst3::IPluginFactory* GetPluginFactory() {
   factory.addRef();
   return &factory;
+}
+
+// For hosts built on the same framework. Gives the module, or null when that fails.
+EXPORT const ZModule* ZLibraryDLLInitialize(const ModuleHandOver* host) {
+  return Guarded<const ZModule*>(nullptr, [&]() -> const ZModule* {
+    if (!host) return nullptr;
+    if (host->lock) ReplaceLibraryLock(*host->lock);
+    return &ZModule::Share(ZString::FromWide(host->path.ToWide()));  // a text with memory of its own
+  });
 }
 
 // Nothing to do here: the first plug-in prepares what all need, and the last one ends it.

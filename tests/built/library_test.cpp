@@ -2,6 +2,7 @@
 
 #include <fstream>
 
+#include "core/module.h"
 #include "plugin/effect_protocol.h"
 #include "tests/built/built_plugin.h"
 
@@ -45,7 +46,8 @@ TEST(BuiltLibrary, ExportsItsEntryPointsAlone) {
   pclose(list);
   std::sort(symbols.begin(), symbols.end());
   EXPECT_EQ(symbols, (std::vector<std::string>{"ExitDll", "GetPluginFactory", "InitDll", "ModuleEntry", "ModuleExit",
-                                               "VSTPluginMain", "ZDynamicEqAudioEffectPluginInterface", "main"}));
+                                               "VSTPluginMain", "ZDynamicEqAudioEffectPluginInterface",
+                                               "ZLibraryDLLInitialize", "main"}));
 }
 
 TEST(BuiltLibrary, MakesEffectsForHostsOfTheFramework) {
@@ -62,6 +64,50 @@ TEST(BuiltLibrary, MakesEffectsForHostsOfTheFramework) {
   EXPECT_EQ(call(one, opcode(ZEffectOpcode::GetObject), &arguments), reinterpret_cast<int64_t>(one));
   EXPECT_EQ(call(one, 99, &arguments), -1);
   for (void* effect : {one, other}) call(effect, opcode(ZEffectOpcode::Destroy), &arguments);
+}
+
+TEST(BuiltLibrary, SharesTheLockOfHostsOfTheFramework) {
+  struct CountingLock final : ZSynchronizer {
+    uint32_t Lock(uint32_t timeout) override {
+      taken++;
+      return lock.Lock(timeout);
+    }
+    void Unlock() override {
+      released++;
+      lock.Unlock();
+    }
+    ZLock lock;
+    std::atomic<int> taken{0}, released{0};
+  };
+  using Initialize = const ZModule* (*)(const ModuleHandOver*);
+  CountingLock locks[2];
+  for (int i = 0; i < 3; i++) {
+    {
+      auto early = i == 1 ? ZLoadedPlugin::Open(BuiltLibrary()) : nullptr;  // its event thread runs already
+      Library library = LoadLibrary(BuiltLibrary());
+      auto initialize = reinterpret_cast<Initialize>(library.Find("ZLibraryDLLInitialize"));
+      ASSERT_NE(initialize, nullptr);
+      EXPECT_EQ(initialize(nullptr), nullptr);
+      auto share = [&](ZSynchronizer* lock) {
+        void* functions[5] = {};
+        const ModuleHandOver host{functions, lock, ZString::FromUTF8(BuiltLibrary())};
+        return initialize(&host);
+      };
+      const ZModule* module = share(&locks[0]);
+      EXPECT_NE(module, nullptr);
+      early.reset();
+      const int before = locks[0].taken;
+      ZLoadedPlugin::Open(BuiltLibrary())->SaveState();
+      EXPECT_GT(locks[0].taken, before);
+      EXPECT_EQ(share(&locks[1]), module);  // also when the last plug-in has gone
+      ZLoadedPlugin::Open(BuiltLibrary())->SaveState();
+    }
+    for (CountingLock& lock : locks) {
+      EXPECT_GT(lock.taken, 0);
+      EXPECT_EQ(lock.taken, lock.released);
+    }
+    ASSERT_FALSE(IsMapped("Brenvik.so"));
+  }
 }
 
 }  // namespace

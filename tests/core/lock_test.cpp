@@ -119,4 +119,35 @@ TEST(ReaderWriterLockTest, ReadersThatAllWantToWriteTakeTurns) {
   EXPECT_EQ(value, 2);
 }
 
+// Who waited for the old lock goes on to wait for the new one.
+TEST(LibraryLock, IsReplacedUnderThoseWhoWait) {
+  struct HostLock final : ZSynchronizer {
+    uint32_t Lock(uint32_t timeout) override {
+      asked++;
+      return lock.Lock(timeout);
+    }
+    void Unlock() override { lock.Unlock(); }
+    ZLock lock;
+    std::atomic<int> asked{0};
+  };
+  static HostLock first, second;
+  ReplaceLibraryLock(first);
+  first.Lock(NoTimeout);
+  std::atomic<bool> entered{false};
+  std::thread waiting([&] {
+    ZLibraryGuard hold;
+    entered = true;
+  });
+  while (first.asked < 2) std::this_thread::sleep_for(1ms);
+  {
+    ReplaceLibraryLock(second);
+    ZLibraryGuard hold;
+    first.Unlock();
+    std::this_thread::sleep_for(20ms);
+    EXPECT_FALSE(entered);
+  }
+  waiting.join();
+  EXPECT_TRUE(entered);
+}
+
 }  // namespace
