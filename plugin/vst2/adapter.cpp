@@ -104,6 +104,12 @@ intptr_t ZAudioPluginVSTAdapter::Answer(ToEffect opcode, int index, intptr_t val
       return CopyText(plugin->GetParameterValueName(index), TextLength, data);
     case ToEffect::GetParameterName:
       return CopyText(plugin->GetParameterID(index), NameLength, data);
+    case ToEffect::ParameterFromText:
+      if (index < 0 || index >= effect.parameters) return 0;
+      if (data)
+        plugin->SetParameter(index,
+                             plugin->ParseParameterValueName(index, ZString::FromUTF8(static_cast<const char*>(data))));
+      return 1;
     case ToEffect::GetEffectName:
     case ToEffect::GetProduct:
       return CopyText(plugin->name, EffectNameLength, data);

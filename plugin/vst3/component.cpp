@@ -61,6 +61,7 @@ uint32_t ZAudioPluginVST3Adapter::release() {
 Result ZAudioPluginVST3Adapter::initialize(FUnknown*) {
   if (initialized) return Ok;
   return Guarded(False, [this] {
+    for (auto* buses : {&inputs, &outputs}) std::fill(buses->begin(), buses->end(), StereoArrangement);
     plugin->SetProcessingFormat(2, 2);
     plugin->SetHostSampleRate(44100);
     initialized = plugin->InitProcessing();

@@ -140,14 +140,16 @@ class ZAudioPluginVST3Adapter final : public IComponent,
 
   ZModuleUser module;
   std::atomic<uint32_t> references{1};
-  std::unique_ptr<ZAudioPlugin> plugin;
-  bool initialized = false;
-  ZHostReference<IComponentHandler> handler;
-  std::vector<Arrangement> inputs;  // one a bus, the main one first
-  std::vector<Arrangement> outputs;
 
+  // What the plug-in's own threads may still need until it has gone.
+  ZHostReference<IComponentHandler> handler;
   ZThreadMark editing;     // an edit is being sent to the host
   ZThreadMark activating;  // the host asks for the latency after this anyway
+
+  std::unique_ptr<ZAudioPlugin> plugin;
+  bool initialized = false;
+  std::vector<Arrangement> inputs;  // one a bus, the main one first
+  std::vector<Arrangement> outputs;
 
   ZHostInput input;
   ZHostClock clock;

@@ -64,6 +64,19 @@ TEST_F(VST2, TextsFitTheHostsBuffers) {
     }
 }
 
+// Hosts hand shown texts back: that must not change the sound.
+TEST_F(VST2, EveryShownTextReadsBack) {
+  for (int i = 0; i < plugin.effect->parameters; i++)
+    for (double value : {0.0, 0.2, 0.5, 0.731, 1.0}) {
+      plugin.SetValue(i, value);
+      std::string text = plugin.GetText(i);
+      EXPECT_EQ(plugin.Call(ToEffect::ParameterFromText, i, 0, text.data()), 1);
+      EXPECT_EQ(plugin.GetText(i), text) << plugin.GetParameters()[i].name << " at " << value;
+    }
+  EXPECT_EQ(plugin.Call(ToEffect::ParameterFromText, 0), 1);  // only asks
+  EXPECT_EQ(plugin.Call(ToEffect::ParameterFromText, plugin.effect->parameters), 0);
+}
+
 TEST_F(VST2, Pins) {
   vst2::PinProperties pin;
   const char* names[] = {"In L", "In R", "Sidechain L", "Sidechain R"};
