@@ -1,0 +1,92 @@
+-- ardour.lua make VST2|VST3 FOLDER: makes a song with the plug-in on a bus, with settings and
+-- automation; plays and saves it.
+-- ardour.lua open VST2|VST3 FOLDER: opens the saved song, checks the settings, and plays it again.
+
+local action, kind, folder = arg[1], arg[2], arg[3]
+local Second = 48000
+
+assert(AudioEngine:set_backend("None (Dummy)", "", ""))
+assert(AudioEngine:start() == 0)
+
+-- What the host sets once, and what it moves while the song plays.
+local settings = {
+  ["Output gain"] = 0.375,                                             -- -6 dB
+  ["Equalizer band 4 - Frequency 4"] = math.log(50) / math.log(1000),  -- 1 kHz
+}
+local moving = "Equalizer band 4 - Gain 4"
+
+-- The plug-in's parameters by name, as the host lists them: VST 2.4 has room for 24 characters.
+local function Parameters(processor)
+  local plugin, found, control = processor:to_insert():plugin(0), {}, 0
+  for i = 0, plugin:parameter_count() - 1 do
+    if plugin:parameter_is_control(i) then
+      local name = plugin:parameter_label(i):sub(1, 24)
+      found[name] = found[name] or { index = i, control = control }
+      control = control + 1
+    end
+  end
+  return found
+end
+
+local function Make()
+  local session = assert(create_session(folder, "song", Second))
+  local bus = session:new_audio_route(2, 2, nil, 1, "Tones", ARDOUR.PresentationInfo.Flag.AudioBus,
+                                      ARDOUR.PresentationInfo.max_order):front()
+  local kinds = { VST2 = ARDOUR.PluginType.LXVST, VST3 = ARDOUR.PluginType.VST3 }
+  local plugin = ARDOUR.LuaAPI.new_plugin(session, "Brenvik", kinds[kind], "")
+  assert(not plugin:isnil(), "Ardour doesn't offer the plug-in")
+  assert(bus:add_processor_by_index(ARDOUR.LuaAPI.new_luaproc(session, "Three tones"), 0, nil, true) == 0)
+  assert(bus:add_processor_by_index(plugin, 1, nil, true) == 0)
+  assert(bus:add_processor_by_index(ARDOUR.LuaAPI.new_luaproc(session, "Tone levels"), 2, nil, true) == 0)
+
+  local parameters = Parameters(plugin)
+  for name, value in pairs(settings) do
+    assert(ARDOUR.LuaAPI.set_processor_param(plugin, parameters[name:sub(1, 24)].control, value), name)
+  end
+  -- 0 dB for ten seconds, then 12 dB.
+  local _, points = ARDOUR.LuaAPI.plugin_automation(plugin, parameters[moving:sub(1, 24)].control)
+  for _, point in ipairs({ { 0, 0.5 }, { 9 * Second, 0.5 }, { 10 * Second, 0.75 }, { 20 * Second, 0.75 } }) do
+    points:add(Temporal.timepos_t(point[1]), point[2], false, true)
+  end
+  local automated = Evoral.Parameter(ARDOUR.AutomationType.PluginAutomation, 0, parameters[moving:sub(1, 24)].index)
+  plugin:to_automatable():automation_control(automated, false):set_automation_state(ARDOUR.AutoState.Play)
+  return session
+end
+
+local function Open()
+  local session = assert(load_session(folder, "song"))
+  local plugin = session:route_by_name("Tones"):nth_plugin(1)
+  local parameters = Parameters(plugin)
+  for name, value in pairs(settings) do
+    local kept = ARDOUR.LuaAPI.get_processor_param(plugin, parameters[name:sub(1, 24)].control)
+    assert(math.abs(kept - value) < 1e-5, name .. " came back as " .. kept)
+  end
+  return session
+end
+
+-- Plays from `start` and gives the levels of the tones, in dB, once the sound is steady.
+local function Play(session, start)
+  session:request_locate(start * Second, false, ARDOUR.LocateTransportDisposition.MustRoll,
+                         ARDOUR.TransportRequestSource.TRS_UI)
+  repeat
+    ARDOUR.LuaAPI.usleep(20000)
+    local at = session:transport_sample() / Second - start
+  until at > 1.5 and at < 8
+  local meter, levels = session:route_by_name("Tones"):nth_plugin(2), {}
+  for tone = 1, 3 do levels[tone] = ARDOUR.LuaAPI.get_processor_param(meter, tone - 1) end
+  return levels
+end
+
+local session = action == "make" and Make() or Open()
+for start, gain in pairs({ [0] = 0, [10] = 12 }) do
+  local levels = Play(session, start)
+  print(string.format("%s %s, %2d s: %.2f dB, %.2f dB, %.2f dB", kind, action, start, table.unpack(levels)))
+  for tone, tolerance in ipairs({ 0.5, 0.1, 0.5 }) do
+    local expected = tone == 2 and gain - 6 or -6
+    assert(math.abs(levels[tone] - expected) < tolerance, "expected " .. expected .. " dB")
+  end
+end
+session:request_stop(false, false, ARDOUR.TransportRequestSource.TRS_UI)
+-- Only now, since a plug-in hears of its settings with the next block.
+if action == "make" then session:save_state("", false, false, false, false, false) end
+close_session()
