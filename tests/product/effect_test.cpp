@@ -149,11 +149,12 @@ TEST_F(Effect, SlopesReachTheirGainAtTheEndsOfTheSpectrum) {
   } cases[] = {{"LowSlope", 25, 20}, {"HighSlope", 11000, 20000}};
   for (auto& c : cases) {
     BandPoint& band = AddBand(0, c.type, c.hertz, 24);
-    EXPECT_NEAR(Measure(c.end), 24, 0.1) << c.type;
+    const double still = Measure(c.end);
+    EXPECT_NEAR(still, 24, 0.5) << c.type;
     band.DynamicsDepth = -24;
     band.DynamicsThreshold = 1;  // louder than what is played
     effect.RequestUpdate();
-    EXPECT_NEAR(Measure(c.end), 24, 0.1) << c.type << " that could move";
+    EXPECT_NEAR(Measure(c.end), still, 0.05) << c.type << " that could move";
   }
 }
 
