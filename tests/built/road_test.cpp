@@ -2,6 +2,7 @@
 // does nothing forbidden on any of it.
 
 #include <fstream>
+#include <thread>
 
 #include "tests/built/built_plugin.h"
 #include "tests/support/audio_thread_guard.h"
@@ -129,6 +130,39 @@ TEST_F(Road, LongBlocksTakeNewValuesStepByStep) {
     for (int k = 0; k < 48; k++) peak = std::max<double>(peak, std::abs(out.samples[0][i + k]));
     EXPECT_NEAR(20 * std::log10(peak / 0.1), 12.0 * i / Long, 0.6) << i;  // the filter itself takes its time
   }
+}
+
+// Hosts load projects, record and automate from threads of their own.
+TEST_F(Road, ChangesWhileItPlays) {
+  Open("");
+  std::vector<std::vector<uint8_t>> states;
+  for (const char* settings :
+       {"", "upsampling=\"2\" AGC=\"1\"", "ChannelMode=\"Stereo\" upsampling=\"3\" hqupsampling=\"0\""}) {
+    const std::string state = std::string("<settings ") + settings +
+                              "><LFOs><LFO0 Enabled=\"1\"/><LFO1 Enabled=\"1\" Mode=\"Envelope\"/></LFOs></settings>";
+    states.emplace_back(state.begin(), state.end());
+  }
+  std::atomic<bool> done{false};
+  std::thread project([&] {
+    for (size_t i = 0; i < 60; i++) EXPECT_TRUE(plugin->LoadState(states[i % states.size()]));
+    done = true;
+  });
+  std::thread automation([&] {
+    for (int i = 0; !done; i++) {
+      const int index = i * 7 % static_cast<int>(plugin->GetParameters().size());
+      plugin->SetValue(index, i % 5 / 4.0);
+      plugin->GetText(index);
+      plugin->SaveState();
+    }
+  });
+  Channels in(4, Block), out(2, Block);
+  in.FillWithNoise();
+  while (!done) {
+    plugin->Process(in.pointers.data(), out.pointers.data(), Block);
+    EXPECT_TRUE(out.IsFinite());
+  }
+  project.join();
+  automation.join();
 }
 
 TEST_F(Road, SurroundHasEightChannelsOnceTheUserWantsIt) {
