@@ -12,6 +12,8 @@ namespace {
 
 class Shell final : public TestedPlugin<ZTarnwellAudioEffectPlugin> {
  public:
+  ~Shell() override { Finish(); }
+
   void SwitchTo(int slot) {
     SelectSlot(slot);
     WaitForWorker();
