@@ -7,13 +7,19 @@ namespace {
 constexpr int Rate = 48000;
 constexpr double Peak = 450;  // Hz, of the tone and of the band that is moved
 
+const std::string Gain = R"( ParameterName="Equalizer band 4 - Gain 4" )";
+
+void Load(ZLoadedPlugin& plugin, const std::string& items) {
+  const std::string state =
+      R"(<settings MaxLFOBlockSize="32" ControllersEnabled="1" NoteControllersEnabled="1">)" + items + "</settings>";
+  ASSERT_TRUE(plugin.LoadState({reinterpret_cast<const uint8_t*>(state.data()), state.size()}));
+}
+
 /// Loads modulator settings in the form of files. The modulator moves the gain of band 4.
 void LoadModulator(ZLoadedPlugin& plugin, const std::string& attributes, const std::string& items,
                    const std::string& range) {
-  const std::string state = "<settings MaxLFOBlockSize=\"32\"><LFOs><LFO0 Enabled=\"1\" " + attributes + ">" + items +
-                            "<Parameter ParameterName=\"Equalizer band 4 - Gain 4\" " + range +
-                            "/></LFO0></LFOs></settings>";
-  ASSERT_TRUE(plugin.LoadState({reinterpret_cast<const uint8_t*>(state.data()), state.size()}));
+  Load(plugin,
+       R"(<LFOs><LFO0 Enabled="1" )" + attributes + ">" + items + "<Parameter" + Gain + range + "/></LFO0></LFOs>");
   plugin.SetText(plugin.FindParameter("Band 4 frequency"), "450 Hz");
   plugin.SetValue(plugin.FindParameter("Band 4 enable"), 1);
 }
@@ -69,6 +75,7 @@ TEST_P(Modulation, EveryModeMovesTheSoundAtItsTime) {
       // While it stands the tempo counts alone.
       {"standing host", R"(Mode="Normal")", R"(<Sync Enabled="1" Length="2"/>)", 6000 + 32, 1, false, false},
       {"standing host", R"(Mode="Normal")", R"(<Sync Enabled="1" Length="2"/>)", 18000 + 32, 0, false, false},
+      {"placed by notes", R"(Mode="Normal")", R"(<MIDIReset Enabled="1" Phase="0.25"/>)", 32, 1, false},
       {"level", R"(Mode="Envelope")", R"(<Envelope Project="0" RMSLength="0" Hold="0.01" FollowerMode="Logarithmic"/>)",
        Rate, 1 + 20 * std::log10(0.5) / 50},
       {"side-chain", R"(Mode="Envelope" SideChain="1")",
@@ -120,6 +127,28 @@ TEST_P(Modulation, EveryRangeModeHasItsInterval) {
     EXPECT_NEAR(Play(*plugin, 2400 + 32, 512).value, c.top, 1e-5) << c.range;
     EXPECT_NEAR(Play(*plugin, 4800, 512).value, c.bottom, 1e-5) << c.range;
   }
+}
+
+TEST_P(Modulation, ControllersNotesAndMultiParametersMoveParameters) {
+  auto plugin = Open();
+  const std::string whole = Gain + R"(MaxValue="1" FullRange="4")";
+  Load(*plugin, R"(<Controllers><Controller0 Enabled="1" Controller="74")" + whole + "/></Controllers>" +
+                    R"(<NoteControllers><NoteController0 Enabled="1" Mode="On/Off" Note="60" Value="0.2")" + Gain +
+                    R"(MaxValue="0.8"/></NoteControllers>)" + R"(<MultiParameters><MultiParameter0 Mode="Normal">)" +
+                    "<Parameter" + whole + R"( Value="0" Invert="1"/></MultiParameter0></MultiParameters>)");
+  const int gain = plugin->FindParameter("Band 4 gain");
+  Channels in(4, 64), out(2, 64);
+  const auto after = [&](uint8_t status, uint8_t data1, uint8_t data2) {
+    plugin->SendMIDI(0, status, data1, data2);
+    plugin->Process(in.pointers.data(), out.pointers.data(), 64);
+    return plugin->GetValue(gain);
+  };
+  EXPECT_NEAR(after(0xB0, 74, 100), 100 / 127.0, 1e-6);
+  EXPECT_NEAR(after(0xB0, 73, 10), 100 / 127.0, 1e-6);
+  EXPECT_NEAR(after(0x90, 60, 100), 0.8, 1e-6);
+  EXPECT_NEAR(after(0x80, 60, 0), 0.2, 1e-6);
+  plugin->SetValue(plugin->FindParameter("MultiParameter 1"), 0.3);
+  EXPECT_NEAR(after(0xB0, 73, 10), 0.7, 1e-6);
 }
 
 }  // namespace
