@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <future>
 #include <string>
 #include <thread>
 
@@ -135,6 +136,7 @@ TEST(EffectAdapter, PlaysWhileEverythingIsEditedSavedAndLoaded) {
     for (int i = 0; !done; i++) {
       if (adapter.processingLock.TryLock()) {  // as host interfaces deliver them
         adapter.ProcessMIDIEvent(0, {0xB0, 1, static_cast<uint8_t>(i & 127)});
+        adapter.ProcessMIDIEvent(0, {static_cast<uint8_t>(i & 1 ? 0x90 : 0x80), 60, 100});
         adapter.processingLock.Unlock();
       }
       adapter.ProcessHostBlock(block, block, 64);
@@ -149,8 +151,12 @@ TEST(EffectAdapter, PlaysWhileEverythingIsEditedSavedAndLoaded) {
   });
   for (int i = 0; i < 30; i++) {
     multi.AddParameter(0, adapter.ID("Second"));
+    ZLFO& learner = adapter.Modulators[(i + 1) % 4];
     multi.StartLearning(false);
+    learner.StartLearning(true);
     adapter.SendAutomation(adapter.ID("First"), i * 0.01);
+    adapter.SendAutomation(adapter.ID("First"), 0.9);
+    learner.StopLearning();
     multi.StopLearning();
     ZXMLItem item("settings");
     ZStoreRecord save{true, item}, load{false, item};
@@ -160,11 +166,43 @@ TEST(EffectAdapter, PlaysWhileEverythingIsEditedSavedAndLoaded) {
     adapter.Modulators[i % 4].Mode = static_cast<ZLFOMode>(i % 5);
     adapter.Modulators[i % 4].SwitchOn();
     adapter.MoveMultiParameter(0, i % 4);
+    if (i % 8 == 0) adapter.GenerateRandomSettings(1);
   }
   done = true;
   audio.join();
   host.join();
   EXPECT_GE(multi.GetParameters().size(), 1u);
+}
+
+// One lock of an instance is held, and each of its operations waits for it, with whatever locks it has taken before.
+TEST(EffectAdapter, DoesNotWaitForOtherInstances) {
+  TestAdapter stuck, free;
+  const auto operations = [](TestAdapter& a) {
+    return std::vector<std::function<void()>>{
+        [&] { a.Run(64); },
+        [&] { a.Set("LFO 1 - Shape - Shape", 0.2); },
+        [&] { a.Set("MultiParameter 1", 0.2); },
+        [&] { a.GetParameterValueName(a.ID("LFO 1 - Envelope - Attack")); },
+        [&] { a.MultiParameters[0].SetValueFromText("30%"); },
+        [&] { a.Modulators[0].AddParameter(0, a.ID("Second")); },
+        [&] { a.Modulators[1].StartLearning(true); },
+        [&] { a.MIDIControllers.AssignController("First"); },
+        [&] { a.GenerateRandomSettings(0.5); },
+        [&] { Load(a, Save(a)); },
+    };
+  };
+  std::vector<std::thread> waiting;
+  std::future<void> done;
+  {
+    ZSynchronizerGuard hold(stuck.channelCountLock);
+    for (const auto& operation : operations(stuck)) waiting.emplace_back(operation);
+    std::this_thread::sleep_for(50ms);
+    done = std::async(std::launch::async, [&] {
+      for (const auto& operation : operations(free)) operation();
+    });
+    EXPECT_EQ(done.wait_for(20s), std::future_status::ready);
+  }
+  for (std::thread& thread : waiting) thread.join();
 }
 
 }  // namespace
