@@ -225,8 +225,8 @@ bool HaveSameAlpha(const ZColor* pixels, int count) {
   return difference >> 24 == 0;
 }
 
-void ImageOver(ZColor* to, const ZColor* from, int count, int drawingAlpha) {
-  const auto weigh = [drawingAlpha](uint16_t alpha) { return Over::DivideBy255(alpha * drawingAlpha); };
+template <class Weigh>
+void ImageOver(ZColor* to, const ZColor* from, int count, Weigh&& weigh) {
   constexpr int Piece = 4 * Batch;
   for (int length; count > 0; count -= length, to += length, from += length) {
     length = std::min(count, Piece);
@@ -242,6 +242,13 @@ void ImageOver(ZColor* to, const ZColor* from, int count, int drawingAlpha) {
       to[i].alpha = static_cast<uint8_t>(Over::Byte(to[i].alpha, 255, weight));
     }
   }
+}
+
+void ImageOver(ZColor* to, const ZColor* from, int count, int drawingAlpha) {
+  if (drawingAlpha == 255)
+    ImageOver(to, from, count, [](uint16_t alpha) { return alpha; });
+  else
+    ImageOver(to, from, count, [drawingAlpha](uint16_t alpha) { return Over::DivideBy255(alpha * drawingAlpha); });
 }
 
 template <class Rule>

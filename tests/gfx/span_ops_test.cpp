@@ -66,7 +66,7 @@ TEST(SpanOps, GiveTheSameBytesForRowsOfAnyLength) {
     for (const int count : {1, 15, 16, 17, 100}) {
       const std::vector<ZColor> ground = noise(count), image = noise(count);
       const ZColor color = noise(1)[0];
-      const int alpha = random() % 256;
+      const int alpha = random() % 2 ? 255 : random() % 256;
       std::vector<ZColor> filled = ground, drawn = ground;
       ops.fill(filled.data(), count, color, alpha);
       ops.image(drawn.data(), image.data(), count, alpha);
