@@ -302,6 +302,55 @@ TEST(Drawer, PaintsOpaqueColorsExactly) {
   }
 }
 
+TEST(Drawer, PaintsColorsThatChangeFromPixelToPixel) {
+  const ZColor black(0, 0, 0), white(255, 255, 255);
+  ZBitmap bitmap(3, 3);
+  const auto redOf = [&](auto&& draw) {
+    draw(ZDrawer(bitmap));
+    std::vector<int> values;
+    for (const ZColor pixel : bitmap.GetPixels()) values.push_back(pixel.red);
+    return values;
+  };
+  EXPECT_EQ(redOf([&](ZDrawer d) {
+              d.FillRectangleGradient({0, 0, 2, 2}, black, white, 1, ZColorOp::Copy);
+            }),
+            (std::vector{0, 126, 254, 0, 126, 254, 0, 126, 254}));
+  EXPECT_EQ(redOf([&](ZDrawer d) {
+              d.FillRectangleGradient({0, 0, 2, 2}, white, black, 2, ZColorOp::Copy);
+            }),
+            (std::vector{254, 254, 254, 127, 127, 127, 0, 0, 0}));
+  bitmap.Fill(ZColor(99, 0, 0));
+  // It is as wide as a soft line, but without its shades.
+  EXPECT_EQ(redOf([&](ZDrawer d) {
+              d.DottedLine({0, 0}, {2, 1}, black, white);
+            }),
+            (std::vector{0, 254, 99, 99, 0, 254, 99, 99, 99}));
+}
+
+TEST(Drawer, PlacesPicturesAndMasksByOneOfTheirPixels) {
+  ZBitmap image(4, 1);
+  for (int x = 0; x < 4; ++x) image.GetRow(0)[x].alpha = static_cast<uint8_t>(x + 1);
+  const ZAlphaMask mask = image.ToAlphaMask();
+  const struct {
+    ZRect to;
+    int from;
+    std::vector<int> expected;
+  } cases[] = {
+      {{1, 0, 9, 0}, 0, {0, 1, 2, 3, 4, 0}},  {{1, 0, 2, 0}, 1, {0, 2, 3, 0, 0, 0}},
+      {{1, 0, 9, 0}, -2, {0, 0, 0, 1, 2, 3}}, {{-2, 0, 9, 0}, 1, {4, 0, 0, 0, 0, 0}},
+      {{1, 0, 9, 0}, 4, {0, 0, 0, 0, 0, 0}},  {{3, 0, 1, 0}, 0, {0, 0, 0, 0, 0, 0}},
+  };
+  for (const auto& c : cases) {
+    ZBitmap copied(6, 1), covered(6, 1);
+    ZDrawer(copied).BitBlt(c.to, image, {c.from, 0}, 0, ZColorOp::Copy);
+    ZDrawer(covered).AlphaMask(c.to, mask, {c.from, 0}, ZColor(0, 0, 0), ZColorOp::Copy);
+    for (int x = 0; x < 6; ++x) {
+      EXPECT_EQ(copied.GetRow(0)[x].alpha, c.expected[x]) << c.to.left << ' ' << c.from;
+      EXPECT_EQ(covered.GetRow(0)[x].alpha, c.expected[x]) << c.to.left << ' ' << c.from;
+    }
+  }
+}
+
 TEST(Drawer, StretchesCornerOnCorner) {
   ZBitmap image(2, 1);
   image.GetRow(0)[0] = ZColor(0, 0, 0);
