@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <atomic>
 #include <thread>
 #include <type_traits>
 
@@ -23,23 +25,35 @@ void Guarded(Body&& body) noexcept {
   }
 }
 
-/// Tells whether the calling thread is inside a call that may come back to us. Other threads see it unset.
+/// Tells whether the calling thread is inside a call that may come back to us. Other threads see it unset. Should more
+/// threads than there are places be inside at once, the last ones are not marked.
 class ZThreadMark {
  public:
   class Scope {
    public:
-    explicit Scope(ZThreadMark& mark) : mark(mark), before(mark.thread.exchange(std::this_thread::get_id())) {}
-    ~Scope() { mark.thread = before; }
+    explicit Scope(ZThreadMark& mark) {
+      for (auto& place : mark.threads) {
+        std::thread::id none;
+        if (!place.compare_exchange_strong(none, std::this_thread::get_id())) continue;
+        own = &place;
+        return;
+      }
+    }
+    ~Scope() {
+      if (own) *own = std::thread::id();
+    }
     Scope(const Scope&) = delete;
     Scope& operator=(const Scope&) = delete;
 
    private:
-    ZThreadMark& mark;
-    std::thread::id before;
+    std::atomic<std::thread::id>* own = nullptr;
   };
 
-  bool IsSet() const { return thread.load(std::memory_order_relaxed) == std::this_thread::get_id(); }
+  bool IsSet() const {
+    return std::any_of(std::begin(threads), std::end(threads),
+                       [](const auto& thread) { return thread == std::this_thread::get_id(); });
+  }
 
  private:
-  std::atomic<std::thread::id> thread{};
+  std::atomic<std::thread::id> threads[8]{};
 };
