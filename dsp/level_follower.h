@@ -29,6 +29,8 @@ class ZDynamicsProcessorFollower {
     ZReleaseTimeMode ReleaseTimeMode = ZReleaseTimeMode::Manual;
     ZAttackReleaseMode AttackMode = ZAttackReleaseMode::Fast;
     ZAttackReleaseMode ReleaseMode = ZAttackReleaseMode::Fast;
+
+    bool operator==(const Settings&) const = default;
   };
 
   /// What users draw for the custom modes: the speed over the distance between level and input.
@@ -56,6 +58,9 @@ class ZDynamicsProcessorFollower {
 
   /// Allocates only when a custom mode is new or its shapes have grown. Without shapes it follows their neutral line.
   void Setup(const Settings& settings, const CustomShapes* shapes = nullptr);
+  /// The part of a distance to a higher level that is left after one sample.
+  double GetAttackCoefficient() const { return attackCoefficient; }
+
   /// Makes a state fit the settings; its level stays. Allocates when the window of a true RMS has grown.
   void AttachStateToSettings(State& state) const;
   /// Silence. The window stays.

@@ -163,6 +163,8 @@ class ZAudioPlugin : public ZMIDIProcessor {
   /// One sub-block. `time` has moved on to its first frame. Every slot of the prepared channels has samples; those of
   /// the outputs are 0.
   virtual void Process(const float* const* inputs, float* const* outputs, int frames) = 0;
+  /// After the last sub-block; also when one of them has failed. `outputs` are complete only then.
+  virtual void FinishProcessing(const float* const* inputs, float* const* outputs, int frames) {}
   /// After each step of a ramp: the effect takes the new values.
   virtual void OnParametersInterpolated() {}
 

@@ -153,6 +153,13 @@ void ZAudioPlugin::ProcessSubBlocks(const float* const* inputs, float* const* ou
 
   const int channels = static_cast<int>(processing->processedChannels.size());
   const double quartersPerFrame = time.valid ? time.tempo / (sampleRate * 60) : 0;
+  const struct Finisher {
+    ~Finisher() { plugin.FinishProcessing(inputs, outputs, frames); }
+    ZAudioPlugin& plugin;
+    const float* const* inputs;
+    float* const* outputs;
+    int frames;
+  } finisher{*this, inputs, outputs, frames};
   const float* in[SlotCount] = {};
   float* out[BusStride] = {};
   int done = 0;

@@ -78,6 +78,10 @@ class ZPlugin : public ZEventTarget {
   /// `rate` is the internal one, up-sampling included. Never during a block; may allocate.
   virtual void SetProcessing(double rate, int channels, int maximumBlock) {}
   virtual void Process(const ZEffectHostData& data, const float* const* inputs, float* const* outputs, int frames) = 0;
+  /// What Process gets from now on are pieces of a block of `frames`, up to FinishBlock. Their outputs lie one behind the
+  /// other, and need not be complete before.
+  virtual void BeginBlock(int frames) {}
+  virtual void FinishBlock() {}
   virtual int GetLatency() const { return 0; }
   virtual int GetTailLength() const { return 0; }
   /// Periodic work away from the audio thread, while an editor is open.

@@ -48,6 +48,14 @@ class ChainDesigner {
     chain.shares[chain.count++] = HasGain(type) ? share : 0;
   }
 
+  /// A section that differs only in its gain.
+  void AddCopy(const Filter& section, double amplitude) {
+    chain.sections[0] = section;
+    chain.shares[0] = 1;
+    chain.count = 1;
+    ComputeBiquadCoefficients(chain.sections[0], std::sqrt(amplitude));
+  }
+
   /// A Butterworth filter; gain and share are those of the whole.
   void AddOrderCascade(SectionType type, double gain, double frequency, int order, double share) {
     for (int i = 0; i < order; i++) Add(type, gain / order, frequency, ButterworthQ(order, i), share / order);
@@ -171,6 +179,16 @@ void MoveStates(const FilterChain& from, const FilterChain& to, std::span<Filter
   std::copy_n(moved.begin(), to.Count(), states.begin());
 }
 
+bool KeepsStates(const FilterChain& from, const FilterChain& to) {
+  if (from.Count() != to.Count()) return false;
+  for (int i = 0; i < to.Count(); i++) {
+    const Filter &a = from.Sections()[i], &b = to.Sections()[i];
+    const bool isKnown = to.Count() == 1 || a.Q == b.Q;
+    if (!isKnown || (from.Shares()[i] < 0) != (to.Shares()[i] < 0) || !CanTakeOver(a, b)) return false;
+  }
+  return true;
+}
+
 void Design(FilterChain& chain, const ChainSettings& settings) {
   ChainDesigner designer(chain, settings);
   const auto addOne = [&](SectionType type) { designer.Add(type, settings.gain, settings.frequency, settings.Q); };
@@ -215,12 +233,15 @@ void Design(FilterChain& chain, const ChainSettings& settings) {
   }
 }
 
-void DesignDetector(FilterChain& chain, const ChainSettings& settings) {
+void DesignDetector(FilterChain& chain, const ChainSettings& settings, const FilterChain* band) {
   ChainDesigner designer(chain, settings);
   // The band at twice its amplitude, less the signal itself.
   const auto addDifference = [&](SectionType type) {
-    const double gain = 20 * std::log10(AmplitudeOf(settings.gain) + 1);
-    designer.Add(type, gain, settings.frequency, settings.Q);
+    const double amplitude = AmplitudeOf(settings.gain) + 1;
+    if (band)
+      designer.AddCopy(band->Sections()[0], amplitude);
+    else
+      designer.Add(type, 20 * std::log10(amplitude), settings.frequency, settings.Q);
     designer.SubtractDirectSignal();
   };
   const auto addPass = [&](SectionType type) {

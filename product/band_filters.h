@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <span>
 
@@ -15,6 +16,15 @@ class FilterChain {
  public:
   /// Two shelves, each a blend of the orders 9 and 10.
   static constexpr int MaximumSections = 38;
+
+  FilterChain() = default;
+  FilterChain(const FilterChain& other) { *this = other; }
+  FilterChain& operator=(const FilterChain& other) {
+    count = other.count;
+    std::copy_n(other.sections.begin(), count, sections.begin());
+    std::copy_n(other.shares.begin(), count, shares.begin());
+    return *this;
+  }
 
   std::span<const ZAudioFilters::Filter> Sections() const { return {sections.data(), size_t(count)}; }
   /// One for each section, 0 for those without gain.
@@ -37,6 +47,9 @@ class FilterChain {
 /// when others have come or gone before them; new ones begin silent.
 void MoveStates(const FilterChain& from, const FilterChain& to, std::span<ZAudioFilters::FilterState> states);
 
+/// True when MoveStates would leave them as they are.
+bool KeepsStates(const FilterChain& from, const FilterChain& to);
+
 struct ChainSettings {
   FilterKind kind = FilterKind::Peak;
   double gain = 0;       // dB
@@ -50,6 +63,7 @@ struct ChainSettings {
 /// The filter that one hears.
 void Design(FilterChain& chain, const ChainSettings& settings);
 /// What the band works on: its detector listens through this filter, and a band that is heard alone sounds like it.
-void DesignDetector(FilterChain& chain, const ChainSettings& settings);
+/// `band`: the filter that was designed for the same settings, whatever its gain; without it this takes longer.
+void DesignDetector(FilterChain& chain, const ChainSettings& settings, const FilterChain* band = nullptr);
 
 }  // namespace ZDynamicEqProcessorFilters

@@ -9,13 +9,17 @@
 //             filter           0  1  2  3  4  5
 //     band 2  detect              0  1  2  3  4
 //
-// Nothing in a step waits for anything else in it, and the processor is never idle. Nothing is delayed either: a
-// block's last sample has left the last band before the call returns.
+// Nothing in a step waits for anything else in it, and the processor is never idle. Nothing is delayed either: Finish
+// takes the steps in which the last samples leave the last band.
+//
+// Settings that change with a sample travel with it: each stage of each band takes them over when the sample gets
+// there.
 
 #include "product/band_lanes.h"
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "product/wide.h"
 
@@ -23,8 +27,7 @@ namespace {
 
 using Lane = BandLanes::Lane;
 
-constexpr int Width = BandLanes::Width;
-constexpr int Stages = 4;
+constexpr int Width = BandLanes::Width, Stages = BandLanes::Stages;
 constexpr int AdaptationInterval = 16;  // of the followers' release, in samples
 constexpr double NearlyZero = 1e-15;
 
@@ -32,33 +35,41 @@ bool IsAdaptive(const BandRecord& record) {
   return record.dynamics.followerSettings.ReleaseTimeMode != ZReleaseTimeMode::Manual;
 }
 
-/// What the bands obey.
+/// What the bands obey, by the stage that needs it.
 struct Settings {
-  Column b0, b1, b2, a1, a2;        // the detectors' taps
-  Column attack;                    // the part of a distance that is left after a sample
-  Column slowRelease, releaseStep;  // samples: adapted releases, for silence and what full level adds
-  Column levelGain, threshold, depth, lowest, highest, gain;
-  Column squared;   // 1 or 0
-  Column exponent;  // turns the gain into the logarithm of the root of its amplitude
-  Column p1, p2, q1, q2, s0, s1;
+  struct Detector {
+    Column b0, b1, b2, a1, a2;
+  } detector;
+  struct Follower {
+    Column attack;                    // the part of a distance that is left after a sample
+    Column slowRelease, releaseStep;  // samples: adapted releases, for silence and what full level adds
+  } follower;
+  struct Gain {
+    Column levelGain, threshold, depth, lowest, highest, gain;
+    Column squared;   // 1 or 0
+    Column exponent;  // turns the gain into the logarithm of the root of its amplitude
+  } gain;
+  struct Filter {
+    Column p1, p2, q1, q2, s0, s1;
+  } filter;
 
   void Set(int lane, const BandRecord& record) {
     const BandDynamics& d = record.dynamics;
     const ZAudioFilters::Taps taps = d.filter.Count() > 0 ? d.filter.Sections()[0].taps : ZAudioFilters::Taps();
-    b0[lane] = taps.b0, b1[lane] = taps.b1, b2[lane] = taps.b2, a1[lane] = taps.a1, a2[lane] = taps.a2;
+    detector.b0[lane] = taps.b0, detector.b1[lane] = taps.b1, detector.b2[lane] = taps.b2;
+    detector.a1[lane] = taps.a1, detector.a2[lane] = taps.a2;
 
     const ZDynamicsProcessorFollower::Settings& f = d.followerSettings;
-    const double attackSamples = f.Attack * f.SampleRate;
-    attack[lane] = attackSamples > 1e-50 ? std::exp(-1 / attackSamples) : 0;
-    slowRelease[lane] = f.Release * f.SampleRate;
-    releaseStep[lane] = (std::max(f.Attack, 0.001) - f.Release) * f.SampleRate;
+    follower.attack[lane] = d.follower.GetAttackCoefficient();
+    follower.slowRelease[lane] = f.Release * f.SampleRate;
+    follower.releaseStep[lane] = (std::max(f.Attack, 0.001) - f.Release) * f.SampleRate;
 
-    levelGain[lane] = d.levelGain;
-    threshold[lane] = d.threshold > 1e-5f ? d.threshold : 0;
-    squared[lane] = d.shape == ZDynamicBandEqShape::Squared;
-    depth[lane] = d.depth, lowest[lane] = d.lowest, highest[lane] = d.highest;
-    gain[lane] = record.gain;
-    exponent[lane] = record.filter.Shares()[0] * std::numbers::ln10 / 80;
+    gain.levelGain[lane] = d.levelGain;
+    gain.threshold[lane] = d.threshold > 1e-5f ? d.threshold : 0;
+    gain.squared[lane] = d.shape == ZDynamicBandEqShape::Squared;
+    gain.depth[lane] = d.depth, gain.lowest[lane] = d.lowest, gain.highest[lane] = d.highest;
+    gain.gain[lane] = record.gain;
+    gain.exponent[lane] = record.filter.Shares()[0] * std::numbers::ln10 / 80;
 
     // One formula for all types. With the amplitude A and its root R:
     //     b0, b2 = A (p2 A + p1) +- A (s0 A + s1 R)      b1 = A (q2 A + q1)
@@ -66,69 +77,38 @@ struct Settings {
     const ZAudioFilters::Filter& section = record.filter.Sections()[0];
     const double c = section.cosine;
     if (section.type == ZAudioFilters::FilterType::Peak) {
-      p1[lane] = 1, q1[lane] = -2 * c, s0[lane] = section.alpha;
+      filter.p1[lane] = 1, filter.p2[lane] = 0;
+      filter.q1[lane] = -2 * c, filter.q2[lane] = 0;
+      filter.s0[lane] = section.alpha, filter.s1[lane] = 0;
     } else {
       // A high shelf is a low shelf mirrored at a quarter of the sample rate.
       const double sign = section.type == ZAudioFilters::FilterType::HighShelf ? -1 : 1, m = sign * c;
-      p1[lane] = 1 + m, p2[lane] = 1 - m;
-      q1[lane] = -2 * sign * (1 + m), q2[lane] = 2 * sign * (1 - m);
-      s1[lane] = 2 * section.alpha;
+      filter.p1[lane] = 1 + m, filter.p2[lane] = 1 - m;
+      filter.q1[lane] = -2 * sign * (1 + m), filter.q2[lane] = 2 * sign * (1 - m);
+      filter.s0[lane] = 0, filter.s1[lane] = 2 * section.alpha;
     }
   }
 };
 
-/// What the bands remember from block to block.
-struct Memory {
-  struct Sections {
-    Column z1, z2;
-  };
-  Sections detector[2], filter[2];
-  Column level, logarithm;  // of the level
-  Column release;
-  Column gain;  // dB
+/// One lane takes over what one stage needs.
+template <class W, class Part>
+[[gnu::always_inline]] inline void TakeOver(Part& now, const Part& next, const typename W::Mask& lane) {
+  static_assert(sizeof(Part) % sizeof(Column) == 0);
+  Column* const to = reinterpret_cast<Column*>(&now);
+  const Column* const from = reinterpret_cast<const Column*>(&next);
+  for (size_t i = 0; i < sizeof(Part) / sizeof(Column); i++) Select(lane, W(from[i]), W(to[i])).Store(to[i]);
+}
 
-  void Load(int lane, const Lane& band) {
-    const BandState* const states[] = {band.left, band.right};
-    for (int c = 0; c < 2; c++) {
-      detector[c].z1[lane] = states[c]->detector[0].z1, detector[c].z2[lane] = states[c]->detector[0].z2;
-      filter[c].z1[lane] = states[c]->filter[0].z1, filter[c].z2[lane] = states[c]->filter[0].z2;
-    }
-    level[lane] = band.left->follower.Level + NearlyZero;
-    logarithm[lane] = std::log(level[lane]);
-    release[lane] = band.left->follower.ReleaseCoefficient;
-  }
-  void Save(int lane, const Lane& band, int frames) const {
-    BandState* const states[] = {band.left, band.right};
-    for (int c = 0; c < 2; c++) {
-      states[c]->detector[0] = {detector[c].z1[lane], detector[c].z2[lane]};
-      states[c]->filter[0] = {filter[c].z1[lane], filter[c].z2[lane]};
-      states[c]->gain = static_cast<float>(gain[lane]);
-    }
-    ZDynamicsProcessorFollower::State& follower = band.left->follower;
-    follower.Level = level[lane];
-    follower.ReleaseCoefficient = release[lane];
-    if (IsAdaptive(*band.record)) follower.Counter = (follower.Counter + frames) % AdaptationInterval;
-  }
-};
-
-/// When releases are adapted. The interval is a round of steps; each lane has its place in it.
-struct Adaptation {
-  Column place;         // -1 without one
-  unsigned places = 0;  // a bit for each that a lane has
-
-  void Set(int lane, int delay, const Lane& band) {
-    const int next = (AdaptationInterval - 1 - band.left->follower.Counter + delay) % AdaptationInterval;
-    place[lane] = IsAdaptive(*band.record) ? next : -1;
-    if (IsAdaptive(*band.record)) places |= 1u << next;
-  }
+struct SectionMemory {
+  Column z1, z2;
 };
 
 template <class W>
 struct Section {
   W z1, z2;
 
-  [[gnu::always_inline]] explicit Section(const Memory::Sections& memory) : z1(memory.z1), z2(memory.z2) {}
-  [[gnu::always_inline]] void Store(Memory::Sections& memory) const {
+  [[gnu::always_inline]] explicit Section(const SectionMemory& memory) : z1(memory.z1), z2(memory.z2) {}
+  [[gnu::always_inline]] void Store(SectionMemory& memory) const {
     z1.Store(memory.z1);
     z2.Store(memory.z2);
   }
@@ -140,44 +120,108 @@ struct Section {
   }
 };
 
+}  // namespace
+
+struct BandLanes::Pipeline {
+  using Version = void (*)(Pipeline& p, float* left, float* right, int frames, int rest);
+  /// What this processor can run, the fastest first.
+  static std::span<const Version> GetVersions();
+
+  /// Takes `frames` new samples and then `rest` steps without any. The pointers are those of the first new sample.
+  template <class Vectors>
+  void Run(float* left, float* right, int frames, int rest);
+  static void RunInEights(Pipeline& p, float* left, float* right, int frames, int rest);
+  static void RunInFours(Pipeline& p, float* left, float* right, int frames, int rest);
+  void LoadState(int lane, const Lane& band);
+  void SaveState(int lane, const Lane& band) const;
+
+  Version run = nullptr;
+  std::array<Lane, Width> bands;
+  std::array<unsigned, Width> revisions{};  // of the records, as the settings have them
+  int bandCount = 0;
+  int firstLane = 0;  // the bands take the last lanes, so that the result always leaves the last one
+  float* end[2] = {};
+
+  int time = 0;  // steps, and samples, since the start
+  Settings settings;
+  Settings next;             // what changes with the first sample of a call
+  bool changes = false;      // whether any does
+  Column firsts;             // 1 for the lane of the first band
+  Column numbers;            // of the lanes
+  Column delays;             // steps until a sample reaches the lane
+  Column places;             // in a round of steps: where a lane's release is adapted; -1 without
+  unsigned adaptations = 0;  // a bit for each place that a lane has
+
+  // What the bands remember.
+  SectionMemory detectors[2], filters[2];
+  Column followedLevel, followedLogarithm;
+  Column release;
+  Column gain;  // dB
+
+  // What the stages hand on.
+  Column waiting[Stages - 1][2];  // the signal, until its filter is designed
+  Column result[2];
+  Column level, logarithm;  // that the detector hears
+  Column followed;
+  Column root;  // of the amplitude
+};
+
+void BandLanes::Pipeline::LoadState(int lane, const Lane& band) {
+  const BandState* const states[] = {band.left, band.right};
+  for (int c = 0; c < 2; c++) {
+    detectors[c].z1[lane] = states[c]->detector[0].z1, detectors[c].z2[lane] = states[c]->detector[0].z2;
+    filters[c].z1[lane] = states[c]->filter[0].z1, filters[c].z2[lane] = states[c]->filter[0].z2;
+  }
+  const ZDynamicsProcessorFollower::State& follower = band.left->follower;
+  followedLevel[lane] = follower.Level + NearlyZero;
+  followedLogarithm[lane] = std::log(followedLevel[lane]);
+  release[lane] = follower.ReleaseCoefficient;
+  gain[lane] = 0;
+  places[lane] = -1;
+  if (!IsAdaptive(*band.record)) return;
+  const int place = (AdaptationInterval - follower.Counter + int(delays[lane])) % AdaptationInterval;
+  places[lane] = place;
+  adaptations |= 1u << place;
+}
+
+void BandLanes::Pipeline::SaveState(int lane, const Lane& band) const {
+  BandState* const states[] = {band.left, band.right};
+  for (int c = 0; c < 2; c++) {
+    states[c]->detector[0] = {detectors[c].z1[lane], detectors[c].z2[lane]};
+    states[c]->filter[0] = {filters[c].z1[lane], filters[c].z2[lane]};
+    states[c]->gain = static_cast<float>(gain[lane]);
+  }
+  ZDynamicsProcessorFollower::State& follower = band.left->follower;
+  follower.Level = followedLevel[lane];
+  follower.ReleaseCoefficient = release[lane];
+  if (places[lane] >= 0) follower.Counter = (follower.Counter + time) % AdaptationInterval;
+}
+
 template <class Vectors>
-[[gnu::always_inline]] inline void Run(std::span<const Lane> bands, float* left, float* right, int frames) {
+[[gnu::always_inline]] inline void BandLanes::Pipeline::Run(float* left, float* right, int frames, int rest) {
   using W = Wide<Vectors>;
   using Mask = typename W::Mask;
 
-  // The bands take the last lanes, so that the result always leaves the last one.
-  const int first = Width - static_cast<int>(bands.size());
-  Settings s;
-  Memory memory;
-  Adaptation adaptation;
-  Column delays, firsts;
-  firsts[first] = 1;
-  for (int lane = first; lane < Width; lane++) {
-    const Lane& band = bands[lane - first];
-    delays[lane] = (lane - first) * Stages;
-    s.Set(lane, *band.record);
-    memory.Load(lane, band);
-    adaptation.Set(lane, (lane - first) * Stages + 1, band);
+  Settings& s = settings;
+  const int start = time, inputEnd = time + frames, lag = GetLag(bandCount);
+  const W delay(delays), lanes(numbers);
+  const Mask isFirst = W(0) < W(firsts);
+  Section<W> detector[] = {Section<W>(detectors[0]), Section<W>(detectors[1])};
+  Section<W> filter[] = {Section<W>(filters[0]), Section<W>(filters[1])};
+  W nowLevel(followedLevel), nowLogarithm(followedLogarithm), nowRelease(release), nowGain(gain);
+  W signal[Stages - 1][2], out[2];
+  for (int c = 0; c < 2; c++) {
+    for (int i = 0; i < Stages - 1; i++) signal[i][c] = W(waiting[i][c]);
+    out[c] = W(result[c]);
   }
-  const W delay(delays);
-  const Mask isFirst = W(0) < W(firsts), isSquared = W(0) < W(s.squared);
-  Section<W> detectors[] = {Section<W>(memory.detector[0]), Section<W>(memory.detector[1])};
-  Section<W> filters[] = {Section<W>(memory.filter[0]), Section<W>(memory.filter[1])};
-  W followedLevel(memory.level), followedLogarithm(memory.logarithm), release(memory.release), gain(memory.gain);
-
-  // What the stages hand on.
-  W waiting[Stages - 1][2];  // the signal, until its filter is designed
-  W result[2];
-  W level, logarithm;  // that the detector hears
-  W followed;
-  W root(1);  // of the amplitude
+  W heardLevel(level), heardLogarithm(logarithm), movedLevel(followed), movedRoot(root);
 
   const auto step = [&](int t, float inLeft, float inRight, bool edge) __attribute__((always_inline)) {
     // At the edges some lanes have no sample yet, or no more: what they remember stays.
     const auto keep = [&](int stage, W& now, const W& old) __attribute__((always_inline)) {
       if (!edge) return;
       const W sample = W(t - stage) - delay;
-      now = Select((W(-1) < sample) & (sample < W(frames)), now, old);
+      now = Select((W(-1) < sample) & (sample < W(inputEnd)), now, old);
     };
     const auto run = [&](int stage, Section<W>& section, const W& x, const W& b0, const W& b1, const W& b2, const W& a1,
                          const W& a2) __attribute__((always_inline)) {
@@ -189,99 +233,145 @@ template <class Vectors>
     };
 
     // Filter
-    W next[2];
+    W filtered[2];
     {
-      const W A = root * root, p1(s.p1), p2(s.p2), q1(s.q1), q2(s.q2), s0(s.s0), s1(s.s1);
-      const W below = p1 * A + p2, belowSlope = s0 + s1 * root, scale = 1 / (below + belowSlope);
-      const W above = p2 * A + p1, aboveSlope = s0 * A + s1 * root, aboveScale = A * scale;
+      const W A = movedRoot * movedRoot, p1(s.filter.p1), p2(s.filter.p2), q1(s.filter.q1), q2(s.filter.q2),
+              s0(s.filter.s0), s1(s.filter.s1);
+      const W below = p1 * A + p2, belowSlope = s0 + s1 * movedRoot, scale = 1 / (below + belowSlope);
+      const W above = p2 * A + p1, aboveSlope = s0 * A + s1 * movedRoot, aboveScale = A * scale;
       const W b0 = (above + aboveSlope) * aboveScale, b1 = (q2 * A + q1) * aboveScale;
       const W b2 = (above - aboveSlope) * aboveScale;
       const W a1 = (q1 * A + q2) * scale, a2 = (below - belowSlope) * scale;
-      for (int c = 0; c < 2; c++) next[c] = run(3, filters[c], waiting[Stages - 2][c], b0, b1, b2, a1, a2);
+      for (int c = 0; c < 2; c++) filtered[c] = run(3, filter[c], signal[Stages - 2][c], b0, b1, b2, a1, a2);
     }
 
     // Design
     {
-      W x = followed * W(s.levelGain);
-      x = Select(isSquared, SquareRoot(x), x) - W(s.threshold);
-      x = Maximum(x, 0) * W(s.depth);
-      x = Minimum(Maximum(x, W(s.lowest)), W(s.highest)) + W(s.gain);
-      const W old = gain;
-      gain = x;
-      keep(2, gain, old);
-      root = Exp(x * W(s.exponent));
+      W x = movedLevel * W(s.gain.levelGain);
+      x = Select(W(0) < W(s.gain.squared), SquareRoot(x), x) - W(s.gain.threshold);
+      x = Maximum(x, 0) * W(s.gain.depth);
+      x = Minimum(Maximum(x, W(s.gain.lowest)), W(s.gain.highest)) + W(s.gain.gain);
+      const W old = nowGain;
+      nowGain = x;
+      keep(2, nowGain, old);
+      movedRoot = Exp(x * W(s.gain.exponent));
     }
 
     // Follow: levels rise in a straight way and fall by their logarithm.
     {
-      const W oldLevel = followedLevel, oldLogarithm = followedLogarithm, oldRelease = release;
-      const W risen = level + (followedLevel - level) * W(s.attack);
-      const W fallen = logarithm + (followedLogarithm - logarithm) * release;
-      const Mask rises = followedLevel < level;
-      followed = Select(rises, risen, Exp(fallen));
-      followedLevel = followed;
-      followedLogarithm = Select(rises, Log(risen), fallen);
-      if (const int place = t % AdaptationInterval; adaptation.places >> place & 1) {
-        const W distance = W(adaptation.place) - W(place);
-        const W adapted = Exp(-1 / (W(s.slowRelease) + W(s.releaseStep) * Minimum(followed, 1)));
-        release = Select((distance < W(0.5)) & (W(-0.5) < distance), adapted, release);
+      const W oldLevel = nowLevel, oldLogarithm = nowLogarithm, oldRelease = nowRelease;
+      const W risen = heardLevel + (nowLevel - heardLevel) * W(s.follower.attack);
+      const W fallen = heardLogarithm + (nowLogarithm - heardLogarithm) * nowRelease;
+      const Mask rises = nowLevel < heardLevel;
+      movedLevel = Select(rises, risen, Exp(fallen));
+      nowLevel = movedLevel;
+      nowLogarithm = Select(rises, Log(risen), fallen);
+      if (const int place = t % AdaptationInterval; adaptations >> place & 1) {
+        const W distance = W(places) - W(place);
+        const W adapted = Exp(-1 / (W(s.follower.slowRelease) + W(s.follower.releaseStep) * Minimum(movedLevel, 1)));
+        nowRelease = Select((distance < W(0.5)) & (W(-0.5) < distance), adapted, nowRelease);
       }
-      keep(1, followedLevel, oldLevel);
-      keep(1, followedLogarithm, oldLogarithm);
-      keep(1, release, oldRelease);
+      keep(1, nowLevel, oldLevel);
+      keep(1, nowLogarithm, oldLogarithm);
+      keep(1, nowRelease, oldRelease);
     }
 
     // Detect
     W power(1e-30);
     const float in[] = {inLeft, inRight};
     for (int c = 0; c < 2; c++) {
-      for (int i = Stages - 2; i > 0; i--) waiting[i][c] = waiting[i - 1][c];
-      waiting[0][c] = Select(isFirst, W(in[c]), HandOn(result[c]));
-      result[c] = next[c];
-      const W heard = run(0, detectors[c], waiting[0][c], W(s.b0), W(s.b1), W(s.b2), W(s.a1), W(s.a2));
+      for (int i = Stages - 2; i > 0; i--) signal[i][c] = signal[i - 1][c];
+      signal[0][c] = Select(isFirst, W(in[c]), HandOn(out[c]));
+      out[c] = filtered[c];
+      const W heard = run(0, detector[c], signal[0][c], W(s.detector.b0), W(s.detector.b1), W(s.detector.b2),
+                          W(s.detector.a1), W(s.detector.a2));
       power = power + heard * heard;
     }
-    level = SquareRoot(power);
-    logarithm = 0.5 * Log(power);
+    heardLevel = SquareRoot(power);
+    heardLogarithm = 0.5 * Log(power);
+  };
+  // The first sample's settings reach one stage of one lane with each step.
+  const auto changeSettings = [&](int steps) __attribute__((always_inline)) {
+    const W distance = lanes - W(firstLane + steps / Stages);
+    const Mask lane = (distance < W(0.5)) & (W(-0.5) < distance);
+    switch (steps % Stages) {
+      case 0:
+        return TakeOver<W>(s.detector, next.detector, lane);
+      case 1:
+        return TakeOver<W>(s.follower, next.follower, lane);
+      case 2:
+        return TakeOver<W>(s.gain, next.gain, lane);
+      default:
+        return TakeOver<W>(s.filter, next.filter, lane);
+    }
+  };
+  const auto write = [&](int i) __attribute__((always_inline)) {
+    if (start + i < lag) return;
+    left[i - lag] = static_cast<float>(out[0].Last());
+    right[i - lag] = static_cast<float>(out[1].Last());
   };
 
-  const int lag = Stages * static_cast<int>(bands.size()) - 1;
-  const auto write = [&](int t) __attribute__((always_inline)) {
-    if (t < lag) return;
-    left[t - lag] = static_cast<float>(result[0].Last());
-    right[t - lag] = static_cast<float>(result[1].Last());
-  };
-  int t = 0;
-  for (; t < lag; t++) step(t, t < frames ? left[t] : 0, t < frames ? right[t] : 0, true);
-  for (; t < frames; t++) {
-    step(t, left[t], right[t], false);
-    write(t);
+  int i = 0;
+  for (const int filled = std::min(lag - start, frames); i < filled; i++) step(start + i, left[i], right[i], true);
+  if (changes) {
+    for (; i <= lag; i++) {
+      changeSettings(i);
+      step(start + i, left[i], right[i], false);
+      write(i);
+    }
+    changes = false;
   }
-  for (; t < frames + lag; t++) {
-    step(t, 0, 0, true);
-    write(t);
+  for (; i < frames; i++) {
+    step(start + i, left[i], right[i], false);
+    write(i);
   }
+  for (; i < frames + rest; i++) {
+    step(start + i, 0, 0, true);
+    write(i);
+  }
+  time = inputEnd;
 
   for (int c = 0; c < 2; c++) {
-    detectors[c].Store(memory.detector[c]);
-    filters[c].Store(memory.filter[c]);
+    detector[c].Store(detectors[c]);
+    filter[c].Store(filters[c]);
+    for (int k = 0; k < Stages - 1; k++) signal[k][c].Store(waiting[k][c]);
+    out[c].Store(result[c]);
   }
-  followedLevel.Store(memory.level);
-  release.Store(memory.release);
-  gain.Store(memory.gain);
-  for (int lane = first; lane < Width; lane++) memory.Save(lane, bands[lane - first], frames);
+  nowLevel.Store(followedLevel);
+  nowLogarithm.Store(followedLogarithm);
+  nowRelease.Store(release);
+  nowGain.Store(gain);
+  heardLevel.Store(level);
+  heardLogarithm.Store(logarithm);
+  movedLevel.Store(followed);
+  movedRoot.Store(root);
 }
 
-[[gnu::target("arch=x86-64-v4")]] void RunInEights(std::span<const Lane> bands, float* left, float* right, int frames) {
-  Run<InEights>(bands, left, right, frames);
+[[gnu::target("arch=x86-64-v4")]] void BandLanes::Pipeline::RunInEights(Pipeline& p, float* left, float* right,
+                                                                        int frames, int rest) {
+  p.Run<InEights>(left, right, frames, rest);
 }
-[[gnu::target("arch=x86-64-v3")]] void RunInFours(std::span<const Lane> bands, float* left, float* right, int frames) {
-  Run<InFours>(bands, left, right, frames);
+[[gnu::target("arch=x86-64-v3")]] void BandLanes::Pipeline::RunInFours(Pipeline& p, float* left, float* right,
+                                                                       int frames, int rest) {
+  p.Run<InFours>(left, right, frames, rest);
 }
 
-constexpr BandLanes::Version versions[] = {RunInEights, RunInFours};
+std::span<const BandLanes::Pipeline::Version> BandLanes::Pipeline::GetVersions() {
+  static constexpr Version versions[] = {RunInEights, RunInFours};
+  static const int unusable = __builtin_cpu_supports("x86-64-v4") ? 0 : __builtin_cpu_supports("x86-64-v3") ? 1 : 2;
+  return std::span(versions).subspan(unusable);
+}
 
-}  // namespace
+BandLanes::BandLanes(int version) : pipeline(std::make_unique<Pipeline>()) {
+  if (version < GetVersionCount()) pipeline->run = Pipeline::GetVersions()[version];
+  for (int lane = 0; lane < Width; lane++) pipeline->numbers[lane] = lane;
+}
+
+BandLanes::~BandLanes() = default;
+
+int BandLanes::GetVersionCount() {
+  return static_cast<int>(Pipeline::GetVersions().size());
+}
 
 bool BandLanes::Fits(const BandRecord& record) {
   const BandDynamics& d = record.dynamics;
@@ -292,12 +382,58 @@ bool BandLanes::Fits(const BandRecord& record) {
 
 bool BandLanes::IsWorthwhile(int bands, int frames) {
   // A step takes as long as this many bands take for one frame, one after the other.
-  const size_t versionCount = GetVersions().size();
+  const int versionCount = GetVersionCount();
   const int cost = versionCount > 1 ? 3 : 5;
   return versionCount > 0 && bands * frames > cost * (frames + Stages * bands);
 }
 
-std::span<const BandLanes::Version> BandLanes::GetVersions() {
-  static const int unusable = __builtin_cpu_supports("x86-64-v4") ? 0 : __builtin_cpu_supports("x86-64-v3") ? 1 : 2;
-  return std::span(versions).subspan(unusable);
+std::span<const Lane> BandLanes::GetBands() const {
+  return {pipeline->bands.data(), size_t(pipeline->bandCount)};
+}
+
+void BandLanes::Start(std::span<const Lane> bands) {
+  Pipeline& p = *pipeline;
+  p.bandCount = static_cast<int>(bands.size());
+  p.firstLane = Width - p.bandCount;
+  std::copy(bands.begin(), bands.end(), p.bands.begin());
+  p.time = 0;
+  p.end[0] = p.end[1] = nullptr;
+  p.adaptations = 0;
+  p.changes = false;
+  p.firsts = {};
+  p.firsts[p.firstLane] = 1;
+  for (int i = 0; i < p.bandCount; i++) {
+    const int lane = p.firstLane + i;
+    p.delays[lane] = i * Stages;
+    p.settings.Set(lane, *bands[i].record);
+    p.revisions[i] = bands[i].record->revision;
+    p.LoadState(lane, bands[i]);
+  }
+}
+
+bool BandLanes::CanContinue(const float* left, const float* right, int frames) const {
+  const int lag = GetLag(pipeline->bandCount);
+  return left == pipeline->end[0] && right == pipeline->end[1] && pipeline->time > lag && frames > lag;
+}
+
+void BandLanes::Continue(float* left, float* right, int frames) {
+  Pipeline& p = *pipeline;
+  for (int i = 0; i < p.bandCount; i++) {
+    const BandRecord& record = *p.bands[i].record;
+    if (std::exchange(p.revisions[i], record.revision) == record.revision) continue;
+    if (!p.changes) p.next = p.settings;
+    p.changes = true;
+    p.next.Set(p.firstLane + i, record);
+  }
+  p.run(p, left, right, frames, 0);
+  p.end[0] = left + frames;
+  p.end[1] = right + frames;
+}
+
+void BandLanes::Finish() {
+  Pipeline& p = *pipeline;
+  if (p.bandCount == 0) return;
+  p.run(p, p.end[0], p.end[1], 0, GetLag(p.bandCount));
+  for (int i = 0; i < p.bandCount; i++) p.SaveState(p.firstLane + i, p.bands[i]);
+  p.bandCount = 0;
 }

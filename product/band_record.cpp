@@ -53,16 +53,18 @@ BandSettings BandSettings::Read(ZEqualizerBase& equalizer, int index, double amo
   s.alone = equalizer.GetSoloBand() == index;
   s.kind = GetFilterKind(static_cast<DynamicBandType>(std::clamp(band.Type.Get(), 0, DynamicBandTypes.Count() - 1)));
   s.sampleRate = equalizer.sampleRate;
-  s.frequency = std::pow(10, field(BandParameters::Frequency));
+  s.logFrequency = field(BandParameters::Frequency);
   s.gain = amount * field(BandParameters::Gain);
   s.width = field(BandParameters::Q);
   s.order = std::clamp(band.Order.Get(), 0, 9);
   s.left = band.Left;
   s.right = band.Right;
   s.link = band.DynamicsLinkChannels;
-  s.harmonics = HarmonicSettings(band);
-  s.harmonics.depth = field(BandParameters::Harmonics);
-  s.harmonics.semitones = field(BandParameters::HarmonicsSemitones);
+  if (const double harmonicsDepth = field(BandParameters::Harmonics); harmonicsDepth != 0) {
+    s.harmonics = HarmonicSettings(band);
+    s.harmonics.depth = harmonicsDepth;
+    s.harmonics.semitones = field(BandParameters::HarmonicsSemitones);
+  }
 
   s.depth = band.DynamicsEnabled ? amount * field(BandParameters::Dynamics) : 0;
   s.monitored = equalizer.monitoredBand == index;
@@ -91,10 +93,11 @@ BandSettings BandSettings::Read(ZEqualizerBase& equalizer, int index, double amo
 
 HarmonicSeries BandSettings::GetSeries() const {
   // Filters without gain have copies as long as these would be heard with a gain next to nothing.
-  return HarmonicSeries(harmonics, frequency, width, HasGain() ? gain : 0.01, depth);
+  return HarmonicSeries(harmonics, GetFrequency(), width, HasGain() ? gain : 0.01, depth);
 }
 
 void BandSettings::Build(BandRecord& record, const HarmonicSeries& series, ZEnvelopeComputer& gainCurve) const {
+  record.revision++;
   ChainSettings chain{kind, HasGain() ? series.gain : 0, series.frequency, sampleRate, series.Q, series.width, order};
   record.gain = chain.gain;
   record.isDynamic = !alone && HasGain() && series.dynamics != 0;
@@ -108,15 +111,16 @@ void BandSettings::Build(BandRecord& record, const HarmonicSeries& series, ZEnve
   Design(record.filter, chain);
   if (!record.isDynamic && !monitored) return;
   chain.gain = 0;
-  BuildDynamics(record.dynamics, series, chain);
+  BuildDynamics(record, series, chain);
   record.dynamics.gainCurve = hasCurve ? &gainCurve : nullptr;
 }
 
-void BandSettings::BuildDynamics(BandDynamics& d, const HarmonicSeries& series, const ChainSettings& chain) const {
+void BandSettings::BuildDynamics(BandRecord& record, const HarmonicSeries& series, const ChainSettings& chain) const {
+  BandDynamics& d = record.dynamics;
   d.mode = mode;
   d.link = link;
-  d.followerSettings = GetFollowerSettings();
-  d.follower.Setup(d.followerSettings);
+  const ZDynamicsProcessorFollower::Settings follower = GetFollowerSettings(series.first);
+  if (std::exchange(d.followerSettings, follower) != follower) d.follower.Setup(follower);
   d.shape = shape;
   const double power = threshold * threshold;
   d.threshold = static_cast<float>(shape == ZDynamicBandEqShape::Linear    ? power
@@ -144,7 +148,7 @@ void BandSettings::BuildDynamics(BandDynamics& d, const HarmonicSeries& series, 
     compensation *= CompensateLowPass(lowPass);
   }
   d.filter.Clear();
-  if (mode != ZDynamicBandEqMode::EntireSpectrum) DesignDetector(d.filter, chain);
+  if (mode != ZDynamicBandEqMode::EntireSpectrum) DesignDetector(d.filter, chain, &record.filter);
 
   const float range = static_cast<float>(series.dynamics);
   d.depth = static_cast<float>(series.dynamics * compensation);
@@ -163,7 +167,7 @@ double BandSettings::GetCompensation(double f, double Q) const {
   }
 }
 
-ZDynamicsProcessorFollower::Settings BandSettings::GetFollowerSettings() const {
+ZDynamicsProcessorFollower::Settings BandSettings::GetFollowerSettings(double frequency) const {
   ZDynamicsProcessorFollower::Settings s;
   s.SampleRate = sampleRate;
   // Automatic times follow the band's waves.

@@ -14,6 +14,7 @@ struct BandRecord {
   bool left = true, right = true;  // even channels, odd channels
   bool isDynamic = false;
   BandDynamics dynamics;
+  unsigned revision = 0;  // another one each time that it is built
 
   bool ActsOn(int channel) const { return channel % 2 == 0 ? left : right; }
 };
@@ -35,6 +36,7 @@ struct BandSettings {
   /// True when the band changes the sound.
   bool IsAudible() const { return enabled && (gain != 0 || depth != 0 || alone || !HasGain()); }
   bool HasGain() const { return GetFilterKindInfo(kind).hasGain; }
+  double GetFrequency() const { return std::pow(10, logFrequency); }
   HarmonicSeries GetSeries() const;
   /// Builds the record at which the series stands.
   void Build(BandRecord& record, const HarmonicSeries& series, ZEnvelopeComputer& gainCurve) const;
@@ -43,8 +45,8 @@ struct BandSettings {
   bool alone = false;  // heard without the others: as what it works on
   FilterKind kind = FilterKind::Peak;
   double sampleRate = 0;
-  double frequency = 0;  // Hz
-  double gain = 0;       // dB
+  double logFrequency = 0;  // log10 of Hz
+  double gain = 0;          // dB
   double width = 0;
   int order = 0;
   bool left = true, right = true;
@@ -64,8 +66,8 @@ struct BandSettings {
   double curveShift = 0, curveScale = 1;
 
  private:
-  void BuildDynamics(BandDynamics& dynamics, const HarmonicSeries& series,
+  void BuildDynamics(BandRecord& record, const HarmonicSeries& series,
                      const ZDynamicEqProcessorFilters::ChainSettings& chain) const;
-  ZDynamicsProcessorFollower::Settings GetFollowerSettings() const;
+  ZDynamicsProcessorFollower::Settings GetFollowerSettings(double frequency) const;
   double GetCompensation(double frequency, double Q) const;
 };

@@ -6,6 +6,16 @@
 
 using namespace ZAudioFilters;
 
+namespace {
+
+/// False when states must be told: what attacks, and how adapted releases move, is the settings' alone.
+bool HasSameRelease(const ZDynamicsProcessorFollower::Settings& a, const ZDynamicsProcessorFollower::Settings& b) {
+  return a.ReleaseTimeMode == b.ReleaseTimeMode &&
+         (a.ReleaseTimeMode != ZReleaseTimeMode::Manual || (a.Release == b.Release && a.SampleRate == b.SampleRate));
+}
+
+}  // namespace
+
 ZDynamicEqProcessor::ZDynamicEqProcessor() : ZEqualizerBase(Kind::SevenDynamicBands), records(RecordCount) {
   UpdateCurves();
 }
@@ -13,6 +23,7 @@ ZDynamicEqProcessor::ZDynamicEqProcessor() : ZEqualizerBase(Kind::SevenDynamicBa
 void ZDynamicEqProcessor::SetProcessing(double rate, int channelCount) {
   std::vector<ChannelState> next(std::clamp(channelCount, 0, MaximumChannels));
   ZSynchronizerGuard hold(lock);
+  lanes.Finish();
   channels.swap(next);
   sampleRate = rate;
   bandLevel.SetSampleRate(rate);
@@ -36,7 +47,7 @@ BandSettings ZDynamicEqProcessor::ReadSettings(int band) {
     s.enabled = true;
     s.kind = FilterKind::BandPass;
     s.sampleRate = sampleRate;
-    s.frequency = listenFrequency;
+    s.logFrequency = std::log10(listenFrequency);
     s.width = listenWidth;
     return s;
   }
@@ -82,14 +93,23 @@ void ZDynamicEqProcessor::BuildBand(int band) {
       const int index = band * RecordsPerBand + series.index;
       wanted[series.index] = true;
       BandRecord& record = records[index];
-      const FilterChain oldFilter = record.filter, oldDetector = record.dynamics.filter;
+      auto& [oldFilter, oldDetector] = replaced;
+      oldFilter = record.filter;
+      oldDetector = record.dynamics.filter;
+      const ZDynamicsProcessorFollower::Settings oldFollower = record.dynamics.followerSettings;
       next.Build(record, series, gainCurves[band]);
+
+      const bool isNew = !isUsed[index], keepsFilter = KeepsStates(oldFilter, record.filter),
+                 keepsDetector = KeepsStates(oldDetector, record.dynamics.filter),
+                 keepsRelease = HasSameRelease(oldFollower, record.dynamics.followerSettings);
+      if (!isNew && keepsFilter && keepsDetector && keepsRelease) continue;
+      lanes.Finish();
       for (ChannelState& channel : channels) {
         BandState& state = channel.bands[index];
-        if (!isUsed[index]) state = {.gain = static_cast<float>(record.gain)};
-        MoveStates(oldFilter, record.filter, state.filter);
-        MoveStates(oldDetector, record.dynamics.filter, state.detector);
-        record.dynamics.follower.AttachStateToSettings(state.follower);
+        if (isNew) state = {.gain = static_cast<float>(record.gain)};
+        if (!keepsFilter) MoveStates(oldFilter, record.filter, state.filter);
+        if (!keepsDetector) MoveStates(oldDetector, record.dynamics.filter, state.detector);
+        if (isNew || !keepsRelease) record.dynamics.follower.AttachStateToSettings(state.follower);
       }
     } while (!next.alone && series.Next(next.sampleRate / 2));
   }
@@ -117,6 +137,7 @@ bool ZDynamicEqProcessor::UpdatePassFilter(PassFilter& filter, std::optional<dou
 }
 
 void ZDynamicEqProcessor::ResetChannel(int channel) {
+  lanes.Finish();
   ChannelState& state = channels[channel];
   state.highPass = state.lowPass = {};
   for (int i = 0; i < RecordCount; i++) {

@@ -6,7 +6,7 @@
 #include "dsp/meter_levels.h"
 #include "dsp/pass_filters.h"
 #include "plugin/equalizer/equalizer_base.h"
-#include "product/band_record.h"
+#include "product/band_lanes.h"
 
 /// Seven bands whose gains can follow a level, and a high-pass and a low-pass around them.
 ///
@@ -30,6 +30,13 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void UpdateCurves() override;
   /// A missing side-chain is silent.
   void ProcessBands(const float* const* sideChain, float* const* outputs, int frames);
+
+  // A block that comes in many calls of ProcessBands takes less time when this is known. Their outputs lie one behind
+  // the other. While IsWaiting, the last call's sound is incomplete; the next call completes it, or FinishBlock.
+
+  void BeginBlock(int frames) { framesToCome = frames; }
+  bool IsWaiting() const { return lanes.IsRunning(); }
+  void FinishBlock();
 
   /// Its filters forget what they have heard.
   void ResetChannel(int channel);
@@ -78,6 +85,11 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
 
   void ProcessPiece(const float* const* sideChain, float* const* outputs, int frames);
   int CountLanes(int first) const;
+  using LaneArray = std::array<BandLanes::Lane, BandLanes::Width>;
+  std::span<const BandLanes::Lane> GetLanes(int first, int last, LaneArray& bands);
+  bool IsWorthwhile(int first, int last, int frames) const;
+  bool IsLastOfBlock(int last, int frames) const;
+  bool CanContinueLanes(float* const* outputs, int frames);
   void ProcessLanes(int first, int last, float* const* outputs, int frames);
   int ProcessFixed(int first, int end, float* const* outputs, int frames);
   void ProcessDynamic(int index, const float* const* source, float* const* outputs, int frames);
@@ -97,5 +109,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   PassFilter highPass, lowPass;
 
   std::vector<ChannelState> channels;
+  BandLanes lanes;
+  int framesToCome = 0;                                 // of the block
+  ZDynamicEqProcessorFilters::FilterChain replaced[2];  // what a record had before: filter, detector
   Buffers buffers;
 };

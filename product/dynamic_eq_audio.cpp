@@ -1,5 +1,6 @@
 // A block's road through the equalizer: pass filters, then the bands in their order. Neighbours that stand still run as
-// one cascade, neighbours that move in lanes; the rest one after the other.
+// one cascade, neighbours that move in lanes; the rest one after the other. Lanes that nothing follows stay filled from
+// one piece of a block to the next.
 
 #include <algorithm>
 
@@ -62,6 +63,7 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
       if (sidePiece[c] && !IsSound(sidePiece[c], count)) sidePiece[c] = nullptr;
     }
     ProcessPiece(sidePiece, piece, count);
+    framesToCome = std::max(framesToCome - count, 0);
   }
 }
 
@@ -73,15 +75,15 @@ void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* con
   const auto getSource = [&](int index) {
     return settings[index / RecordsPerBand].sideChain ? sideChain : static_cast<const float* const*>(outputs);
   };
+  if (lanes.IsRunning() && (!bandsOn || isMonitoring || !CanContinueLanes(outputs, frames))) lanes.Finish();
   int next = ProcessFixed(-1, bandsOn && !isMonitoring ? activeCount.Get() : 0, outputs, frames);
   if (isMonitoring) return Monitor(monitored, getSource(monitored), outputs, frames);
   while (bandsOn && next < activeCount) {
-    int last = next + 1;
-    const int together = CountLanes(next);
-    if (BandLanes::IsWorthwhile(together, frames)) {
-      last = next + together;
+    int last = next + CountLanes(next);
+    if (IsWorthwhile(next, last, frames)) {
       ProcessLanes(next, last, outputs, frames);
     } else {
+      last = next + 1;
       ProcessDynamic(active[next], getSource(active[next]), outputs, frames);
     }
     next = ProcessFixed(last, activeCount, outputs, frames);
@@ -107,11 +109,45 @@ int ZDynamicEqProcessor::CountLanes(int first) const {
   return count;
 }
 
-void ZDynamicEqProcessor::ProcessLanes(int first, int last, float* const* outputs, int frames) {
-  BandLanes::Lane bands[BandLanes::Width];
+std::span<const BandLanes::Lane> ZDynamicEqProcessor::GetLanes(int first, int last, LaneArray& bands) {
   for (int i = first; i < last; i++)
     bands[i - first] = {&records[active[i]], &channels[0].bands[active[i]], &channels[1].bands[active[i]]};
-  BandLanes::Process({bands, size_t(last - first)}, outputs[0], outputs[1], frames);
+  return {bands.data(), size_t(last - first)};
+}
+
+bool ZDynamicEqProcessor::IsLastOfBlock(int last, int frames) const {
+  return last < activeCount || framesToCome <= frames;
+}
+
+bool ZDynamicEqProcessor::IsWorthwhile(int first, int last, int frames) const {
+  const int bands = last - first;
+  if (bands == 0 || lanes.IsRunning()) return bands > 0;
+  const bool goesOn = frames > BandLanes::GetLag(bands) && !IsLastOfBlock(last, frames);
+  return BandLanes::IsWorthwhile(bands, goesOn ? framesToCome : frames);
+}
+
+/// True when the lanes hold the last records, and no others need them.
+bool ZDynamicEqProcessor::CanContinueLanes(float* const* outputs, int frames) {
+  const auto running = lanes.GetBands();
+  const int first = activeCount - static_cast<int>(running.size());
+  if (first < 0 || !lanes.CanContinue(outputs[0], outputs[1], frames)) return false;
+  int next = 0;
+  while (next < first && CountLanes(next) == 0) next++;
+  LaneArray bands;
+  return next == first && next + CountLanes(next) == activeCount &&
+         std::ranges::equal(GetLanes(next, activeCount, bands), running);
+}
+
+void ZDynamicEqProcessor::ProcessLanes(int first, int last, float* const* outputs, int frames) {
+  LaneArray bands;
+  if (!lanes.IsRunning()) lanes.Start(GetLanes(first, last, bands));
+  lanes.Continue(outputs[0], outputs[1], frames);
+  if (IsLastOfBlock(last, frames)) lanes.Finish();
+}
+
+void ZDynamicEqProcessor::FinishBlock() {
+  if (lanes.IsRunning()) lanes.Finish();
+  framesToCome = 0;
 }
 
 /// Filters with the records from place `first` to the next one that moves, which is returned. Before the first stand
@@ -119,6 +155,7 @@ void ZDynamicEqProcessor::ProcessLanes(int first, int last, float* const* output
 int ZDynamicEqProcessor::ProcessFixed(int first, int end, float* const* outputs, int frames) {
   int next = std::max(first, 0);
   while (next < end && !records[active[next]].isDynamic) next++;
+  if (next == first || (next == 0 && highPass.bank.count + lowPass.bank.count == 0)) return next;
   for (int c = 0; c < GetChannelCount(); c++) {
     ChannelState& channel = channels[c];
     Cascade cascade(outputs[c], frames);

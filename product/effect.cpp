@@ -116,36 +116,54 @@ ZDynamicEqAudioEffectPlugin::GainRamp ZDynamicEqAudioEffectPlugin::TakeRamp(Glob
   return ramp;
 }
 
+void ZDynamicEqAudioEffectPlugin::GainRamp::Apply(float* const* outputs, int channels, int frames) const {
+  if (start == 1 && end == 1) return;
+  const double step = (end - start) / frames;
+  for (int c = 0; c < channels; c++)
+    vec::ramp(outputs[c], outputs[c], static_cast<float>(start), static_cast<float>(step), frames);
+}
+
 void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* const* inputs, float* const* outputs,
                                           int frames) {
-  const int channels = equalizer.GetChannelCount();
-  const auto apply = [&](GainRamp ramp) {
-    if (ramp.start == 1 && ramp.end == 1) return;
-    const float start = static_cast<float>(ramp.start), step = static_cast<float>((ramp.end - ramp.start) / frames);
-    for (int c = 0; c < channels; c++) vec::ramp(outputs[c], outputs[c], start, step, frames);
-  };
   if (frames <= 0) return;
-
+  const int channels = equalizer.GetChannelCount();
   automaticEqualizer.FeedInput(inputs, frames, channels);
   for (int c = 0; c < channels; c++) CopySound(outputs[c], inputs[c], frames);
-  apply(TakeRamp(GlobalControl::InputGain, 1, 1));
+  TakeRamp(GlobalControl::InputGain, 1, 1).Apply(outputs, channels, frames);
   equalizer.ProcessBands(inputs + SideChainSlot, outputs, frames);
 
-  const double saturation = GetControl(GlobalControl::SoftSaturation).Current();
-  if (saturation > 1e-20) {
-    saturator.wet = static_cast<float>(saturation);
+  FinishPiece();
+  std::copy_n(outputs, channels, waiting.outputs);
+  std::copy_n(inputs + SideChainSlot, channels, waiting.sideChain);
+  waiting.frames = frames;
+  waiting.saturation = static_cast<float>(GetControl(GlobalControl::SoftSaturation).Current());
+  ZParameterRecord& dryWet = GetControl(GlobalControl::DryWet);
+  waiting.outputGain = TakeRamp(GlobalControl::OutputGain, dryWet.committedValue, dryWet.Current());
+  dryWet.committedValue = dryWet.Current();
+  if (!equalizer.IsWaiting()) FinishPiece();
+}
+
+void ZDynamicEqAudioEffectPlugin::FinishBlock() {
+  equalizer.FinishBlock();
+  FinishPiece();
+}
+
+void ZDynamicEqAudioEffectPlugin::FinishPiece() {
+  const int channels = equalizer.GetChannelCount(), frames = std::exchange(waiting.frames, 0);
+  float* const* const outputs = waiting.outputs;
+  if (frames == 0) return;
+
+  if (waiting.saturation > 0) {
+    saturator.wet = waiting.saturation;
     saturator.dry = 1 - saturator.wet;
     for (int c = 0; c < channels; c++) saturator.Process(outputs[c], frames);
   }
-
-  ZParameterRecord& dryWet = GetControl(GlobalControl::DryWet);
-  apply(TakeRamp(GlobalControl::OutputGain, dryWet.committedValue, dryWet.Current()));
-  dryWet.committedValue = dryWet.Current();
+  waiting.outputGain.Apply(outputs, channels, frames);
 
   for (int c = 0; c < channels; c++)
     if (!IsFinite(outputs[c], frames)) {
       vec::zero(outputs[c], frames);
       equalizer.ResetChannel(c);
     }
-  automaticEqualizer.FeedOutput(outputs, inputs + SideChainSlot, frames, channels);
+  automaticEqualizer.FeedOutput(outputs, waiting.sideChain, frames, channels);
 }

@@ -27,6 +27,8 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
 
   void SetProcessing(double rate, int channels, int maximumBlock) override;
   void Process(const ZEffectHostData& data, const float* const* inputs, float* const* outputs, int frames) override;
+  void BeginBlock(int frames) override { equalizer.BeginBlock(frames); }
+  void FinishBlock() override;
   int GetTailLength() const override { return 1024 * (equalizer.GetRecordCount() + 1); }
   void ProcessUpdate() override;
   int64_t Dispatch(int opcode, ZEffectArguments& arguments) override;
@@ -51,15 +53,27 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
 
   /// Two ends of a block's gain, linear.
   struct GainRamp {
+    void Apply(float* const* outputs, int channels, int frames) const;
     double start, end;
   };
   /// `amount`: the part of the gain (in dB) that is applied, at both ends.
   GainRamp TakeRamp(GlobalControl control, double startAmount, double endAmount);
+
+  /// What is still to happen to a piece of sound when the bands are done with it.
+  struct Piece {
+    float* outputs[ZDynamicEqProcessor::MaximumChannels];
+    const float* sideChain[ZDynamicEqProcessor::MaximumChannels];
+    int frames = 0;
+    float saturation;
+    GainRamp outputGain;
+  };
+  void FinishPiece();
 
   ZModuleUser module;  // a host may hold the effect without a plug-in around it
   std::array<ZParameterRecord, GlobalControlCount> controls;
   std::array<ZSpecialRecord, 1> specialRecords;
   Equalizer equalizer;
   SoftSaturator saturator;
+  Piece waiting;                    // until the next one has pushed it out of the bands
   FelquistCore automaticEqualizer;  // the last member: its jobs end first
 };

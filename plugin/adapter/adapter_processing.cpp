@@ -3,7 +3,8 @@
 //     PreProcess                 how long the pieces may be
 //     PrepareForProcessingOnce   preset triggers, modulators that went off
 //     Process, for each piece    modulators 1 to 4, multiparameters with a switch, then the effect
-//     PostProcess                meters
+//     FinishProcessing           the effect's last samples, peaks for the meters
+//     PostProcess                the meters' display
 //
 // What moves parameters does so once a piece, before the effect hears it.
 
@@ -20,6 +21,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::PrepareEffect(double rate, int chan
   effect->SetProcessing(rate, channels, longest);
   effect->Update();
   effect->CommitParameterValues();
+  sharedModulation.pitches.Prepare(rate, longest);
   for (ZLFO& modulator : Modulators) modulator.InitProcessing(rate);
 }
 
@@ -41,6 +43,7 @@ bool ZAudioEffectPluginToAudioPluginAdapter::IsRaised(const ZParameterRecord& tr
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::PrepareForProcessingOnce(int frames) {
+  if (effect) effect->BeginBlock(frames);
   if (IsRaised(presetTriggerPrevious, lastPrevious)) SwitchPreset(-1);
   if (IsRaised(presetTriggerNext, lastNext)) SwitchPreset(1);
   if (!ModulatorsEnabled) return;
@@ -63,15 +66,20 @@ void ZAudioEffectPluginToAudioPluginAdapter::Process(const float* const* inputs,
   RunModulation(data, inputs, frames);
   effect->ApplyPendingUpdate();
   effect->Process(data, inputs, outputs, frames);
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::FinishProcessing(const float* const* inputs, float* const* outputs,
+                                                              int frames) {
+  if (effect) effect->FinishBlock();
   if (meters) FeedMeters(inputs, outputs, frames);
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::RunModulation(const ZEffectHostData& data, const float* const* inputs,
                                                            int frames) {
   if (ModulatorsEnabled) {
-    phaseSyncGroups.BeginRound();
+    sharedModulation.BeginRound();
     for (ZLFO& modulator : Modulators)
-      if (modulator.IsRunning()) modulator.ProcessBlock(data, inputs, frames, channels, phaseSyncGroups);
+      if (modulator.IsRunning()) modulator.ProcessBlock(data, inputs, frames, channels, sharedModulation);
   }
   for (ZMultiParameter& multiParameter : MultiParameters)
     if (multiParameter.CheckSwitch()) multiParameter.AdvanceSwitch(frames, sampleRate);

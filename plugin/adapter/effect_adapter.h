@@ -12,7 +12,7 @@
 #include "plugin/audio_plugin.h"
 #include "plugin/effect_host.h"
 #include "plugin/modulators/modulator.h"
-#include "plugin/modulators/phase_sync_groups.h"
+#include "plugin/modulators/shared_modulation.h"
 #include "plugin/presets/preset_manager.h"
 
 class ZPlugin;
@@ -136,6 +136,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void PostProcess(const float* const* inputs, const float* const* outputs, int frames) override;
   void PrepareForProcessingOnce(int frames) override;
   void Process(const float* const* inputs, float* const* outputs, int frames) override;
+  void FinishProcessing(const float* const* inputs, float* const* outputs, int frames) override;
   void OnParametersInterpolated() override;
   int GetProcessingLatency() const override;
   int GetTailLength() const override;
@@ -157,7 +158,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   std::unique_ptr<ZAudioEffectPluginHost> effectHost;
   ZPlugin* effect = nullptr;  // owned by effectHost
 
-  ZPhaseSyncGroups phaseSyncGroups;  // audio thread
+  ZSharedModulation sharedModulation;  // audio thread
   int channels = 0;                  // that the effect processes; under processingLock
 
   ZParameterRecord presetTriggerPrevious, presetTriggerNext;  // hosts step through the presets by raising them

@@ -56,8 +56,8 @@ int TypeFromPosition(const BandTypeTable& types, double position) {
 }  // namespace
 
 BandParameters::BandParameters(ZEqualizerBase& equalizer)
-    : equalizer(equalizer), bandCount(static_cast<int>(equalizer.GetBands().size())) {
-  count = bandCount * (equalizer.IsDynamic() ? ItemCount : genericItemCount);
+    : equalizer(equalizer), itemsPerBand(equalizer.IsDynamic() ? ItemCount : genericItemCount) {
+  count = static_cast<int>(equalizer.GetBands().size()) * itemsPerBand;
   lastSent = std::vector<ZRelaxed<double>>(count);
   ramps = std::vector<Ramp>(count);
 }
@@ -86,7 +86,7 @@ double BandParameters::GetValue(int index) const {
 }
 
 double BandParameters::GetField(int band, Item item) const {
-  const Ramp& ramp = ramps[band * ItemsPerBand() + item];
+  const Ramp& ramp = ramps[band * itemsPerBand + item];
   return ramp.running ? FromPosition(rows[item], ramp.value) : (equalizer.GetBands()[band].*rows[item].field).Get();
 }
 
@@ -180,8 +180,8 @@ void BandParameters::RememberAsSent() {
 
 void BandParameters::SendBandAutomation(int band, int first, int last) {
   if (!owner) return;
-  for (int item = first; item <= std::min(last, ItemsPerBand() - 1); item++) {
-    int index = band * ItemsPerBand() + item;
+  for (int item = first; item <= std::min(last, itemsPerBand - 1); item++) {
+    int index = band * itemsPerBand + item;
     double value = GetValue(index);
     if (value == lastSent[index]) continue;
     lastSent[index] = value;

@@ -54,12 +54,11 @@ class BandParameters final : public AutomationAdapter {
     ZRelaxed<bool> running;
   };
 
-  int ItemsPerBand() const { return count / bandCount; }
-  int BandOf(int index) const { return index / ItemsPerBand(); }
-  Item ItemOf(int index) const { return static_cast<Item>(index % ItemsPerBand()); }
+  int BandOf(int index) const { return index / itemsPerBand; }
+  Item ItemOf(int index) const { return static_cast<Item>(index % itemsPerBand); }
 
   ZEqualizerBase& equalizer;
-  const int bandCount;
+  const int itemsPerBand;
   std::vector<Ramp> ramps;
   std::vector<ZRelaxed<double>> lastSent;  // normalized
 };

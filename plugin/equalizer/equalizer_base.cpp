@@ -77,13 +77,15 @@ void ZEqualizerBase::OnBandChanged(int band, int first, int last) {
 }
 
 std::optional<double> ZEqualizerBase::GetHighPass() const {
-  if (!highPassFrequency || GetSoloBand() >= 0 || listening) return {};
+  if (!highPassFrequency || *highPassFrequency <= BandPoint::LowestFrequency) return {};
+  if (GetSoloBand() >= 0 || listening) return {};
   double frequency = std::pow(10, *highPassFrequency);
   return frequency >= lowestHighPass ? std::optional(frequency) : std::nullopt;
 }
 
 std::optional<double> ZEqualizerBase::GetLowPass() const {
-  if (!lowPassFrequency || GetSoloBand() >= 0 || listening) return {};
+  if (!lowPassFrequency || *lowPassFrequency >= BandPoint::HighestFrequency) return {};
+  if (GetSoloBand() >= 0 || listening) return {};
   double frequency = std::pow(10, *lowPassFrequency);
   return frequency <= highestLowPass ? std::optional(frequency) : std::nullopt;
 }

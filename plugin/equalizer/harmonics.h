@@ -41,9 +41,8 @@ struct HarmonicSeries {
         width(width),
         gain(gain),
         dynamics(dynamics),
-        settings(settings),
         first(frequency),
-        ratio(std::exp2(settings.semitones / 12)) {}
+        settings(settings) {}
 
   /// The band itself always is; its copies have switches.
   bool IsOn() const { return index == 0 || settings.on[index - 1]; }
@@ -54,6 +53,7 @@ struct HarmonicSeries {
     gain *= settings.depth;
     dynamics *= settings.depth;
     if (std::abs(gain) < Inaudible && std::abs(dynamics) < Inaudible) return false;
+    const double ratio = std::exp2(settings.semitones / 12);
     if (settings.linear) {
       frequency = first * std::pow(index + 1, ratio - 1);  // an octave's spacing gives whole multiples
       const double narrower = Q + (20 - Q) * 0.1;
@@ -67,8 +67,8 @@ struct HarmonicSeries {
 
   double frequency, Q, width, gain, dynamics;
   int index = 0;
+  const double first;  // Hz: the band itself
 
  private:
   const HarmonicSettings& settings;
-  double first, ratio;
 };

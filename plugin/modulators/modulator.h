@@ -11,8 +11,8 @@
 
 class ZModulatorFollower;
 class ZParameterEditorSlot;
-class ZPhaseSyncGroups;
 struct ZEffectHostData;
+struct ZSharedModulation;
 
 /// One of the plug-in's four modulators: a value between -1 and 1 that moves parameters while sound is processed. It
 /// comes from a shape that runs round, from the level or the pitch of what comes in, from an envelope, or from chance.
@@ -106,7 +106,7 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   bool IsRunning() const { return Enabled.IsOn() && !IsLearning(); }
   /// Computes one value for the block and moves the parameters. `inputs` in slots, side-chain from 8 on.
   void ProcessBlock(const ZEffectHostData& time, const float* const* inputs, int frames, int channels,
-                    ZPhaseSyncGroups& groups);
+                    ZSharedModulation& shared);
   /// The processing lock is enough.
   void ProcessNote(const ZNoteRecord& note) override;
 
@@ -136,8 +136,8 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   template <class Settings>
   double ToOutput(const Settings& settings, double level) const;
   double ComputeOutput(const ZEffectHostData& time, const float* const* inputs, int frames, int channels,
-                       ZPhaseSyncGroups& groups);
-  double MoveShape(const ZEffectHostData& time, int frames, ZPhaseSyncGroups& groups);
+                       ZSharedModulation& shared);
+  double MoveShape(const ZEffectHostData& time, int frames, ZSharedModulation& shared);
   double ComputeRandom(const ZEffectHostData& time, int frames);
   std::optional<ZLFOEnvelopeMode> GetEnvelopeSource() const;
 

@@ -11,7 +11,7 @@
 #include "plugin/audio_plugin.h"
 #include "plugin/effect_protocol.h"
 #include "plugin/modulators/modulator_sources.h"
-#include "plugin/modulators/phase_sync_groups.h"
+#include "plugin/modulators/shared_modulation.h"
 #include "plugin/modulators/smooth_noise.h"
 #include "plugin/parameter_adapters.h"
 
@@ -36,10 +36,10 @@ void ZLFO::PrepareForProcessingOnce() {
 }
 
 void ZLFO::ProcessBlock(const ZEffectHostData& time, const float* const* inputs, int frames, int channels,
-                        ZPhaseSyncGroups& groups) {
+                        ZSharedModulation& shared) {
   SyncHostParameterCopies();
   double output = 2 * AutomatedValue.Current() - 1;
-  if (AutomationW || !AutomationR) output = ComputeOutput(time, inputs, frames, channels, groups);
+  if (AutomationW || !AutomationR) output = ComputeOutput(time, inputs, frames, channels, shared);
   if (AutomationW) {
     AutomatedValue.Set((output + 1) / 2);
     hasNewOutput = true;
@@ -48,12 +48,13 @@ void ZLFO::ProcessBlock(const ZEffectHostData& time, const float* const* inputs,
 }
 
 double ZLFO::ComputeOutput(const ZEffectHostData& time, const float* const* inputs, int frames, int channels,
-                           ZPhaseSyncGroups& groups) {
-  const double shape = MoveShape(time, frames, groups);
+                           ZSharedModulation& shared) {
+  const double shape = MoveShape(time, frames, shared);
   const auto mix = [&](const ZParameterRecord& amount, double value) {
     return value + amount.Current() * (shape - value);
   };
-  if (SideChain.IsOn() && plugin.GetInputBuses() > 1) inputs += ZAudioPlugin::BusStride;
+  const int bus = SideChain.IsOn() && plugin.GetInputBuses() > 1 ? 1 : 0;
+  inputs += bus * ZAudioPlugin::BusStride;
   sources->trigger.SetSource(MIDIEnvelope, GetEnvelopeSource());
   switch (Mode) {
     case ZLFOMode::Normal:
@@ -71,15 +72,15 @@ double ZLFO::ComputeOutput(const ZEffectHostData& time, const float* const* inpu
     case ZLFOMode::Random:
       return mix(Random.LFOModulation, ToOutput(Random, ComputeRandom(time, frames)));
     case ZLFOMode::Pitch:
-      return mix(Pitch.LFOModulation, sources->pitch.Process(Pitch, inputs[0], frames));
+      return mix(Pitch.LFOModulation, sources->pitch.Process(Pitch, shared.pitches, bus, inputs[0], frames));
   }
   return shape;
 }
 
-double ZLFO::MoveShape(const ZEffectHostData& time, int frames, ZPhaseSyncGroups& groups) {
+double ZLFO::MoveShape(const ZEffectHostData& time, int frames, ZSharedModulation& shared) {
   double increment = Frequency.Current() / sampleRate * (HiSpeed ? 10 : 1);
   if (const int group = PhaseSyncGroup; group >= 1 && group <= ZPhaseSyncGroups::Count)
-    groups.Synchronize(group - 1, phase, increment, frames);
+    shared.phases.Synchronize(group - 1, phase, increment, frames);
   // Where notes place the shape, the host gives only the speed.
   double unused = phase;
   if (HostSync.enabled) {

@@ -8,29 +8,34 @@ const double HighC = 440 * std::exp2(0.25);  // Hz, note 60
 }  // namespace
 
 void ZPitchFollower::Prepare(double sampleRate) {
-  detector.SetSampleRate(sampleRate);
+  isPrepared = false;
   autoTune.sampleRate = sampleRate;
   value = 0;
 }
 
-void ZPitchFollower::ApplySettings(const Settings& settings) {
-  detector.LevelThreshold = std::pow(settings.Threshold.Current(), 2);
-  detector.LowestPitch = std::pow(10, settings.MinRecognized.Current());
-  detector.HighestPitch = std::pow(10, settings.MaxRecognized.Current());
-  const double nextOverlap = 0.995 - 0.295 * std::pow(1 - settings.Accuracy.Current(), 2);
-  if (std::exchange(overlap, nextOverlap) != nextOverlap) detector.SetOverlap(overlap);
+void ZPitchFollower::ApplySettings(const Settings& settings, ZPitchAnalyses& analyses, int bus) {
+  tracker.LevelThreshold = std::pow(settings.Threshold.Current(), 2);
+  tracker.LowestPitch = std::pow(10, settings.MinRecognized.Current());
+  tracker.HighestPitch = std::pow(10, settings.MaxRecognized.Current());
+  const ZPitchAnalyses::Source next{bus, 0.995 - 0.295 * std::pow(1 - settings.Accuracy.Current(), 2)};
+  if (!std::exchange(isPrepared, true) || next != source) {
+    source = next;
+    analysis = analyses.Attach(analysis, source);
+    tracker.Restart(analyses.GetBlocksPerSecond(analysis));
+  }
   const double nextHoldTime = settings.Stabilization.Current();
-  if (std::exchange(holdTime, nextHoldTime) != nextHoldTime) detector.SetHoldTime(holdTime);
+  if (std::exchange(holdTime, nextHoldTime) != nextHoldTime) tracker.SetHoldTime(holdTime);
   const double nextSmoothing = settings.Speed.Current();
-  if (std::exchange(smoothing, nextSmoothing) != nextSmoothing) detector.SetSmoothing(smoothing);
+  if (std::exchange(smoothing, nextSmoothing) != nextSmoothing) tracker.SetSmoothing(smoothing);
   autoTune.speed = settings.AutoTuneSpeed.Current();
   autoTune.depth = settings.AutoTuneDepth.Current();
 }
 
-double ZPitchFollower::Process(const Settings& settings, const float* samples, int frames) {
-  ApplySettings(settings);
-  detector.Write(samples, frames);
-  double pitch = detector.GetPitch();
+double ZPitchFollower::Process(const Settings& settings, ZPitchAnalyses& analyses, int bus, const float* samples,
+                               int frames) {
+  ApplySettings(settings, analyses, bus);
+  for (const ZPitchFFTBase::Block& found : analyses.Listen(analysis, samples, frames)) tracker.Take(found);
+  double pitch = tracker.GetPitch();
   if (pitch < 20) return value;
   if (settings.AutoTuneEnable) {
     const double note = autoTune.Process(12 * std::log2(pitch / HighC) + 60, frames);

@@ -3,6 +3,7 @@
 #include "dsp/pitch_detector.h"
 #include "plugin/modulators/auto_tune.h"
 #include "plugin/modulators/modulator.h"
+#include "plugin/modulators/pitch_analyses.h"
 
 /// Where the sung or played pitch lies in the range of a modulator in the mode "Pitch". Audio thread.
 class ZPitchFollower {
@@ -11,13 +12,16 @@ class ZPitchFollower {
 
   void Prepare(double sampleRate);
   /// -1 to 1. Stays where it is while there is no pitch; 0 until there was one.
-  double Process(const Settings& settings, const float* samples, int frames);
+  double Process(const Settings& settings, ZPitchAnalyses& analyses, int bus, const float* samples, int frames);
 
  private:
-  void ApplySettings(const Settings& settings);
+  void ApplySettings(const Settings& settings, ZPitchAnalyses& analyses, int bus);
 
-  ZPitchDetectorFFT detector;
-  double overlap = 0, holdTime = 0, smoothing = 0;  // what the detector was set to
+  ZPitchTracker tracker;
+  double holdTime = 0, smoothing = 0;  // what the tracker was set to
+  ZPitchAnalyses::Source source;
+  int analysis = -1;  // of the source
+  bool isPrepared = false;
   ZAutoTune autoTune;
   double value = 0;
 };

@@ -37,10 +37,12 @@ void ProcessPlainly(std::vector<Band>& bands, float* left, float* right, int fra
   }
 }
 
-void ProcessInLanes(BandLanes::Version run, std::vector<Band>& bands, float* left, float* right, int frames) {
+void ProcessInLanes(BandLanes& runner, std::vector<Band>& bands, float* left, float* right, int frames) {
   std::vector<BandLanes::Lane> lanes;
   for (Band& band : bands) lanes.push_back({&band.record, &band.left, &band.right});
-  run(lanes, left, right, frames);
+  runner.Start(lanes);
+  runner.Continue(left, right, frames);
+  runner.Finish();
 }
 
 class Chooser {
@@ -50,7 +52,7 @@ class Chooser {
     s.enabled = true;
     s.kind = Pick(FilterKind::Peak, FilterKind::LowShelf, FilterKind::HighShelf);
     s.sampleRate = Pick(22050, 48000, 192000);
-    s.frequency = Pick(20, 100, 900, 5000, 20000);
+    s.logFrequency = std::log10(Pick(20, 100, 900, 5000, 20000));
     s.width = Pick(0.0, 0.5, DefaultWidth, 1.0);
     s.gain = Pick(-24, 0, 3);
     s.depth = Pick(-24.0, -6.0, 0.5, 12.0);
@@ -104,8 +106,9 @@ TEST(BandLanes, SoundLikeOneBandAfterTheOther) {
     float peak = 1;
     for (const auto& channel : expected)
       for (float sample : channel) peak = std::max(peak, std::abs(sample));
-    for (BandLanes::Version run : BandLanes::GetVersions()) {
-      const Sound sound = play([run](auto&&... arguments) { ProcessInLanes(run, arguments...); });
+    for (int version = 0; version < BandLanes::GetVersionCount(); version++) {
+      BandLanes runner(version);
+      const Sound sound = play([&](auto&&... arguments) { ProcessInLanes(runner, arguments...); });
       double farthest = 0;
       for (int c = 0; c < 2; c++)
         for (size_t i = 0; i < sound[c].size(); i++)

@@ -212,4 +212,77 @@ TEST_F(DynamicEqualizer, RunsSevenBandsOneAfterTheOther) {
     EXPECT_LT(Compare(2, blocks), Same) << "all static, blocks of " << blocks[0];
 }
 
+// Lanes stay filled between the pieces of a block, and what changes meanwhile must reach each sample in time.
+TEST_F(DynamicEqualizer, PiecesOfABlockSoundLikeBlocks) {
+  constexpr int Frames = 20000;
+  const double hertz[] = {60, 150, 400, 1000, 2500, 6000, 12000};
+  using Change = std::function<void(std::span<BandPoint>, int)>;
+  struct {
+    const char* name;
+    std::vector<int> pieces;
+    Change change;
+  } cases[] = {
+      {"gain", {32}, [](auto bands, int i) { bands[2].Gain = i % 7; }},
+      {"all",
+       {32},
+       [](auto bands, int i) {
+         for (BandPoint& band : bands) {
+           band.Frequency = band.Frequency + (i % 2 ? 0.01 : -0.01);
+           band.Q = 0.3 + i % 5 * 0.1;
+           band.DynamicsDepth = -6 - i % 3;
+           band.DynamicsAttack = i % 4 * 0.002;
+           band.DynamicsThreshold = i % 3 * 0.01;
+         }
+       }},
+      {"release", {40, 64, 32, 200}, [](auto bands, int i) { bands[i % 7].DynamicsRelease = i % 3 * 0.01; }},
+      {"types", {32, 100}, [](auto bands, int i) { bands[i % 7].Type = i % 5; }},
+      {"switches", {32}, [](auto bands, int i) { bands[i * 5 % 7].Enabled = i % 3 != 0; }},
+      {"still or moving", {32}, [](auto bands, int i) { bands[i % 7].DynamicsDepth = i % 2 ? 0 : -12; }},
+      {"side-chain", {32, 7, 50}, [](auto bands, int i) { bands[i % 7].DynamicsSideChain = i % 2 == 0; }},
+      {"short pieces", {5, 27, 28, 29}, [](auto bands, int i) { bands[6].Gain = i % 7; }},
+  };
+  for (auto& c : cases) {
+    const Sound side = MakeNoise(2, Frames, 2);
+    Sound sounds[2];
+    for (bool isBlock : {false, true}) {
+      ZDynamicEqProcessor subject;
+      for (int i = 0; i < 7; i++) {
+        BandPoint& band = subject.GetBands()[i];
+        band.Enabled = true;
+        band.Type = 0;
+        band.Frequency = std::log10(hertz[i]);
+        band.Gain = i % 2 ? 5 : -4;
+        band.DynamicsDepth = -12;
+        band.DynamicsAttack = i % 3 * 0.002;
+        band.DynamicsRelease = i % 2 * 0.02;
+      }
+      subject.SetProcessing(Rate, 2);
+      Sound sound = MakeNoise(2, Frames);
+      for (int at = 0, piece = 0, left = 0; at < Frames; piece++) {
+        if (left == 0) {
+          left = std::min(512, Frames - at);
+          if (isBlock) subject.BeginBlock(left);
+        }
+        const int count = std::min(c.pieces[piece % c.pieces.size()], left);
+        c.change(subject.GetBands(), piece);
+        subject.UpdateFilters();
+        float* out[] = {sound[0].data() + at, sound[1].data() + at};
+        const float* sides[] = {side[0].data() + at, side[1].data() + at};
+        subject.ProcessBands(sides, out, count);
+        at += count;
+        left -= count;
+        if (left == 0) {
+          EXPECT_FALSE(subject.IsWaiting());
+        }
+      }
+      sounds[isBlock] = sound;
+    }
+    double farthest = 0;
+    for (int channel : {0, 1})
+      for (int i = 0; i < Frames; i++)
+        farthest = std::max<double>(farthest, std::abs(sounds[0][channel][i] - sounds[1][channel][i]));
+    EXPECT_LT(farthest, Same) << c.name;
+  }
+}
+
 }  // namespace

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <array>
+#include <span>
+#include <vector>
+
+#include "dsp/pitch_fft.h"
+
+/// Finding a pitch takes long. Modulators that listen to the same sound with the same overlap share the work: the first
+/// one in a round has it done. Audio thread, but for Prepare.
+class ZPitchAnalyses {
+ public:
+  static constexpr int Count = 4;  // one for each modulator, if they all differ
+
+  struct Source {
+    int bus = 0;
+    double overlap = 0;
+
+    bool operator==(const Source&) const = default;
+  };
+
+  /// For pieces of up to `longestPiece` frames. Allocates.
+  void Prepare(double sampleRate, int longestPiece);
+  /// Before the modulators run for a piece.
+  void BeginRound();
+
+  /// Gives back the listener's last analysis, -1 for none, and finds or starts one for the source.
+  int Attach(int last, const Source& source);
+  double GetBlocksPerSecond(int analysis) const { return analyses[analysis].fft.GetBlocksPerSecond(); }
+  /// What is found in this round's piece. All listeners hand over the same samples.
+  std::span<const ZPitchFFTBase::Block> Listen(int analysis, const float* samples, int frames);
+
+ private:
+  struct Analysis {
+    ZPitchFFTBase fft;
+    Source source;
+    int listeners = 0;
+    bool isDone = false;  // in this round
+    std::vector<ZPitchFFTBase::Block> found;
+  };
+  std::array<Analysis, Count> analyses;
+};
