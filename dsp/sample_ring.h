@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
-#include <vector>
+#include <memory>
 
 /// Samples on their way from the audio thread to a worker. One writer and one reader at a time; neither waits for the
 /// other or allocates.
@@ -19,8 +19,8 @@ class ZSampleRing {
     const unsigned end = written.load(std::memory_order_relaxed);
     count = std::min(count, Capacity - int(end - read.load(std::memory_order_acquire)));
     const int place = int(end % Capacity), head = std::min(count, Capacity - place);
-    if (head > 0) copy(samples.data() + place, 0, head);
-    if (count > head) copy(samples.data(), head, count - head);
+    if (head > 0) copy(samples.get() + place, 0, head);
+    if (count > head) copy(samples.get(), head, count - head);
     written.store(end + unsigned(count), std::memory_order_release);
     return count;
   }
@@ -30,14 +30,15 @@ class ZSampleRing {
     const unsigned start = read.load(std::memory_order_relaxed);
     count = std::min(count, int(written.load(std::memory_order_acquire) - start));
     const int place = int(start % Capacity), head = std::min(count, Capacity - place);
-    std::copy_n(samples.data() + place, head, destination);
-    std::copy_n(samples.data(), count - head, destination + head);
+    std::copy_n(samples.get() + place, head, destination);
+    std::copy_n(samples.get(), count - head, destination + head);
     read.store(start + unsigned(count), std::memory_order_release);
     return count;
   }
 
  private:
-  std::vector<float> samples = std::vector<float>(Capacity);
+  // Not cleared: without an editor nobody writes it, and it takes no memory.
+  std::unique_ptr<float[]> samples = std::make_unique_for_overwrite<float[]>(Capacity);
   // Apart from each other, as each side writes its own all the time.
   alignas(64) std::atomic<unsigned> written{0};
   alignas(64) std::atomic<unsigned> read{0};

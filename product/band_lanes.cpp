@@ -254,7 +254,7 @@ template <class Vectors>
       const W old = nowGain;
       nowGain = x;
       keep(2, nowGain, old);
-      movedRoot = Exp(x * W(s.gain.exponent));
+      movedRoot = QuickExp(x * W(s.gain.exponent));
     }
 
     // Follow: levels rise in a straight way and fall by their logarithm.
@@ -288,7 +288,7 @@ template <class Vectors>
       power = power + heard * heard;
     }
     heardLevel = SquareRoot(power);
-    heardLogarithm = 0.5 * Log(power);
+    heardLogarithm = 0.5 * QuickLog(power);
   };
   // The first sample's settings reach one stage of one lane with each step.
   const auto changeSettings = [&](int steps) __attribute__((always_inline)) {

@@ -113,27 +113,45 @@ class Wide {
 
   /// Right to 1e-11, for numbers above 1e-300.
   [[gnu::always_inline]] friend Wide Log(const Wide& x) {
-    // x = 2^k m, m from sqrt(1/2) to sqrt(2); log m is an odd series in (m - 1) / (m + 1). Vectors of four can neither
-    // shift signed numbers of this size nor convert them: k stays positive, and becomes a double as the last bits of
-    // one.
-    constexpr uint64_t bias = 1023, root = std::bit_cast<uint64_t>(std::numbers::sqrt2 / 2) - (bias << 52);
-    constexpr uint64_t whole = std::bit_cast<uint64_t>(0x1p52);
+    // log m is an odd series in (m - 1) / (m + 1).
     Wide m, k;
-    for (int i = 0; i < Parts; i++) {
-      const Bits bits = std::bit_cast<Bits>(x.part[i]), power = (bits - root) >> 52;
-      m.part[i] = std::bit_cast<Native>(bits - (power << 52) + (bias << 52));
-      k.part[i] = std::bit_cast<Native>(power | whole);
-    }
+    Split(x, m, k);
     const Wide s = (m - 1) / (m + 1), s2 = s * s, s4 = s2 * s2;
     const Wide series = (1 + s2 * (1.0 / 3)) + s4 * ((1.0 / 5 + s2 * (1.0 / 7)) + s4 * (1.0 / 9 + s2 * (1.0 / 11)));
-    return (k - (0x1p52 + bias)) * std::numbers::ln2 + 2 * s * series;
+    return k * std::numbers::ln2 + 2 * s * series;
   }
 
-  /// To the precision of a float.
+  // To the precision of a float, in half the time.
+
+  [[gnu::always_inline]] friend Wide QuickExp(const Wide& x) {
+    const Wide sum = x * std::numbers::log2e + 0x1.8p52;
+    const Wide rest = x - (sum - 0x1.8p52) * std::numbers::ln2;
+    Wide result;
+    for (int i = 0; i < Parts; i++) {
+      const Floats r = __builtin_convertvector(rest.part[i], Floats), r2 = r * r;
+      const Floats power = (1 + r) + r2 * ((1 / 2.f + r * (1 / 6.f)) +
+                                           r2 * ((1 / 24.f + r * (1 / 120.f)) + r2 * (1 / 720.f + r * (1 / 5040.f))));
+      result.part[i] = std::bit_cast<Native>(std::bit_cast<Bits>(__builtin_convertvector(power, Native)) +
+                                             (std::bit_cast<Bits>(sum.part[i]) << 52));
+    }
+    return result;
+  }
+
+  [[gnu::always_inline]] friend Wide QuickLog(const Wide& x) {
+    Wide m, k;
+    Split(x, m, k);
+    for (int i = 0; i < Parts; i++) {
+      const Floats f = __builtin_convertvector(m.part[i], Floats), s = (f - 1) / (f + 1), s2 = s * s;
+      m.part[i] =
+          __builtin_convertvector(2 * s * ((1 + s2 * (1 / 3.f)) + s2 * s2 * (1 / 5.f + s2 * (1 / 7.f))), Native);
+    }
+    return k * std::numbers::ln2 + m;
+  }
+
   [[gnu::always_inline]] friend Wide SquareRoot(const Wide& x) {
     Wide result;
     for (int i = 0; i < Parts; i++) {
-      auto values = __builtin_convertvector(x.part[i], typename Vectors::Floats);
+      auto values = __builtin_convertvector(x.part[i], Floats);
       for (int lane = 0; lane < Size; lane++) values[lane] = std::sqrt(values[lane]);
       result.part[i] = __builtin_convertvector(values, Native);
     }
@@ -141,6 +159,22 @@ class Wide {
   }
 
  private:
+  using Floats = typename Vectors::Floats;
+
+  /// x = 2^k m, with m from sqrt(1/2) to sqrt(2).
+  [[gnu::always_inline]] static void Split(const Wide& x, Wide& m, Wide& k) {
+    // Vectors of four can neither shift signed numbers of this size nor convert them: k stays positive, and becomes a
+    // double as the last bits of one.
+    constexpr uint64_t bias = 1023, root = std::bit_cast<uint64_t>(std::numbers::sqrt2 / 2) - (bias << 52);
+    constexpr uint64_t whole = std::bit_cast<uint64_t>(0x1p52);
+    for (int i = 0; i < Parts; i++) {
+      const Bits bits = std::bit_cast<Bits>(x.part[i]), power = (bits - root) >> 52;
+      m.part[i] = std::bit_cast<Native>(bits - (power << 52) + (bias << 52));
+      k.part[i] = std::bit_cast<Native>(power | whole);
+    }
+    k = k - (0x1p52 + bias);
+  }
+
   template <class Operation>
   [[gnu::always_inline]] static Wide Each(const Wide& a, const Wide& b, Operation operation) {
     Wide result = a;
