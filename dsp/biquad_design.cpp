@@ -74,9 +74,9 @@ Filter DesignBandFilter(FilterType type, double gain, double frequency, double s
 }
 
 bool CanTakeOver(const Filter& from, const Filter& to) {
-  // The square of the frequency, as the sample rate bends it: near its half the octaves are short.
-  const auto bent = [](const Filter& section) { return (1 - section.cosine) / (1 + section.cosine); };
-  const double a = bent(from), b = bent(to);
+  // (1 - cosine) / (1 + cosine) is the square of the frequency as the sample rate bends it: near its half the octaves
+  // are short.
+  const double a = (1 - from.cosine) * (1 + to.cosine), b = (1 - to.cosine) * (1 + from.cosine);
   return from.type == to.type && a <= 2 * b && b <= 2 * a;
 }
 

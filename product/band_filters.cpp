@@ -164,15 +164,22 @@ void FilterChain::SetGain(double gain) {
 }
 
 void MoveStates(const FilterChain& from, const FilterChain& to, std::span<FilterState> states) {
+  const auto fits = [&](int old, int next) {
+    return (from.Shares()[old] < 0) == (to.Shares()[next] < 0) &&
+           CanTakeOver(from.Sections()[old], to.Sections()[next]);
+  };
+  if (from.Count() == to.Count()) {
+    int same = 0;
+    while (same < to.Count() && fits(same, same)) same++;
+    if (same == to.Count()) return;
+  }
   std::array<FilterState, FilterChain::MaximumSections> moved{};
   std::bitset<FilterChain::MaximumSections> isTaken, isFound;
   // The sections of an order are known by their Q. What moves its Q takes what these leave.
   for (const bool sameQ : {true, false})
     for (int next = 0; next < to.Count(); next++)
       for (int old = 0; old < from.Count() && !isFound[next]; old++) {
-        const Filter &a = from.Sections()[old], &b = to.Sections()[next];
-        const bool isSameSide = (from.Shares()[old] < 0) == (to.Shares()[next] < 0);
-        if (isTaken[old] || !isSameSide || (sameQ && a.Q != b.Q) || !CanTakeOver(a, b)) continue;
+        if (isTaken[old] || (sameQ && from.Sections()[old].Q != to.Sections()[next].Q) || !fits(old, next)) continue;
         moved[next] = states[old];
         isTaken[old] = isFound[next] = true;
       }
