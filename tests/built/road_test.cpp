@@ -138,8 +138,15 @@ TEST_F(Road, ChangesWhileItPlays) {
   std::vector<std::vector<uint8_t>> states;
   for (const char* settings :
        {"", "upsampling=\"2\" AGC=\"1\"", "ChannelMode=\"Stereo\" upsampling=\"3\" hqupsampling=\"0\""}) {
-    const std::string state = std::string("<settings ") + settings +
-                              "><LFOs><LFO0 Enabled=\"1\"/><LFO1 Enabled=\"1\" Mode=\"Envelope\"/></LFOs></settings>";
+    std::string state = std::string("<settings ") + settings + "><LFOs>";
+    const char* const modes[] = {"Normal", "Envelope", "MIDI Envelope", "Pitch"};
+    const char* const moved[] = {"Gain", "Frequency", "Q", "Dynamics"};
+    for (int i = 0; i < 4; i++) {
+      const std::string item = "LFO" + std::to_string(i);
+      state += "<" + item + " Enabled=\"1\" Mode=\"" + modes[i] + "\"><Parameter ParameterName=\"Equalizer band 4 - " +
+               moved[i] + " 4\"/></" + item + ">";
+    }
+    state += "</LFOs></settings>";
     states.emplace_back(state.begin(), state.end());
   }
   std::atomic<bool> done{false};
@@ -157,7 +164,8 @@ TEST_F(Road, ChangesWhileItPlays) {
   });
   Channels in(4, Block), out(2, Block);
   in.FillWithNoise();
-  while (!done) {
+  for (int i = 0; !done; i++) {
+    plugin->SendMIDI(0, i & 1 ? 0x90 : 0x80, 60, 100);
     plugin->Process(in.pointers.data(), out.pointers.data(), Block);
     EXPECT_TRUE(out.IsFinite());
   }
