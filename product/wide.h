@@ -74,7 +74,14 @@ class Wide {
   }
   [[gnu::always_inline]] friend Mask operator<(const Wide& a, const Wide& b) {
     Mask result;
-    for (int i = 0; i < Parts; i++) result.part[i] = a.part[i] < b.part[i];
+    for (int i = 0; i < Parts; i++) {
+      // Of vectors of eight the compiler compares number by number when the answer is kept. The difference's sign is
+      // the answer, too.
+      if constexpr (Size == 8)
+        result.part[i] = std::bit_cast<Truth>(a.part[i] - b.part[i]) >> 63;
+      else
+        result.part[i] = a.part[i] < b.part[i];
+    }
     return result;
   }
   [[gnu::always_inline]] friend Wide Select(const Mask& mask, const Wide& yes, const Wide& no) {
@@ -82,8 +89,12 @@ class Wide {
     for (int i = 0; i < Parts; i++) result.part[i] = mask.part[i] ? yes.part[i] : no.part[i];
     return result;
   }
-  [[gnu::always_inline]] friend Wide Minimum(const Wide& a, const Wide& b) { return Select(a < b, a, b); }
-  [[gnu::always_inline]] friend Wide Maximum(const Wide& a, const Wide& b) { return Select(a < b, b, a); }
+  [[gnu::always_inline]] friend Wide Minimum(const Wide& a, const Wide& b) {
+    return Each(a, b, [](Native& x, const Native& y) { x = x < y ? x : y; });
+  }
+  [[gnu::always_inline]] friend Wide Maximum(const Wide& a, const Wide& b) {
+    return Each(a, b, [](Native& x, const Native& y) { x = x < y ? y : x; });
+  }
 
   /// Each lane gets the number of the one before it, the first its own.
   [[gnu::always_inline]] friend Wide HandOn(const Wide& a) {
