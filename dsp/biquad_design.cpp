@@ -68,7 +68,7 @@ Filter DesignBandFilter(FilterType type, double gain, double frequency, double s
   } else {
     section.gain = gain;
     section.alpha = std::sin(w) / (2 * Q);
-    ComputeBiquadCoefficients(section, std::pow(10, gain / 40));
+    ComputeBiquadCoefficients(section, std::exp(gain * (std::numbers::ln10 / 40)));
   }
   return section;
 }

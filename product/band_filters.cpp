@@ -27,7 +27,7 @@ constexpr double Butterworth = std::numbers::sqrt2 / 2;
 constexpr double LowestSlopeStart = 10, HighestSlopeEnd = 44000;  // Hz
 
 double AmplitudeOf(double decibels) {
-  return std::pow(10, decibels / 20);
+  return std::exp(decibels * (std::numbers::ln10 / 20));
 }
 
 double OrderFromWidth(double width) {

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <array>
+#include <cmath>
+#include <numbers>
 
 #include "plugin/equalizer/harmonics.h"
 #include "product/band_dynamics.h"
@@ -36,7 +38,7 @@ struct BandSettings {
   /// True when the band changes the sound.
   bool IsAudible() const { return enabled && (gain != 0 || depth != 0 || alone || !HasGain()); }
   bool HasGain() const { return GetFilterKindInfo(kind).hasGain; }
-  double GetFrequency() const { return std::pow(10, logFrequency); }
+  double GetFrequency() const { return std::exp(logFrequency * std::numbers::ln10); }
   HarmonicSeries GetSeries() const;
   /// Builds the record at which the series stands.
   void Build(BandRecord& record, const HarmonicSeries& series, ZEnvelopeComputer& gainCurve) const;

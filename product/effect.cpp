@@ -111,7 +111,9 @@ ZDynamicEqAudioEffectPlugin::GainRamp ZDynamicEqAudioEffectPlugin::TakeRamp(Glob
                                                                             double endAmount) {
   ZParameterRecord& record = GetControl(control);
   const double next = record.Current();
-  const GainRamp ramp{std::pow(10, record.committedValue * startAmount / 20), std::pow(10, next * endAmount / 20)};
+  const double start = record.committedValue * startAmount, end = next * endAmount;
+  const double startGain = std::pow(10, start / 20);
+  const GainRamp ramp{startGain, end == start ? startGain : std::pow(10, end / 20)};
   record.committedValue = next;
   return ramp;
 }
