@@ -168,11 +168,6 @@ void MoveStates(const FilterChain& from, const FilterChain& to, std::span<Filter
     return (from.Shares()[old] < 0) == (to.Shares()[next] < 0) &&
            CanTakeOver(from.Sections()[old], to.Sections()[next]);
   };
-  if (from.Count() == to.Count()) {
-    int same = 0;
-    while (same < to.Count() && fits(same, same)) same++;
-    if (same == to.Count()) return;
-  }
   std::array<FilterState, FilterChain::MaximumSections> moved{};
   std::bitset<FilterChain::MaximumSections> isTaken, isFound;
   // The sections of an order are known by their Q. What moves its Q takes what these leave.

@@ -14,6 +14,11 @@ bool HasSameRelease(const ZDynamicsProcessorFollower::Settings& a, const ZDynami
          (a.ReleaseTimeMode != ZReleaseTimeMode::Manual || (a.Release == b.Release && a.SampleRate == b.SampleRate));
 }
 
+/// Of a filter in front of a detector.
+bool KeepsState(const std::optional<Filter>& from, const std::optional<Filter>& to) {
+  return !to || (from && CanTakeOver(*from, *to));
+}
+
 }  // namespace
 
 ZDynamicEqProcessor::ZDynamicEqProcessor() : ZEqualizerBase(Kind::SevenDynamicBands), records(RecordCount) {
@@ -97,7 +102,13 @@ void ZDynamicEqProcessor::BuildBand(int band) {
       oldFilter = record.filter;
       oldDetector = record.dynamics.filter;
       const ZDynamicsProcessorFollower::Settings oldFollower = record.dynamics.followerSettings;
+      const std::optional<Filter> oldHighPass = record.dynamics.highPass, oldLowPass = record.dynamics.lowPass;
       next.Build(record, series, gainCurves[band]);
+      for (ChannelState& channel : channels) {
+        BandState& state = channel.bands[index];
+        if (!KeepsState(oldHighPass, record.dynamics.highPass)) state.highPass = {};
+        if (!KeepsState(oldLowPass, record.dynamics.lowPass)) state.lowPass = {};
+      }
 
       const bool isNew = !isUsed[index], keepsFilter = KeepsStates(oldFilter, record.filter),
                  keepsDetector = KeepsStates(oldDetector, record.dynamics.filter),

@@ -183,6 +183,20 @@ TEST_F(Effect, ChangesItsFiltersWithoutABang) {
   }
 }
 
+TEST_F(Effect, ChangesWhatADetectorHearsWithoutABang) {
+  BandPoint& band = AddBand(0, "Peak", 1000, 0);
+  band.DynamicsDepth = -12;
+  band.DynamicsMode = static_cast<int>(ZDynamicBandEqMode::EntireSpectrum);
+  band.DynamicsBandPassEnabled = true;
+  equalizer.meterBand = 0;
+  for (double highPass : {10000, 40}) {
+    band.DynamicsHighPass = std::log10(highPass);
+    effect.RequestUpdate();
+    Measure(4000);
+  }
+  EXPECT_LT(equalizer.bandLevel.GetMaximum(), 0.2);
+}
+
 TEST_F(Effect, PassFiltersStandAroundTheBands) {
   Set(GlobalControl::HighPass, std::log10(200));
   equalizer.highPassType = 4;  // 48 dB an octave
