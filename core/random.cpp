@@ -30,11 +30,15 @@ uint64_t FirstSeed() {
 }  // namespace
 
 int NextRandom() {
-  return static_cast<int>(NextRandomState() >> 16 & 0x7FFF);
+  return static_cast<int>(NextRandomWord() & 0x7FFF);
 }
 
-uint32_t NextRandomState() {
-  return Draw(RandomState());
+double NextRandom01() {
+  return NextRandom() / 32767.0;
+}
+
+uint32_t NextRandomWord() {
+  return Draw(RandomState()) >> 16;
 }
 
 void SetRandomState(uint32_t state) {

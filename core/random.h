@@ -2,11 +2,15 @@
 
 #include <cstdint>
 
-/// The system's pseudo-random numbers, 0 to 32767. Any thread.
-/// The state steps as state * 214013 + 2531011; the result is the new state shifted right by 16 bits.
+// The system's pseudo-random numbers. The state steps as state * 214013 + 2531011; its upper half is the result. Any
+// thread.
+
+/// 0 to 32767.
 int NextRandom();
-/// The whole new 32-bit state, for callers that test single bits.
-uint32_t NextRandomState();
+/// The same as a fraction: 0 to 1, both included.
+double NextRandom01();
+/// With one bit more: 0 to 65535.
+uint32_t NextRandomWord();
 /// For tests and for repeatable results.
 void SetRandomState(uint32_t state);
 

@@ -18,7 +18,7 @@ auto FindPlace(Attributes& attributes, const ZString& name) {
 
 /// Three random bits.
 uint32_t Draw() {
-  return NextRandomState() >> 16 & 7;
+  return NextRandomWord() & 7;
 }
 bool TossCoin() {
   return Draw() & 1;

@@ -214,7 +214,6 @@ void ZSignalGenerator::CopyFrom(const ZSignalGenerator& source) {
 }
 
 void ZSignalGenerator::Randomize(double amount) {
-  const auto draw = [] { return NextRandom() / 32767.0; };
   ZSynchronizerGuard hold(Lock);
   HarmonicsSettings& harmonics = Harmonics;
   auto& post = harmonics.PostProcess;
@@ -236,13 +235,13 @@ void ZSignalGenerator::Randomize(double amount) {
       value = std::clamp(value + (NextRandom() - 16383) / 16384.0 * amount, minimum, 1.0);
     return;
   }
-  harmonics.Harmonicity = 2 * std::sqrt(draw()) - 1;
-  harmonics.Slope = 2 * std::pow(draw(), 2) - 1;
-  harmonics.Fullness = draw();
-  harmonics.FundamentalMinimum = std::sqrt(draw());
+  harmonics.Harmonicity = 2 * std::sqrt(NextRandom01()) - 1;
+  harmonics.Slope = 2 * std::pow(NextRandom01(), 2) - 1;
+  harmonics.Fullness = NextRandom01();
+  harmonics.FundamentalMinimum = std::sqrt(NextRandom01());
   harmonics.Seed = NextSeed();
   // Half of the time each of these is off; sharpening is then at its lowest.
-  post.Sharpen = draw() <= 0.5 ? 2 * draw() - 1 : -1;
+  post.Sharpen = NextRandom01() <= 0.5 ? 2 * NextRandom01() - 1 : -1;
   for (double* value : {&post.Noise, &post.Clean, &post.Compress, &post.Harmonize, &harmonics.SampleRatio})
-    *value = draw() <= 0.5 ? draw() : 0;
+    *value = NextRandom01() <= 0.5 ? NextRandom01() : 0;
 }

@@ -170,7 +170,7 @@ int ZAudioPlugin::PickRandomParameterID(const ZStringList& excludedWords) const 
     if (!excluded && AcceptRandomParameter(identifier)) candidates.push_back(identifier);
   }
   if (candidates.empty()) return -1;
-  return candidates[(NextRandomState() >> 16) % candidates.size()];
+  return candidates[NextRandomWord() % candidates.size()];
 }
 
 // Towards the host

@@ -11,7 +11,7 @@ double AutomationAdapter::ParseValueName(int index, const ZString& text) const {
 void AutomationAdapter::Randomize(double amount) {
   if (!IsRandomizable()) return;
   for (int i = 0; i < count; i++) {
-    const double random = NextRandom() * (1.0 / 32767);
+    const double random = NextRandom01();
     const double value = amount >= 1 ? random : GetValue(i) + (random - 0.5) * 2 * amount;
     SetValue(i, std::clamp(value, 0.0, 1.0), true);
   }

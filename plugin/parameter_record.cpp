@@ -36,11 +36,6 @@ double Hold(double value, double minimum, double maximum) {
   return std::max(std::min(value, maximum), minimum);
 }
 
-/// 0 to 1, both included.
-double Random01() {
-  return NextRandom() * (1.0 / 32767);
-}
-
 ZString OnOffText(bool on) {
   return on ? "On" : "Off";
 }
@@ -158,7 +153,7 @@ void ZParameterRecord::Randomize(double amount, bool force) {
   const bool entirely = std::abs(amount - 1) < 1e-50;
   switch (kind) {
     case ZParameterKind::Number: {
-      double position = Random01();
+      double position = NextRandom01();
       if (!entirely) position = std::clamp(ToNormalized(value) + (position * 2 - 1) * amount, 0.0, 1.0);
       const double next = FromNormalized(position);
       Set(integral ? RoundedHalfUp(next) : next);
@@ -166,12 +161,12 @@ void ZParameterRecord::Randomize(double amount, bool force) {
       break;
     }
     case ZParameterKind::Integer: {
-      const double range = maximum - minimum, random = Random01();
+      const double range = maximum - minimum, random = NextRandom01();
       Set(entirely ? minimum + random * range : value + RoundedHalfUp((random * 2 - 1) * range * amount));
       break;
     }
     case ZParameterKind::Enumeration: {
-      const double count = static_cast<double>(valueNames.size()), random = Random01();
+      const double count = static_cast<double>(valueNames.size()), random = NextRandom01();
       Set(entirely ? random * count : value + RoundedHalfUp((random * 2 - 1) * count * amount));
       break;
     }

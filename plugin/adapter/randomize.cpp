@@ -7,10 +7,6 @@
 
 namespace {
 
-uint32_t Draw() {
-  return NextRandomState() >> 16;
-}
-
 /// Points the modulator at one to three parameters of the sound. The first entry keeps its ranges.
 void ChooseRandomTargets(ZLFO& modulator) {
   // Whatever belongs to a modulator, a multiparameter or a controller: it would move what moves it.
@@ -24,7 +20,7 @@ void ChooseRandomTargets(ZLFO& modulator) {
   if (const int first = choose(); first >= 0) modulator.ChooseParameter(0, first);
   modulator.GetFirst().ParameterEnabled = true;
 
-  const int most = static_cast<int>(std::pow(Draw() & 255, 0.25));
+  const int most = static_cast<int>(std::pow(NextRandomWord() & 255, 0.25));
   for (int i = 1; i < most; i++) {
     const int identifier = choose();
     const auto& entries = modulator.GetParameters();
@@ -74,14 +70,14 @@ int ZAudioEffectPluginToAudioPluginAdapter::GenerateRandomSettingsSmart() {
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::GenerateRandomModulatorSettings() {
-  if (Draw() & 1)
+  if (NextRandomWord() & 1)
     RandomizeModulators();
   else
     for (ZLFO& modulator : Modulators) modulator.SwitchOff();
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::RandomizeModulators() {
-  const int count = static_cast<int>(Draw() & 3);
+  const int count = static_cast<int>(NextRandomWord() & 3);
   RandomizeModulators([count](const ZLFO& modulator) { return modulator.index < count; });
 }
 
@@ -125,7 +121,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::RandomizeBank(int multiParameter, i
   try {
     // The fewer presets there are, the more often their mix is not enough.
     const int weight = GenerateRandomSettingsSmart();
-    if (weight == 0 || Draw() % static_cast<uint32_t>(weight) == 0) GenerateRandomSettings(1);
+    if (weight == 0 || NextRandomWord() % static_cast<uint32_t>(weight) == 0) GenerateRandomSettings(1);
     target.StoreSettings({false, before});  // it moves the same parameters as before
     target.SaveBank(bank);
     target.StoreSettings({true, after});

@@ -57,7 +57,7 @@ void ZEqualizerBase::InitDefaultBandPoints() {
 
 void ZEqualizerBase::RandomizeBands(double amount) {
   auto move = [&](ZRelaxed<double>& value, double range, double minimum, double maximum) {
-    double step = NextRandom() / 32767.0;
+    double step = NextRandom01();
     value = std::clamp(value + step * 2 * range * amount - range * amount, minimum, maximum);
   };
   for (BandPoint& band : bands) {
@@ -65,8 +65,8 @@ void ZEqualizerBase::RandomizeBands(double amount) {
     move(band.Gain, BandPoint::GainRange, -BandPoint::GainRange, BandPoint::GainRange);
     move(band.Q, 1, 0, 1);
     if (amount < 0.5) continue;
-    band.Type = static_cast<int>((NextRandomState() >> 16) % types.Count());
-    band.Enabled = (NextRandomState() >> 16 & 1) != 0;
+    band.Type = static_cast<int>(NextRandomWord() % types.Count());
+    band.Enabled = (NextRandomWord() & 1) != 0;
   }
 }
 

@@ -29,16 +29,11 @@ class StepTypeTexts final : public ZParameterTexts {
 };
 const StepTypeTexts stepTypeTexts;
 
-/// 0 to 1, both included.
-double Random01() {
-  return NextRandom() * (1.0 / 32767);
-}
-
 void RandomizeShape(ZSignalGenerator& signal, double amount) {
-  const double position = signal.ShapePosition / 15 + (Random01() - 0.5) * 2 * amount;
+  const double position = signal.ShapePosition / 15 + (NextRandom01() - 0.5) * 2 * amount;
   signal.ShapePosition = std::clamp(position, 0.0, 1.0) * 15;
-  signal.EnvelopeDepth = Random01();
-  const double step = Random01();
+  signal.EnvelopeDepth = NextRandom01();
+  const double step = NextRandom01();
   signal.StepDepth = amount < 1 ? std::clamp(signal.StepDepth + (step - 0.5) * amount * 0.5, 0.0, 1.0)
                                 : std::pow(step, 20);  // mostly near 0
   signal.RequestRender();
@@ -46,7 +41,7 @@ void RandomizeShape(ZSignalGenerator& signal, double amount) {
 
 void RandomizeEnvelope(ZADSR& envelope) {
   const auto squared = [] {
-    const double random = Random01();
+    const double random = NextRandom01();
     return random * random;
   };
   const auto shape = [&] {
@@ -57,7 +52,7 @@ void RandomizeEnvelope(ZADSR& envelope) {
   envelope.Hold = squared() * 0.01;
   envelope.Decay = squared() * 0.1;
   envelope.Release = squared() * 10;
-  envelope.Sustain = Random01();
+  envelope.Sustain = NextRandom01();
   envelope.Smoothing = squared();
   envelope.AttackShape = shape();
   envelope.DecayShape = shape();

@@ -96,7 +96,7 @@ bool ZPresetManagerBase::LoadNextPreset(int step) {
 }
 
 bool ZPresetManagerBase::LoadRandomPreset() {
-  return LoadPreset([](int64_t count) { return (NextRandomState() >> 16) % count; });
+  return LoadPreset([](int64_t count) { return NextRandomWord() % count; });
 }
 
 bool ZPresetManagerBase::ReplaceCurrentPreset() {

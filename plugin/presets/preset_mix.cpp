@@ -7,13 +7,9 @@
 
 namespace {
 
-uint32_t Draw() {
-  return NextRandomState() >> 16;
-}
-
 /// Expands one of the presets, and takes it out of the list.
 ZXMLItem TakeOne(std::vector<ZXMLItem*>& presets) {
-  const auto place = presets.begin() + Draw() % presets.size();
+  const auto place = presets.begin() + NextRandomWord() % presets.size();
   ZXMLItem plain = ExpandPresetItem(**place);
   presets.erase(place);
   return plain;
@@ -25,7 +21,7 @@ ZPresetMix::ZPresetMix(const ZXMLItem& document) {
   const ZXMLItem* const ordinary = FindPresetFolder(document, "Randomizer");
   const ZXMLItem* source = ordinary ? ordinary : &document;
   bool isMulti = false;
-  if (!ordinary || (Draw() & 1))
+  if (!ordinary || (NextRandomWord() & 1))
     if (const ZXMLItem* multi = FindPresetFolder(document, "Randomizer Multi")) {
       source = multi;
       isMulti = true;

@@ -156,8 +156,8 @@ TEST(RandomTest, FollowsItsFormula) {
   SetRandomState(0);
   EXPECT_EQ(NextRandom(), 38);
   SetRandomState(0);
-  EXPECT_EQ(NextRandomState(), 2531011u);
-  EXPECT_EQ(NextRandomState(), 2531011u * 214013u + 2531011u);
+  EXPECT_EQ(NextRandomWord(), 38u);
+  EXPECT_EQ(NextRandomWord(), (2531011u * 214013u + 2531011u) >> 16);
   const uint64_t seed = NextSeed();
   EXPECT_EQ(NextSeed(), seed * 214013 + 2531011);
 }
