@@ -94,7 +94,7 @@ ZString ZModule::GetGlobalDataPath() const {
 ZString ZModule::LoadDocumentation(const ZString& name) const {
   const ZString fileName = EqualNoCase(GetFileExtension(name), "txt") ? name : name + ".txt";
   try {
-    const ZString file = CombinePaths(CombinePaths(GetGlobalDataPath(), "DocEffects"), fileName);
+    const ZString file = GetPathIn(GetGlobalDataPath(), "DocEffects/" + fileName);
     if (!ZFile::PathExists(file)) return {};
     return ZStdFileStream(file, ZStdFileStream::Mode::Read).ReadAllText();
   } catch (const ZException&) {

@@ -26,11 +26,15 @@ ZString NormalizePath(const ZString& path) {
   if (path.IsEmpty()) return path;
   ZString result = path;
   result.ReplaceChar('\\', "/");
-  if (result[0] != u'/' && result[1] != u':') {
+  if (!IsAbsolutePath(result)) {
     const ZString directory = GetCurrentDirectoryPath();
     result = (directory == "/" ? directory : directory + "/") + result;
   }
   return WithoutLastSeparator(result);
+}
+
+bool IsAbsolutePath(const ZString& path) {
+  return !path.IsEmpty() && (path[0] == u'/' || path[0] == u'\\' || path[1] == u':');
 }
 
 ZString GetCurrentDirectoryPath() {
@@ -63,6 +67,10 @@ ZString CombinePaths(const ZString& a, const ZString& b) {
     directory = directory.Mid(0, directory.FindLastChar('/', directory.Length() - 2) + 1);
   }
   return directory + rest;
+}
+
+ZString GetPathIn(const ZString& folder, const ZString& name) {
+  return folder.IsEmpty() ? folder : CombinePaths(folder, name);
 }
 
 ZString GetPathDirectory(const ZString& path) {

@@ -7,6 +7,7 @@
 
 /// The normal form. A relative path is taken from the current directory; "." and ".." stay. Empty stays empty.
 ZString NormalizePath(const ZString& path);
+bool IsAbsolutePath(const ZString& path);
 /// The process's current directory, in normal form.
 ZString GetCurrentDirectoryPath();
 /// How to get from `base` to `path`, both in normal form: "../other/file". Empty when they are equal, `path` itself
@@ -14,6 +15,8 @@ ZString GetCurrentDirectoryPath();
 ZString MakeRelativePath(const ZString& path, const ZString& base);
 /// `b` below `a`. Each "../" in front of `b` goes up one directory in `a`.
 ZString CombinePaths(const ZString& a, const ZString& b);
+/// `name` in a folder that the system may not have: empty then, and not a path from the current directory.
+ZString GetPathIn(const ZString& folder, const ZString& name);
 
 /// Without the last part and its separator; "/" for what lies in the root. Empty without a separator.
 ZString GetPathDirectory(const ZString& path);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 /// Where the system keeps things.
@@ -20,5 +21,6 @@ enum class KnownFolder {
 /// An absolute path without a final "/"; the folder need not exist. Empty when the system names none.
 std::string GetKnownFolder(KnownFolder folder);
 
-/// Puts another path in its place, for tests; an empty one takes that back. Before other threads ask.
-void SetKnownFolder(KnownFolder folder, const std::string& path);
+/// Puts another path in its place, for tests, or an empty one for a system that names none. Nothing takes that back.
+/// Before other threads ask.
+void SetKnownFolder(KnownFolder folder, const std::optional<std::string>& path);

@@ -10,10 +10,6 @@ namespace {
 
 constexpr int LargestSize = 0x7FFF;
 
-ZString FileIn(const ZString& folder, const char* name) {
-  return folder.IsEmpty() ? folder : CombinePaths(folder, name);
-}
-
 /// Every plug-in has a key of its own. Names in keys have no blanks.
 ZString DefaultSizeKey(const ZString& pluginName) {
   ZString key = "DefaultSize";
@@ -45,8 +41,8 @@ ZString ZConfigurationFile::GetAttribute(const ZString& name, const ZString& mis
 }
 
 ZConfiguration::ZConfiguration(const ZModule& module)
-    : plugins(FileIn(module.GetMakerDataPath(), "ZPluginConfiguration.xml")),
-      global(FileIn(module.GetModuleDataPath(), "GlobalConfiguration.xml")) {}
+    : plugins(GetPathIn(module.GetMakerDataPath(), "ZPluginConfiguration.xml")),
+      global(GetPathIn(module.GetModuleDataPath(), "GlobalConfiguration.xml")) {}
 
 ZPoint ZConfiguration::GetDefaultSize(const ZString& pluginName) const {
   const ZPoint size = ParsePointText(global.GetAttribute(DefaultSizeKey(pluginName)));

@@ -23,6 +23,11 @@ ZFile::FileTypes MakeTypes(const char* description, std::initializer_list<const 
   return {type};
 }
 
+/// A name alone comes from a system without a folder for analyses. No file is called what stands in its place.
+ZString InFolder(const ZString& path) {
+  return IsAbsolutePath(path) ? path : ZString();
+}
+
 uint32_t GetSpectrumFormat() {
   return RegisterClipboardType("ZAnalyzerResults");
 }
@@ -65,13 +70,13 @@ void SaveAnalysisFile(const ZString& path, const Spectrum& spectrum) {
   ZXMLItem item("FelquistSourceAnalysis");
   Spectrum copy = spectrum;
   SerializeSpectrum(copy, {true, item});
-  ZFile::CreatePath(GetPathDirectory(NormalizePath(path)));
-  item.SaveCompressedToFile(path);
+  ZFile::CreatePath(GetPathDirectory(NormalizePath(InFolder(path))));
+  item.SaveCompressedToFile(InFolder(path));
 }
 
 Spectrum LoadAnalysisFile(const ZString& path) {
   ZXMLItem item;
-  item.LoadFromFile(path);
+  item.LoadFromFile(InFolder(path));
   Spectrum spectrum;
   if (!SerializeSpectrum(spectrum, {false, item}))
     throw ZException(Translate("Could not read required data from stream."), ZErrorCode::StreamData);

@@ -15,10 +15,11 @@ bool HasSound(const Spectrum& spectrum);
 
 // Saved spectra, in files and on the clipboard.
 
-/// What the dialogs for analysis files offer, and the folder in which they begin. It need not exist.
+/// What the dialogs for analysis files offer, and the folder in which they begin. It need not exist; empty when the
+/// system has no place for user data.
 ZFile::FileTypes GetAnalysisFileTypes();
 ZString GetAnalysisFolder();
-/// Creates the folder when it is missing. Throws when the file can't be written.
+/// Creates the folder when it is missing. Throws when the file can't be written, or the path is not absolute.
 void SaveAnalysisFile(const ZString& path, const Spectrum& spectrum);
 /// Throws when the file can't be read or holds no spectrum.
 Spectrum LoadAnalysisFile(const ZString& path);

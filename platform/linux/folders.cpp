@@ -22,7 +22,7 @@ std::string Home() {
   char buffer[4096];
   passwd entry, *found = nullptr;
   if (getpwuid_r(getuid(), &entry, buffer, sizeof buffer, &found) != 0 || !found) return "";
-  return found->pw_dir;
+  return *found->pw_dir == '/' ? found->pw_dir : "";
 }
 
 std::string BelowHome(const char* name) {
@@ -90,9 +90,9 @@ std::string GetKnownFolder(KnownFolder folder) {
   return "";
 }
 
-void SetKnownFolder(KnownFolder folder, const std::string& path) {
-  if (path.empty())
-    Replacements().erase(folder);
+void SetKnownFolder(KnownFolder folder, const std::optional<std::string>& path) {
+  if (path)
+    Replacements()[folder] = *path;
   else
-    Replacements()[folder] = path;
+    Replacements().erase(folder);
 }

@@ -39,7 +39,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::SetupPresets() {
       // Without them the plug-in still starts.
     }
   }
-  ActivePresets.LoadFile(CombinePaths(folder, name + "presets.active"));
+  ActivePresets.LoadFile(GetPathIn(folder, name + "presets.active"));
   ActivePresets.Edit = true;
   ActivePresets.CurrentActivePreset = 0;
 }

@@ -199,7 +199,7 @@ TEST_F(FileSystemTest, KnowsTheFoldersOfTheSystem) {
   EXPECT_EQ(path(UserDesktop), "/home/ann/Desktop");
   SetKnownFolder(KnownFolder::CommonData, folder.string());
   EXPECT_EQ(path(CommonData), (folder / "Tarnwell").string());
-  SetKnownFolder(KnownFolder::CommonData, "");
+  SetKnownFolder(KnownFolder::CommonData, {});
   EXPECT_EQ(path(CommonData), "/usr/local/share/Tarnwell");
 }
 

@@ -97,7 +97,7 @@ class Module : public testing::Test {
     SetKnownFolder(KnownFolder::UserData, folder.string());
   }
   ~Module() override {
-    SetKnownFolder(KnownFolder::UserData, "");
+    SetKnownFolder(KnownFolder::UserData, {});
     fs::remove_all(folder);
   }
   fs::path folder;

@@ -19,7 +19,7 @@ namespace {
 struct UserData {
   UserData() { SetKnownFolder(KnownFolder::UserData, folder.string()); }
   ~UserData() {
-    SetKnownFolder(KnownFolder::UserData, "");
+    SetKnownFolder(KnownFolder::UserData, {});
     fs::remove_all(folder);
   }
   const fs::path folder = fs::temp_directory_path() / ("configuration_test_" + std::to_string(std::random_device()()));

@@ -4,7 +4,9 @@
 #include <fstream>
 
 #include "core/clipboard.h"
+#include "core/path_text.h"
 #include "dsp/spectrum_xml.h"
+#include "platform/folders.h"
 #include "tests/audio/sound_files.h"
 #include "tests/dsp/signals.h"
 #include "tests/product/temporary_folder.h"
@@ -41,6 +43,17 @@ TEST(AnalysisFiles, KeepEveryBit) {
     EXPECT_THROW(LoadAnalysisFile(path), ZException) << text;
   }
   EXPECT_THROW(LoadAnalysisFile(folder.GetPath("none")), ZException);
+
+  // Where the system has no place for them, the current folder is none either.
+  SetKnownFolder(KnownFolder::UserData, "");
+  const ZString stray = CombinePaths(GetAnalysisFolder(), "stray.FelquoComparison");
+  SetKnownFolder(KnownFolder::UserData, {});
+  EXPECT_THROW(SaveAnalysisFile(stray, spectrum), ZException);
+  EXPECT_FALSE(std::filesystem::exists(stray.ToUTF8()));
+  std::filesystem::copy_file(path.ToUTF8(), stray.ToUTF8());
+  EXPECT_THROW(LoadAnalysisFile(stray), ZException);
+  std::filesystem::remove(stray.ToUTF8());
+
   EXPECT_EQ(ToText(GetAnalysisFileTypes()), "Source analysis files:FelquoComparison");
   EXPECT_EQ(ToText(GetAudioFileTypes()), "Audio files:flac mp3 wav");
 }

@@ -3,15 +3,20 @@
 #include <fstream>
 
 #include "core/exception.h"
+#include "platform/folders.h"
 #include "tests/plugin/adapter/test_adapter.h"
 
 namespace {
 
 /// A file of active presets, for instances made from now on.
 struct ActivePresetsFile {
-  explicit ActivePresetsFile(const std::string& text) { std::ofstream(path) << text; }
+  explicit ActivePresetsFile(const std::string& text,
+                             const std::string& folder = ZModuleUser()->GetMakerDataPath().ToUTF8() + "/")
+      : path(folder + "Testpresets.active") {
+    std::ofstream(path) << text;
+  }
   ~ActivePresetsFile() { std::filesystem::remove(path); }
-  const std::string path = ZModuleUser()->GetMakerDataPath().ToUTF8() + "/Testpresets.active";
+  const std::string path;
 };
 
 TEST(ActivePresets, AreOfferedInTheFilesOrder) {
@@ -31,6 +36,20 @@ TEST(ActivePresets, AreOfferedInTheFilesOrder) {
     EXPECT_EQ(names, c.names) << c.file;
     EXPECT_TRUE(adapter.ActivePresets.Edit);
   }
+}
+
+// The host's current folder is no place for the user's files.
+TEST(ActivePresets, NeedAPlaceForUserData) {
+  ActivePresetsFile file("<p><preset/></p>", "");
+  SetKnownFolder(KnownFolder::UserData, "");
+  {
+    TestAdapter adapter;
+    EXPECT_TRUE(adapter.ActivePresets.GetRecords().empty());
+    EXPECT_TRUE(adapter.Presets.GetPresetRootDirectory().IsEmpty());
+    EXPECT_THROW(adapter.Presets.AddPreset("x"), ZException);
+    EXPECT_THROW(adapter.SetDefaultSettingsToCurrent(), ZException);
+  }
+  SetKnownFolder(KnownFolder::UserData, {});
 }
 
 TEST(ActivePresets, ReplaceTheSettings) {
