@@ -109,7 +109,8 @@ void ZSpectralAnalyzerAdvanced::SetDisplay(AnalyzerDisplay* next) {
 }
 
 bool ZSpectralAnalyzerAdvanced::FeedAnalyzerInput(const float* const* channels, int frames, int channelCount) {
-  if (!active || !IsListening() || frames <= 0 || channelCount <= 0) return false;
+  isFollowing = displayAttached || (isFollowing && enableWhenHidden);
+  if (!active || !isFollowing || freeze || frames <= 0 || channelCount <= 0) return false;
   const ChannelMode mode = activeChannelMode;
   Write(displaySet.ring, ChooseSignal(mode, channels, channelCount), 0, frames);
   if (mode == ChannelMode::LeftAndRight && channelCount > 1) Write(rightSet.ring, {channels + 1, 1}, 0, frames);
@@ -118,7 +119,7 @@ bool ZSpectralAnalyzerAdvanced::FeedAnalyzerInput(const float* const* channels, 
 
 bool ZSpectralAnalyzerAdvanced::FeedAnalysisInput(const float* const* channels, int frames, int channelCount,
                                                   BlockProcessorSet& set) {
-  if (!IsListening() || frames <= 0 || channelCount <= 0) return false;
+  if (!displayAttached || freeze || frames <= 0 || channelCount <= 0) return false;
   const Signal signal = ChooseSignal(activeChannelMode, channels, channelCount);
   for (int done = 0; (done += Write(set.ring, signal, done, frames - done)) < frames;) AddWaitingSamples(set);
   return set.HasEnough();
@@ -126,10 +127,9 @@ bool ZSpectralAnalyzerAdvanced::FeedAnalysisInput(const float* const* channels, 
 
 bool ZSpectralAnalyzerAdvanced::AddSilenceToAll(int count) {
   if (!active) return false;
-  const float* const silence = nullptr;
-  bool hasEnough = FeedAnalyzerInput(&silence, count, 1);
-  if (activeChannelMode == ChannelMode::LeftAndRight && IsListening()) Write(rightSet.ring, {&silence, 1}, 0, count);
-  for (const Consumer& consumer : consumers) hasEnough |= FeedAnalysisInput(&silence, count, 1, *consumer.set);
+  const float* const silence[] = {nullptr, nullptr};
+  bool hasEnough = FeedAnalyzerInput(silence, count, 2);
+  for (const Consumer& consumer : consumers) hasEnough |= FeedAnalysisInput(silence, count, 1, *consumer.set);
   return hasEnough;
 }
 

@@ -47,7 +47,7 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
   ZRelaxed<bool> enabled{true};
   ZRelaxed<bool> useSideChain{false};     // the owner feeds the side-chain in place of the output,
   ZRelaxed<bool> pre{false};              // or the input,
-  ZRelaxed<bool> enableWhenHidden{true};  // and goes on while no editor is open
+  ZRelaxed<bool> enableWhenHidden{true};  // the display goes on when its editor has been closed
   ZRelaxed<bool> freeze{false};
   ZRelaxed<ZSpectralAnalyzerChannelMode> channelMode{ZSpectralAnalyzerChannelMode::Mix};
 
@@ -96,7 +96,7 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
   void AddConsumer(BlockProcessorSet& set, BlockProcessorKind kind);
   /// Null without one. From then on it isn't called any more.
   void SetDisplay(AnalyzerDisplay* display);
-  /// Without an editor that shows the analyzer nothing is fed.
+  /// An editor shows the analyzer. Before the first one nothing is fed, and without one no capture.
   ZRelaxed<bool> displayAttached{false};
 
   // Feeds, on the audio thread: they copy the sound and are done. True when Process has something to do. A null channel
@@ -133,12 +133,13 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
   };
 
   void UpdatePrefilter();
-  bool IsListening() const { return displayAttached && !freeze; }
 
   std::atomic<bool> updateRequested{false};
   // What is in force. Update writes, the audio thread reads.
   ZRelaxed<bool> active{false};  // the analyzer or its sonogram
   ZRelaxed<ZSpectralAnalyzerChannelMode> activeChannelMode{ZSpectralAnalyzerChannelMode::Left};
+
+  bool isFollowing = false;  // audio thread: the display is fed, with an editor or after it
 
   BlockProcessorSet displaySet, rightSet;
   std::vector<Consumer> consumers;

@@ -150,7 +150,7 @@ void FelquistCore::FeedInput(const float* const* inputs, int frames, int channel
 void FelquistCore::FeedOutput(const float* const* outputs, const float* const* sideChain, int frames, int channels) {
   const float* const* const source = analyzer.useSideChain ? sideChain : outputs;
   bool hasEnough = !analyzer.pre && analyzer.FeedAnalyzerInput(source, frames, channels);
-  if (capturing) hasEnough |= analyzer.FeedAnalysisInput(source, frames, channels, capture);
+  if (IsListening()) hasEnough |= analyzer.FeedAnalysisInput(source, frames, channels, capture);
   if (hasEnough) RequestAnalysis();
 }
 
@@ -168,7 +168,6 @@ void FelquistCore::ToggleAnalysis(Analysis which) {
     ZSynchronizerGuard hold(equalizer.lock);
     capturing = starts;
     capturingSource = which == Analysis::Source;
-    equalizer.bandsOn = !starts;
   }
   if (!starts) {
     analyzer.Process();
@@ -227,12 +226,15 @@ bool FelquistCore::CanEqualize() const {
 }
 
 void FelquistCore::Equalize(bool separate) {
-  StartJob([this, separate, fitter = std::shared_ptr<BandFitter>()]() mutable {
+  StartJob([this, separate, fitter = std::shared_ptr<BandFitter>(), isComplete = false]() mutable {
     if (!fitter) {
       fitter = PrepareFit(separate);
       return fitter ? 0.0 : 1.0;
     }
-    if (fitter->FindNext()) return fitter->GetProgress();
+    if (!isComplete) {
+      isComplete = !fitter->FindNext();
+      return std::min(fitter->GetProgress(), 0.999);
+    }
     SetBands(fitter->GetBands());
     return 1.0;
   });

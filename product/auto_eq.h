@@ -55,6 +55,8 @@ class FelquistCore final : public ZEventTarget {
 
   // On the audio thread, under the equalizer's lock.
 
+  /// A capture hears the sound as it is without the bands. It rests while no editor is open.
+  bool IsListening() const { return capturing && analyzer.displayAttached; }
   void FeedInput(const float* const* inputs, int frames, int channels);
   void FeedOutput(const float* const* outputs, const float* const* sideChain, int frames, int channels);
   /// For times in which the host doesn't process. Any thread, under the equalizer's lock.
@@ -62,8 +64,8 @@ class FelquistCore final : public ZEventTarget {
 
   // Analyses.
 
-  /// Begins to listen to what is played, with the bands off, or ends it: what was heard becomes this analysis. Where
-  /// nothing was heard the old one stays.
+  /// Begins to listen to what is played, or ends it: what was heard becomes this analysis. Where nothing was heard the
+  /// old one stays.
   void ToggleAnalysis(Analysis which);
   bool IsCapturing() const { return capturing; }
   bool IsCapturingSource() const { return capturing && capturingSource; }

@@ -67,11 +67,10 @@ void ZDynamicEqAudioEffectPlugin::RandomizeParameters(double amount) {
 
 void ZDynamicEqAudioEffectPlugin::Store(ZStoreRecord& record) {
   equalizer.Serialize(record);
+  ZXMLItem none;  // an item that is missing loads as an empty one
   const auto storeBelow = [&](const char* name, const auto& store) {
-    if (record.saving)
-      store({true, record.item.GetOrAddSubItem(name)});
-    else if (ZXMLItem* const item = record.item.FindSubItem(name))
-      store({false, *item});
+    ZXMLItem* const item = record.saving ? &record.item.GetOrAddSubItem(name) : record.item.FindSubItem(name);
+    store({record.saving, item ? *item : none});
   };
   storeBelow("Analyzer", [&](const ZStoreRecord& below) { automaticEqualizer.analyzer.SerializeSettings(below); });
   storeBelow("AutoEqualizer", [&](const ZStoreRecord& below) { automaticEqualizer.Serialize(below); });
@@ -129,6 +128,7 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
                                           int frames) {
   if (frames <= 0) return;
   const int channels = equalizer.GetChannelCount();
+  equalizer.bandsOn = !automaticEqualizer.IsListening();
   automaticEqualizer.FeedInput(inputs, frames, channels);
   for (int c = 0; c < channels; c++) CopySound(outputs[c], inputs[c], frames);
   TakeRamp(GlobalControl::InputGain, 1, 1).Apply(outputs, channels, frames);

@@ -99,6 +99,28 @@ TEST(AdvancedAnalyzer, ListensOnlyWhileItIsShownAndNotFrozen) {
   }
 }
 
+TEST(AdvancedAnalyzer, MayGoOnWhenItsEditorIsClosed) {
+  const std::vector<float> noise = Noise(8192);
+  const float* const channels[] = {noise.data(), noise.data()};
+  ZSpectralAnalyzerAdvanced analyzer;
+  BlockProcessorSet capture;
+  analyzer.AddConsumer(capture, BlockProcessorKind::AverageInfinite);
+  analyzer.Update();
+  const auto feed = [&] {
+    const bool isDisplayed = analyzer.FeedAnalyzerInput(channels, 8192, 2);
+    const bool isCaptured = analyzer.FeedAnalysisInput(channels, 8192, 2, capture);
+    analyzer.Process();
+    return std::pair(isDisplayed, isCaptured);
+  };
+  EXPECT_EQ(feed(), std::pair(false, false)) << "never shown";
+  analyzer.displayAttached = true;
+  EXPECT_EQ(feed(), std::pair(true, true));
+  analyzer.displayAttached = false;
+  EXPECT_EQ(feed(), std::pair(true, false));
+  analyzer.enableWhenHidden = false;
+  EXPECT_EQ(feed(), std::pair(false, false));
+}
+
 TEST(AdvancedAnalyzer, CaptureLosesNothing) {
   // Twenty times what fits between two threads; the worker comes late, or never.
   constexpr int frames = 512, blocks = 2560;
@@ -152,6 +174,7 @@ TEST(AdvancedAnalyzer, TellsItsDisplay) {
   EXPECT_TRUE(analyzer.AddSilenceToAll(4096 + 3 * 1024));
   analyzer.Process();
   EXPECT_EQ(display.spectra, 4);
+  EXPECT_FALSE(analyzer.AddSilenceToAll(-1));
   analyzer.SetDisplay(nullptr);
   analyzer.AddSilenceToAll(4096);
   analyzer.Process();

@@ -164,6 +164,9 @@ TEST_F(AutoEqualizer, ListensPastTheBands) {
   EXPECT_TRUE(core.IsCapturingSource());
   EXPECT_EQ(Play(noise), noise);
   EXPECT_FALSE(core.CanEqualize());
+  core.analyzer.displayAttached = false;
+  EXPECT_NE(Play(noise), noise) << "rests without an editor";
+  core.analyzer.displayAttached = true;
   core.ToggleAnalysis(Analysis::Source);
   EXPECT_NE(Play(noise), noise);
   const std::optional<Spectrum> heard = core.GetAnalysis(Analysis::Source);
@@ -316,6 +319,13 @@ TEST_F(AutoEqualizer, KeepsItsState) {
   EXPECT_TRUE(other.GetAnalysis(Analysis::Target));
   EXPECT_EQ(other.maximumBands, 7);
   EXPECT_EQ(other.lowestFrequency, 20000);
+  other.analyzer.slope = 6;
+  for (const char* missing : {"Analyzer", "AutoEqualizer"}) settings.RemoveSubItems(missing);
+  effect2.ReadParameters(settings);
+  EXPECT_EQ(other.maximumBands, 4);
+  EXPECT_EQ(other.lowestFrequency, 20);
+  EXPECT_EQ(other.analyzer.slope, 3);
+  EXPECT_TRUE(other.GetAnalysis(Analysis::Target));
 }
 
 }  // namespace
