@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "core/exception.h"
+#include "core/never_destroyed.h"
 #include "core/rw_lock.h"
 #include "core/semaphore.h"
 
@@ -130,7 +131,8 @@ TEST(LibraryLock, IsReplacedUnderThoseWhoWait) {
     ZLock lock;
     std::atomic<int> asked{0};
   };
-  static HostLock first, second;
+  static NeverDestroyed<HostLock> locks[2];  // events still use the last one at the program's end
+  HostLock &first = *locks[0], &second = *locks[1];
   ReplaceLibraryLock(first);
   first.Lock(NoTimeout);
   std::atomic<bool> entered{false};
