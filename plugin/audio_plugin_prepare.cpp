@@ -27,7 +27,9 @@ void ZAudioPlugin::SetHostSampleRate(double rate) {
 }
 
 void ZAudioPlugin::SetMaxBlockSize(int frames) {
-  maximumBlock = std::clamp(frames, 1, LongestBlock);
+  // Hosts that announce less than they send would get their blocks in many small pieces.
+  constexpr int ShortestBlock = 64;
+  maximumBlock = std::clamp(frames, ShortestBlock, LongestBlock);
 }
 
 void ZAudioPlugin::SetUpsamplingFactor(int factor) {
