@@ -58,8 +58,8 @@ void ZPitchFFTBase::Prepare() {
   // Below 100 Hz there are no bins to search, and no frequency is found.
   highestBin = static_cast<int>(std::min(Bins - 1.0, Size * HighestSearched / sampleRate));
   lowestBin = static_cast<int>(std::min<double>(highestBin, Size * LowestSearched / sampleRate));
-  previousPhases.fill(0);
-  frequencies.fill(0);
+  std::fill_n(previousPhases.begin(), highestBin, 0.f);
+  std::fill_n(frequencies.begin(), highestBin + 1, 0.0);
 }
 
 bool ZPitchFFTBase::Read(const float*& samples, int& count, Block& found) {

@@ -57,7 +57,7 @@ void ZAudioPlugin::UpdateAutomationAdapters() {
       if (ramped) ramps.push_back({adapter, i, adapter->GetValue(i)});
     }
   }
-  names = ZParameterNames(*this);
+  names = ZParameterNames::Get(*this);
 }
 
 AutomationAdapter* ZAudioPlugin::FindAutomationAdapter(int identifier, int* index) const {

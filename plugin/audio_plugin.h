@@ -87,9 +87,9 @@ class ZAudioPlugin : public ZMIDIProcessor {
   /// Group, identifier text and name, joined by dashes: unique, and the same in every session.
   ZString GetParameterID(int identifier) const;
   /// The parameter that an identifier text names, also one of an older version. -1 without a match.
-  int FindParameterByIdentifier(const ZString& text) const { return names.FindParameterByIdentifier(text); }
+  int FindParameterByIdentifier(const ZString& text) const { return names->FindParameterByIdentifier(text); }
   /// The same, or else the most similar one. The text becomes the parameter's own.
-  int ResolveParameterName(ZString& text) const { return names.ResolveParameterName(text); }
+  int ResolveParameterName(ZString& text) const { return names->ResolveParameterName(text); }
   ZString GetParameterValueName(int identifier) const;
   ZString GetParameterValueNameFrom01(int identifier, double value) const;
   double ParseParameterValueName(int identifier, const ZString& text) const;
@@ -226,7 +226,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
   std::vector<std::unique_ptr<AutomationAdapter>> ownedAdapters;
   std::vector<AutomationAdapter*> adapters;
   std::vector<Parameter> parameters;  // by identifier
-  ZParameterNames names;
+  std::shared_ptr<const ZParameterNames> names = std::make_shared<ZParameterNames>();
   std::vector<Ramp> ramps;  // under channelCountLock
   bool isInBlock = false;   // under channelCountLock: whoever reads true is the audio thread
   std::atomic<bool> editorsNeedUpdate{false};

@@ -1,5 +1,7 @@
 #include "plugin/parameter_names.h"
 
+#include <mutex>
+
 #include "core/string_compare.h"
 #include "plugin/audio_plugin.h"
 
@@ -25,11 +27,25 @@ ZString MoveParentheses(ZString text) {
 
 }  // namespace
 
-ZParameterNames::ZParameterNames(const ZAudioPlugin& plugin) {
+std::shared_ptr<const ZParameterNames> ZParameterNames::Get(const ZAudioPlugin& plugin) {
+  static std::mutex mutex;
+  static std::weak_ptr<const ZParameterNames> last;
   const int count = plugin.GetParameterCount();
+  std::vector<ZString> identifiers(count);
+  for (int i = 0; i < count; i++) identifiers[i] = plugin.GetParameterID(i);
+  const std::lock_guard hold(mutex);
+  std::shared_ptr<const ZParameterNames> names = last.lock();
+  if (!names || names->identifiers != identifiers) {
+    names.reset(new ZParameterNames(std::move(identifiers)));
+    last = names;
+  }
+  return names;
+}
+
+ZParameterNames::ZParameterNames(std::vector<ZString> all) : identifiers(std::move(all)) {
+  const int count = static_cast<int>(identifiers.size());
   for (int identifier = 0; identifier < count; identifier++) {
-    ZString text = plugin.GetParameterID(identifier);
-    identifiers.push_back(text);
+    ZString text = identifiers[identifier];
     current.push_back({text, identifier});
     text.ReplaceNoCase("- Shape - Shape", "Shape");
     text.ReplaceNoCase(" - ", " ");

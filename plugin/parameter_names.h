@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "core/string.h"
@@ -11,7 +12,8 @@ class ZAudioPlugin;
 class ZParameterNames {
  public:
   ZParameterNames() = default;
-  explicit ZParameterNames(const ZAudioPlugin& plugin);
+  /// Plug-ins with the same identifiers share one object.
+  static std::shared_ptr<const ZParameterNames> Get(const ZAudioPlugin& plugin);
 
   /// -1 without a match. An empty text names the first parameter.
   int FindParameterByIdentifier(const ZString& text) const;
@@ -24,6 +26,7 @@ class ZParameterNames {
     ZString text;
     int identifier;
   };
+  explicit ZParameterNames(std::vector<ZString> identifiers);
   static void Sort(std::vector<Entry>& entries);
   static int Find(const std::vector<Entry>& entries, const ZString& text);
 

@@ -26,10 +26,13 @@ ZDynamicEqProcessor::ZDynamicEqProcessor() : ZEqualizerBase(Kind::SevenDynamicBa
 }
 
 void ZDynamicEqProcessor::SetProcessing(double rate, int channelCount) {
-  std::vector<ChannelState> next(std::clamp(channelCount, 0, MaximumChannels));
+  channelCount = std::clamp(channelCount, 0, MaximumChannels);
+  std::vector<ChannelState> next(channelCount == GetChannelCount() ? 0 : channelCount);
   ZSynchronizerGuard hold(lock);
   lanes.Finish();
-  channels.swap(next);
+  if (!next.empty() || channelCount == 0) channels.swap(next);
+  // Bands are silent when they are built.
+  for (ChannelState& channel : channels) channel.highPass = channel.lowPass = {};
   sampleRate = rate;
   bandLevel.SetSampleRate(rate);
   bandGain.SetSampleRate(rate);
