@@ -182,16 +182,17 @@ void ZStdFileStream::Sync() {
   if (!buffer->file.Sync()) ThrowWriting(path);
 }
 
-ZFileReplacement::ZFileReplacement(const ZString& path) : path(path.ToUTF8()) {
+ZFileReplacement::ZFileReplacement(const ZString& path, bool isOnlyWriter) : path(path.ToUTF8()) {
   if (path.IsEmpty()) ThrowCreating(path);
   // A link stays a link: what it names is replaced.
   std::error_code missing;
   auto target = std::filesystem::canonical(this->path, missing);
   if (!missing) this->path = target;
   // Beside the old file, under a name that nobody else makes at the same time.
-  ZString name = Format("~{0}.tmp", std::random_device()());
+  std::filesystem::path newPath = this->path;
+  newPath.replace_filename("~" + (isOnlyWriter ? newPath.filename().string() : std::to_string(std::random_device()())) +
+                           ".tmp");
   stream.path = path;
-  std::string newPath = std::filesystem::path(this->path).replace_filename(name.ToUTF8());
   stream.OpenFile(newPath, ZStdFileStream::Mode::Create);
   temporaryPath = std::move(newPath);
 }

@@ -59,7 +59,9 @@ class ZStdFileStream final : public ZStream {
 /// Two who replace one file at once do not mix: the last one wins.
 class ZFileReplacement {
  public:
-  explicit ZFileReplacement(const ZString& path);
+  /// `isOnlyWriter`: nobody else replaces the file meanwhile. What a killed writer has left beside it then goes with
+  /// the next one.
+  explicit ZFileReplacement(const ZString& path, bool isOnlyWriter = false);
   ~ZFileReplacement();
   ZFileReplacement(const ZFileReplacement&) = delete;
   ZFileReplacement& operator=(const ZFileReplacement&) = delete;

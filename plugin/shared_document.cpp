@@ -3,13 +3,20 @@
 #include "core/exception.h"
 #include "core/file_stream.h"
 #include "core/file_system.h"
+#include "platform/directory.h"
 #include "platform/file_lock.h"
 
-ZXMLItem ChangeSharedDocument(const ZString& path, const ZString& root, const std::function<void(ZXMLItem&)>& change) {
+ZXMLItem ChangeSharedDocument(const ZString& givenPath, const ZString& root,
+                              const std::function<void(ZXMLItem&)>& change) {
   constexpr uint32_t LongestWait = 5000;  // ms, for others to finish their change
-  ZFileReplacement file(path);
+  // Through whatever links one comes: a file has one lock.
+  const ZString resolved = ZString::FromUTF8(ResolvePath(givenPath.ToUTF8()));
+  const ZString& path = resolved.IsEmpty() ? givenPath : resolved;
   FileLock lock;
-  if (!lock.Lock((path + ".lock").ToUTF8(), LongestWait)) throw ZException("Could not acquire mutex.");
+  if (path.IsEmpty() || !lock.Lock((path + ".lock").ToUTF8(), LongestWait)) {
+    const ZFileReplacement attempt(path);  // throws what is wrong when nobody can write there
+    throw ZException("Could not acquire mutex.");
+  }
 
   ZXMLItem document(root);
   bool damaged = false;
@@ -19,6 +26,7 @@ ZXMLItem ChangeSharedDocument(const ZString& path, const ZString& root, const st
     damaged = true;
   }
   change(document);
+  ZFileReplacement file(path, true);
   document.Save(file.Stream());
   file.Stream().Flush();
   if (damaged) KeepDamagedFile(path);

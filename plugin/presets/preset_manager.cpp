@@ -17,7 +17,8 @@ void ZPresetManagerBase::Setup(const ZString& nextFolder, const ZString& typeNam
 ZString ZPresetManagerBase::GetPresetRootDirectory() {
   if (folder.IsEmpty()) return {};  // the system has no place for user data
   const ZString path = CombinePaths(folder, TypeName + "presets.xml");
-  if (!lookedForOldFile.exchange(true)) TakeOverOldFile(path);
+  // It can only join a file that exists.
+  if (!lookedForOldFile && ZFile::PathExists(path) && !lookedForOldFile.exchange(true)) TakeOverOldFile(path);
   return path;
 }
 
@@ -25,7 +26,7 @@ ZString ZPresetManagerBase::GetPresetRootDirectory() {
 void ZPresetManagerBase::TakeOverOldFile(const ZString& path) {
   try {
     const ZString old = CombinePaths(GetPathDirectory(folder), GetFileName(path));
-    if (!ZFile::PathExists(old) || !ZFile::PathExists(path)) return;
+    if (!ZFile::PathExists(old)) return;
     ZXMLItem presets;
     presets.LoadFromFile(old);
     const auto count = static_cast<int>(CollectPresetItems(presets).size());

@@ -178,6 +178,7 @@ TEST_F(PresetDocument, LosesNothingWhenAWriterIsKilled) {
     }
     EXPECT_GE(calls, 4);
     EXPECT_NE(Names().find('N'), std::string::npos);
+    EXPECT_EQ(folder.CountFiles(".tmp"), 0);  // the last one has taken what the others left
   }
 }
 

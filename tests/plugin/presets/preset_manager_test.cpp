@@ -80,6 +80,8 @@ TEST_F(PresetManager, AddsAndReplaces) {
 TEST_F(PresetManager, TakesOverWhatOlderVersionsLeft) {
   folder.Write("../Testpresets.xml", Three);
   EXPECT_EQ(manager.CountPresets(), 0);  // not before there is a new file
+  manager.AddPreset("New");
+  EXPECT_EQ(manager.CountPresets(), 4);
   struct {
     const char* present;
     int count, merged;
