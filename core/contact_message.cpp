@@ -10,23 +10,27 @@
 #include "core/xml_item.h"
 
 // The hash tells the server that the form came from the plug-in. It keeps out stray robots, no one else.
-static ZString Sign(const ZContactMessage& message) {
-  const std::string signedText = (ContactCheckText() + message.subject + message.email).ToNarrow();
+static ZString Sign(const ZContactMessage& message, int32_t checkFactor) {
+  const auto year = static_cast<uint32_t>(ZDateTime::GetSystemTime().year);
+  const ZString check = ZString::FromInteger(static_cast<int32_t>(year * static_cast<uint32_t>(checkFactor)));
+  const std::string signedText = (check + message.subject + message.email).ToNarrow();
   ZMD5Stream hash;
   hash.Write(signedText.data(), static_cast<int64_t>(signedText.size()));
   hash.Finish();
   return hash.GetDigestHex();
 }
 
-void SubmitContactMessage(const ZString& page, const ZContactMessage& message) {
-  ZHTTPStream::Fields form = {
-      {"email", message.email}, {"text", message.text}, {"subject", message.subject}, {"hash", Sign(message)}};
+void SubmitContactMessage(const ZContactPage& page, const ZContactMessage& message) {
+  ZHTTPStream::Fields form = {{"email", message.email},
+                              {"text", message.text},
+                              {"subject", message.subject},
+                              {"hash", Sign(message, page.checkFactor)}};
   if (!message.attachmentName.IsEmpty()) {
     form.push_back({"attachementname", message.attachmentName});
     form.push_back({message.isAttachmentHex ? "attachementhex" : "attachement", message.attachment});
   }
 
-  const ZURL url = SplitURL(page);
+  const ZURL url = SplitURL(page.address);
   ZHTTPStream request;
   request.OpenPost(url.host, url.path, form, url.port);
   const bool accepted = request.SendRequest();
@@ -38,12 +42,12 @@ void SubmitContactMessage(const ZString& page, const ZContactMessage& message) {
         ZErrorCode::HTTP);
 }
 
-void SubmitNote(const ZString& page, const ZString& subject, const ZString& note, const ZString& email) {
+void SubmitNote(const ZContactPage& page, const ZString& subject, const ZString& note, const ZString& email) {
   if (note.IsEmpty()) throw ZException(Translate("You did not specify any note."));
   SubmitContactMessage(page, {email, note, subject});
 }
 
-void SubmitPresetNote(const ZString& page, const ZString& subject, const ZPresetNote& note, const ZXMLItem& preset,
+void SubmitPresetNote(const ZContactPage& page, const ZString& subject, const ZPresetNote& note, const ZXMLItem& preset,
                       const ZString& attachmentName) {
   ZString text = "TESTING PRESET\n";
   const std::pair<const char*, const ZString&> lines[] = {
@@ -55,10 +59,4 @@ void SubmitPresetNote(const ZString& page, const ZString& subject, const ZPreset
   preset.Save(attachment);
   SubmitContactMessage(page,
                        {note.email, text, subject, attachmentName, EncodeHex(attachment.GetBytes(), false), true});
-}
-
-ZString ContactCheckText() {
-  constexpr uint32_t factor = 0x2F6E2B1;
-  const auto year = static_cast<uint32_t>(ZDateTime::GetSystemTime().year);
-  return ZString::FromInteger(static_cast<int32_t>(year * factor));
 }

@@ -4,8 +4,14 @@
 
 class ZXMLItem;
 
-// Notes of users to the makers. Each call waits for the server's answer, at most as long as ZSocketStream does.
-// `page` is the address of the contact page; without a host it throws at once. A refusal throws with the server's text.
+// Notes of users to the makers. Each call waits for the server's answer, at most as long as ZSocketStream does, and
+// throws at once when the page has no host. A refusal throws with the server's text.
+
+/// The contact page. The server accepts what is signed with its own factor.
+struct ZContactPage {
+  ZString address;
+  int32_t checkFactor = 0x2F6E2B1;
+};
 
 struct ZContactMessage {
   ZString email;  // may be empty
@@ -16,10 +22,10 @@ struct ZContactMessage {
   bool isAttachmentHex = false;
 };
 
-void SubmitContactMessage(const ZString& page, const ZContactMessage& message);
+void SubmitContactMessage(const ZContactPage& page, const ZContactMessage& message);
 
 /// Throws "You did not specify any note." when there is none.
-void SubmitNote(const ZString& page, const ZString& subject, const ZString& note, const ZString& email);
+void SubmitNote(const ZContactPage& page, const ZString& subject, const ZString& note, const ZString& email);
 
 /// What a user says about a preset.
 struct ZPresetNote {
@@ -29,8 +35,5 @@ struct ZPresetNote {
   ZString notes;
 };
 
-void SubmitPresetNote(const ZString& page, const ZString& subject, const ZPresetNote& note, const ZXMLItem& preset,
+void SubmitPresetNote(const ZContactPage& page, const ZString& subject, const ZPresetNote& note, const ZXMLItem& preset,
                       const ZString& attachmentName);
-
-/// The text that requests are signed with. It changes with the year (UTC).
-ZString ContactCheckText();

@@ -15,6 +15,13 @@ ZString GetServerPage(const ZConfiguration& configuration, const char* path) {
   return configuration.plugins.GetAttribute("Server") + path;
 }
 
+ZContactPage GetContactPage(const ZConfiguration& configuration) {
+  ZContactPage page{GetServerPage(configuration, "/submitnoteprog.php")};
+  const ZXMLItem settings = configuration.plugins.Load();
+  page.checkFactor = static_cast<int32_t>(settings.GetInteger("CheckFactor", page.checkFactor, INT32_MIN, INT32_MAX));
+  return page;
+}
+
 std::optional<ZString> FindNewVersion(const ZConfiguration& configuration, const ZString& product,
                                       const ZString& version) {
   try {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/contact_message.h"
 #include "plugin/configuration.h"
 
 // The makers' web server. Its name is a setting of the user's, "Server" = "host" or "host:port"; there is none at
@@ -7,6 +8,9 @@
 
 /// The address of a page, "host:port/path". Without a server it has no host, and requests to it fail at once.
 ZString GetServerPage(const ZConfiguration& configuration, const char* path);
+
+/// Where notes go. The factor that signs them is a setting, too: "CheckFactor".
+ZContactPage GetContactPage(const ZConfiguration& configuration);
 
 /// Asks the server, so on a worker. The version that users should get, none when they have it.
 /// Throws "Couldn't connect to Tarnwell server. Please check your internet connection.".

@@ -177,20 +177,20 @@ TEST_F(HTTPStreamTest, TellsWhyThereIsNoConnection) {
 }
 
 TEST_F(HTTPStreamTest, NotesArriveOrTellTheRefusal) {
-  SubmitNote(Page("/accept"), "BRENVIK (PROG)", "Hello", "");
+  SubmitNote({Page("/accept")}, "BRENVIK (PROG)", "Hello", "");
   // A server that sends the form back refuses it with that text.
   const std::string form = FailureOf([] {
-    SubmitPresetNote(Page("/refuse"), "S", {"Ann", "", "w", "n & m"}, ZXMLItem("p"), "preset");
+    SubmitPresetNote({Page("/refuse")}, "S", {"Ann", "", "w", "n & m"}, ZXMLItem("p"), "preset");
   });
   const std::string start = "email=&text=TESTING PRESET\nName: Ann\nWWW: w\nNotes: n %26 m\n&subject=S&hash=";
   ASSERT_EQ(form.substr(0, start.size()), start);
   const std::string attachment = "&attachementname=preset&attachementhex=3C3F786D6C";  // <?xml
   EXPECT_EQ(form.substr(start.size() + 32, attachment.size()), attachment);
 
-  EXPECT_EQ(FailureOf([] { SubmitNote(Page("/broken"), "S", "Hello", ""); }),
+  EXPECT_EQ(FailureOf([] { SubmitNote({Page("/broken")}, "S", "Hello", ""); }),
             "The server refused the note (500 Internal Server Error).");
-  EXPECT_EQ(FailureOf([] { SubmitNote(Page("/accept"), "S", "", "a@b"); }), "You did not specify any note.");
-  EXPECT_EQ(FailureOf([] { SubmitNote("/submitnoteprog.php", "S", "Hello", ""); }), "The server is not available.");
+  EXPECT_EQ(FailureOf([] { SubmitNote({Page("/accept")}, "S", "", "a@b"); }), "You did not specify any note.");
+  EXPECT_EQ(FailureOf([] { SubmitNote({"/submitnoteprog.php"}, "S", "Hello", ""); }), "The server is not available.");
 }
 
 TEST(URLTest, TakesAddressesApart) {

@@ -36,4 +36,15 @@ TEST(UpdateCheck, OffersAnyOtherVersion) {
   }
 }
 
+TEST(ContactPage, SignsWithTheServersFactor) {
+  ZModuleUser module("Test");
+  const ZConfiguration configuration(*module);
+  WebServer server({"HTTP/1.0 200 OK\n\n"});
+  configuration.plugins.SetAttribute("Server", ZString::FromUTF8(server.GetAddress()));
+  configuration.plugins.SetAttribute("CheckFactor", 0);
+  SubmitNote(GetContactPage(configuration), "S", "Hello", "");
+  EXPECT_TRUE(server.requests.at(0).ends_with("&hash=7099AD311E32FB710AF7E3BE84502507"))
+      << server.requests[0];  // of "0S"
+}
+
 }  // namespace
