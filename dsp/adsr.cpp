@@ -159,6 +159,7 @@ void ZADSR::NoteOff(Player& player, double frames) const {
 }
 
 void ZADSR::Serialize(const ZStoreRecord& store) {
+  ZSynchronizerGuard guard(Lock);
   ZXMLItem& item = store.item;
   auto storeFields = [&](std::span<const Field> fields) {
     for (const Field& field : fields) {

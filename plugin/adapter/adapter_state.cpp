@@ -1,3 +1,4 @@
+#include "core/exception.h"
 #include "plugin/adapter/effect_adapter.h"
 #include "plugin/effect.h"
 #include "plugin/store_fields.h"
@@ -50,7 +51,9 @@ ZString SavedText(T& object, void (*store)(T&, const ZStoreRecord&)) {
 void ZAudioEffectPluginToAudioPluginAdapter::Store(ZStoreRecord& record) {
   {
     ZSynchronizerGuard hold(stateLock);
-    StoreState(record);
+    if (record.saving) StoreState(record);
+    TransferSettings(record);  // first when loading: settings that are refused have changed nothing
+    if (!record.saving) StoreState(record);
   }
   if (!record.saving) LoadingFinished();
 }
@@ -82,7 +85,6 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreState(ZStoreRecord& record) {
   StoreField(record, "Bypass", bypass, false);
   if (!record.saving) SetBypass(bypass);
   StoreField(record, "MaxLFOBlockSize", MaxLFOBlockSize, 256, INT32_MIN, INT32_MAX);
-  TransferSettings(record);
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::StoreChannels(const ZStoreRecord& record) {
@@ -108,19 +110,40 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreChannels(const ZStoreRecord& r
 void ZAudioEffectPluginToAudioPluginAdapter::TransferSettings(const ZStoreRecord& record) {
   if (record.saving) {
     effect->WriteParameters(record.item);
-    StoreStandardSettings(record);
+    StoreStandardSettings(record, {});
     return;
   }
-  // Blocks are silent meanwhile: none hears half of the old settings and half of the new ones.
+  // What takes long comes first, while sound goes on.
+  ModulatorShapes shapes = DrawShapes(record.item);
+  ZXMLItem old;
+  effect->WriteParameters(old);
+
+  // Blocks are silent from here on: none hears half of the old settings and half of the new ones.
   ZSynchronizerGuard holdProcessing(processingLock);
   ZSynchronizerGuard holdEditor(editorLock);
   try {
     effect->ReadParameters(record.item);
   } catch (...) {
-    // What the effect could not read must not keep the rest from being read.
+    effect->ReadParameters(old);
+    throw;
   }
-  StoreStandardSettings(record);
+  StoreStandardSettings(record, std::move(shapes));
   ResetInterpolation();
+}
+
+/// A new shape where the settings have no modulator, none where they are damaged.
+ZAudioEffectPluginToAudioPluginAdapter::ModulatorShapes ZAudioEffectPluginToAudioPluginAdapter::DrawShapes(
+    const ZXMLItem& settings) const {
+  ModulatorShapes shapes;
+  const ZXMLItem* const items = settings.FindSubItem("LFOs");
+  for (const ZLFO& modulator : Modulators) {
+    ZXMLItem* const item = items ? items->FindSubItem(ZString("LFO") + ZString::FromInteger(modulator.index)) : nullptr;
+    try {
+      shapes[modulator.index] = item ? modulator.DrawShape(*item) : std::make_unique<ZSignalGenerator>();
+    } catch (const ZException&) {
+    }
+  }
+  return shapes;
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::LoadingFinished() {
@@ -133,9 +156,19 @@ void ZAudioEffectPluginToAudioPluginAdapter::RememberNewSettings() {
   newMultiParameter = SavedText(MultiParameters[0], StoreMultiParameter);
 }
 
-void ZAudioEffectPluginToAudioPluginAdapter::StoreStandardSettings(const ZStoreRecord& record) {
+void ZAudioEffectPluginToAudioPluginAdapter::StoreStandardSettings(const ZStoreRecord& record, ModulatorShapes shapes) {
   const ZStoreRecord modulators{record.saving, record.item.GetOrAddSubItem("LFOs")};
-  StoreFour(modulators, Modulators, "LFO", newModulator, StoreModulator, [](ZLFO& object) { object.CreateValues(); });
+  const auto storeModulator = [&](ZLFO& object, const ZStoreRecord& own) {
+    const std::unique_ptr<ZSignalGenerator> shape = std::move(shapes[object.index]);
+    object.StoreSettings(own, true, shape.get());
+  };
+  const auto resetModulator = [&](ZLFO& object) {
+    if (shapes[object.index])
+      object.CreateValues(*shapes[object.index]);
+    else
+      object.CreateValues();
+  };
+  StoreFour(modulators, Modulators, "LFO", newModulator, storeModulator, resetModulator);
   StoreField(modulators, "Enabled", ModulatorsEnabled, true);
 
   MIDIControllers.StoreControllers(record);

@@ -49,8 +49,8 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
 
   // State and presets
 
-  // Saving stops no sound. Loading is silent while the new settings are applied, and what can't be read of them starts
-  // anew. Any thread but the audio thread.
+  // Saving stops no sound. Loading is silent while the new settings are applied. It throws, and nothing has changed,
+  // when the effect can't read its part; what else can't be read starts anew. Any thread but the audio thread.
 
   /// The whole state. Subclasses add to it in StoreState.
   void Store(ZStoreRecord& record) final;
@@ -124,10 +124,11 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
 
   /// One load or save at a time. Taken before all other locks, never on the audio thread nor while a host is called.
   ZLock stateLock;
-  /// Saves or loads the state, with stateLock held. What it loads counts once LoadingFinished has run.
-  virtual void StoreState(ZStoreRecord& record);
-  /// The part that presets hold, in the same way.
+  /// Saves or loads the part that presets hold, with stateLock held. What it loads counts once LoadingFinished has run.
+  /// Loading that throws has changed nothing.
   void TransferSettings(const ZStoreRecord& record);
+  /// The rest of the state, in the same way.
+  virtual void StoreState(ZStoreRecord& record);
   /// Prepares the sound for what was loaded, and tells host and editor. Without a lock.
   void LoadingFinished();
 
@@ -143,8 +144,11 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
 
  private:
   void CreateParameters();
+  using ModulatorShapes = std::array<std::unique_ptr<ZSignalGenerator>, 4>;
+
   void StoreChannels(const ZStoreRecord& record);
-  void StoreStandardSettings(const ZStoreRecord& record);
+  ModulatorShapes DrawShapes(const ZXMLItem& settings) const;
+  void StoreStandardSettings(const ZStoreRecord& record, ModulatorShapes shapes);
   void StoreModulators(const ZStoreRecord& record);
   void GenerateRandomModulatorSettings();
   void RandomizeModulators(const std::function<bool(const ZLFO&)>& isWanted);
@@ -159,7 +163,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   ZPlugin* effect = nullptr;  // owned by effectHost
 
   ZSharedModulation sharedModulation;  // audio thread
-  int channels = 0;                  // that the effect processes; under processingLock
+  int channels = 0;                    // that the effect processes; under processingLock
 
   ZParameterRecord presetTriggerPrevious, presetTriggerNext;  // hosts step through the presets by raising them
   double lastPrevious = 0, lastNext = 0;                      // their values at the last block

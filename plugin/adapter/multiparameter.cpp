@@ -268,10 +268,13 @@ void ZMultiParameter::StoreValues(const ZStoreRecord& record) {
 void ZMultiParameter::StoreSettings(const ZStoreRecord& record) {
   ZXMLItem& item = record.item;
   if (record.saving) {
-    ZSynchronizerGuard hold(plugin.channelCountLock);
-    StoreValues(record);
-    SaveParameters(item, GetStoredBanks(), false);
-    return;
+    int banks;
+    {
+      ZSynchronizerGuard hold(plugin.channelCountLock);
+      StoreValues(record);
+      banks = Mode == ZMultiParameterMode::Banks ? BankCount.Get() : 0;
+    }
+    return SaveParameters(item, banks, false);
   }
 
   const bool hasBanks = ParseEnum<ZMultiParameterMode>(item.GetAttribute("Mode")) == ZMultiParameterMode::Banks;

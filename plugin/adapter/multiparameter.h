@@ -65,7 +65,6 @@ class ZMultiParameter final : public ZParameterToEditContainer {
 
  private:
   void StoreValues(const ZStoreRecord& record);
-  int GetStoredBanks() const { return Mode == ZMultiParameterMode::Banks ? BankCount.Get() : 0; }
   double GetBankValue(const ZValueRangeParameters& entry, double value) const;
   /// What the first entry gets for a value.
   double MapFirstTargetValue(double value) const;

@@ -215,8 +215,13 @@ double ZParameterToEditContainer::ReadValue(const ZParameterRecord& record, cons
 // Files
 
 void ZParameterToEditContainer::SaveParameters(ZXMLItem& item, int banks, bool withBackup) const {
-  ZSynchronizerGuard hold(plugin.channelCountLock);
-  for (const auto& entry : parameters) entry->Store({true, item.AddSubItem("Parameter")}, plugin, banks, withBackup);
+  // One hold for each entry: blocks wait for none of them long.
+  for (size_t i = 0;; i++) {
+    ZXMLItem& saved = item.AddSubItem("Parameter");
+    ZSynchronizerGuard hold(plugin.channelCountLock);
+    if (i >= parameters.size()) return saved.Delete();
+    parameters[i]->Store({true, saved}, plugin, banks, withBackup);
+  }
 }
 
 ZParameterToEditContainer::ParameterList ZParameterToEditContainer::LoadParameters(ZXMLItem& item, int banks,

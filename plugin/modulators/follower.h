@@ -54,6 +54,7 @@ class ZModulatorFollower {
   };
   using Times = std::array<double, 4>;
 
+  void StoreDetector(const ZStoreRecord& advanced);
   static Times GetTimes(const Settings& settings);
   void SetupFollower(const Times& next);
   void FollowBandPass(const Settings& settings);

@@ -19,9 +19,9 @@ ZLFO::ZLFO(ZAudioPlugin& plugin, int index)
 
 ZLFO::~ZLFO() = default;
 
-void ZLFO::CreateValues() {
+void ZLFO::CreateValues(const ZSignalGenerator& shape) {
   ResetParameters();
-  Signal.CopyFrom(ZSignalGenerator());
+  Signal.CopyFrom(shape);
   ZADSR envelope;
   ZSynchronizerGuard hold(plugin.channelCountLock);
   static_cast<ZADSRSettings&>(MIDIEnvelope) = ZADSRSettings();

@@ -76,12 +76,16 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   ZParameterEditorSlot* signalEditor = nullptr;
   ZParameterEditorSlot* envelopeEditor = nullptr;
 
-  /// Back to a new one's state, with one disabled parameter. Not on the audio thread.
-  void CreateValues();
+  // Not on the audio thread.
 
+  /// Back to a new one's state, with one disabled parameter. `shape` is a new one.
+  void CreateValues(const ZSignalGenerator& shape = ZSignalGenerator());
   /// Saves or loads the settings; `withTargets` adds the parameters that are moved and whether the modulator runs.
-  /// Loading is complete or throws and changes nothing. Not on the audio thread.
-  void StoreSettings(const ZStoreRecord& record, bool withTargets);
+  /// Loading is complete or throws and changes nothing. `shape` is what DrawShape has made of the same item.
+  void StoreSettings(const ZStoreRecord& record, bool withTargets, const ZSignalGenerator* shape = nullptr);
+  /// The shape that the item's settings give. Drawing it takes longer than all else, so whoever loads while no sound is
+  /// made does it before.
+  std::unique_ptr<ZSignalGenerator> DrawShape(ZXMLItem& item) const;
   ZPresetManagerBase Presets;  // of the settings alone
 
   // The parameters' values are kept when the modulator goes on, whoever switches it, and come back when it goes off.

@@ -49,17 +49,30 @@ void StoreProjection(Settings& settings, const ZStoreRecord& record) {
 
 }  // namespace
 
-void ZLFO::StoreSettings(const ZStoreRecord& record, bool withTargets) {
+std::unique_ptr<ZSignalGenerator> ZLFO::DrawShape(ZXMLItem& item) const {
+  auto shape = std::make_unique<ZSignalGenerator>();
+  shape->CopyFrom(Signal);
+  shape->CurrentPresetIndex = Signal.CurrentPresetIndex.Get();
+  shape->ReadXml(item.GetOrAddSubItem("Signal"));
+  return shape;
+}
+
+void ZLFO::StoreSettings(const ZStoreRecord& record, bool withTargets, const ZSignalGenerator* shape) {
   ZXMLItem& item = record.item;
   ParameterList next;
   if (withTargets && record.saving) SaveParameters(item, 0, true);
   if (!record.saving) {
     // What refuses damaged settings comes first: until then nothing has changed.
     if (withTargets) next = LoadParameters(item, 0, true);
-    Signal.ReadXml(item.GetOrAddSubItem("Signal"));
+    const std::unique_ptr<ZSignalGenerator> drawn = shape ? nullptr : DrawShape(item);
+    if (drawn) shape = drawn.get();
+    Signal.CopyFrom(*shape);
+    Signal.CurrentPresetIndex = shape->CurrentPresetIndex.Get();
   }
   {
-    ZSynchronizerGuard hold(plugin.channelCountLock);
+    // No block meets half of new settings. Saving only reads, and what needs the lock for that takes it by itself: a
+    // block would wait for all the text that is made here.
+    const ZSynchronizerGuard hold(record.saving ? nullptr : &plugin.channelCountLock);
     if (!next.empty()) SwapParameters(next);
     if (withTargets) StoreField(record, "Enabled", Enabled, 0);
     StoreField(record, "Frequency", Frequency, 0.1);
@@ -86,6 +99,7 @@ void ZLFO::StoreSettings(const ZStoreRecord& record, bool withTargets) {
   ZSynchronizerGuard hold(plugin.channelCountLock);
   CancelLearning();
   isSwitchedOn = Enabled.IsOn();
+  plugin.ResetInterpolation();
 }
 
 void ZLFO::StoreReset(const ZStoreRecord& record) {
@@ -172,6 +186,13 @@ void ZLFO::StoreSync(const ZStoreRecord& record) {
 void ZModulatorFollower::Store(const ZStoreRecord& record) {
   if (!record.saving && !record.item.FindSubItem("Advanced")) return ResetSettings();
   const ZStoreRecord advanced = In(record, "Advanced");
+  StoreDetector(advanced);
+  ZStoreRecord equalizer = In(advanced, "SideChainEq");
+  SideChainEq.Serialize(equalizer);
+}
+
+void ZModulatorFollower::StoreDetector(const ZStoreRecord& advanced) {
+  const ZSynchronizerGuard hold(SideChainEq.lock);
   StoreKept(advanced, "Attack", Detector.Attack, 0, 10);
   StoreKept(advanced, "Release", Detector.Release, 0, 10);
   StoreKept(advanced, "AutoReleaseSpeed", Detector.AutoReleaseSpeed, 0, 1);
@@ -185,7 +206,7 @@ void ZModulatorFollower::Store(const ZStoreRecord& record) {
   StoreEnvelope(CustomShapes.Attack, In(advanced, "CustomAttackShape"));
   StoreEnvelope(CustomShapes.Release, In(advanced, "CustomReleaseShape"));
 
-  if (record.saving) {
+  if (advanced.saving) {
     // The pass filters follow the band-pass settings. Older versions expect their own ones, and change them likewise.
     const ZSideChainFilter fresh;
     advanced.item.SetAttribute("EnabledSideChain", true);
@@ -197,6 +218,4 @@ void ZModulatorFollower::Store(const ZStoreRecord& record) {
   StoreKept(advanced, "DynamicsPsychoAcousticPrefiltering", SideChain.DynamicsPsychoAcousticPrefiltering);
   StoreKept(advanced, "ThreePhaseFiltering", SideChain.ThreePhaseFiltering);
   StoreKept(advanced, "SideChainEqEnabled", SideChain.SideChainEqEnabled);
-  ZStoreRecord equalizer = In(advanced, "SideChainEq");
-  SideChainEq.Serialize(equalizer);
 }

@@ -87,10 +87,10 @@ void ZTarnwellAudioEffectPlugin::OnChangePreset() {
     if (next == activeSlot) return;
     ZXMLItem left("Preset");
     TransferSettings({true, left});
+    TransferSettings({false, slots[next]});
     slots[activeSlot].CopyFrom(left);
     previousSlot = activeSlot;
     activeSlot = next;
-    TransferSettings({false, slots[next]});
   }
   LoadingFinished();
   SendAllParametersToHost();

@@ -48,6 +48,19 @@ TEST(AdapterState, MovesEverythingToAnotherInstance) {
   EXPECT_EQ(Text(back), Text(expected));
 }
 
+TEST(AdapterState, StaysWhenTheEffectRefusesAnotherOne) {
+  TestAdapter adapter, other;
+  adapter.Set("First", 0.25);
+  const std::string before = Text(Save(adapter));
+  other.Set("First", 0.75);
+  other.Modulators[0].SwitchOn();
+  other.SetBypass(true);
+  ZXMLItem refused = Save(other);
+  refused.SetAttribute("Damaged", 1);
+  EXPECT_THROW(Load(adapter, refused), ZException);
+  EXPECT_EQ(Text(Save(adapter)), before);
+}
+
 TEST(AdapterState, ReadsOldAndDamagedOnes) {
   TestAdapter adapter;
   adapter.MultiParameters[1].AddParameter(0, adapter.ID("Second"));

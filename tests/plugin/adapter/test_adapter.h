@@ -3,6 +3,7 @@
 #include <array>
 #include <vector>
 
+#include "core/exception.h"
 #include "core/xml_item.h"
 #include "plugin/adapter/effect_adapter.h"
 #include "plugin/effect.h"
@@ -25,6 +26,9 @@ class TestEffect : public ZPlugin {
     preparations++;
     channels = count;
     preparedRate = rate;
+  }
+  void Store(ZStoreRecord& record) override {
+    if (!record.saving && record.item.HasAttribute("Damaged")) throw ZException("Damaged settings.");
   }
   void Process(const ZEffectHostData& data, const float* const* inputs, float* const* outputs, int frames) override {
     if (calls < heard.size()) heard[calls] = {frames, records[0].Current()};
