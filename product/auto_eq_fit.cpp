@@ -21,7 +21,8 @@ constexpr int Bins = SpectrumBins, Origin = FilterFitContext::Origin;
 constexpr double LowestFrequency = 20, Decades = 3;
 constexpr double CandidateGain = -24;  // dB
 constexpr double Butterworth = 0.7071067811865476;
-constexpr double Flat = 1e-6;  // a response with less energy does nothing
+constexpr double Flat = 1e-6;      // a response with less energy does nothing
+constexpr double Rounding = 1e-5;  // of a product by way of the spectra, for energies of 1
 
 /// `bin` may be a whole number for an edge, or lie 0.5 above it for a bin's middle.
 double FrequencyAt(double bin) {
@@ -62,6 +63,12 @@ struct ShiftedResponse {
   }
 };
 
+/// The bins at which a response is not beyond its ends when it is moved down by `shift`.
+struct Overlap {
+  explicit Overlap(int shift) : first(std::max(-shift, 0)), end(std::min(Bins - shift, Bins)) {}
+  int first, end;
+};
+
 }  // namespace
 
 void FilterFitContext::Prepare(double rate) {
@@ -100,10 +107,12 @@ void BandFitter::SumCurve() {
   sums[0] = 0;
   for (int i = 0; i < Bins; i++) sums[i + 1] = sums[i] + curve[i];
   energy = vec::dot(curve.data(), curve.data(), Bins);
-  if (settings.algorithm != ZFAAlgorithm::Optimized) return;
   curveSpectrum.assign(2 * Bins, 0);
   vec::copy(curveSpectrum.data() + Bins / 2, curve.data(), Bins);
   transform.forward(curveSpectrum.data());
+  // Turned round, the curve slides along the response instead of being folded with it.
+  if (settings.algorithm == ZFAAlgorithm::Default)
+    for (int i = 3; i < 2 * Bins; i += 2) curveSpectrum[i] = -curveSpectrum[i];
 }
 
 bool BandFitter::FindNext() {
@@ -112,7 +121,7 @@ bool BandFitter::FindNext() {
   for (const Candidate& candidate : context.GetCandidates()) {
     if (!candidate.hasGain && !settings.passNotchAllowed) continue;
     const Placement next = settings.algorithm == ZFAAlgorithm::Optimized ? FindBestShiftByCorrelation(candidate)
-                                                                         : FindBestShiftDirect(candidate);
+                                                                         : FindBestShiftDirect(candidate, place.error);
     if (!(next.error < place.error)) continue;
     best = &candidate;
     place = next;
@@ -127,25 +136,60 @@ bool BandFitter::FindNext() {
   return true;
 }
 
-BandFitter::Placement BandFitter::Place(const Candidate& candidate, int shift, double responseEnergy) const {
+BandFitter::Placement BandFitter::Place(const Candidate& candidate, int shift, double responseEnergy,
+                                        double overlap) const {
   if (responseEnergy < Flat) return {INFINITY, 0, 0};
-  // Inside, both arrays overlap; outside, the response stands still.
-  const int first = std::max(-shift, 0), end = std::min(Bins - shift, Bins);
-  const Spectrum& response = candidate.response;
-  const double product = vec::dot(curve.data() + first, response.data() + first + shift, end - first) +
-                         response.front() * sums[first] + response.back() * (sums[Bins] - sums[end]);
+  // Where only the curve is, the response stands still.
+  const Overlap both(shift);
+  const double product = overlap + candidate.response.front() * sums[both.first] +
+                         candidate.response.back() * (sums[Bins] - sums[both.end]);
   const double factor = std::clamp(product / responseEnergy, candidate.hasGain ? -1.0 : 1.0, 1.0);
   return {factor * factor * responseEnergy - 2 * factor * product + energy, Origin - shift, factor};
 }
 
-BandFitter::Placement BandFitter::FindBestShiftDirect(const Candidate& candidate) const {
-  Placement best{INFINITY, 0, 0};
+BandFitter::Placement BandFitter::Place(const Candidate& candidate, int shift) const {
+  const Overlap both(shift);
+  const double overlap =
+      vec::dot(curve.data() + both.first, candidate.response.data() + both.first + shift, both.end - both.first);
+  return Place(candidate, shift, ShiftedResponse{candidate.response, shift}.Energy(), overlap);
+}
+
+void BandFitter::MultiplyAll(const Candidate& candidate) {
+  products.assign(2 * Bins, 0);
+  vec::copy(products.data(), candidate.response.data(), Bins);
+  transform.forward(products.data());
+  products[0] *= curveSpectrum[0];
+  products[1] *= curveSpectrum[1];
+  for (int i = 2; i < 2 * Bins; i += 2) {
+    const float real = products[i], imaginary = products[i + 1], a = curveSpectrum[i], b = curveSpectrum[i + 1];
+    products[i] = real * a - imaginary * b;
+    products[i + 1] = real * b + imaginary * a;
+  }
+  transform.inverse(products.data());
+}
+
+// The transform rounds, so it only tells which shifts may be the best. These are tried exactly.
+BandFitter::Placement BandFitter::FindBestShiftDirect(const Candidate& candidate, double errorToBeat) {
+  MultiplyAll(candidate);
+  const double rounding = Rounding * std::sqrt(energy * ShiftedResponse{candidate.response, 0}.Energy());
+  std::array<double, 2 * Origin + 1> least;  // what the error may be at each shift
+  double enough = INFINITY;                  // what the best one has at most
   ShiftedResponse response{candidate.response, -candidate.maximumShift};
   double responseEnergy = response.Energy();
   for (; response.shift <= Origin; response.shift++) {
-    const Placement next = Place(candidate, response.shift, responseEnergy);
-    if (next.error < best.error) best = next;
+    const float overlap = products[(response.shift - Origin) & (2 * Bins - 1)];
+    const Placement roughly = Place(candidate, response.shift, responseEnergy, overlap);
+    const double doubt = 2 * std::abs(roughly.factor) * rounding;
+    least[response.shift + Origin] = roughly.error - doubt;
+    enough = std::min(enough, roughly.error + doubt);
     responseEnergy += Square(response.At(Bins)) - Square(response.At(0));
+  }
+
+  Placement best{INFINITY, 0, 0};
+  for (int shift = -candidate.maximumShift; shift <= Origin; shift++) {
+    if (!(least[shift + Origin] <= enough && least[shift + Origin] < errorToBeat)) continue;
+    const Placement next = Place(candidate, shift);
+    if (next.error < best.error) best = next;
   }
   return best;
 }
@@ -153,20 +197,9 @@ BandFitter::Placement BandFitter::FindBestShiftDirect(const Candidate& candidate
 // The curve and the response are folded: for a shape that is the same on both sides of its centre, the result is
 // largest where it lies best.
 BandFitter::Placement BandFitter::FindBestShiftByCorrelation(const Candidate& candidate) {
-  folded.assign(2 * Bins, 0);
-  vec::copy(folded.data(), candidate.response.data(), Bins);
-  transform.forward(folded.data());
-  folded[0] *= curveSpectrum[0];
-  folded[1] *= curveSpectrum[1];
-  for (int i = 2; i < 2 * Bins; i += 2) {
-    const float real = folded[i], imaginary = folded[i + 1], a = curveSpectrum[i], b = curveSpectrum[i + 1];
-    folded[i] = real * a - imaginary * b;
-    folded[i + 1] = real * b + imaginary * a;
-  }
-  transform.inverse(folded.data());
-  const vec::Extreme most = vec::maximumAt(folded.data(), 2 * Bins), least = vec::minimumAt(folded.data(), 2 * Bins);
+  MultiplyAll(candidate);
+  const vec::Extreme most = vec::maximumAt(products.data(), 2 * Bins),
+                     least = vec::minimumAt(products.data(), 2 * Bins);
   const int peak = std::abs(least.value) > std::abs(most.value) ? least.index : most.index;
-  const int centre = std::clamp(peak - Bins, 0, candidate.maximumShift + Origin - 1);
-  const ShiftedResponse response{candidate.response, Origin - centre};
-  return Place(candidate, response.shift, response.Energy());
+  return Place(candidate, Origin - std::clamp(peak - Bins, 0, candidate.maximumShift + Origin - 1));
 }

@@ -74,11 +74,16 @@ class BandFitter {
     double factor;  // of the candidate's response
   };
 
-  Placement FindBestShiftDirect(const Candidate& candidate) const;
+  /// Only an error below `errorToBeat` needs to be exact.
+  Placement FindBestShiftDirect(const Candidate& candidate, double errorToBeat);
   Placement FindBestShiftByCorrelation(const Candidate& candidate);
-  /// The best factor for a response that is moved down by `shift` bins and then has this energy.
-  Placement Place(const Candidate& candidate, int shift, double responseEnergy) const;
+  /// The best factor for a response that is moved down by `shift` bins.
+  Placement Place(const Candidate& candidate, int shift) const;
+  /// The same from the response's energy, and from the product with the curve as far as the two overlap.
+  Placement Place(const Candidate& candidate, int shift, double responseEnergy, double overlap) const;
   void SumCurve();
+  /// The response's products with the curve at all shifts, into `products`.
+  void MultiplyAll(const Candidate& candidate);
 
   const FilterFitContext& context;
   const Settings settings;
@@ -88,5 +93,5 @@ class BandFitter {
   std::array<double, SpectrumBins + 1> sums;  // of the curve's first values
   double energy = 0;                          // the sum of its squares
   vec::RealFFT transform{2 * SpectrumBins};
-  std::vector<float> curveSpectrum, folded;
+  std::vector<float> curveSpectrum, products;
 };
