@@ -18,7 +18,8 @@ float Loudest(const Spectrum& spectrum) {
 
 /// The smoothed spectrum in dB below its peak.
 Spectrum ToDecibels(Spectrum spectrum, ZGaussianSmoother& smoother) {
-  if (smoother.GetHalfWidth() > 1) smoother.ApplySymmetricKernel(spectrum.data(), spectrum.data(), SpectrumBins, true);
+  // Not the fast way: its rounding is as loud as what lies above the range of an MP3 file.
+  if (smoother.GetHalfWidth() > 1) smoother.ApplySymmetricKernel(spectrum.data(), spectrum.data(), SpectrumBins, false);
   const float peak = Loudest(spectrum);
   if (peak >= 1e-20f) vec::scale(spectrum.data(), 1 / peak, SpectrumBins);
   vec::log(spectrum.data(), SpectrumBins);

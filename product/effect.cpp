@@ -35,7 +35,6 @@ ZDynamicEqAudioEffectPlugin::ZDynamicEqAudioEffectPlugin() : equalizer(*this), a
   saturator.evenHarmonics = 0.5f;
   automaticEqualizer.onBandsChanged.AddHandler(this, [this](ZOnNotifyParams&) {
     if (equalizer.view) equalizer.view->BandsChanged();
-    NotifyParametersRead();
   });
 }
 

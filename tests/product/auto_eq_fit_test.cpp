@@ -196,4 +196,18 @@ TEST(AutoEqualizerCurve, SaysWhatTheTargetLacks) {
   EXPECT_FALSE(DeriveCorrection(target, target, cases[0].settings));
 }
 
+TEST(AutoEqualizerCurve, LeavesAloneWhatNeitherSoundHas) {
+  CorrectionSettings settings{.smoothness = 0.05};
+  ResetCurveToLine(settings.adaptionCurve, 0, 1);
+  Spectrum target, source;
+  for (int i = 0; i < Bins; i++) {
+    target[i] = i < 900 ? 0.1f : 1e-9f;
+    source[i] = target[i] * (i < 500 ? 0.5f : 1);
+  }
+  const std::optional<Spectrum> correction = DeriveCorrection(target, source, settings);
+  ASSERT_TRUE(correction);
+  EXPECT_NEAR((*correction)[200], -6, 0.1);
+  for (int i = 800; i < Bins; i++) EXPECT_NEAR((*correction)[i], 0, 0.1) << i;
+}
+
 }  // namespace
