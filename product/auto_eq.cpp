@@ -330,29 +330,28 @@ void FelquistCore::ContinueJob(int number, const std::shared_ptr<Job>& job) {
 }
 
 void FelquistCore::Serialize(const ZStoreRecord& store) {
-  {
-    ZSynchronizerGuard hold(lock);
-    if (!store.saving) drawnCurve.MinY = LowestLevel;  // whatever display it was drawn on
-    StoreAnalysis(store, "TargetAnalysis", analyses[int(Analysis::Target)]);
-    StoreAnalysis(store, "SourceAnalysis", analyses[int(Analysis::Source)]);
-    StoreCurve(store, "AutoEqEnvelope", adaptionCurve);
-    StoreCurve(store, "SourceAnalysisEnvelope", drawnCurve);
-  }
-  if (store.saving)
-    store.item.SetAttribute("MaxAdaptionBars", maximumBands.Get());
-  else
-    maximumBands = int(store.item.GetInteger("MaxAdaptionBars", 4, 1, MostBands));
-  StoreKept(store, "NeverAmplify", neverAmplify);
-  StoreEnum(store, "AdaptionAlgorithm", algorithm, algorithm.Get());
-
   ZValueFrequency lowest(&lowestFrequency), highest(&highestFrequency);
   ZValueGain limit(&spaceInMixLimit, -100, 0);
   lowest.defaultValue = 20;
   highest.defaultValue = 20000;
   limit.defaultValue = -40;
-  StoreValue(store, "AdaptionFrequencyMin", lowest);
-  StoreValue(store, "AdaptionFrequencyMax", highest);
-  StoreValue(store, "SpaceInMixLimit", limit);
+  {
+    ZSynchronizerGuard hold(lock);
+    StoreAnalysis(store, "TargetAnalysis", analyses[int(Analysis::Target)]);
+    StoreAnalysis(store, "SourceAnalysis", analyses[int(Analysis::Source)]);
+    if (store.saving)
+      store.item.SetAttribute("MaxAdaptionBars", maximumBands.Get());
+    else
+      maximumBands = int(store.item.GetInteger("MaxAdaptionBars", 4, 1, MostBands));
+    StoreKept(store, "NeverAmplify", neverAmplify);
+    StoreValue(store, "AdaptionFrequencyMin", lowest);
+    StoreValue(store, "AdaptionFrequencyMax", highest);
+    StoreValue(store, "SpaceInMixLimit", limit);
+    StoreEnum(store, "AdaptionAlgorithm", algorithm, algorithm.Get());
+    StoreCurve(store, "AutoEqEnvelope", adaptionCurve);
+    if (!store.saving) drawnCurve.MinY = LowestLevel;  // whatever display it was drawn on
+    StoreCurve(store, "SourceAnalysisEnvelope", drawnCurve);
+  }
   if (!store.saving) Notify();
 }
 
