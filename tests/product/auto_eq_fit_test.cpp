@@ -1,6 +1,7 @@
 #include "product/auto_eq_fit.h"
 
 #include <complex>
+#include <numeric>
 
 #include "core/exception.h"
 #include "product/auto_eq_curve.h"
@@ -53,8 +54,8 @@ std::vector<PlainCandidate> PlainCandidates(double rate) {
   return candidates;
 }
 
-double At(const Curve& response, int bin) {
-  return response[std::clamp(bin, 0, Bins - 1)];
+double Multiply(const double* a, const double* b) {
+  return std::transform_reduce(a, a + Bins, b, 0.0);
 }
 
 int FoldedCentre(const PlainCandidate& candidate, const Curve& curve) {
@@ -75,16 +76,14 @@ FittedBand PlainBest(const std::vector<PlainCandidate>& candidates, const Curve&
   for (const PlainCandidate& candidate : candidates) {
     int from = candidate.highest, to = 0;
     if (algorithm == ZFAAlgorithm::Optimized) from = to = FoldedCentre(candidate, curve);
+    Curve endless(3 * Bins, candidate.response.back());
+    std::fill_n(endless.begin(), Bins, candidate.response.front());
+    std::copy(candidate.response.begin(), candidate.response.end(), endless.begin() + Bins);
     for (int centre = from; centre >= to; centre--) {
-      double energy = 0, product = 0, error = 0;
-      for (int i = 0; i < Bins; i++) {
-        const double value = At(candidate.response, i + 512 - centre);
-        energy += value * value;
-        product += value * curve[i];
-        error += curve[i] * curve[i];
-      }
+      const double* const response = &endless[Bins + 512 - centre];
+      const double energy = Multiply(response, response), product = Multiply(response, curve.data());
       const double factor = std::clamp(product / energy, -1.0, 1.0);
-      error += factor * factor * energy - 2 * factor * product;
+      const double error = factor * factor * energy - 2 * factor * product;  // and what the curve alone has
       if (error >= least) continue;
       least = error;
       best = {candidate.type, FrequencyOf(std::min(centre, Bins - 1) + 0.5), -24 * factor, candidate.Q};
