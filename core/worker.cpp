@@ -6,15 +6,23 @@
 
 int ZWorker::AddRequest(std::function<void()> job) {
   std::lock_guard hold(lock);
-  if (requests.size() == MaximumRequests) throw ZException("Too many requests.", ZErrorCode::InvalidArgument);
-  requests.push_back(std::move(job));
+  if (requestCount == MaximumRequests) throw ZException("Too many requests.", ZErrorCode::InvalidArgument);
+  requests[requestCount].run = std::move(job);
   if (!finishing) Resume();
-  return static_cast<int>(requests.size()) - 1;
+  return requestCount++;
 }
 
 void ZWorker::Request(int number) {
   requested.fetch_or(1u << number, std::memory_order_release);
   WakeUp();
+}
+
+void ZWorker::Complete(int number) {
+  RequestedJob& job = requests[number];
+  std::lock_guard hold(job.running);
+  // Cleared before the job begins: who asks from now on gets another run.
+  const uint32_t bit = 1u << number;
+  if (requested.fetch_and(~bit, std::memory_order_acquire) & bit) RunJob(job.run);
 }
 
 bool ZWorker::Post(std::function<void()> job, const char* kind) {
@@ -48,30 +56,28 @@ void ZWorker::Finish() {
 
 int ZWorker::Run() {
   while (!IsStopRequested()) {
+    const uint32_t waiting = finishing ? 0 : requested.load(std::memory_order_relaxed);
     std::function<void()> job;
-    if (!TakeNext(job)) {
+    if (waiting)
+      Complete(std::countr_zero(waiting));
+    else if (TakeNext(job))
+      RunJob(job);
+    else
       Wait(NoTimeout);
-      continue;
-    }
-    try {
-      job();
-    } catch (...) {
-    }
   }
   return 0;
 }
 
+void ZWorker::RunJob(const std::function<void()>& job) {
+  try {
+    job();
+  } catch (...) {
+  }
+}
+
 bool ZWorker::TakeNext(std::function<void()>& job) {
   std::lock_guard hold(lock);
-  if (finishing) return false;
-  if (const uint32_t waiting = requested.load(std::memory_order_relaxed)) {
-    const int number = std::countr_zero(waiting);
-    // Cleared before the job begins: who asks from now on gets another run.
-    requested.fetch_and(~(1u << number), std::memory_order_acquire);
-    job = requests[static_cast<size_t>(number)];
-    return true;
-  }
-  if (jobs.empty()) return false;
+  if (finishing || jobs.empty()) return false;
   job = std::move(jobs.front().run);
   jobs.pop_front();
   return true;

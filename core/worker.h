@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <deque>
 #include <functional>
 #include <mutex>
@@ -24,6 +25,9 @@ class ZWorker final : private ZThread {
   int AddRequest(std::function<void()> job);
   /// Runs that job soon, before posted ones; asking again before it has begun changes nothing. Any thread.
   void Request(int number);
+  /// Once this returns, the job is done if it was requested: it runs here, or has ended on the worker. Never from
+  /// within the job, nor with a lock that it takes.
+  void Complete(int number);
 
   /// Any thread but the audio thread. A job of the same kind that still waits gives up its place and is dropped;
   /// without a kind all run. False, and nothing done, after Finish. Throws when the thread can't be started.
@@ -39,14 +43,20 @@ class ZWorker final : private ZThread {
     std::function<void()> run;
     std::string kind;
   };
+  struct RequestedJob {
+    std::function<void()> run;  // fixed once it is added
+    std::mutex running;
+  };
 
   int Run() override;
   /// False when nothing waits.
   bool TakeNext(std::function<void()>& job);
+  static void RunJob(const std::function<void()>& job);
 
   std::mutex lock;
-  std::deque<Job> jobs;                         // under lock
-  std::vector<std::function<void()>> requests;  // under lock
-  std::atomic<uint32_t> requested{0};           // one bit a request
+  std::deque<Job> jobs;  // under lock
+  int requestCount = 0;  // under lock
+  std::array<RequestedJob, MaximumRequests> requests;
+  std::atomic<uint32_t> requested{0};  // one bit a request
   std::atomic<bool> finishing{false};
 };

@@ -22,7 +22,7 @@ struct ZStoreRecord;
 /// Channels lie in slots: bus * 8 + channel, 16 buses at most. Bus 0 is the main signal, the others are side-chains.
 ///
 /// Locks, in this order: processingLock, editorLock, channelCountLock. The audio thread tries the first, and waits only
-/// for the last, under which everyone else merely copies or swaps.
+/// for the last, under which everyone else merely copies or swaps. While a host renders offline it waits for both.
 class ZAudioPlugin : public ZMIDIProcessor {
  public:
   static constexpr int BusStride = 8;
@@ -47,6 +47,19 @@ class ZAudioPlugin : public ZMIDIProcessor {
   /// Blocks in between are silent. False: it could not be prepared, and the output stays silent.
   /// Never on the audio thread.
   virtual bool InitProcessing();
+
+  /// While a host renders faster than it plays, blocks wait for all that they need, so that a song sounds as it should,
+  /// and the same each time. Any thread.
+  void SetOffline(bool next) { offline = next; }
+  bool IsOffline() const { return offline; }
+
+  // A host's adapter holds processingLock while it hands over the changes that a block begins with, and for the block.
+
+  /// Takes the lock. False: the plug-in is being prepared, and the block is silent; offline it waits instead.
+  bool LockForBlock() { return processingLock.Lock(offline ? NoTimeout : 0) == 0; }
+  /// After the changes: offline, what they and earlier blocks have left to the worker is done once this returns. It
+  /// gives the lock up meanwhile, so the caller holds it once, and no other.
+  void CatchUp();
 
   /// One block. `inputs` and `outputs` have a pointer for each channel of each bus, null where the host gives none;
   /// they may be the same buffers, and `inputs` may be null. `replacing` overwrites the outputs, else the result is
@@ -155,6 +168,8 @@ class ZAudioPlugin : public ZMIDIProcessor {
  protected:
   // What the effect adapter fills in. Blocks run on the audio thread, under processingLock and channelCountLock.
 
+  /// Does what blocks leave to the worker. Before a block, with no lock held; only offline.
+  virtual void CompleteRequests() {}
   /// Before and after each host block, at the host's rate. Not while bypassed.
   virtual void PreProcess(int frames) {}
   virtual void PostProcess(const float* const* inputs, const float* const* outputs, int frames) {}
@@ -237,6 +252,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
   ZRelaxed<int> maximumBlock{1024};
   ZRelaxed<int> upsamplingFactor{1};
   ZRelaxed<bool> bypass{false};
+  ZRelaxed<bool> offline{false};
   ZRelaxed<int> latency{0};
   ZRelaxed<double> compensationGain{1};
   int reportedLatency = 0;                 // under processingLock

@@ -27,11 +27,18 @@ void AddSound(float* destination, const float* source, int frames) {
 
 }  // namespace
 
+void ZAudioPlugin::CatchUp() {
+  if (!offline) return;
+  processingLock.Unlock();
+  Guarded([this] { CompleteRequests(); });
+  processingLock.Lock();
+}
+
 void ZAudioPlugin::ProcessHostBlock(const float* const* inputs, float* const* outputs, int frames, bool replacing) {
   if (!outputs || !outputs[0] || frames < 0) return;
   const FlushDenormals flush;
   int done = 0;
-  if (processingLock.TryLock()) {
+  if (LockForBlock()) {
     channelCountLock.Lock();
     const double position = time.position;
     isInBlock = true;

@@ -7,7 +7,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::SetupPresets() {
   const ZString folder = GetModule().GetMakerDataPath();
   Presets.Setup(folder, name, [this](const ZStoreRecord& record) {
     StoreSettings(record);
-    if (!record.saving) SendAllParametersToHost();
+    if (!record.saving) TellHostOfAllParameters();
   });
   const auto tellEditor = [this](const ZStoreRecord& record) {
     if (!record.saving) PostToView([](ZAdapterView& editor) { editor.ModulatorsChanged(); });

@@ -42,14 +42,28 @@ bool ZAudioEffectPluginToAudioPluginAdapter::IsRaised(const ZParameterRecord& tr
   return std::exchange(last, value) < Threshold && value >= Threshold;
 }
 
-void ZAudioEffectPluginToAudioPluginAdapter::PrepareForProcessingOnce(int frames) {
-  if (effect) effect->BeginBlock(frames);
+void ZAudioEffectPluginToAudioPluginAdapter::CheckPresetTriggers() {
   if (IsRaised(presetTriggerPrevious, lastPrevious)) SwitchPreset(-1);
   if (IsRaised(presetTriggerNext, lastNext)) SwitchPreset(1);
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::CompleteRequests() {
+  CheckPresetTriggers();
+  worker.Complete(presetStepRequest);
+  worker.Complete(renderRequest);
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::PrepareForProcessingOnce(int frames) {
+  if (effect) effect->BeginBlock(frames);
+  CheckPresetTriggers();
   if (!ModulatorsEnabled) return;
   for (ZLFO& modulator : Modulators) {
     modulator.PrepareForProcessingOnce();
-    if (modulator.HasWork()) worker.Request(renderRequest);
+    if (!modulator.HasWork()) continue;
+    if (IsOffline())
+      modulator.DoWork();  // takes no lock but the block's own
+    else
+      worker.Request(renderRequest);
   }
 }
 

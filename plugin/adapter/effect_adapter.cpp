@@ -50,6 +50,7 @@ bool ZAudioEffectPluginToAudioPluginAdapter::Initialize(const ZString& productNa
     renderRequest = worker.AddRequest([this] {
       for (ZLFO& modulator : Modulators) modulator.DoWork();
     });
+    hostUpdateRequest = worker.AddRequest([this] { SendAllParametersToHost(); });
     return true;
   } catch (const ZException&) {
     return false;

@@ -71,6 +71,9 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   /// The step itself. On the worker.
   virtual void LoadAdjacentPreset(int step) { Presets.LoadNextPreset(step); }
 
+  /// The host hears all values anew, soon, from the worker. Any thread, never waits.
+  void TellHostOfAllParameters() { worker.Request(hostUpdateRequest); }
+
   /// For long jobs, and for what the audio thread has others do.
   ZWorker& GetWorker() { return worker; }
 
@@ -133,6 +136,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void LoadingFinished();
 
   void PrepareEffect(double rate, int channels, int maximumBlock) override;
+  void CompleteRequests() override;
   void PreProcess(int frames) override;
   void PostProcess(const float* const* inputs, const float* const* outputs, int frames) override;
   void PrepareForProcessingOnce(int frames) override;
@@ -156,6 +160,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void RememberNewSettings();
   void RunModulation(const ZEffectHostData& data, const float* const* inputs, int frames);
   void FeedMeters(const float* const* inputs, const float* const* outputs, int frames);
+  void CheckPresetTriggers();
   /// Once a block: true when a host has just raised it.
   static bool IsRaised(const ZParameterRecord& trigger, double& last);
 
@@ -168,7 +173,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   ZParameterRecord presetTriggerPrevious, presetTriggerNext;  // hosts step through the presets by raising them
   double lastPrevious = 0, lastNext = 0;                      // their values at the last block
   std::atomic<int> pendingPresetStep{0};
-  int presetStepRequest = 0, renderRequest = 0;  // numbers of the worker's jobs
+  int presetStepRequest = 0, renderRequest = 0, hostUpdateRequest = 0;  // numbers of the worker's jobs
 
   ZRelaxed<int> stateVersion{0x00070A00};   // of the last state that was loaded
   ZString newModulator, newMultiParameter;  // how new ones are saved; fixed once the plug-in is made

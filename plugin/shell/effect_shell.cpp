@@ -80,6 +80,11 @@ void ZTarnwellAudioEffectPlugin::SwitchToPreviousPreset() {
   SelectSlot(previous < 0 ? 1 : previous);
 }
 
+void ZTarnwellAudioEffectPlugin::CompleteRequests() {
+  GetWorker().Complete(slotRequest);
+  ZAudioEffectPluginToAudioPluginAdapter::CompleteRequests();
+}
+
 void ZTarnwellAudioEffectPlugin::OnChangePreset() {
   {
     ZSynchronizerGuard hold(stateLock);
@@ -93,7 +98,7 @@ void ZTarnwellAudioEffectPlugin::OnChangePreset() {
     activeSlot = next;
   }
   LoadingFinished();
-  SendAllParametersToHost();
+  TellHostOfAllParameters();
 }
 
 void ZTarnwellAudioEffectPlugin::ProcessProgramChange(int frame, double time, int channel, int program) {

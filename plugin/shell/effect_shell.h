@@ -40,6 +40,7 @@ class ZTarnwellAudioEffectPlugin : public ZAudioEffectPluginToAudioPluginAdapter
 
  protected:
   void StoreState(ZStoreRecord& record) override;
+  void CompleteRequests() override;
   void ProcessProgramChange(int frame, double time, int channel, int program) override;
 
  private:

@@ -132,6 +132,9 @@ enum class ToHost : int32_t {
   GetLanguage = 38,
 };
 
+/// The answer to GetProcessLevel while the host renders a file.
+constexpr int32_t OfflineLevel = 4;
+
 constexpr int32_t InterfaceVersion = 2400;
 constexpr int32_t IdentifyAnswer = FourCharacters("NvEf");
 constexpr int32_t EffectCategory = 1;

@@ -19,10 +19,12 @@ void ZAudioPluginVSTAdapter::Process(float** inputs, float** outputs, int frames
   if (inputs) spread(inputs, inputSlots, plugin->GetInputBuses());
   spread(outputs, outputSlots, plugin->GetOutputBuses());
 
-  bool ready = plugin->processingLock.TryLock();
+  plugin->SetOffline(CallHost(ToHost::GetProcessLevel) == OfflineLevel);
+  bool ready = plugin->LockForBlock();
   if (ready) {
     clock.Update(plugin->time, song);
     Guarded([&] { input.Deliver(*plugin); });
+    plugin->CatchUp();
   } else {
     input.Postpone();
   }

@@ -102,6 +102,9 @@ struct RoutingInfo {
   int32_t channel;
 };
 
+/// Of ProcessSetup::mode: the host renders a file, and may wait.
+constexpr int32_t Offline = 2;
+
 struct ProcessSetup {
   int32_t mode;
   int32_t sampleSize;

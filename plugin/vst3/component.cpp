@@ -198,6 +198,7 @@ Result ZAudioPluginVST3Adapter::setupProcessing(ProcessSetup* setup) {
   return Guarded(False, [&] {
     plugin->SetHostSampleRate(std::floor(setup->sampleRate + 0.5));
     plugin->SetMaxBlockSize(setup->largestBlock);
+    plugin->SetOffline(setup->mode == Offline);
     return plugin->InitProcessing() ? Ok : False;
   });
 }

@@ -9,13 +9,14 @@ Result ZAudioPluginVST3Adapter::process(ProcessData* data) {
   if (!data || (data->frames > 0 && data->sampleSize != Sample32)) return InvalidArgument;
   return Guarded(False, [&] {
     if (data->parametersIn) TakeParameters(*data->parametersIn);
-    bool ready = plugin->processingLock.TryLock();
+    bool ready = plugin->LockForBlock();
     if (ready) clock.Update(plugin->time, ReadSongPosition(data->frames > 0 ? data->context : nullptr));
     if (data->frames > 0 && data->eventsIn) TakeEvents(*data->eventsIn);
     if (ready)
       Guarded([&] { input.Deliver(*plugin); });
     else
       input.Postpone();
+    if (ready && data->frames > 0) plugin->CatchUp();
     if (data->frames > 0) ProcessAudio(*data);
     if (ready) plugin->processingLock.Unlock();
     SendMIDIOutput(data->eventsOut);

@@ -135,6 +135,34 @@ TEST(WorkerTest, RunsJobsInOrderAndTheNewestOfAKind) {
   EXPECT_FALSE(worker.Post([] {}));
 }
 
+TEST(WorkerTest, CompletesRequestsForThoseWhoWait) {
+  ZSemaphore entered, go;
+  ZWorker worker;
+  std::atomic<int> ownRuns{0}, otherRuns{0};
+  const int own = worker.AddRequest([&] { ownRuns++; });
+  const int slow = worker.AddRequest([&] {
+    entered.Unlock();
+    go.Lock();
+    otherRuns++;
+  });
+  worker.Complete(own);
+  EXPECT_EQ(ownRuns, 0) << "nobody asked for it";
+  worker.Request(slow);
+  entered.Lock();
+  worker.Request(own);
+  worker.Complete(own);
+  EXPECT_EQ(ownRuns, 1) << "it did not wait for the worker";
+  std::thread waiting([&] {
+    worker.Complete(slow);
+    EXPECT_EQ(otherRuns, 1) << "it did not wait for the job";
+  });
+  std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  go.Unlock();
+  waiting.join();
+  worker.Finish();
+  EXPECT_EQ(ownRuns + otherRuns, 2);
+}
+
 TEST(WorkerTest, EndsWithItsOwnerAndDropsWhatWaits) {
   bool dropped = true, ended = false;
   ZSemaphore entered;

@@ -70,6 +70,8 @@ class ZLoadedPlugin {
   virtual bool LoadState(std::span<const uint8_t> state) = 0;
 
   Transport transport;
+  /// The host renders a file instead of playing: the plug-in is told so with the next Prepare.
+  bool offline = false;
 
  protected:
   ZLoadedPlugin() = default;

@@ -139,6 +139,7 @@ int Run(int count, char** arguments) {
   if (!MakeSound(options.sound, options.seconds, sound)) sound = ReadWav(options.sound);
 
   auto plugin = ZLoadedPlugin::Open(options.plugin);
+  plugin->offline = true;
   plugin->Prepare(sound.sampleRate, options.block);
   if (!options.loadState.empty()) LoadState(*plugin, options.loadState);
   for (const std::string& setting : options.settings) {

@@ -188,6 +188,8 @@ intptr_t ZLoadedVST2::Answer(ToHost opcode, int index, void* data, float option)
       return static_cast<intptr_t>(rate);
     case ToHost::GetBlockSize:
       return blockSize;
+    case ToHost::GetProcessLevel:
+      return offline ? vst2::OfflineLevel : 0;
     case ToHost::GetVendor:
     case ToHost::GetProduct:
       std::strcpy(static_cast<char*>(data), "Host");

@@ -88,7 +88,7 @@ void ZLoadedVST3::Prepare(double sampleRate, int largestBlock) {
   rate = sampleRate;
   processor->setProcessing(0);
   component->setActive(0);
-  vst3::ProcessSetup setup{0, vst3::Sample32, largestBlock, sampleRate};
+  vst3::ProcessSetup setup{offline ? vst3::Offline : 0, vst3::Sample32, largestBlock, sampleRate};
   if (processor->setupProcessing(&setup) != vst3::Ok) throw ZException("The plug-in refuses the sample rate.");
   for (auto direction : {vst3::Input, vst3::Output})
     for (int i = 0; i < component->getBusCount(vst3::Audio, direction); i++)

@@ -1,0 +1,70 @@
+// Hosts render files as fast as they can. What they change must be heard at its place, and at the same one each time.
+
+#include <fstream>
+
+#include "tests/built/built_plugin.h"
+
+namespace {
+
+constexpr int Rate = 48000, Length = 3 * 16384;
+
+struct Change {
+  int frame;
+  const char* parameter;
+  double value;
+};
+
+/// A modulator that moves the gain of a band, and a preset without any, louder than the state.
+class Offline : public testing::TestWithParam<const char*> {
+ protected:
+  static void SetUpTestSuite() {
+    const std::filesystem::path folder = std::filesystem::path(getenv("HOME")) / ".local/share/Tarnwell";
+    std::filesystem::create_directories(folder);
+    std::ofstream(folder / "Brenvikpresets.xml")
+        << R"(<presets><preset name="a"/><preset name="b" parameterGainOut="6"/></presets>)";
+  }
+
+  static std::vector<float> Render(int block, const std::vector<Change>& changes) {
+    auto plugin = ZLoadedPlugin::Open(BuiltPlugin(GetParam()));
+    plugin->offline = true;
+    plugin->Prepare(Rate, block);
+    const std::string state = R"(<settings><LFOs><LFO0 Enabled="1" Mode="Normal" Frequency="0.5" HiSpeed="1">)"
+                              R"(<Parameter ParameterName="Equalizer band 4 - Gain 4" Value="0" MaxValue="1" )"
+                              R"(FullRange="4"/></LFO0></LFOs></settings>)";
+    EXPECT_TRUE(plugin->LoadState({reinterpret_cast<const uint8_t*>(state.data()), state.size()}));
+    plugin->SetValue(plugin->FindParameter("Band 4 enable"), 1);
+    Channels in(4, Length), out(2, Length);
+    in.FillWithNoise();
+    for (int at = 0; at < Length; at += block) {
+      for (const Change& change : changes)
+        if (change.frame == at) plugin->SetValue(plugin->FindParameter(change.parameter), change.value);
+      plugin->Process(in.From(at).data(), out.From(at).data(), block);
+    }
+    return out.samples[0];
+  }
+
+  static int FirstDifference(const std::vector<float>& a, const std::vector<float>& b) {
+    return static_cast<int>(std::mismatch(a.begin(), a.end(), b.begin()).first - a.begin());
+  }
+};
+
+INSTANTIATE_TEST_SUITE_P(Hosts, Offline, testing::Values("Brenvik.so", "Brenvik.vst3"),
+                         [](const auto& info) { return std::string(info.param).ends_with("vst3") ? "VST3" : "VST2"; });
+
+TEST_P(Offline, ChangesAreHeardInTheirBlockAndEachTimeTheSame) {
+  const std::vector<Change> changes = {{16384, "LFO 1 - Shape - Shape", 0.8}, {32768, "Preset trigger - next", 1}};
+  for (const int block : {64, 1024}) {
+    const std::vector<float> sound = Render(block, changes);
+    for (int i = 0; i < 3; i++) EXPECT_EQ(FirstDifference(sound, Render(block, changes)), Length) << block;
+    // Each change against the same song without it.
+    for (size_t i = 0; i < changes.size(); i++) {
+      const std::vector<Change> earlier(changes.begin(), changes.begin() + i);
+      const std::vector<Change> with(changes.begin(), changes.begin() + i + 1);
+      const int first = FirstDifference(Render(block, with), Render(block, earlier));
+      EXPECT_GE(first, changes[i].frame) << block << " " << changes[i].parameter;
+      EXPECT_LT(first, changes[i].frame + block) << block << " " << changes[i].parameter;
+    }
+  }
+}
+
+}  // namespace
