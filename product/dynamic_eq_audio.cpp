@@ -146,7 +146,7 @@ void ZDynamicEqProcessor::ProcessLanes(int first, int last, float* const* output
 }
 
 void ZDynamicEqProcessor::FinishBlock() {
-  if (lanes.IsRunning()) lanes.Finish();
+  lanes.Finish();
   framesToCome = 0;
 }
 

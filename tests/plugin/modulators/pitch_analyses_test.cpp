@@ -1,0 +1,52 @@
+#include "plugin/modulators/pitch_analyses.h"
+
+#include <numbers>
+
+namespace {
+
+constexpr double Rate = 48000;
+constexpr int Piece = 100;
+
+std::vector<float> Sine(double hertz) {
+  std::vector<float> samples(20000);
+  for (size_t i = 0; i < samples.size(); i++)
+    samples[i] = static_cast<float>(std::sin(2 * std::numbers::pi * hertz * static_cast<double>(i) / Rate));
+  return samples;
+}
+
+// Whoever shares an analysis hears what it would have found alone.
+TEST(PitchAnalyses, AreSharedByThoseWhoHearTheSame) {
+  struct Listener {
+    ZPitchAnalyses::Source source;
+    int analysis = -1;
+    double pitch = 0;
+  } listeners[] = {{{0, 0.5}}, {{1, 0.5}}, {{0, 0.5}}, {{0, 0.9}}};
+  const std::vector<float> sounds[] = {Sine(440), Sine(300)};
+  ZPitchAnalyses analyses;
+  analyses.Prepare(Rate, Piece);
+  for (Listener& listener : listeners) listener.analysis = analyses.Attach(-1, listener.source);
+  EXPECT_EQ(listeners[0].analysis, listeners[2].analysis);
+  EXPECT_NE(listeners[0].analysis, listeners[1].analysis);
+  EXPECT_NE(listeners[0].analysis, listeners[3].analysis);
+
+  const auto play = [&] {
+    for (size_t at = 0; at < sounds[0].size(); at += Piece) {
+      analyses.BeginRound();
+      for (Listener& listener : listeners)
+        for (const auto& found : analyses.Listen(listener.analysis, &sounds[listener.source.bus][at], Piece))
+          listener.pitch = found.frequency;
+    }
+  };
+  play();
+  for (const Listener& listener : listeners) EXPECT_NEAR(listener.pitch, listener.source.bus ? 300 : 440, 1);
+
+  // One leaves for another sound; the others stay, and there is always an analysis for each.
+  for (Listener& listener : listeners) {
+    listener.source.bus = 1 - listener.source.bus;
+    listener.analysis = analyses.Attach(listener.analysis, listener.source);
+    play();
+    for (const Listener& each : listeners) EXPECT_NEAR(each.pitch, each.source.bus ? 300 : 440, 1);
+  }
+}
+
+}  // namespace
