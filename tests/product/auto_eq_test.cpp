@@ -230,8 +230,13 @@ TEST_F(AutoEqualizer, HearsFilesAsIfTheyWerePlayed) {
 }
 
 TEST_F(AutoEqualizer, StopsItsJobs) {
+  // Three hours of silence, which take no room on the disk: no job ends by itself while this test waits for the processor.
   const TemporaryFolder folder;
-  const ZString path = folder.Write("long.wav", FloatWav(int(Rate), std::vector<float>(100 * int(Rate), 0.1f)));
+  std::string header = FloatWav(int(Rate), {});
+  const uint32_t bytes = 2000000000;
+  std::memcpy(header.data() + header.size() - 4, &bytes, 4);
+  const ZString path = folder.Write("long.wav", header);
+  std::filesystem::resize_file(path.ToUTF8(), header.size() + bytes);
   core.LoadAndAnalyseAudioFile(path, Analysis::Target);
   while (core.GetProgress() == 0) std::this_thread::yield();
   core.StopJob();
