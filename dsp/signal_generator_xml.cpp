@@ -199,5 +199,6 @@ void ZSignalGenerator::ReadXml(ZXMLItem& item) {
     CurrentPresetIndex =
         static_cast<int>(item.GetInteger("CurrentPresetIndex", CurrentPresetIndex, INT32_MIN, INT32_MAX));
   }
+  renderPending = false;  // what was asked for before is done here
   RenderWaveTable();
 }

@@ -68,8 +68,10 @@ TEST(ModulatorStore, LoadsWhatItSaved) {
   const ZXMLItem saved = Save(modulator);
 
   ZLFO& other = adapter.Modulators[2];
+  other.Signal.RequestRender();
   ZXMLItem copy = saved;
   other.StoreSettings({false, copy}, true);
+  EXPECT_FALSE(other.Signal.IsRenderPending());  // drawn once, and not again while the sound waits
   EXPECT_EQ(Save(other).ToHexText(false), saved.ToHexText(false));
   EXPECT_EQ(other.GetParameters().size(), 2u);
   EXPECT_EQ(other.SyncLength.Index(), 0);
