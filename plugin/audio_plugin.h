@@ -50,7 +50,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
 
   /// While a host renders faster than it plays, blocks wait for all that they need, so that a song sounds as it should,
   /// and the same each time. Any thread.
-  void SetOffline(bool next) { offline = next; }
+  void SetOffline(bool next);
   bool IsOffline() const { return offline; }
 
   // A host's adapter holds processingLock while it hands over the changes that a block begins with, and for the block.

@@ -38,6 +38,12 @@ void ZAudioPlugin::SetUpsamplingFactor(int factor) {
   if (upsamplingFactor != before) InitProcessing();
 }
 
+void ZAudioPlugin::SetOffline(bool next) {
+  // A file begins with its own values; they don't come gliding from where the song was left.
+  if (next && !offline) ResetInterpolation();
+  offline = next;
+}
+
 int ZAudioPlugin::GetHostChannels() const {
   const int channels = std::max(hostInputs, hostOutputs);
   return channels < 0 ? channelsPerBus : std::clamp(channels, 1, channelsPerBus);
@@ -52,6 +58,7 @@ int ZAudioPlugin::GetTailSamples() const {
 bool ZAudioPlugin::InitProcessing() {
   std::unique_ptr<Processing> next;
   bool ready = false, newLatency = false;
+  if (offline) ResetInterpolation();  // the next file
   {
     ZSynchronizerGuard holdProcessing(processingLock);
     Guarded([&] { next = Prepare(); });
