@@ -18,10 +18,13 @@ struct Change {
 class Offline : public testing::TestWithParam<const char*> {
  protected:
   static void SetUpTestSuite() {
-    const std::filesystem::path folder = std::filesystem::path(getenv("HOME")) / ".local/share/Tarnwell";
-    std::filesystem::create_directories(folder);
-    std::ofstream(folder / "Brenvikpresets.xml")
-        << R"(<presets><preset name="a"/><preset name="b" parameterGainOut="6"/></presets>)";
+    std::filesystem::create_directories(PresetsFile().parent_path());
+    std::ofstream(PresetsFile()) << R"(<presets><preset name="a"/><preset name="b" parameterGainOut="6"/></presets>)";
+  }
+
+  static void TearDownTestSuite() { std::filesystem::remove(PresetsFile()); }
+  static std::filesystem::path PresetsFile() {
+    return std::filesystem::path(getenv("HOME")) / ".local/share/Tarnwell/Brenvikpresets.xml";
   }
 
   static std::unique_ptr<ZLoadedPlugin> Open(const std::string& settings) {
