@@ -5,11 +5,11 @@
 /// What kind of failure an exception reports.
 enum class ZErrorCode : uint32_t {
   General = 0,
-  NotImplemented = 1,     // a service that the object does not offer
+  NotImplemented = 1,  // a service that the object does not offer
   InvalidArgument = 2,
-  StreamData = 0x100,     // damaged data, input and output errors
-  CannotOpen = 0x101,     // a file or a compressor could not be opened or set up
-  NotOpen = 0x102,        // a stream used before it was set up
+  StreamData = 0x100,  // damaged data, input and output errors
+  CannotOpen = 0x101,  // a file or a compressor could not be opened or set up
+  NotOpen = 0x102,     // a stream used before it was set up
   Network = 0x200,
   HTTP = 0x201,
   Graphics = 0x300,

@@ -105,7 +105,7 @@ class ZString {
   }
 
  private:
-  struct Block;    // a counted buffer of UTF-16 characters
+  struct Block;  // a counted buffer of UTF-16 characters
 
   explicit ZString(Block* block) noexcept;
   static Block* NewBlock(int64_t characters);
@@ -121,7 +121,7 @@ class ZString {
   template <class Find>
   int Replace(Find&& find, int matchLength, const ZString& replacement);
 
-  const void* data;    // bytes of a literal, or the characters of a block; a 0 follows them
+  const void* data;  // bytes of a literal, or the characters of a block; a 0 follows them
   int length;
   bool literal;
 };

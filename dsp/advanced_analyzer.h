@@ -115,7 +115,7 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
   /// All sets start again.
   void Reset();
 
-  // For who shows spectra, on the editor's thread.
+  // For who shows spectra, on the event thread.
 
   /// The signal that is displayed, and the right channel where left and right are displayed apart.
   BlockProcessorSet& GetDisplaySet() { return displaySet; }

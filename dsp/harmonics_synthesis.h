@@ -2,6 +2,7 @@
 
 #include "dsp/signal_generator.h"
 
+/// What comes of a synthesis besides the harmonics.
 struct ZHarmonicsSynthesis {
   ZString message;  // what came of the sample
   /// One period of the sample, stretched to the length of a generator's; null when its pitch was not found.

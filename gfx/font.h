@@ -23,7 +23,7 @@ struct ZGlyph {
 ///     font.SetSize(12);
 ///
 /// Before that, and when the system has no fonts, all texts have no size and are not seen. Characters are drawn when
-/// they are first asked for, so measuring changes the font too. GUI thread.
+/// they are first asked for, so measuring changes the font too. Event thread.
 class ZFont {
  public:
   ZFont() = default;

@@ -8,7 +8,7 @@ class ZStream;
 class ZString;
 
 // Pictures and masks in streams, read from the current position on. All forms of a format give 32-bit pixels. Damaged
-// data, and pictures of more than 16 million pixels, throw the message of their format. GUI thread.
+// data, and pictures of more than 16 million pixels, throw the message of their format. Event thread.
 
 /// Throws "Error loading a PNG file.". Reads the stream to its end.
 ZBitmap LoadPNG(ZStream& stream);

@@ -23,5 +23,5 @@ ZFontDescriptor FindFont(std::span<const ZFontDescriptor> sorted, const ZString&
                          bool acceptOtherStyles);
 
 /// The same among the installed fonts, which are listed once. "sans-serif", "serif" and "monospace" are always found:
-/// on a system without fonts as an empty descriptor. GUI thread.
+/// on a system without fonts as an empty descriptor. Event thread.
 ZFontDescriptor FindSystemFont(const ZString& faceName, bool bold, bool italic, bool acceptOtherStyles);

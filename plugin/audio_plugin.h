@@ -133,7 +133,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
   const std::vector<AutomationAdapter*>& GetAutomationAdapters() const { return adapters; }
   /// The editor should show the adapter's values anew, soon. Any thread, never waits.
   void NeedUpdateEditor(AutomationAdapter& adapter);
-  /// Calls UpdateEditor of all adapters that need it. On the GUI thread, about ten times a second while an editor is
+  /// Calls UpdateEditor of all adapters that need it. On the event thread, about ten times a second while an editor is
   /// open.
   void UpdateEditors();
 

@@ -35,7 +35,7 @@ class AutomationAdapter : public ZEventTarget {
   virtual void ClearRamp(int index) {}
 
   virtual void ConnectEvents() {}
-  /// The editor should show the value anew. On the GUI thread.
+  /// The editor should show the value anew. On the event thread.
   virtual void UpdateEditor() {}
 
   virtual bool IsRandomizable() const { return true; }

@@ -45,8 +45,8 @@ class ZPlugin : public ZEventTarget {
   /// any other thread knows the effect.
   virtual void SetLock(ZSynchronizer& next) { lock = &next; }
   ZSynchronizer& GetLock() const { return *lock; }
-  /// The plug-in's worker, for long jobs. It ends before the effect does. Before sound is processed; hosts that know the
-  /// effect by its interface alone hand none over.
+  /// The plug-in's worker, for long jobs. It ends before the effect does. Before sound is processed; hosts that know
+  /// the effect by its interface alone hand none over.
   virtual void SetWorker(ZWorker& next) {}
 
   /// After record `index` was changed from outside. The audio thread may call it.
@@ -78,8 +78,8 @@ class ZPlugin : public ZEventTarget {
   /// `rate` is the internal one, up-sampling included. Never during a block; may allocate.
   virtual void SetProcessing(double rate, int channels, int maximumBlock) {}
   virtual void Process(const ZEffectHostData& data, const float* const* inputs, float* const* outputs, int frames) = 0;
-  /// What Process gets from now on are pieces of a block of `frames`, up to FinishBlock. Their outputs lie one behind the
-  /// other, and need not be complete before.
+  /// What Process gets from now on are pieces of a block of `frames`, up to FinishBlock. Their outputs lie one behind
+  /// the other, and need not be complete before.
   virtual void BeginBlock(int frames) {}
   virtual void FinishBlock() {}
   virtual int GetLatency() const { return 0; }

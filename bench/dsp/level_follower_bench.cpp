@@ -1,8 +1,8 @@
-#include "dsp/level_follower.h"
-
 #include <benchmark/benchmark.h>
 
 #include <cmath>
+
+#include "dsp/level_follower.h"
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include "core/relaxed.h"
 #include "core/xml_item.h"
 
+/// An active preset, as its file holds it.
 struct ActivePresetRecord {
   ZString Name;
   ZString Data;  // the settings as packed text

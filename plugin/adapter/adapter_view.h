@@ -4,7 +4,7 @@
 
 // What the model tells an editor, and what it asks of one. All of these are null while no editor is there.
 
-/// The plug-in's editor. On the GUI thread only; the plug-in posts its calls.
+/// The plug-in's editor. On the event thread only; the plug-in posts its calls.
 class ZAdapterView {
  public:
   virtual void ModulatorsChanged() = 0;
@@ -33,7 +33,7 @@ class ZMeterSink {
   ~ZMeterSink() = default;
 };
 
-/// What shows the presets of one manager. On the GUI thread.
+/// What shows the presets of one manager. On the event thread.
 class ZPresetView {
  public:
   virtual void UpdateLayout() = 0;
@@ -44,7 +44,7 @@ class ZPresetView {
   ~ZPresetView() = default;
 };
 
-/// The editor of a model that hosts move as well. On the GUI thread.
+/// The editor of a model that hosts move as well. On the event thread.
 class ZParameterEditorSlot {
  public:
   /// Shows the model as it is now.

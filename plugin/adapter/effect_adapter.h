@@ -107,10 +107,10 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void SwitchBypass(bool on);
   /// Prepares the sound anew: what rings on ends, and the host hears the latency again.
   void Panic();
-  /// Null takes it away. On the GUI thread.
+  /// Null takes it away. On the event thread.
   void SetView(ZAdapterView* next) { view = next; }
   bool HasView() const { return view != nullptr; }
-  /// Calls the view on the GUI thread, if there is one by then. Not on the audio thread.
+  /// Calls the view on the event thread, if there is one by then. Not on the audio thread.
   void PostToView(std::function<void(ZAdapterView&)> call);
   /// Null takes them away; no block uses them once this returns.
   void SetMeters(ZMeterSink* next);
@@ -178,7 +178,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   ZRelaxed<int> stateVersion{0x00070A00};   // of the last state that was loaded
   ZString newModulator, newMultiParameter;  // how new ones are saved; fixed once the plug-in is made
 
-  ZRelaxed<ZAdapterView*> view{nullptr};  // called on the GUI thread alone
+  ZRelaxed<ZAdapterView*> view{nullptr};  // called on the event thread alone
   ZMeterSink* meters = nullptr;           // under channelCountLock
 
   ZWorker worker;  // the last member: its jobs end first

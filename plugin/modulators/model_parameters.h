@@ -19,7 +19,7 @@ class ModelParameters final : public AutomationAdapter {
 
   /// Under the lock as well. Without it the settings are not randomized.
   std::function<void(double amount)> randomize;
-  /// Shows the model anew. On the GUI thread.
+  /// Shows the model anew. On the event thread.
   std::function<void()> updateEditor;
 
   void SetValue(int index, double value, bool quiet) override;

@@ -71,7 +71,7 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   ZAudioPluginHostSync HostSync;
   ZParameterRecord SyncSwitch, SyncLength, SyncType, SyncPhase;
 
-  // Editors of the models, for parameters that change them; null without one. On the GUI thread.
+  // Editors of the models, for parameters that change them; null without one. On the event thread.
 
   ZParameterEditorSlot* signalEditor = nullptr;
   ZParameterEditorSlot* envelopeEditor = nullptr;

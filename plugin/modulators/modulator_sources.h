@@ -4,6 +4,7 @@
 #include "plugin/modulators/follower.h"
 #include "plugin/modulators/pitch_follower.h"
 
+/// What a modulator listens with. Apart from modulator.h, which many include.
 struct ZLFO::Sources {
   explicit Sources(ZSynchronizer& lock) : follower(lock) {}
 

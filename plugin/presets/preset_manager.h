@@ -31,7 +31,7 @@ class ZPresetManagerBase {
   /// Posted after the object has got other settings.
   ZEvent<ZOnNotifyParams> OnChange;
 
-  /// The address of the page where presets of this type are exchanged; empty: they are not. On the GUI thread.
+  /// The address of the page where presets of this type are exchanged; empty: they are not. On the event thread.
   ZString OnlineExchangeUrl;
   int OnlineExchangeDays = 7;  // between two exchanges
 

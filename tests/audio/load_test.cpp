@@ -1,26 +1,9 @@
 #include "audio/load.h"
 
-#include <filesystem>
-#include <fstream>
-#include <random>
-
 #include "tests/audio/sound_files.h"
+#include "tests/support/temporary_folder.h"
 
 namespace {
-
-class LoadAudio : public testing::Test {
- protected:
-  LoadAudio() { std::filesystem::create_directories(folder); }
-  ~LoadAudio() override { std::filesystem::remove_all(folder); }
-
-  ZString Write(const std::string& name, std::string_view bytes) {
-    std::ofstream(folder / name, std::ios::binary) << bytes;
-    return ZString::FromUTF8((folder / name).string());
-  }
-
-  const std::filesystem::path folder =
-      std::filesystem::temp_directory_path() / ("audio-" + std::to_string(std::random_device()()));
-};
 
 std::string SmallWav(int size) {
   FileBytes file;
@@ -30,7 +13,8 @@ std::string SmallWav(int size) {
 
 }  // namespace
 
-TEST_F(LoadAudio, ChoosesTheReaderByExtension) {
+TEST(LoadAudio, ChoosesTheReaderByExtension) {
+  const TemporaryFolder folder;
   const std::string invalid = "Invalid file contents. ";
   struct {
     const char* name;
@@ -46,11 +30,11 @@ TEST_F(LoadAudio, ChoosesTheReaderByExtension) {
       {"empty.wav", SmallWav(1), "Empty audio file."},
   };
   for (auto& c : cases) {
-    const ZString path = Write(c.name, c.bytes);
+    const ZString path = folder.Write(c.name, c.bytes);
     EXPECT_EQ(MessageOf([&] { LoadAudioFile(path); }), c.message) << c.name;
     EXPECT_EQ(MessageOf([&] { OpenAudioFile(path); }), c.message) << c.name;
   }
-  const ZString noise = Write("noise.raw", std::string(5000, 'n'));
+  const ZString noise = folder.Write("noise.raw", std::string(5000, 'n'));
   EXPECT_EQ(MessageOf([&] { LoadAudioFile(noise); }), "Unknown audio format " + noise.ToUTF8() + ".");
   EXPECT_NE(MessageOf([&] { LoadAudioFile(noise + ".wav"); }).find("could not be open"), std::string::npos);
 }

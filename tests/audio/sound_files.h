@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "audio/audio_data.h"
-#include "core/exception.h"
 #include "core/memory_stream.h"
+#include "tests/support/failure_message.h"
 
 /// The bytes of a file, built piece by piece.
 struct FileBytes {
@@ -26,16 +26,6 @@ inline std::unique_ptr<ZStream> AsStream(std::string_view bytes) {
   return std::make_unique<ZMemoryStream>(ZByteBuffer(std::vector<uint8_t>(bytes.begin(), bytes.end())));
 }
 
-template <class Action>
-std::string MessageOf(Action action) {
-  try {
-    action();
-  } catch (const ZException& e) {
-    return e.message.ToUTF8();
-  }
-  return "no exception";
-}
-
 /// The message when the file cannot be read to its end.
 template <class Opener>
 std::string ReadError(Opener open, std::string_view bytes) {
@@ -54,4 +44,13 @@ inline std::vector<float> Samples(const ZAudioData& data, int channel) {
 /// Half of full scale; each channel has a frequency of its own.
 inline double ToneAt(int channel, int position, double rate) {
   return 0.5 * std::sin(2 * 3.14159265358979 * (400 + 100 * channel) * position / rate);
+}
+
+/// A WAV file of one channel.
+inline std::string FloatWav(int32_t rate, const std::vector<float>& samples) {
+  const auto size = static_cast<int64_t>(samples.size() * sizeof(float));
+  FileBytes file;
+  file.Text("RIFF").Zeros(4).Text("WAVEfmt ").Little(16, 4).Little(3, 2).Little(1, 2).Little(rate, 4).Zeros(6);
+  file.Little(32, 2).Text("data").Little(size, 4);
+  return file.Text({reinterpret_cast<const char*>(samples.data()), static_cast<size_t>(size)}).bytes;
 }

@@ -9,6 +9,7 @@
 #include "core/clipboard.h"
 #include "core/exception.h"
 #include "platform/folders.h"
+#include "tests/support/failure_message.h"
 
 namespace fs = std::filesystem;
 
@@ -37,16 +38,6 @@ class FileSystemTest : public testing::Test {
 
 std::string Joined(const ZStringList& list) {
   return list.Join(" ").ToUTF8();
-}
-
-template <class Function>
-std::string FailureOf(Function function) {
-  try {
-    function();
-  } catch (const ZException& e) {
-    return e.message.ToUTF8();
-  }
-  return "none";
 }
 
 TEST_F(FileSystemTest, ListsNamesBelowABase) {
@@ -79,7 +70,7 @@ TEST_F(FileSystemTest, ListsNamesBelowABase) {
   ZFile::FindFiles(false, true, At(""), At("c.txt"), false, itself, &sounds);
   ZFile::FindFiles(false, true, At(""), At("missing"), false, itself);
   EXPECT_EQ(Joined(itself), "c.txt");
-  EXPECT_EQ(FailureOf([&] { ZFile::GetFileList(At("none"), true, true); }),
+  EXPECT_EQ(MessageOf([&] { ZFile::GetFileList(At("none"), true, true); }),
             "Could not access path \"" + (folder / "none").string() + "\" to get file list. Not a directory");
   EXPECT_EQ(ZFile::GetFileList("", true, true).size(), 1u);
 
@@ -123,7 +114,7 @@ TEST_F(FileSystemTest, CreatesAndMovesWithoutHarm) {
   Write("old", "1");
   Write("taken", "2");
   ZFile::Rename(At("old"), At("old"));
-  EXPECT_NE(FailureOf([&] { ZFile::Rename(At("old"), At("taken")); }).find("\"."), std::string::npos);
+  EXPECT_NE(MessageOf([&] { ZFile::Rename(At("old"), At("taken")); }).find("\"."), std::string::npos);
   EXPECT_EQ(Read("old") + Read("taken"), "12");
   ZFile::Rename(At("old"), At("x/new"));
   EXPECT_EQ(Read("x/new"), "1");
@@ -218,7 +209,7 @@ TEST(ClipboardTest, HoldsOneThingAtATime) {
 
   ZClipboard::SetData(bands, ZByteBuffer({1, 2, 3}));
   EXPECT_EQ(ZClipboard::GetData(bands).Size(), 3);
-  EXPECT_EQ(FailureOf([] { ZClipboard::GetText(); }), "No data present in clipboard. No data available");
+  EXPECT_EQ(MessageOf([] { ZClipboard::GetText(); }), "No data present in clipboard. No data available");
   ZClipboard::SetData(ZClipboard::NarrowText, ZByteBuffer({'a', 'b', 0, 'c'}));
   EXPECT_EQ(ZClipboard::GetText(), "ab");
 }

@@ -9,6 +9,7 @@
 #include "core/exception.h"
 #include "core/number_text.h"
 #include "core/xml_item.h"
+#include "tests/support/failure_message.h"
 
 namespace {
 
@@ -96,16 +97,6 @@ class HTTPStreamTest : public testing::Test {
 FILE* HTTPStreamTest::server = nullptr;
 uint16_t HTTPStreamTest::port = 0;
 
-template <class Function>
-std::string FailureOf(Function function) {
-  try {
-    function();
-  } catch (const ZException& e) {
-    return e.message.ToUTF8();
-  }
-  return "none";
-}
-
 TEST_F(HTTPStreamTest, SendsPathsAndFields) {
   EXPECT_EQ(Get("/plain.php"), "GET /plain.php" + End());
   EXPECT_EQ(Get(ZString::FromUTF8("/a b\xC3\xA9.php?x&y")), "GET /a%20b%E9.php?x&y" + End());
@@ -129,7 +120,7 @@ TEST_F(HTTPStreamTest, FollowsRedirectsWithinItsBudget) {
   EXPECT_EQ(Get("/moved/twice"), "301 ");
   EXPECT_EQ(Get("/moved/twice", {}, 2), "GET /new?x=1" + End());
   EXPECT_EQ(Get("/moved/root", {}, 0), "301 ");
-  EXPECT_EQ(FailureOf([] { Get("/moved/nowhere"); }), "Requested HTTP header not found.");
+  EXPECT_EQ(MessageOf([] { Get("/moved/nowhere"); }), "Requested HTTP header not found.");
 }
 
 TEST_F(HTTPStreamTest, RefusesBrokenReplies) {
@@ -144,7 +135,7 @@ TEST_F(HTTPStreamTest, RefusesBrokenReplies) {
       {"/nocolon", "ZHTTPStream invalid HTTP reply header line."},
       {"/endless", "Invalid HTTP reply header."},
   };
-  for (const auto& c : cases) EXPECT_EQ(FailureOf([&] { Get(c.path); }), c.message) << c.path;
+  for (const auto& c : cases) EXPECT_EQ(MessageOf([&] { Get(c.path); }), c.message) << c.path;
 }
 
 TEST_F(HTTPStreamTest, NeverWaitsLongerThanItsLimit) {
@@ -167,19 +158,19 @@ TEST_F(HTTPStreamTest, NeverWaitsLongerThanItsLimit) {
 
 TEST_F(HTTPStreamTest, TellsWhyThereIsNoConnection) {
   ZHTTPStream request;
-  auto open = [&](const char* host, uint16_t to) { return FailureOf([&] { request.OpenGet(host, "/", {}, to); }); };
+  auto open = [&](const char* host, uint16_t to) { return MessageOf([&] { request.OpenGet(host, "/", {}, to); }); };
   EXPECT_EQ(open("", 80), "The server is not available.");
   EXPECT_EQ(open("127.0.0.1", 1), "Could not connect to a TCP server (host 127.0.0.1, port 1, code -1).");
   EXPECT_EQ(open("no such host", 80), "Could not resolve network name \"no such host\".");
-  EXPECT_EQ(FailureOf([&] { request.Write("", 0); }), "Could not write to socket stream.");
+  EXPECT_EQ(MessageOf([&] { request.Write("", 0); }), "Could not write to socket stream.");
   char byte;
-  EXPECT_EQ(FailureOf([&] { request.Read(&byte, 1); }), "The network socket stream has not been initialized.");
+  EXPECT_EQ(MessageOf([&] { request.Read(&byte, 1); }), "The network socket stream has not been initialized.");
 }
 
 TEST_F(HTTPStreamTest, NotesArriveOrTellTheRefusal) {
   SubmitNote({Page("/accept")}, "BRENVIK (PROG)", "Hello", "");
   // A server that sends the form back refuses it with that text.
-  const std::string form = FailureOf([] {
+  const std::string form = MessageOf([] {
     SubmitPresetNote({Page("/refuse")}, "S", {"Ann", "", "w", "n & m"}, ZXMLItem("p"), "preset");
   });
   const std::string start = "email=&text=TESTING PRESET\nName: Ann\nWWW: w\nNotes: n %26 m\n&subject=S&hash=";
@@ -187,10 +178,10 @@ TEST_F(HTTPStreamTest, NotesArriveOrTellTheRefusal) {
   const std::string attachment = "&attachementname=preset&attachementhex=3C3F786D6C";  // <?xml
   EXPECT_EQ(form.substr(start.size() + 32, attachment.size()), attachment);
 
-  EXPECT_EQ(FailureOf([] { SubmitNote({Page("/broken")}, "S", "Hello", ""); }),
+  EXPECT_EQ(MessageOf([] { SubmitNote({Page("/broken")}, "S", "Hello", ""); }),
             "The server refused the note (500 Internal Server Error).");
-  EXPECT_EQ(FailureOf([] { SubmitNote({Page("/accept")}, "S", "", "a@b"); }), "You did not specify any note.");
-  EXPECT_EQ(FailureOf([] { SubmitNote({"/submitnoteprog.php"}, "S", "Hello", ""); }), "The server is not available.");
+  EXPECT_EQ(MessageOf([] { SubmitNote({Page("/accept")}, "S", "", "a@b"); }), "You did not specify any note.");
+  EXPECT_EQ(MessageOf([] { SubmitNote({"/submitnoteprog.php"}, "S", "Hello", ""); }), "The server is not available.");
 }
 
 TEST(URLTest, TakesAddressesApart) {

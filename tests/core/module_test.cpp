@@ -7,9 +7,9 @@
 #include <random>
 #include <thread>
 
-#include "core/exception.h"
 #include "core/zlib_stream.h"
 #include "platform/folders.h"
+#include "tests/support/failure_message.h"
 
 namespace fs = std::filesystem;
 
@@ -37,15 +37,6 @@ std::vector<uint8_t> Image(std::initializer_list<Entry> entries) {
   image.Write(index.data(), static_cast<int64_t>(index.size()));
   image.Write(data.GetBytes().data(), data.GetSize());
   return {image.GetBytes().begin(), image.GetBytes().end()};
-}
-
-std::string MessageOf(const std::function<void()>& action) {
-  try {
-    action();
-  } catch (const ZException& e) {
-    return e.message.ToUTF8();
-  }
-  return "no exception";
 }
 
 }  // namespace

@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "core/console_stream.h"
-#include "core/exception.h"
 #include "core/memory_stream.h"
+#include "tests/support/failure_message.h"
 
 namespace {
 
@@ -29,16 +29,6 @@ ZMemoryStream Memory(std::string_view text) {
 
 std::string Text(const ZMemoryStream& stream) {
   return {stream.GetBytes().begin(), stream.GetBytes().end()};
-}
-
-template <class Action>
-std::string MessageOf(Action action) {
-  try {
-    action();
-  } catch (const ZException& e) {
-    return e.message.ToUTF8();
-  }
-  return "no exception";
 }
 
 }  // namespace

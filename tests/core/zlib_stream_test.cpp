@@ -2,10 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "core/exception.h"
 #include "core/hash_stream.h"
 #include "core/hexa.h"
 #include "core/memory_stream.h"
+#include "tests/support/failure_message.h"
 
 namespace {
 
@@ -28,16 +28,6 @@ std::string Inflated(const std::string& data, int64_t limit = 64 << 20) {
   char block[1024];
   while (int64_t count = stream.Read(block, sizeof block)) result.append(block, static_cast<size_t>(count));
   return result;
-}
-
-template <class Action>
-std::string MessageOf(Action action) {
-  try {
-    action();
-  } catch (const ZException& e) {
-    return e.message.ToUTF8();
-  }
-  return "no exception";
 }
 
 }  // namespace

@@ -9,7 +9,7 @@
 #include "platform/folders.h"
 #include "tests/audio/sound_files.h"
 #include "tests/dsp/signals.h"
-#include "tests/product/temporary_folder.h"
+#include "tests/support/temporary_folder.h"
 
 namespace {
 

@@ -5,8 +5,9 @@
 #include "dsp/envelope_computer.h"
 #include "dsp/vector_math.h"
 #include "product/effect.h"
-#include "tests/product/temporary_folder.h"
+#include "tests/audio/sound_files.h"
 #include "tests/support/audio_thread_guard.h"
+#include "tests/support/temporary_folder.h"
 
 namespace {
 

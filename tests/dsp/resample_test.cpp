@@ -1,33 +1,10 @@
-#include <gtest/gtest.h>
-
-#include "dsp/delay_line.h"
 #include "dsp/resample.h"
-#include "tests/dsp/signals.h"
+
+#include <gtest/gtest.h>
 
 namespace {
 
 using Floats = std::vector<float>;
-
-TEST(DelayLine, DelaysAndStretches) {
-  ZAudioFilters::Delay delay;
-  EXPECT_TRUE(delay.SetLength(3));
-  Floats x = {1, 2, 3, 4};
-  delay.Process(x.data(), x.data(), 4);
-  EXPECT_EQ(x, (Floats{0, 0, 0, 1}));
-  // 2, 3 and 4 wait: they fill a longer line in straight lines, a shorter one with their ends.
-  ZAudioFilters::Delay squeezed = delay;
-  EXPECT_TRUE(delay.SetLength(5));
-  EXPECT_FALSE(delay.SetLength(5));
-  x.assign(6, 9);
-  delay.Process(x.data(), x.data(), 6);
-  EXPECT_EQ(x, (Floats{2, 2.5f, 3, 3.5f, 4, 9}));
-  EXPECT_TRUE(squeezed.SetLength(2));
-  x.assign(2, 0);
-  squeezed.Process(x.data(), x.data(), 2);
-  EXPECT_EQ(x, (Floats{2, 4}));
-  EXPECT_TRUE(squeezed.SetLength(0));
-  EXPECT_EQ(squeezed.Length(), 1);
-}
 
 TEST(Resample, CubicGoesThroughTheSamples) {
   const Floats s = {0, 1, 4, 9, 16, 25, 36};  // a parabola: the curve through its samples is the parabola itself

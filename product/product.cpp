@@ -1,6 +1,12 @@
+#include "product/product.h"
+
 #include "core/exception.h"
 #include "plugin/shell/effect_shell.h"
-#include "product/product.h"
+#include "product/effect.h"
+
+int64_t ZDynamicEqAudioEffectPluginInterface(void* effect, int opcode, ZEffectArguments* arguments) {
+  return ServeEffectInterface<ZDynamicEqAudioEffectPlugin>(effect, opcode, arguments);
+}
 
 std::unique_ptr<ZAudioPlugin> CreatePluginObject() {
   auto plugin = std::make_unique<ZTarnwellAudioEffectPlugin>();
