@@ -44,10 +44,6 @@ BRENVIK_CLONES void scaleCopy(float* d, const float* s, float gain, int n) {
   EACH d[i] = s[i] * gain;
 }
 
-BRENVIK_CLONES void scaleToTwo(float* d1, float* d2, const float* s, float gain, int n) {
-  EACH d1[i] = d2[i] = s[i] * gain;
-}
-
 BRENVIK_CLONES void addScaled(float* d, const float* s, float gain, int n) {
   EACH d[i] += s[i] * gain;
 }
@@ -58,10 +54,6 @@ BRENVIK_CLONES void addProduct(float* d, const float* a, const float* b, int n) 
 
 BRENVIK_CLONES void multiply(float* d, const float* a, const float* b, int n, float gain) {
   EACH d[i] = a[i] * b[i] * gain;
-}
-
-BRENVIK_CLONES void multiplyToTwo(float* d1, float* d2, const float* a, const float* b, int n, float gain) {
-  EACH d1[i] = d2[i] = a[i] * b[i] * gain;
 }
 
 BRENVIK_CLONES void mix(float* d, const float* a, float gainA, const float* b, float gainB, int n) {
@@ -167,10 +159,6 @@ template <class Better>
 
 BRENVIK_CLONES double sum(const float* s, int n) {
   return sumOf(n, [s](int i) { return double(s[i]); });
-}
-
-BRENVIK_CLONES double sumAbs(const float* s, int n) {
-  return sumOf(n, [s](int i) { return double(std::abs(s[i])); });
 }
 
 BRENVIK_CLONES double dot(const float* a, const float* b, int n) {

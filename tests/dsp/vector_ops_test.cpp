@@ -64,12 +64,11 @@ TEST(VectorOps, DoWhatThePlainFormulasSay) {
 TEST(VectorOps, ReduceArrays) {
   for (const int n : Sizes) {
     std::vector<float> s = Noise(n);
-    double sum = 0, sumAbs = 0, squares = 0;
+    double sum = 0, squares = 0;
     float most = 0;
     for (const float x : s)
-      sum += x, sumAbs += std::abs(x), squares += double(x) * x, most = std::max(most, std::abs(x));
+      sum += x, squares += double(x) * x, most = std::max(most, std::abs(x));
     EXPECT_NEAR(vec::sum(s.data(), n), sum, 1e-9) << n;
-    EXPECT_NEAR(vec::sumAbs(s.data(), n), sumAbs, 1e-9) << n;
     EXPECT_NEAR(vec::dot(s.data(), s.data(), n), squares, 1e-9) << n;
     EXPECT_EQ(vec::maxAbs(s.data(), n), most) << n;
 
