@@ -5,8 +5,9 @@
 
 #include "product/analysis_files.h"
 #include "product/auto_eq_fit.h"
+#include "tests/audio/file_bytes.h"
 #include "tests/dsp/signals.h"
-#include "tests/product/temporary_folder.h"
+#include "tests/support/temporary_folder.h"
 
 namespace {
 

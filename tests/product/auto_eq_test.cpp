@@ -5,7 +5,7 @@
 #include "dsp/envelope_computer.h"
 #include "dsp/vector_math.h"
 #include "product/effect.h"
-#include "tests/audio/sound_files.h"
+#include "tests/audio/file_bytes.h"
 #include "tests/support/audio_thread_guard.h"
 #include "tests/support/temporary_folder.h"
 
