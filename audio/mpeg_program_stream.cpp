@@ -28,6 +28,11 @@ int ZMpegProgramStream::SkipSoundHeader(int left) {
 }
 
 bool ZMpegProgramStream::FindSound() {
+  hasEnded = hasEnded || !FindPacket();
+  return !hasEnded;
+}
+
+bool ZMpegProgramStream::FindPacket() {
   constexpr int Sound = 0xC0, Pack = 0xBA, End = 0xB9;
   while (packetLeft == 0) {
     // Zeros may fill the space between packets.

@@ -9,11 +9,13 @@ class ZMpegProgramStream final : public ZStream {
  public:
   explicit ZMpegProgramStream(std::unique_ptr<ZStream> source) : source(std::move(source)) {}
 
-  /// Goes on to the next packet of sound, unless some is left. False at the end, also when what follows is no packet.
+  /// Goes on to the next packet of sound, unless some is left. False at the end, also when what follows is no packet:
+  /// the end of the sound, whatever stands behind it.
   bool FindSound();
   int64_t Read(void* data, int64_t count) override;
 
  private:
+  bool FindPacket();
   /// Of a packet with `left` bytes. Gives how many of them are sound.
   int SkipSoundHeader(int left);
   bool TryRead(uint8_t* data, int64_t count) { return source->Read(data, count) == count; }
@@ -21,4 +23,5 @@ class ZMpegProgramStream final : public ZStream {
 
   std::unique_ptr<ZStream> source;
   int packetLeft = 0;  // bytes of sound
+  bool hasEnded = false;
 };

@@ -170,7 +170,9 @@ TEST(Mpeg, FindsTheSoundInEveryContainer) {
         .Text(part)
         .Zeros(20);
   }
-  ExpectSmallMP3(films[0].Big(0x1B9, 4).bytes, "film, version 1");
+  const std::string film = films[0].Big(0x1B9, 4).bytes;
+  ExpectSmallMP3(film, "film, version 1");
+  ExpectSmallMP3(film + film, "film with another behind its end");
   ExpectSmallMP3(films[1].bytes, "film, version 2");
 }
 
