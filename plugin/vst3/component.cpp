@@ -23,7 +23,8 @@ int CountChannels(Arrangement arrangement) {
 }  // namespace
 
 ZAudioPluginVST3Adapter::ZAudioPluginVST3Adapter(std::unique_ptr<ZAudioPlugin> owned)
-    : plugin(std::move(owned)),
+    : edits(owned->GetParameterCount() + 1),
+      plugin(std::move(owned)),
       inputs(plugin->GetInputBuses(), StereoArrangement),
       outputs(plugin->GetOutputBuses(), StereoArrangement) {
   midiOutput.reserve(256);
@@ -91,6 +92,7 @@ Result ZAudioPluginVST3Adapter::setState(IBStream* stream) {
       if (state.size() > LargestState) return False;
     }
     LoadHostState(*plugin, state);
+    edits.OverrideAll();
     return Ok;
   });
 }
@@ -98,6 +100,7 @@ Result ZAudioPluginVST3Adapter::setState(IBStream* stream) {
 Result ZAudioPluginVST3Adapter::getState(IBStream* stream) {
   if (!stream) return InvalidArgument;
   return Guarded(False, [&] {
+    ApplyEdits();
     ZByteBuffer state = SaveHostState(*plugin);
     for (std::span<const uint8_t> rest = state.View(); !rest.empty();) {
       int32_t written = 0;
@@ -267,13 +270,31 @@ Result ZAudioPluginVST3Adapter::getParamValueByString(uint32_t parameter, char16
 
 double ZAudioPluginVST3Adapter::getParamNormalized(uint32_t parameter) {
   return Guarded(0.0, [&]() -> double {
+    int slot = FindEditSlot(parameter);
+    if (auto edit = slot < 0 ? std::nullopt : edits.Find(slot)) return *edit;
     if (parameter == ZHostInput::Bypass) return plugin->IsBypassed();
     return parameter < ZHostInput::FirstController ? plugin->GetParameter(parameter) : 0;
   });
 }
 
-Result ZAudioPluginVST3Adapter::setParamNormalized(uint32_t parameter, double) {
-  return IsKnownParameter(parameter) ? Ok : InvalidArgument;
+Result ZAudioPluginVST3Adapter::setParamNormalized(uint32_t parameter, double value) {
+  if (!IsKnownParameter(parameter)) return InvalidArgument;
+  int slot = FindEditSlot(parameter);
+  return slot < 0 || edits.Set(slot, value) ? Ok : InvalidArgument;
+}
+
+int ZAudioPluginVST3Adapter::FindEditSlot(uint32_t parameter) const {
+  int own = plugin->GetParameterCount();
+  return parameter == ZHostInput::Bypass          ? own
+         : parameter < static_cast<uint32_t>(own) ? static_cast<int>(parameter)
+                                                  : -1;
+}
+
+void ZAudioPluginVST3Adapter::ApplyEdits() {
+  int own = plugin->GetParameterCount();
+  for (int i = 0; i < own; i++)
+    if (auto edit = edits.Find(i)) plugin->SetParameterIfChanged(i, *edit);
+  if (auto bypass = edits.Find(own)) plugin->SetBypass(*bypass > 0.5);
 }
 
 Result ZAudioPluginVST3Adapter::setComponentHandler(IComponentHandler* next) {
@@ -289,6 +310,7 @@ Result ZAudioPluginVST3Adapter::getMidiControllerAssignment(int32_t, int16_t, in
 
 void ZAudioPluginVST3Adapter::Edit(uint32_t parameter, double value) {
   Guarded([&] {
+    edits.Override(FindEditSlot(parameter), value);
     ZThreadMark::Scope mark(editing);
     handler.With([&](IComponentHandler& host) { host.performEdit(parameter, value); });
   });

@@ -10,6 +10,7 @@
 #include "plugin/host_adapter.h"
 #include "plugin/host_input.h"
 #include "plugin/vst3/abi.h"
+#include "plugin/vst3/controller_edits.h"
 
 class ZAudioPlugin;
 
@@ -103,7 +104,7 @@ class ZAudioPluginVST3Adapter final : public IComponent,
   double normalizedParamToPlain(uint32_t parameter, double value) override { return value; }
   double plainParamToNormalized(uint32_t parameter, double value) override { return value; }
   double getParamNormalized(uint32_t parameter) override;
-  /// The plug-in's values change with the blocks alone.
+  /// Sound and settings change with the next block, or with a save before it.
   Result setParamNormalized(uint32_t parameter, double value) override;
   Result setComponentHandler(IComponentHandler* handler) override;
   IPlugView* createView(const char* name) override { return nullptr; }
@@ -128,6 +129,10 @@ class ZAudioPluginVST3Adapter final : public IComponent,
 
   void Edit(uint32_t parameter, double value);
   bool IsKnownParameter(uint32_t parameter) const;
+  /// Its place among the edits: the plug-in's own parameters, then the bypass. -1 for controllers.
+  int FindEditSlot(uint32_t parameter) const;
+  /// What the host has set since the last block reaches the plug-in.
+  void ApplyEdits();
   /// Null for a bus that does not exist.
   const Arrangement* FindArrangement(int32_t direction, int32_t index) const;
 
@@ -143,6 +148,7 @@ class ZAudioPluginVST3Adapter final : public IComponent,
 
   // What the plug-in's own threads may still need until it has gone.
   ZHostReference<IComponentHandler> handler;
+  ZControllerEdits edits;
   ZThreadMark editing;     // an edit is being sent to the host
   ZThreadMark activating;  // the host asks for the latency after this anyway
 

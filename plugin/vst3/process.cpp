@@ -8,6 +8,7 @@ namespace vst3 {
 Result ZAudioPluginVST3Adapter::process(ProcessData* data) {
   if (!data || (data->frames > 0 && data->sampleSize != Sample32)) return InvalidArgument;
   return Guarded(False, [&] {
+    edits.OverrideAll();
     if (data->parametersIn) TakeParameters(*data->parametersIn);
     bool ready = plugin->LockForBlock();
     if (ready) clock.Update(plugin->time, ReadSongPosition(data->frames > 0 ? data->context : nullptr));
@@ -34,7 +35,9 @@ void ZAudioPluginVST3Adapter::TakeParameters(IParameterChanges& changes) {
     uint32_t identifier = queue->getParameterId();
     // What the host echoes from within our own edit is not news.
     bool isEcho = identifier < ZHostInput::FirstController && editing.IsSet();
-    if (!isEcho && identifier <= ZHostInput::Bypass) input.AddParameter(static_cast<int>(identifier), value);
+    if (isEcho || identifier > ZHostInput::Bypass) continue;
+    input.AddParameter(static_cast<int>(identifier), value);
+    if (int slot = FindEditSlot(identifier); slot >= 0) edits.Override(slot, value);
   }
 }
 

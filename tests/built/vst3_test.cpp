@@ -128,6 +128,47 @@ TEST_F(VST3, Parameters) {
   EXPECT_NE(mapping->getMidiControllerAssignment(0, 0, 130, &parameter), vst3::Ok);
 }
 
+// Hosts hand an edit over with the next block. Until then the controller alone has it, and a save must not lose it.
+TEST_F(VST3, SavesHoldWhatNoBlockHasBroughtYet) {
+  int gain = plugin.FindParameter("Band 4 gain"), on = plugin.FindParameter("Band 1 enable");
+  auto set = [&](int index, double value) {
+    EXPECT_EQ(controller.setParamNormalized(plugin.GetParameters()[index].identifier, value), vst3::Ok);
+  };
+  auto saved = [&](int index) {
+    ZLoadedVST3 other(BuiltBundle());
+    EXPECT_TRUE(other.LoadState(plugin.SaveState()));
+    return other.GetValue(index);
+  };
+  std::vector<uint8_t> before = plugin.SaveState();
+  set(gain, 0.75);
+  EXPECT_NEAR(plugin.GetValue(gain), 0.75, 1e-6);
+  EXPECT_NEAR(saved(gain), 0.75, 1e-6);
+  set(gain, 0.25);
+  ASSERT_TRUE(plugin.LoadState(before));
+  EXPECT_NEAR(saved(gain), 0.5, 1e-6) << "the state is newer";
+
+  // The song's values come back from the host's editor, late and not all of them.
+  for (double value : {0.1, 0.2, 0.3, 0.4}) plugin.SetValue(gain, value);
+  for (double echo : {0.1, 0.3}) {
+    set(gain, echo);
+    EXPECT_NEAR(plugin.GetValue(gain), 0.4, 1e-6);
+    EXPECT_NEAR(saved(gain), 0.4, 1e-6) << "the block is newer than the echo of " << echo;
+  }
+  // An edit may well have the value of an older one.
+  for (double value : {1, 0, 1, 0}) {
+    set(on, value);
+    EXPECT_EQ(saved(on), value);
+    plugin.SetValue(on, value);
+    EXPECT_EQ(saved(on), value);
+  }
+  set(gain, 0.9);
+  Play(nullptr);
+  EXPECT_NEAR(saved(gain), 0.4, 1e-6) << "blocks have run, and the host has not handed it over";
+
+  EXPECT_NE(controller.setParamNormalized(plugin.GetParameters()[gain].identifier, NAN), vst3::Ok);
+  EXPECT_NE(controller.setParamNormalized(500000, 0.5), vst3::Ok);
+}
+
 // Hosts hand shown texts back: that must not change the sound.
 TEST_F(VST3, EveryShownTextReadsBack) {
   char16_t text[128], again[128];

@@ -1,5 +1,5 @@
 -- ardour.lua make VST2|VST3 FOLDER: makes a song with the plug-in on a bus, with settings and
--- automation; plays and saves it.
+-- automation; saves and plays it.
 -- ardour.lua open VST2|VST3 FOLDER: opens the saved song, checks the settings, and plays it again.
 
 local action, kind, folder = arg[1], arg[2], arg[3]
@@ -40,9 +40,6 @@ local function Make()
   assert(bus:add_processor_by_index(ARDOUR.LuaAPI.new_luaproc(session, "Tone levels"), 2, nil, true) == 0)
 
   local parameters = Parameters(plugin)
-  for name, value in pairs(settings) do
-    assert(ARDOUR.LuaAPI.set_processor_param(plugin, parameters[name:sub(1, 24)].control, value), name)
-  end
   -- 0 dB for ten seconds, then 12 dB.
   local _, points = ARDOUR.LuaAPI.plugin_automation(plugin, parameters[moving:sub(1, 24)].control)
   for _, point in ipairs({ { 0, 0.5 }, { 9 * Second, 0.5 }, { 10 * Second, 0.75 }, { 20 * Second, 0.75 } }) do
@@ -50,6 +47,11 @@ local function Make()
   end
   local automated = Evoral.Parameter(ARDOUR.AutomationType.PluginAutomation, 0, parameters[moving:sub(1, 24)].index)
   plugin:to_automatable():automation_control(automated, false):set_automation_state(ARDOUR.AutoState.Play)
+  for name, value in pairs(settings) do
+    assert(ARDOUR.LuaAPI.set_processor_param(plugin, parameters[name:sub(1, 24)].control, value), name)
+  end
+  -- At once: the plug-in may not have had a block since.
+  session:save_state("", false, false, false, false, false)
   return session
 end
 
@@ -87,6 +89,4 @@ for start, gain in pairs({ [0] = 0, [10] = 12 }) do
   end
 end
 session:request_stop(false, false, ARDOUR.TransportRequestSource.TRS_UI)
--- Only now, since a plug-in hears of its settings with the next block.
-if action == "make" then session:save_state("", false, false, false, false, false) end
 close_session()
