@@ -3,6 +3,7 @@
 #include "core/byte_buffer.h"
 #include "plugin/audio_plugin.h"
 #include "plugin/state_transfer.h"
+#include "plugin/vst2/short_names.h"
 
 namespace vst2 {
 namespace {
@@ -103,7 +104,8 @@ intptr_t ZAudioPluginVSTAdapter::Answer(ToEffect opcode, int index, intptr_t val
     case ToEffect::GetParameterDisplay:
       return CopyText(plugin->GetParameterValueName(index), TextLength, data);
     case ToEffect::GetParameterName:
-      return CopyText(plugin->GetParameterID(index), NameLength, data);
+      if (index < 0 || index >= effect.parameters) return CopyText(ZString(), NameLength, data);
+      return CopyText(ZString::FromNarrow(GetShortName(index)), NameLength, data);
     case ToEffect::ParameterFromText:
       if (index < 0 || index >= effect.parameters) return 0;
       if (data)
@@ -222,6 +224,15 @@ bool ZAudioPluginVSTAdapter::SetSpeakerArrangement(const SpeakerArrangement* in,
   int outputs = !out ? 1 : std::clamp(out->channels, 1, channelsPerGroup);
   plugin->SetProcessingFormat(inputs, outputs);
   return true;
+}
+
+const std::string& ZAudioPluginVSTAdapter::GetShortName(int parameter) {
+  std::call_once(named, [this] {
+    std::vector<std::string> names(effect.parameters);
+    for (int i = 0; i < effect.parameters; i++) names[i] = plugin->GetParameterID(i).ToNarrow();
+    shortNames = ShortenNames(std::move(names), NameLength);
+  });
+  return shortNames.at(parameter);
 }
 
 intptr_t ZAudioPluginVSTAdapter::GetChunk(void** data) {

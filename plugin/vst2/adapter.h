@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <mutex>
 #include <vector>
 
 #include "core/module.h"
@@ -46,6 +47,7 @@ class ZAudioPluginVSTAdapter final : public ZAudioPluginAdapter {
   intptr_t CanDo(std::string_view what) const;
   bool DescribePin(bool input, int index, PinProperties& pin) const;
   bool SetSpeakerArrangement(const SpeakerArrangement* input, const SpeakerArrangement* output);
+  const std::string& GetShortName(int parameter);
   intptr_t GetChunk(void** data);
   intptr_t SetChunk(const void* data, intptr_t size);
 
@@ -62,6 +64,8 @@ class ZAudioPluginVSTAdapter final : public ZAudioPluginAdapter {
   int channelsPerGroup = 2;            // that the host sees; at most the plug-in's own
   std::unique_ptr<ZByteBuffer> chunk;  // what GetChunk gave last: the host may still read it
   ZThreadMark automating;
+  std::once_flag named;
+  std::vector<std::string> shortNames;  // of the parameters, once a host has asked
 
   ZHostInput input;
   ZHostClock clock;

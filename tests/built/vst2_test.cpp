@@ -1,5 +1,7 @@
 // What only VST 2.4 hosts see.
 
+#include <set>
+
 #include "core/exception.h"
 #include "tests/built/built_plugin.h"
 
@@ -62,6 +64,14 @@ TEST_F(VST2, TextsFitTheHostsBuffers) {
       EXPECT_LE(std::strlen(buffer.c_str()), c.most);
       EXPECT_EQ(buffer.find_first_not_of('#', c.most + 1), std::string::npos);
     }
+}
+
+// Some hosts keep settings by name: two parameters of one name would get one value.
+TEST_F(VST2, EachParameterHasItsOwnName) {
+  std::set<std::string> names;
+  for (const auto& parameter : plugin.GetParameters())
+    EXPECT_TRUE(names.insert(parameter.name).second) << parameter.name;
+  EXPECT_EQ(plugin.GetParameters()[plugin.FindParameter("Band 4 frequency")].name, "Equalizer band 4 - Frequ");
 }
 
 // Hosts hand shown texts back: that must not change the sound.
