@@ -273,7 +273,11 @@ ZString ZMarkupParser::GetName(std::string_view token) {
   if (token.empty()) return {};
   size_t hash = token.size() * 7 + static_cast<uint8_t>(token.front()) + static_cast<uint8_t>(token.back()) * 3;
   KnownName& known = names[hash % names.size()];
-  if (known.token != token) known = {token, ZString::FromUTF8(token)};
+  if (known.token != token) {
+    known = {token, ZString::FromUTF8(token)};
+    // Damaged characters are dropped; an item without a name could not be saved.
+    if (known.name.IsEmpty()) known.name = "_";
+  }
   return known.name;
 }
 

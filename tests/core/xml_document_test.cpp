@@ -92,6 +92,8 @@ TEST(XMLDocument, Reads) {
       {"<a><B></b></A>", "<a><B/></a>"},
       {"<\xC3\xA9t\xC3\xA9></ete>", "<\xC3\xA9t\xC3\xA9/>"},
       {"<a c=1 b=2 B=3 a=4/>", R"(<a a="4" B="3" b="2" c="1"/>)"},
+      // damaged names can be saved again
+      {"<a><\xF1 \xF1=1></\xF1></a>", R"(<a><_ _="1"/></a>)"},
       // forgiven
       {"<a/><b/>&<", "<a/>"},
       {"<a><b>text", "<a><b>text</b></a>"},
