@@ -6,11 +6,13 @@
 
 #include "core/exception.h"
 #include "core/never_destroyed.h"
+#include "core/rw_lock.h"
 #include "core/semaphore.h"
 
 namespace {
 
 using namespace std::chrono_literals;
+using Mode = ZERWLock::Mode;
 
 // What `function` answers on a thread of its own.
 template <class Function>
@@ -51,6 +53,71 @@ TEST(LockTest, GuardsThrowWhenTheyCannotHold) {
   ZSemaphore never;
   EXPECT_THROW(ZSynchronizerGuard(never, 0), ZException);
   ZSynchronizerGuard nothing(nullptr);
+
+  ZERWLock lock;
+  ZSynchronizationGuard hold(&lock, Mode::Write);
+  const bool refused = OnOtherThread([&] {
+    try {
+      ZSynchronizationGuard other(&lock, Mode::Read, 0);
+      return false;
+    } catch (const ZException& e) {
+      return e.message == "Could not acquire emulated synchronization object.";
+    }
+  });
+  EXPECT_TRUE(refused);
+}
+
+TEST(ReaderWriterLockTest, OneThreadMayNestBothModes) {
+  ZERWLock lock;
+  for (Mode mode : {Mode::Read, Mode::Read, Mode::Write, Mode::Read}) EXPECT_TRUE(lock.Acquire(mode, 0));
+  EXPECT_FALSE(lock.Release(Mode::Read));
+  EXPECT_FALSE(lock.Release(Mode::Write));
+  EXPECT_FALSE(lock.Release(Mode::Read));
+  EXPECT_TRUE(lock.Release(Mode::Read));
+}
+
+TEST(ReaderWriterLockTest, WritersComeFirst) {
+  ZERWLock lock;
+  auto tryRead = [&] {
+    const bool taken = lock.Acquire(Mode::Read, 0);
+    if (taken) lock.Release(Mode::Read);
+    return taken;
+  };
+  ASSERT_TRUE(lock.Acquire(Mode::Read));
+  EXPECT_TRUE(OnOtherThread(tryRead));
+  // A writer that gives up leaves the readers as they were.
+  EXPECT_FALSE(OnOtherThread([&] { return lock.Acquire(Mode::Write, 5); }));
+  EXPECT_TRUE(OnOtherThread(tryRead));
+
+  std::atomic<bool> written{false};
+  std::thread writer([&] {
+    ZSynchronizationGuard hold(&lock, Mode::Write);
+    written = true;
+  });
+  while (OnOtherThread(tryRead)) std::this_thread::sleep_for(1ms);  // until the writer waits
+  EXPECT_TRUE(lock.Acquire(Mode::Read, 0));                         // who reads already may read again
+  EXPECT_FALSE(written);
+  lock.Release(Mode::Read);
+  lock.Release(Mode::Read);
+  writer.join();
+  EXPECT_TRUE(written);
+}
+
+TEST(ReaderWriterLockTest, ReadersThatAllWantToWriteTakeTurns) {
+  ZERWLock lock;
+  std::atomic<int> reading{0};
+  int value = 0;
+  auto readThenWrite = [&] {
+    ZSynchronizationGuard read(&lock, Mode::Read);
+    reading++;
+    while (reading < 2) std::this_thread::sleep_for(1ms);
+    ZSynchronizationGuard write(&lock, Mode::Write);
+    value++;
+  };
+  std::thread a(readThenWrite), b(readThenWrite);
+  a.join();
+  b.join();
+  EXPECT_EQ(value, 2);
 }
 
 // Who waited for the old lock goes on to wait for the new one.

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "core/console_stream.h"
 #include "core/memory_stream.h"
 #include "tests/support/failure_message.h"
 
@@ -140,4 +141,10 @@ TEST(MemoryStream, NeverChangesWhatOthersSee) {
   EXPECT_EQ(Text(stream), "XYZached");
   EXPECT_EQ(std::string(shared.View().begin(), shared.View().end()), "Xttached");
   EXPECT_EQ(copied.Size(), 8);
+}
+
+TEST(ConsoleStream, WritesUTF8) {
+  testing::internal::CaptureStdout();
+  ZConsoleStream().WriteLine(ZString::FromUTF8("\xC3\xA9"));
+  EXPECT_EQ(testing::internal::GetCapturedStdout(), "\xC3\xA9\n");
 }
