@@ -20,6 +20,9 @@ set(CMAKE_CXX_FLAGS_TSAN "-O1 -g1 -fno-omit-frame-pointer -fsanitize=thread -DBR
 # -ffp-contract stays at its default; tests that compare floating-point results need tolerances.
 add_compile_options(-fPIC -fvisibility=hidden -fvisibility-inlines-hidden -fno-gnu-unique
                     -fno-math-errno -fno-trapping-math -Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers)
+# Libraries alone. No -Wnon-virtual-dtor: the interfaces of hosts have no virtual destructors.
+set(BRENVIK_LIBRARY_WARNINGS -Wduplicated-cond -Wduplicated-branches -Wlogical-op -Woverloaded-virtual
+                             -Wsuggest-override -Wcast-qual -Wextra-semi)
 
 find_program(CCACHE ccache)
 if(CCACHE)

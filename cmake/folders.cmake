@@ -20,6 +20,7 @@ function(brenvik_library folder)
     endif()
     add_library(${folder} STATIC ${sources})
     target_link_libraries(${folder} PUBLIC ${ARG_USES})
+    target_compile_options(${folder} PRIVATE ${BRENVIK_LIBRARY_WARNINGS})
     target_precompile_headers(${folder} REUSE_FROM precompiled)
 endfunction()
 
