@@ -12,7 +12,8 @@
 class ZEnumNames {
  public:
   /// `fallback` is what an empty or unknown name gives. With `unknownThrows` only the empty one does.
-  constexpr explicit ZEnumNames(std::span<const char* const> names, int fallback = 0, const char* unknownThrows = nullptr)
+  constexpr explicit ZEnumNames(std::span<const char* const> names, int fallback = 0,
+                                const char* unknownThrows = nullptr)
       : names(names), fallback(fallback), unknownThrows(unknownThrows) {}
 
   int Count() const { return static_cast<int>(names.size()); }

@@ -29,4 +29,6 @@ class ZException {
 ZString GetLastErrorText();
 
 /// The translation of a text that users see. No translations are installed: it gives the text back.
-inline ZString Translate(ZString text) { return text; }
+inline ZString Translate(ZString text) {
+  return text;
+}

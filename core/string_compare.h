@@ -8,7 +8,9 @@ int CompareNoCase(const ZString& a, const ZString& b);
 int CompareNoCase(const ZString& a, int startA, const ZString& b, int startB, int count);
 /// Ignores accents, but not case.
 int CompareBaseLetters(const ZString& a, const ZString& b);
-inline bool EqualNoCase(const ZString& a, const ZString& b) { return CompareNoCase(a, b) == 0; }
+inline bool EqualNoCase(const ZString& a, const ZString& b) {
+  return CompareNoCase(a, b) == 0;
+}
 
 /// The letter without its accent, the character itself when it has none.
 char16_t GetBaseLetter(char16_t character);
