@@ -1,14 +1,47 @@
 #include "dsp/biquad_design.h"
 
+#include <array>
 #include <cmath>
 #include <numbers>
 
 #include "core/exception.h"
 #include "dsp/biquad_taps.h"
+#include "dsp/lanes.h"
 
 namespace ZAudioFilters {
 
 namespace {
+
+double GetAngularFrequency(double frequency, double sampleRate) {
+  return std::min(frequency, sampleRate / 2 - 1) * (2 * std::numbers::pi / sampleRate);
+}
+
+struct Turn {
+  double cosine, sine;
+};
+
+/// Of an angle from 0 to pi, right to 1e-15. Both power series around pi / 2, side by side: modulated bands come here
+/// every 32 samples, and the library takes longer.
+[[gnu::always_inline]] inline Turn GetTurn(double angle) {
+  using lanes::Double2;
+  static constexpr auto terms = [] {
+    std::array<Double2, 11> result{Double2{-1, 1}};
+    for (int i = 1; i < 11; i++) result[i] = result[i - 1] / Double2{-2.0 * i * (2 * i + 1), -2.0 * i * (2 * i - 1)};
+    return result;
+  }();
+  const double x = angle - std::numbers::pi / 2, x2 = x * x, x4 = x2 * x2, x8 = x4 * x4;
+  const auto two = [&](int i) { return terms[i] + terms[i + 1] * x2; };
+  const Double2 sums = (two(0) + two(2) * x4) + x8 * ((two(4) + two(6) * x4) + x8 * (two(8) + terms[10] * x4));
+  return {sums[0] * x, sums[1]};
+}
+
+/// Within half an octave.
+bool AreNear(double cosine, double otherCosine) {
+  // (1 - cosine) / (1 + cosine) is the square of the frequency as the sample rate bends it: near its half the octaves
+  // are short.
+  const double a = (1 - cosine) * (1 + otherCosine), b = (1 - otherCosine) * (1 + cosine);
+  return a <= 2 * b && b <= 2 * a;
+}
 
 Taps FirstOrderTaps(FilterType type, double angularFrequency) {
   const double e = std::exp(-angularFrequency), feedback = -e - NearlyZero;
@@ -22,7 +55,7 @@ Taps FirstOrderTaps(FilterType type, double angularFrequency) {
   }
 }
 
-Taps SecondOrderTaps(const Filter& section, double amplitude) {
+[[gnu::always_inline]] inline Taps SecondOrderTaps(const Filter& section, double amplitude) {
   const double c = section.cosine, alpha = section.alpha;
   const auto unscaled = [&](double b0, double b1, double b2) {
     return Normalized(b0, b1, b2, 1 + alpha, -2 * c, 1 - alpha);
@@ -61,23 +94,31 @@ Filter DesignBandFilter(FilterType type, double gain, double frequency, double s
   section.frequency = frequency;
   section.sampleRate = sampleRate;
   section.Q = Q;
-  const double w = 2 * std::numbers::pi * std::min(frequency, sampleRate / 2 - 1) / sampleRate;
-  section.cosine = std::cos(w);
+  const double w = GetAngularFrequency(frequency, sampleRate);
+  const Turn turn = GetTurn(w);
+  section.cosine = turn.cosine;
   if (type == FilterType::LowPass6 || type == FilterType::HighPass6 || type == FilterType::AllPass6) {
     section.taps = FirstOrderTaps(type, w);
   } else {
     section.gain = gain;
-    section.alpha = std::sin(w) / (2 * Q);
+    section.alpha = turn.sine * (0.5 / Q);
     ComputeBiquadCoefficients(section, std::exp(gain * (std::numbers::ln10 / 40)));
   }
   return section;
 }
 
+bool TryRetune(Filter& section, double frequency, double Q) {
+  const auto [cosine, sine] = GetTurn(GetAngularFrequency(frequency, section.sampleRate));
+  if (!AreNear(section.cosine, cosine)) return false;
+  section.frequency = frequency;
+  section.Q = Q;
+  section.cosine = cosine;
+  section.alpha = sine * (0.5 / Q);
+  return true;
+}
+
 bool CanTakeOver(const Filter& from, const Filter& to) {
-  // (1 - cosine) / (1 + cosine) is the square of the frequency as the sample rate bends it: near its half the octaves
-  // are short.
-  const double a = (1 - from.cosine) * (1 + to.cosine), b = (1 - to.cosine) * (1 + from.cosine);
-  return from.type == to.type && a <= 2 * b && b <= 2 * a;
+  return from.type == to.type && AreNear(from.cosine, to.cosine);
 }
 
 double PowerResponse(std::span<const Filter> sections, double frequency, double sampleRate) {

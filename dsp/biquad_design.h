@@ -11,6 +11,10 @@ namespace ZAudioFilters {
 /// rate on are designed 1 Hz below it, as filters beyond would explode.
 Filter DesignBandFilter(FilterType type, double gain, double frequency, double sampleRate, double Q);
 
+/// Gives a section of the second order another frequency and Q; ComputeBiquadCoefficients then makes the taps for them.
+/// False, with nothing changed, when it could not take over its own memory there.
+bool TryRetune(Filter& section, double frequency, double Q);
+
 /// Computes the taps again from the section's type, cosine and alpha. `amplitude` is 10^(dB / 40).
 /// Throws "Invalid filter type." for the first-order types.
 void ComputeBiquadCoefficients(Filter& section, double amplitude);

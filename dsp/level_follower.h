@@ -60,6 +60,8 @@ class ZDynamicsProcessorFollower {
   void Setup(const Settings& settings, const CustomShapes* shapes = nullptr);
   /// The part of a distance to a higher level that is left after one sample.
   double GetAttackCoefficient() const { return attackCoefficient; }
+  /// The same towards a lower level, of a release that doesn't adapt.
+  double GetReleaseCoefficient() const { return releaseCoefficient; }
 
   /// Makes a state fit the settings; its level stays. Allocates when the window of a true RMS has grown.
   void AttachStateToSettings(State& state) const;

@@ -86,16 +86,20 @@ void ZAudioPlugin::SetParameter(int identifier, double value, bool quiet) {
 }
 
 void ZAudioPlugin::SetParameterIfChanged(int identifier, double value, bool quiet) {
-  if (std::abs(value - GetParameter(identifier)) > 1e-7) SetParameter(identifier, value, quiet);
+  if (std::abs(value - GetParameter(identifier)) > AutomationAdapter::SmallestChange)
+    SetParameter(identifier, value, quiet);
 }
 
 void ZAudioPlugin::DriveParameter(int identifier, double value) {
-  SetParameterIfChanged(identifier, value);
-  if (!isInBlock || !FindAutomationAdapter(identifier) || parameters[identifier].ramp < 0) return;
-  Ramp& ramp = ramps[parameters[identifier].ramp];
-  if (ramp.active) ramp.adapter->ClearRamp(ramp.index);
-  ramp.active = false;
-  ramp.previous = ramp.adapter->GetValue(ramp.index);
+  if (identifier < 0 || identifier >= GetParameterCount() || !std::isfinite(value)) return;
+  const Parameter& parameter = parameters[identifier];
+  value = std::clamp(value, 0.0, 1.0);
+  if (isInBlock && parameter.ramp >= 0) {
+    Ramp& ramp = ramps[parameter.ramp];
+    ramp.previous = value;
+    if (std::exchange(ramp.active, false)) parameter.adapter->ClearRamp(parameter.index);
+  }
+  parameter.adapter->Drive(parameter.index, value);
 }
 
 double ZAudioPlugin::GetParameter(int identifier) const {

@@ -4,6 +4,10 @@
 #include "core/random.h"
 #include "plugin/audio_plugin.h"
 
+void AutomationAdapter::Drive(int index, double value) {
+  if (std::abs(value - GetValue(index)) > SmallestChange) SetValue(index, value, false);
+}
+
 double AutomationAdapter::ParseValueName(int index, const ZString& text) const {
   return std::clamp(StringToDouble(text), 0.0, 1.0);
 }

@@ -14,9 +14,13 @@ enum class ZParameterType { Continuous = 1, Integer = 2, Enumeration = 3, Switch
 /// Values are normalized, 0 to 1. SetValue and GetValue run on any thread, also the audio thread: no allocation there.
 class AutomationAdapter : public ZEventTarget {
  public:
+  static constexpr double SmallestChange = 1e-7;
+
   /// `quiet` only stores: randomization. Otherwise the owner of the value and the editor are told.
   virtual void SetValue(int index, double value, bool quiet) = 0;
   virtual double GetValue(int index) const = 0;
+  /// SetValue for modulators, which come thousands of times a second: nobody is told of a value that has not changed.
+  virtual void Drive(int index, double value);
 
   virtual ZString GetName(int index) const { return {}; }
   /// What identifies the parameter besides the group and its name, in files and in lists.

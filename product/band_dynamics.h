@@ -23,7 +23,8 @@ struct BandDynamics {
   float levelGain = 1;                     // linear
   ZEnvelopeComputer* gainCurve = nullptr;  // owned elsewhere
   float curveShift = 0, curveScale = 1;
-  float depth = 0;                // dB at full level, with what evens out narrow filters
+  double compensation = 1;        // evens out what the detector's filters take away
+  float depth = 0;                // dB at full level, compensated
   float lowest = 0, highest = 0;  // dB
 
   bool IsLinked() const { return link == 1; }

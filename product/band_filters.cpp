@@ -34,6 +34,18 @@ double OrderFromWidth(double width) {
   return (1 - width) * (1 - width) * MaximumOrder;
 }
 
+/// Orders below 1 are one section that grows softer.
+double QFromLowOrder(double order) {
+  return 0.38 + order * (Butterworth - 0.38);
+}
+
+/// The section lets through only what it adds to the signal.
+void SubtractDirectSignal(Taps& taps) {
+  taps.b0 -= 1;
+  taps.b1 -= taps.a1;
+  taps.b2 -= taps.a2;
+}
+
 }  // namespace
 
 class ChainDesigner {
@@ -67,7 +79,7 @@ class ChainDesigner {
     const int whole = std::min(static_cast<int>(order), MaximumOrder);
     const double rest = order - whole;
     if (whole < 1) {
-      Add(type, gain, frequency, 0.38 + rest * (Butterworth - 0.38), share);
+      Add(type, gain, frequency, QFromLowOrder(rest), share);
     } else if (HasGain(type) && rest > 0 && whole < MaximumOrder) {
       AddOrderCascade(type, gain * (1 - rest), frequency, whole, share * (1 - rest));
       AddOrderCascade(type, gain * rest, frequency, whole + 1, share * rest);
@@ -121,16 +133,10 @@ class ChainDesigner {
     AddSlope(SectionType::HighShelf, share, settings.frequency, steps, settings.frequency > 10000, 20000);
   }
 
-  /// The first section lets through only what it adds to the signal.
-  void SubtractDirectSignal() {
-    Taps& taps = chain.sections[0].taps;
-    taps.b0 -= 1;
-    taps.b1 -= taps.a1;
-    taps.b2 -= taps.a2;
-  }
+  Taps& GetFirstTaps() { return chain.sections[0].taps; }
 
   void Scale(double amplitude) {
-    Taps& taps = chain.sections[0].taps;
+    Taps& taps = GetFirstTaps();
     taps.b0 *= amplitude;
     taps.b1 *= amplitude;
     taps.b2 *= amplitude;
@@ -244,7 +250,7 @@ void DesignDetector(FilterChain& chain, const ChainSettings& settings, const Fil
       designer.AddCopy(band->Sections()[0], amplitude);
     else
       designer.Add(type, 20 * std::log10(amplitude), settings.frequency, settings.Q);
-    designer.SubtractDirectSignal();
+    SubtractDirectSignal(designer.GetFirstTaps());
   };
   const auto addPass = [&](SectionType type) {
     designer.AddHighOrder(type, 0, settings.frequency, OrderFromWidth(settings.width));
@@ -278,6 +284,39 @@ void DesignDetector(FilterChain& chain, const ChainSettings& settings, const Fil
     default:
       return Design(chain, settings);
   }
+}
+
+bool TryRetune(FilterChain& band, FilterChain& detector, const ChainSettings& settings) {
+  if (band.count != 1 || detector.count > 1) return false;
+  double Q = settings.Q;
+  switch (settings.kind) {
+    case FilterKind::Peak:
+    case FilterKind::LowShelf:
+    case FilterKind::HighShelf:
+      break;
+    case FilterKind::LowShelfHO:
+    case FilterKind::HighShelfHO:
+      if (const double order = OrderFromWidth(settings.width); order >= WholeOrder && order < 1 - WholeOrder) {
+        Q = QFromLowOrder(order);
+        break;
+      }
+      return false;
+    default:
+      return false;
+  }
+  Filter& section = band.sections[0];
+  if (!ZAudioFilters::TryRetune(section, settings.frequency, Q)) return false;
+  if (detector.count == 0) return true;
+
+  // It lies at the same place: a pass filter, or the band at twice its amplitude less the signal itself.
+  Filter& heard = detector.sections[0];
+  heard.frequency = settings.frequency;
+  heard.Q = Q;
+  heard.cosine = section.cosine;
+  heard.alpha = section.alpha;
+  ComputeBiquadCoefficients(heard, std::numbers::sqrt2);
+  if (HasGain(heard.type)) SubtractDirectSignal(heard.taps);
+  return true;
 }
 
 }  // namespace ZDynamicEqProcessorFilters

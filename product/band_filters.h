@@ -10,6 +10,8 @@
 /// What the seven-band equalizer's filters are made of.
 namespace ZDynamicEqProcessorFilters {
 
+struct ChainSettings;
+
 /// Sections that run one after the other. When the band's gain moves, each of those that have a gain carries its share
 /// of it: together they make the whole.
 class FilterChain {
@@ -37,6 +39,7 @@ class FilterChain {
 
  private:
   friend class ChainDesigner;
+  friend bool TryRetune(FilterChain& band, FilterChain& detector, const ChainSettings& settings);
 
   std::array<ZAudioFilters::Filter, MaximumSections> sections;
   std::array<double, MaximumSections> shares{};
@@ -65,5 +68,10 @@ void Design(FilterChain& chain, const ChainSettings& settings);
 /// What the band works on: its detector listens through this filter, and a band that is heard alone sounds like it.
 /// `band`: the filter that was designed for the same settings, whatever its gain; without it this takes longer.
 void DesignDetector(FilterChain& chain, const ChainSettings& settings, const FilterChain* band = nullptr);
+
+/// The short way to both, for a band whose gain moves, after a change of nothing but its frequency and width. Only for
+/// a band that has one section and keeps it, and with it its states: else false, and nothing has changed. The band's
+/// taps stay behind until it is given a gain. An empty detector stays empty.
+bool TryRetune(FilterChain& band, FilterChain& detector, const ChainSettings& settings);
 
 }  // namespace ZDynamicEqProcessorFilters

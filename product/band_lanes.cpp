@@ -30,6 +30,7 @@ using Lane = BandLanes::Lane;
 constexpr int Width = BandLanes::Width, Stages = BandLanes::Stages;
 constexpr int AdaptationInterval = 16;  // of the followers' release, in samples
 constexpr double NearlyZero = 1e-15;
+constexpr unsigned AllStages = 0b1111, GainStage = 0b0100;
 
 bool IsAdaptive(const BandRecord& record) {
   return record.dynamics.followerSettings.ReleaseTimeMode != ZReleaseTimeMode::Manual;
@@ -42,6 +43,7 @@ struct Settings {
   } detector;
   struct Follower {
     Column attack;                    // the part of a distance that is left after a sample
+    Column manualRelease;             // the same of a release that doesn't adapt
     Column slowRelease, releaseStep;  // samples: adapted releases, for silence and what full level adds
   } follower;
   struct Gain {
@@ -53,7 +55,18 @@ struct Settings {
     Column p1, p2, q1, q2, s0, s1;
   } filter;
 
-  void Set(int lane, const BandRecord& record) {
+  void SetGain(int lane, const BandRecord& record) {
+    const BandDynamics& d = record.dynamics;
+    gain.levelGain[lane] = d.levelGain;
+    gain.threshold[lane] = d.threshold > 1e-5f ? d.threshold : 0;
+    gain.squared[lane] = d.shape == ZDynamicBandEqShape::Squared;
+    gain.depth[lane] = d.depth, gain.lowest[lane] = d.lowest, gain.highest[lane] = d.highest;
+    gain.gain[lane] = record.gain;
+    gain.exponent[lane] = record.filter.Shares()[0] * (std::numbers::ln10 / 80);
+  }
+
+  /// All but the gain.
+  void SetTuning(int lane, const BandRecord& record) {
     const BandDynamics& d = record.dynamics;
     const ZAudioFilters::Taps taps = d.filter.Count() > 0 ? d.filter.Sections()[0].taps : ZAudioFilters::Taps();
     detector.b0[lane] = taps.b0, detector.b1[lane] = taps.b1, detector.b2[lane] = taps.b2;
@@ -61,15 +74,9 @@ struct Settings {
 
     const ZDynamicsProcessorFollower::Settings& f = d.followerSettings;
     follower.attack[lane] = d.follower.GetAttackCoefficient();
+    follower.manualRelease[lane] = d.follower.GetReleaseCoefficient();
     follower.slowRelease[lane] = f.Release * f.SampleRate;
     follower.releaseStep[lane] = (std::max(f.Attack, 0.001) - f.Release) * f.SampleRate;
-
-    gain.levelGain[lane] = d.levelGain;
-    gain.threshold[lane] = d.threshold > 1e-5f ? d.threshold : 0;
-    gain.squared[lane] = d.shape == ZDynamicBandEqShape::Squared;
-    gain.depth[lane] = d.depth, gain.lowest[lane] = d.lowest, gain.highest[lane] = d.highest;
-    gain.gain[lane] = record.gain;
-    gain.exponent[lane] = record.filter.Shares()[0] * std::numbers::ln10 / 80;
 
     // One formula for all types. With the amplitude A and its root R:
     //     b0, b2 = A (p2 A + p1) +- A (s0 A + s1 R)      b1 = A (q2 A + q1)
@@ -137,7 +144,7 @@ struct BandLanes::Pipeline {
 
   Version run = nullptr;
   std::array<Lane, Width> bands;
-  std::array<unsigned, Width> revisions{};  // of the records, as the settings have them
+  std::array<unsigned, Width> strengthRevisions{}, tuningRevisions{};  // of the records, as the settings have them
   int bandCount = 0;
   int firstLane = 0;  // the bands take the last lanes, so that the result always leaves the last one
   float* end[2] = {};
@@ -145,7 +152,7 @@ struct BandLanes::Pipeline {
   int time = 0;  // steps, and samples, since the start
   Settings settings;
   Settings next;             // what changes with the first sample of a call
-  bool changes = false;      // whether any does
+  unsigned changes = 0;      // a bit for each stage of each band for which anything does
   Column firsts;             // 1 for the lane of the first band
   Column numbers;            // of the lanes
   Column delays;             // steps until a sample reaches the lane
@@ -193,8 +200,9 @@ void BandLanes::Pipeline::SaveState(int lane, const Lane& band) const {
   }
   ZDynamicsProcessorFollower::State& follower = band.left->follower;
   follower.Level = followedLevel[lane];
+  if (places[lane] < 0) return;
   follower.ReleaseCoefficient = release[lane];
-  if (places[lane] >= 0) follower.Counter = (follower.Counter + time) % AdaptationInterval;
+  follower.Counter = (follower.Counter + time) % AdaptationInterval;
 }
 
 template <class Vectors>
@@ -298,6 +306,7 @@ template <class Vectors>
       case 0:
         return TakeOver<W>(s.detector, next.detector, lane);
       case 1:
+        nowRelease = Select(lane & (W(places) < W(-0.5)), W(next.follower.manualRelease), nowRelease);
         return TakeOver<W>(s.follower, next.follower, lane);
       case 2:
         return TakeOver<W>(s.gain, next.gain, lane);
@@ -315,11 +324,11 @@ template <class Vectors>
   for (const int filled = std::min(lag - start, frames); i < filled; i++) step(start + i, left[i], right[i], true);
   if (changes) {
     for (; i <= lag; i++) {
-      changeSettings(i);
+      if (changes >> i & 1) changeSettings(i);
       step(start + i, left[i], right[i], false);
       write(i);
     }
-    changes = false;
+    changes = 0;
   }
   for (; i < frames; i++) {
     step(start + i, left[i], right[i], false);
@@ -399,14 +408,17 @@ void BandLanes::Start(std::span<const Lane> bands) {
   p.time = 0;
   p.end[0] = p.end[1] = nullptr;
   p.adaptations = 0;
-  p.changes = false;
+  p.changes = 0;
   p.firsts = {};
   p.firsts[p.firstLane] = 1;
   for (int i = 0; i < p.bandCount; i++) {
     const int lane = p.firstLane + i;
     p.delays[lane] = i * Stages;
-    p.settings.Set(lane, *bands[i].record);
-    p.revisions[i] = bands[i].record->revision;
+    const BandRecord& record = *bands[i].record;
+    p.settings.SetGain(lane, record);
+    p.settings.SetTuning(lane, record);
+    p.strengthRevisions[i] = record.strengthRevision;
+    p.tuningRevisions[i] = record.tuningRevision;
     p.LoadState(lane, bands[i]);
   }
 }
@@ -420,10 +432,11 @@ void BandLanes::Continue(float* left, float* right, int frames) {
   Pipeline& p = *pipeline;
   for (int i = 0; i < p.bandCount; i++) {
     const BandRecord& record = *p.bands[i].record;
-    if (std::exchange(p.revisions[i], record.revision) == record.revision) continue;
-    if (!p.changes) p.next = p.settings;
-    p.changes = true;
-    p.next.Set(p.firstLane + i, record);
+    if (std::exchange(p.strengthRevisions[i], record.strengthRevision) == record.strengthRevision) continue;
+    const bool isRetuned = std::exchange(p.tuningRevisions[i], record.tuningRevision) != record.tuningRevision;
+    p.next.SetGain(p.firstLane + i, record);
+    if (isRetuned) p.next.SetTuning(p.firstLane + i, record);
+    p.changes |= (isRetuned ? AllStages : GainStage) << i * Stages;
   }
   p.run(p, left, right, frames, 0);
   p.end[0] = left + frames;

@@ -33,6 +33,10 @@ Side GetSide(FilterKind kind) {
   }
 }
 
+bool IsSlope(FilterKind kind) {
+  return kind == FilterKind::LowSlope || kind == FilterKind::HighSlope;
+}
+
 // Filtered signals are quieter. How much a pass filter takes is measured from the ends of the spectrum, in decades.
 double CompensateHighPass(double logFrequency) {
   return 1 + 0.45 * (logFrequency - LowestFrequency);
@@ -43,52 +47,64 @@ double CompensateLowPass(double logFrequency) {
 
 }  // namespace
 
-BandSettings BandSettings::Read(ZEqualizerBase& equalizer, int index, double amount) {
+BandChange BandSettings::Follow(ZEqualizerBase& equalizer, int index, double amount) {
+  using enum BandChange;
   const BandPoint& band = equalizer.GetBands()[index];
   const BandParameters& parameters = equalizer.GetParameters();
   const auto field = [&](BandParameters::Item item) { return parameters.GetField(index, item); };
-  BandSettings s;
-  s.enabled = band.Enabled && amount > 1e-20;
-  if (!s.enabled) return s;
-  s.alone = equalizer.GetSoloBand() == index;
-  s.kind = GetFilterKind(static_cast<DynamicBandType>(std::clamp(band.Type.Get(), 0, DynamicBandTypes.Count() - 1)));
-  s.sampleRate = equalizer.sampleRate;
-  s.logFrequency = field(BandParameters::Frequency);
-  s.gain = amount * field(BandParameters::Gain);
-  s.width = field(BandParameters::Q);
-  s.order = std::clamp(band.Order.Get(), 0, 9);
-  s.left = band.Left;
-  s.right = band.Right;
-  s.link = band.DynamicsLinkChannels;
+  BandChange change = None;
+  const auto take = [&]<class T>(BandChange reach, T& setting, const std::type_identity_t<T>& value) {
+    if (setting == value) return;
+    setting = value;
+    change = std::max(change, reach);
+  };
+
+  take(Form, enabled, band.Enabled && amount > 1e-20);
+  if (!enabled) return change;
+  take(Form, alone, equalizer.GetSoloBand() == index);
+  take(Form, kind,
+       GetFilterKind(static_cast<DynamicBandType>(std::clamp(band.Type.Get(), 0, DynamicBandTypes.Count() - 1))));
+  take(Form, sampleRate, equalizer.sampleRate);
+  take(Tuning, logFrequency, field(BandParameters::Frequency));
+  take(Strength, gain, amount * field(BandParameters::Gain));
+  take(Tuning, width, field(BandParameters::Q));
+  take(Form, order, std::clamp(band.Order.Get(), 0, 9));
+  take(Form, left, band.Left);
+  take(Form, right, band.Right);
+  take(Form, link, band.DynamicsLinkChannels);
   if (const double harmonicsDepth = field(BandParameters::Harmonics); harmonicsDepth != 0) {
-    s.harmonics = HarmonicSettings(band);
-    s.harmonics.depth = harmonicsDepth;
-    s.harmonics.semitones = field(BandParameters::HarmonicsSemitones);
+    HarmonicSettings next(band);
+    next.depth = harmonicsDepth;
+    next.semitones = field(BandParameters::HarmonicsSemitones);
+    take(Form, harmonics, next);
+  } else if (harmonics.depth != 0) {
+    take(Form, harmonics, {});
   }
 
-  s.depth = band.DynamicsEnabled ? amount * field(BandParameters::Dynamics) : 0;
-  s.monitored = equalizer.monitoredBand == index;
-  if (s.depth == 0 && !s.monitored) return s;
-  s.attack = band.DynamicsAttack;
-  s.release = band.DynamicsRelease;
-  s.threshold = band.DynamicsThreshold;
-  s.levelGain = band.DynamicsLevelGain;
-  s.sideChain = band.DynamicsSideChain;
-  s.mode = static_cast<ZDynamicBandEqMode>(band.DynamicsMode.Get());
-  s.shape = static_cast<ZDynamicBandEqShape>(band.DynamicsShape.Get());
-  s.hasBandPass = band.DynamicsBandPassEnabled;
-  if (s.hasBandPass) {
-    s.highPass = band.DynamicsHighPass;
-    s.highPassWidth = band.DynamicsHighPassQ;
-    s.lowPass = band.DynamicsLowPass;
-    s.lowPassWidth = band.DynamicsLowPassQ;
+  take(Strength, depth, band.DynamicsEnabled ? amount * field(BandParameters::Dynamics) : 0);
+  take(Form, monitored, equalizer.monitoredBand == index);
+  if (depth == 0 && !monitored) return change;
+  take(Timing, attack, band.DynamicsAttack);
+  const double nextRelease = band.DynamicsRelease;
+  take(release > 0 && nextRelease > 0 ? Timing : Form, release, nextRelease);  // an automatic one works differently
+  take(Strength, threshold, band.DynamicsThreshold);
+  take(Form, levelGain, band.DynamicsLevelGain);
+  take(Form, sideChain, band.DynamicsSideChain);
+  take(Form, mode, static_cast<ZDynamicBandEqMode>(band.DynamicsMode.Get()));
+  take(Form, shape, static_cast<ZDynamicBandEqShape>(band.DynamicsShape.Get()));
+  take(Form, hasBandPass, band.DynamicsBandPassEnabled);
+  if (hasBandPass) {
+    take(Form, highPass, band.DynamicsHighPass);
+    take(Form, highPassWidth, band.DynamicsHighPassQ);
+    take(Form, lowPass, band.DynamicsLowPass);
+    take(Form, lowPassWidth, band.DynamicsLowPassQ);
   }
-  s.hasCurve = band.DynamicsGainShapeEnabled;
-  if (s.hasCurve) {
-    s.curveShift = band.DynamicsGainShapeShift;
-    s.curveScale = band.DynamicsGainShapeScale;
+  take(Form, hasCurve, band.DynamicsGainShapeEnabled);
+  if (hasCurve) {
+    take(Form, curveShift, band.DynamicsGainShapeShift);
+    take(Form, curveScale, band.DynamicsGainShapeScale);
   }
-  return s;
+  return change;
 }
 
 HarmonicSeries BandSettings::GetSeries() const {
@@ -97,8 +113,10 @@ HarmonicSeries BandSettings::GetSeries() const {
 }
 
 void BandSettings::Build(BandRecord& record, const HarmonicSeries& series, ZEnvelopeComputer& gainCurve) const {
-  record.revision++;
+  record.tuningRevision++;
+  record.strengthRevision++;
   ChainSettings chain{kind, HasGain() ? series.gain : 0, series.frequency, sampleRate, series.Q, series.width, order};
+  record.frequency = chain.frequency;
   record.gain = chain.gain;
   record.isDynamic = !alone && HasGain() && series.dynamics != 0;
   record.left = alone || left;
@@ -110,50 +128,77 @@ void BandSettings::Build(BandRecord& record, const HarmonicSeries& series, ZEnve
     chain.gain = moved;
   Design(record.filter, chain);
   if (!record.isDynamic && !monitored) return;
+
+  BandDynamics& d = record.dynamics;
   chain.gain = 0;
-  BuildDynamics(record, series, chain);
-  record.dynamics.gainCurve = hasCurve ? &gainCurve : nullptr;
+  d.filter.Clear();
+  if (mode != ZDynamicBandEqMode::EntireSpectrum) DesignDetector(d.filter, chain, &record.filter);
+  BuildForm(d, gainCurve);
+  BuildTuning(d, series.frequency, series.Q);
+  BuildTiming(d, series.first);
+  BuildStrength(d, series.dynamics);
 }
 
-void BandSettings::BuildDynamics(BandRecord& record, const HarmonicSeries& series, const ChainSettings& chain) const {
-  BandDynamics& d = record.dynamics;
+bool BandSettings::TryMove(BandRecord& record, BandChange change) const {
+  // The filter of a dynamic band gets its gain sample by sample. Only slopes are designed for one.
+  if (change == BandChange::Form || !record.isDynamic || depth == 0 || harmonics.depth != 0 || IsSlope(kind))
+    return false;
+  if (change == BandChange::Tuning) {
+    const double frequency = GetFrequency(), Q = QFromWidth(width);
+    if (!TryRetune(record.filter, record.dynamics.filter, {kind, 0, frequency, sampleRate, Q, width, order}))
+      return false;
+    record.frequency = frequency;
+    BuildTuning(record.dynamics, frequency, Q);
+  }
+  if (change >= BandChange::Timing) {
+    BuildTiming(record.dynamics, record.frequency);
+    record.tuningRevision++;
+  }
+  record.strengthRevision++;
+  record.gain = gain;
+  BuildStrength(record.dynamics, depth);
+  return true;
+}
+
+void BandSettings::BuildForm(BandDynamics& d, ZEnvelopeComputer& gainCurve) const {
   d.mode = mode;
   d.link = link;
-  const ZDynamicsProcessorFollower::Settings follower = GetFollowerSettings(series.first);
-  if (std::exchange(d.followerSettings, follower) != follower) d.follower.Setup(follower);
   d.shape = shape;
-  const double power = threshold * threshold;
-  d.threshold = static_cast<float>(shape == ZDynamicBandEqShape::Linear    ? power
-                                   : shape == ZDynamicBandEqShape::Squared ? threshold
-                                                                           : std::log(power));
-  if (shape == ZDynamicBandEqShape::Logarithmic)
-    d.threshold = std::clamp(d.threshold, -23.025850296020508f, -9.999999747378752e-06f);
   d.levelGain = static_cast<float>(std::pow(10, levelGain / 20));
+  d.gainCurve = hasCurve ? &gainCurve : nullptr;
   d.curveShift = static_cast<float>(curveShift);
   d.curveScale = static_cast<float>(curveScale);
 
-  double compensation = 1;
-  if (mode == ZDynamicBandEqMode::FilteredCompensated) compensation = GetCompensation(series.frequency, series.Q);
   d.highPass.reset();
   d.lowPass.reset();
+  if (!hasBandPass) return;
   const auto design = [&](ZAudioFilters::FilterType type, double logFrequency, double passWidth) {
     return ZAudioFilters::DesignBandFilter(type, 0, std::pow(10, logFrequency), sampleRate, QFromWidth(passWidth));
   };
-  if (hasBandPass && highPass > LowestFrequency) {
-    d.highPass = design(ZAudioFilters::FilterType::HighPass, highPass, highPassWidth);
-    compensation *= CompensateHighPass(highPass);
-  }
-  if (hasBandPass && lowPass < HighestFrequency) {
-    d.lowPass = design(ZAudioFilters::FilterType::LowPass, lowPass, lowPassWidth);
-    compensation *= CompensateLowPass(lowPass);
-  }
-  d.filter.Clear();
-  if (mode != ZDynamicBandEqMode::EntireSpectrum) DesignDetector(d.filter, chain, &record.filter);
+  if (highPass > LowestFrequency) d.highPass = design(ZAudioFilters::FilterType::HighPass, highPass, highPassWidth);
+  if (lowPass < HighestFrequency) d.lowPass = design(ZAudioFilters::FilterType::LowPass, lowPass, lowPassWidth);
+}
 
-  const float range = static_cast<float>(series.dynamics);
-  d.depth = static_cast<float>(series.dynamics * compensation);
-  d.lowest = range < 0 ? range : -FarthestGain;
-  d.highest = range < 0 ? FarthestGain : range;
+void BandSettings::BuildTuning(BandDynamics& d, double frequency, double Q) const {
+  d.compensation = mode == ZDynamicBandEqMode::FilteredCompensated ? GetCompensation(frequency, Q) : 1;
+  if (d.highPass) d.compensation *= CompensateHighPass(highPass);
+  if (d.lowPass) d.compensation *= CompensateLowPass(lowPass);
+}
+
+void BandSettings::BuildTiming(BandDynamics& d, double frequency) const {
+  const ZDynamicsProcessorFollower::Settings follower = GetFollowerSettings(frequency);
+  if (follower != d.followerSettings) d.follower.Setup(d.followerSettings = follower);
+}
+
+void BandSettings::BuildStrength(BandDynamics& d, double range) const {
+  const double power = threshold * threshold;
+  if (shape == ZDynamicBandEqShape::Logarithmic)
+    d.threshold = std::clamp(static_cast<float>(std::log(power)), -23.025850296020508f, -9.999999747378752e-06f);
+  else
+    d.threshold = static_cast<float>(shape == ZDynamicBandEqShape::Linear ? power : threshold);
+  d.depth = static_cast<float>(range * d.compensation);
+  d.lowest = range < 0 ? static_cast<float>(range) : -FarthestGain;
+  d.highest = range < 0 ? FarthestGain : static_cast<float>(range);
 }
 
 double BandSettings::GetCompensation(double f, double Q) const {

@@ -12,11 +12,13 @@ class ZEqualizerBase;
 /// One band or one of its harmonic copies, ready to run.
 struct BandRecord {
   ZDynamicEqProcessorFilters::FilterChain filter;
+  double frequency = 0;            // Hz
   double gain = 0;                 // dB, without what the level adds
   bool left = true, right = true;  // even channels, odd channels
   bool isDynamic = false;
   BandDynamics dynamics;
-  unsigned revision = 0;  // another one each time that it is built
+  unsigned strengthRevision = 0;  // another one with each change
+  unsigned tuningRevision = 0;    // with each that goes further than gain, depth and threshold
 
   bool ActsOn(int channel) const { return channel % 2 == 0 ? left : right; }
 };
@@ -29,10 +31,20 @@ struct BandState {
   float gain = 0;  // dB, as it was at the end of the last block
 };
 
-/// All that a band's records are built from, as plain values: when nothing differs, nothing is built anew.
+/// How deep a change of a band's settings goes. Each takes in those before it.
+enum class BandChange {
+  None,
+  Strength,  // gain, depth, threshold
+  Timing,    // attack, release
+  Tuning,    // frequency, width
+  Form,      // all the rest
+};
+
+/// All that a band's records are built from, as plain values.
 struct BandSettings {
-  /// Follows ramps. `amount` is how much of the band's gains is applied, 0 to 1.
-  static BandSettings Read(ZEqualizerBase& equalizer, int band, double amount);
+  /// Takes over what the band has now, ramps included. `amount` is how much of its gains is applied, 0 to 1. Settings
+  /// that have no effect at the moment stay as they were.
+  BandChange Follow(ZEqualizerBase& equalizer, int band, double amount);
   bool operator==(const BandSettings&) const = default;
 
   /// True when the band changes the sound.
@@ -42,6 +54,9 @@ struct BandSettings {
   HarmonicSeries GetSeries() const;
   /// Builds the record at which the series stands.
   void Build(BandRecord& record, const HarmonicSeries& series, ZEnvelopeComputer& gainCurve) const;
+  /// The short way to the same record, for what modulators do every 32 samples: a dynamic band without copies has moved
+  /// a little since it was built. Its filters' states still fit afterwards. False: it takes Build.
+  bool TryMove(BandRecord& record, BandChange change) const;
 
   bool enabled = false;
   bool alone = false;  // heard without the others: as what it works on
@@ -68,8 +83,10 @@ struct BandSettings {
   double curveShift = 0, curveScale = 1;
 
  private:
-  void BuildDynamics(BandRecord& record, const HarmonicSeries& series,
-                     const ZDynamicEqProcessorFilters::ChainSettings& chain) const;
+  void BuildForm(BandDynamics& dynamics, ZEnvelopeComputer& gainCurve) const;
+  void BuildTuning(BandDynamics& dynamics, double frequency, double Q) const;
+  void BuildTiming(BandDynamics& dynamics, double frequency) const;
+  void BuildStrength(BandDynamics& dynamics, double range) const;
   ZDynamicsProcessorFollower::Settings GetFollowerSettings(double frequency) const;
   double GetCompensation(double frequency, double Q) const;
 };

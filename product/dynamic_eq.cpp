@@ -8,12 +8,6 @@ using namespace ZAudioFilters;
 
 namespace {
 
-/// False when states must be told: what attacks, and how adapted releases move, is the settings' alone.
-bool HasSameRelease(const ZDynamicsProcessorFollower::Settings& a, const ZDynamicsProcessorFollower::Settings& b) {
-  return a.ReleaseTimeMode == b.ReleaseTimeMode &&
-         (a.ReleaseTimeMode != ZReleaseTimeMode::Manual || (a.Release == b.Release && a.SampleRate == b.SampleRate));
-}
-
 /// Of a filter in front of a detector.
 bool KeepsState(const std::optional<Filter>& from, const std::optional<Filter>& to) {
   return !to || (from && CanTakeOver(*from, *to));
@@ -39,7 +33,7 @@ void ZDynamicEqProcessor::SetProcessing(double rate, int channelCount) {
   // The followers' states must fit again.
   settings = {};
   isUsed = {};
-  activeCount = 0;
+  Arrange();
 }
 
 void ZDynamicEqProcessor::UpdateCurves() {
@@ -47,20 +41,20 @@ void ZDynamicEqProcessor::UpdateCurves() {
   for (int i = 0; i < BandCount; i++) gainCurves[i].Build(bands[i].DynamicGainShape);
 }
 
-BandSettings ZDynamicEqProcessor::ReadSettings(int band) {
-  if (listening) {
+BandChange ZDynamicEqProcessor::FollowSettings(int band) {
+  const bool isListening = listening;
+  if (const int solo = GetSoloBand(); !isListening && (solo < 0 || solo == band))
+    return settings[band].Follow(*this, band, amount);
+  BandSettings s;
+  if (isListening && band == 0) {
     // A band-pass at the pointer takes the place of all bands.
-    BandSettings s;
-    if (band > 0) return s;
     s.enabled = true;
     s.kind = FilterKind::BandPass;
     s.sampleRate = sampleRate;
     s.logFrequency = std::log10(listenFrequency);
     s.width = listenWidth;
-    return s;
   }
-  const int solo = GetSoloBand();
-  return solo < 0 || solo == band ? BandSettings::Read(*this, band, amount) : BandSettings();
+  return std::exchange(settings[band], s) == s ? BandChange::None : BandChange::Form;
 }
 
 void ZDynamicEqProcessor::UpdateFilters() {
@@ -68,27 +62,69 @@ void ZDynamicEqProcessor::UpdateFilters() {
   if (sampleRate <= 0) return;
   bool isChanged = UpdatePassFilter(highPass, GetHighPass(), highPassType, false);
   isChanged |= UpdatePassFilter(lowPass, GetLowPass(), lowPassType, true);
+  bool isRebuilt = false;
   for (int band = 0; band < BandCount; band++) {
-    const BandSettings next = ReadSettings(band);
-    if (next == settings[band]) continue;
-    settings[band] = next;
-    BuildBand(band);
+    const BandChange change = FollowSettings(band);
+    if (change == BandChange::None) continue;
     isChanged = true;
+    if (TryMoveBand(band, change)) continue;
+    BuildBand(band);
+    isRebuilt = true;
   }
-  if (!isChanged) return;
+  if (isRebuilt) Arrange();
+  if (isChanged) filtersChanged.store(true, std::memory_order_release);
+}
+
+bool ZDynamicEqProcessor::TryMoveBand(int band, BandChange change) {
+  const int index = band * RecordsPerBand;
+  BandRecord& record = records[index];
+  if (!isUsed[index] || !settings[band].TryMove(record, change)) return false;
+  if (change >= BandChange::Timing) TellManualRelease(index);
+  return true;
+}
+
+/// What attacks, and how adapted releases move, is the settings' alone. A manual release stands in the states too.
+void ZDynamicEqProcessor::TellManualRelease(int index) {
+  const BandDynamics& dynamics = records[index].dynamics;
+  if (dynamics.followerSettings.ReleaseTimeMode != ZReleaseTimeMode::Manual) return;
+  for (ChannelState& channel : channels) dynamics.follower.AttachStateToSettings(channel.bands[index].follower);
+}
+
+void ZDynamicEqProcessor::Arrange() {
+  metered = meterBand * RecordsPerBand;
+  monitored = -1;
+  hearsSideChain = false;
   int count = 0;
   bool isMoving = false;
   for (int i = 0; i < RecordCount; i++) {
     if (!isUsed[i]) continue;
-    active[count++] = i;
+    const BandSettings& band = settings[i / RecordsPerBand];
+    if (band.monitored && monitored < 0) monitored = i;
+    hearsSideChain |= band.sideChain;
     isMoving |= records[i].isDynamic;
+    active[count++] = i;
   }
   activeCount = count;
   hasMovingGain = isMoving;
   channelsDiffer = std::any_of(settings.begin(), settings.end(), [](const BandSettings& band) {
     return band.enabled && (!band.left || !band.right || band.link != 1);
   });
-  filtersChanged = true;
+  ArrangeLanes();
+}
+
+void ZDynamicEqProcessor::ArrangeLanes() {
+  const int count = activeCount;
+  lastingLanes = -1;
+  for (int i = count - 1, inRow = 0; i >= 0; i--) {
+    const int index = active[i];
+    const bool fits = GetChannelCount() == 2 && !IsMetered(index) && !settings[index / RecordsPerBand].sideChain &&
+                      BandLanes::Fits(records[index]);
+    laneCounts[i] = inRow = fits ? std::min(inRow + 1, BandLanes::Width) : 0;
+    if (fits) lastingLanes = i + inRow == count ? i : -1;
+  }
+  if (!lanes.IsRunning()) return;
+  LaneArray bands;
+  if (lastingLanes < 0 || !std::ranges::equal(GetLanes(lastingLanes, count, bands), lanes.GetBands())) lanes.Finish();
 }
 
 void ZDynamicEqProcessor::BuildBand(int band) {
@@ -104,7 +140,7 @@ void ZDynamicEqProcessor::BuildBand(int band) {
       auto& [oldFilter, oldDetector] = replaced;
       oldFilter = record.filter;
       oldDetector = record.dynamics.filter;
-      const ZDynamicsProcessorFollower::Settings oldFollower = record.dynamics.followerSettings;
+      const ZReleaseTimeMode oldRelease = record.dynamics.followerSettings.ReleaseTimeMode;
       const std::optional<Filter> oldHighPass = record.dynamics.highPass, oldLowPass = record.dynamics.lowPass;
       next.Build(record, series, gainCurves[band]);
       for (ChannelState& channel : channels) {
@@ -115,7 +151,8 @@ void ZDynamicEqProcessor::BuildBand(int band) {
 
       const bool isNew = !isUsed[index], keepsFilter = KeepsStates(oldFilter, record.filter),
                  keepsDetector = KeepsStates(oldDetector, record.dynamics.filter),
-                 keepsRelease = HasSameRelease(oldFollower, record.dynamics.followerSettings);
+                 keepsRelease = oldRelease == record.dynamics.followerSettings.ReleaseTimeMode;
+      TellManualRelease(index);
       if (!isNew && keepsFilter && keepsDetector && keepsRelease) continue;
       lanes.Finish();
       for (ChannelState& channel : channels) {
@@ -169,12 +206,12 @@ void ZDynamicEqProcessor::GetResponse(int channel, std::vector<Filter>& sections
   for (int i = 0; i < activeCount; i++) {
     const BandRecord& record = records[active[i]];
     if (!record.ActsOn(channel)) continue;
-    if (!record.isDynamic || channel >= GetChannelCount()) {
+    if (!record.isDynamic) {
       add(record.filter.Sections());
       continue;
     }
     FilterChain moved = record.filter;
-    moved.SetGain(channels[channel].bands[active[i]].gain);
+    moved.SetGain(channel < GetChannelCount() ? channels[channel].bands[active[i]].gain : record.gain);
     add(moved.Sections());
   }
   add(highPass.bank.Sections());

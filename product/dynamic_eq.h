@@ -78,18 +78,22 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
     float gains[BlockSize];
   };
 
-  BandSettings ReadSettings(int band);
+  BandChange FollowSettings(int band);
+  bool TryMoveBand(int band, BandChange change);
   void BuildBand(int band);
+  void TellManualRelease(int index);
+  /// Decides which records run, and how.
+  void Arrange();
+  void ArrangeLanes();
   /// False when nothing has changed.
   bool UpdatePassFilter(PassFilter& filter, std::optional<double> frequency, int type, bool isLowPass);
 
   void ProcessPiece(const float* const* sideChain, float* const* outputs, int frames);
-  int CountLanes(int first) const;
   using LaneArray = std::array<BandLanes::Lane, BandLanes::Width>;
   std::span<const BandLanes::Lane> GetLanes(int first, int last, LaneArray& bands);
   bool IsWorthwhile(int first, int last, int frames) const;
-  bool IsLastOfBlock(int last, int frames) const;
-  bool CanContinueLanes(float* const* outputs, int frames);
+  /// True when the lanes that begin there stay filled for the block's next piece.
+  bool DoLanesLast(int first, int frames) const { return first == lastingLanes && framesToCome > frames; }
   void ProcessLanes(int first, int last, float* const* outputs, int frames);
   int ProcessFixed(int first, int end, float* const* outputs, int frames);
   void ProcessDynamic(int index, const float* const* source, float* const* outputs, int frames);
@@ -97,13 +101,20 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   /// What the detector hears, through its filters; not squared.
   void Detect(int index, int channel, const float* source, float* destination, int frames);
   void MoveGain(int index, int first, int count, float* const* outputs, int frames);
-  bool IsMetered(int index) const { return index == meterBand * RecordsPerBand; }
+  bool IsMetered(int index) const { return index == metered; }
 
   std::vector<BandRecord> records;  // by band, then by harmonic; a place of its own for each
   std::array<bool, RecordCount> isUsed{};
-  std::array<int, RecordCount> active{};  // the places in use
+
+  // As Arrange leaves them.
+  std::array<int, RecordCount> active{};      // the places in use
+  std::array<int, RecordCount> laneCounts{};  // for each of those: how many from there on can run side by side
+  int lastingLanes = -1;             // the one of those from which all run side by side, if none before it does
+  int metered = -1, monitored = -1;  // places; below 0 without one
+  bool hearsSideChain = false;
   ZRelaxed<int> activeCount = 0;
   ZRelaxed<bool> hasMovingGain = false;
+
   std::array<BandSettings, BandCount> settings;  // that the records were built from
   std::array<ZEnvelopeComputer, BandCount> gainCurves;
   PassFilter highPass, lowPass;

@@ -53,13 +53,14 @@ class Cascade {
 }  // namespace
 
 void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* const* outputs, int frames) {
+  if (metered != meterBand * RecordsPerBand) Arrange();
   float* piece[MaximumChannels] = {};
   const float* sidePiece[MaximumChannels] = {};
   for (int done = 0; done < frames; done += BlockSize) {
     const int count = std::min(frames - done, BlockSize);
     for (int c = 0; c < GetChannelCount(); c++) {
       piece[c] = outputs[c] + done;
-      sidePiece[c] = sideChain && sideChain[c] ? sideChain[c] + done : nullptr;
+      sidePiece[c] = hearsSideChain && sideChain && sideChain[c] ? sideChain[c] + done : nullptr;
       if (sidePiece[c] && !IsSound(sidePiece[c], count)) sidePiece[c] = nullptr;
     }
     ProcessPiece(sidePiece, piece, count);
@@ -68,18 +69,15 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
 }
 
 void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* const* outputs, int frames) {
-  int monitored = 0;
-  while (monitored < RecordCount && !(settings[monitored / RecordsPerBand].monitored && isUsed[monitored]))
-    monitored += RecordsPerBand;
-  const bool isMonitoring = bandsOn && monitored < RecordCount;
+  const bool isMonitoring = bandsOn && monitored >= 0;
   const auto getSource = [&](int index) {
     return settings[index / RecordsPerBand].sideChain ? sideChain : static_cast<const float* const*>(outputs);
   };
-  if (lanes.IsRunning() && (!bandsOn || isMonitoring || !CanContinueLanes(outputs, frames))) lanes.Finish();
+  if (!bandsOn || isMonitoring || !lanes.CanContinue(outputs[0], outputs[1], frames)) lanes.Finish();
   int next = ProcessFixed(-1, bandsOn && !isMonitoring ? activeCount.Get() : 0, outputs, frames);
   if (isMonitoring) return Monitor(monitored, getSource(monitored), outputs, frames);
   while (bandsOn && next < activeCount) {
-    int last = next + CountLanes(next);
+    int last = next + laneCounts[next];
     if (IsWorthwhile(next, last, frames)) {
       ProcessLanes(next, last, outputs, frames);
     } else {
@@ -90,23 +88,11 @@ void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* con
   }
 
   // A band that stands still shows empty meters.
-  const int metered = meterBand * RecordsPerBand;
   if (metered < 0 || metered >= RecordCount || (bandsOn && isUsed[metered] && records[metered].isDynamic)) return;
   for (int c = 0; c < 2; c++) {
     bandLevel.AddPeak(c, 0, frames);
     bandGain.AddGainRange(c, 0, 0, frames);
   }
-}
-
-/// How many records from place `first` on can run side by side.
-int ZDynamicEqProcessor::CountLanes(int first) const {
-  int count = 0;
-  if (GetChannelCount() != 2) return 0;
-  for (; first + count < activeCount && count < BandLanes::Width; count++) {
-    const int index = active[first + count];
-    if (IsMetered(index) || settings[index / RecordsPerBand].sideChain || !BandLanes::Fits(records[index])) break;
-  }
-  return count;
 }
 
 std::span<const BandLanes::Lane> ZDynamicEqProcessor::GetLanes(int first, int last, LaneArray& bands) {
@@ -115,34 +101,20 @@ std::span<const BandLanes::Lane> ZDynamicEqProcessor::GetLanes(int first, int la
   return {bands.data(), size_t(last - first)};
 }
 
-bool ZDynamicEqProcessor::IsLastOfBlock(int last, int frames) const {
-  return last < activeCount || framesToCome <= frames;
-}
-
 bool ZDynamicEqProcessor::IsWorthwhile(int first, int last, int frames) const {
   const int bands = last - first;
   if (bands == 0 || lanes.IsRunning()) return bands > 0;
-  const bool goesOn = frames > BandLanes::GetLag(bands) && !IsLastOfBlock(last, frames);
+  const bool goesOn = frames > BandLanes::GetLag(bands) && DoLanesLast(first, frames);
   return BandLanes::IsWorthwhile(bands, goesOn ? framesToCome : frames);
 }
 
-/// True when the lanes hold the last records, and no others need them.
-bool ZDynamicEqProcessor::CanContinueLanes(float* const* outputs, int frames) {
-  const auto running = lanes.GetBands();
-  const int first = activeCount - static_cast<int>(running.size());
-  if (first < 0 || !lanes.CanContinue(outputs[0], outputs[1], frames)) return false;
-  int next = 0;
-  while (next < first && CountLanes(next) == 0) next++;
-  LaneArray bands;
-  return next == first && next + CountLanes(next) == activeCount &&
-         std::ranges::equal(GetLanes(next, activeCount, bands), running);
-}
-
 void ZDynamicEqProcessor::ProcessLanes(int first, int last, float* const* outputs, int frames) {
-  LaneArray bands;
-  if (!lanes.IsRunning()) lanes.Start(GetLanes(first, last, bands));
+  if (!lanes.IsRunning()) {
+    LaneArray bands;
+    lanes.Start(GetLanes(first, last, bands));
+  }
   lanes.Continue(outputs[0], outputs[1], frames);
-  if (IsLastOfBlock(last, frames)) lanes.Finish();
+  if (!DoLanesLast(first, frames)) lanes.Finish();
 }
 
 void ZDynamicEqProcessor::FinishBlock() {

@@ -110,7 +110,7 @@ ZDynamicEqAudioEffectPlugin::GainRamp ZDynamicEqAudioEffectPlugin::TakeRamp(Glob
   ZParameterRecord& record = GetControl(control);
   const double next = record.Current();
   const double start = record.committedValue * startAmount, end = next * endAmount;
-  const double startGain = std::pow(10, start / 20);
+  const double startGain = start == 0 ? 1 : std::pow(10, start / 20);
   const GainRamp ramp{startGain, end == start ? startGain : std::pow(10, end / 20)};
   record.committedValue = next;
   return ramp;

@@ -43,8 +43,12 @@ class Session {
 
   /// It moves four parameters: the gain, frequency and width of one band, and the gain of another.
   void SwitchModulatorOn(int index, ZLFOMode mode = ZLFOMode::Normal) {
-    const int targets[] = {Find("Gain", index + 1), Find("Frequency", index + 1), Find("Q", index + 1),
-                           Find("Gain", index + 4)};
+    SwitchModulatorOn(
+        index, mode,
+        {Find("Gain", index + 1), Find("Frequency", index + 1), Find("Q", index + 1), Find("Gain", index + 4)});
+  }
+
+  void SwitchModulatorOn(int index, ZLFOMode mode, const std::array<int, 4>& targets) {
     ZLFO& modulator = plugin.Modulators[index];
     modulator.Mode = mode;
     modulator.Frequency.value = 0.5 + index * 0.1;

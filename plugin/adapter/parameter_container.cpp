@@ -108,15 +108,15 @@ void ZParameterToEditContainer::SwapParameters(ParameterList& next) {
 // Driving
 
 void ZParameterToEditContainer::SyncHostParameterCopies() {
-  for (size_t entry = 1; entry < std::min(parameters.size(), hostCopies.size() + 1); entry++) {
-    ZValueRangeParameters& target = *parameters[entry];
-    ZParameterRecord* const records[] = {&target.Value, &target.MaxValue, &target.Range};
-    for (size_t i = 0; i < 3; i++) {
-      const double value = hostCopies[entry - 1][i].value;
-      if (value == lastCopies[entry - 1][i]) continue;
-      lastCopies[entry - 1][i] = value;
-      records[i]->value = value;
-    }
+  const size_t count = std::min(parameters.size() - 1, hostCopies.size());
+  for (size_t entry = 0; entry < count; entry++) {
+    const auto take = [&](int i, ZParameterRecord ZValueRangeParameters::*record) {
+      const double value = hostCopies[entry][i].value;
+      if (value != lastCopies[entry][i]) (*parameters[entry + 1].*record).value = lastCopies[entry][i] = value;
+    };
+    take(0, &ZValueRangeParameters::Value);
+    take(1, &ZValueRangeParameters::MaxValue);
+    take(2, &ZValueRangeParameters::Range);
   }
 }
 

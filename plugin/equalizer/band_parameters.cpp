@@ -57,37 +57,43 @@ int TypeFromPosition(const BandTypeTable& types, double position) {
 
 BandParameters::BandParameters(ZEqualizerBase& equalizer)
     : equalizer(equalizer), itemsPerBand(equalizer.IsDynamic() ? ItemCount : genericItemCount) {
-  count = static_cast<int>(equalizer.GetBands().size()) * itemsPerBand;
-  lastSent = std::vector<ZRelaxed<double>>(count);
-  ramps = std::vector<Ramp>(count);
+  for (BandPoint& band : equalizer.GetBands())
+    for (int item = 0; item < itemsPerBand; item++)
+      slots.push_back({&band, static_cast<Item>(item), rows[item].field ? &(band.*rows[item].field) : nullptr});
+  count = static_cast<int>(slots.size());
 }
 
 void BandParameters::SetValue(int index, double value, bool quiet) {
-  BandPoint& band = equalizer.GetBands()[BandOf(index)];
-  Item item = ItemOf(index);
+  const Slot& slot = slots[index];
   value = std::clamp(value, 0.0, 1.0);
-  if (item == Enable)
-    band.Enabled = value >= 0.5;
-  else if (item == Type)
-    band.Type = TypeFromPosition(equalizer.types, value);
+  if (slot.field)
+    *slot.field = FromPosition(rows[slot.item], value);
+  else if (slot.item == Enable)
+    slot.band->Enabled = value >= 0.5;
   else
-    band.*rows[item].field = FromPosition(rows[item], value);
-  if (quiet) return;
+    slot.band->Type = TypeFromPosition(equalizer.types, value);
+  if (!quiet) TellOfChange();
+}
+
+void BandParameters::Drive(int index, double value) {
+  const Slot& slot = slots[index];
+  if (!slot.field) return AutomationAdapter::Drive(index, value);
+  const double next = FromPosition(rows[slot.item], value);
+  if (next == *slot.field) return;
+  *slot.field = next;
+  TellOfChange();
+}
+
+void BandParameters::TellOfChange() {
   equalizer.RequestUpdate();
   if (owner) owner->NeedUpdateEditor(*this);
 }
 
 double BandParameters::GetValue(int index) const {
-  const BandPoint& band = equalizer.GetBands()[BandOf(index)];
-  Item item = ItemOf(index);
-  if (item == Enable) return band.Enabled ? 1 : 0;
-  if (item == Type) return static_cast<double>(band.Type) / (equalizer.types.Count() - 1);
-  return ToPosition(rows[item], band.*rows[item].field);
-}
-
-double BandParameters::GetField(int band, Item item) const {
-  const Ramp& ramp = ramps[band * itemsPerBand + item];
-  return ramp.running ? FromPosition(rows[item], ramp.value) : (equalizer.GetBands()[band].*rows[item].field).Get();
+  const Slot& slot = slots[index];
+  if (slot.field) return ToPosition(rows[slot.item], *slot.field);
+  if (slot.item == Enable) return slot.band->Enabled ? 1 : 0;
+  return static_cast<double>(slot.band->Type) / (equalizer.types.Count() - 1);
 }
 
 bool BandParameters::IsInterpolated(int index) const {
@@ -95,12 +101,12 @@ bool BandParameters::IsInterpolated(int index) const {
 }
 
 void BandParameters::SetRamp(int index, double value) {
-  ramps[index].value = value;
-  ramps[index].running = true;
+  slots[index].ramp = FromPosition(rows[ItemOf(index)], value);
+  slots[index].isRamping = true;
 }
 
 void BandParameters::ClearRamp(int index) {
-  ramps[index].running = false;
+  slots[index].isRamping = false;
 }
 
 ZString BandParameters::GetName(int index) const {
@@ -175,7 +181,7 @@ void BandParameters::UpdateEditor() {
 }
 
 void BandParameters::RememberAsSent() {
-  for (int i = 0; i < count; i++) lastSent[i] = GetValue(i);
+  for (int i = 0; i < count; i++) slots[i].lastSent = GetValue(i);
 }
 
 void BandParameters::SendBandAutomation(int band, int first, int last) {
@@ -183,8 +189,8 @@ void BandParameters::SendBandAutomation(int band, int first, int last) {
   for (int item = first; item <= std::min(last, itemsPerBand - 1); item++) {
     int index = band * itemsPerBand + item;
     double value = GetValue(index);
-    if (value == lastSent[index]) continue;
-    lastSent[index] = value;
+    if (value == slots[index].lastSent) continue;
+    slots[index].lastSent = value;
     SendAutomationValue(index, value);
   }
 }

@@ -31,6 +31,7 @@ class BandParameters final : public AutomationAdapter {
 
   void SetValue(int index, double value, bool quiet) override;
   double GetValue(int index) const override;
+  void Drive(int index, double value) override;
   ZString GetName(int index) const override;
   ZString GetValueName(int index) const override;
   ZString GetValueNameFrom01(int index, double value) const override;
@@ -46,19 +47,27 @@ class BandParameters final : public AutomationAdapter {
   void RememberAsSent();
 
   /// The value that the filters follow: while a ramp runs, that of the ramp.
-  double GetField(int band, Item item) const;
+  double GetField(int band, Item item) const {
+    const Slot& slot = slots[band * itemsPerBand + item];
+    return slot.isRamping ? slot.ramp : *slot.field;
+  }
 
  private:
-  struct Ramp {
-    ZRelaxed<double> value;  // normalized
-    ZRelaxed<bool> running;
+  /// One parameter. Modulators come here thousands of times a second: nothing is left to be looked up.
+  struct Slot {
+    BandPoint* band;
+    Item item;
+    ZRelaxed<double>* field;  // in the band; null for switch and type
+    ZRelaxed<double> ramp;    // in the field's unit
+    ZRelaxed<bool> isRamping;
+    ZRelaxed<double> lastSent;  // normalized
   };
 
+  void TellOfChange();
   int BandOf(int index) const { return index / itemsPerBand; }
-  Item ItemOf(int index) const { return static_cast<Item>(index % itemsPerBand); }
+  Item ItemOf(int index) const { return slots[index].item; }
 
   ZEqualizerBase& equalizer;
   const int itemsPerBand;
-  std::vector<Ramp> ramps;
-  std::vector<ZRelaxed<double>> lastSent;  // normalized
+  std::vector<Slot> slots;  // by index
 };

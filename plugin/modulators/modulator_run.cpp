@@ -89,7 +89,8 @@ double ZLFO::MoveShape(const ZEffectHostData& time, int frames, ZSharedModulatio
                               increment);
   }
   const double value = Signal.GetValue(phase);
-  phase = std::fmod(phase + frames * increment, 1);
+  phase += frames * increment;
+  if (phase >= 1) phase = std::fmod(phase, 1);
   return value;
 }
 

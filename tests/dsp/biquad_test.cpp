@@ -50,6 +50,16 @@ TEST(BiquadDesign, ChangesTheLevelAsDesigned) {
   EXPECT_LT(ResponseInDecibels({&notch, 1}, 1000, 48000), -200);
 }
 
+TEST(BiquadDesign, KnowsItsAngleAsTheLibraryDoes) {
+  for (double rate : {8000.0, 44100.0, 768000.0})
+    for (double hertz = 1; hertz < rate; hertz *= 1.01) {
+      const Filter section = DesignBandFilter(FilterType::Peak, 0, hertz, rate, 0.5);
+      const double angle = 2 * std::numbers::pi * std::min(hertz, rate / 2 - 1) / rate;
+      ASSERT_NEAR(section.cosine, std::cos(angle), 1e-15) << hertz << " Hz at " << rate;
+      ASSERT_NEAR(section.alpha, std::sin(angle), 1e-15) << hertz << " Hz at " << rate;
+    }
+}
+
 TEST(BiquadDesign, FirstOrderTypesHaveNoSecondOrderFormula) {
   Filter section;
   section.type = FilterType::LowPass6;

@@ -212,11 +212,57 @@ TEST_F(DynamicEqualizer, RunsSevenBandsOneAfterTheOther) {
     EXPECT_LT(Compare(2, blocks), Same) << "all static, blocks of " << blocks[0];
 }
 
-// Lanes stay filled between the pieces of a block, and what changes meanwhile must reach each sample in time.
-TEST_F(DynamicEqualizer, PiecesOfABlockSoundLikeBlocks) {
+using Change = std::function<void(std::span<BandPoint>, int piece)>;
+
+/// Noise through seven dynamic bands in pieces of these lengths, with a change before each. `isBlock`: the equalizer
+/// knows that they make blocks of 512 frames.
+Sound PlayWithChanges(const std::vector<int>& pieces, bool isBlock, const Change& change) {
   constexpr int Frames = 20000;
   const double hertz[] = {60, 150, 400, 1000, 2500, 6000, 12000};
-  using Change = std::function<void(std::span<BandPoint>, int)>;
+  ZDynamicEqProcessor subject;
+  for (int i = 0; i < 7; i++) {
+    BandPoint& band = subject.GetBands()[i];
+    band.Enabled = true;
+    band.Type = 0;
+    band.Frequency = std::log10(hertz[i]);
+    band.Gain = i % 2 ? 5 : -4;
+    band.DynamicsDepth = -12;
+    band.DynamicsAttack = i % 3 * 0.002;
+    band.DynamicsRelease = i % 2 * 0.02;
+  }
+  subject.SetProcessing(Rate, 2);
+  const Sound side = MakeNoise(2, Frames, 2);
+  Sound sound = MakeNoise(2, Frames);
+  for (int at = 0, piece = 0, left = 0; at < Frames; piece++) {
+    if (left == 0) {
+      left = std::min(512, Frames - at);
+      if (isBlock) subject.BeginBlock(left);
+    }
+    const int count = std::min(pieces[piece % pieces.size()], left);
+    change(subject.GetBands(), piece);
+    subject.UpdateFilters();
+    float* out[] = {sound[0].data() + at, sound[1].data() + at};
+    const float* sides[] = {side[0].data() + at, side[1].data() + at};
+    subject.ProcessBands(sides, out, count);
+    at += count;
+    left -= count;
+    if (left == 0) {
+      EXPECT_FALSE(subject.IsWaiting());
+    }
+  }
+  return sound;
+}
+
+double FarthestApart(const Sound& a, const Sound& b) {
+  double farthest = 0;
+  for (size_t channel = 0; channel < a.size(); channel++)
+    for (size_t i = 0; i < a[channel].size(); i++)
+      farthest = std::max<double>(farthest, std::abs(a[channel][i] - b[channel][i]));
+  return farthest;
+}
+
+// Lanes stay filled between the pieces of a block, and what changes meanwhile must reach each sample in time.
+TEST_F(DynamicEqualizer, PiecesOfABlockSoundLikeBlocks) {
   struct {
     const char* name;
     std::vector<int> pieces;
@@ -235,54 +281,64 @@ TEST_F(DynamicEqualizer, PiecesOfABlockSoundLikeBlocks) {
          }
        }},
       {"release", {40, 64, 32, 200}, [](auto bands, int i) { bands[i % 7].DynamicsRelease = i % 3 * 0.01; }},
+      {"manual release", {32}, [](auto bands, int i) { bands[i % 7].DynamicsRelease = 0.0005 + i % 4 * 0.03; }},
+      {"manual release, and a jump behind it",
+       {32},
+       [](auto bands, int i) {
+         bands[1].DynamicsRelease = 0.0005 + i / 3 % 2 * 0.1;
+         bands[5].Frequency = 3 + i / 3 % 2;
+       }},
       {"types", {32, 100}, [](auto bands, int i) { bands[i % 7].Type = i % 5; }},
       {"switches", {32}, [](auto bands, int i) { bands[i * 5 % 7].Enabled = i % 3 != 0; }},
       {"still or moving", {32}, [](auto bands, int i) { bands[i % 7].DynamicsDepth = i % 2 ? 0 : -12; }},
       {"side-chain", {32, 7, 50}, [](auto bands, int i) { bands[i % 7].DynamicsSideChain = i % 2 == 0; }},
       {"short pieces", {5, 27, 28, 29}, [](auto bands, int i) { bands[6].Gain = i % 7; }},
   };
-  for (auto& c : cases) {
-    const Sound side = MakeNoise(2, Frames, 2);
-    Sound sounds[2];
-    for (bool isBlock : {false, true}) {
-      ZDynamicEqProcessor subject;
-      for (int i = 0; i < 7; i++) {
-        BandPoint& band = subject.GetBands()[i];
-        band.Enabled = true;
-        band.Type = 0;
-        band.Frequency = std::log10(hertz[i]);
-        band.Gain = i % 2 ? 5 : -4;
-        band.DynamicsDepth = -12;
-        band.DynamicsAttack = i % 3 * 0.002;
-        band.DynamicsRelease = i % 2 * 0.02;
-      }
-      subject.SetProcessing(Rate, 2);
-      Sound sound = MakeNoise(2, Frames);
-      for (int at = 0, piece = 0, left = 0; at < Frames; piece++) {
-        if (left == 0) {
-          left = std::min(512, Frames - at);
-          if (isBlock) subject.BeginBlock(left);
-        }
-        const int count = std::min(c.pieces[piece % c.pieces.size()], left);
-        c.change(subject.GetBands(), piece);
-        subject.UpdateFilters();
-        float* out[] = {sound[0].data() + at, sound[1].data() + at};
-        const float* sides[] = {side[0].data() + at, side[1].data() + at};
-        subject.ProcessBands(sides, out, count);
-        at += count;
-        left -= count;
-        if (left == 0) {
-          EXPECT_FALSE(subject.IsWaiting());
-        }
-      }
-      sounds[isBlock] = sound;
+  for (auto& c : cases)
+    EXPECT_LT(FarthestApart(PlayWithChanges(c.pieces, false, c.change), PlayWithChanges(c.pieces, true, c.change)),
+              Same)
+        << c.name;
+}
+
+// Bands that only move take a short way to their filters. Another level gain, however near, has them built anew.
+TEST_F(DynamicEqualizer, MovedBandsSoundLikeNewOnes) {
+  using Move = std::function<void(BandPoint&, double)>;  // by a wave from -1 to 1
+  const std::pair<const char*, Move> moves[] = {
+      {"gain", [](BandPoint& b, double x) { b.Gain = 12 * x; }},
+      {"depth, through 0", [](BandPoint& b, double x) { b.DynamicsDepth = std::round(9 * x); }},
+      {"nothing left", [](BandPoint& b, double x) { b.Gain = b.DynamicsDepth = std::round(3 * x); }},
+      {"threshold", [](BandPoint& b, double x) { b.DynamicsThreshold = 0.2 + 0.2 * x; }},
+      {"times", [](BandPoint& b, double x) { b.DynamicsAttack = b.DynamicsRelease = std::max(0.01 + 0.02 * x, 0.0); }},
+      {"frequency", [](BandPoint& b, double x) { b.Frequency = 2.8 + 1.5 * x; }},
+      {"frequency, in jumps", [](BandPoint& b, double x) { b.Frequency = 3 + 0.2 * std::round(3 * x); }},
+      {"width, through the orders", [](BandPoint& b, double x) { b.Q = std::min(0.8 + 0.3 * x, 1.0); }},
+  };
+  const std::pair<const char*, std::function<void(BandPoint&, int)>> forms[] = {
+      {"one section", [](BandPoint& b, int i) { b.Type = std::array{0, 3, 4, 5, 6, 0, 0}[i]; }},
+      {"other types", [](BandPoint& b, int i) { b.Type = std::array{1, 2, 7, 8, 9, 11, 13}[i]; }},
+      {"detectors",
+       [](BandPoint& b, int i) {
+         b.DynamicsMode = i % 3;
+         b.DynamicsShape = i / 2 % 3;
+         b.DynamicsBandPassEnabled = i % 2;
+         b.DynamicsHighPass = 2;
+         b.DynamicsLinkChannels = i == 4 ? 0.5 : 1;
+       }},
+      {"harmonics", [](BandPoint& b, int i) { b.HarmonicsDepth = i % 2 * 0.3, b.HarmonicsMaxCount = 2; }},
+  };
+  for (const auto& form : forms)
+    for (const auto& move : moves) {
+      const auto play = [&](bool isBuiltAnew) {
+        return PlayWithChanges({32}, true, [&](std::span<BandPoint> bands, int piece) {
+          for (int i = 0; i < 7; i++) {
+            form.second(bands[i], i);
+            move.second(bands[i], std::sin(piece * 0.03 + i));
+            if (isBuiltAnew) bands[i].DynamicsLevelGain = piece * 1e-15;
+          }
+        });
+      };
+      EXPECT_LT(FarthestApart(play(false), play(true)), Same) << form.first << ": " << move.first;
     }
-    double farthest = 0;
-    for (int channel : {0, 1})
-      for (int i = 0; i < Frames; i++)
-        farthest = std::max<double>(farthest, std::abs(sounds[0][channel][i] - sounds[1][channel][i]));
-    EXPECT_LT(farthest, Same) << c.name;
-  }
 }
 
 }  // namespace
