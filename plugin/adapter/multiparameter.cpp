@@ -9,6 +9,26 @@ namespace {
 
 constexpr int FewestBanks = 2;
 
+/// Lives while this thread asks a multiparameter's first parameter about a text. That may be another multiparameter,
+/// which asks on; one that is reached a second time answers in its own units.
+class TextGuard {
+ public:
+  explicit TextGuard(const ZMultiParameter& owner) : owner(owner), outer(std::exchange(innermost, this)) {}
+  ~TextGuard() { innermost = outer; }
+  TextGuard(const TextGuard&) = delete;
+
+  static bool IsSet(const ZMultiParameter& owner) {
+    for (const TextGuard* guard = innermost; guard; guard = guard->outer)
+      if (&guard->owner == &owner) return true;
+    return false;
+  }
+
+ private:
+  static inline thread_local const TextGuard* innermost = nullptr;
+  const ZMultiParameter& owner;
+  const TextGuard* const outer;
+};
+
 }  // namespace
 
 ZMultiParameter::ZMultiParameter(ZAudioPlugin& plugin, int index)
@@ -143,8 +163,10 @@ std::optional<double> ZMultiParameter::InvertFirstTargetMapping(double target) c
 
 ZString ZMultiParameter::FormatValue(const ZParameterRecord& record, double value) const {
   if (&record != &Value) return ZParameterToEditContainer::FormatValue(record, value);
-  if (ValueMode == ZMultiParameterValueMode::ByFirstParameter && !IsWithinText())
-    return FormatTarget(GetFirst().ParameterID, MapFirstTargetValue(value));
+  if (ValueMode == ZMultiParameterValueMode::ByFirstParameter && !TextGuard::IsSet(*this)) {
+    const TextGuard guard(*this);
+    return plugin.GetParameterValueNameFrom01(GetFirst().ParameterID, MapFirstTargetValue(value));
+  }
   if (Mode == ZMultiParameterMode::Banks) return ZString::FromDouble((BankCount - 1) * value + 1, 2);
   return FormatPercents(value);
 }
@@ -157,13 +179,14 @@ ZString ZMultiParameter::GetValueText() const {
 
 std::optional<double> ZMultiParameter::ParseValue(const ZString& text) const {
   const int last = BankCount - 1;
-  if (ValueMode == ZMultiParameterValueMode::Percents || IsWithinText()) {
+  if (ValueMode == ZMultiParameterValueMode::Percents || TextGuard::IsSet(*this)) {
     if (Mode != ZMultiParameterMode::Banks) return ReadPercents(text);
     const std::optional<double> number = ReadNumber(text);
     return number ? std::optional((*number - 1) / last) : std::nullopt;
   }
 
-  const double target = ReadTarget(GetFirst().ParameterID, text);
+  const TextGuard guard(*this);
+  const double target = plugin.ParseParameterValueName(GetFirst().ParameterID, text);
   if (Mode != ZMultiParameterMode::Banks) return InvertFirstTargetMapping(target);
   const ZSynchronizerGuard hold(plugin.channelCountLock);
   const auto& banks = GetFirst().Banks;
@@ -183,9 +206,8 @@ double ZMultiParameter::ReadValue(const ZParameterRecord& record, const ZString&
 
 void ZMultiParameter::SetValueFromText(const ZString& text) {
   const std::optional<double> value = ParseValue(text);
-  if (!value) return;
-  Value.Set(*value);
-  ApplyValue(true);
+  if (value) Value.Set(*value);
+  if (value || Mode == ZMultiParameterMode::Banks) ApplyValue(true);
 }
 
 // Banks
@@ -271,6 +293,7 @@ void ZMultiParameter::StoreSettings(const ZStoreRecord& record) {
     int banks;
     {
       ZSynchronizerGuard hold(plugin.channelCountLock);
+      SyncHostParameterCopies();  // the copies are not saved, and the value may not have moved since they did
       StoreValues(record);
       banks = Mode == ZMultiParameterMode::Banks ? BankCount.Get() : 0;
     }

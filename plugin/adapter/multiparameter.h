@@ -40,7 +40,8 @@ class ZMultiParameter final : public ZParameterToEditContainer {
 
   /// The value as users read it. Any thread.
   ZString GetValueText() const;
-  /// Takes what was typed, and applies it. Texts that name no value it can have change nothing.
+  /// Takes what was typed, and applies it. A text that names no value it can have leaves the value as it is; banks are
+  /// applied even then.
   void SetValueFromText(const ZString& text);
   ZString FormatValue(const ZParameterRecord& record, double value) const override;
   double ReadValue(const ZParameterRecord& record, const ZString& text) const override;

@@ -206,6 +206,21 @@ TEST_F(MultiParameter, SpeaksInPercentsBanksOrTheUnitsOfWhatItMoves) {
   EXPECT_EQ(multi.Value.value, 1);
 }
 
+TEST_F(MultiParameter, ATypedValueOutOfReachBringsTheBanksBack) {
+  Add("First");
+  multi.ValueMode = ZMultiParameterValueMode::ByFirstParameter;
+  adapter.Set("First", 0.1);
+  multi.SetValueFromText("9");  // within reach
+  multi.GetFirst().MaxValue.value = 0.5;
+  multi.SetValueFromText("7");
+  EXPECT_NEAR(adapter.Get("First"), 0.9, 1e-6);  // without banks nothing happens
+
+  multi.Mode = ZMultiParameterMode::Banks;  // all of them hold the middle
+  multi.SetValueFromText("7");
+  EXPECT_NEAR(multi.Value.value, 0.9, 1e-6);
+  EXPECT_NEAR(adapter.Get("First"), 0.5, 1e-6);
+}
+
 TEST_F(MultiParameter, KeepsItsSettingsInItems) {
   ZValueRangeParameters& first = Add("First");
   Add("Second").Invert = true;
