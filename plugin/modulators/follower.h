@@ -32,6 +32,7 @@ class ZModulatorFollower {
   /// Forgets what it heard. Allocates, as Update may.
   void Prepare(double sampleRate);
   void Update(const Settings& settings);
+  void ResetLevel() { level = 0; }
 
   // Audio thread.
 

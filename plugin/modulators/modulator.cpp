@@ -37,6 +37,7 @@ void ZLFO::CreateValues(const ZSignalGenerator& shape) {
   Follower.Mode = ZLFOFollowerMode::Logarithmic;
   Envelope.Trigger = ZLFOEnvelopeMode::Audio;
   sources->follower.ResetSettings();
+  sources->follower.ResetLevel();
   sources->follower.Update(Follower);
   sources->follower.SideChainEq.InitDefaultBandPoints();
   ZXMLItem nothing;
@@ -58,6 +59,7 @@ void ZLFO::UpdateFollowerSettings() {
 void ZLFO::OnEnabledChanged() {
   ZSynchronizerGuard hold(plugin.channelCountLock);
   if (std::exchange(isSwitchedOn, Enabled.IsOn()) || !isSwitchedOn) return;
+  if (wasEnabled && RestoreWhenDisabled) return;  // on again before a block gave the values back: they still hold
   for (const auto& entry : GetParameters()) entry->ValueBackup = plugin.GetParameter(entry->ParameterID);
 }
 

@@ -155,7 +155,7 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   double reservedParameter = 0.5;  // a host parameter that does nothing
   bool isSwitchedOn = false;       // as far as the values before modulation are concerned
 
-  bool wasEnabled = false;  // at the last block
+  bool wasEnabled = false;  // at any time in the last block
 
   std::atomic<bool> hasNewOutput{false};                 // that the host is to record
   ParameterBaseCustom* automatedValueAdapter = nullptr;  // owned by the plug-in

@@ -37,6 +37,7 @@ void ZLFO::PrepareForProcessingOnce() {
 
 void ZLFO::ProcessBlock(const ZEffectHostData& time, const float* const* inputs, int frames, int channels,
                         ZSharedModulation& shared) {
+  wasEnabled = true;  // another modulator may have switched it on within the block
   SyncHostParameterCopies();
   double output = 2 * AutomatedValue.Current() - 1;
   if (AutomationW || !AutomationR) output = ComputeOutput(time, inputs, frames, channels, shared);

@@ -60,43 +60,45 @@ std::unique_ptr<ZSignalGenerator> ZLFO::DrawShape(ZXMLItem& item) const {
 void ZLFO::StoreSettings(const ZStoreRecord& record, bool withTargets, const ZSignalGenerator* shape) {
   ZXMLItem& item = record.item;
   ParameterList next;
+  std::unique_ptr<ZSignalGenerator> drawn;
   if (withTargets && record.saving) SaveParameters(item, 0, true);
   if (!record.saving) {
     // What refuses damaged settings comes first: until then nothing has changed.
     if (withTargets) next = LoadParameters(item, 0, true);
-    const std::unique_ptr<ZSignalGenerator> drawn = shape ? nullptr : DrawShape(item);
+    if (!shape) drawn = DrawShape(item);
     if (drawn) shape = drawn.get();
+  }
+
+  // No block meets half of new settings. Saving only reads, and what needs the lock for that takes it by itself: a
+  // block would wait for all the text that is made here.
+  const ZSynchronizerGuard hold(record.saving ? nullptr : &plugin.channelCountLock);
+  if (!next.empty()) SwapParameters(next);
+  if (withTargets) StoreField(record, "Enabled", Enabled, 0);
+  StoreField(record, "Frequency", Frequency, 0.1);
+  StoreField(record, "HiSpeed", HiSpeed, false);
+  StoreField(record, "RestoreWhenDisabled", RestoreWhenDisabled, false);
+  StoreField(record, "PhaseSyncGroup", PhaseSyncGroup, 0, 0, 4);
+  StoreEnum(record, "Mode", Mode, ZLFOMode::Normal);
+  StoreField(record, "SideChain", SideChain, 0);
+  StoreField(record, "AutomationR", AutomationR, false);
+  StoreField(record, "AutomationW", AutomationW, false);
+  StoreKept(record, "CurrentPresetIndex", Presets.CurrentIndex, INT32_MIN, INT32_MAX);
+
+  StoreReset(In(record, "MIDIReset"));
+  StoreFollower(In(record, "Envelope"));
+  MIDIEnvelope.Serialize(In(record, "MIDIEnvelope"));
+  StoreEnvelopeTrigger(In(record, "AudioEnvelope"));
+  StoreRandom(In(record, "Random"));
+  StorePitch(In(record, "Pitch"));
+  if (record.saving) {
+    Signal.WriteXml(item.GetOrAddSubItem("Signal"));
+  } else {
     Signal.CopyFrom(*shape);
     Signal.CurrentPresetIndex = shape->CurrentPresetIndex.Get();
   }
-  {
-    // No block meets half of new settings. Saving only reads, and what needs the lock for that takes it by itself: a
-    // block would wait for all the text that is made here.
-    const ZSynchronizerGuard hold(record.saving ? nullptr : &plugin.channelCountLock);
-    if (!next.empty()) SwapParameters(next);
-    if (withTargets) StoreField(record, "Enabled", Enabled, 0);
-    StoreField(record, "Frequency", Frequency, 0.1);
-    StoreField(record, "HiSpeed", HiSpeed, false);
-    StoreField(record, "RestoreWhenDisabled", RestoreWhenDisabled, false);
-    StoreField(record, "PhaseSyncGroup", PhaseSyncGroup, 0, 0, 4);
-    StoreEnum(record, "Mode", Mode, ZLFOMode::Normal);
-    StoreField(record, "SideChain", SideChain, 0);
-    StoreField(record, "AutomationR", AutomationR, false);
-    StoreField(record, "AutomationW", AutomationW, false);
-    StoreKept(record, "CurrentPresetIndex", Presets.CurrentIndex, INT32_MIN, INT32_MAX);
-
-    StoreReset(In(record, "MIDIReset"));
-    StoreFollower(In(record, "Envelope"));
-    MIDIEnvelope.Serialize(In(record, "MIDIEnvelope"));
-    StoreEnvelopeTrigger(In(record, "AudioEnvelope"));
-    StoreRandom(In(record, "Random"));
-    StorePitch(In(record, "Pitch"));
-  }
-  if (record.saving) Signal.WriteXml(item.GetOrAddSubItem("Signal"));
   StoreSync(In(record, "Sync"));
   if (record.saving) return;
 
-  ZSynchronizerGuard hold(plugin.channelCountLock);
   CancelLearning();
   isSwitchedOn = Enabled.IsOn();
   plugin.ResetInterpolation();

@@ -2,7 +2,8 @@
 
 #include <array>
 
-/// Modulators of one group run with one phase and one speed: that of the first one. Audio thread.
+/// Modulators of one group run with the phase of the first one. Where their speeds differ, they take turns in
+/// giving the group's. Audio thread.
 class ZPhaseSyncGroups {
  public:
   static constexpr int Count = 4;

@@ -18,7 +18,7 @@ class ZPitchFollower {
   void ApplySettings(const Settings& settings, ZPitchAnalyses& analyses, int bus);
 
   ZPitchTracker tracker;
-  double holdTime = 0, smoothing = 0;  // what the tracker was set to
+  double holdTime = -1, smoothing = -1;  // what the tracker was set to; -1: nothing yet
   ZPitchAnalyses::Source source;
   int analysis = -1;  // of the source
   bool isPrepared = false;

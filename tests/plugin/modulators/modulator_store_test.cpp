@@ -1,3 +1,5 @@
+#include <thread>
+
 #include "core/exception.h"
 #include "plugin/modulators/follower.h"
 #include "tests/plugin/modulators/test_modulator.h"
@@ -87,6 +89,43 @@ TEST(ModulatorStore, LoadsWhatItSaved) {
   other.CreateValues();
   adapter.Prepare();
   EXPECT_EQ(Save(other).ToHexText(false), fresh);
+}
+
+TEST(ModulatorStore, BlocksNeverMeetHalfOfAPreset) {
+  ModulatedAdapter adapter;
+  ZLFO& modulator = adapter.modulator;
+  ZXMLItem presets[] = {Save(modulator), ZXMLItem("Modulator")};
+  modulator.Signal.ShapePosition = 9;
+  modulator.HiSpeed = modulator.HostSync.enabled = true;
+  presets[1] = Save(modulator);
+
+  std::atomic<bool> isDone = false;
+  std::thread loader([&] {
+    for (int i = 0; i < 200; i++) modulator.StoreSettings({false, presets[i % 2]}, false);
+    isDone = true;
+  });
+  int halves = 0;
+  while (!isDone) {
+    std::this_thread::yield();
+    ZSynchronizerGuard hold(adapter.channelCountLock);
+    const bool isSecond = modulator.HiSpeed;
+    halves += (modulator.Signal.ShapePosition == 9) != isSecond || modulator.HostSync.enabled != isSecond;
+  }
+  loader.join();
+  EXPECT_EQ(halves, 0);
+}
+
+TEST(ModulatorStore, ANewOneHasHeardNothing) {
+  ModulatedAdapter adapter;
+  adapter.modulator.Mode = ZLFOMode::Envelope;
+  adapter.main = Constant(1);
+  EXPECT_GT(adapter.OutputAfter(10000), 0.9);
+  adapter.modulator.CreateValues();
+  adapter.Prepare();
+  adapter.modulator.Mode = ZLFOMode::Envelope;
+  adapter.Move(0, "First");
+  adapter.main = Constant(0);
+  EXPECT_EQ(adapter.OutputAfter(32), -1);
 }
 
 TEST(ModulatorStore, ReadsOldAndDamagedSettings) {
