@@ -21,16 +21,28 @@ class ModelParameters final : public AutomationAdapter {
   std::function<void(double amount)> randomize;
   /// Shows the model anew. On the event thread.
   std::function<void()> updateEditor;
+  /// Listens to the model's editor, if there is one, with the calls below. On the event thread, any number of times.
+  std::function<void(ModelParameters&)> connectEvents;
+
+  // What the host is told when an editor raises the event: once, however often it was asked for.
+
+  void SendAllOn(ZEvent<ZOnNotifyParams>& event);
+  void SendOn(ZEvent<ZOnNotifyParams>& event, int index);
+  /// The setting that the event names. `withChange`: also a host that knows the value sees a change.
+  void SendItemOn(ZEvent<ZOnItemParams<int>>& event, bool withChange);
 
   void SetValue(int index, double value, bool quiet) override;
   double GetValue(int index) const override;
   ZString GetName(int index) const override;
+  ZString GetValueName(int index) const override;
   ZString GetValueNameFrom01(int index, double value) const override;
   double ParseValueName(int index, const ZString& text) const override;
+  void ConnectEvents() override;
   void UpdateEditor() override;
   void Randomize(double amount) override;
 
  private:
+  double GetSetting(int index) const;
   const ZParameterRecord& GetForm(int index) const { return forms.size() > 1 ? forms[index] : forms[0]; }
 
   const Forms forms;

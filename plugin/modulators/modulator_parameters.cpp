@@ -3,8 +3,8 @@
 #include "core/string_compare.h"
 #include "core/unit_text.h"
 #include "dsp/signal_shapes.h"
-#include "plugin/adapter/adapter_view.h"
 #include "plugin/audio_plugin.h"
+#include "plugin/modulators/model_editors.h"
 #include "plugin/modulators/model_parameters.h"
 #include "plugin/modulators/modulator.h"
 #include "plugin/parameter_adapters.h"
@@ -65,6 +65,7 @@ void RandomizeEnvelope(ZADSR& envelope) {
 /// Hosts number the parameters by these keys, equal ones in this order.
 void ZLFO::CreateModulatorParameters(const std::function<void()>& onChange) {
   const ZString group = ZString("LFO ") + ZString::FromInteger(index + 1);
+  // For all that editors show, which is all but the host's copies of ranges and the output.
   const auto add = [&](ZParameterRecord& record, int sortKey) -> ParameterBaseCustom& {
     ParameterBaseCustom& adapter = CreateCustomParameter(plugin, record, group, sortKey);
     adapter.onChange.AddHandler(this, [onChange](ZOnNotifyParams&) { onChange(); });
@@ -76,12 +77,12 @@ void ZLFO::CreateModulatorParameters(const std::function<void()>& onChange) {
   add(GetFirst().MaxValue, 3);
   add(GetFirst().Range, 0);
   for (RangeRecords& copies : hostCopies)
-    for (ZParameterRecord& record : copies) add(record, 71);
+    for (ZParameterRecord& record : copies) CreateCustomParameter(plugin, record, group, 71);
   add(Frequency, 0);
   for (ZParameterRecord* record : {&SyncLength, &SyncType, &SyncPhase}) add(*record, 75);
   CreateSignalParameters(group);
   add(SideChain, 61);
-  automatedValueAdapter = &add(AutomatedValue, 76);
+  automatedValueAdapter = &CreateCustomParameter(plugin, AutomatedValue, group, 76);
 
   add(Follower.LFOModulation, 10);
   add(Follower.Attack, 5);
@@ -128,43 +129,61 @@ void ZLFO::CreateSignalParameters(const ZString& group) {
     adapter->groupText = group;
     adapter->identifierText = identifier;
     adapter->sortKey = sortKey;
-    adapter->updateEditor = [this] {
-      if (signalEditor) signalEditor->Actualise();
-    };
     return static_cast<ModelParameters&>(plugin.AddAutomationAdapter(std::move(adapter)));
+  };
+  // The editor shows the settings, in one of its windows too, and `connect` has the host hear what it changes.
+  using Window = ZSignalEditorSlot::Window;
+  const auto show = [this](ModelParameters& adapter, Window window,
+                           void (*connect)(ModelParameters&, ZSignalEditorSlot&)) {
+    adapter.updateEditor = [this, window] {
+      if (signalEditor) signalEditor->Actualise();
+      if (auto* editor = dynamic_cast<ZSignalEditorSlot*>(signalEditor)) editor->UpdateWindowLayout(window);
+    };
+    adapter.connectEvents = [this, connect](ModelParameters& self) {
+      if (auto* editor = dynamic_cast<ZSignalEditorSlot*>(signalEditor)) connect(self, *editor);
+    };
   };
 
   static constexpr double ZSignalGenerator::*Settings[] = {&ZSignalGenerator::ShapePosition,
                                                            &ZSignalGenerator::EnvelopeDepth,
                                                            &ZSignalGenerator::StepDepth, &ZSignalGenerator::Smoothness};
-  add(
+  ModelParameters& shape = add(
       {Form("Shape", 0, 15, &SignalGeneratorShapeUnit), Form("Custom morph", 0, 1), Form("Step sequencer", 0, 1),
        Form("Smoothness", 0, 1)},
       4, "Shape", 5, [this](int i) { return Signal.*Settings[i]; },
-      [this](int i, double value) { Signal.*Settings[i] = value; })
-      .randomize = [this](double amount) { RandomizeShape(Signal, amount); };
+      [this](int i, double value) { Signal.*Settings[i] = value; });
+  shape.randomize = [this](double amount) { RandomizeShape(Signal, amount); };
+  show(shape, Window::Advanced, [](auto& adapter, auto& editor) { adapter.SendAllOn(editor.ShapeParameterChanged); });
 
   constexpr int Steps = ZSignalGenerator::MaximumSteps;
   constexpr const char* StepSequencer = "Shape - Step sequencer";
-  add(
+  ModelParameters& values = add(
       {Form("Value", -1, 1)}, Steps, StepSequencer, 78, [this](int i) { return Signal.StepValues[i]; },
       [this](int i, double value) { Signal.StepValues[i] = static_cast<float>(value); });
+  show(values, Window::StepSequencer,
+       [](auto& adapter, auto& editor) { adapter.SendItemOn(editor.StepChanged, false); });
 
   // Hosts have always had one type more than there is; it sounds as the last one.
   ZParameterRecord type = Form("Shape", 0, StepShapeCount);
   type.kind = ZParameterKind::Integer;
   type.texts = &stepTypeTexts;
-  add(
+  ModelParameters& types = add(
       {type}, Steps, StepSequencer, 78, [this](int i) { return Signal.StepTypes[i]; },
       [this](int i, double value) { Signal.StepTypes[i] = static_cast<int8_t>(value); });
+  show(types, Window::StepSequencer,
+       [](auto& adapter, auto& editor) { adapter.SendItemOn(editor.StepTypeChanged, true); });
 
   using Operations = ZSignalGenerator::OperationSettings;
   static constexpr double Operations::*Transformations[] = {&Operations::Phase, &Operations::Skew,
                                                             &Operations::FullSkew, &Operations::Halve};
-  add(
+  ModelParameters& transformations = add(
       {Form("Phase", -1, 1), Form("Skew", -1, 1), Form("Full skew", -1, 1), Form("Halve", -1, 1)}, 4,
       "Shape - Transformations", 78, [this](int i) { return Signal.Operations.*Transformations[i]; },
       [this](int i, double value) { Signal.Operations.*Transformations[i] = value; });
+  show(transformations, Window::Advanced, [](auto& adapter, auto& editor) {
+    adapter.SendAllOn(editor.ShapeModifierChanged);
+    adapter.SendOn(editor.PhaseChanged, 0);
+  });
 }
 
 void ZLFO::CreateEnvelopeParameters(const ZString& group) {
@@ -198,6 +217,9 @@ void ZLFO::CreateEnvelopeParameters(const ZString& group) {
   adapter->randomize = [this](double) { RandomizeEnvelope(MIDIEnvelope); };
   adapter->updateEditor = [this] {
     if (envelopeEditor) envelopeEditor->Actualise();
+  };
+  adapter->connectEvents = [this](ModelParameters& self) {
+    if (auto* editor = dynamic_cast<ZADSREditorSlot*>(envelopeEditor)) self.SendAllOn(editor->EnvelopeChanged);
   };
   plugin.AddAutomationAdapter(std::move(adapter));
 }
