@@ -41,6 +41,10 @@ bool ZMIDIProcessorBase::ProcessMIDIController(int frame, double time, int chann
   return used;
 }
 
+void ZMIDIProcessorBase::FinishMIDIController(int frame, double time, int channel, int controller, double value) {
+  PassOn(channel, [&](auto& p) { p.FinishMIDIController(frame, time, channel, controller, value); });
+}
+
 bool ZMIDIProcessor::ProcessMIDIEvent(int frame, const ZMIDIMessage& message) {
   if (frame > 0) frame--;
   const int channel = message.status & 0x0F;
@@ -112,6 +116,12 @@ void ZMIDIProcessor::EndNote(int frame, double time, int channel, int note) {
 
 bool ZMIDIProcessor::ProcessMIDIController(int frame, double time, int channel, int controller, double value) {
   ZMIDIProcessorBase::ProcessMIDIController(frame, time, channel, controller, value);
+  const bool used = ApplyController(frame, time, channel, controller, value);
+  FinishMIDIController(frame, time, channel, controller, value);
+  return used;
+}
+
+bool ZMIDIProcessor::ApplyController(int frame, double time, int channel, int controller, double value) {
   switch (controller) {
     case 7:
       ProcessVolume(frame, time, channel, value);

@@ -23,6 +23,8 @@ class ZMIDIProcessorBase {
   virtual void ProcessPitchBend(int frame, double time, int channel, double value);
   /// True when somebody used it.
   virtual bool ProcessMIDIController(int frame, double time, int channel, int controller, double value);
+  /// The same message once more, for those that come last: the notes that it has ended are over.
+  virtual void FinishMIDIController(int frame, double time, int channel, int controller, double value);
 
   /// Not during a block.
   void Attach(ZMIDIProcessorBase& processor) { attached.push_back(&processor); }
@@ -77,6 +79,8 @@ class ZMIDIProcessor : public ZMIDIProcessorBase {
  private:
   static constexpr int Channels = 16, Notes = 128;
 
+  /// What the controller means to notes, volume and pan. False for all others.
+  bool ApplyController(int frame, double time, int channel, int controller, double value);
   void EndNote(int frame, double time, int channel, int note);
 
   bool sustain = false;

@@ -28,7 +28,7 @@ bool IsSame(const ZXMLItem& a, const ZXMLItem& b) {
 /// off and keeps its settings.
 template <class T>
 void StoreTable(const ZStoreRecord& record, ZAudioPlugin& plugin, std::array<T, ZMIDIControllers::Count>& table,
-                const char* container, const char* name) {
+                const char* container, const char* name, bool all) {
   ZXMLItem& items = record.item.GetOrAddSubItem(container);
   ZXMLItem asNew;
   if (record.saving) T().Store({true, asNew}, plugin);
@@ -38,7 +38,7 @@ void StoreTable(const ZStoreRecord& record, ZAudioPlugin& plugin, std::array<T, 
       items.RemoveSubItems(itemName);
       ZXMLItem item(itemName);
       table[i].Store({true, item}, plugin);
-      if (!IsSame(item, asNew)) items.AddSubItem(item);
+      if (all || !IsSame(item, asNew)) items.AddSubItem(item);
     } else if (ZXMLItem* item = items.FindSubItem(itemName)) {
       table[i].Store({false, *item}, plugin);
     } else {
@@ -78,7 +78,7 @@ void ZNoteController::Store(const ZStoreRecord& record, ZAudioPlugin& plugin) {
   StoreField(record, "Enabled", Enabled, 0);
 }
 
-void ZMIDIControllers::StoreControllers(const ZStoreRecord& record) {
-  StoreTable(record, plugin, Controllers, "Controllers", "Controller");
-  StoreTable(record, plugin, NoteControllers, "NoteControllers", "NoteController");
+void ZMIDIControllers::StoreControllers(const ZStoreRecord& record, bool all) {
+  StoreTable(record, plugin, Controllers, "Controllers", "Controller", all);
+  StoreTable(record, plugin, NoteControllers, "NoteControllers", "NoteController", all);
 }

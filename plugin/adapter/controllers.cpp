@@ -61,21 +61,20 @@ void ZMIDIControllers::SwitchPreset(int channel, int source, double value) {
     onPresetStep(1);
 }
 
-bool ZMIDIControllers::ProcessMIDIController(int frame, double time, int channel, int controller, double value) {
+void ZMIDIControllers::FinishMIDIController(int frame, double time, int channel, int controller, double value) {
   channel++;
   ApplySource(channel, controller, 2 * value - 1);
   SwitchPreset(channel, controller, value);
   receivedController = channel * 256 + controller;
-  return true;
 }
 
 void ZMIDIControllers::ProcessAftertouch(int frame, double time, int channel, int note, double value) {
-  ProcessMIDIController(frame, time, channel, ZController::Aftertouch, value);
+  FinishMIDIController(frame, time, channel, ZController::Aftertouch, value);
 }
 
 void ZMIDIControllers::ProcessPitchBend(int frame, double time, int channel, double value) {
   lastPitchBend = value;
-  ProcessMIDIController(frame, time, channel, ZController::PitchBend, (value + 1) / 2);
+  FinishMIDIController(frame, time, channel, ZController::PitchBend, (value + 1) / 2);
   if (!NoteControllersEnabled || heldNotes == 0) return;
   for (const ZNoteController& controller : NoteControllers)
     if (controller.Enabled.IsOn() && Hears(controller.Channel, channel + 1) && IsPitch(controller.Mode))
@@ -154,18 +153,19 @@ int ZMIDIControllers::AssignController(const ZString& parameterName) {
     ControllersEnabled = true;
   }
   ZString wanted = parameterName;
-  const ZString name = plugin.GetParameterID(plugin.ResolveParameterName(wanted));
+  const int identifier = plugin.ResolveParameterName(wanted);
   int free = -1;
   for (int i = Count - 1; i >= 0; i--)
     if (!Controllers[i].Enabled.IsOn()) free = i;
   {
     ZSynchronizerGuard hold(plugin.channelCountLock);
+    // By number: a name keeps the spelling of its file.
     for (int i = 0; i < Count; i++)
-      if (Controllers[i].ParameterName == name) return i;
+      if (Controllers[i].ParameterID == identifier && !Controllers[i].ParameterName.IsEmpty()) return i;
   }
   if (free < 0) throw ZException(Translate("Sorry, all controllers are already in use."));
   ZController& controller = Controllers[free];
-  Aim(controller, name);
+  Aim(controller, parameterName);
   controller.Channel = 0;
   controller.Controller = 1;
   controller.Invert.value = 0;

@@ -89,8 +89,9 @@ class ZMIDIControllers final : public ZMIDIProcessorBase {
   /// Points controllers that are off at the multiparameters: the first one, and one for each that has a name.
   void AssignDefaultControllers(std::span<const bool> hasName);
 
-  /// The tables, without the switches.
-  void StoreControllers(const ZStoreRecord& record);
+  /// The tables, without the switches. `all`: saves also those that are as new, which loading otherwise only switches
+  /// off.
+  void StoreControllers(const ZStoreRecord& record, bool all = false);
 
   /// Adds the parameters that hosts see, once. `onChange` is called on the event thread, for `target`, when editors
   /// should show them anew.
@@ -101,7 +102,7 @@ class ZMIDIControllers final : public ZMIDIProcessorBase {
   void ProcessNote(const ZNoteRecord& note) override;
   void ProcessAftertouch(int frame, double time, int channel, int note, double value) override;
   void ProcessPitchBend(int frame, double time, int channel, double value) override;
-  bool ProcessMIDIController(int frame, double time, int channel, int controller, double value) override;
+  void FinishMIDIController(int frame, double time, int channel, int controller, double value) override;
 
  private:
   /// Points a controller at a parameter, over its whole range.

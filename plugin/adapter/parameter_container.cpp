@@ -148,6 +148,7 @@ void ZParameterToEditContainer::LearnParameterChange(int identifier, double valu
   added->Choose(plugin, identifier);
 
   ZSynchronizerGuard hold(plugin.channelCountLock);
+  if (!learning) return;  // it has ended meanwhile: nothing would take the entry out again
   auto found = std::find_if(parameters.begin(), parameters.end(),
                             [&](const auto& entry) { return entry->ParameterID == identifier; });
   if (found == parameters.end()) found = parameters.insert(found, std::move(added));

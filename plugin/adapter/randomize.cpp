@@ -20,12 +20,13 @@ void ChooseRandomTargets(ZLFO& modulator) {
   if (const int first = choose(); first >= 0) modulator.ChooseParameter(0, first);
   modulator.GetFirst().ParameterEnabled = true;
 
+  std::vector<int> chosen{modulator.GetFirst().ParameterID};  // the list itself is read only under the lock
   const int most = static_cast<int>(std::pow(NextRandomWord() & 255, 0.25));
   for (int i = 1; i < most; i++) {
     const int identifier = choose();
-    const auto& entries = modulator.GetParameters();
-    const bool isKnown = std::ranges::any_of(entries, [&](auto& entry) { return entry->ParameterID == identifier; });
-    if (identifier >= 0 && !isKnown) modulator.AddParameter(static_cast<int>(entries.size()) - 1, identifier);
+    if (identifier < 0 || std::ranges::count(chosen, identifier) > 0) continue;
+    modulator.AddParameter(static_cast<int>(chosen.size()) - 1, identifier);
+    chosen.push_back(identifier);
   }
 }
 
@@ -57,12 +58,16 @@ void ZAudioEffectPluginToAudioPluginAdapter::GenerateRandomSettingsForMultiParam
     multiParameter.ApplyValue(true);
   }
   ResetInterpolation();
+  LoadingFinished();
 }
 
 int ZAudioEffectPluginToAudioPluginAdapter::GenerateRandomSettingsSmart() {
   try {
     const int weight = Presets.ApplyRandomPresetMix();
-    if (weight > 0) GenerateRandomModulatorSettings();
+    if (weight == 0) return 0;
+    GenerateRandomModulatorSettings();
+    ResetInterpolation();
+    LoadingFinished();
     return weight;
   } catch (const ZException&) {
     return 0;  // a damaged preset
@@ -91,9 +96,14 @@ void ZAudioEffectPluginToAudioPluginAdapter::RandomizeModulators(const std::func
     if (isWanted(modulator)) wanted.push_back(&modulator);
   // All go off first: what one remembers as a parameter's own value must not come from another.
   for (ZLFO& modulator : Modulators) modulator.SwitchOff();
-  for (ZLFO* modulator : wanted) {
-    ChooseRandomTargets(*modulator);
-    modulator->Presets.ApplyRandomPresetMix();
+  std::exception_ptr failure;  // a damaged preset must not leave them all off
+  try {
+    for (ZLFO* modulator : wanted) {
+      ChooseRandomTargets(*modulator);
+      modulator->Presets.ApplyRandomPresetMix();
+    }
+  } catch (...) {
+    failure = std::current_exception();
   }
   {
     ZSynchronizerGuard hold(channelCountLock);  // and no block moves them in between
@@ -101,6 +111,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::RandomizeModulators(const std::func
   }
   ResetInterpolation();
   PostToView([](ZAdapterView& editor) { editor.ModulatorsChanged(); });
+  if (failure) std::rethrow_exception(failure);
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::RestoreModulatedParameters() {
@@ -113,6 +124,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::RandomizeBank(int multiParameter, i
   ZMultiParameter& target = MultiParameters.at(static_cast<size_t>(multiParameter));
   ZXMLItem everything("settings"), before("before"), after("after");
   StoreSettings({true, everything});
+  MIDIControllers.StoreControllers({true, everything}, true);  // chance moves the unused ones as well
   target.StoreSettings({true, before});
   const auto restore = [&](ZXMLItem& own) {
     StoreSettings({false, everything});
@@ -131,4 +143,5 @@ void ZAudioEffectPluginToAudioPluginAdapter::RandomizeBank(int multiParameter, i
   }
   restore(after);
   target.LoadBank(bank);
+  TellHostOfAllParameters();  // it may have heard the values of the mix
 }

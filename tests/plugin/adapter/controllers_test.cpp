@@ -89,6 +89,19 @@ TEST_F(Controllers, NotesMoveParametersByPitchOrAsSwitches) {
   EXPECT_LE(adapter.Get("Fourth"), 1);
 }
 
+TEST_F(Controllers, HearThePedalAfterTheNotesThatItEnds) {
+  Assign("First", ZController::VelocityOnOff);
+  ZController& pedal = Assign("Second", 64);
+  pedal.ParameterID = adapter.ID("First");
+  pedal.Value.value = 0.25;
+  Send(0x90, 60, 100);
+  Send(0xB0, 64, 127);
+  Send(0x80, 60, 0);
+  Send(0xB0, 64, 0);
+  EXPECT_EQ(adapter.Get("First"), 0.25);
+  EXPECT_EQ(midi.TakeReceivedController().value().number, 64);
+}
+
 TEST_F(Controllers, StepThroughPresets) {
   int steps = 0;
   std::string log;
@@ -117,6 +130,18 @@ TEST_F(Controllers, AreFoundFreeOrGivenToMultiParameters) {
   EXPECT_EQ(midi.Controllers[2].Controller, 22);
   for (ZController& controller : midi.Controllers) controller.Enabled.value = 1;
   EXPECT_THROW(midi.AssignController("Fourth"), ZException);
+}
+
+TEST_F(Controllers, AreFoundUnderTheSpellingOfTheirFile) {
+  ZXMLItem old("settings");
+  ZXMLItem& item = old.AddSubItem("Controllers").AddSubItem("Controller3");
+  item.SetAttribute("Enabled", 1);
+  item.SetAttribute("ParameterName", ZString("Multiparameter 2"));
+  midi.StoreControllers({false, old});
+  midi.ControllersEnabled = true;
+  EXPECT_EQ(midi.AssignController("Multiparameter 2"), 3);
+  // Those without a name are nobody's, though they have the first parameter's number.
+  EXPECT_TRUE(midi.Controllers[midi.AssignController(adapter.GetParameterID(0))].Enabled.IsOn());
 }
 
 TEST_F(Controllers, KeepTheirSettingsInItems) {

@@ -1,11 +1,28 @@
 #include <gtest/gtest.h>
 
+#include <fstream>
+#include <future>
 #include <set>
 
 #include "core/random.h"
+#include "plugin/host_adapter.h"
 #include "tests/plugin/adapter/test_adapter.h"
 
 namespace {
+
+/// A manager's file of presets, for a scope.
+class PresetsFile {
+ public:
+  PresetsFile(ZPresetManagerBase& manager, const std::string& presets)
+      : path(manager.GetPresetRootDirectory().ToUTF8()) {
+    std::filesystem::create_directories(path.parent_path());
+    std::ofstream(path) << "<presets>" << presets << "</presets>";
+  }
+  ~PresetsFile() { std::filesystem::remove(path); }
+
+ private:
+  std::filesystem::path path;
+};
 
 TEST(Randomize, GivesModulatorsTargetsOfTheSound) {
   TestAdapter adapter;
@@ -58,6 +75,77 @@ TEST(Randomize, MovesSettings) {
   adapter.Presets.AddPreset("B");
   EXPECT_EQ(adapter.GenerateRandomSettingsSmart(), 2);
   std::filesystem::remove(adapter.Presets.GetPresetRootDirectory().ToUTF8());
+}
+
+TEST(Randomize, PreparesTheSoundForWhatWasDrawnLast) {
+  class Adapter final : public TestedPlugin<ZAudioEffectPluginToAudioPluginAdapter> {
+   public:
+    ~Adapter() override { Finish(); }
+    std::string Describe() {
+      ZXMLItem item("settings");
+      for (ZLFO& modulator : Modulators) modulator.StoreSettings({true, item.AddSubItem("LFO")}, true);
+      item.SetAttribute("Value", Get("MultiParameter 1"));
+      return Text(item);
+    }
+    void PrepareEffect(double rate, int channels, int block) override {
+      TestedPlugin::PrepareEffect(rate, channels, block);
+      prepared = Describe();
+    }
+    std::string prepared;
+  } adapter;
+  const PresetsFile file(adapter.Presets, "<preset name='a'/><preset name='b'/>");
+  SetRandomState(1);
+  for (int round = 0; round < 8; round++) {
+    ASSERT_EQ(adapter.GenerateRandomSettingsSmart(), 2);
+    EXPECT_TRUE(adapter.prepared == adapter.Describe()) << round;
+  }
+  adapter.MultiParameters[0].Name = "Drive";
+  adapter.GenerateRandomSettingsForMultiParameters(1);
+  EXPECT_TRUE(adapter.prepared == adapter.Describe());
+}
+
+TEST(Randomize, LeavesModulatorsOnWhenTheirPresetsAreDamaged) {
+  TestAdapter adapter;
+  const PresetsFile file(adapter.Modulators[0].Presets,
+                         "<preset compressed='1'>0102</preset><preset compressed='1'>0304</preset>");
+  adapter.Modulators[1].SwitchOn();
+  adapter.Modulators[3].SwitchOn();
+  EXPECT_THROW(adapter.RandomizeEnabledModulators(), ZException);
+  for (const ZLFO& modulator : adapter.Modulators) EXPECT_EQ(modulator.Enabled.IsOn(), modulator.index % 2 == 1);
+}
+
+TEST(Randomize, ABankChangesNothingElse) {
+  TestAdapter adapter;
+  const std::string before = Text(Save(adapter));
+  adapter.RandomizeBank(0, 0);  // it has no banks to save
+  adapter.Set("MultiParameter 1", 0.5);
+  EXPECT_TRUE(Text(Save(adapter)) == before);
+  EXPECT_EQ(adapter.MIDIControllers.NoteControllers[5].MaxValue.value, 1);
+}
+
+TEST(Randomize, HostsDoNotKeepWhatABankWasDrawnFrom) {
+  struct Host final : ZAudioPluginAdapter {
+    void SendAutomation(int identifier, double value) override {
+      if (identifier == 1) second = value;
+    }
+    void SendBypassAutomation(bool) override {}
+    void GenerateMIDIEvent(int, const ZMIDIMessage&) override {}
+    void ReportLatency(int) override {}
+    bool ChangeEditorSize(int, int) override { return false; }
+    std::atomic<double> second{0.3};
+  } host;
+  TestAdapter adapter;
+  ASSERT_EQ(adapter.ID("Second"), 1);
+  adapter.SetHost(&host);
+  adapter.Set("Second", 0.3);
+  const PresetsFile file(adapter.Presets, "<preset parameterSecond='9'/><preset parameterSecond='8'/>");
+  for (int round = 0; round < 8; round++) {
+    adapter.RandomizeBank(0, 0);
+    std::promise<void> idle;
+    adapter.GetWorker().Post([&] { idle.set_value(); });
+    idle.get_future().wait();
+    ASSERT_NEAR(host.second, 0.3, 1e-9);
+  }
 }
 
 }  // namespace
