@@ -93,7 +93,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
   /// Only when it differs by more than 1e-7.
   void SetParameterIfChanged(int identifier, double value, bool quiet = false);
   /// For modulators and their like, under channelCountLock. Within a block the value counts at once, in place of any
-  /// ramp; between blocks this is SetParameterIfChanged.
+  /// ramp.
   void DriveParameter(int identifier, double value);
   double GetParameter(int identifier) const;
   ZString GetParameterName(int identifier) const;

@@ -19,7 +19,7 @@ class AutomationAdapter : public ZEventTarget {
   /// `quiet` only stores: randomization. Otherwise the owner of the value and the editor are told.
   virtual void SetValue(int index, double value, bool quiet) = 0;
   virtual double GetValue(int index) const = 0;
-  /// SetValue for modulators, which come thousands of times a second: nobody is told of a value that has not changed.
+  /// SetValue for modulators, which come thousands of times a second: a value that has not changed may go untold.
   virtual void Drive(int index, double value);
 
   virtual ZString GetName(int index) const { return {}; }

@@ -61,6 +61,8 @@ class ParameterBaseCustom final : public ParameterMainBase {
  public:
   using ParameterMainBase::ParameterMainBase;
 
+  /// Also with the value that it has: a multiparameter then applies it anew.
+  void Drive(int index, double value) override { SetValue(index, value, false); }
   void UpdateEditor() override;
 
   /// Called after each change at once, on the thread that made it, also the audio thread: no allocation there.

@@ -293,7 +293,6 @@ void ZMultiParameter::StoreSettings(const ZStoreRecord& record) {
     int banks;
     {
       ZSynchronizerGuard hold(plugin.channelCountLock);
-      SyncHostParameterCopies();  // the copies are not saved, and the value may not have moved since they did
       StoreValues(record);
       banks = Mode == ZMultiParameterMode::Banks ? BankCount.Get() : 0;
     }

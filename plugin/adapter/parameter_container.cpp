@@ -103,6 +103,9 @@ void ZParameterToEditContainer::SwapParameters(ParameterList& next) {
   first.TakeSettings(*next.front());
   std::swap(next.front(), parameters.front());
   std::swap(next, parameters);
+  // What hosts have moved so far was meant for the old list.
+  for (size_t entry = 0; entry < hostCopies.size(); entry++)
+    for (size_t i = 0; i < 3; i++) lastCopies[entry][i] = hostCopies[entry][i].value;
 }
 
 // Driving
@@ -189,10 +192,6 @@ void ZParameterToEditContainer::StopLearning() {
 
 // Texts
 
-bool ZParameterToEditContainer::IsWithinText() {
-  return textDepth > 0;
-}
-
 ZString ZParameterToEditContainer::FormatTarget(int identifier, double value) const {
   if (textDepth > 0) return FormatPercents(value);
   TextScope scope;
@@ -215,12 +214,13 @@ double ZParameterToEditContainer::ReadValue(const ZParameterRecord& record, cons
 
 // Files
 
-void ZParameterToEditContainer::SaveParameters(ZXMLItem& item, int banks, bool withBackup) const {
+void ZParameterToEditContainer::SaveParameters(ZXMLItem& item, int banks, bool withBackup) {
   // One hold for each entry: blocks wait for none of them long.
   for (size_t i = 0;; i++) {
     ZXMLItem& saved = item.AddSubItem("Parameter");
     ZSynchronizerGuard hold(plugin.channelCountLock);
     if (i >= parameters.size()) return saved.Delete();
+    SyncHostParameterCopies();  // they are not saved, and nothing may have run since a host moved them
     parameters[i]->Store({true, saved}, plugin, banks, withBackup);
   }
 }

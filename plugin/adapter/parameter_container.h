@@ -62,7 +62,7 @@ class ZParameterToEditContainer : public ZEventTarget, public ZParameterTexts {
 
   /// Saves the list, or loads another one; `banks` and `withBackup` as in ZValueRangeParameters::Store. Items without a
   /// list hold a single entry themselves, as older versions wrote them.
-  void SaveParameters(ZXMLItem& item, int banks, bool withBackup) const;
+  void SaveParameters(ZXMLItem& item, int banks, bool withBackup);
   ParameterList LoadParameters(ZXMLItem& item, int banks, bool withBackup) const;
   /// Puts the list, which is not empty, in place of the old one, which it then holds. Under the lock.
   void SwapParameters(ParameterList& next);
@@ -74,7 +74,6 @@ class ZParameterToEditContainer : public ZEventTarget, public ZParameterTexts {
   /// itself would never come to an end.
   ZString FormatTarget(int identifier, double value) const;
   double ReadTarget(int identifier, const ZString& text) const;
-  static bool IsWithinText();
 
   /// Value, MaxValue and Range of one entry.
   using RangeRecords = std::array<ZParameterRecord, 3>;

@@ -125,8 +125,11 @@ void ZAudioEffectPluginToAudioPluginAdapter::RandomizeBank(int multiParameter, i
   ZXMLItem everything("settings"), before("before"), after("after");
   StoreSettings({true, everything});
   MIDIControllers.StoreControllers({true, everything}, true);  // chance moves the unused ones as well
+  std::vector<double> values;                                  // and parameters that no settings hold
+  for (int i = 0; i < GetParameterCount(); i++) values.push_back(GetParameter(i));
   target.StoreSettings({true, before});
   const auto restore = [&](ZXMLItem& own) {
+    for (int i = 0; i < GetParameterCount(); i++) SetParameterIfChanged(i, values[i], true);
     StoreSettings({false, everything});
     target.StoreSettings({false, own});
   };

@@ -353,7 +353,12 @@ TEST(Soak, NothingBreaksThePlugin) {
 
   const std::filesystem::path folder = std::filesystem::path(getenv("HOME")) / ".local/share/Tarnwell";
   std::filesystem::create_directories(folder);
-  std::ofstream(folder / "Brenvikpresets.xml")
+  // Other tests of this program have the same folder, and step through no presets.
+  const struct PresetsFile {
+    ~PresetsFile() { std::filesystem::remove(path); }
+    std::filesystem::path path;
+  } presets{folder / "Brenvikpresets.xml"};
+  std::ofstream(presets.path)
       << "<presets><preset name='a'><Graph><point y='12'/></Graph></preset><preset name='b' parameterGain='6'/>"
          "<Directory Name='c'><preset name='d'><LFOs><LFO0 Enabled='1'/></LFOs></preset></Directory></presets>";
 

@@ -28,6 +28,16 @@ class MultiParameter : public testing::Test {
   ZMultiParameter& multi = adapter.MultiParameters[0];
 };
 
+TEST_F(MultiParameter, AppliesAnotherOneThatHasItsValueAlready) {
+  Add("MultiParameter 2");
+  ZMultiParameter& other = adapter.MultiParameters[1];
+  other.ChooseParameter(0, adapter.ID("First"));
+  other.GetFirst().ParameterEnabled = true;
+  adapter.Set("First", 0.1);
+  Turn(0.5);
+  EXPECT_EQ(adapter.Get("First"), 0.5);
+}
+
 TEST_F(MultiParameter, MovesItsParametersThroughTheirRanges) {
   Turn(0.3);
   EXPECT_EQ(adapter.Get("First"), 0.5);  // a new one moves nothing

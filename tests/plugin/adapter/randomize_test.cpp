@@ -123,6 +123,20 @@ TEST(Randomize, ABankChangesNothingElse) {
   EXPECT_EQ(adapter.MIDIControllers.NoteControllers[5].MaxValue.value, 1);
 }
 
+TEST(Randomize, ABankLeavesOtherRangesAndAllHostParametersAlone) {
+  TestAdapter adapter;
+  ZMultiParameter& other = adapter.MultiParameters[1];
+  other.AddParameter(0, adapter.ID("Second"));
+  std::vector<double> before;
+  for (int i = 0; i < adapter.GetParameterCount(); i++) before.push_back(adapter.GetParameter(i));
+  adapter.RandomizeBank(0, 0);
+  before[adapter.ID("MultiParameter 1")] = 0;  // it stands on the new bank
+  for (int i = 0; i < adapter.GetParameterCount(); i++)
+    ASSERT_NEAR(adapter.GetParameter(i), before[i], 1e-6) << adapter.GetParameterID(i).ToUTF8();
+  other.ApplyValue(false);
+  EXPECT_EQ(other.GetParameters()[1]->Range.value, 1);
+}
+
 TEST(Randomize, HostsDoNotKeepWhatABankWasDrawnFrom) {
   struct Host final : ZAudioPluginAdapter {
     void SendAutomation(int identifier, double value) override {

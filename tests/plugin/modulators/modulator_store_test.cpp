@@ -91,6 +91,22 @@ TEST(ModulatorStore, LoadsWhatItSaved) {
   EXPECT_EQ(Save(other).ToHexText(false), fresh);
 }
 
+// Hosts move copies of the ranges, which a modulator that is off does not look at.
+TEST(ModulatorStore, TheLaterOfAHostsChangeAndALoadCounts) {
+  ModulatedAdapter adapter;
+  ZLFO& modulator = adapter.modulator;
+  modulator.AddParameter(0, adapter.FindParameterByIdentifier("Second"));
+  const int copy = adapter.FindParameterByIdentifier("LFO 1 - Parameter 2 Range");
+  adapter.SetParameter(copy, 0.25);
+  ZXMLItem item("Modulator");
+  modulator.StoreSettings({true, item}, true);
+  adapter.SetParameter(copy, 0.75);
+  modulator.StoreSettings({false, item}, true);
+  EXPECT_EQ(modulator.GetParameters()[1]->Range.value, 0.25);
+  adapter.Run(32);
+  EXPECT_EQ(modulator.GetParameters()[1]->Range.value, 0.25);
+}
+
 TEST(ModulatorStore, BlocksNeverMeetHalfOfAPreset) {
   ModulatedAdapter adapter;
   ZLFO& modulator = adapter.modulator;
