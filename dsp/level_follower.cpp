@@ -16,7 +16,8 @@
 //     input    .9 .8 .2 .1 .1 .3 .9        level .7, logarithmic release, linear attack
 //              attack| release      |attack
 //
-// Logarithms and their way back are computed for a whole block at once.
+// Logarithms and their way back are computed for a whole block at once. Where it can, ZStretchFollower does the work:
+// short runs, as noise has them, are slow.
 
 namespace {
 
@@ -231,6 +232,9 @@ void ZDynamicsProcessorFollower::Setup(const Settings& settings, const CustomSha
   }
 
   releaseTimeMode = settings.ReleaseTimeMode;
+  const bool isUsual = settings.AttackMode == ZAttackReleaseMode::Fast &&
+                       settings.ReleaseMode == ZAttackReleaseMode::Fast && releaseTimeMode == ZReleaseTimeMode::Manual;
+  stretches = isUsual ? ZStretchFollower(1 - attackCoefficient, 1 - releaseCoefficient) : ZStretchFollower();
   threshold = std::min(settings.Threshold, HighestThreshold);
   shortestTime = std::max(settings.Attack, 0.001);
   longestTime = settings.Release;
@@ -264,7 +268,6 @@ void ZDynamicsProcessorFollower::AttachStateToSettings(State& state) const {
 
 void ZDynamicsProcessorFollower::ResetState(State& state) {
   state.Detector = state.Level = 0;
-  state.BlockMaximum = 0;
   state.ReleaseCoefficient = state.AdaptiveTime = 0;
   state.Counter = 0;
   state.Mean.Clear();
@@ -272,12 +275,10 @@ void ZDynamicsProcessorFollower::ResetState(State& state) {
 
 void ZDynamicsProcessorFollower::Process(State& state, float* samples, int count) {
   state.Level += NearlyZero;
-  state.BlockMaximum = 0;
   for (int done = 0; done < count; done += BlockSize) {
     int length = std::min(count - done, BlockSize);
     Detect(state, samples + done, length);
     Follow(state, samples + done, length);
-    state.BlockMaximum = std::max(state.BlockMaximum, vec::maxAbs(samples + done, length));
   }
 }
 
@@ -298,17 +299,27 @@ void ZDynamicsProcessorFollower::Detect(State& state, float* samples, int count)
       samples[i] = static_cast<float>(power);
     }
   } else {
+    ZMovingAverage mean = std::move(state.Mean);  // as a local, its sums stay in registers
     for (int i = 0; i < count; i++) {
-      state.Mean.Add(ToPower(samples[i]));
-      power = std::max(state.Mean.Mean(), power * hold);
+      mean.Add(ToPower(samples[i]));
+      power = std::max(mean.Mean(), power * hold);
       samples[i] = static_cast<float>(power);
     }
+    state.Mean = std::move(mean);
   }
   state.Detector = power;
   ToAmplitudes(samples, count);
 }
 
 void ZDynamicsProcessorFollower::Follow(State& state, float* levels, int count) {
+  constexpr int Stretch = ZStretchFollower::Length;
+  if (stretches.IsUsable())
+    for (; count >= Stretch; levels += Stretch, count -= Stretch)
+      if (!stretches.Follow(levels, state.Level)) FollowInRuns(state, levels, Stretch);
+  if (count > 0) FollowInRuns(state, levels, count);
+}
+
+void ZDynamicsProcessorFollower::FollowInRuns(State& state, float* levels, int count) {
   const bool usesLogarithms = attackLaw.usesLogarithms || releaseLaw.usesLogarithms;
   float logarithms[BlockSize];
   if (usesLogarithms) {

@@ -6,6 +6,7 @@
 #include "core/enum_catalogue.h"
 #include "dsp/envelope.h"
 #include "dsp/moving_average.h"
+#include "dsp/stretch_follower.h"
 
 /// Turns squared samples into a level: a detector (peak or mean), then an attack and a release, each by one of eight
 /// laws. The release may adapt to the level. Dynamic bands and modulators own one each, with one state per channel.
@@ -44,7 +45,6 @@ class ZDynamicsProcessorFollower {
   struct State {
     double Detector = 0;  // power
     double Level = 0;     // amplitude
-    float BlockMaximum = 0;
     double ReleaseCoefficient = 0;
     double AdaptiveTime = 0;  // samples
     int Counter = 0;          // samples since the release was adapted
@@ -90,6 +90,7 @@ class ZDynamicsProcessorFollower {
 
   void Detect(State& state, float* samples, int count) const;
   void Follow(State& state, float* levels, int count);
+  void FollowInRuns(State& state, float* levels, int count);
   void AdaptRelease(State& state) const;
 
   double attackCoefficient = 0;  // coefficients: the part of a distance that is left after one sample
@@ -98,6 +99,7 @@ class ZDynamicsProcessorFollower {
   double meanCoefficient = 0;
   Law attackLaw{};
   Law releaseLaw{};
+  ZStretchFollower stretches;  // usable only with its laws and a manual release
   DetectorMode detectorMode = DetectorMode::Peak;
   ZReleaseTimeMode releaseTimeMode = ZReleaseTimeMode::Manual;
   double windowLength = 1;

@@ -1,12 +1,13 @@
 #include "dsp/pitch_fft.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
+#include <complex>
 #include <numbers>
-#include <utility>
 
+#include "dsp/clones.h"
 #include "dsp/signal_window.h"
-#include "dsp/vector_math.h"
 #include "dsp/vector_ops.h"
 
 // The Fourier transform says between which frequencies the voice lies: 11 Hz apart at 44.1 kHz. How far a bin's phase
@@ -22,6 +23,37 @@ using std::numbers::pi;
 namespace {
 
 constexpr double LowestSearched = 50, HighestSearched = 2000;  // Hz
+
+struct Range {
+  float lowest, highest;
+};
+
+/// The magnitudes of complex numbers that lie as pairs. The highest is not a number if any is not.
+BRENVIK_CLONES Range Measure(float* __restrict magnitudes, const float* __restrict pairs, int count) {
+  // Positive floats are ordered as their bits are, and extremes of integers vectorize.
+  uint32_t lowest = UINT32_MAX, highest = 0;
+  for (int i = 0; i < count; i++) {
+    magnitudes[i] = std::sqrt(pairs[2 * i] * pairs[2 * i] + pairs[2 * i + 1] * pairs[2 * i + 1]);
+    lowest = std::min(lowest, std::bit_cast<uint32_t>(magnitudes[i]));
+    highest = std::max(highest, std::bit_cast<uint32_t>(magnitudes[i]));
+  }
+  return {std::bit_cast<float>(lowest), std::bit_cast<float>(highest)};
+}
+
+BRENVIK_CLONES void KeepPeaks(float* __restrict scores, const float* __restrict magnitudes, int from, int to,
+                              float floor) {
+  for (int i = from; i < to; i++)
+    scores[i] = magnitudes[i] >= std::max(magnitudes[i - 1], magnitudes[i + 1]) ? magnitudes[i] : floor;
+}
+
+/// Bins below the peak that are not audible score nothing.
+BRENVIK_CLONES void MultiplyHarmonics(float* __restrict scores, const float* __restrict magnitudes, int from, int to,
+                                      int peak, float audible) {
+  for (int i = from; i < to; i++) {
+    const float product = magnitudes[i] * magnitudes[2 * i] * magnitudes[3 * i] * magnitudes[4 * i];
+    scores[i] = (i < peak) & (magnitudes[i] < audible) ? 0 : product;
+  }
+}
 
 }  // namespace
 
@@ -58,102 +90,84 @@ void ZPitchFFTBase::Prepare() {
   // Below 100 Hz there are no bins to search, and no frequency is found.
   highestBin = static_cast<int>(std::min(Bins - 1.0, Size * HighestSearched / sampleRate));
   lowestBin = static_cast<int>(std::min<double>(highestBin, Size * LowestSearched / sampleRate));
-  std::fill_n(previousPhases.begin(), highestBin, 0.f);
-  std::fill_n(frequencies.begin(), highestBin + 1, 0.0);
+  for (int bin = 0; bin < highestBin; bin++) previousSpectrum[2 * bin] = 1, previousSpectrum[2 * bin + 1] = 0;
 }
 
 bool ZPitchFFTBase::Read(const float*& samples, int& count, Block& found) {
   const int now = std::min(count, Size - fill);
-  std::copy_n(samples, now, block.begin() + fill);
+  std::copy_n(samples, now, heard.begin() + start + fill);
   samples += now;
   count -= now;
   fill += now;
   if (fill < Size) return false;
   found = Analyse();
-  vec::move(block.data(), block.data() + Size - overlapSamples, overlapSamples);
+  start += Size - overlapSamples;
   fill = overlapSamples;
+  if (start + Size > std::ssize(heard)) {
+    vec::move(heard.data(), heard.data() + start, fill);
+    start = 0;
+  }
   return true;
 }
 
 ZPitchFFTBase::Block ZPitchFFTBase::Analyse() {
-  vec::multiply(spectrum.data(), block.data(), window, Size);
-  transform.forward(spectrum.data());
-  vec::addConstant(spectrum.data(), 1e-15f, Size);
-  RefineFrequencies();
-  vec::magnitudes(magnitudes.data(), spectrum.data(), Bins);
-  const int bin = FindFundamental();
-  return {vec::maxAbs(magnitudes.data(), Bins) / Bins, bin < 1 ? 0 : frequencies[bin]};
+  transform.forward(heard.data() + start, window, spectrum.data());
+  const auto [quietest, loudest] = Measure(magnitudes.data(), spectrum.data(), Bins);
+  const int bin = FindFundamental(quietest, loudest);
+  const bool isSearched = bin >= std::max(lowestBin, 1) && bin < highestBin;
+  const Block found = {loudest / Bins, isSearched ? GetFrequency(bin) : 0};
+  vec::copy(previousSpectrum.data(), spectrum.data(), 2 * highestBin);
+  return found;
 }
 
-void ZPitchFFTBase::RefineFrequencies() {
-  vec::phases(phases.data(), spectrum.data(), highestBin);
+double ZPitchFFTBase::GetFrequency(int bin) const {
+  constexpr double NearlyZero = 1e-15;  // gives silence a phase
+  const std::complex<double> now(spectrum[2 * bin] + NearlyZero, spectrum[2 * bin + 1] + NearlyZero),
+      before(previousSpectrum[2 * bin] + NearlyZero, previousSpectrum[2 * bin + 1] + NearlyZero);
   const double binsPerTurn = double(Size) / (Size - overlapSamples);
-  for (int k = lowestBin; k < highestBin; k++) {
-    // In turns: how much further the phase has moved than that of a tone in the middle of the bin.
-    double turns = (phases[k] - previousPhases[k]) / (2 * pi) - k / binsPerTurn;
-    int whole = static_cast<int>(turns - 0.5);
-    whole += whole < turns - 0.5;
-    turns -= whole;
-    frequencies[k] = (k + turns * binsPerTurn) * sampleRate / Size;
-    previousPhases[k] = phases[k];
-  }
+  // How much further the phase has moved than that of a tone in the middle of the bin.
+  double turns = std::arg(now * std::conj(before)) / (2 * pi) - bin / binsPerTurn;
+  turns -= std::ceil(turns - 0.5);
+  return (bin + turns * binsPerTurn) * sampleRate / Size;
 }
 
-// Lowers the slopes of all peaks that reach into the searched bins, so that a strong one's foot does not pass for a
-// tone of its own.
-void ZPitchFFTBase::IsolatePeaks() {
-  const float floor = vec::minimumAt(work.data(), Bins).value;
-  // Walks downhill from the peak and returns where the way leads up again.
-  auto lower = [&](int peak, int direction) {
-    float last = work[peak];
-    int i = peak + direction;
-    for (; i >= 1 && i < Bins && work[i] < last; i += direction) last = std::exchange(work[i], floor);
-    return i;
-  };
-  for (int i = 1; i < Bins - 1;) {
-    if (work[i] > work[i - 1] && work[i] > work[i + 1]) {
-      lower(i, -1);
-      if (i >= highestBin) return;
-      i = lower(i, 1);
-    } else {
-      i++;
-    }
-  }
+// Lowers the slopes of the peaks, so that a strong one's foot does not pass for a tone of its own. What only falls from
+// the first bin on, or only rises up to the last one, belongs to no peak and stays.
+void ZPitchFFTBase::IsolatePeaks(float floor) {
+  int first = 0, last = Bins - 1;
+  while (first < last && magnitudes[first + 1] < magnitudes[first]) first++;
+  while (last > first && magnitudes[last - 1] < magnitudes[last]) last--;
+  vec::copy(scores.data(), magnitudes.data(), highestBin + 1);
+  if (first < last)
+    KeepPeaks(scores.data(), magnitudes.data(), std::max(first, 1), std::min(last + 1, highestBin), floor);
 }
 
-int ZPitchFFTBase::FindFundamental() {
-  auto largest = [&](int from, int to) {
-    return from < to ? from + vec::maximumAt(work.data() + from, to - from).index : from;
-  };
-  work = magnitudes;
+// Returns the lowest bin that is audible.
+int ZPitchFFTBase::WeighByHarmonics(int peak, float audible) {
+  int lowest = lowestBin;
+  while (lowest < peak && magnitudes[lowest] < audible) lowest++;
+  vec::copy(scores.data(), magnitudes.data(), lowestBin);
+  vec::zero(scores.data() + lowestBin, highestBin + 1 - lowestBin);
+  MultiplyHarmonics(scores.data(), magnitudes.data(), lowest, std::min(highestBin, Bins / 4), peak, audible);
+  return lowest;
+}
+
+int ZPitchFFTBase::FindFundamental(float quietest, float loudest) {
   // A quiet fundamental counts when it has louder harmonics, but what a tone above the searched bins leaves in them is
   // no pitch.
-  const float loudest = vec::maxAbs(work.data(), Bins);
-  if (!(loudest >= 1 && work[largest(lowestBin, highestBin)] >= std::min(0.01f * loudest, 1.0f))) return -1;
-  IsolatePeaks();
-  const int peak = largest(lowestBin, highestBin);
+  const float loudestSearched = vec::maxAbs(&magnitudes[lowestBin], highestBin - lowestBin);
+  if (!(loudest >= 1 && loudestSearched >= std::min(0.01f * loudest, 1.0f))) return -1;
 
-  int lowest = lowestBin;
-  const float audible = 0.01f * work[peak];
-  if (peak - 1 > lowestBin && work[largest(lowestBin, peak - 1)] >= audible) {
-    work = magnitudes;
-    lowest = peak;
-    for (int i = peak - 1; i >= lowestBin; i--) {
-      if (work[i] < audible)
-        work[i] = 0;
-      else
-        lowest = i;
-    }
-    int end = lowest;
-    for (int harmonic = 2; harmonic <= 4; harmonic++)
-      for (end = lowest; harmonic * end < Bins && end < highestBin; end++) work[end] *= magnitudes[harmonic * end];
-    std::fill(work.begin() + end, work.end(), 0.0f);
-  }
+  auto findBest = [&](int from) { return from + vec::maximumAt(&scores[from], highestBin - from).index; };
+  IsolatePeaks(quietest);
+  int bin = findBest(lowestBin);
+  const float audible = 0.01f * scores[bin];
+  if (bin - 1 > lowestBin && vec::maxAbs(&scores[lowestBin], bin - 1 - lowestBin) >= audible)
+    bin = findBest(WeighByHarmonics(bin, audible));
 
   // Half the frequency, where that is a tone too: the second harmonic is often the louder one.
-  const int bin = largest(lowest, highestBin);
   if (bin < 2 * lowestBin) return bin;
   for (int half : {bin / 2, bin / 2 + 1, bin / 2 - 1})
-    if (half >= 0 && work[half] >= 0.1f * work[bin]) return half;
+    if (half >= 0 && scores[half] >= 0.1f * scores[bin]) return half;
   return bin;
 }

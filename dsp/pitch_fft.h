@@ -39,20 +39,20 @@ class ZPitchFFTBase {
 
   void Prepare();
   Block Analyse();
-  void RefineFrequencies();
-  void IsolatePeaks();
-  int FindFundamental();
+  int FindFundamental(float quietest, float loudest);
+  void IsolatePeaks(float floor);
+  int WeighByHarmonics(int peak, float audible);
+  double GetFrequency(int bin) const;
 
   double sampleRate = 44100;
   double overlap = 0.5;
   int overlapSamples = 0;
   int lowestBin = 0, highestBin = 0;  // those that are searched
 
-  int fill = 0;
   vec::RealFFT transform;
   const float* window;
-  std::array<float, Size> block, spectrum;
-  std::array<float, Bins> magnitudes, phases, work;
-  std::array<float, Bins> previousPhases;
-  std::array<double, Bins> frequencies;
+  int start = 0, fill = 0;  // of the block in `heard`, along which it moves until there is no room behind it
+  alignas(64) std::array<float, Size + Size / 4> heard;
+  alignas(64) std::array<float, Size> spectrum, previousSpectrum;  // the latter only up to the highest bin
+  alignas(64) std::array<float, Bins> magnitudes, scores;          // the latter: how much speaks for each bin
 };

@@ -1,7 +1,8 @@
 #pragma once
 
 #include <memory>
-#include <vector>
+
+#include "dsp/aligned_floats.h"
 
 namespace vec {
 
@@ -15,11 +16,14 @@ namespace vec {
 class RealFFT {
  public:
   RealFFT() = default;
-  /// The inverse divides by the size when asked to, and multiplies by the gain.
-  explicit RealFFT(int size, bool divideInverse = true, float gain = 1);
+  /// The inverse divides by the size when asked to, and multiplies by the gain. It works with the processor's widest
+  /// vectors, of 4, 8 or 16 values; with `widest`, tests take the way of older processors.
+  explicit RealFFT(int size, bool divideInverse = true, float gain = 1, int widest = 16);
 
   int size() const { return length; }
-  void forward(float* samples);
+  void forward(float* samples) { forward(samples, nullptr, samples); }
+  /// Of the samples times the window, if there is one. The spectrum may be the samples.
+  void forward(const float* samples, const float* window, float* spectrum);
   void inverse(float* spectrum);
 
  private:
@@ -27,7 +31,7 @@ class RealFFT {
   int length = 0;
   float inverseScale = 1;
   std::shared_ptr<const Tables> tables;
-  std::vector<float> work;
+  ZAlignedFloats work;
 };
 
 }  // namespace vec

@@ -1,6 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include <numbers>
+#include <random>
 
 #include "plugin/adapter/effect_adapter.h"
 #include "plugin/effect.h"
@@ -34,17 +35,61 @@ class Plugin final : public ZAudioEffectPluginToAudioPluginAdapter {
   ~Plugin() override { Finish(); }
 };
 
+constexpr double Rate = 48000;
+constexpr int Length = 96001;  // of the sounds; a prime: blocks start at ever new places
+
+/// Loud and quiet by turns.
+std::vector<float> MakeNoise(int count) {
+  std::mt19937 random(1);
+  std::uniform_real_distribution<float> sample(-0.5f, 0.5f);
+  std::vector<float> samples(count);
+  for (int i = 0; i < count; i++) samples[i] = sample(random) * (i / 5000 % 3 == 1 ? 1 : 0.05f);
+  return samples;
+}
+
+/// Syllables on a wandering note with twelve harmonics, the second one the loudest, and some breath.
+std::vector<float> MakeVoice(int count) {
+  std::vector<float> samples = MakeNoise(count);
+  double phase = 0;
+  for (int i = 0; i < count; i++) {
+    const double turn = 2 * std::numbers::pi * i / Rate;
+    phase += 2 * std::numbers::pi / Rate * (200 + 50 * std::sin(turn / 2) + 4 * std::sin(5.5 * turn));
+    double tone = 0;
+    for (int harmonic = 1; harmonic <= 12; harmonic++)
+      tone += std::sin(harmonic * (phase + harmonic)) / (1 + std::abs(harmonic - 2));
+    samples[i] = static_cast<float>(0.15 * tone * (1.05 - std::cos(3 * turn)) + 0.01 * samples[i]);
+  }
+  return samples;
+}
+
+/// Settings of its own for each of the four, around those of a new one.
+void Vary(ZLFO& modulator, int index) {
+  modulator.Follower.Attack.value = std::array{0.001, 0.005, 0.02, 0.05}[index];
+  modulator.Follower.Release.value = std::array{0.03, 0.08, 0.2, 0.5}[index];
+  modulator.Follower.Mode = std::array{ZLFOFollowerMode::Linear, ZLFOFollowerMode::Squared,
+                                       ZLFOFollowerMode::Logarithmic, ZLFOFollowerMode::Logarithmic}[index];
+  if (index == 1) modulator.Follower.RMSLength.value = 0.005;
+  if (index == 2) modulator.Follower.Hold.value = 0.01;
+  if (index == 3) modulator.Follower.BandPassMax.value = 3;
+  modulator.Envelope.RMSLength.value = 0.005 * (index + 1);
+  modulator.Envelope.ThresholdOn.value = 0.08 + 0.03 * index;
+  modulator.Random.Speed.value = index - 0.5;
+  modulator.Pitch.Accuracy.value = 0.6 + 0.1 * index;
+  modulator.Pitch.AutoTuneEnable = index == 3;
+}
+
 /// Stereo blocks of 512 frames at 48 kHz, cut into steps of 32, with so many modulators that move four parameters each.
 void Modulate(benchmark::State& state) {
   constexpr int frames = 512;
   Plugin plugin;
   plugin.Initialize("Benchmark", "Tarnwell", ServeEffectInterface<Copier>);
-  plugin.SetHostSampleRate(48000);
+  plugin.SetHostSampleRate(Rate);
   plugin.SetMaxBlockSize(frames);
   for (int i = 0; i < 4; i++) {
     ZLFO& modulator = plugin.Modulators[i];
     modulator.Mode = static_cast<ZLFOMode>(state.range(1));
     modulator.Frequency.value = 0.5 + i * 0.1;
+    if (state.range(3)) Vary(modulator, i);
     modulator.ChooseParameter(0, plugin.FindParameterByIdentifier(ZString::FromInteger(i * 4)));
     modulator.GetFirst().ParameterEnabled = true;
     for (int target = 1; target < 4; target++)
@@ -53,13 +98,14 @@ void Modulate(benchmark::State& state) {
   }
   plugin.InitProcessing();
 
-  std::vector<float> samples(frames), left(frames), right(frames);
-  for (int i = 0; i < frames; i++)
-    samples[i] = static_cast<float>(0.5 * std::sin(2 * std::numbers::pi * i * 5 / frames));
-  const float* inputs[ZAudioPlugin::SlotCount] = {samples.data(), samples.data()};
-  inputs[8] = inputs[9] = samples.data();
+  const std::vector<float> sound = (state.range(2) ? MakeVoice : MakeNoise)(Length + frames);
+  std::vector<float> left(frames), right(frames);
+  const float* inputs[ZAudioPlugin::SlotCount] = {};
   float* outputs[ZAudioPlugin::BusStride] = {left.data(), right.data()};
+  int position = 0;
   for (auto _ : state) {
+    inputs[0] = inputs[1] = inputs[8] = inputs[9] = &sound[position];
+    position = (position + frames) % Length;
     plugin.ProcessHostBlock(inputs, outputs, frames);
     benchmark::DoNotOptimize(left.data());
   }
@@ -69,4 +115,8 @@ void Modulate(benchmark::State& state) {
 
 }  // namespace
 
-BENCHMARK(Modulate)->ArgNames({"modulators", "mode"})->Args({0, 0})->ArgsProduct({{4}, {0, 1, 2, 3, 4}});
+BENCHMARK(Modulate)
+    ->ArgNames({"modulators", "mode", "voice", "varied"})
+    ->Args({0, 0, 0, 0})
+    ->Args({4, 0, 0, 0})
+    ->ArgsProduct({{4}, {1, 2, 3, 4}, {0, 1}, {0, 1}});

@@ -15,10 +15,13 @@ void ZEnvelopeTrigger::ProcessNote(ZADSR& envelope, const ZNoteRecord& note) {
   }
 }
 
+double ZEnvelopeTrigger::GetKept(double window) {
+  return window > 1e-50 ? std::exp(-1 / window) : 0;
+}
+
 void ZEnvelopeTrigger::Listen(ZADSR& envelope, const Settings& settings, double sampleRate,
                               const float* const* channels, int channelCount, int frames) {
-  const double window = settings.RMSLength.Current() * sampleRate;
-  const double kept = window > 1e-50 ? std::exp(-1 / window) : 0;
+  const double kept = keptOfMean(settings.RMSLength.Current() * sampleRate);
   const double on = settings.ThresholdOn.Current(), off = settings.ThresholdOff.Current();
   bool isOpen = gate > 0;
   int changed = 0;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "dsp/adsr.h"
+#include "plugin/modulators/cached_function.h"
 #include "plugin/modulators/modulator.h"
 
 /// Starts and ends a modulator's envelope: with notes, or with the loudness of what comes in.
@@ -24,6 +25,10 @@ class ZEnvelopeTrigger {
   double Advance(ZADSR& envelope, int frames) { return std::clamp(envelope.Advance(player, frames), 0.0, 1.0); }
 
  private:
+  /// The part of a mean over so many samples that is left after one.
+  static double GetKept(double window);
+
+  ZCachedFunction<GetKept> keptOfMean;
   std::optional<ZLFOEnvelopeMode> source;
   ZADSR::Player player;
   int gate = 0;           // held channels, or 1 while the sound is loud enough

@@ -1,28 +1,14 @@
 #include "plugin/modulators/follower.h"
 
+#include <numbers>
+
 #include "dsp/vector_ops.h"
 
 namespace {
 
 constexpr int PieceSize = 256;
 constexpr double LongestRMSLength = 0.1;  // s
-
-double FromDecibels(double decibels) {
-  return std::pow(10, decibels / 20);
-}
-
-/// Where a level lies in the range that the settings give, 0 to 1.
-double Normalize(const ZLFO::FollowerSettings& settings, double level) {
-  const double lowest = settings.LevelMin.Current();
-  const double highest = std::max(settings.LevelMax.Current(), lowest + 1);
-  const ZLFOFollowerMode mode = settings.Mode;
-  if (mode == ZLFOFollowerMode::Logarithmic)
-    return std::clamp((20 * std::log10(std::max(level, 1e-15)) - lowest) / (highest - lowest), 0.0, 1.0);
-  const double low = FromDecibels(lowest), high = FromDecibels(highest);
-  if (mode == ZLFOFollowerMode::Direct) return std::clamp((level + low) / (high + low), 0.0, 1.0);
-  const double place = std::clamp((level - low) / (high - low), 0.0, 1.0);
-  return mode == ZLFOFollowerMode::Squared ? std::sqrt(place) : place;
-}
+constexpr double DecibelsPerNeper = 20 / std::numbers::ln10;
 
 }  // namespace
 
@@ -90,6 +76,24 @@ void ZModulatorFollower::Update(const Settings& settings) {
   SideChainEq.UpdateFilters();
 }
 
+double ZModulatorFollower::FromDecibels(double decibels) {
+  return std::pow(10, decibels / 20);
+}
+
+double ZModulatorFollower::Normalize(const Settings& settings, double amplitude) {
+  const double lowest = settings.LevelMin.Current();
+  const double highest = std::max(settings.LevelMax.Current(), lowest + 1);
+  const ZLFOFollowerMode mode = settings.Mode;
+  if (mode == ZLFOFollowerMode::Logarithmic) {
+    const double decibels = DecibelsPerNeper * std::log(std::max(amplitude, 1e-15));
+    return std::clamp((decibels - lowest) / (highest - lowest), 0.0, 1.0);
+  }
+  const double low = lowestAmplitude(lowest), high = highestAmplitude(highest);
+  if (mode == ZLFOFollowerMode::Direct) return std::clamp((amplitude + low) / (high + low), 0.0, 1.0);
+  const double place = std::clamp((amplitude - low) / (high - low), 0.0, 1.0);
+  return mode == ZLFOFollowerMode::Squared ? std::sqrt(place) : place;
+}
+
 void ZModulatorFollower::Process(const Settings& settings, const float* const* channels, int channelCount, int frames) {
   if (const Times next = GetTimes(settings); next != times) SetupFollower(next);
   FollowBandPass(settings);
@@ -99,10 +103,9 @@ void ZModulatorFollower::Process(const Settings& settings, const float* const* c
   const bool maximize = settings.Maximize;
   const auto threshold = static_cast<float>(settings.Threshold.Current());
   float lowest = frames > 0 ? std::numeric_limits<float>::max() : 0, highest = -lowest;
-  float squares[PieceSize], filtered[PieceSize];
+  alignas(64) float squares[PieceSize], filtered[PieceSize];
   for (int done = 0; done < frames; done += PieceSize) {
     const int length = std::min(frames - done, PieceSize);
-    vec::zero(squares, length);
     for (int channel = 0; channel < channelCount; channel++) {
       const float* samples = channels[channel] + done;
       if (isFiltered) {
@@ -112,6 +115,8 @@ void ZModulatorFollower::Process(const Settings& settings, const float* const* c
       if (isDirect) {
         lowest = std::min(lowest, vec::minimumAt(samples, length).value);
         highest = std::max(highest, vec::maximumAt(samples, length).value);
+      } else if (channel == 0) {
+        vec::square(squares, samples, length);
       } else {
         vec::addProduct(squares, samples, samples, length);
       }

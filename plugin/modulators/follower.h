@@ -5,6 +5,7 @@
 #include "dsp/level_follower.h"
 #include "dsp/side_chain_filter.h"
 #include "plugin/equalizer/six_band.h"
+#include "plugin/modulators/cached_function.h"
 #include "plugin/modulators/modulator.h"
 
 struct ZStoreRecord;
@@ -59,12 +60,16 @@ class ZModulatorFollower {
   static Times GetTimes(const Settings& settings);
   void SetupFollower(const Times& next);
   void FollowBandPass(const Settings& settings);
+  static double FromDecibels(double decibels);
+  /// Where an amplitude lies in the range that the settings give, 0 to 1.
+  double Normalize(const Settings& settings, double amplitude);
 
   Equalizer equalizer{SideChainEq};
   ZDynamicsProcessorFollower follower;
   ZDynamicsProcessorFollower::State state;
   Times times{};  // attack, release, RMS length, hold: what the follower was set up with
   double bandPassMin = 0, bandPassMax = 0, bandPassQ = 0;  // what the filters were designed for
+  ZCachedFunction<FromDecibels> lowestAmplitude, highestAmplitude;
   double sampleRate = 44100;
   double level = 0;
 };

@@ -15,8 +15,8 @@ void ZPitchFollower::Prepare(double sampleRate) {
 
 void ZPitchFollower::ApplySettings(const Settings& settings, ZPitchAnalyses& analyses, int bus) {
   tracker.LevelThreshold = std::pow(settings.Threshold.Current(), 2);
-  tracker.LowestPitch = std::pow(10, settings.MinRecognized.Current());
-  tracker.HighestPitch = std::pow(10, settings.MaxRecognized.Current());
+  tracker.LowestPitch = lowestPitch(settings.MinRecognized.Current());
+  tracker.HighestPitch = highestPitch(settings.MaxRecognized.Current());
   const ZPitchAnalyses::Source next{bus, 0.995 - 0.295 * std::pow(1 - settings.Accuracy.Current(), 2)};
   if (!std::exchange(isPrepared, true) || next != source) {
     source = next;
@@ -48,6 +48,6 @@ double ZPitchFollower::Process(const Settings& settings, ZPitchAnalyses& analyse
   }
   const double octaves =
       settings.ShiftOctaves.Current() + settings.ShiftSemitones.Current() / 12 + settings.ShiftCents.Current() / 1200;
-  value = 2 * std::clamp((std::log10(pitch) + octaves * std::log10(2.0) - low) / (high - low), 0.0, 1.0) - 1;
+  value = 2 * std::clamp((pitchLogarithm(pitch) + octaves * std::log10(2.0) - low) / (high - low), 0.0, 1.0) - 1;
   return value;
 }

@@ -1,7 +1,10 @@
 #pragma once
 
+#include <cmath>
+
 #include "dsp/pitch_detector.h"
 #include "plugin/modulators/auto_tune.h"
+#include "plugin/modulators/cached_function.h"
 #include "plugin/modulators/modulator.h"
 #include "plugin/modulators/pitch_analyses.h"
 
@@ -16,8 +19,12 @@ class ZPitchFollower {
 
  private:
   void ApplySettings(const Settings& settings, ZPitchAnalyses& analyses, int bus);
+  static double ToHertz(double logarithm) { return std::pow(10, logarithm); }
+  static double ToLogarithm(double hertz) { return std::log10(hertz); }
 
   ZPitchTracker tracker;
+  ZCachedFunction<ToHertz> lowestPitch, highestPitch;
+  ZCachedFunction<ToLogarithm> pitchLogarithm;
   double holdTime = -1, smoothing = -1;  // what the tracker was set to; -1: nothing yet
   ZPitchAnalyses::Source source;
   int analysis = -1;  // of the source

@@ -52,13 +52,15 @@ std::vector<float> Bursts(int count) {
 
 TEST(LevelFollower, FollowsEachLaw) {
   const std::vector<float> input = Bursts(20000);
-  for (int mode = 0; mode < 8; mode++) {
+  std::vector<std::pair<Mode, Mode>> pairs = {{Mode::Fast, Mode::Fast}};  // followed in stretches where they can be
+  for (int mode = 0; mode < 8; mode++) pairs.emplace_back(Mode(mode), Mode(7 - mode));
+  for (const auto& [attackMode, releaseMode] : pairs) {
     Follower::Settings settings;
     settings.SampleRate = Rate;
     settings.Attack = 0.002;
     settings.Release = 0.03;
-    settings.AttackMode = Mode(mode);
-    settings.ReleaseMode = Mode(7 - mode);
+    settings.AttackMode = attackMode;
+    settings.ReleaseMode = releaseMode;
     Follower follower;
     follower.Setup(settings);
     Follower::State state;
@@ -74,8 +76,9 @@ TEST(LevelFollower, FollowsEachLaw) {
     double level = 0.1;
     for (size_t i = 0; i < input.size(); i++) {
       double x = std::sqrt(input[i]) + 1e-15;
-      level = x > level ? Step(Mode(mode), true, level, x, attack) : Step(Mode(7 - mode), false, level, x, release);
-      ASSERT_NEAR(levels[i], level, level * 1e-5) << "attack mode " << mode << ", sample " << i;
+      level = x > level ? Step(attackMode, true, level, x, attack) : Step(releaseMode, false, level, x, release);
+      ASSERT_NEAR(levels[i], level, level * 1e-5)
+          << "modes " << int(attackMode) << " " << int(releaseMode) << ", sample " << i;
     }
   }
 }

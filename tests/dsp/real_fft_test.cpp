@@ -17,11 +17,15 @@ std::vector<double> PlainTerm(const std::vector<float>& x, int k) {
   return {re, im};
 }
 
-TEST(RealFFT, GivesThePackedSpectrumAndTheSamplesBack) {
+/// With the vectors of each kind of processor, as far as this one has them.
+using RealFFTOfWidth = testing::TestWithParam<int>;
+INSTANTIATE_TEST_SUITE_P(All, RealFFTOfWidth, testing::Values(4, 8, 16));
+
+TEST_P(RealFFTOfWidth, GivesThePackedSpectrumAndTheSamplesBack) {
   for (int n = 2; n <= 262144; n *= 2) {
     const std::vector<float> samples = Noise(n);
     std::vector<float> x = samples;
-    vec::RealFFT fft(n);
+    vec::RealFFT fft(n, true, 1, GetParam());
     fft.forward(x.data());
     const double tolerance = 1e-6 * std::sqrt(n) * std::log2(n) + 1e-6;
     EXPECT_NEAR(x[0], PlainTerm(samples, 0)[0], tolerance) << n;
@@ -34,6 +38,18 @@ TEST(RealFFT, GivesThePackedSpectrumAndTheSamplesBack) {
     }
     fft.inverse(x.data());
     EXPECT_LT(LargestDifference(x, samples), 2e-6) << n;
+  }
+}
+
+TEST_P(RealFFTOfWidth, AppliesAWindow) {
+  for (const int n : {16, 128, 4096}) {
+    const std::vector<float> samples = Noise(n), window = Noise(n, 2);
+    std::vector<float> spectrum(n), expected(n);
+    for (int i = 0; i < n; ++i) expected[i] = samples[i] * window[i];
+    vec::RealFFT fft(n, true, 1, GetParam());
+    fft.forward(expected.data());
+    fft.forward(samples.data(), window.data(), spectrum.data());
+    EXPECT_LT(LargestDifference(spectrum, expected), 1e-4) << n;
   }
 }
 
