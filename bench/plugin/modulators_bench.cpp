@@ -1,8 +1,6 @@
 #include <benchmark/benchmark.h>
 
-#include <numbers>
-#include <random>
-
+#include "bench/plugin/sounds.h"
 #include "plugin/adapter/effect_adapter.h"
 #include "plugin/effect.h"
 
@@ -37,30 +35,6 @@ class Plugin final : public ZAudioEffectPluginToAudioPluginAdapter {
 
 constexpr double Rate = 48000;
 constexpr int Length = 96001;  // of the sounds; a prime: blocks start at ever new places
-
-/// Loud and quiet by turns.
-std::vector<float> MakeNoise(int count) {
-  std::mt19937 random(1);
-  std::uniform_real_distribution<float> sample(-0.5f, 0.5f);
-  std::vector<float> samples(count);
-  for (int i = 0; i < count; i++) samples[i] = sample(random) * (i / 5000 % 3 == 1 ? 1 : 0.05f);
-  return samples;
-}
-
-/// Syllables on a wandering note with twelve harmonics, the second one the loudest, and some breath.
-std::vector<float> MakeVoice(int count) {
-  std::vector<float> samples = MakeNoise(count);
-  double phase = 0;
-  for (int i = 0; i < count; i++) {
-    const double turn = 2 * std::numbers::pi * i / Rate;
-    phase += 2 * std::numbers::pi / Rate * (200 + 50 * std::sin(turn / 2) + 4 * std::sin(5.5 * turn));
-    double tone = 0;
-    for (int harmonic = 1; harmonic <= 12; harmonic++)
-      tone += std::sin(harmonic * (phase + harmonic)) / (1 + std::abs(harmonic - 2));
-    samples[i] = static_cast<float>(0.15 * tone * (1.05 - std::cos(3 * turn)) + 0.01 * samples[i]);
-  }
-  return samples;
-}
 
 /// Settings of its own for each of the four, around those of a new one.
 void Vary(ZLFO& modulator, int index) {

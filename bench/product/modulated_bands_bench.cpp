@@ -8,18 +8,18 @@
 namespace {
 
 /// Plays the bands with and without modulators by turns, so that both meet the same machine. "modulators / bands" is
-/// what the modulators add to a block, in units of that block without them: it should stay below 1.
+/// what the modulators add to a block, in units of that block without them.
 void CompareWithStillBands(benchmark::State& state, int frames, const std::function<void(Session&)>& modulate) {
   using Clock = std::chrono::steady_clock;
-  constexpr int Blocks = 30;  // a turn: loud and quiet passages, and several searches for a pitch
-  Session still(frames), moved(frames);
+  const int blocks = 16000 / frames;                           // a turn is a syllable
+  Session still(frames, MakeVoice), moved(frames, MakeVoice);  // noise has no pitch to follow
   still.SwitchDynamicBandsOn();
   moved.SwitchDynamicBandsOn();
   modulate(moved);
-  const auto play = [](Session& session) {
+  const auto play = [blocks](Session& session) {
     const auto start = Clock::now();
-    for (int i = 0; i < Blocks; i++) session.Play();
-    return std::chrono::duration<double, std::micro>(Clock::now() - start).count() / Blocks;
+    for (int i = 0; i < blocks; i++) session.Play();
+    return std::chrono::duration<double, std::micro>(Clock::now() - start).count() / blocks;
   };
   std::vector<double> stillTimes, movedTimes;
   for (auto _ : state) {

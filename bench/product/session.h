@@ -1,27 +1,23 @@
 #pragma once
 
 #include <memory>
-#include <random>
 
+#include "bench/plugin/sounds.h"
 #include "plugin/adapter/effect_adapter.h"
 #include "product/product.h"
 
-/// The whole plug-in at 48 kHz, stereo with its side-chain, and noise to play.
+/// The whole plug-in at 48 kHz, stereo with its side-chain, and a sound to play.
 class Session {
  public:
   static constexpr double Rate = 48000;
 
-  explicit Session(int frames)
+  explicit Session(int frames, std::vector<float> (*makeSound)(int count) = MakeNoise)
       : object(CreatePluginObject()),
         plugin(dynamic_cast<ZAudioEffectPluginToAudioPluginAdapter&>(*object)),
         frames(frames),
-        noise(Length + frames),
+        samples(makeSound(Length + frames)),
         left(frames),
         right(frames) {
-    std::mt19937 random(1);
-    std::uniform_real_distribution<float> sample(-0.5f, 0.5f);
-    // Loud and quiet by turns, so that levels rise and fall.
-    for (size_t i = 0; i < noise.size(); i++) noise[i] = sample(random) * (i / 5000 % 3 == 1 ? 1 : 0.05f);
     plugin.SetHostSampleRate(Rate);
     plugin.SetMaxBlockSize(frames);
     plugin.InitProcessing();
@@ -59,7 +55,7 @@ class Session {
   }
 
   void Play() {
-    const float* const sound = noise.data() + position;
+    const float* const sound = samples.data() + position;
     const float* inputs[ZAudioPlugin::SlotCount] = {sound, sound};
     inputs[8] = inputs[9] = sound;
     float* const outputs[ZAudioPlugin::BusStride] = {left.data(), right.data()};
@@ -77,5 +73,5 @@ class Session {
 
  private:
   int frames, position = 0;
-  std::vector<float> noise, left, right;
+  std::vector<float> samples, left, right;
 };
