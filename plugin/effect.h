@@ -2,10 +2,12 @@
 
 #include <atomic>
 #include <span>
+#include <variant>
 
 #include "core/event.h"
 #include "core/lock.h"
 #include "plugin/effect_protocol.h"
+#include "plugin/model_families.h"
 #include "plugin/parameter_record.h"
 
 class AutomationAdapter;
@@ -16,7 +18,12 @@ struct ZStoreRecord;
 
 /// A model of the effect that hosts see as parameters besides the plain records: bands, envelopes, generators.
 struct ZSpecialRecord {
-  AutomationAdapter* adapter = nullptr;  // made and owned by the effect
+  /// The plug-in makes the parameters of these. After a change it calls SetParameter(-1).
+  std::variant<std::monostate, ZSignalModel, ZADSRModel, ZEnvelopeModel, ZEnvelopeGraphModel> model;
+  ZString name;  // of the model
+  /// For any other kind of model; made and owned by the effect.
+  AutomationAdapter* adapter = nullptr;
+
   ZString firstText;
   ZString secondText;
   int sortKey = 0;

@@ -14,6 +14,23 @@ bool IsKnown(ZParameterKind kind) {
   return kind >= ZParameterKind::None && kind <= ZParameterKind::Text && kind != static_cast<ZParameterKind>(6);
 }
 
+void AddSpecialRecord(ZAudioPlugin& plugin, ZPlugin& effect, const ZSpecialRecord& record) {
+  const ZString identifierText = JoinWithDash(record.secondText, record.firstText);
+  if (record.adapter) {
+    record.adapter->identifierText = identifierText;
+    record.adapter->sortKey = record.sortKey;
+    plugin.AddAutomationAdapter(*record.adapter);
+    return;
+  }
+  const ZModelPlace place{"", JoinWithDash(identifierText, record.name), record.sortKey,
+                          [&effect] { effect.SetParameter(-1); }};
+  std::visit(
+      [&]<class Model>(const Model& model) {
+        if constexpr (!std::is_same_v<Model, std::monostate>) AddModelParameters(plugin, place, model);
+      },
+      record.model);
+}
+
 }  // namespace
 
 void CreateParameterAutomationAdapters(ZAudioPlugin& plugin, ZPlugin& effect) {
@@ -33,11 +50,7 @@ void CreateParameterAutomationAdapters(ZAudioPlugin& plugin, ZPlugin& effect) {
     plugin.AddAutomationAdapter(std::move(adapter));
   }
 
-  for (const ZSpecialRecord& record : effect.GetInformation().specialRecords) {
-    record.adapter->identifierText = JoinWithDash(record.secondText, record.firstText);
-    record.adapter->sortKey = record.sortKey;
-    plugin.AddAutomationAdapter(*record.adapter);
-  }
+  for (const ZSpecialRecord& record : effect.GetInformation().specialRecords) AddSpecialRecord(plugin, effect, record);
 }
 
 ParameterBaseCustom& CreateCustomParameter(ZAudioPlugin& plugin, ZParameterRecord& record, ZString groupText,

@@ -43,13 +43,3 @@ class ZPresetView {
  protected:
   ~ZPresetView() = default;
 };
-
-/// The editor of a model that hosts move as well. On the event thread.
-class ZParameterEditorSlot {
- public:
-  /// Shows the model as it is now.
-  virtual void Actualise() = 0;
-
- protected:
-  ~ZParameterEditorSlot() = default;
-};

@@ -8,12 +8,6 @@ ZLFO::ZLFO(ZAudioPlugin& plugin, int index)
   InitRecords();
   Signal.Lock = MIDIEnvelope.Lock = &plugin.channelCountLock;
 
-  // Hosts change the envelope on the audio thread. The largest one makes room for all others.
-  static_cast<ZADSRSettings&>(MIDIEnvelope) = {
-      .Delay = 1, .Hold = 1, .Smoothing = 1, .AttackShape = 0.5, .DecayShape = 0.5, .ReleaseShape = 0.5};
-  MIDIEnvelope.UpdateEnvelope();
-  static_cast<ZADSRSettings&>(MIDIEnvelope) = {};
-  MIDIEnvelope.UpdateEnvelope();
   sources->follower.Update(Follower);
 }
 

@@ -9,8 +9,9 @@
 #include "plugin/midi_processor.h"
 #include "plugin/presets/preset_manager.h"
 
+class ZADSREditorSlot;
 class ZModulatorFollower;
-class ZParameterEditorSlot;
+class ZSignalEditorSlot;
 struct ZEffectHostData;
 struct ZSharedModulation;
 
@@ -73,8 +74,8 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
 
   // Editors of the models, for parameters that change them; null without one. On the event thread.
 
-  ZParameterEditorSlot* signalEditor = nullptr;
-  ZParameterEditorSlot* envelopeEditor = nullptr;
+  ZSignalEditorSlot* signalEditor = nullptr;
+  ZADSREditorSlot* envelopeEditor = nullptr;
 
   // Not on the audio thread.
 
@@ -121,8 +122,6 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
  private:
   void InitRecords();
   std::vector<ZParameterRecord*> GetRecords();
-  void CreateSignalParameters(const ZString& group);
-  void CreateEnvelopeParameters(const ZString& group);
   void StoreReset(const ZStoreRecord& record);
   void StoreFollower(const ZStoreRecord& record);
   void StoreEnvelopeTrigger(const ZStoreRecord& record);
@@ -150,10 +149,9 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   std::unique_ptr<Sources> sources;
 
   double sampleRate = 44100;
-  double phase = 0;                // of the shape, 0 to 1
-  double beats = 0;                // of the random values while the host stands still
-  double reservedParameter = 0.5;  // a host parameter that does nothing
-  bool isSwitchedOn = false;       // as far as the values before modulation are concerned
+  double phase = 0;           // of the shape, 0 to 1
+  double beats = 0;           // of the random values while the host stands still
+  bool isSwitchedOn = false;  // as far as the values before modulation are concerned
 
   bool wasEnabled = false;  // at any time in the last block
 

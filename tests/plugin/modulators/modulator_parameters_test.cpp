@@ -3,7 +3,7 @@
 #include <future>
 
 #include "core/random.h"
-#include "plugin/modulators/model_editors.h"
+#include "plugin/model_editors.h"
 #include "tests/plugin/adapter/test_adapter.h"
 
 namespace {
