@@ -1,12 +1,5 @@
 #include "plugin/modulators/envelope_trigger.h"
 
-void ZEnvelopeTrigger::SetSource(const ZADSR& envelope, std::optional<ZLFOEnvelopeMode> next) {
-  if (next == source) return;
-  source = next;
-  if (gate > 0) envelope.NoteOff(player, 0);
-  gate = 0;
-}
-
 void ZEnvelopeTrigger::ProcessNote(ZADSR& envelope, const ZNoteRecord& note) {
   if (note.on && note.channelCount <= 1) {
     if (gate++ == 0) envelope.Retrigger(player, 0);

@@ -13,7 +13,12 @@ class ZEnvelopeTrigger {
   /// Silence, and an envelope that has ended.
   void Reset() { *this = ZEnvelopeTrigger(); }
   /// What starts the envelope now; nothing in other modes. A source that is left ends what it has started.
-  void SetSource(const ZADSR& envelope, std::optional<ZLFOEnvelopeMode> next);
+  void SetSource(const ZADSR& envelope, std::optional<ZLFOEnvelopeMode> next) {
+    if (next == source) return;
+    source = next;
+    if (gate > 0) envelope.NoteOff(player, 0);
+    gate = 0;
+  }
 
   /// Counts channels with held notes: the first starts the envelope, the last one to fall silent ends it.
   void ProcessNote(ZADSR& envelope, const ZNoteRecord& note);
