@@ -175,8 +175,10 @@ struct BandLanes::Pipeline {
 
 void BandLanes::Pipeline::LoadState(int lane, const Lane& band) {
   const BandState* const states[] = {band.left, band.right};
+  const bool hasDetector = band.record->dynamics.filter.Count() > 0;  // else its state is that of an earlier one
   for (int c = 0; c < 2; c++) {
-    detectors[c].z1[lane] = states[c]->detector[0].z1, detectors[c].z2[lane] = states[c]->detector[0].z2;
+    const ZAudioFilters::FilterState detector = hasDetector ? states[c]->detector[0] : ZAudioFilters::FilterState();
+    detectors[c].z1[lane] = detector.z1, detectors[c].z2[lane] = detector.z2;
     filters[c].z1[lane] = states[c]->filter[0].z1, filters[c].z2[lane] = states[c]->filter[0].z2;
   }
   const ZDynamicsProcessorFollower::State& follower = band.left->follower;

@@ -300,6 +300,16 @@ TEST_F(DynamicEqualizer, PiecesOfABlockSoundLikeBlocks) {
         << c.name;
 }
 
+// Pieces of 16 frames are too short for lanes. An empty detector must not ring on with what a filtered one has heard.
+TEST_F(DynamicEqualizer, LanesFollowAChangeOfTheDetectorsMode) {
+  const auto play = [](int frames) {
+    return PlayWithChanges({frames}, true, [&](std::span<BandPoint> bands, int piece) {
+      for (int i = 0; i < 7; i++) bands[i].DynamicsMode = (piece * frames / 320 + i) % 3;
+    });
+  };
+  EXPECT_LT(FarthestApart(play(16), play(64)), Same);
+}
+
 // Bands that only move take a short way to their filters. Another level gain, however near, has them built anew.
 TEST_F(DynamicEqualizer, MovedBandsSoundLikeNewOnes) {
   using Move = std::function<void(BandPoint&, double)>;  // by a wave from -1 to 1
