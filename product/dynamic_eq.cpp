@@ -197,6 +197,7 @@ void ZDynamicEqProcessor::ResetChannel(int channel) {
     band.filter = band.detector = {};
     band.highPass = band.lowPass = {};
     ZDynamicsProcessorFollower::ResetState(band.follower);
+    records[i].dynamics.follower.AttachStateToSettings(band.follower);  // a manual release was reset with it
   }
 }
 

@@ -114,6 +114,14 @@ void PlainEqualize(std::span<const BandPoint> bands, const Sound& sideChain, Sou
   }
 }
 
+double FarthestApart(const Sound& a, const Sound& b) {
+  double farthest = 0;
+  for (size_t channel = 0; channel < a.size(); channel++)
+    for (size_t i = 0; i < a[channel].size(); i++)
+      farthest = std::max<double>(farthest, std::abs(a[channel][i] - b[channel][i]));
+  return farthest;
+}
+
 class DynamicEqualizer : public testing::Test {
  protected:
   DynamicEqualizer() {
@@ -212,6 +220,19 @@ TEST_F(DynamicEqualizer, RunsSevenBandsOneAfterTheOther) {
     EXPECT_LT(Compare(2, blocks), Same) << "all static, blocks of " << blocks[0];
 }
 
+TEST_F(DynamicEqualizer, KeepsItsReleaseWhenAChannelIsReset) {
+  AddBand(2, 900, 3, -12);
+  equalizer.SetProcessing(Rate, 1);
+  equalizer.UpdateFilters();
+  Sound sounds[] = {MakeNoise(1, 6000), MakeNoise(1, 6000)};
+  for (Sound& sound : sounds) {
+    float* const out = sound[0].data();
+    equalizer.ProcessBands(nullptr, &out, 6000);
+    equalizer.ResetChannel(0);
+  }
+  EXPECT_LT(FarthestApart(sounds[0], sounds[1]), Same);
+}
+
 using Change = std::function<void(std::span<BandPoint>, int piece)>;
 
 /// Noise through seven dynamic bands in pieces of these lengths, with a change before each. `isBlock`: the equalizer
@@ -251,14 +272,6 @@ Sound PlayWithChanges(const std::vector<int>& pieces, bool isBlock, const Change
     }
   }
   return sound;
-}
-
-double FarthestApart(const Sound& a, const Sound& b) {
-  double farthest = 0;
-  for (size_t channel = 0; channel < a.size(); channel++)
-    for (size_t i = 0; i < a[channel].size(); i++)
-      farthest = std::max<double>(farthest, std::abs(a[channel][i] - b[channel][i]));
-  return farthest;
 }
 
 // Lanes stay filled between the pieces of a block, and what changes meanwhile must reach each sample in time.
