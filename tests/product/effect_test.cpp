@@ -249,6 +249,21 @@ TEST_F(Effect, ListensToOneSpotBandOrDetector) {
   EXPECT_NEAR(Measure(5000), 12, 0.5);
 }
 
+TEST_F(Effect, MonitorsABandWhereItIsDraggedAlone) {
+  BandPoint& band = AddBand(2, "Peak", 1000, 0);
+  band.DynamicsDepth = -12;
+  band.DynamicsBandPassEnabled = true;
+  band.DynamicsLowPass = 3;
+  equalizer.monitoredBand = 2;
+  Play();
+  equalizer.autoListenEnabled = true;
+  equalizer.currentBand = 2;
+  band.Frequency = 4;
+  effect.RequestUpdate();
+  EXPECT_NEAR(Measure(10000), 0, 0.1);
+  EXPECT_LT(Measure(1000), -15);
+}
+
 TEST_F(Effect, DrawsTheCurveWhereTheGainHasMovedIt) {
   BandPoint& band = AddBand(2, "LowShelfHO", 300, 3);
   band.DynamicsDepth = 9;
