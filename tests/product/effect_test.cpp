@@ -279,6 +279,14 @@ TEST_F(Effect, DrawsTheCurveWhereTheGainHasMovedIt) {
   EXPECT_TRUE(equalizer.HasMovingGain());
 }
 
+TEST_F(Effect, PlaysWithoutChannels) {
+  AddBand(2, "Peak", 1000, 6).DynamicsDepth = -12;
+  Prepare(0);
+  in[0].assign(Block, 1);
+  Play();
+  EXPECT_EQ(out[0], std::vector<float>(Block, 0));
+}
+
 TEST_F(Effect, RecoversFromSamplesThatAreNoNumbers) {
   for (int i = 0; i < 7; i++) {
     BandPoint& band = AddBand(i, i % 2 ? "Peak" : "HighShelfHO", 100 << i, 24);
