@@ -339,6 +339,7 @@ TEST_F(DynamicEqualizer, MovedBandsSoundLikeNewOnes) {
   const std::pair<const char*, std::function<void(BandPoint&, int)>> forms[] = {
       {"one section", [](BandPoint& b, int i) { b.Type = std::array{0, 3, 4, 5, 6, 0, 0}[i]; }},
       {"other types", [](BandPoint& b, int i) { b.Type = std::array{1, 2, 7, 8, 9, 11, 13}[i]; }},
+      {"slopes at the ends", [](BandPoint& b, int i) { b.Type = 7 + i % 2, b.Frequency = i % 2 ? 4.03 : 1.4; }},
       {"detectors",
        [](BandPoint& b, int i) {
          b.DynamicsMode = i % 3;
