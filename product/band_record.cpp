@@ -146,7 +146,8 @@ void BandSettings::Build(BandRecord& record, const HarmonicSeries& series, ZEnve
 }
 
 bool BandSettings::TryMove(BandRecord& record, BandChange change) const {
-  // The filter of a dynamic band gets its gain sample by sample. Only slopes are designed for one.
+  // The filter of a dynamic band gets its gain sample by sample, so another gain needs no other design. Slopes are the
+  // exception: the shares of their sections depend on it.
   if (change == BandChange::Form || !record.isDynamic || depth == 0 || harmonics.depth != 0 || IsSlope(kind))
     return false;
   if (change == BandChange::Tuning) {
