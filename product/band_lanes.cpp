@@ -30,7 +30,8 @@ using Lane = BandLanes::Lane;
 constexpr int Width = BandLanes::Width, Stages = BandLanes::Stages;
 constexpr int AdaptationInterval = 16;  // of the followers' release, in samples
 constexpr double NearlyZero = 1e-15;
-constexpr unsigned AllStages = 0b1111, GainStage = 0b0100;
+constexpr unsigned AllStages = 0b1111, GainStage = 0b0100;  // from the lowest bit: detect, follow, design, filter
+static_assert(Width * Stages <= std::numeric_limits<unsigned>::digits);
 
 bool IsAdaptive(const BandRecord& record) {
   return record.dynamics.followerSettings.ReleaseTimeMode != ZReleaseTimeMode::Manual;
@@ -151,8 +152,8 @@ struct BandLanes::Pipeline {
 
   int time = 0;  // steps, and samples, since the start
   Settings settings;
-  Settings next;             // what changes with the first sample of a call
-  unsigned changes = 0;      // a bit for each stage of each band for which anything does
+  Settings next;             // what changes with the first sample of a call; valid only where `changes` says so
+  unsigned changes = 0;      // a bit for each stage of each band, in the order in which a sample passes them
   Column firsts;             // 1 for the lane of the first band
   Column numbers;            // of the lanes
   Column delays;             // steps until a sample reaches the lane
@@ -175,8 +176,10 @@ struct BandLanes::Pipeline {
 
 void BandLanes::Pipeline::LoadState(int lane, const Lane& band) {
   const BandState* const states[] = {band.left, band.right};
+  const bool hasDetector = band.record->dynamics.filter.Count() > 0;  // else its state is that of an earlier one
   for (int c = 0; c < 2; c++) {
-    detectors[c].z1[lane] = states[c]->detector[0].z1, detectors[c].z2[lane] = states[c]->detector[0].z2;
+    const ZAudioFilters::FilterState detector = hasDetector ? states[c]->detector[0] : ZAudioFilters::FilterState();
+    detectors[c].z1[lane] = detector.z1, detectors[c].z2[lane] = detector.z2;
     filters[c].z1[lane] = states[c]->filter[0].z1, filters[c].z2[lane] = states[c]->filter[0].z2;
   }
   const ZDynamicsProcessorFollower::State& follower = band.left->follower;
@@ -200,7 +203,7 @@ void BandLanes::Pipeline::SaveState(int lane, const Lane& band) const {
   }
   ZDynamicsProcessorFollower::State& follower = band.left->follower;
   follower.Level = followedLevel[lane];
-  if (places[lane] < 0) return;
+  if (places[lane] < 0) return;  // the state's manual release may be newer than ours
   follower.ReleaseCoefficient = release[lane];
   follower.Counter = (follower.Counter + time) % AdaptationInterval;
 }

@@ -45,7 +45,7 @@ class BandLanes {
 
   /// True when these samples may come next: they lie behind the last ones, and are enough to push those out.
   bool CanContinue(const float* left, const float* right, int frames) const;
-  /// A record that was built anew since the last call counts from the first of these samples on.
+  /// A record that was built or moved since the last call counts from the first of these samples on.
   void Continue(float* left, float* right, int frames);
   /// What is on the way arrives, in memory too. Nothing when it isn't running.
   void Finish();

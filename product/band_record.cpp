@@ -121,7 +121,14 @@ void BandSettings::Build(BandRecord& record, const HarmonicSeries& series, ZEnve
   record.isDynamic = !alone && HasGain() && series.dynamics != 0;
   record.left = alone || left;
   record.right = alone || right;
-  if (alone) return DesignDetector(record.filter, chain);
+  BandDynamics& d = record.dynamics;
+  if (alone) {
+    DesignDetector(record.filter, chain);
+    if (!monitored) return;
+    d.filter = record.filter;  // its detector hears just that
+    d.highPass = d.lowPass = std::nullopt;
+    return;
+  }
 
   // Slopes at the ends of the spectrum reach their gain where it is largest.
   if (const double moved = chain.gain + series.dynamics; record.isDynamic && std::abs(moved) > std::abs(chain.gain))
@@ -129,7 +136,6 @@ void BandSettings::Build(BandRecord& record, const HarmonicSeries& series, ZEnve
   Design(record.filter, chain);
   if (!record.isDynamic && !monitored) return;
 
-  BandDynamics& d = record.dynamics;
   chain.gain = 0;
   d.filter.Clear();
   if (mode != ZDynamicBandEqMode::EntireSpectrum) DesignDetector(d.filter, chain, &record.filter);
@@ -140,7 +146,8 @@ void BandSettings::Build(BandRecord& record, const HarmonicSeries& series, ZEnve
 }
 
 bool BandSettings::TryMove(BandRecord& record, BandChange change) const {
-  // The filter of a dynamic band gets its gain sample by sample. Only slopes are designed for one.
+  // The filter of a dynamic band gets its gain sample by sample, so another gain needs no other design. Slopes are the
+  // exception: the shares of their sections depend on it.
   if (change == BandChange::Form || !record.isDynamic || depth == 0 || harmonics.depth != 0 || IsSlope(kind))
     return false;
   if (change == BandChange::Tuning) {

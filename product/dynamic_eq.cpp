@@ -122,6 +122,7 @@ void ZDynamicEqProcessor::ArrangeLanes() {
     laneCounts[i] = inRow = fits ? std::min(inRow + 1, BandLanes::Width) : 0;
     if (fits) lastingLanes = i + inRow == count ? i : -1;
   }
+  // Filled lanes go on only with the same records.
   if (!lanes.IsRunning()) return;
   LaneArray bands;
   if (lastingLanes < 0 || !std::ranges::equal(GetLanes(lastingLanes, count, bands), lanes.GetBands())) lanes.Finish();
@@ -197,6 +198,7 @@ void ZDynamicEqProcessor::ResetChannel(int channel) {
     band.filter = band.detector = {};
     band.highPass = band.lowPass = {};
     ZDynamicsProcessorFollower::ResetState(band.follower);
+    records[i].dynamics.follower.AttachStateToSettings(band.follower);  // a manual release was reset with it
   }
 }
 

@@ -79,10 +79,11 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   };
 
   BandChange FollowSettings(int band);
+  /// The short way, after which nothing needs to be arranged. False: it takes BuildBand and Arrange.
   bool TryMoveBand(int band, BandChange change);
   void BuildBand(int band);
   void TellManualRelease(int index);
-  /// Decides which records run, and how.
+  /// Decides which records run, and how. After one was built, and when another band is metered.
   void Arrange();
   void ArrangeLanes();
   /// False when nothing has changed.
@@ -109,7 +110,9 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   // As Arrange leaves them.
   std::array<int, RecordCount> active{};      // the places in use
   std::array<int, RecordCount> laneCounts{};  // for each of those: how many from there on can run side by side
-  int lastingLanes = -1;             // the one of those from which all run side by side, if none before it does
+  /// Where in `active` the lanes begin that may stay filled between pieces, else -1. They must be the only lanes, and
+  /// nothing may follow them: their sound is late.
+  int lastingLanes = -1;
   int metered = -1, monitored = -1;  // places; below 0 without one
   bool hearsSideChain = false;
   ZRelaxed<int> activeCount = 0;

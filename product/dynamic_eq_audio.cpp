@@ -53,6 +53,7 @@ class Cascade {
 }  // namespace
 
 void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* const* outputs, int frames) {
+  if (channels.empty()) return;
   if (metered != meterBand * RecordsPerBand) Arrange();
   float* piece[MaximumChannels] = {};
   const float* sidePiece[MaximumChannels] = {};

@@ -114,6 +114,14 @@ void PlainEqualize(std::span<const BandPoint> bands, const Sound& sideChain, Sou
   }
 }
 
+double FarthestApart(const Sound& a, const Sound& b) {
+  double farthest = 0;
+  for (size_t channel = 0; channel < a.size(); channel++)
+    for (size_t i = 0; i < a[channel].size(); i++)
+      farthest = std::max<double>(farthest, std::abs(a[channel][i] - b[channel][i]));
+  return farthest;
+}
+
 class DynamicEqualizer : public testing::Test {
  protected:
   DynamicEqualizer() {
@@ -212,6 +220,19 @@ TEST_F(DynamicEqualizer, RunsSevenBandsOneAfterTheOther) {
     EXPECT_LT(Compare(2, blocks), Same) << "all static, blocks of " << blocks[0];
 }
 
+TEST_F(DynamicEqualizer, KeepsItsReleaseWhenAChannelIsReset) {
+  AddBand(2, 900, 3, -12);
+  equalizer.SetProcessing(Rate, 1);
+  equalizer.UpdateFilters();
+  Sound sounds[] = {MakeNoise(1, 6000), MakeNoise(1, 6000)};
+  for (Sound& sound : sounds) {
+    float* const out = sound[0].data();
+    equalizer.ProcessBands(nullptr, &out, 6000);
+    equalizer.ResetChannel(0);
+  }
+  EXPECT_LT(FarthestApart(sounds[0], sounds[1]), Same);
+}
+
 using Change = std::function<void(std::span<BandPoint>, int piece)>;
 
 /// Noise through seven dynamic bands in pieces of these lengths, with a change before each. `isBlock`: the equalizer
@@ -253,14 +274,6 @@ Sound PlayWithChanges(const std::vector<int>& pieces, bool isBlock, const Change
   return sound;
 }
 
-double FarthestApart(const Sound& a, const Sound& b) {
-  double farthest = 0;
-  for (size_t channel = 0; channel < a.size(); channel++)
-    for (size_t i = 0; i < a[channel].size(); i++)
-      farthest = std::max<double>(farthest, std::abs(a[channel][i] - b[channel][i]));
-  return farthest;
-}
-
 // Lanes stay filled between the pieces of a block, and what changes meanwhile must reach each sample in time.
 TEST_F(DynamicEqualizer, PiecesOfABlockSoundLikeBlocks) {
   struct {
@@ -300,6 +313,16 @@ TEST_F(DynamicEqualizer, PiecesOfABlockSoundLikeBlocks) {
         << c.name;
 }
 
+// Pieces of 16 frames are too short for lanes. An empty detector must not ring on with what a filtered one has heard.
+TEST_F(DynamicEqualizer, LanesFollowAChangeOfTheDetectorsMode) {
+  const auto play = [](int frames) {
+    return PlayWithChanges({frames}, true, [&](std::span<BandPoint> bands, int piece) {
+      for (int i = 0; i < 7; i++) bands[i].DynamicsMode = (piece * frames / 320 + i) % 3;
+    });
+  };
+  EXPECT_LT(FarthestApart(play(16), play(64)), Same);
+}
+
 // Bands that only move take a short way to their filters. Another level gain, however near, has them built anew.
 TEST_F(DynamicEqualizer, MovedBandsSoundLikeNewOnes) {
   using Move = std::function<void(BandPoint&, double)>;  // by a wave from -1 to 1
@@ -316,6 +339,7 @@ TEST_F(DynamicEqualizer, MovedBandsSoundLikeNewOnes) {
   const std::pair<const char*, std::function<void(BandPoint&, int)>> forms[] = {
       {"one section", [](BandPoint& b, int i) { b.Type = std::array{0, 3, 4, 5, 6, 0, 0}[i]; }},
       {"other types", [](BandPoint& b, int i) { b.Type = std::array{1, 2, 7, 8, 9, 11, 13}[i]; }},
+      {"slopes at the ends", [](BandPoint& b, int i) { b.Type = 7 + i % 2, b.Frequency = i % 2 ? 4.03 : 1.4; }},
       {"detectors",
        [](BandPoint& b, int i) {
          b.DynamicsMode = i % 3;

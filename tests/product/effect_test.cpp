@@ -249,6 +249,21 @@ TEST_F(Effect, ListensToOneSpotBandOrDetector) {
   EXPECT_NEAR(Measure(5000), 12, 0.5);
 }
 
+TEST_F(Effect, MonitorsABandWhereItIsDraggedAlone) {
+  BandPoint& band = AddBand(2, "Peak", 1000, 0);
+  band.DynamicsDepth = -12;
+  band.DynamicsBandPassEnabled = true;
+  band.DynamicsLowPass = 3;
+  equalizer.monitoredBand = 2;
+  Play();
+  equalizer.autoListenEnabled = true;
+  equalizer.currentBand = 2;
+  band.Frequency = 4;
+  effect.RequestUpdate();
+  EXPECT_NEAR(Measure(10000), 0, 0.1);
+  EXPECT_LT(Measure(1000), -15);
+}
+
 TEST_F(Effect, DrawsTheCurveWhereTheGainHasMovedIt) {
   BandPoint& band = AddBand(2, "LowShelfHO", 300, 3);
   band.DynamicsDepth = 9;
@@ -262,6 +277,34 @@ TEST_F(Effect, DrawsTheCurveWhereTheGainHasMovedIt) {
     EXPECT_NEAR(curve.GetLevel(std::log10(30)), loud ? 12 : 3, 0.3);
   }
   EXPECT_TRUE(equalizer.HasMovingGain());
+}
+
+TEST_F(Effect, DrawsABandThatOnlyMoves) {
+  BandPoint& band = AddBand(2, "Peak", 1000, 3);
+  band.DynamicsDepth = 9;
+  Prepare(1);
+  equalizer.filtersChanged = false;
+  AddBand(2, "Peak", 1200, 6);
+  Play();
+  EXPECT_TRUE(equalizer.filtersChanged);
+  ResponseCurve curve;
+  for (int channel : {0, 1}) {  // one that is silent, one that isn't there
+    curve.Take(equalizer, channel);
+    EXPECT_NEAR(curve.GetLevel(std::log10(1200)), 6, 0.01) << channel;
+  }
+
+  band.DynamicsDepth = 0;
+  effect.RequestUpdate();
+  Play();
+  EXPECT_FALSE(equalizer.HasMovingGain());
+}
+
+TEST_F(Effect, PlaysWithoutChannels) {
+  AddBand(2, "Peak", 1000, 6).DynamicsDepth = -12;
+  Prepare(0);
+  in[0].assign(Block, 1);
+  Play();
+  EXPECT_EQ(out[0], std::vector<float>(Block, 0));
 }
 
 TEST_F(Effect, RecoversFromSamplesThatAreNoNumbers) {
@@ -295,7 +338,7 @@ TEST_F(Effect, StaysStableAboveHalfTheSampleRate) {
 TEST_F(Effect, MeasuresOneBand) {
   BandPoint& band = AddBand(2, "Peak", 1000, 3);
   band.DynamicsDepth = -9;
-  AddBand(4, "Peak", 1000, 0).DynamicsDepth = -9;
+  for (int i : {0, 1, 3, 4, 5, 6}) AddBand(i, "Peak", 5000, 0).DynamicsDepth = -9;  // enough for lanes
   Measure(1000);
   EXPECT_EQ(equalizer.bandLevel.GetMaximum(), 0);
   equalizer.meterBand = 2;
