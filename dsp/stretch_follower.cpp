@@ -45,11 +45,13 @@ ZStretchFollower::ZStretchFollower(double attack, double release, int widest)
     : attack(static_cast<float>(attack)),
       release(static_cast<float>(release)),
       width(std::min(widest, lanes::widest())) {
-  // What is missing after n rounds is the next term of an exponential series. The release counts double: a far input
-  // makes its steps depend more on the level.
+  // What is missing after n rounds is the next term of an exponential series. A far input makes the steps of a release
+  // depend more on the level, by as much as they move it: so the release counts double, and never less than the
+  // farthest way.
+  const double dependence = std::max({Length * attack, 2 * Length * release, double{Farthest}});
   double missing = 1;
   for (int n = 1; n <= MostRounds && rounds == 0; n++) {
-    missing *= Length * std::max(attack, 2 * release) / (n + 1);
+    missing *= dependence / (n + 1);
     if (missing < Tolerance) rounds = n;
   }
 }

@@ -122,6 +122,9 @@ class PointParameters final : public ModelParameters {
     bool isRamping = false;
     for (int i = 0; i < count; i++)
       if (ramps[i]) isRamping |= SetAspect(envelope, points, i, *ramps[i]);
+    // A point may have been stopped by the next one, which has made room since.
+    for (int i = count - AspectCount + X; i >= 0; i -= AspectCount)
+      if (ramps[i]) SetAspect(envelope, points, i, *ramps[i]);
     if (!isRamping) kept.clear();
     TellGraph();
     if (onChange) onChange();

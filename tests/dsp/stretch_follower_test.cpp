@@ -48,6 +48,22 @@ TEST(StretchFollower, GivesWhatOneSampleAfterTheOtherGives) {
     }
 }
 
+// The farther away the input, the more a step depends on the level, however slow the release.
+TEST(StretchFollower, FallsIntoSilenceAsTheLawSays) {
+  for (const double time : {6000.0, 12000.0, 48000.0}) {  // samples
+    const double part = 1 - std::exp(-1 / time);
+    const ZStretchFollower follower(part, part);
+    const auto levelAfter = [&](int samples) { return 1e-15 * std::pow(1e15, std::exp(-samples / time)); };
+    double level = 1;
+    for (int done = 0; done < 5 * time; done += Length) {
+      std::vector<float> levels(Length, 1e-15f);
+      const double expected = levelAfter(done + Length);
+      if (!follower.Follow(levels.data(), level)) level = expected;
+      ASSERT_NEAR(level, expected, expected * 1e-4) << time << " " << done;
+    }
+  }
+}
+
 TEST(StretchFollower, RefusesWhatIsTooFast) {
   EXPECT_FALSE(ZStretchFollower(0.1, 0.001).IsUsable());
   EXPECT_FALSE(ZStretchFollower(0.001, 1).IsUsable());

@@ -261,6 +261,32 @@ TEST_F(SpecialRecords, RampPointsAndEndWhereTheyWereSet) {
   EXPECT_EQ(effect.curve, expected);
 }
 
+TEST_F(SpecialRecords, RampNeighboursTogetherInEitherDirection) {
+  plugin.SetMaxBlockSize(1024);
+  ASSERT_TRUE(plugin.InitProcessing());
+  TestBlock block(1024);
+  block[0];
+  block[1];
+  const auto& points = effect.curve.Points;
+  std::vector<double> places;
+  plugin.effect = [&](auto, auto, int) {
+    places.push_back(points[0].X);
+    EXPECT_NEAR(points[1].X, points[0].X + 0.5, 1e-9);
+    EXPECT_NEAR(points[2].X, points[0].X + 1, 1e-9);
+  };
+  const auto moveTo = [&](double x) {
+    for (int n = 0; n < 3; n++) effect.curve.Points[n].X = x + n * 0.5;
+    places.clear();
+    plugin.ProcessHostBlock(block, block, 1024);
+  };
+  moveTo(0);
+  for (const auto& expected : {std::vector<double>{0, 2, 4, 6}, std::vector<double>{8, 6, 4, 2}}) {
+    moveTo(8 - expected[0]);
+    ASSERT_EQ(places.size(), expected.size());
+    for (size_t i = 0; i < places.size(); i++) EXPECT_NEAR(places[i], expected[i], 1e-9);
+  }
+}
+
 TEST_F(SpecialRecords, TellTheHostWhatEditorsChange) {
   SignalEditor signal;
   Graph graph(effect.curve);
