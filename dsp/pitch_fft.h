@@ -25,7 +25,6 @@ class ZPitchFFTBase {
   void SetSampleRate(double rate);
   /// The part of a block that the next one hears again, 0 to 1: more finds changes sooner and costs more.
   void SetOverlap(double overlap);
-  double GetOverlap() const { return overlap; }
   double GetBlocksPerSecond() const { return sampleRate / (Size - overlapSamples); }
 
   /// Takes samples until a block is complete, which `found` then describes: true. False when there were too few.

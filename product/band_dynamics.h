@@ -9,7 +9,6 @@
 /// How a level moves the gain of one band: what the detector hears, how the level follows it, what gain that makes.
 struct BandDynamics {
   // The detector
-  ZDynamicBandEqMode mode = ZDynamicBandEqMode::FilteredCompensated;
   std::optional<ZAudioFilters::Filter> highPass, lowPass;  // in front of the filter
   ZDynamicEqProcessorFilters::FilterChain filter;          // empty: the entire spectrum
   double link = 1;                                         // 1: one level for all channels, 0: each its own
@@ -26,8 +25,6 @@ struct BandDynamics {
   double compensation = 1;        // evens out what the detector's filters take away
   float depth = 0;                // dB at full level, compensated
   float lowest = 0, highest = 0;  // dB
-
-  bool IsLinked() const { return link == 1; }
 
   /// Turns levels into the gains (dB) that they add. In place.
   void LevelsToGains(float* samples, int count) const;

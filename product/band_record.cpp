@@ -168,7 +168,6 @@ bool BandSettings::TryMove(BandRecord& record, BandChange change) const {
 }
 
 void BandSettings::BuildForm(BandDynamics& d, ZEnvelopeComputer& gainCurve) const {
-  d.mode = mode;
   d.link = link;
   d.shape = shape;
   d.levelGain = static_cast<float>(std::pow(10, levelGain / 20));

@@ -13,33 +13,20 @@ void Sizes(benchmark::internal::Benchmark* b) {
   b->RangeMultiplier(2)->Range(512, 16384)->Arg(262144);
 }
 
-void Forward(benchmark::State& state) {
+void Transform(benchmark::State& state, bool isInverse) {
   const int n = int(state.range(0));
   vec::RealFFT fft(n);
   const std::vector<float> in = Noise(n);
   std::vector<float> x(n);
   for (auto _ : state) {
     std::copy(in.begin(), in.end(), x.begin());
-    fft.forward(x.data());
+    isInverse ? fft.inverse(x.data()) : fft.forward(x.data());
     benchmark::DoNotOptimize(x.data());
     benchmark::ClobberMemory();
   }
 }
-BENCHMARK(Forward)->Apply(Sizes);
-
-void Inverse(benchmark::State& state) {
-  const int n = int(state.range(0));
-  vec::RealFFT fft(n);
-  const std::vector<float> in = Noise(n);
-  std::vector<float> x(n);
-  for (auto _ : state) {
-    std::copy(in.begin(), in.end(), x.begin());
-    fft.inverse(x.data());
-    benchmark::DoNotOptimize(x.data());
-    benchmark::ClobberMemory();
-  }
-}
-BENCHMARK(Inverse)->Apply(Sizes);
+BENCHMARK_CAPTURE(Transform, forward, false)->Apply(Sizes);
+BENCHMARK_CAPTURE(Transform, inverse, true)->Apply(Sizes);
 
 #ifdef KISS_FTR_H
 void KissFFT(benchmark::State& state) {

@@ -60,7 +60,7 @@ void ModulatedBands(benchmark::State& state) {
   constexpr int frames = 512;
   Session session(frames);
   session.SwitchDynamicBandsOn();
-  for (int i = 0; i < state.range(0); i++) session.SwitchModulatorOn(i, static_cast<ZLFOMode>(state.range(2)));
+  for (int i = 0; i < state.range(0); i++) session.SwitchModulatorOn(i);
   session.plugin.MaxLFOBlockSize = static_cast<int>(state.range(1));
   for (auto _ : state) session.Play();
   state.SetItemsProcessed(state.iterations() * frames);
@@ -82,6 +82,5 @@ BENCHMARK_CAPTURE(CostOfTargets, gains, "Gain", "Dynamics", "Frequency");
 BENCHMARK_CAPTURE(CostOfTargets, places, "Frequency", "Q", "Gain");
 BENCHMARK_CAPTURE(CostOfTargets, thresholds, "Threshold", "Attack", "Gain");
 BENCHMARK_CAPTURE(CostOfTargets, times, "Attack", "Release", "Threshold");
-BENCHMARK(ModulatedBands)->ArgNames({"modulators", "step", "mode"})->ArgsProduct({{0, 1, 4}, {32, 256}, {0}});
-BENCHMARK(ModulatedBands)->ArgNames({"modulators", "step", "mode"})->ArgsProduct({{4}, {32}, {1, 2, 3, 4}});
+BENCHMARK(ModulatedBands)->ArgNames({"modulators", "step"})->ArgsProduct({{0, 1, 4}, {32, 256}});
 BENCHMARK(Bands)->ArgNames({"bands", "block"})->ArgsProduct({{0, 1, 7}, {64, 512}});

@@ -1,6 +1,7 @@
 #include "plugin/adapter/multiparameter.h"
 
 #include "core/unit_text.h"
+#include "plugin/adapter/text_guard.h"
 #include "plugin/audio_plugin.h"
 #include "plugin/parameter_adapters.h"
 #include "plugin/store_fields.h"
@@ -8,26 +9,6 @@
 namespace {
 
 constexpr int FewestBanks = 2;
-
-/// Lives while this thread asks a multiparameter's first parameter about a text. That may be another multiparameter,
-/// which asks on; one that is reached a second time answers in its own units.
-class TextGuard {
- public:
-  explicit TextGuard(const ZMultiParameter& owner) : owner(owner), outer(std::exchange(innermost, this)) {}
-  ~TextGuard() { innermost = outer; }
-  TextGuard(const TextGuard&) = delete;
-
-  static bool IsSet(const ZMultiParameter& owner) {
-    for (const TextGuard* guard = innermost; guard; guard = guard->outer)
-      if (&guard->owner == &owner) return true;
-    return false;
-  }
-
- private:
-  static inline thread_local const TextGuard* innermost = nullptr;
-  const ZMultiParameter& owner;
-  const TextGuard* const outer;
-};
 
 }  // namespace
 
@@ -163,8 +144,8 @@ std::optional<double> ZMultiParameter::InvertFirstTargetMapping(double target) c
 
 ZString ZMultiParameter::FormatValue(const ZParameterRecord& record, double value) const {
   if (&record != &Value) return ZParameterToEditContainer::FormatValue(record, value);
-  if (ValueMode == ZMultiParameterValueMode::ByFirstParameter && !TextGuard::IsSet(*this)) {
-    const TextGuard guard(*this);
+  if (ValueMode == ZMultiParameterValueMode::ByFirstParameter && !ZTextGuard::IsSet(&Value)) {
+    const ZTextGuard guard(&Value);
     return plugin.GetParameterValueNameFrom01(GetFirst().ParameterID, MapFirstTargetValue(value));
   }
   if (Mode == ZMultiParameterMode::Banks) return ZString::FromDouble((BankCount - 1) * value + 1, 2);
@@ -179,13 +160,13 @@ ZString ZMultiParameter::GetValueText() const {
 
 std::optional<double> ZMultiParameter::ParseValue(const ZString& text) const {
   const int last = BankCount - 1;
-  if (ValueMode == ZMultiParameterValueMode::Percents || TextGuard::IsSet(*this)) {
+  if (ValueMode == ZMultiParameterValueMode::Percents || ZTextGuard::IsSet(&Value)) {
     if (Mode != ZMultiParameterMode::Banks) return ReadPercents(text);
     const std::optional<double> number = ReadNumber(text);
     return number ? std::optional((*number - 1) / last) : std::nullopt;
   }
 
-  const TextGuard guard(*this);
+  const ZTextGuard guard(&Value);
   const double target = plugin.ParseParameterValueName(GetFirst().ParameterID, text);
   if (Mode != ZMultiParameterMode::Banks) return InvertFirstTargetMapping(target);
   const ZSynchronizerGuard hold(plugin.channelCountLock);

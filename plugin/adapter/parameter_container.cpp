@@ -3,19 +3,8 @@
 #include "core/formatter.h"
 #include "core/unit_text.h"
 #include "core/xml_item.h"
+#include "plugin/adapter/text_guard.h"
 #include "plugin/audio_plugin.h"
-
-namespace {
-
-/// How deep this thread is in the texts of driven parameters.
-thread_local int textDepth = 0;
-
-struct TextScope {
-  TextScope() { textDepth++; }
-  ~TextScope() { textDepth--; }
-};
-
-}  // namespace
 
 ZParameterToEditContainer::ZParameterToEditContainer(ZAudioPlugin& plugin, int index)
     : plugin(plugin),
@@ -192,24 +181,16 @@ void ZParameterToEditContainer::StopLearning() {
 
 // Texts
 
-ZString ZParameterToEditContainer::FormatTarget(int identifier, double value) const {
-  if (textDepth > 0) return FormatPercents(value);
-  TextScope scope;
-  return plugin.GetParameterValueNameFrom01(identifier, value);
-}
-
-double ZParameterToEditContainer::ReadTarget(int identifier, const ZString& text) const {
-  if (textDepth > 0) return ReadPercents(text).value_or(0);
-  TextScope scope;
-  return plugin.ParseParameterValueName(identifier, text);
-}
-
 ZString ZParameterToEditContainer::FormatValue(const ZParameterRecord& record, double value) const {
-  return FormatTarget(first.ParameterID, value);
+  if (ZTextGuard::IsSet(this)) return FormatPercents(value);
+  const ZTextGuard guard(this);
+  return plugin.GetParameterValueNameFrom01(first.ParameterID, value);
 }
 
 double ZParameterToEditContainer::ReadValue(const ZParameterRecord& record, const ZString& text) const {
-  return ReadTarget(first.ParameterID, text);
+  if (ZTextGuard::IsSet(this)) return ReadPercents(text).value_or(0);
+  const ZTextGuard guard(this);
+  return plugin.ParseParameterValueName(first.ParameterID, text);
 }
 
 // Files

@@ -70,11 +70,6 @@ class ZParameterToEditContainer : public ZEventTarget, public ZParameterTexts {
   /// Leaves the list as it is. After loading.
   void CancelLearning() { learning = false; }
 
-  /// Text of a value of the plug-in's parameter, and back. Within such a text the same call gives percents: what moves
-  /// itself would never come to an end.
-  ZString FormatTarget(int identifier, double value) const;
-  double ReadTarget(int identifier, const ZString& text) const;
-
   /// Value, MaxValue and Range of one entry.
   using RangeRecords = std::array<ZParameterRecord, 3>;
   /// Of the entries 2 to 4, for hosts.

@@ -97,6 +97,17 @@ TEST_P(MultiParameters, UnitsReachThroughAChain) {
   EXPECT_EQ(plugin->GetText(FirstStart), plugin->GetText(gain));
 }
 
+TEST_P(MultiParameters, UnitsReachThroughARangeThatMovesARange) {
+  Open(Multi(0, "", Entry("MultiParameter 2 - Value")) + Multi(1, "", Entry(Gain(1))));
+  plugin->SetText(FirstStart, "6 dB");
+  EXPECT_NEAR(plugin->GetValue(FirstStart), 0.625, 1e-6);
+  EXPECT_EQ(plugin->GetText(FirstStart), "+6.00 dB");
+
+  Open(Multi(0, "", Entry("MultiParameter 1 - Value")));  // itself
+  plugin->SetText(FirstStart, "20%");
+  EXPECT_EQ(plugin->GetText(FirstStart), "20.0%");
+}
+
 TEST_P(MultiParameters, UnitsEndInPercentsWhereTheChainIsACircle) {
   const std::string byFirst = R"(ValueMode="By first parameter")";
   Open(Multi(0, byFirst, Entry("MultiParameter 2")) + Multi(1, byFirst, Entry("MultiParameter 1")));
