@@ -1,6 +1,6 @@
 #include "audio/audio_data.h"
 
-#include "core/exception.h"
+#include "core/base/exception.h"
 
 std::array<std::vector<float>, ZAudioData::MaxChannels> ZAudioData::MakeBuffers(int channels) {
   std::array<std::vector<float>, MaxChannels> buffers;

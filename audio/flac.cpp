@@ -1,8 +1,8 @@
 #include <FLAC/stream_decoder.h>
 
 #include "audio/formats.h"
-#include "core/exception.h"
-#include "dsp/vector_ops.h"
+#include "core/base/exception.h"
+#include "dsp/math/vector_ops.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "audio/audio_reader.h"
-#include "core/stream.h"
+#include "core/io/stream.h"
 
 // One reader for each format. They begin at the stream's position. All that a header tells is checked before it is
 // used: what cannot be true of a file of this size throws "Invalid file contents. " and what is wrong.

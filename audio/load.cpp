@@ -1,11 +1,11 @@
 #include "audio/load.h"
 
 #include "audio/formats.h"
-#include "core/exception.h"
-#include "core/file_stream.h"
-#include "core/formatter.h"
-#include "core/path_text.h"
-#include "core/string_compare.h"
+#include "core/base/exception.h"
+#include "core/base/string_compare.h"
+#include "core/io/file_stream.h"
+#include "core/io/path_text.h"
+#include "core/text/formatter.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "audio/audio_data.h"
-#include "core/string.h"
+#include "core/base/string.h"
 
 /// What file dialogs offer: the extensions that can be read, and the name of the house's own format.
 inline constexpr char AudioFileExtensions[] = "wav;zaf;aif;aiff;mp3;flac";

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "core/stream.h"
+#include "core/io/stream.h"
 
 /// The first sound track of an MPEG program stream, as films have it: its bytes without the packets around them.
 class ZMpegProgramStream final : public ZStream {

@@ -2,8 +2,8 @@
 
 #include <bit>
 
-#include "core/exception.h"
-#include "dsp/vector_ops.h"
+#include "core/base/exception.h"
+#include "dsp/math/vector_ops.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "audio/audio_reader.h"
-#include "core/stream.h"
+#include "core/io/stream.h"
 
 /// How a file stores its samples.
 enum class ZSampleCoding {

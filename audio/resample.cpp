@@ -2,10 +2,10 @@
 
 #include <numbers>
 
-#include "core/exception.h"
-#include "dsp/envelope_computer.h"
-#include "dsp/resample.h"
-#include "dsp/vector_ops.h"
+#include "core/base/exception.h"
+#include "dsp/envelopes/envelope_computer.h"
+#include "dsp/math/resample.h"
+#include "dsp/math/vector_ops.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "audio/formats.h"
 #include "audio/pcm_reader.h"
-#include "dsp/vector_ops.h"
+#include "dsp/math/vector_ops.h"
 
 namespace {
 

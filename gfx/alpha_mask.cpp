@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "core/stream.h"
+#include "core/io/stream.h"
 #include "gfx/damaged_file.h"
 #include "gfx/image_files.h"
 #include "gfx/span_ops.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <new>
 
-#include "core/exception.h"
+#include "core/base/exception.h"
 #include "gfx/alpha_mask.h"
 
 void ZBitmap::Create(ZPoint newSize) {

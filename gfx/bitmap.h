@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "core/color.h"
-#include "core/geometry.h"
+#include "core/base/geometry.h"
+#include "core/values/color.h"
 
 class ZAlphaMask;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/exception.h"
+#include "core/base/exception.h"
 
 /// The largest picture that is read from a file, tested before there is memory for it.
 constexpr int64_t MaxImagePixels = 16'000'000;

@@ -2,9 +2,10 @@
 
 #include <span>
 
-#include "core/gui_enum_catalogue.h"
 #include "gfx/bitmap.h"
+#include "gfx/drawing_enums.h"
 #include "gfx/line_breaker.h"
+#include "gfx/style_enums.h"
 
 class ZAlphaMask;
 class ZControl;

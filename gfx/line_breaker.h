@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "core/geometry.h"
+#include "core/base/geometry.h"
 
 /// Where a text stands in its rectangle. The values add up; 24, a single line in the middle, is the usual one.
 struct ZTextFlags {

@@ -1,6 +1,6 @@
 #include <png.h>
 
-#include "core/stream.h"
+#include "core/io/stream.h"
 #include "gfx/damaged_file.h"
 #include "gfx/image_files.h"
 

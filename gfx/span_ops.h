@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/color.h"
-#include "core/gui_enum_catalogue.h"
+#include "core/values/color.h"
+#include "gfx/drawing_enums.h"
 
 /// What a colour operation does to a row of pixels. All shapes, lines, pictures and texts are drawn with these three.
 struct SpanOps {

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "core/exception.h"
-#include "core/formatter.h"
-#include "core/list.h"
-#include "core/string_compare.h"
+#include "core/base/exception.h"
+#include "core/base/list.h"
+#include "core/base/string_compare.h"
+#include "core/text/formatter.h"
 #include "platform/fonts.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <span>
 
-#include "core/string.h"
+#include "core/base/string.h"
 
 /// One font file: where it is and how styles call it.
 struct ZFontDescriptor {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/string.h"
+#include "core/base/string.h"
 #include "gfx/line_breaker.h"
 
 class ZFont;

@@ -1,6 +1,6 @@
 #include <array>
 
-#include "core/resource_container.h"
+#include "core/module/resource_container.h"
 #include "gfx/damaged_file.h"
 #include "gfx/image_files.h"
 

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "core/exception.h"
+#include "core/base/exception.h"
 #include "gfx/bitmap_adjust.h"
 #include "gfx/drawer.h"
 #include "gfx/span_ops.h"

@@ -4,12 +4,12 @@
 
 #include "audio/load.h"
 #include "audio/resample.h"
-#include "core/clipboard.h"
-#include "core/exception.h"
-#include "core/path_text.h"
-#include "core/rounding.h"
-#include "dsp/spectrum_xml.h"
-#include "dsp/vector_ops.h"
+#include "core/base/exception.h"
+#include "core/base/rounding.h"
+#include "core/io/clipboard.h"
+#include "core/io/path_text.h"
+#include "dsp/analysis/spectrum_xml.h"
+#include "dsp/math/vector_ops.h"
 #include "platform/clock.h"
 
 namespace {

@@ -2,8 +2,8 @@
 
 #include <memory>
 
-#include "core/file_system.h"
-#include "dsp/advanced_analyzer.h"
+#include "core/io/file_system.h"
+#include "dsp/analysis/advanced_analyzer.h"
 
 class ZAudioReader;
 

@@ -3,14 +3,14 @@
 #include <cmath>
 #include <new>
 
-#include "core/exception.h"
-#include "core/store_fields.h"
-#include "core/value_units.h"
-#include "dsp/envelope_computer.h"
-#include "dsp/envelope_xml.h"
-#include "dsp/spectrum_xml.h"
-#include "dsp/vector_math.h"
-#include "dsp/vector_ops.h"
+#include "core/base/exception.h"
+#include "core/values/store_fields.h"
+#include "core/values/value_units.h"
+#include "dsp/analysis/spectrum_xml.h"
+#include "dsp/envelopes/envelope_computer.h"
+#include "dsp/envelopes/envelope_xml.h"
+#include "dsp/math/vector_math.h"
+#include "dsp/math/vector_ops.h"
 #include "plugin/equalizer/equalizer_base.h"
 #include "product/analysis_files.h"
 

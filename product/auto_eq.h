@@ -4,8 +4,8 @@
 #include <memory>
 #include <optional>
 
-#include "core/worker.h"
-#include "dsp/advanced_analyzer.h"
+#include "core/threads/worker.h"
+#include "dsp/analysis/advanced_analyzer.h"
 #include "product/auto_eq_curve.h"
 #include "product/auto_eq_fit.h"
 

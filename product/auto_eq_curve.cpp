@@ -2,10 +2,10 @@
 
 #include <cmath>
 
-#include "dsp/envelope_computer.h"
-#include "dsp/gaussian_smoother.h"
-#include "dsp/vector_math.h"
-#include "dsp/vector_ops.h"
+#include "dsp/analysis/gaussian_smoother.h"
+#include "dsp/envelopes/envelope_computer.h"
+#include "dsp/math/vector_math.h"
+#include "dsp/math/vector_ops.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <optional>
 
-#include "dsp/envelope.h"
-#include "dsp/spectrum_interpolator.h"
+#include "dsp/analysis/spectrum_interpolator.h"
+#include "dsp/envelopes/envelope.h"
 
 /// How two long-term spectra become a curve for the equalizer.
 struct CorrectionSettings {

@@ -10,9 +10,9 @@
 
 #include <cmath>
 
-#include "core/exception.h"
-#include "dsp/biquad_design.h"
-#include "dsp/vector_ops.h"
+#include "core/base/exception.h"
+#include "dsp/filters/biquad_design.h"
+#include "dsp/math/vector_ops.h"
 #include "product/band_filters.h"
 
 namespace {

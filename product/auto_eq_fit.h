@@ -3,8 +3,8 @@
 #include <array>
 #include <vector>
 
-#include "dsp/real_fft.h"
-#include "dsp/spectrum_interpolator.h"
+#include "dsp/analysis/spectrum_interpolator.h"
+#include "dsp/math/real_fft.h"
 #include "plugin/equalizer/band_types.h"
 
 /// A band that does a part of what a curve asks for.

@@ -1,7 +1,7 @@
 #include "product/band_dynamics.h"
 
-#include "dsp/vector_math.h"
-#include "dsp/vector_ops.h"
+#include "dsp/math/vector_math.h"
+#include "dsp/math/vector_ops.h"
 
 void BandDynamics::LevelsToGains(float* samples, int count) const {
   constexpr float NoThreshold = 1e-5f;

@@ -2,8 +2,8 @@
 
 #include <optional>
 
-#include "dsp/envelope_computer.h"
-#include "dsp/level_follower.h"
+#include "dsp/envelopes/envelope_computer.h"
+#include "dsp/levels/level_follower.h"
 #include "product/band_filters.h"
 
 /// How a level moves the gain of one band: what the detector hears, how the level follows it, what gain that makes.

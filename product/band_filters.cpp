@@ -10,8 +10,8 @@
 #include <cmath>
 #include <numbers>
 
-#include "dsp/biquad_design.h"
-#include "dsp/pass_filters.h"
+#include "dsp/filters/biquad_design.h"
+#include "dsp/filters/pass_filters.h"
 
 using namespace ZAudioFilters;
 

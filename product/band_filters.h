@@ -4,7 +4,7 @@
 #include <array>
 #include <span>
 
-#include "dsp/biquad.h"
+#include "dsp/filters/biquad.h"
 #include "plugin/equalizer/band_types.h"
 
 /// What the seven-band equalizer's filters are made of.

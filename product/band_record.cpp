@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "dsp/biquad_design.h"
+#include "dsp/filters/biquad_design.h"
 #include "plugin/equalizer/band_parameters.h"
 #include "plugin/equalizer/equalizer_base.h"
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "dsp/biquad_design.h"
+#include "dsp/filters/biquad_design.h"
 
 using namespace ZAudioFilters;
 

@@ -3,8 +3,8 @@
 #include <array>
 #include <vector>
 
-#include "dsp/meter_levels.h"
-#include "dsp/pass_filters.h"
+#include "dsp/filters/pass_filters.h"
+#include "dsp/levels/meter_levels.h"
 #include "plugin/equalizer/equalizer_base.h"
 #include "product/band_lanes.h"
 

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "dsp/vector_ops.h"
+#include "dsp/math/vector_ops.h"
 #include "product/band_lanes.h"
 #include "product/dynamic_eq.h"
 

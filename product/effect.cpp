@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "core/xml_item.h"
-#include "dsp/vector_ops.h"
+#include "core/xml/xml_item.h"
+#include "dsp/math/vector_ops.h"
 #include "plugin/equalizer/band_parameters.h"
 
 namespace {

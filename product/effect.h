@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/module.h"
-#include "plugin/effect.h"
+#include "core/module/module.h"
+#include "plugin/effect/effect.h"
 #include "product/auto_eq.h"
 #include "product/dynamic_eq.h"
 #include "product/global_controls.h"

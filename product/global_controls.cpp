@@ -1,6 +1,6 @@
 #include "product/global_controls.h"
 
-#include "core/unit_text.h"
+#include "core/values/unit_text.h"
 #include "plugin/equalizer/band_point.h"
 
 namespace {

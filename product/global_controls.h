@@ -1,6 +1,6 @@
 #pragma once
 
-#include "plugin/parameter_record.h"
+#include "plugin/parameters/parameter_record.h"
 
 /// The product's settings besides its bands, by their place among the effect's parameters. Hosts know them by it.
 enum class GlobalControl { DryWet, InputGain, OutputGain, SoftSaturation, Smoothness, HighPass, LowPass };

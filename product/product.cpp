@@ -1,6 +1,6 @@
 #include "product/product.h"
 
-#include "core/exception.h"
+#include "core/base/exception.h"
 #include "plugin/shell/effect_shell.h"
 #include "product/effect.h"
 

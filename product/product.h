@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "plugin/effect_protocol.h"
+#include "plugin/effect/effect_protocol.h"
 
 class ZAudioPlugin;
 

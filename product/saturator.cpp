@@ -3,7 +3,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "dsp/clones.h"
+#include "dsp/math/clones.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <numbers>
 
-#include "dsp/lanes.h"
+#include "dsp/math/lanes.h"
 
 /// Eight numbers in memory.
 struct Column {

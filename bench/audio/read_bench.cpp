@@ -2,7 +2,7 @@
 
 #include "audio/formats.h"
 #include "audio/resample.h"
-#include "core/memory_stream.h"
+#include "core/io/memory_stream.h"
 
 namespace {
 

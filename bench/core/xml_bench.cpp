@@ -3,8 +3,8 @@
 #include <benchmark/benchmark.h>
 #include <libxml/parser.h>
 
-#include "core/memory_stream.h"
-#include "core/xml_item.h"
+#include "core/io/memory_stream.h"
+#include "core/xml/xml_item.h"
 
 namespace {
 

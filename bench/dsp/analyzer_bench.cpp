@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "dsp/advanced_analyzer.h"
+#include "dsp/analysis/advanced_analyzer.h"
 
 namespace {
 

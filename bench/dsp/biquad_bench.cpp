@@ -1,7 +1,7 @@
 #include <benchmark/benchmark.h>
 
-#include "dsp/biquad.h"
-#include "dsp/biquad_design.h"
+#include "dsp/filters/biquad.h"
+#include "dsp/filters/biquad_design.h"
 #include "tests/dsp/signals.h"
 
 using namespace ZAudioFilters;

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "dsp/envelope_computer.h"
+#include "dsp/envelopes/envelope_computer.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "dsp/level_follower.h"
+#include "dsp/levels/level_follower.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include <benchmark/benchmark.h>
 
-#include "dsp/real_fft.h"
+#include "dsp/math/real_fft.h"
 #include "tests/dsp/signals.h"
 
 #if __has_include(<kiss_fftr.h>)

@@ -1,6 +1,6 @@
 #include <benchmark/benchmark.h>
 
-#include "dsp/signal_generator.h"
+#include "dsp/generator/signal_generator.h"
 
 namespace {
 

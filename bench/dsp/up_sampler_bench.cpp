@@ -1,6 +1,6 @@
 #include <benchmark/benchmark.h>
 
-#include "dsp/up_sampler.h"
+#include "dsp/filters/up_sampler.h"
 #include "tests/dsp/signals.h"
 
 namespace {

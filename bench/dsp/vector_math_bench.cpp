@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "dsp/vector_math.h"
-#include "dsp/vector_ops.h"
+#include "dsp/math/vector_math.h"
+#include "dsp/math/vector_ops.h"
 #include "tests/dsp/signals.h"
 
 namespace {

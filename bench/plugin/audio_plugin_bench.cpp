@@ -1,6 +1,6 @@
 #include <benchmark/benchmark.h>
 
-#include "plugin/audio_plugin.h"
+#include "plugin/base/audio_plugin.h"
 
 namespace {
 

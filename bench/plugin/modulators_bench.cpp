@@ -2,7 +2,7 @@
 
 #include "bench/plugin/sounds.h"
 #include "plugin/adapter/effect_adapter.h"
-#include "plugin/effect.h"
+#include "plugin/effect/effect.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include <benchmark/benchmark.h>
 
-#include "dsp/flush_denormals.h"
+#include "dsp/math/flush_denormals.h"
 #include "product/band_lanes.h"
 #include "tests/dsp/signals.h"
 

@@ -2,7 +2,7 @@
 
 #include <random>
 
-#include "dsp/flush_denormals.h"
+#include "dsp/math/flush_denormals.h"
 #include "product/dynamic_eq.h"
 
 namespace {

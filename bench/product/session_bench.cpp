@@ -9,7 +9,7 @@
 #include <thread>
 
 #include "bench/product/session.h"
-#include "core/xml_item.h"
+#include "core/xml/xml_item.h"
 
 namespace {
 

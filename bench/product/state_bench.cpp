@@ -2,8 +2,8 @@
 
 #include <thread>
 
+#include "plugin/host/state_transfer.h"
 #include "plugin/shell/effect_shell.h"
-#include "plugin/state_transfer.h"
 #include "product/product.h"
 
 namespace {

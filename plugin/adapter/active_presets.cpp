@@ -1,7 +1,7 @@
 #include "plugin/adapter/active_presets.h"
 
-#include "core/exception.h"
-#include "core/store_fields.h"
+#include "core/base/exception.h"
+#include "core/values/store_fields.h"
 
 void ZActivePresets::LoadFile(const ZString& path) {
   ZXMLItem file;

@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "core/relaxed.h"
-#include "core/xml_item.h"
+#include "core/base/relaxed.h"
+#include "core/xml/xml_item.h"
 
 /// An active preset, as its file holds it.
 struct ActivePresetRecord {

@@ -1,7 +1,7 @@
-#include "core/exception.h"
-#include "core/path_text.h"
+#include "core/base/exception.h"
+#include "core/io/path_text.h"
 #include "plugin/adapter/effect_adapter.h"
-#include "plugin/configuration.h"
+#include "plugin/base/configuration.h"
 
 void ZAudioEffectPluginToAudioPluginAdapter::SetupPresets() {
   const ZString folder = GetModule().GetMakerDataPath();

@@ -8,9 +8,9 @@
 //
 // What moves parameters does so once a piece, before the effect hears it.
 
-#include "dsp/vector_ops.h"
+#include "dsp/math/vector_ops.h"
 #include "plugin/adapter/effect_adapter.h"
-#include "plugin/effect.h"
+#include "plugin/effect/effect.h"
 
 void ZAudioEffectPluginToAudioPluginAdapter::PrepareEffect(double rate, int channelCount, int maximumBlock) {
   ZSynchronizerGuard hold(channelCountLock);

@@ -1,7 +1,7 @@
-#include "core/exception.h"
+#include "core/base/exception.h"
 #include "plugin/adapter/effect_adapter.h"
-#include "plugin/effect.h"
-#include "plugin/store_fields.h"
+#include "plugin/effect/effect.h"
+#include "plugin/parameters/store_fields.h"
 
 namespace {
 

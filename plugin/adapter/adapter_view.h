@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/string.h"
+#include "core/base/string.h"
 
 // What the model tells an editor, and what it asks of one. All of these are null while no editor is there.
 

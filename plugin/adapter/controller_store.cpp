@@ -1,6 +1,6 @@
 #include "plugin/adapter/controllers.h"
-#include "plugin/audio_plugin.h"
-#include "plugin/store_fields.h"
+#include "plugin/base/audio_plugin.h"
+#include "plugin/parameters/store_fields.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include "plugin/adapter/controllers.h"
 
-#include "core/exception.h"
-#include "core/unit_text.h"
-#include "plugin/adapter/driven_parameter.h"
-#include "plugin/audio_plugin.h"
-#include "plugin/parameter_adapters.h"
+#include "core/base/exception.h"
+#include "core/values/unit_text.h"
+#include "plugin/base/audio_plugin.h"
+#include "plugin/effect/parameter_adapters.h"
+#include "plugin/modulators/driven_parameter.h"
 
 namespace {
 

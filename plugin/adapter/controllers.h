@@ -4,9 +4,9 @@
 #include <atomic>
 #include <functional>
 
-#include "core/enum_catalogue.h"
-#include "plugin/midi_processor.h"
-#include "plugin/parameter_record.h"
+#include "core/values/enum_catalogue.h"
+#include "plugin/midi/midi_processor.h"
+#include "plugin/parameters/parameter_record.h"
 
 class ZAudioPlugin;
 class ZEventTarget;

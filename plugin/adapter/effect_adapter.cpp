@@ -1,11 +1,11 @@
 #include "plugin/adapter/effect_adapter.h"
 
-#include "core/exception.h"
-#include "core/unit_text.h"
-#include "core/xml_item.h"
-#include "plugin/configuration.h"
-#include "plugin/effect.h"
-#include "plugin/parameter_adapters.h"
+#include "core/base/exception.h"
+#include "core/values/unit_text.h"
+#include "core/xml/xml_item.h"
+#include "plugin/base/configuration.h"
+#include "plugin/effect/effect.h"
+#include "plugin/effect/parameter_adapters.h"
 
 ZAudioEffectPluginToAudioPluginAdapter::ZAudioEffectPluginToAudioPluginAdapter()
     : Modulators{{{*this, 0}, {*this, 1}, {*this, 2}, {*this, 3}}},

@@ -3,14 +3,14 @@
 #include <array>
 #include <memory>
 
-#include "core/module.h"
-#include "core/worker.h"
+#include "core/module/module.h"
+#include "core/threads/worker.h"
 #include "plugin/adapter/active_presets.h"
 #include "plugin/adapter/adapter_view.h"
 #include "plugin/adapter/controllers.h"
 #include "plugin/adapter/multiparameter.h"
-#include "plugin/audio_plugin.h"
-#include "plugin/effect_host.h"
+#include "plugin/base/audio_plugin.h"
+#include "plugin/effect/effect_host.h"
 #include "plugin/modulators/modulator.h"
 #include "plugin/modulators/shared_modulation.h"
 #include "plugin/presets/preset_manager.h"

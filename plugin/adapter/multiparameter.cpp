@@ -1,10 +1,10 @@
 #include "plugin/adapter/multiparameter.h"
 
-#include "core/unit_text.h"
-#include "plugin/adapter/text_guard.h"
-#include "plugin/audio_plugin.h"
-#include "plugin/parameter_adapters.h"
-#include "plugin/store_fields.h"
+#include "core/values/unit_text.h"
+#include "plugin/base/audio_plugin.h"
+#include "plugin/effect/parameter_adapters.h"
+#include "plugin/modulators/text_guard.h"
+#include "plugin/parameters/store_fields.h"
 
 namespace {
 

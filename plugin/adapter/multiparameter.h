@@ -3,7 +3,7 @@
 #include <functional>
 #include <optional>
 
-#include "plugin/adapter/parameter_container.h"
+#include "plugin/modulators/parameter_container.h"
 
 /// One value that moves a set of the plug-in's parameters, as if the host had moved each of them. A plug-in has four;
 /// hosts know them as "MultiParameter 1" to "MultiParameter 4".

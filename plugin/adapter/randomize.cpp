@@ -1,9 +1,9 @@
 #include <cmath>
 
-#include "core/exception.h"
-#include "core/random.h"
+#include "core/base/exception.h"
+#include "core/base/random.h"
 #include "plugin/adapter/effect_adapter.h"
-#include "plugin/effect.h"
+#include "plugin/effect/effect.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/xml_item.h"
+#include "core/xml/xml_item.h"
 #include "plugin/equalizer/band_point.h"
 
 namespace {

@@ -2,9 +2,9 @@
 
 #include <vector>
 
-#include "core/color.h"
-#include "core/lock.h"
-#include "core/string.h"
+#include "core/base/string.h"
+#include "core/threads/lock.h"
+#include "core/values/color.h"
 
 struct ZStoreRecord;
 

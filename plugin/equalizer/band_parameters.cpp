@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/formatter.h"
-#include "core/number_text.h"
-#include "core/string_compare.h"
-#include "core/unit_text.h"
-#include "plugin/audio_plugin.h"
+#include "core/base/string_compare.h"
+#include "core/text/formatter.h"
+#include "core/text/number_text.h"
+#include "core/values/unit_text.h"
+#include "plugin/base/audio_plugin.h"
 #include "plugin/equalizer/equalizer_base.h"
 
 namespace {

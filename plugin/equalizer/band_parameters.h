@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "core/relaxed.h"
-#include "plugin/automation_adapter.h"
+#include "core/base/relaxed.h"
+#include "plugin/base/automation_adapter.h"
 
 struct BandPoint;
 class ZEqualizerBase;

@@ -2,8 +2,8 @@
 
 #include <array>
 
-#include "core/relaxed.h"
-#include "dsp/envelope.h"
+#include "core/base/relaxed.h"
+#include "dsp/envelopes/envelope.h"
 #include "plugin/equalizer/band_types.h"
 
 /// One band of an equalizer. The numbers are read and written on any thread; the curve only under the equalizer's lock.

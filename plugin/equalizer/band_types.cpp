@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/string_compare.h"
-#include "core/unit_text.h"
+#include "core/base/string_compare.h"
+#include "core/values/unit_text.h"
 
 namespace {
 

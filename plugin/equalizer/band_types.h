@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/enum_catalogue.h"
-#include "core/string.h"
+#include "core/base/string.h"
+#include "core/values/enum_catalogue.h"
 
 /// What a filter is, as the equalizers' tables describe it.
 struct FilterKindInfo {

@@ -6,9 +6,9 @@
 #include <span>
 #include <vector>
 
-#include "core/event.h"
-#include "core/lock.h"
-#include "dsp/biquad.h"
+#include "core/threads/event.h"
+#include "core/threads/lock.h"
+#include "dsp/filters/biquad.h"
 #include "plugin/equalizer/areas.h"
 #include "plugin/equalizer/band_point.h"
 

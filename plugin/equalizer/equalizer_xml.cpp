@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/number_text.h"
-#include "core/xml_item.h"
-#include "dsp/envelope_xml.h"
+#include "core/text/number_text.h"
+#include "core/xml/xml_item.h"
+#include "dsp/envelopes/envelope_xml.h"
 #include "plugin/equalizer/equalizer_base.h"
 
 namespace {

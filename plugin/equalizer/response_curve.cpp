@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "dsp/biquad_design.h"
+#include "dsp/filters/biquad_design.h"
 #include "plugin/equalizer/equalizer_base.h"
 
 void ResponseCurve::Take(const ZEqualizerBase& equalizer, int channel) {

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "dsp/biquad.h"
+#include "dsp/filters/biquad.h"
 
 class ZEqualizerBase;
 

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "dsp/biquad.h"
+#include "dsp/filters/biquad.h"
 #include "plugin/equalizer/equalizer_base.h"
 
 /// The plain equalizer that modulators hear their side-chain through. It has no pass filters.

@@ -1,8 +1,8 @@
 #include "plugin/equalizer/value_q.h"
 
-#include "core/formatter.h"
-#include "core/number_text.h"
-#include "core/unit_text.h"
+#include "core/text/formatter.h"
+#include "core/text/number_text.h"
+#include "core/values/unit_text.h"
 #include "plugin/equalizer/band_point.h"
 
 ZString FormatStandardQText(double width) {

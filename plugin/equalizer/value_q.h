@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/value_number.h"
+#include "core/values/value_number.h"
 
 struct BandPoint;
 class BandTypeTable;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dsp/adsr.h"
+#include "dsp/envelopes/adsr.h"
 #include "plugin/modulators/cached_function.h"
 #include "plugin/modulators/modulator.h"
 

@@ -2,8 +2,8 @@
 
 #include <array>
 
-#include "dsp/level_follower.h"
-#include "dsp/side_chain_filter.h"
+#include "dsp/levels/level_follower.h"
+#include "dsp/levels/side_chain_filter.h"
 #include "plugin/equalizer/six_band.h"
 #include "plugin/modulators/cached_function.h"
 #include "plugin/modulators/modulator.h"

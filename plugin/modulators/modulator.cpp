@@ -1,6 +1,6 @@
 #include "plugin/modulators/modulator.h"
 
-#include "plugin/audio_plugin.h"
+#include "plugin/base/audio_plugin.h"
 #include "plugin/modulators/modulator_sources.h"
 
 ZLFO::ZLFO(ZAudioPlugin& plugin, int index)

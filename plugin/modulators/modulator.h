@@ -2,11 +2,11 @@
 
 #include <optional>
 
-#include "dsp/adsr.h"
-#include "dsp/signal_generator.h"
-#include "plugin/adapter/parameter_container.h"
-#include "plugin/host_sync.h"
-#include "plugin/midi_processor.h"
+#include "dsp/envelopes/adsr.h"
+#include "dsp/generator/signal_generator.h"
+#include "plugin/midi/midi_processor.h"
+#include "plugin/modulators/host_sync.h"
+#include "plugin/modulators/parameter_container.h"
 #include "plugin/presets/preset_manager.h"
 
 class ZADSREditorSlot;

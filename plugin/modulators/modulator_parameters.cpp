@@ -1,7 +1,7 @@
-#include "plugin/audio_plugin.h"
-#include "plugin/model_families.h"
+#include "plugin/automation/model_families.h"
+#include "plugin/base/audio_plugin.h"
+#include "plugin/effect/parameter_adapters.h"
 #include "plugin/modulators/modulator.h"
-#include "plugin/parameter_adapters.h"
 
 /// Hosts number the parameters by these keys, equal ones in this order.
 void ZLFO::CreateModulatorParameters(const std::function<void()>& onChange) {

@@ -1,4 +1,4 @@
-#include "core/unit_text.h"
+#include "core/values/unit_text.h"
 #include "plugin/modulators/modulator.h"
 
 namespace {

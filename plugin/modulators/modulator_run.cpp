@@ -7,13 +7,13 @@
 //
 // There is one output a block; the plug-in cuts blocks short while modulators run.
 
-#include "core/event.h"
-#include "plugin/audio_plugin.h"
-#include "plugin/effect_protocol.h"
+#include "core/threads/event.h"
+#include "plugin/base/audio_plugin.h"
+#include "plugin/effect/effect_protocol.h"
+#include "plugin/effect/parameter_adapters.h"
 #include "plugin/modulators/modulator_sources.h"
 #include "plugin/modulators/shared_modulation.h"
 #include "plugin/modulators/smooth_noise.h"
-#include "plugin/parameter_adapters.h"
 
 void ZLFO::InitProcessing(double rate) {
   ZSynchronizerGuard hold(plugin.channelCountLock);

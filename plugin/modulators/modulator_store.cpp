@@ -1,10 +1,10 @@
 // The defaults here are those of the files: what an attribute that is missing means. A new modulator starts elsewhere
 // in places, and so writes these.
 
-#include "dsp/envelope_xml.h"
-#include "plugin/audio_plugin.h"
+#include "dsp/envelopes/envelope_xml.h"
+#include "plugin/base/audio_plugin.h"
 #include "plugin/modulators/modulator_sources.h"
-#include "plugin/store_fields.h"
+#include "plugin/parameters/store_fields.h"
 
 namespace {
 

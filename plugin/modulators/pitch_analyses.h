@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-#include "dsp/pitch_fft.h"
+#include "dsp/analysis/pitch_fft.h"
 
 /// Finding a pitch takes long. Modulators that listen to the same sound with the same overlap share the work: the first
 /// one in a round has it done. Audio thread, but for Prepare.

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "dsp/pitch_detector.h"
+#include "dsp/analysis/pitch_detector.h"
 #include "plugin/modulators/auto_tune.h"
 #include "plugin/modulators/cached_function.h"
 #include "plugin/modulators/modulator.h"

@@ -1,8 +1,8 @@
 #include "plugin/presets/curve_presets.h"
 
-#include "core/store_fields.h"
-#include "dsp/envelope_xml.h"
-#include "dsp/numbered_attributes.h"
+#include "core/values/store_fields.h"
+#include "dsp/envelopes/envelope_xml.h"
+#include "dsp/generator/numbered_attributes.h"
 
 void StoreStepSequence(const ZStoreRecord& record, ZSignalGenerator& generator) {
   {

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "core/lock.h"
-#include "core/xml_item.h"
-#include "dsp/signal_generator.h"
+#include "core/threads/lock.h"
+#include "core/xml/xml_item.h"
+#include "dsp/generator/signal_generator.h"
 
 // What presets of drawn curves hold. Managers use these as their store functions.
 

@@ -2,17 +2,17 @@
 
 #include <climits>
 
-#include "core/date_time.h"
-#include "core/exception.h"
-#include "core/file_system.h"
-#include "core/hexa.h"
-#include "core/http_stream.h"
-#include "core/memory_stream.h"
-#include "core/string_compare.h"
+#include "core/base/exception.h"
+#include "core/base/string_compare.h"
+#include "core/io/file_system.h"
+#include "core/io/hexa.h"
+#include "core/io/memory_stream.h"
+#include "core/net/http_stream.h"
+#include "core/text/date_time.h"
+#include "core/xml/shared_document.h"
 #include "plugin/presets/preset_document.h"
 #include "plugin/presets/preset_file.h"
 #include "plugin/presets/preset_manager.h"
-#include "plugin/shared_document.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <functional>
 
-#include "core/xml_item.h"
+#include "core/xml/xml_item.h"
 
 class ZPresetManagerBase;
 

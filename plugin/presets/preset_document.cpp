@@ -1,10 +1,10 @@
 #include "plugin/presets/preset_document.h"
 
-#include "core/exception.h"
-#include "core/file_stream.h"
-#include "core/string_compare.h"
+#include "core/base/exception.h"
+#include "core/base/string_compare.h"
+#include "core/io/file_stream.h"
+#include "core/xml/shared_document.h"
 #include "plugin/presets/preset_file.h"
-#include "plugin/shared_document.h"
 
 namespace {
 

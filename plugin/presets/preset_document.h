@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "core/xml_item.h"
+#include "core/xml/xml_item.h"
 
 /// Where a preset or a folder stands in a document of presets. Others change the file meanwhile: it is found again by
 /// the names on the way, and by the positions where several have one name.

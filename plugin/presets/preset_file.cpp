@@ -3,11 +3,11 @@
 #include <map>
 #include <set>
 
-#include "core/exception.h"
-#include "core/hexa.h"
-#include "core/memory_stream.h"
-#include "core/string_compare.h"
-#include "plugin/shared_document.h"
+#include "core/base/exception.h"
+#include "core/base/string_compare.h"
+#include "core/io/hexa.h"
+#include "core/io/memory_stream.h"
+#include "core/xml/shared_document.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "core/xml_item.h"
+#include "core/xml/xml_item.h"
 
 // Documents of presets. "preset" items hold an object's settings, plain or packed; "Directory" items are folders and
 // hold the same mix again.

@@ -1,9 +1,9 @@
 #include "plugin/presets/preset_manager.h"
 
-#include "core/exception.h"
-#include "core/file_system.h"
-#include "core/path_text.h"
-#include "core/random.h"
+#include "core/base/exception.h"
+#include "core/base/random.h"
+#include "core/io/file_system.h"
+#include "core/io/path_text.h"
 #include "plugin/presets/preset_document.h"
 #include "plugin/presets/preset_file.h"
 #include "plugin/presets/preset_mix.h"

@@ -2,9 +2,9 @@
 
 #include <functional>
 
-#include "core/event.h"
-#include "core/relaxed.h"
-#include "core/xml_item.h"
+#include "core/base/relaxed.h"
+#include "core/threads/event.h"
+#include "core/xml/xml_item.h"
 
 /// The presets of one type: its file, and how an object's settings get into a preset and out of one. Whatever shows or
 /// steps through presets works through a manager.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/xml_item.h"
+#include "core/xml/xml_item.h"
 
 /// Crosses two to nine presets of a document at random into one. The top folders "Randomizer" and "Randomizer Multi",
 /// where they exist, hold all that is drawn from; the second one mixes more of them.

@@ -1,9 +1,9 @@
 #include "plugin/shell/effect_shell.h"
 
-#include "core/clipboard.h"
-#include "core/exception.h"
-#include "core/store_fields.h"
-#include "plugin/configuration.h"
+#include "core/base/exception.h"
+#include "core/io/clipboard.h"
+#include "core/values/store_fields.h"
+#include "plugin/base/configuration.h"
 #include "plugin/shell/server_address.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "plugin/effect.h"
+#include "plugin/effect/effect.h"
 #include "plugin/shell/effect_shell.h"
 
 ZSettingsMorph::ZSettingsMorph(ZTarnwellAudioEffectPlugin& plugin) : plugin(plugin), backup("Preset") {

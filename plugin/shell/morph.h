@@ -3,7 +3,7 @@
 #include <array>
 #include <vector>
 
-#include "core/xml_item.h"
+#include "core/xml/xml_item.h"
 
 class ZTarnwellAudioEffectPlugin;
 

@@ -1,8 +1,8 @@
 #include "plugin/shell/server_address.h"
 
-#include "core/exception.h"
-#include "core/http_stream.h"
-#include "core/string_compare.h"
+#include "core/base/exception.h"
+#include "core/base/string_compare.h"
+#include "core/net/http_stream.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/contact_message.h"
-#include "plugin/configuration.h"
+#include "core/net/contact_message.h"
+#include "plugin/base/configuration.h"
 
 // The makers' web server. Its name is a setting of the user's, "Server" = "host" or "host:port"; there is none at
 // first.

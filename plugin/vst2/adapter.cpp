@@ -1,8 +1,8 @@
 #include "plugin/vst2/adapter.h"
 
-#include "core/byte_buffer.h"
-#include "plugin/audio_plugin.h"
-#include "plugin/state_transfer.h"
+#include "core/base/byte_buffer.h"
+#include "plugin/base/audio_plugin.h"
+#include "plugin/host/state_transfer.h"
 #include "plugin/vst2/short_names.h"
 
 namespace vst2 {

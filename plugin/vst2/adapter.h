@@ -4,10 +4,10 @@
 #include <mutex>
 #include <vector>
 
-#include "core/module.h"
-#include "plugin/guarded.h"
-#include "plugin/host_adapter.h"
-#include "plugin/host_input.h"
+#include "core/module/module.h"
+#include "plugin/base/guarded.h"
+#include "plugin/base/host_adapter.h"
+#include "plugin/host/host_input.h"
 #include "plugin/vst2/abi.h"
 
 class ZAudioPlugin;

@@ -1,6 +1,6 @@
 // The adapter's work on the host's audio thread.
 
-#include "plugin/audio_plugin.h"
+#include "plugin/base/audio_plugin.h"
 #include "plugin/vst2/adapter.h"
 
 namespace vst2 {

@@ -2,13 +2,13 @@
 
 #include <bit>
 
-#include "core/byte_buffer.h"
-#include "core/exception.h"
-#include "core/formatter.h"
-#include "core/number_text.h"
-#include "core/string_compare.h"
-#include "plugin/audio_plugin.h"
-#include "plugin/state_transfer.h"
+#include "core/base/byte_buffer.h"
+#include "core/base/exception.h"
+#include "core/base/string_compare.h"
+#include "core/text/formatter.h"
+#include "core/text/number_text.h"
+#include "plugin/base/audio_plugin.h"
+#include "plugin/host/state_transfer.h"
 #include "plugin/vst3/factory.h"
 
 namespace vst3 {

@@ -4,11 +4,11 @@
 #include <memory>
 #include <vector>
 
-#include "core/lock.h"
-#include "core/module.h"
-#include "plugin/guarded.h"
-#include "plugin/host_adapter.h"
-#include "plugin/host_input.h"
+#include "core/module/module.h"
+#include "core/threads/lock.h"
+#include "plugin/base/guarded.h"
+#include "plugin/base/host_adapter.h"
+#include "plugin/host/host_input.h"
 #include "plugin/vst3/abi.h"
 #include "plugin/vst3/controller_edits.h"
 

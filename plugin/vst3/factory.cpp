@@ -1,7 +1,7 @@
 #include "plugin/vst3/factory.h"
 
-#include "plugin/audio_plugin.h"
-#include "plugin/guarded.h"
+#include "plugin/base/audio_plugin.h"
+#include "plugin/base/guarded.h"
 #include "plugin/vst3/component.h"
 
 namespace vst3 {

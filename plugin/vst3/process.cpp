@@ -1,6 +1,6 @@
 // The adapter's work on the host's audio thread.
 
-#include "plugin/audio_plugin.h"
+#include "plugin/base/audio_plugin.h"
 #include "plugin/vst3/component.h"
 
 namespace vst3 {

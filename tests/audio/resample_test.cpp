@@ -1,6 +1,6 @@
 #include "audio/resample.h"
 
-#include "dsp/envelope_computer.h"
+#include "dsp/envelopes/envelope_computer.h"
 #include "tests/audio/sound_files.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "audio/audio_data.h"
-#include "core/memory_stream.h"
+#include "core/io/memory_stream.h"
 #include "tests/audio/file_bytes.h"
 #include "tests/support/failure_message.h"
 

@@ -2,9 +2,9 @@
 
 #include <thread>
 
-#include "core/exception.h"
-#include "core/memory_stream.h"
-#include "core/xml_item.h"
+#include "core/base/exception.h"
+#include "core/io/memory_stream.h"
+#include "core/xml/xml_item.h"
 #include "tests/built/built_plugin.h"
 
 namespace {

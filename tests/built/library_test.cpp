@@ -2,8 +2,8 @@
 
 #include <fstream>
 
-#include "core/module.h"
-#include "plugin/effect_protocol.h"
+#include "core/module/module.h"
+#include "plugin/effect/effect_protocol.h"
 #include "tests/built/built_plugin.h"
 
 namespace {

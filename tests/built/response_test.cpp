@@ -3,8 +3,8 @@
 
 #include <complex>
 
-#include "core/memory_stream.h"
-#include "core/xml_item.h"
+#include "core/io/memory_stream.h"
+#include "core/xml/xml_item.h"
 #include "tests/built/built_plugin.h"
 
 namespace {

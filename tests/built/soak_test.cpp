@@ -11,9 +11,9 @@
 #include <mutex>
 #include <thread>
 
-#include "core/exception.h"
-#include "core/memory_stream.h"
-#include "core/xml_item.h"
+#include "core/base/exception.h"
+#include "core/io/memory_stream.h"
+#include "core/xml/xml_item.h"
 #include "tests/built/built_plugin.h"
 
 // Sanitizers have a heap of their own.

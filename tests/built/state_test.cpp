@@ -1,7 +1,7 @@
 // What hosts keep with their projects: what it holds, and that it brings everything back.
 
-#include "core/memory_stream.h"
-#include "core/xml_item.h"
+#include "core/io/memory_stream.h"
+#include "core/xml/xml_item.h"
 #include "tests/built/built_plugin.h"
 
 namespace {

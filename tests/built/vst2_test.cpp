@@ -2,7 +2,7 @@
 
 #include <set>
 
-#include "core/exception.h"
+#include "core/base/exception.h"
 #include "tests/built/built_plugin.h"
 
 using vst2::ToEffect;

@@ -1,6 +1,6 @@
 // What only VST 3 hosts see.
 
-#include "core/exception.h"
+#include "core/base/exception.h"
 #include "tests/built/built_plugin.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "core/color.h"
+#include "core/values/color.h"
 
 #include <gtest/gtest.h>
 

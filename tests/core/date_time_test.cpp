@@ -1,10 +1,10 @@
-#include "core/date_time.h"
+#include "core/text/date_time.h"
 
 #include <gtest/gtest.h>
 
 #include <ctime>
 
-#include "core/exception.h"
+#include "core/base/exception.h"
 
 TEST(DateTime, TextsBothWays) {
   const ZDateTime time{2011, 7, 5, 9, 4, 0, 250000};

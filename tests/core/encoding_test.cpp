@@ -1,9 +1,9 @@
-#include "core/encoding.h"
+#include "core/text/encoding.h"
 
 #include <gtest/gtest.h>
 
-#include "core/code_pages.h"
-#include "core/exception.h"
+#include "core/base/exception.h"
+#include "core/text/code_pages.h"
 
 TEST(Encoding, FindsCodecsByName) {
   EXPECT_EQ(ZEncoding::GetCodec("UTF-8").Encode(ZString::FromWide(u"\u00E9")), "\xC3\xA9");

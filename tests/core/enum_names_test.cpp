@@ -1,8 +1,8 @@
-#include "core/enum_names.h"
+#include "core/values/enum_names.h"
 
 #include <gtest/gtest.h>
 
-#include "core/exception.h"
+#include "core/base/exception.h"
 
 TEST(EnumNames, NamesAndBack) {
   static constexpr const char* names[] = {"Up and down", "Full range", "Up only"};

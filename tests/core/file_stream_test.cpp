@@ -1,4 +1,4 @@
-#include "core/file_stream.h"
+#include "core/io/file_stream.h"
 
 #include <gtest/gtest.h>
 #include <sys/resource.h>
@@ -8,7 +8,7 @@
 #include <fstream>
 #include <random>
 
-#include "core/exception.h"
+#include "core/base/exception.h"
 
 namespace fs = std::filesystem;
 

@@ -1,4 +1,4 @@
-#include "core/file_system.h"
+#include "core/io/file_system.h"
 
 #include <gtest/gtest.h>
 
@@ -6,8 +6,8 @@
 #include <fstream>
 #include <thread>
 
-#include "core/clipboard.h"
-#include "core/exception.h"
+#include "core/base/exception.h"
+#include "core/io/clipboard.h"
 #include "platform/folders.h"
 #include "tests/support/failure_message.h"
 

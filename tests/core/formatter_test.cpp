@@ -1,8 +1,8 @@
-#include "core/formatter.h"
+#include "core/text/formatter.h"
 
 #include <gtest/gtest.h>
 
-#include "core/exception.h"
+#include "core/base/exception.h"
 
 TEST(Formatter, Places) {
   struct {

@@ -1,14 +1,14 @@
-#include "core/http_stream.h"
+#include "core/net/http_stream.h"
 
 #include <gtest/gtest.h>
 
 #include <chrono>
 #include <cstdio>
 
-#include "core/contact_message.h"
-#include "core/exception.h"
-#include "core/number_text.h"
-#include "core/xml_item.h"
+#include "core/base/exception.h"
+#include "core/net/contact_message.h"
+#include "core/text/number_text.h"
+#include "core/xml/xml_item.h"
 #include "tests/support/failure_message.h"
 
 namespace {

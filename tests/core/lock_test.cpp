@@ -1,13 +1,13 @@
-#include "core/lock.h"
+#include "core/threads/lock.h"
 
 #include <gtest/gtest.h>
 
 #include <thread>
 
-#include "core/exception.h"
-#include "core/never_destroyed.h"
-#include "core/rw_lock.h"
-#include "core/semaphore.h"
+#include "core/base/exception.h"
+#include "core/base/never_destroyed.h"
+#include "core/threads/rw_lock.h"
+#include "core/threads/semaphore.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "core/module.h"
+#include "core/module/module.h"
 
 #include <gtest/gtest.h>
 
@@ -7,7 +7,7 @@
 #include <random>
 #include <thread>
 
-#include "core/zlib_stream.h"
+#include "core/io/zlib_stream.h"
 #include "platform/folders.h"
 #include "tests/support/failure_message.h"
 

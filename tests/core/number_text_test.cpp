@@ -1,4 +1,4 @@
-#include "core/number_text.h"
+#include "core/text/number_text.h"
 
 #include <gtest/gtest.h>
 
@@ -6,7 +6,7 @@
 #include <cfloat>
 #include <random>
 
-#include "core/exception.h"
+#include "core/base/exception.h"
 
 TEST(NumberText, DoublesReadAsPrintfWritesThem) {
   std::mt19937_64 random(7);

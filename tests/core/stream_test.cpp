@@ -1,9 +1,9 @@
-#include "core/stream.h"
+#include "core/io/stream.h"
 
 #include <gtest/gtest.h>
 
-#include "core/console_stream.h"
-#include "core/memory_stream.h"
+#include "core/io/console_stream.h"
+#include "core/io/memory_stream.h"
 #include "tests/support/failure_message.h"
 
 namespace {

@@ -1,11 +1,11 @@
-#include "core/string_compare.h"
+#include "core/base/string_compare.h"
 
 #include <gtest/gtest.h>
 
 #include <climits>
 
-#include "core/exception.h"
-#include "core/list.h"
+#include "core/base/exception.h"
+#include "core/base/list.h"
 
 TEST(StringCompare, IgnoresCaseAndAccents) {
   const ZString accented = ZString::FromWide(u"\u00C9t\u00E9"), greek = ZString::FromWide(u"\u03B1");

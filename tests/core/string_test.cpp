@@ -1,8 +1,8 @@
-#include "core/string.h"
+#include "core/base/string.h"
 
 #include <gtest/gtest.h>
 
-#include "core/list.h"
+#include "core/base/list.h"
 
 TEST(String, CopiesDoNotSeeEachOthersChanges) {
   ZString a = "Gain";

@@ -1,8 +1,8 @@
-#include "core/text_scanner.h"
+#include "core/text/text_scanner.h"
 
 #include <gtest/gtest.h>
 
-#include "core/exception.h"
+#include "core/base/exception.h"
 
 TEST(TextScanner, ReadsWhatAPatternWrote) {
   struct {

@@ -1,11 +1,11 @@
-#include "core/thread.h"
+#include "core/threads/thread.h"
 
 #include <gtest/gtest.h>
 
-#include "core/event_thread.h"
-#include "core/exception.h"
-#include "core/random.h"
-#include "core/worker.h"
+#include "core/base/exception.h"
+#include "core/base/random.h"
+#include "core/threads/event_thread.h"
+#include "core/threads/worker.h"
 
 namespace {
 

@@ -6,11 +6,11 @@
 #include <fstream>
 #include <random>
 
-#include "core/clipboard.h"
-#include "core/exception.h"
-#include "core/memory_stream.h"
-#include "core/xml_item.h"
-#include "core/zlib_stream.h"
+#include "core/base/exception.h"
+#include "core/io/clipboard.h"
+#include "core/io/memory_stream.h"
+#include "core/io/zlib_stream.h"
+#include "core/xml/xml_item.h"
 
 namespace fs = std::filesystem;
 

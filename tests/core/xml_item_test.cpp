@@ -1,10 +1,10 @@
-#include "core/xml_item.h"
+#include "core/xml/xml_item.h"
 
 #include <gtest/gtest.h>
 
-#include "core/exception.h"
-#include "core/memory_stream.h"
-#include "core/random.h"
+#include "core/base/exception.h"
+#include "core/base/random.h"
+#include "core/io/memory_stream.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
-#include "core/zlib_stream.h"
+#include "core/io/zlib_stream.h"
 
 #include <gtest/gtest.h>
 
-#include "core/hash_stream.h"
-#include "core/hexa.h"
-#include "core/memory_stream.h"
+#include "core/io/hash_stream.h"
+#include "core/io/hexa.h"
+#include "core/io/memory_stream.h"
 #include "tests/support/failure_message.h"
 
 namespace {

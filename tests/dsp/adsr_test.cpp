@@ -1,4 +1,4 @@
-#include "dsp/adsr.h"
+#include "dsp/envelopes/adsr.h"
 
 #include <gtest/gtest.h>
 

@@ -1,11 +1,11 @@
-#include "dsp/advanced_analyzer.h"
+#include "dsp/analysis/advanced_analyzer.h"
 
 #include <gtest/gtest.h>
 
 #include <cmath>
 #include <thread>
 
-#include "core/xml_item.h"
+#include "core/xml/xml_item.h"
 #include "tests/dsp/signals.h"
 
 namespace {

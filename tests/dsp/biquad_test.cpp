@@ -1,10 +1,10 @@
-#include "dsp/biquad.h"
+#include "dsp/filters/biquad.h"
 
 #include <gtest/gtest.h>
 
-#include "core/exception.h"
-#include "dsp/biquad_design.h"
-#include "dsp/pass_filters.h"
+#include "core/base/exception.h"
+#include "dsp/filters/biquad_design.h"
+#include "dsp/filters/pass_filters.h"
 #include "tests/dsp/signals.h"
 
 using namespace ZAudioFilters;

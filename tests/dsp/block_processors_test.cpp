@@ -1,4 +1,4 @@
-#include "dsp/block_processors.h"
+#include "dsp/analysis/block_processors.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "dsp/delay_line.h"
+#include "dsp/filters/delay_line.h"
 
 #include <gtest/gtest.h>
 

@@ -1,10 +1,10 @@
-#include "dsp/envelope_computer.h"
+#include "dsp/envelopes/envelope_computer.h"
 
 #include <gtest/gtest.h>
 
 #include <cmath>
 
-#include "core/exception.h"
+#include "core/base/exception.h"
 
 namespace {
 

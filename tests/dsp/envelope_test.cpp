@@ -1,8 +1,8 @@
-#include "dsp/envelope.h"
+#include "dsp/envelopes/envelope.h"
 
 #include <gtest/gtest.h>
 
-#include "dsp/envelope_xml.h"
+#include "dsp/envelopes/envelope_xml.h"
 
 namespace {
 

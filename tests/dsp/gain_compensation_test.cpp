@@ -1,9 +1,9 @@
-#include "dsp/gain_compensation.h"
+#include "dsp/levels/gain_compensation.h"
 
 #include <gtest/gtest.h>
 
-#include "dsp/biquad_design.h"
-#include "dsp/vector_ops.h"
+#include "dsp/filters/biquad_design.h"
+#include "dsp/math/vector_ops.h"
 #include "tests/dsp/signals.h"
 
 namespace {

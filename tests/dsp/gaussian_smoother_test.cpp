@@ -1,4 +1,4 @@
-#include "dsp/gaussian_smoother.h"
+#include "dsp/analysis/gaussian_smoother.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "dsp/harmonics_synthesis.h"
+#include "dsp/generator/harmonics_synthesis.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "dsp/level_curve.h"
+#include "dsp/levels/level_curve.h"
 
 #include <gtest/gtest.h>
 

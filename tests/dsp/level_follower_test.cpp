@@ -1,4 +1,4 @@
-#include "dsp/level_follower.h"
+#include "dsp/levels/level_follower.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "dsp/meter_levels.h"
+#include "dsp/levels/meter_levels.h"
 
 #include <gtest/gtest.h>
 

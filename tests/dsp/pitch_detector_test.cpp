@@ -1,4 +1,4 @@
-#include "dsp/pitch_detector.h"
+#include "dsp/analysis/pitch_detector.h"
 
 #include <gtest/gtest.h>
 

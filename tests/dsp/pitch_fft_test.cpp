@@ -1,4 +1,4 @@
-#include "dsp/pitch_fft.h"
+#include "dsp/analysis/pitch_fft.h"
 
 #include <gtest/gtest.h>
 
@@ -6,7 +6,7 @@
 #include <complex>
 #include <utility>
 
-#include "dsp/signal_window.h"
+#include "dsp/math/signal_window.h"
 #include "tests/dsp/signals.h"
 
 namespace {

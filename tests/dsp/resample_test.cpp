@@ -1,4 +1,4 @@
-#include "dsp/resample.h"
+#include "dsp/math/resample.h"
 
 #include <gtest/gtest.h>
 

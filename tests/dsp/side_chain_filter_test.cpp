@@ -1,4 +1,4 @@
-#include "dsp/side_chain_filter.h"
+#include "dsp/levels/side_chain_filter.h"
 
 #include <gtest/gtest.h>
 

@@ -1,11 +1,11 @@
-#include "dsp/signal_generator.h"
+#include "dsp/generator/signal_generator.h"
 
 #include <gtest/gtest.h>
 
 #include <cmath>
 #include <thread>
 
-#include "dsp/signal_shapes.h"
+#include "dsp/generator/signal_shapes.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 
 #include <cmath>
 
-#include "core/exception.h"
-#include "core/xml_item.h"
-#include "dsp/signal_generator.h"
+#include "core/base/exception.h"
+#include "core/xml/xml_item.h"
+#include "dsp/generator/signal_generator.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
-#include "dsp/signal_window.h"
+#include "dsp/math/signal_window.h"
 
 #include <gtest/gtest.h>
 
 #include <cmath>
 
-#include "core/exception.h"
+#include "core/base/exception.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "dsp/spectral_analyzer.h"
+#include "dsp/analysis/spectral_analyzer.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "dsp/stretch_follower.h"
+#include "dsp/levels/stretch_follower.h"
 
 #include <gtest/gtest.h>
 

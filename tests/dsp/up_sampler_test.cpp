@@ -1,4 +1,4 @@
-#include "dsp/up_sampler.h"
+#include "dsp/filters/up_sampler.h"
 
 #include <gtest/gtest.h>
 

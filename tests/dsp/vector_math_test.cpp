@@ -1,8 +1,8 @@
-#include "dsp/vector_math.h"
+#include "dsp/math/vector_math.h"
 
 #include <gtest/gtest.h>
 
-#include "dsp/real_fft.h"
+#include "dsp/math/real_fft.h"
 #include "tests/dsp/signals.h"
 
 namespace {

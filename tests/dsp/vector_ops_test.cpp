@@ -1,4 +1,4 @@
-#include "dsp/vector_ops.h"
+#include "dsp/math/vector_ops.h"
 
 #include <gtest/gtest.h>
 
@@ -66,8 +66,7 @@ TEST(VectorOps, ReduceArrays) {
     std::vector<float> s = Noise(n);
     double sum = 0, squares = 0;
     float most = 0;
-    for (const float x : s)
-      sum += x, squares += double(x) * x, most = std::max(most, std::abs(x));
+    for (const float x : s) sum += x, squares += double(x) * x, most = std::max(most, std::abs(x));
     EXPECT_NEAR(vec::sum(s.data(), n), sum, 1e-9) << n;
     EXPECT_NEAR(vec::dot(s.data(), s.data(), n), squares, 1e-9) << n;
     EXPECT_EQ(vec::maxAbs(s.data(), n), most) << n;

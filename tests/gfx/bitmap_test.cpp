@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "core/exception.h"
+#include "core/base/exception.h"
 #include "gfx/bitmap_adjust.h"
 #include "gfx/waveform.h"
 

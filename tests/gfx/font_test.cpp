@@ -4,7 +4,7 @@
 
 #include <fstream>
 
-#include "core/exception.h"
+#include "core/base/exception.h"
 #include "gfx/drawer.h"
 #include "gfx/text_layout.h"
 #include "platform/fonts.h"

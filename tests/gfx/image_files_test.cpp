@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 #include <png.h>
 
-#include "core/exception.h"
-#include "core/memory_stream.h"
+#include "core/base/exception.h"
+#include "core/io/memory_stream.h"
 #include "gfx/alpha_mask.h"
 
 namespace {

@@ -2,10 +2,10 @@
 
 #include <string>
 
-#include "core/exception.h"
-#include "core/xml_item.h"
-#include "plugin/effect.h"
-#include "plugin/effect_host.h"
+#include "core/base/exception.h"
+#include "core/xml/xml_item.h"
+#include "plugin/effect/effect.h"
+#include "plugin/effect/effect_host.h"
 #include "tests/plugin/test_plugin.h"
 
 namespace {

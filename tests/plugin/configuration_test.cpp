@@ -1,4 +1,4 @@
-#include "plugin/configuration.h"
+#include "plugin/base/configuration.h"
 
 #include <gtest/gtest.h>
 
@@ -7,8 +7,8 @@
 #include <random>
 #include <thread>
 
-#include "core/exception.h"
-#include "core/formatter.h"
+#include "core/base/exception.h"
+#include "core/text/formatter.h"
 #include "platform/folders.h"
 
 namespace fs = std::filesystem;

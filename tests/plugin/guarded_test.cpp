@@ -1,4 +1,4 @@
-#include "plugin/guarded.h"
+#include "plugin/base/guarded.h"
 
 #include <gtest/gtest.h>
 

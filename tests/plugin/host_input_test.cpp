@@ -1,4 +1,4 @@
-#include "plugin/host_input.h"
+#include "plugin/host/host_input.h"
 
 #include "tests/plugin/test_plugin.h"
 

@@ -1,10 +1,10 @@
-#include "plugin/midi_processor.h"
+#include "plugin/midi/midi_processor.h"
 
 #include <gtest/gtest.h>
 
 #include <string>
 
-#include "plugin/host_sync.h"
+#include "plugin/modulators/host_sync.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
-#include "plugin/parameter_record.h"
+#include "plugin/parameters/parameter_record.h"
 
 #include <gtest/gtest.h>
 
-#include "core/random.h"
-#include "core/unit_text.h"
-#include "core/xml_item.h"
+#include "core/base/random.h"
+#include "core/values/unit_text.h"
+#include "core/xml/xml_item.h"
 
 namespace {
 

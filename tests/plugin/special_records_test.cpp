@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
-#include "core/random.h"
-#include "dsp/adsr.h"
-#include "dsp/signal_generator.h"
-#include "plugin/effect.h"
-#include "plugin/model_editors.h"
+#include "core/base/random.h"
+#include "dsp/envelopes/adsr.h"
+#include "dsp/generator/signal_generator.h"
+#include "plugin/automation/model_editors.h"
+#include "plugin/effect/effect.h"
 #include "tests/plugin/test_plugin.h"
 #include "tests/support/audio_thread_guard.h"
 

@@ -4,8 +4,8 @@
 #include <functional>
 #include <vector>
 
-#include "plugin/audio_plugin.h"
-#include "plugin/parameter_adapters.h"
+#include "plugin/base/audio_plugin.h"
+#include "plugin/effect/parameter_adapters.h"
 
 /// A plug-in whose effect is a function. It records what its effect was called with.
 class TestPlugin : public ZAudioPlugin {

@@ -3,9 +3,9 @@
 #include <filesystem>
 #include <fstream>
 
-#include "core/clipboard.h"
-#include "core/path_text.h"
-#include "dsp/spectrum_xml.h"
+#include "core/io/clipboard.h"
+#include "core/io/path_text.h"
+#include "dsp/analysis/spectrum_xml.h"
 #include "platform/folders.h"
 #include "tests/audio/sound_files.h"
 #include "tests/dsp/signals.h"

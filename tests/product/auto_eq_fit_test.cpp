@@ -3,7 +3,7 @@
 #include <complex>
 #include <numeric>
 
-#include "core/exception.h"
+#include "core/base/exception.h"
 #include "product/auto_eq_curve.h"
 #include "product/band_filters.h"
 

@@ -2,8 +2,8 @@
 
 #include <random>
 
-#include "dsp/envelope_computer.h"
-#include "dsp/vector_math.h"
+#include "dsp/envelopes/envelope_computer.h"
+#include "dsp/math/vector_math.h"
 #include "product/effect.h"
 #include "tests/audio/file_bytes.h"
 #include "tests/support/audio_thread_guard.h"
@@ -231,7 +231,8 @@ TEST_F(AutoEqualizer, HearsFilesAsIfTheyWerePlayed) {
 }
 
 TEST_F(AutoEqualizer, StopsItsJobs) {
-  // Three hours of silence, which take no room on the disk: no job ends by itself while this test waits for the processor.
+  // Three hours of silence, which take no room on the disk: no job ends by itself while this test waits for the
+  // processor.
   const TemporaryFolder folder;
   std::string header = FloatWav(int(Rate), {});
   const uint32_t bytes = 2000000000;

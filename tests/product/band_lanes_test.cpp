@@ -2,7 +2,7 @@
 
 #include <random>
 
-#include "dsp/vector_ops.h"
+#include "dsp/math/vector_ops.h"
 
 namespace {
 

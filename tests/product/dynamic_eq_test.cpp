@@ -4,7 +4,7 @@
 
 #include <random>
 
-#include "dsp/biquad_design.h"
+#include "dsp/filters/biquad_design.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <random>
 
-#include "core/memory_stream.h"
-#include "core/xml_item.h"
+#include "core/io/memory_stream.h"
+#include "core/xml/xml_item.h"
 #include "plugin/equalizer/response_curve.h"
 #include "product/product.h"
 

@@ -2,7 +2,7 @@
 
 #include <sstream>
 
-#include "plugin/audio_plugin.h"
+#include "plugin/base/audio_plugin.h"
 #include "product/product.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <initializer_list>
 #include <string>
 
-#include "core/lock.h"
+#include "core/threads/lock.h"
 
 /// Notices what an audio thread must not do: allocate, free, open files, wait for locks. It watches the thread that
 /// made it, for a scope, also inside libraries that the test has loaded.

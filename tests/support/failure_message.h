@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/exception.h"
+#include "core/base/exception.h"
 
 /// What the exception of an action says; "no exception" when it throws none.
 template <class Action>

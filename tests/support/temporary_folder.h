@@ -4,7 +4,7 @@
 #include <fstream>
 #include <random>
 
-#include "core/string.h"
+#include "core/base/string.h"
 
 /// A folder for the files of a test.
 class TemporaryFolder {

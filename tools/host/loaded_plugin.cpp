@@ -3,7 +3,7 @@
 #include <cctype>
 #include <filesystem>
 
-#include "core/exception.h"
+#include "core/base/exception.h"
 #include "tools/host/vst2_plugin.h"
 #include "tools/host/vst3_plugin.h"
 

@@ -3,7 +3,7 @@
 #include <cstdio>
 #include <filesystem>
 
-#include "core/exception.h"
+#include "core/base/exception.h"
 #include "platform/file.h"
 #include "tools/host/loaded_plugin.h"
 #include "tools/host/sound.h"

@@ -4,9 +4,9 @@
 #include <random>
 
 #include "audio/formats.h"
-#include "core/exception.h"
-#include "core/file_stream.h"
-#include "dsp/real_fft.h"
+#include "core/base/exception.h"
+#include "core/io/file_stream.h"
+#include "dsp/math/real_fft.h"
 #include "platform/error_text.h"
 #include "platform/file.h"
 

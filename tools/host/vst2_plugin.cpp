@@ -2,7 +2,7 @@
 
 #include <strings.h>
 
-#include "core/exception.h"
+#include "core/base/exception.h"
 
 using vst2::ToEffect;
 using vst2::ToHost;

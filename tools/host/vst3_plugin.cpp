@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-#include "core/exception.h"
+#include "core/base/exception.h"
 
 namespace {
 

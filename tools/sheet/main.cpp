@@ -3,8 +3,8 @@
 #include <cmath>
 #include <cstdio>
 
-#include "core/exception.h"
-#include "core/file_stream.h"
+#include "core/base/exception.h"
+#include "core/io/file_stream.h"
 #include "gfx/bitmap_adjust.h"
 #include "gfx/drawer.h"
 #include "gfx/font.h"

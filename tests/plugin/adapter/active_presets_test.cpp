@@ -2,7 +2,7 @@
 
 #include <fstream>
 
-#include "core/exception.h"
+#include "core/base/exception.h"
 #include "platform/folders.h"
 #include "tests/plugin/adapter/test_adapter.h"
 

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "plugin/state_transfer.h"
+#include "plugin/host/state_transfer.h"
 #include "tests/plugin/adapter/test_adapter.h"
 
 namespace {

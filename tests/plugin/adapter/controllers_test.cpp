@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "core/exception.h"
+#include "core/base/exception.h"
 #include "tests/plugin/adapter/test_adapter.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <deque>
 
-#include "core/formatter.h"
+#include "core/text/formatter.h"
 #include "tests/plugin/adapter/test_adapter.h"
 
 namespace {

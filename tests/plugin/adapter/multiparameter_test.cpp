@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "core/exception.h"
-#include "core/random.h"
+#include "core/base/exception.h"
+#include "core/base/random.h"
 #include "tests/plugin/adapter/test_adapter.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include <future>
 #include <set>
 
-#include "core/random.h"
-#include "plugin/host_adapter.h"
+#include "core/base/random.h"
+#include "plugin/base/host_adapter.h"
 #include "tests/plugin/adapter/test_adapter.h"
 
 namespace {

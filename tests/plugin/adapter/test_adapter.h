@@ -3,10 +3,10 @@
 #include <array>
 #include <vector>
 
-#include "core/exception.h"
-#include "core/xml_item.h"
+#include "core/base/exception.h"
+#include "core/xml/xml_item.h"
 #include "plugin/adapter/effect_adapter.h"
-#include "plugin/effect.h"
+#include "plugin/effect/effect.h"
 #include "tests/plugin/test_plugin.h"
 #include "tests/support/own_folders.h"
 

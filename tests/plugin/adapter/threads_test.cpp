@@ -5,7 +5,7 @@
 
 #include <thread>
 
-#include "plugin/host_input.h"
+#include "plugin/host/host_input.h"
 #include "tests/plugin/adapter/test_adapter.h"
 #include "tests/support/audio_thread_guard.h"
 

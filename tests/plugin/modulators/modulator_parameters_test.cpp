@@ -2,8 +2,8 @@
 
 #include <future>
 
-#include "core/random.h"
-#include "plugin/model_editors.h"
+#include "core/base/random.h"
+#include "plugin/automation/model_editors.h"
 #include "tests/plugin/adapter/test_adapter.h"
 
 namespace {

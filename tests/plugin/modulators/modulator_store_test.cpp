@@ -1,6 +1,6 @@
 #include <thread>
 
-#include "core/exception.h"
+#include "core/base/exception.h"
 #include "plugin/modulators/follower.h"
 #include "tests/plugin/modulators/test_modulator.h"
 

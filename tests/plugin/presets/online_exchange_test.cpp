@@ -1,7 +1,7 @@
 #include "plugin/presets/online_exchange.h"
 
-#include "core/exception.h"
-#include "core/hexa.h"
+#include "core/base/exception.h"
+#include "core/io/hexa.h"
 #include "plugin/presets/preset_file.h"
 #include "plugin/presets/preset_manager.h"
 #include "tests/plugin/presets/presets_folder.h"

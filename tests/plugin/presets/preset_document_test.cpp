@@ -5,7 +5,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include "core/exception.h"
+#include "core/base/exception.h"
 #include "plugin/presets/preset_file.h"
 #include "tests/plugin/presets/presets_folder.h"
 

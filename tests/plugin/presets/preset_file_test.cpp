@@ -1,6 +1,6 @@
 #include "plugin/presets/preset_file.h"
 
-#include "core/exception.h"
+#include "core/base/exception.h"
 #include "tests/plugin/presets/presets_folder.h"
 
 namespace {

@@ -2,8 +2,8 @@
 
 #include <set>
 
-#include "core/exception.h"
-#include "core/random.h"
+#include "core/base/exception.h"
+#include "core/base/random.h"
 #include "plugin/presets/preset_mix.h"
 #include "tests/plugin/presets/presets_folder.h"
 

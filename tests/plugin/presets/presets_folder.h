@@ -6,8 +6,8 @@
 #include <fstream>
 #include <random>
 
-#include "core/memory_stream.h"
-#include "core/xml_item.h"
+#include "core/io/memory_stream.h"
+#include "core/xml/xml_item.h"
 
 /// XML with the quotes that it needs.
 inline std::string Quoted(std::string text) {

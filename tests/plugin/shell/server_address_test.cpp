@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "core/exception.h"
+#include "core/base/exception.h"
 #include "tests/support/own_folders.h"
 #include "tests/support/web_server.h"
 

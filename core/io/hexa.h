@@ -1,0 +1,35 @@
+#pragma once
+
+#include "core/io/stream.h"
+
+// Binary data as text: two upper-case digits a byte, no separators, mostly of zlib data.
+// Whether a text was compressed is nowhere in it: who reads it says so.
+
+/// The rest of the stream as hexadecimal text.
+ZString EncodeHexFromStream(ZStream& source, bool compress);
+ZString EncodeHex(std::span<const uint8_t> bytes, bool compress);
+
+/// Writes the bytes to the target and puts it back to where it was, ready for reading them.
+/// Throws on anything that is not such text, before the target has seen a byte of it.
+void DecodeHexToStream(const ZString& text, ZStream& target, bool decompress);
+/// Fills the memory with the first bytes. A plain text may be shorter and leaves the rest as it was.
+/// Throws "Value doesn't have correct format." when compressed data is.
+void DecodeHexToMemory(const ZString& text, std::span<uint8_t> target, bool decompress);
+
+/// Reads and writes hexadecimal text on another stream, which it doesn't own.
+class ZHexaStream final : public ZStream {
+ public:
+  explicit ZHexaStream(ZStream& target) : target(&target) {}
+
+  ZStream& GetSubstream() override { return *target; }
+  void Write(const void* data, int64_t count) override;
+  int64_t Read(void* data, int64_t count) override;
+  int64_t GetPosition() override { return target->GetPosition() / 2; }
+  int64_t GetSize() override { return target->GetSize() / 2; }
+  bool IsEnd() override { return target->IsEnd(); }
+  void Flush() override { target->Flush(); }
+
+ private:
+  ZStream* target;
+  int pendingDigit = -1;  // the first half of a byte whose second half has not come yet
+};

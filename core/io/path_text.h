@@ -1,0 +1,32 @@
+#pragma once
+
+#include "core/base/string.h"
+
+// Paths as texts. "/" and "\" both separate; a path that begins with "/" or with a drive ("X:") is absolute. The normal
+// form is absolute, has "/" alone, and none at its end but for the root.
+
+/// The normal form. A relative path is taken from the current directory; "." and ".." stay. Empty stays empty.
+ZString NormalizePath(const ZString& path);
+bool IsAbsolutePath(const ZString& path);
+/// The process's current directory, in normal form.
+ZString GetCurrentDirectoryPath();
+/// How to get from `base` to `path`, both in normal form: "../other/file". Empty when they are equal, `path` itself
+/// when they have nothing in common.
+ZString MakeRelativePath(const ZString& path, const ZString& base);
+/// `b` below `a`. Each "../" in front of `b` goes up one directory in `a`.
+ZString CombinePaths(const ZString& a, const ZString& b);
+/// `name` in a folder that the system may not have: empty then, and not a path from the current directory.
+ZString GetPathIn(const ZString& folder, const ZString& name);
+
+/// Without the last part and its separator; "/" for what lies in the root. Empty without a separator.
+ZString GetPathDirectory(const ZString& path);
+/// The last part.
+ZString GetFileName(const ZString& path);
+/// What follows the last dot of the file name: "wav".
+ZString GetFileExtension(const ZString& path);
+/// The file name without its extension and without directory.
+ZString RemoveExtension(const ZString& path);
+/// The whole path without extension.
+ZString RemoveFileExtension(const ZString& path);
+/// Puts `extension` (without dot) in the place of the old one, or behind the path.
+ZString ChangeFileExtension(const ZString& path, const ZString& extension);

@@ -1,0 +1,119 @@
+#include "core/module/module.h"
+
+#include <memory>
+#include <mutex>
+
+#include "core/base/exception.h"
+#include "core/base/never_destroyed.h"
+#include "core/base/string_compare.h"
+#include "core/io/file_stream.h"
+#include "core/io/file_system.h"
+#include "core/io/path_text.h"
+#include "platform/library.h"
+
+namespace {
+
+struct Module {
+  std::mutex lock;
+  int users = 0;
+  bool isShared = false;
+  std::unique_ptr<ZModule> instance;
+  std::span<const uint8_t> embeddedResources;
+};
+
+Module& TheModule() {
+  static NeverDestroyed<Module> module;
+  return *module;
+}
+
+/// A folder in the maker's data, or that itself; empty when the system names no place for user data.
+ZString GetDataFolder(const ZString& name = ZString()) {
+  ZString path;
+  try {
+    path = ZFile::GetSpecialPath(ZFile::SpecialPath::UserData);
+    if (!name.IsEmpty()) path = CombinePaths(path, name);
+    ZFile::CreatePath(path);
+  } catch (const ZException&) {
+  }
+  return path;
+}
+
+}  // namespace
+
+ZModule::ZModule(const ZString& path, const ZString& displayName)
+    : path(NormalizePath(path)), displayName(displayName.IsEmpty() ? RemoveExtension(this->path) : displayName) {
+  try {
+    LoadResources();
+  } catch (const ZException&) {
+    // Whoever needs a resource reports that it is missing.
+  }
+}
+
+void ZModule::LoadResources() {
+  if (!TheModule().embeddedResources.empty()) {
+    resources.LoadFromMemory(TheModule().embeddedResources);
+    return;
+  }
+  const ZString file = ChangeFileExtension(path, "zrf");
+  if (!ZFile::PathExists(file)) return;
+  ZStdFileStream stream(file, ZStdFileStream::Mode::Read);
+  resources.Load(stream);
+}
+
+void ZModule::SetEmbeddedResources(std::span<const uint8_t> image) {
+  TheModule().embeddedResources = image;
+}
+
+const ZModule& ZModule::Share(const ZString& path) {
+  // Runs when the library is unloaded, or at the process's end, where plug-ins may still live.
+  static struct Unloading {
+    ~Unloading() {
+      Module& all = TheModule();
+      std::lock_guard guard(all.lock);
+      all.isShared = false;
+      if (all.users == 0) all.instance.reset();
+    }
+  } unloading;
+  Module& all = TheModule();
+  std::lock_guard guard(all.lock);
+  if (!all.instance) all.instance.reset(new ZModule(path, ProductName));
+  all.isShared = true;
+  return *all.instance;
+}
+
+ZString ZModule::GetMakerDataPath() const {
+  return GetDataFolder();
+}
+ZString ZModule::GetModuleDataPath() const {
+  return GetDataFolder(displayName);
+}
+ZString ZModule::GetGlobalDataPath() const {
+  return GetDataFolder("Data");
+}
+
+ZString ZModule::LoadDocumentation(const ZString& name) const {
+  const ZString fileName = EqualNoCase(GetFileExtension(name), "txt") ? name : name + ".txt";
+  try {
+    const ZString file = GetPathIn(GetGlobalDataPath(), "DocEffects/" + fileName);
+    if (!ZFile::PathExists(file)) return {};
+    return ZStdFileStream(file, ZStdFileStream::Mode::Read).ReadAllText();
+  } catch (const ZException&) {
+    return {};
+  }
+}
+
+ZModuleUser::Hold::Hold(const ZString& displayName) {
+  Module& all = TheModule();
+  std::lock_guard guard(all.lock);
+  if (!all.instance) all.instance.reset(new ZModule(ZString::FromUTF8(GetModulePath()), displayName));
+  all.users++;
+  module = all.instance.get();
+}
+
+ZModuleUser::Hold::~Hold() {
+  Module& all = TheModule();
+  std::lock_guard guard(all.lock);
+  if (--all.users == 0 && !all.isShared) all.instance.reset();
+}
+
+ZModuleUser::ZModuleUser(const ZString& displayName) : hold(displayName) {}

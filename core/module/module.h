@@ -1,0 +1,81 @@
+#pragma once
+
+#include "core/module/resource_container.h"
+#include "core/threads/event_thread.h"
+#include "core/threads/lock.h"
+
+/// Our library as a whole: its name, the user's folders for its files, and the resources that it brings along.
+/// There is one while anybody holds a ZModuleUser, or once it was shared. Any thread.
+class ZModule {
+ public:
+  static constexpr char ProductName[] = "Tarnwell Brenvik";
+
+  /// Where the library's file lies.
+  const ZString& GetPath() const { return path; }
+  /// The maker's and the product's name. The folder of the product's settings has this name.
+  const ZString& GetDisplayName() const { return displayName; }
+
+  // Folders in the user's data. They are made when they are missing; where that fails, whoever writes there will hear.
+  // Empty when the system has no place for user data.
+
+  /// What all products of the maker share.
+  ZString GetMakerDataPath() const;
+  ZString GetModuleDataPath() const;
+  /// Files that the maker installs for all products.
+  ZString GetGlobalDataPath() const;
+
+  /// Embedded in the library, or else in a file beside it: its name with the extension "zrf".
+  const ZResourceContainer& GetResources() const { return resources; }
+  /// The image of a container inside the library's code. Before the first ZModuleUser.
+  static void SetEmbeddedResources(std::span<const uint8_t> image);
+
+  /// For a host built on the same framework, which knows the library under `path`: the module, made now if there is
+  /// none. From then on it stays until the library is unloaded.
+  static const ZModule& Share(const ZString& path);
+
+  /// A help text that is installed as "{name}.txt"; empty when there is none.
+  ZString LoadDocumentation(const ZString& name) const;
+
+ private:
+  friend class ZModuleUser;
+  ZModule(const ZString& path, const ZString& displayName);
+  void LoadResources();
+
+  ZString path;
+  ZString displayName;
+  ZResourceContainer resources;
+};
+
+/// What a host built on the same framework hands to the library's export ZLibraryDLLInitialize. All of it stays the
+/// host's.
+struct ModuleHandOver {
+  void* const* memoryFunctions;  // five; not used, since every library returns its memory to where it took it from
+  ZSynchronizer* lock;           // the host's LibraryLock
+  ZString path;                  // under which the host knows the library
+};
+
+/// Every living plug-in instance holds one, through whichever interface a host made it. The first makes the module and
+/// starts the event thread; the last ends both, so that the library can be unloaded.
+///
+///     ZModuleUser module;    // the instance's first member, so that it is destroyed after all others
+class ZModuleUser {
+ public:
+  /// An empty name stands for that of the library's file. Only the first user's name counts.
+  explicit ZModuleUser(const ZString& displayName = ZModule::ProductName);
+  ~ZModuleUser() = default;
+  ZModuleUser(const ZModuleUser&) = delete;
+  ZModuleUser& operator=(const ZModuleUser&) = delete;
+
+  const ZModule& operator*() const { return *hold.module; }
+  const ZModule* operator->() const { return hold.module; }
+
+ private:
+  struct Hold {
+    explicit Hold(const ZString& displayName);
+    ~Hold();
+    const ZModule* module;
+  };
+
+  Hold hold;
+  ZEventThreadUser eventThread;  // ends first: its last events may still need the module
+};

@@ -1,0 +1,84 @@
+#include "core/threads/worker.h"
+
+#include <bit>
+
+#include "core/base/exception.h"
+
+int ZWorker::AddRequest(std::function<void()> job) {
+  std::lock_guard hold(lock);
+  if (requestCount == MaximumRequests) throw ZException("Too many requests.", ZErrorCode::InvalidArgument);
+  requests[requestCount].run = std::move(job);
+  if (!finishing) Resume();
+  return requestCount++;
+}
+
+void ZWorker::Request(int number) {
+  requested.fetch_or(1u << number, std::memory_order_release);
+  WakeUp();
+}
+
+void ZWorker::Complete(int number) {
+  RequestedJob& job = requests[number];
+  std::lock_guard hold(job.running);
+  // Cleared before the job begins: who asks from now on gets another run.
+  const uint32_t bit = 1u << number;
+  if (requested.fetch_and(~bit, std::memory_order_acquire) & bit) RunJob(job.run);
+}
+
+bool ZWorker::Post(std::function<void()> job, const char* kind) {
+  std::function<void()> replaced;  // destroyed after the lock
+  {
+    std::lock_guard hold(lock);
+    if (finishing) return false;
+    Resume();
+    auto old =
+        !kind ? jobs.end()
+              : std::find_if(jobs.begin(), jobs.end(), [kind](const Job& waiting) { return waiting.kind == kind; });
+    if (old != jobs.end()) {
+      replaced = std::move(old->run);
+      jobs.erase(old);
+    }
+    jobs.push_back({std::move(job), kind ? kind : ""});
+  }
+  WakeUp();
+  return true;
+}
+
+void ZWorker::Finish() {
+  std::deque<Job> dropped;  // destroyed after the lock
+  {
+    std::lock_guard hold(lock);
+    finishing = true;
+    dropped.swap(jobs);
+  }
+  Join();
+}
+
+int ZWorker::Run() {
+  while (!IsStopRequested()) {
+    const uint32_t waiting = finishing ? 0 : requested.load(std::memory_order_relaxed);
+    std::function<void()> job;
+    if (waiting)
+      Complete(std::countr_zero(waiting));
+    else if (TakeNext(job))
+      RunJob(job);
+    else
+      Wait(NoTimeout);
+  }
+  return 0;
+}
+
+void ZWorker::RunJob(const std::function<void()>& job) {
+  try {
+    job();
+  } catch (...) {
+  }
+}
+
+bool ZWorker::TakeNext(std::function<void()>& job) {
+  std::lock_guard hold(lock);
+  if (finishing || jobs.empty()) return false;
+  job = std::move(jobs.front().run);
+  jobs.pop_front();
+  return true;
+}

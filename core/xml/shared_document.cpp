@@ -1,0 +1,35 @@
+#include "core/xml/shared_document.h"
+
+#include "core/base/exception.h"
+#include "core/io/file_stream.h"
+#include "core/io/file_system.h"
+#include "platform/directory.h"
+#include "platform/file_lock.h"
+
+ZXMLItem ChangeSharedDocument(const ZString& givenPath, const ZString& root,
+                              const std::function<void(ZXMLItem&)>& change) {
+  constexpr uint32_t LongestWait = 5000;  // ms, for others to finish their change
+  // Through whatever links one comes: a file has one lock.
+  const ZString resolved = ZString::FromUTF8(ResolvePath(givenPath.ToUTF8()));
+  const ZString& path = resolved.IsEmpty() ? givenPath : resolved;
+  FileLock lock;
+  if (path.IsEmpty() || !lock.Lock((path + ".lock").ToUTF8(), LongestWait)) {
+    const ZFileReplacement attempt(path);  // throws what is wrong when nobody can write there
+    throw ZException("Could not acquire mutex.");
+  }
+
+  ZXMLItem document(root);
+  bool damaged = false;
+  try {
+    if (ZFile::PathExists(path)) document.LoadFromFile(path, &damaged);
+  } catch (const ZException&) {
+    damaged = true;
+  }
+  change(document);
+  ZFileReplacement file(path, true);
+  document.Save(file.Stream());
+  file.Stream().Flush();
+  if (damaged) KeepDamagedFile(path);
+  file.Commit();
+  return document;
+}

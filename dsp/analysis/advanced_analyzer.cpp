@@ -1,0 +1,193 @@
+#include "dsp/analysis/advanced_analyzer.h"
+
+#include <cmath>
+
+#include "dsp/envelopes/envelope_computer.h"
+#include "dsp/math/vector_math.h"
+#include "dsp/math/vector_ops.h"
+
+namespace {
+
+using ChannelMode = ZSpectralAnalyzerChannelMode;
+
+constexpr double LowestX = 1.3010299956639813, HighestX = 4.301029995663981;  // log10 of 20 and 20000 Hz
+
+/// The mean of some channels; null ones are silent.
+struct Signal {
+  const float* const* channels;
+  int count;
+
+  void Copy(float* destination, int first, int frames) const {
+    const float gain = 1 / float(count);
+    if (channels[0])
+      vec::scaleCopy(destination, channels[0] + first, gain, frames);
+    else
+      vec::zero(destination, frames);
+    for (int c = 1; c < count; c++)
+      if (channels[c]) vec::addScaled(destination, channels[c] + first, gain, frames);
+  }
+};
+
+/// What is analysed in a mode, the right channel of "Left and right" aside.
+Signal ChooseSignal(ChannelMode mode, const float* const* channels, int count) {
+  if (mode == ChannelMode::Mix) return {channels, count};
+  return {mode == ChannelMode::Right && count > 1 ? channels + 1 : channels, 1};
+}
+
+int Write(ZSampleRing& ring, const Signal& signal, int first, int frames) {
+  return ring.Write(
+      frames, [&](float* destination, int offset, int count) { signal.Copy(destination, first + offset, count); });
+}
+
+}  // namespace
+
+ZSpectralAnalyzerAdvanced::ZSpectralAnalyzerAdvanced() {
+  ProcessorSettings& average = processors[0];
+  average.enabled = average.fill = average.peaks = average.showColorValues = true;
+  average.overrideColor = false;
+  average.color = ZColor(0, 0, 172);
+  processors[1].color = ZColor(0, 172, 0);
+  processors[3].color = ZColor(172, 0, 172);
+  sonogramColors = {ZColor(0, 0, 0, 0), ZColor(0, 0, 0, 128), ZColor(0, 0, 255), ZColor(0, 255, 0), ZColor(255, 0, 0)};
+
+  prefilter.MinX = LowestX;
+  prefilter.MaxX = HighestX;
+  prefilter.MinY = -90;
+  prefilter.MaxY = 20;
+  prefilter.AddEndPoints(0, 0);
+  prefilterWeights.fill(1);
+}
+
+void ZSpectralAnalyzerAdvanced::Update() {
+  ZSynchronizerGuard hold(GetLock());
+  if (!(sampleRate > 0)) return;
+
+  Setup({.sampleRate = sampleRate,
+         .blockSize = superResolution ? 2048 : 1 << blockSizePower,
+         .timeResolution = timeResolution,
+         .windowType = windowType});
+  smoother.SetSmoothness(smoothness);
+
+  BlockProcessorConfiguration configuration{
+      .averageLength = averageLength, .overlap = 1 - std::ldexp(1.0, -overlapPower), .multiLevel = superResolution};
+  for (const Consumer& consumer : consumers) {
+    configuration.wanted = {};
+    configuration.wanted[int(consumer.kind)] = true;
+    ConfigureBlockProcessorSet(*consumer.set, configuration);
+  }
+  const bool isOn = enabled || sonogramEnabled;
+  const ChannelMode mode = channelMode;
+  if (isOn) {
+    for (int i = 0; i < BlockProcessorKinds; i++) configuration.wanted[i] = enabled && processors[i].enabled;
+    if (sonogramEnabled) configuration.wanted[0] = true;
+    ConfigureBlockProcessorSet(displaySet, configuration);
+    if (mode == ChannelMode::LeftAndRight) ConfigureBlockProcessorSet(rightSet, configuration);
+    UpdatePrefilter();
+  }
+  activeChannelMode = mode;
+  active = isOn;
+  if (display) display->OnSettingsChanged();
+}
+
+void ZSpectralAnalyzerAdvanced::UpdatePrefilter() {
+  if (prefilter.IsConstant(0)) return prefilterWeights.fill(1);
+  ZEnvelopeComputer(prefilter).Render(prefilterWeights.data(), prefilter.MinX,
+                                      (prefilter.MaxX - prefilter.MinX) / SpectrumBins, SpectrumBins);
+  vec::scale(prefilterWeights.data(), float(prefilterDepth * -0.115129255), SpectrumBins);  // dB to ln
+  vec::exp(prefilterWeights.data(), SpectrumBins);
+}
+
+void ZSpectralAnalyzerAdvanced::AddConsumer(BlockProcessorSet& set, BlockProcessorKind kind) {
+  ZSynchronizerGuard hold(GetLock());
+  consumers.push_back({&set, kind});
+}
+
+void ZSpectralAnalyzerAdvanced::SetDisplay(AnalyzerDisplay* next) {
+  ZSynchronizerGuard hold(GetLock());
+  display = next;
+  displaySet.listener = next;
+}
+
+bool ZSpectralAnalyzerAdvanced::FeedAnalyzerInput(const float* const* channels, int frames, int channelCount) {
+  isFollowing = displayAttached || (isFollowing && enableWhenHidden);
+  if (!active || !isFollowing || freeze || frames <= 0 || channelCount <= 0) return false;
+  const ChannelMode mode = activeChannelMode;
+  Write(displaySet.ring, ChooseSignal(mode, channels, channelCount), 0, frames);
+  if (mode == ChannelMode::LeftAndRight && channelCount > 1) Write(rightSet.ring, {channels + 1, 1}, 0, frames);
+  return displaySet.HasEnough();
+}
+
+bool ZSpectralAnalyzerAdvanced::FeedAnalysisInput(const float* const* channels, int frames, int channelCount,
+                                                  BlockProcessorSet& set) {
+  if (!displayAttached || freeze || frames <= 0 || channelCount <= 0) return false;
+  const Signal signal = ChooseSignal(activeChannelMode, channels, channelCount);
+  for (int done = 0; (done += Write(set.ring, signal, done, frames - done)) < frames;) AddWaitingSamples(set);
+  return set.HasEnough();
+}
+
+bool ZSpectralAnalyzerAdvanced::AddSilenceToAll(int count) {
+  if (!active) return false;
+  const float* const silence[] = {nullptr, nullptr};
+  bool hasEnough = FeedAnalyzerInput(silence, count, 2);
+  for (const Consumer& consumer : consumers) hasEnough |= FeedAnalysisInput(silence, count, 1, *consumer.set);
+  return hasEnough;
+}
+
+void ZSpectralAnalyzerAdvanced::Process() {
+  if (updateRequested.exchange(false, std::memory_order_acquire)) Update();
+  AddWaitingSamples(displaySet);
+  AddWaitingSamples(rightSet);
+  for (const Consumer& consumer : consumers) AddWaitingSamples(*consumer.set);
+}
+
+void ZSpectralAnalyzerAdvanced::AnalyzeChannels(const float* const* channels, int frames, int channelCount,
+                                                BlockProcessorSet& set) {
+  if (channelCount <= 0) return;
+  const Signal signal = ChooseSignal(activeChannelMode, channels, channelCount);
+  float piece[1024];
+  for (int done = 0, now; done < frames; done += now) {
+    now = std::min(frames - done, int(std::size(piece)));
+    signal.Copy(piece, done, now);
+    AddSamples(set, piece, now);
+  }
+}
+
+void ZSpectralAnalyzerAdvanced::Reset() {
+  ZSynchronizerGuard hold(GetLock());
+  ResetBlockProcessorSet(displaySet);
+  ResetBlockProcessorSet(rightSet);
+  for (const Consumer& consumer : consumers) ResetBlockProcessorSet(*consumer.set);
+}
+
+void ZSpectralAnalyzerAdvanced::ApplyPrefilterWeights(Spectrum& spectrum) {
+  ZSynchronizerGuard hold(GetLock());
+  vec::multiply(spectrum.data(), prefilterWeights.data(), SpectrumBins);
+}
+
+void ZSpectralAnalyzerAdvanced::PostProcess(Spectrum& spectrum) {
+  constexpr double OctavesPerBin = 0.0097322265625;
+  double factor = std::pow(10, gain / 20);
+  const double step = std::pow(10, slope * OctavesPerBin / 20);
+  for (float& value : spectrum) {
+    value = float(value * factor);
+    factor *= step;
+  }
+
+  if (ZSynchronizerGuard hold(GetLock()); smoother.GetHalfWidth() > 1) {
+    if (maximizedSmoothing)
+      smoother.ApplyMaximumKernel(spectrum.data(), spectrum.data(), SpectrumBins);
+    else
+      smoother.ApplySymmetricKernel(spectrum.data(), spectrum.data(), SpectrumBins, true);
+  }
+
+  if (viewType == ViewType::Normal) return;
+  const int bands = viewType == ViewType::Octaves ? 10 : 30;
+  for (int band = 0; band < bands; band++) {
+    const int first = SpectrumBins * band / bands, end = SpectrumBins * (band + 1) / bands;
+    vec::fill(spectrum.data() + first, vec::maxAbs(spectrum.data() + first, end - first), end - first);
+  }
+}
+
+void ZSpectralAnalyzerAdvanced::Normalize(Spectrum& spectrum, float loudest) const {
+  if (normalize && loudest > 1e-6f) vec::scale(spectrum.data(), 1 / loudest, SpectrumBins);
+}

@@ -1,0 +1,152 @@
+#pragma once
+
+#include "core/values/color.h"
+#include "dsp/analysis/gaussian_smoother.h"
+#include "dsp/analysis/spectral_analyzer.h"
+#include "dsp/envelopes/envelope.h"
+
+struct ZStoreRecord;
+
+/// What the analyzer tells the graphs that show it.
+class AnalyzerDisplay : public BlockProcessorSet::Listener {
+ public:
+  /// Settings have come into force. On the thread that did it, with the analyzer locked.
+  virtual void OnSettingsChanged() = 0;
+
+ protected:
+  ~AnalyzerDisplay() = default;
+};
+
+/// The spectrum analyzer with all that users can set. The audio thread writes sound into it, a worker turns it into
+/// spectra, and the editor reads those.
+///
+///     const int analysis = worker.AddRequest([&] { analyzer.Process(); });
+///     if (analyzer.FeedAnalyzerInput(outputs, frames, channels)) worker.Request(analysis);    // audio thread
+///     analyzer.GetSpectrum(analyzer.GetDisplaySet(), spectrum, BlockProcessorKind::Average);    // editor
+class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
+ public:
+  enum class ViewType { Normal, ThirdOctaves, Octaves };
+
+  struct CurveLook {
+    ZRelaxed<bool> fill{false};
+    ZRelaxed<bool> peaks{false};            // the strongest have labels
+    ZRelaxed<bool> showColorValues{false};  // as a strip of colours, too
+    ZRelaxed<bool> showColorValuesFill{false};
+    ZRelaxed<bool> overrideColor{true};  // the colour below takes the place of the style's
+    ZRelaxed<ZColor> color{ZColor(172, 0, 0)};
+  };
+  struct ProcessorSettings : CurveLook {
+    ZRelaxed<bool> enabled{false};
+  };
+
+  ZSpectralAnalyzerAdvanced();
+
+  // Settings. Any thread may change them. How sound is analysed follows with the next Update, the rest at once.
+
+  ZRelaxed<double> sampleRate{44100};
+  ZRelaxed<bool> enabled{true};
+  ZRelaxed<bool> useSideChain{false};     // the owner feeds the side-chain in place of the output,
+  ZRelaxed<bool> pre{false};              // or the input,
+  ZRelaxed<bool> enableWhenHidden{true};  // the display goes on when its editor has been closed
+  ZRelaxed<bool> freeze{false};
+  ZRelaxed<ZSpectralAnalyzerChannelMode> channelMode{ZSpectralAnalyzerChannelMode::Mix};
+
+  ZRelaxed<int> blockSizePower{12};
+  ZRelaxed<int> overlapPower{2};          // 2 to this power blocks share a sample
+  ZRelaxed<bool> superResolution{false};  // small blocks on five levels
+  ZRelaxed<ZSignalWindowType> windowType{ZSignalWindowType::Hann};
+  ZRelaxed<double> timeResolution{0};
+  ZRelaxed<double> averageLength{0.1};  // seconds
+  ZRelaxed<double> smoothness{0.01};    // 0 to 1; editors offer up to 0.2
+  std::array<ProcessorSettings, BlockProcessorKinds> processors;
+
+  ZRelaxed<double> slope{3};  // dB an octave
+  ZRelaxed<double> gain{0};   // dB
+  ZRelaxed<double> deharmonize{0};
+  ZRelaxed<double> decay{0};           // of the curves: 0 falls at once, 1 never
+  ZRelaxed<double> prefilterDepth{1};  // how much of the prefilter counts
+  ZRelaxed<ViewType> viewType{ViewType::Normal};
+  ZRelaxed<bool> maximizedSmoothing{false};
+  ZRelaxed<bool> normalize{true};
+  ZRelaxed<int> resolution{-60};  // dB: the lower end of the display
+  ZRelaxed<double> opacity{1};
+
+  ZRelaxed<bool> sonogramEnabled{false};
+  ZRelaxed<double> sonogramOpacity{1};
+  std::array<ZRelaxed<ZColor>, 5> sonogramColors;  // from silence to full level
+
+  ZRelaxed<bool> comparisonEnabled{false};
+  CurveLook comparisonLook;
+
+  // Under GetLock().
+
+  Spectrum comparison = {};
+  ZEnvelope prefilter;  // dB over log10 of Hz; what it raises is shown lower
+
+  /// Saves the settings into an item, or loads them. Loading takes effect with the next Update.
+  void SerializeSettings(const ZStoreRecord& store);
+
+  /// Puts the settings in force. It may take long: not on the audio thread, and under no lock that it waits for.
+  void Update();
+  /// Has the next Process do it. Any thread.
+  void RequestUpdate() { updateRequested.store(true, std::memory_order_release); }
+
+  /// Another signal that is analysed like the displayed one, for one kind of result. Before sound is fed; the set lives
+  /// as long as the analyzer is used.
+  void AddConsumer(BlockProcessorSet& set, BlockProcessorKind kind);
+  /// Null without one. From then on it isn't called any more.
+  void SetDisplay(AnalyzerDisplay* display);
+  /// An editor shows the analyzer. Before the first one nothing is fed, and without one no capture.
+  ZRelaxed<bool> displayAttached{false};
+
+  // Feeds, on the audio thread: they copy the sound and are done. True when Process has something to do. A null channel
+  // is silent.
+
+  bool FeedAnalyzerInput(const float* const* channels, int frames, int channelCount);
+  /// Loses nothing: when the worker is more than a second behind, this thread does its work.
+  bool FeedAnalysisInput(const float* const* channels, int frames, int channelCount, BlockProcessorSet& set);
+  /// Silence for all sets, while the host doesn't process. Not while another thread feeds.
+  bool AddSilenceToAll(int count);
+
+  /// Analyses what was fed. On a worker, and once more before a capture is read.
+  void Process();
+  /// For sound files: analyses the same signal as FeedAnalysisInput, but at once and on this thread, even when frozen.
+  void AnalyzeChannels(const float* const* channels, int frames, int channelCount, BlockProcessorSet& set);
+  /// All sets start again.
+  void Reset();
+
+  // For who shows spectra, on the event thread.
+
+  /// The signal that is displayed, and the right channel where left and right are displayed apart.
+  BlockProcessorSet& GetDisplaySet() { return displaySet; }
+  BlockProcessorSet& GetRightDisplaySet() { return rightSet; }
+  void ApplyPrefilterWeights(Spectrum& spectrum);
+  /// Slope, gain, smoothing and bands.
+  void PostProcess(Spectrum& spectrum);
+  /// Raises the loudest of all curves to 0 dB when that is switched on.
+  void Normalize(Spectrum& spectrum, float loudest) const;
+
+ private:
+  struct Consumer {
+    BlockProcessorSet* set;
+    BlockProcessorKind kind;
+  };
+
+  void UpdatePrefilter();
+
+  std::atomic<bool> updateRequested{false};
+  // What is in force. Update writes, the audio thread reads.
+  ZRelaxed<bool> active{false};  // the analyzer or its sonogram
+  ZRelaxed<ZSpectralAnalyzerChannelMode> activeChannelMode{ZSpectralAnalyzerChannelMode::Left};
+
+  bool isFollowing = false;  // audio thread: the display is fed, with an editor or after it
+
+  BlockProcessorSet displaySet, rightSet;
+  std::vector<Consumer> consumers;
+
+  // Under the lock.
+
+  AnalyzerDisplay* display = nullptr;
+  ZGaussianSmoother smoother;
+  Spectrum prefilterWeights;
+};

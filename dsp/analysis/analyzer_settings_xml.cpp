@@ -1,0 +1,87 @@
+#include <bit>
+
+#include "core/text/formatter.h"
+#include "core/values/store_fields.h"
+#include "dsp/analysis/advanced_analyzer.h"
+#include "dsp/analysis/spectrum_xml.h"
+#include "dsp/envelopes/envelope_xml.h"
+
+namespace {
+
+void StoreLook(const ZStoreRecord& store, ZSpectralAnalyzerAdvanced::CurveLook& look) {
+  StoreKept(store, "Fill", look.fill);
+  StoreKept(store, "Peaks", look.peaks);
+  StoreKept(store, "ShowColorValues", look.showColorValues);
+  StoreKept(store, "ShowColorValuesFill", look.showColorValuesFill);
+  StoreKept(store, "OverrideColor", look.overrideColor);
+  StoreKept(store, "Color", look.color);
+}
+
+/// Saved as a power of two. Older states hold the number itself, under another name.
+void StorePower(const ZStoreRecord& store, const ZString& key, const ZString& oldKey, ZRelaxed<int>& power, int missing,
+                int minimum, int maximum) {
+  StoreField(store, key, power, missing, minimum, maximum);
+  if (store.saving || !store.item.HasAttribute(oldKey)) return;
+  const auto number = static_cast<uint64_t>(store.item.GetInteger(oldKey, 1, 1, 1 << maximum));
+  power = std::max(int(std::bit_width(number)) - 1, minimum);
+}
+
+}  // namespace
+
+void ZSpectralAnalyzerAdvanced::SerializeSettings(const ZStoreRecord& store) {
+  ZSynchronizerGuard hold(GetLock());
+  const auto child = [&](const ZString& name) { return ZStoreRecord{store.saving, store.item.GetOrAddSubItem(name)}; };
+
+  StoreKept(store, "Enabled", enabled);
+  StoreKept(store, "UseSideChain", useSideChain);
+  StoreKept(store, "Pre", pre);
+  StoreKept(store, "EnableWhenHidden", enableWhenHidden);
+  StoreField(store, "Freeze", freeze, false);
+  StoreEnum(store, "AnalyzerChannelMode", channelMode, ZSpectralAnalyzerChannelMode::Mix);
+
+  StorePower(store, "FFTSizePow", "FFTSize", blockSizePower, 12, 10, 18);
+  StorePower(store, "OverlapPow", "Overlap", overlapPower, 2, 0, 12);
+  StoreField(store, "SuperResolution", superResolution, false);
+  StoreEnum(store, "WindowType", windowType, ZSignalWindowType::Hann);
+  StoreField(store, "TimeResolution", timeResolution, 0, 0, 1);
+  StoreField(store, "AverageLength", averageLength, 0.1, 0, 1);
+  StoreField(store, "Smoothness", smoothness, 0.01, 0, 1);
+  StoreField(store, "PeakDetection", peakDetection, 0, 0, 1);
+  StoreField(store, "PeakDetectionThreshold", peakDetectionThreshold, -40, -100, 0);
+
+  StoreField(store, "Slope", slope, 3, -9, 9);
+  StoreField(store, "Gain", gain, 0, -48, 48);
+  StoreField(store, "Deharmonize", deharmonize, 0, 0, 1);
+  StoreField(store, "Decay", decay, 0, 0, 1);
+  ZRelaxed<int> view(int(viewType.Get()));
+  StoreField(store, "ViewType", view, 0, 0, 2);
+  viewType = ViewType(view.Get());
+  StoreField(store, "MaximizedSmoothing", maximizedSmoothing, false);
+  StoreField(store, "Normalize", normalize, true);
+  StoreField(store, "ResolutiondB", resolution, -60, -180, -30);
+  StoreField(store, "Alpha", opacity, 1, 0, 1);
+
+  const ZStoreRecord prefiltering = child("Prefiltering");
+  StoreEnvelope(prefilter, prefiltering);
+  StoreField(prefiltering, "Depth", prefilterDepth, 1, 0, 1);
+
+  for (int i = 0; i < BlockProcessorKinds; i++) {
+    const ZStoreRecord processor = child(Format("Processor{0}", i));
+    StoreKept(processor, "Enabled", processors[i].enabled);
+    StoreLook(processor, processors[i]);
+  }
+
+  StoreField(store, "ComparisonEnable", comparisonEnabled, false);
+  if (!store.saving) comparisonEnabled = store.item.GetBool("ShowComparison", comparisonEnabled);
+  if (comparisonEnabled) {
+    const ZStoreRecord compared = child("Comparison");
+    if (!SerializeSpectrum(comparison, compared)) comparison.fill(0);
+    StoreLook(compared, comparisonLook);
+  }
+
+  const ZStoreRecord sonogram = child("Sonogram");
+  StoreKept(sonogram, "Enabled", sonogramEnabled);
+  StoreField(sonogram, "Alpha", sonogramOpacity, 0.5, 0, 1);
+  const ZStoreRecord colors = child("Colors");
+  for (size_t i = 0; i < sonogramColors.size(); i++) StoreKept(colors, Format("Color{0}", i), sonogramColors[i]);
+}

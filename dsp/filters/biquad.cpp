@@ -1,0 +1,222 @@
+#include "dsp/filters/biquad.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <numbers>
+
+#include "dsp/filters/biquad_taps.h"
+#include "dsp/math/clones.h"
+#include "dsp/math/lanes.h"
+#include "dsp/math/vector_math.h"
+#include "dsp/math/vector_ops.h"
+
+// A section waits for its own last result, so one section alone leaves the processor idle most of the time. Chains
+// therefore run side by side: section k works on sample t - k while the first one takes sample t. Four sections fill a
+// vector, and up to three vectors take hardly longer than one.
+
+namespace ZAudioFilters {
+
+namespace {
+
+/// Transposed direct form II, in another order: what comes from the input is summed up apart, and the feedback is taken
+/// off at the last moment. So a sample waits for a single operation on the one before.
+/// A value holds one channel or several.
+template <class Value>
+class Section {
+ public:
+  Section() = default;
+  Section(const Value& z1, const Value& z2) : next(z1), afterNext(z2) {}
+
+  [[gnu::always_inline]] Value Step(const Taps& taps, const Value& x) {
+    const Value y = taps.b0 * x + next - older.a2 * older.y - last.a1 * last.y;
+    next = taps.b1 * x + afterNext;
+    afterNext = taps.b2 * x;
+    older = last;
+    last = {y, taps.a1, taps.a2};
+    return y;
+  }
+  [[gnu::always_inline]] Value Z1() const { return next - last.a1 * last.y - older.a2 * older.y; }
+  [[gnu::always_inline]] Value Z2() const { return afterNext - last.a2 * last.y; }
+
+ private:
+  struct Output {
+    Value y = {};
+    double a1 = 0, a2 = 0;
+  };
+  Value next = {}, afterNext = {};
+  Output last, older;
+};
+
+/// Undefined stays undefined, so that owners notice.
+[[gnu::always_inline]] inline float Finite(double x) {
+  constexpr double most = std::numeric_limits<float>::max();
+  x = most < x ? most : x;
+  return float(x < -most ? -most : x);
+}
+
+[[gnu::always_inline]] inline void RunOne(const Taps& taps, FilterState& state, const float* source, float* destination,
+                                          int count) {
+  const Taps fixed = taps;
+  Section<double> running(state.z1, state.z2);
+  for (int i = 0; i < count; ++i) destination[i] = Finite(running.Step(fixed, source[i]) + NearlyZero);
+  state = {running.Z1(), running.Z2()};
+}
+
+/// Up to 4 * Vectors sections.
+template <int Vectors>
+[[gnu::always_inline]] inline void RunSideBySide(const Filter* sections, int sectionCount, FilterState* states,
+                                                 const float* source, float* destination, int count) {
+  using lanes::Double4;
+  using Index4 = int64_t __attribute__((vector_size(32)));
+  constexpr int Lanes = 4 * Vectors;
+  double table[7][Lanes];
+  for (int k = 0; k < Lanes; ++k) {
+    // Lanes without a section hand on what they get.
+    const Taps taps = k < sectionCount ? sections[k].taps : Taps();
+    const FilterState state = k < sectionCount ? states[k] : FilterState();
+    const double column[7] = {taps.b0, taps.b1, taps.b2, taps.a1, taps.a2, state.z1, state.z2};
+    for (int row = 0; row < 7; ++row) table[row][k] = column[row];
+  }
+  Double4 b0[Vectors], b1[Vectors], b2[Vectors], a1[Vectors], a2[Vectors], z1[Vectors], z2[Vectors], y[Vectors];
+  for (int v = 0; v < Vectors; ++v) {
+    const auto row = [&](int i) { return lanes::load<Double4>(table[i] + 4 * v); };
+    b0[v] = row(0), b1[v] = row(1), b2[v] = row(2), a1[v] = row(3), a2[v] = row(4), z1[v] = row(5), z2[v] = row(6);
+    y[v] = Double4{};
+  }
+
+  // At the edges some lanes have no sample yet, or no more: their states stay.
+  const auto step = [&](int t, float in, bool edge) __attribute__((always_inline)) {
+    Double4 before = Double4{} + double(in);
+    for (int v = 0; v < Vectors; ++v) {
+      const Double4 x = __builtin_shufflevector(before, y[v], 3, 4, 5, 6);
+      before = y[v];
+      y[v] = b0[v] * x + z1[v];
+      const Double4 next1 = b1[v] * x + z2[v] - a1[v] * y[v], next2 = b2[v] * x + NearlyZero - a2[v] * y[v];
+      const Index4 sample = t - 4 * v - Index4{0, 1, 2, 3};
+      const Index4 active = (sample >= 0) & (sample < count);
+      z1[v] = edge ? (active ? next1 : z1[v]) : next1;
+      z2[v] = edge ? (active ? next2 : z2[v]) : next2;
+    }
+  };
+  int t = 0;
+  for (; t < Lanes - 1; ++t) step(t, t < count ? source[t] : 0, true);
+  for (; t < count; ++t) {
+    step(t, source[t], false);
+    destination[t - (Lanes - 1)] = Finite(y[Vectors - 1][3]);
+  }
+  for (; t < count + Lanes - 1; ++t) {
+    step(t, 0, true);
+    destination[t - (Lanes - 1)] = Finite(y[Vectors - 1][3]);
+  }
+  for (int k = 0; k < sectionCount; ++k) states[k] = {z1[k / 4][k % 4], z2[k / 4][k % 4]};
+}
+
+}  // namespace
+
+BRENVIK_CLONES void RunBiquadCascade(std::span<const Filter> sections, std::span<FilterState> states,
+                                     const float* source, float* destination, int count) {
+  if (count <= 0) return;
+  if (sections.empty() && source != destination) std::copy_n(source, count, destination);
+  const Filter* section = sections.data();
+  FilterState* state = states.data();
+  for (int left = int(sections.size()); left > 0; source = destination) {
+    const int now = std::min(left, 12);
+    if (now == 1)
+      RunOne(section->taps, *state, source, destination, count);
+    else if (now <= 4)
+      RunSideBySide<1>(section, now, state, source, destination, count);
+    else if (now <= 8)
+      RunSideBySide<2>(section, now, state, source, destination, count);
+    else
+      RunSideBySide<3>(section, now, state, source, destination, count);
+    section += now, state += now, left -= now;
+  }
+}
+
+namespace {
+
+constexpr int BlockSize = 64;
+
+/// The taps of every sample of a block.
+struct MovingTaps {
+  double b0[BlockSize], b1[BlockSize], b2[BlockSize], a1[BlockSize], a2[BlockSize];
+
+  [[gnu::always_inline]] void Set(int i, const Taps& taps) {
+    b0[i] = taps.b0, b1[i] = taps.b1, b2[i] = taps.b2, a1[i] = taps.a1, a2[i] = taps.a2;
+  }
+  [[gnu::always_inline]] Taps Get(int i) const { return {b0[i], b1[i], b2[i], a1[i], a2[i]}; }
+};
+
+/// `amplitudes` holds 10^(dB / 40) of each sample.
+BRENVIK_CLONES void DesignMoving(const Filter& section, const float* amplitudes, MovingTaps& taps) {
+  const double c = section.cosine, alpha = section.alpha;
+  switch (section.type) {
+    case FilterType::Peak:
+      for (int i = 0; i < BlockSize; ++i) taps.Set(i, PeakTaps(c, alpha, amplitudes[i]));
+      break;
+    case FilterType::LowShelf:
+      for (int i = 0; i < BlockSize; ++i)
+        taps.Set(i, ShelfTaps<false>(c, alpha, amplitudes[i], std::sqrt(double(amplitudes[i]))));
+      break;
+    default:
+      for (int i = 0; i < BlockSize; ++i)
+        taps.Set(i, ShelfTaps<true>(c, alpha, amplitudes[i], std::sqrt(double(amplitudes[i]))));
+  }
+}
+
+[[gnu::always_inline]] inline void RunMoving(const MovingTaps& taps, FilterState& state, float* samples, int count) {
+  Section<double> running(state.z1, state.z2);
+  for (int i = 0; i < count; ++i) samples[i] = Finite(running.Step(taps.Get(i), samples[i]));
+  state = {running.Z1(), running.Z2()};
+}
+
+/// Two channels at once take no longer than one.
+[[gnu::always_inline]] inline void RunMovingPair(const MovingTaps& taps, FilterState& leftState,
+                                                 FilterState& rightState, float* left, float* right, int count) {
+  using lanes::Double2;
+  Section<Double2> running(Double2{leftState.z1, rightState.z1}, Double2{leftState.z2, rightState.z2});
+  for (int i = 0; i < count; ++i) {
+    const Double2 y = running.Step(taps.Get(i), Double2{left[i], right[i]});
+    left[i] = Finite(y[0]);
+    right[i] = Finite(y[1]);
+  }
+  const Double2 z1 = running.Z1(), z2 = running.Z2();
+  leftState = {z1[0], z2[0]};
+  rightState = {z1[1], z2[1]};
+}
+
+}  // namespace
+
+BRENVIK_CLONES void ProcessChainSections(std::span<const Filter> sections, std::span<const double> shares,
+                                         std::span<FilterState* const> states, float* const* channels,
+                                         const float* gain, int count) {
+  constexpr float ToAmplitude = std::numbers::ln10_v<float> / 40;
+  const int channelCount = int(states.size());
+  for (int start = 0; start < count; start += BlockSize) {
+    const int now = std::min(BlockSize, count - start);
+    float amplitudes[BlockSize];
+    std::fill_n(amplitudes, BlockSize, 1.0f);
+    MovingTaps taps;
+    for (size_t s = 0; s < sections.size(); ++s) {
+      if (!HasGain(sections[s].type)) {
+        for (int c = 0; c < channelCount; ++c) {
+          float* samples = channels[c] + start;
+          RunBiquadCascade(sections.subspan(s, 1), {states[c] + s, 1}, samples, samples, now);
+        }
+        continue;
+      }
+      if (shares[s] != 0) {
+        vec::scaleCopy(amplitudes, gain + start, float(shares[s]) * ToAmplitude, now);
+        vec::exp(amplitudes, now);
+      }
+      DesignMoving(sections[s], amplitudes, taps);
+      int c = 0;
+      for (; c + 2 <= channelCount; c += 2)
+        RunMovingPair(taps, states[c][s], states[c + 1][s], channels[c] + start, channels[c + 1] + start, now);
+      if (c < channelCount) RunMoving(taps, states[c][s], channels[c] + start, now);
+    }
+  }
+}
+
+}  // namespace ZAudioFilters

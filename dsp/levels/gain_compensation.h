@@ -1,0 +1,46 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "dsp/filters/biquad.h"
+#include "dsp/filters/delay_line.h"
+#include "dsp/levels/moving_average.h"
+
+namespace ZAudioFilters {
+
+/// Two sections that weigh sound as the ear does: a high shelf of 4 dB at 1.5 kHz and a high-pass at 38 Hz.
+std::array<Filter, 2> DesignLoudnessWeighting(double sampleRate);
+
+}  // namespace ZAudioFilters
+
+/// Makes the output as loud as the input: the weighted mean power of the last 0.4 seconds decides. Never more than
+/// 40 dB up or down, and not up in the first two seconds. Audio thread, but for Setup.
+class ZAutomaticGainCompensation {
+ public:
+  static constexpr int MaxChannels = 8;
+
+  /// The delay says by how many samples the output comes later than the input. Starts again from silence. Allocates.
+  void Setup(double sampleRate, int channelCount, int inputDelay);
+
+  /// First the input of each block, before it is processed ...
+  void MeasureInput(const float* const* channels, int frames, int channelCount);
+  /// ... then its output, which is changed in place.
+  void ProcessOutput(float* const* channels, int frames, int channelCount);
+  /// What the end of that output was multiplied by.
+  double Gain() const { return gain; }
+
+ private:
+  using States = std::array<std::array<ZAudioFilters::FilterState, 2>, MaxChannels>;
+
+  template <class Prepare>
+  void Measure(ZMovingAverage& level, States& states, int frames, int channelCount, const Prepare& prepare);
+
+  std::array<ZAudioFilters::Filter, 2> weighting;
+  ZMovingAverage inputLevel, outputLevel;
+  States inputStates, outputStates;
+  std::array<ZAudioFilters::Delay, MaxChannels> delays;
+  bool delayed = false;
+  double gain = 0;     // at the end of the last block
+  int holdFrames = 0;  // as long as the gain may not exceed 1
+};

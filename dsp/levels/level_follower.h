@@ -1,0 +1,113 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "core/values/enum_catalogue.h"
+#include "dsp/envelopes/envelope.h"
+#include "dsp/levels/moving_average.h"
+#include "dsp/levels/stretch_follower.h"
+
+/// Turns squared samples into a level: a detector (peak or mean), then an attack and a release, each by one of eight
+/// laws. The release may adapt to the level. Dynamic bands and modulators own one each, with one state per channel.
+///
+///     follower.Setup(settings);                  // when a setting changed
+///     follower.AttachStateToSettings(state);     // then each state
+///     follower.Process(state, squares, frames);  // audio thread: squares become levels
+///
+/// It has no lock: the owner keeps Setup apart from Process.
+class ZDynamicsProcessorFollower {
+ public:
+  struct Settings {
+    double SampleRate = 44100;
+    double Attack = 0.001;  // s, as all times here
+    double Release = 0.01;
+    double AutoReleaseSpeed = 0.1;
+    double Threshold = 0.3;  // the level (amplitude) from which adaptive releases change
+    double RMSLength = 0;    // 0 detects peaks
+    double PeakHold = 0;     // how slowly detected peaks fall
+    bool TrueRMS = true;     // a running mean, else a smoothed one
+    ZReleaseTimeMode ReleaseTimeMode = ZReleaseTimeMode::Manual;
+    ZAttackReleaseMode AttackMode = ZAttackReleaseMode::Fast;
+    ZAttackReleaseMode ReleaseMode = ZAttackReleaseMode::Fast;
+
+    bool operator==(const Settings&) const = default;
+  };
+
+  /// What users draw for the custom modes: the speed over the distance between level and input.
+  struct CustomShapes {
+    CustomShapes() { ResetCustomShapes(); }
+    void ResetCustomShapes();
+    ZEnvelope Attack, Release;
+  };
+
+  /// What the follower remembers of one channel. A new one is silent.
+  struct State {
+    double Detector = 0;  // power
+    double Level = 0;     // amplitude
+    double ReleaseCoefficient = 0;
+    double AdaptiveTime = 0;  // samples
+    int Counter = 0;          // samples since the release was adapted
+    ZMovingAverage Mean;      // power
+  };
+
+  ZDynamicsProcessorFollower();
+  ZDynamicsProcessorFollower(ZDynamicsProcessorFollower&&) noexcept;
+  ZDynamicsProcessorFollower& operator=(ZDynamicsProcessorFollower&&) noexcept;
+  ~ZDynamicsProcessorFollower();
+
+  /// Allocates only when a custom mode is new or its shapes have grown. Without shapes it follows their neutral line.
+  void Setup(const Settings& settings, const CustomShapes* shapes = nullptr);
+  /// The part of a distance to a higher level that is left after one sample.
+  double GetAttackCoefficient() const { return attackCoefficient; }
+  /// The same towards a lower level, of a release that doesn't adapt.
+  double GetReleaseCoefficient() const { return releaseCoefficient; }
+
+  /// Makes a state fit the settings; its level stays. Allocates when the window of a true RMS has grown.
+  void AttachStateToSettings(State& state) const;
+  /// Silence. The window stays.
+  static void ResetState(State& state);
+
+  /// Replaces squared samples by the level after each. Not finite and negative ones count as silence.
+  void Process(State& state, float* samples, int count);
+
+ private:
+  enum class DetectorMode : uint8_t { Peak, TrueRMS, SmoothRMS };
+  struct Run;
+  using RunFunction = int (*)(Run& run, int index);
+  struct ShapeComputers;
+
+  template <class Domain, bool attack>
+  static int FollowIn(Run& run, int index);
+  template <class Weight, bool logarithmic, bool attack>
+  static int FollowBlend(Run& run, int index);
+  struct Law {
+    RunFunction follow;
+    bool usesLogarithms;  // of the input
+  };
+  template <bool attack>
+  static Law GetLaw(ZAttackReleaseMode mode);
+
+  void Detect(State& state, float* samples, int count) const;
+  void Follow(State& state, float* levels, int count);
+  void FollowInRuns(State& state, float* levels, int count);
+  void AdaptRelease(State& state) const;
+
+  double attackCoefficient = 0;  // coefficients: the part of a distance that is left after one sample
+  double releaseCoefficient = 0;
+  double holdCoefficient = 0;
+  double meanCoefficient = 0;
+  Law attackLaw{};
+  Law releaseLaw{};
+  ZStretchFollower stretches;  // usable only with its laws and a manual release
+  DetectorMode detectorMode = DetectorMode::Peak;
+  ZReleaseTimeMode releaseTimeMode = ZReleaseTimeMode::Manual;
+  double windowLength = 1;
+
+  // The adaptive release: where it starts and ends (samples in the automatic modes, else s) and how it moves.
+  double shortestTime = 0, longestTime = 0;
+  double timeStep = 0;
+  double threshold = 0;
+  double sampleRate = 44100;
+  std::unique_ptr<ShapeComputers> shapes;  // since the first custom mode
+};

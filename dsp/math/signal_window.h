@@ -1,0 +1,21 @@
+#pragma once
+
+#include <vector>
+
+#include "core/values/enum_catalogue.h"
+
+/// The weights that a block of samples is multiplied with before its Fourier transform.
+struct ZSignalWindow {
+  std::vector<float> values;
+  ZSignalWindowType type = ZSignalWindowType::Rectangular;
+  float sum = 0;
+  float energy = 0;                // the sum of the squares
+  double kaiserAttenuation = 170;  // dB; only for the Kaiser window
+};
+
+/// Fills the window with `length` values. Windows of 1 or 2 samples are all ones, but for the Kaiser window.
+/// Throws "Unknown signal window type.".
+void GenerateSignalWindow(ZSignalWindow& window, int length, ZSignalWindowType type);
+
+/// The modified Bessel function of the first kind, of order 0.
+double BesselI0(double x);

@@ -1,0 +1,1 @@
+// The editor inside a window of the host.

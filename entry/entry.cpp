@@ -1,0 +1,64 @@
+// What hosts call in the library. Exported besides: the effect interface, product/product.h.
+
+#include "core/module/module.h"
+#include "plugin/base/audio_plugin.h"
+#include "plugin/base/guarded.h"
+#include "plugin/vst2/adapter.h"
+#include "plugin/vst3/factory.h"
+#include "product/product.h"
+
+namespace {
+
+constexpr ZProduct Brenvik{
+    .name = "Brenvik",
+    .maker = "Tarnwell",
+    .category = "Fx|EQ",
+    .versionText = "7.10",
+    .version = 1,
+    .uniqueID = vst2::FourCharacters("Zbrv"),
+    .create = &CreatePluginObject,
+};
+
+constinit vst3::ZPluginFactory factory(Brenvik);
+
+}  // namespace
+
+#define EXPORT extern "C" __attribute__((visibility("default")))
+
+EXPORT vst2::Effect* VSTPluginMain(vst2::Dispatch host) {
+  return vst2::ZAudioPluginVSTAdapter::Create(host, Brenvik);
+}
+
+// The entry's older name, which no C++ function may have.
+EXPORT vst2::Effect* OldPluginMain(vst2::Dispatch host) asm("main");
+vst2::Effect* OldPluginMain(vst2::Dispatch host) {
+  return vst2::ZAudioPluginVSTAdapter::Create(host, Brenvik);
+}
+
+EXPORT vst3::IPluginFactory* GetPluginFactory() {
+  factory.addRef();
+  return &factory;
+}
+
+// For hosts built on the same framework. Gives the module, or null when that fails.
+EXPORT const ZModule* ZLibraryDLLInitialize(const ModuleHandOver* host) {
+  return Guarded<const ZModule*>(nullptr, [&]() -> const ZModule* {
+    if (!host) return nullptr;
+    if (host->lock) ReplaceLibraryLock(*host->lock);
+    return &ZModule::Share(ZString::FromWide(host->path.ToWide()));  // a text with memory of its own
+  });
+}
+
+// Nothing to do here: the first plug-in prepares what all need, and the last one ends it.
+EXPORT bool ModuleEntry(void*) {
+  return true;
+}
+EXPORT bool ModuleExit() {
+  return true;
+}
+EXPORT bool InitDll() {
+  return true;
+}
+EXPORT bool ExitDll() {
+  return true;
+}

@@ -1,0 +1,73 @@
+#include "gfx/style_enums.h"
+
+namespace {
+
+constexpr const char* Icons[] = {
+    "left",          "right",          "up",        "down",        "add",     "delete",
+    "moveup",        "movedown",       "duplicate", "report",      "list",    "eye",
+    "plus",          "minus",          "mul",       "div",         "close",   "maximize",
+    "unmaximize",    "minimize",       "help",      "collapse",    "load",    "save",
+    "saveas",        "deletefile",     "directory", "directoryup", "cancel",  "ok",
+    "default",       "enable",         "pencil",    "selector",    "eraser",  "arrow",
+    "clipboardcopy", "clipboardpaste", "process",   "play",        "pause",   "zoomin",
+    "zoomout",       "zoomdefault",    "bullet1",   "bullet2",     "bullet3", "checkboxoff",
+    "checkboxon",    "checkboxgrayed", "www",       "mail",        "phone"};
+constexpr const char* Bitmaps[] = {"yes", "no", "notice", "question", "exclamation"};
+constexpr const char* Cursors[] = {"arrow",  "wait",      "cross", "ibeam", "link",    "no",      "pen",
+                                   "eraser", "selection", "move",  "size",  "arrowud", "arrowlr", "hollow"};
+constexpr const char* Fonts[] = {"normal", "bold", "italic", "small", "large1", "large2", "large3", "large4"};
+constexpr const char* Colors[] = {"text", "shape", "highlight", "light", "dark", "red", "green", "blue"};
+constexpr const char* StyleMetrics[] = {"deflayoutspace",
+                                        "scrollerlayoutspace",
+                                        "xspaceinzcontent",
+                                        "yspaceinzcontent",
+                                        "xborderinzcontent",
+                                        "yborderinzcontent",
+                                        "defaultlistboxitemheight",
+                                        "listboxitemcheckboxsize",
+                                        "defaulttreeitemheight",
+                                        "treeitemcheckboxsize",
+                                        "alphaenabled",
+                                        "alphadisabled",
+                                        "tabsetleftsize",
+                                        "tabsetrightsize",
+                                        "tabsetoverlapsize",
+                                        "menubarleftsize",
+                                        "menubarrightsize",
+                                        "menubaroverlapsize",
+                                        "checkboxiconsize",
+                                        "maxstdiconsizex",
+                                        "maxstdiconsizey",
+                                        "maxstdbitmapsizex",
+                                        "maxstdbitmapsizey",
+                                        "hsplittersize",
+                                        "vsplittersize",
+                                        "windowbordersizex",
+                                        "windowbordersizey"};
+
+}  // namespace
+
+const ZEnumNames& NamesOf(ZStdIcon) {
+  static constexpr ZEnumNames names(Icons);
+  return names;
+}
+const ZEnumNames& NamesOf(ZStdBitmap) {
+  static constexpr ZEnumNames names(Bitmaps);
+  return names;
+}
+const ZEnumNames& NamesOf(ZStdCursor) {
+  static constexpr ZEnumNames names(Cursors);
+  return names;
+}
+const ZEnumNames& NamesOf(ZStdFont) {
+  static constexpr ZEnumNames names(Fonts);
+  return names;
+}
+const ZEnumNames& NamesOf(ZStdColor) {
+  static constexpr ZEnumNames names(Colors);
+  return names;
+}
+const ZEnumNames& NamesOf(ZStyleMetric) {
+  static constexpr ZEnumNames names(StyleMetrics);
+  return names;
+}

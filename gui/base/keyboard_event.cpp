@@ -1,0 +1,32 @@
+#include "gui/base/keyboard_event.h"
+
+namespace {
+
+bool Matches(const ZKeyboardShortcut& shortcut, const ZOnKeyboardShortcutParams& pressed) {
+  const int modifiers = pressed.modifiers & ~7;
+  return shortcut.kind == pressed.kind && shortcut.keyCode == pressed.keyCode &&
+         (shortcut.allowMoreModifiers ? (shortcut.modifiers & ~modifiers) == 0 : shortcut.modifiers == modifiers);
+}
+
+}  // namespace
+
+void ZOnKeyboardShortcut::AddHandler(ZEventTarget* target, const ZKeyboardShortcut& shortcut,
+                                     std::function<void(ZOnKeyboardShortcutParams&)> handler) {
+  ZEventBase::AddHandler(
+      target,
+      [shortcut, handler = std::move(handler)](ZEventParams& params) {
+        auto& pressed = static_cast<ZOnKeyboardShortcutParams&>(params);
+        pressed.value = shortcut.value;
+        pressed.data = shortcut.data;
+        handler(pressed);
+      },
+      [shortcut](const ZEventParams& params) {
+        return Matches(shortcut, static_cast<const ZOnKeyboardShortcutParams&>(params));
+      });
+}
+
+bool ZOnKeyboardShortcut::Post(ZEventProcessor& processor, const ZOnKeyboardShortcutParams& params) {
+  auto record = std::make_shared<ZOnKeyboardShortcutParams>(params);
+  record->modifiers &= static_cast<uint8_t>(~7);
+  return Enqueue(processor, record);
+}

@@ -1,0 +1,194 @@
+#include "plugin/base/audio_plugin.h"
+
+#include "core/base/random.h"
+#include "core/base/string_compare.h"
+#include "plugin/base/audio_plugin_processing.h"
+
+ZAudioPlugin::ZAudioPlugin() {
+  for (auto& channel : surroundChannels) channel = true;
+}
+
+ZAudioPlugin::~ZAudioPlugin() = default;
+
+void ZAudioPlugin::CreatePinNames(int inputBuses, bool surround) {
+  inputBuses = std::clamp(inputBuses, 1, SlotCount / BusStride);
+  channelsPerBus = surround ? BusStride : 2;
+  inputPinNames.Clear();
+  outputPinNames.Clear();
+  for (int channel = 0; channel < channelsPerBus; channel++) {
+    const ZString place = surround ? ZString::FromInteger(channel) : ZString(channel == 0 ? "L" : "R");
+    inputPinNames.Add(ZString("In ") + place);
+    outputPinNames.Add(ZString("Out ") + place);
+  }
+  for (int bus = 1; bus < inputBuses; bus++)
+    for (int channel = 0; channel < channelsPerBus; channel++) {
+      ZString pin = "Sidechain ";
+      const ZString number = inputBuses > 2 ? ZString::FromInteger(bus) : ZString();
+      if (!surround) pin += channel == 0 ? "L" : "R";
+      if (!number.IsEmpty()) pin += surround ? number + " " : ZString(" ") + number;
+      if (surround) pin += ZString::FromInteger(channel);
+      inputPinNames.Add(pin);
+    }
+}
+
+// Adapters
+
+AutomationAdapter& ZAudioPlugin::AddAutomationAdapter(std::unique_ptr<AutomationAdapter> adapter) {
+  AutomationAdapter& result = *ownedAdapters.emplace_back(std::move(adapter));
+  AddAutomationAdapter(result);
+  return result;
+}
+
+void ZAudioPlugin::AddAutomationAdapter(AutomationAdapter& adapter) {
+  adapter.owner = this;
+  adapters.push_back(&adapter);
+}
+
+void ZAudioPlugin::UpdateAutomationAdapters() {
+  ZSynchronizerGuard holdProcessing(processingLock);
+  std::stable_sort(adapters.begin(), adapters.end(), [](auto* a, auto* b) { return a->sortKey < b->sortKey; });
+  parameters.clear();
+  ramps.clear();
+  for (AutomationAdapter* adapter : adapters) {
+    adapter->firstIdentifier = GetParameterCount();
+    for (int i = 0; i < adapter->count; i++) {
+      const bool ramped = adapter->IsInterpolated(i);
+      parameters.push_back({adapter, i, ramped ? static_cast<int>(ramps.size()) : -1});
+      if (ramped) ramps.push_back({adapter, i, adapter->GetValue(i)});
+    }
+  }
+  names = ZParameterNames::Get(*this);
+}
+
+AutomationAdapter* ZAudioPlugin::FindAutomationAdapter(int identifier, int* index) const {
+  if (identifier < 0 || identifier >= GetParameterCount()) return nullptr;
+  if (index) *index = parameters[identifier].index;
+  return parameters[identifier].adapter;
+}
+
+void ZAudioPlugin::NeedUpdateEditor(AutomationAdapter& adapter) {
+  adapter.needsEditorUpdate.store(true, std::memory_order_release);
+  editorsNeedUpdate.store(true, std::memory_order_release);
+}
+
+void ZAudioPlugin::UpdateEditors() {
+  if (!editorsNeedUpdate.exchange(false, std::memory_order_acq_rel)) return;
+  for (AutomationAdapter* adapter : adapters)
+    if (adapter->needsEditorUpdate.exchange(false, std::memory_order_acq_rel)) adapter->UpdateEditor();
+}
+
+// Parameters
+
+void ZAudioPlugin::SetParameter(int identifier, double value, bool quiet) {
+  int index = 0;
+  AutomationAdapter* adapter = FindAutomationAdapter(identifier, &index);
+  if (adapter && std::isfinite(value)) adapter->SetValue(index, std::clamp(value, 0.0, 1.0), quiet);
+}
+
+void ZAudioPlugin::SetParameterIfChanged(int identifier, double value, bool quiet) {
+  if (std::abs(value - GetParameter(identifier)) > AutomationAdapter::SmallestChange)
+    SetParameter(identifier, value, quiet);
+}
+
+void ZAudioPlugin::DriveParameter(int identifier, double value) {
+  if (identifier < 0 || identifier >= GetParameterCount() || !std::isfinite(value)) return;
+  const Parameter& parameter = parameters[identifier];
+  value = std::clamp(value, 0.0, 1.0);
+  if (isInBlock && parameter.ramp >= 0) {
+    Ramp& ramp = ramps[parameter.ramp];
+    ramp.previous = value;
+    if (std::exchange(ramp.active, false)) parameter.adapter->ClearRamp(parameter.index);
+  }
+  parameter.adapter->Drive(parameter.index, value);
+}
+
+double ZAudioPlugin::GetParameter(int identifier) const {
+  int index = 0;
+  const AutomationAdapter* adapter = FindAutomationAdapter(identifier, &index);
+  return adapter ? adapter->GetValue(index) : 0;
+}
+
+ZString ZAudioPlugin::GetParameterName(int identifier) const {
+  int index = 0;
+  const AutomationAdapter* adapter = FindAutomationAdapter(identifier, &index);
+  return adapter ? adapter->GetName(index) : ZString();
+}
+
+ZString ZAudioPlugin::GetParameterID(int identifier) const {
+  int index = 0;
+  const AutomationAdapter* adapter = FindAutomationAdapter(identifier, &index);
+  if (!adapter) return {};
+  return JoinWithDash(JoinWithDash(adapter->groupText, adapter->GetID(index)), adapter->GetName(index));
+}
+
+ZString ZAudioPlugin::GetParameterValueName(int identifier) const {
+  int index = 0;
+  const AutomationAdapter* adapter = FindAutomationAdapter(identifier, &index);
+  return adapter ? adapter->GetValueName(index) : ZString();
+}
+
+ZString ZAudioPlugin::GetParameterValueNameFrom01(int identifier, double value) const {
+  int index = 0;
+  const AutomationAdapter* adapter = FindAutomationAdapter(identifier, &index);
+  if (!adapter || !std::isfinite(value)) return {};
+  return adapter->GetValueNameFrom01(index, std::clamp(value, 0.0, 1.0));
+}
+
+double ZAudioPlugin::ParseParameterValueName(int identifier, const ZString& text) const {
+  int index = 0;
+  const AutomationAdapter* adapter = FindAutomationAdapter(identifier, &index);
+  return adapter ? adapter->ParseValueName(index, text) : 0;
+}
+
+ZString ZAudioPlugin::GetParameterUnitsName(int identifier) const {
+  int index = 0;
+  const AutomationAdapter* adapter = FindAutomationAdapter(identifier, &index);
+  return adapter ? adapter->GetUnitsName(index) : ZString();
+}
+
+ZParameterType ZAudioPlugin::GetParameterType(int identifier) const {
+  int index = 0;
+  const AutomationAdapter* adapter = FindAutomationAdapter(identifier, &index);
+  return adapter ? adapter->GetType(index) : ZParameterType::Continuous;
+}
+
+double ZAudioPlugin::GetParameterDefaultValue(int identifier) const {
+  int index = 0;
+  const AutomationAdapter* adapter = FindAutomationAdapter(identifier, &index);
+  return adapter ? adapter->GetDefaultValue(index) : 0.5;
+}
+
+bool ZAudioPlugin::IsParameterRandomizable(int identifier) const {
+  const AutomationAdapter* adapter = FindAutomationAdapter(identifier);
+  return adapter && adapter->IsRandomizable();
+}
+
+int ZAudioPlugin::PickRandomParameterID(const ZStringList& excludedWords) const {
+  std::vector<int> candidates;
+  for (int identifier = 0; identifier < GetParameterCount(); identifier++) {
+    if (!IsParameterRandomizable(identifier)) continue;
+    const std::u16string text = GetParameterID(identifier).ToWide();
+    const bool excluded = std::any_of(excludedWords.begin(), excludedWords.end(), [&](const ZString& word) {
+      return !word.IsEmpty() && text.find(word.ToWide()) != text.npos;
+    });
+    if (!excluded && AcceptRandomParameter(identifier)) candidates.push_back(identifier);
+  }
+  if (candidates.empty()) return -1;
+  return candidates[NextRandomWord() % candidates.size()];
+}
+
+// Towards the host
+
+void ZAudioPlugin::SendAutomation(int identifier, double value) {
+  if (host) host->SendAutomation(identifier, value);
+}
+
+void ZAudioPlugin::SendAllParametersToHost() {
+  if (!host) return;
+  for (int identifier = 0; identifier < GetParameterCount(); identifier++)
+    host->SendAutomation(identifier, GetParameter(identifier));
+}
+
+void ZAudioPlugin::GenerateMIDIEvent(int frame, const ZMIDIMessage& message) {
+  if (host) host->GenerateMIDIEvent(frame, message);
+}

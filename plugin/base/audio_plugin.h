@@ -1,0 +1,272 @@
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <vector>
+
+#include "core/base/list.h"
+#include "core/base/relaxed.h"
+#include "core/base/string.h"
+#include "core/threads/lock.h"
+#include "core/values/enum_catalogue.h"
+#include "plugin/base/automation_adapter.h"
+#include "plugin/base/host_adapter.h"
+#include "plugin/base/parameter_names.h"
+#include "plugin/midi/midi_processor.h"
+
+struct ZStoreRecord;
+
+/// The plug-in as host interfaces see it: parameters by number, blocks of audio, MIDI, state. The effect adapter
+/// derives from it and runs the effect.
+///
+/// Channels lie in slots: bus * 8 + channel, 16 buses at most. Bus 0 is the main signal, the others are side-chains.
+///
+/// Locks, in this order: processingLock, editorLock, channelCountLock. The audio thread tries the first, and waits only
+/// for the last, under which everyone else merely copies or swaps. While a host renders offline it waits for both.
+class ZAudioPlugin : public ZMIDIProcessor {
+ public:
+  static constexpr int BusStride = 8;
+  static constexpr int SlotCount = 128;
+
+  ZAudioPlugin();
+  ~ZAudioPlugin() override;
+  ZAudioPlugin(const ZAudioPlugin&) = delete;
+  ZAudioPlugin& operator=(const ZAudioPlugin&) = delete;
+
+  // For the host's adapter: set host, format, rate and block size, then InitProcessing, then blocks.
+
+  void SetHost(ZAudioPluginAdapter* adapter) { host = adapter; }
+  ZAudioPluginAdapter* GetHost() const { return host; }
+  /// How many channels the host uses of each bus. Prepares processing anew when it was prepared for another number.
+  void SetProcessingFormat(int inputs, int outputs);
+  void SetHostSampleRate(double rate);
+  double GetHostSampleRate() const { return hostSampleRate; }
+  /// The longest block to expect. Longer ones are processed in pieces.
+  void SetMaxBlockSize(int frames);
+  /// Prepares everything that blocks need, and swaps it in when it is complete; tells the host of a new latency.
+  /// Blocks in between are silent. False: it could not be prepared, and the output stays silent.
+  /// Never on the audio thread.
+  virtual bool InitProcessing();
+
+  /// While a host renders faster than it plays, blocks wait for all that they need, so that a song sounds as it should,
+  /// and the same each time. Any thread.
+  void SetOffline(bool next);
+  bool IsOffline() const { return offline; }
+
+  // A host's adapter holds processingLock while it hands over the changes that a block begins with, and for the block.
+
+  /// Takes the lock. False: the plug-in is being prepared, and the block is silent; offline it waits instead.
+  bool LockForBlock() { return processingLock.Lock(offline ? NoTimeout : 0) == 0; }
+  /// After the changes: offline, what they and earlier blocks have left to the worker is done once this returns. It
+  /// gives the lock up meanwhile, so the caller holds it once, and no other.
+  void CatchUp();
+
+  /// One block. `inputs` and `outputs` have a pointer for each channel of each bus, null where the host gives none;
+  /// they may be the same buffers, and `inputs` may be null. `replacing` overwrites the outputs, else the result is
+  /// added to them. A plug-in that is being prepared gives silence. Never throws; every output sample is finite.
+  void ProcessHostBlock(const float* const* inputs, float* const* outputs, int frames, bool replacing = true);
+
+  void SetBypass(bool next) { bypass = next; }
+  bool IsBypassed() const { return bypass; }
+  /// In the host's samples, up-sampling included. As prepared last.
+  int GetLatencySamples() const { return latency; }
+  /// How long sound goes on after the input has ended, in the host's samples; -1 without an end.
+  int GetTailSamples() const;
+
+  int GetInputBuses() const { return inputPinNames.Count() / channelsPerBus; }
+  int GetOutputBuses() const { return 1; }
+  int GetChannelsPerBus() const { return channelsPerBus; }
+  /// One name for each channel, bus by bus.
+  const ZStringList& GetInputPinNames() const { return inputPinNames; }
+  const ZStringList& GetOutputPinNames() const { return outputPinNames; }
+
+  ZString name;
+  ZString makerName = "Tarnwell";
+  bool acceptsMIDIInput = false;
+  bool producesMIDIOutput = false;
+
+  // Parameters by identifier, 0 to GetParameterCount() - 1; others read as defaults and take no values.
+  // Values are normalized; those that are not finite are refused, others are held to 0..1. Any thread.
+
+  int GetParameterCount() const { return static_cast<int>(parameters.size()); }
+  void SetParameter(int identifier, double value, bool quiet = false);
+  /// Only when it differs by more than 1e-7.
+  void SetParameterIfChanged(int identifier, double value, bool quiet = false);
+  /// For modulators and their like, under channelCountLock. Within a block the value counts at once, in place of any
+  /// ramp.
+  void DriveParameter(int identifier, double value);
+  double GetParameter(int identifier) const;
+  ZString GetParameterName(int identifier) const;
+  /// Group, identifier text and name, joined by dashes: unique, and the same in every session.
+  ZString GetParameterID(int identifier) const;
+  /// The parameter that an identifier text names, also one of an older version. -1 without a match.
+  int FindParameterByIdentifier(const ZString& text) const { return names->FindParameterByIdentifier(text); }
+  /// The same, or else the most similar one. The text becomes the parameter's own.
+  int ResolveParameterName(ZString& text) const { return names->ResolveParameterName(text); }
+  ZString GetParameterValueName(int identifier) const;
+  ZString GetParameterValueNameFrom01(int identifier, double value) const;
+  double ParseParameterValueName(int identifier, const ZString& text) const;
+  ZString GetParameterUnitsName(int identifier) const;
+  ZParameterType GetParameterType(int identifier) const;
+  double GetParameterDefaultValue(int identifier) const;
+  bool IsParameterRandomizable(int identifier) const;
+  /// -1 when there is none whose name is free of the excluded words.
+  int PickRandomParameterID(const ZStringList& excludedWords) const;
+
+  /// A change by the user, for the host to record. The effect adapter also tells its modulators.
+  virtual void SendAutomation(int identifier, double value);
+  void SendAllParametersToHost();
+  void GenerateMIDIEvent(int frame, const ZMIDIMessage& message) override;
+
+  /// Saves or loads the whole state. Throws when it could not; loading that throws leaves the old state.
+  virtual void Store(ZStoreRecord& record) = 0;
+
+  // Adapters. Added and numbered while the plug-in is built, before a host knows it; they stay as long as the plug-in.
+
+  AutomationAdapter& AddAutomationAdapter(std::unique_ptr<AutomationAdapter> adapter);
+  /// An adapter that someone else owns and that outlives its use here.
+  void AddAutomationAdapter(AutomationAdapter& adapter);
+  /// Sorts the adapters by their keys, keeping the order of equal ones, and numbers the parameters.
+  void UpdateAutomationAdapters();
+  /// Null when there is none. `index` receives the parameter within the adapter.
+  AutomationAdapter* FindAutomationAdapter(int identifier, int* index = nullptr) const;
+  const std::vector<AutomationAdapter*>& GetAutomationAdapters() const { return adapters; }
+  /// The editor should show the adapter's values anew, soon. Any thread, never waits.
+  void NeedUpdateEditor(AutomationAdapter& adapter);
+  /// Calls UpdateEditor of all adapters that need it. On the event thread, about ten times a second while an editor is
+  /// open.
+  void UpdateEditors();
+
+  // Wishes: they take effect with the next InitProcessing. SetUpsamplingFactor runs it.
+
+  /// 1 to 4.
+  void SetUpsamplingFactor(int factor);
+  void WishUpsamplingFactor(int factor) { upsamplingFactor = std::clamp(factor, 1, 4); }
+  int GetUpsamplingFactor() const { return upsamplingFactor; }
+  ZRelaxed<bool> highQualityUpsampling{true};
+  /// Makes the output as loud as the input.
+  ZRelaxed<bool> gainCompensation{false};
+  ZRelaxed<ZChannelMode> channelMode{ZChannelMode::LeftRight};
+  ZRelaxed<bool> surroundChannels[BusStride];  // which ones the surround mode processes; all from the start
+
+  /// What the compensation multiplies the output by now; 1 while it is off.
+  double GetCompensationGain() const { return compensationGain; }
+  /// Takes such a factor into the effect's own output gain. False when it has none.
+  virtual bool ApplyGainCompensation(double factor) { return false; }
+
+  // In internal frames; values below 1 count as 256.
+
+  ZRelaxed<int> maximumSubBlock{0x7FFFFFFF};
+  ZRelaxed<int> interpolationBlock{256};
+  /// After a state was loaded: the next block takes its values at once instead of ramping to them.
+  void ResetInterpolation() { resetInterpolation = true; }
+
+  ZLock processingLock;
+  ZLock editorLock;
+  ZLock channelCountLock;
+
+ protected:
+  // What the effect adapter fills in. Blocks run on the audio thread, under processingLock and channelCountLock.
+
+  /// Does what blocks leave to the worker. Before a block, with no lock held; only offline.
+  virtual void CompleteRequests() {}
+  /// Before and after each host block, at the host's rate. Not while bypassed.
+  virtual void PreProcess(int frames) {}
+  virtual void PostProcess(const float* const* inputs, const float* const* outputs, int frames) {}
+  /// Once a host block, after up-sampling, before the first sub-block.
+  virtual void PrepareForProcessingOnce(int frames) {}
+  /// One sub-block. `time` has moved on to its first frame. Every slot of the prepared channels has samples; those of
+  /// the outputs are 0.
+  virtual void Process(const float* const* inputs, float* const* outputs, int frames) = 0;
+  /// After the last sub-block; also when one of them has failed. `outputs` are complete only then.
+  virtual void FinishProcessing(const float* const* inputs, float* const* outputs, int frames) {}
+  /// After each step of a ramp: the effect takes the new values.
+  virtual void OnParametersInterpolated() {}
+
+  /// Part of InitProcessing: the effect gets ready for `channels` a bus and sub-blocks of up to `maximumBlock` frames.
+  /// Its latency is asked for afterwards. Under processingLock; no block runs meanwhile.
+  virtual void PrepareEffect(double rate, int channels, int maximumBlock) {}
+
+  /// Of the processing, in internal samples. Asked by InitProcessing.
+  virtual int GetProcessingLatency() const { return 0; }
+  /// In internal samples, -1 without an end.
+  virtual int GetTailLength() const { return -1; }
+  /// Limits up-sampled outputs to plus and minus this; below 0 there is no limit.
+  virtual double GetOutputLimit() const { return -1; }
+  /// Whether a modulator may be bound to the parameter at random.
+  virtual bool AcceptRandomParameter(int identifier) const { return true; }
+
+  /// Once, before the host asks for anything. `surround`: eight channels a bus instead of two.
+  void CreatePinNames(int inputBuses, bool surround);
+
+ private:
+  static constexpr int DefaultSubBlock = 256;
+  static constexpr int LongestBlock = 8192;  // host frames that buffers are made for; longer ones are cut
+
+  struct Processing;  // buffers, delay lines, up-samplers: built aside, swapped in
+
+  /// A parameter that moves in a straight line across long blocks. Values are normalized.
+  struct Ramp {
+    AutomationAdapter* adapter;
+    int index;
+    double previous;  // where the last block, or this one so far, has ended
+    double target = 0;
+    double step = 0;  // each frame
+    bool active = false;
+  };
+  struct Parameter {
+    AutomationAdapter* adapter;
+    int index;
+    int ramp;  // -1 without one
+  };
+
+  int GetHostChannels() const;
+  std::unique_ptr<Processing> Prepare();
+  void ProcessPiece(const float* const* inputs, float* const* outputs, int offset, int frames, bool replacing);
+  void ProcessSound(int frames);
+  void ProcessInternal(float* const* inputs, float* const* outputs, int frames);
+  void ProcessSubBlocks(const float* const* inputs, float* const* outputs, int frames);
+
+  static int SubBlockLength(int wish) { return wish < 1 ? DefaultSubBlock : wish; }
+
+  // True when the block is ramped: the first sub-block then runs with the values of the last block.
+  bool InterpolationPrepare(int frames);
+  void InterpolationProcess(int frames);
+  void InterpolationFinish();
+
+  ZAudioPluginAdapter* host = nullptr;
+  ZStringList inputPinNames, outputPinNames;
+  int channelsPerBus = 2;
+
+  std::vector<std::unique_ptr<AutomationAdapter>> ownedAdapters;
+  std::vector<AutomationAdapter*> adapters;
+  std::vector<Parameter> parameters;  // by identifier
+  std::shared_ptr<const ZParameterNames> names = std::make_shared<ZParameterNames>();
+  std::vector<Ramp> ramps;  // under channelCountLock
+  bool isInBlock = false;   // under channelCountLock: whoever reads true is the audio thread
+  std::atomic<bool> editorsNeedUpdate{false};
+  std::atomic<bool> resetInterpolation{true};
+
+  ZRelaxed<int> hostInputs{-1}, hostOutputs{-1};  // -1 until the host has told
+  ZRelaxed<double> hostSampleRate{44100};
+  ZRelaxed<int> maximumBlock{1024};
+  ZRelaxed<int> upsamplingFactor{1};
+  ZRelaxed<bool> bypass{false};
+  ZRelaxed<bool> offline{false};
+  ZRelaxed<int> latency{0};
+  ZRelaxed<double> compensationGain{1};
+  int reportedLatency = 0;                 // under processingLock
+  std::unique_ptr<Processing> processing;  // under processingLock and channelCountLock; null: silence
+};
+
+/// What host interfaces need to know of a product before they create it.
+struct ZProduct {
+  const char* name;
+  const char* maker;
+  const char* category;     // VST 3: where hosts list it, "Fx|EQ"
+  const char* versionText;  // what users read
+  int version;              // what hosts compare
+  uint32_t uniqueID;        // four characters; host projects name the plug-in by it
+  /// Null when the plug-in could not start.
+  std::unique_ptr<ZAudioPlugin> (*create)();
+};

@@ -1,0 +1,143 @@
+#include "plugin/base/audio_plugin_processing.h"
+#include "plugin/base/guarded.h"
+
+namespace {
+
+/// Channels that a mode covers.
+int CoveredChannels(ZChannelMode mode) {
+  return mode == ZChannelMode::Surround ? ZAudioPlugin::BusStride : 2;
+}
+
+}  // namespace
+
+void ZAudioPlugin::SetProcessingFormat(int inputs, int outputs) {
+  hostInputs = inputs;
+  hostOutputs = outputs;
+  bool stale;
+  {
+    ZSynchronizerGuard hold(channelCountLock);
+    stale = processing && processing->hostChannels != GetHostChannels();
+    if (processing) processing->hostInputs = inputs;
+  }
+  if (stale) InitProcessing();
+}
+
+void ZAudioPlugin::SetHostSampleRate(double rate) {
+  if (std::isfinite(rate) && rate > 0) hostSampleRate = rate;
+}
+
+void ZAudioPlugin::SetMaxBlockSize(int frames) {
+  // Hosts that announce less than they send would get their blocks in many small pieces.
+  constexpr int ShortestBlock = 64;
+  maximumBlock = std::clamp(frames, ShortestBlock, LongestBlock);
+}
+
+void ZAudioPlugin::SetUpsamplingFactor(int factor) {
+  const int before = upsamplingFactor;
+  WishUpsamplingFactor(factor);
+  if (upsamplingFactor != before) InitProcessing();
+}
+
+void ZAudioPlugin::SetOffline(bool next) {
+  // A file begins with its own values; they don't come gliding from where the song was left.
+  if (next && !offline) ResetInterpolation();
+  offline = next;
+}
+
+int ZAudioPlugin::GetHostChannels() const {
+  const int channels = std::max(hostInputs, hostOutputs);
+  return channels < 0 ? channelsPerBus : std::clamp(channels, 1, channelsPerBus);
+}
+
+int ZAudioPlugin::GetTailSamples() const {
+  const int tail = GetTailLength(), factor = upsamplingFactor;
+  if (tail < 0) return -1;
+  return tail / factor + (factor > 1 ? 16384 : 0);  // the filters of the up-sampling ring on
+}
+
+bool ZAudioPlugin::InitProcessing() {
+  std::unique_ptr<Processing> next;
+  bool ready = false, newLatency = false;
+  if (offline) ResetInterpolation();  // the next file
+  {
+    ZSynchronizerGuard holdProcessing(processingLock);
+    Guarded([&] { next = Prepare(); });
+    ZSynchronizerGuard holdChannels(channelCountLock);
+    processing.swap(next);
+    ready = processing != nullptr;
+    if (ready) {
+      latency = processing->latency;
+      newLatency = processing->latency != reportedLatency;
+      reportedLatency = processing->latency;
+      // What was playing goes on, also through a bypass.
+      if (next && next->latency == processing->latency) processing->bypassDelays.swap(next->bypassDelays);
+    }
+  }
+  if (newLatency && host) host->ReportLatency(latency);
+  return ready;
+}
+
+std::unique_ptr<ZAudioPlugin::Processing> ZAudioPlugin::Prepare() {
+  auto result = std::make_unique<Processing>();
+  Processing& p = *result;
+  p.maximumBlock = maximumBlock;
+  p.factor = upsamplingFactor;
+  p.buses = GetInputBuses();
+  p.hostInputs = hostInputs;
+  p.hostChannels = GetHostChannels();
+  sampleRate = p.factor * hostSampleRate;
+
+  // The mode: who is processed, and who passes by.
+  const ZChannelMode mode = channelMode;
+  p.channels = std::min(p.hostChannels, CoveredChannels(mode));
+  const bool isStereo = p.channels == 2 && mode != ZChannelMode::Surround;
+  p.midSide =
+      isStereo && (mode == ZChannelMode::Mono || mode == ZChannelMode::Stereo || mode == ZChannelMode::MonoStereo);
+  p.invertRight = isStereo && mode == ZChannelMode::LeftRightNegative;
+  for (int channel = 0; channel < p.channels; channel++) {
+    bool processed = true;
+    if (mode == ZChannelMode::Surround) processed = surroundChannels[channel];
+    if (isStereo && (mode == ZChannelMode::Left || mode == ZChannelMode::Mono)) processed = channel == 0;
+    if (isStereo && (mode == ZChannelMode::Right || mode == ZChannelMode::Stereo)) processed = channel == 1;
+    (processed ? p.processedChannels : p.passedChannels).push_back(channel);
+  }
+
+  PrepareEffect(sampleRate, static_cast<int>(p.processedChannels.size()), p.maximumBlock * p.factor);
+  const int internalLatency = std::max(GetProcessingLatency(), 0);
+  const bool highQuality = highQualityUpsampling;
+  p.latency = internalLatency / p.factor + ZProcessingState::Latency(p.factor, hostSampleRate, highQuality);
+
+  // Buffers
+  const int bufferCount = p.buses * channelsPerBus + 2 * channelsPerBus;
+  p.samples.resize(static_cast<size_t>(bufferCount) * p.maximumBlock);
+  float* next = p.samples.data();
+  const auto take = [&](float*& buffer) {
+    buffer = next;
+    next += p.maximumBlock;
+  };
+  for (int channel = 0; channel < channelsPerBus; channel++) {
+    for (int bus = 0; bus < p.buses; bus++) take(p.inputs[bus * BusStride + channel]);
+    take(p.bypassed[channel]);
+    take(p.outputs[channel]);
+    if (p.latency > 0) p.bypassDelays[channel].SetLength(p.latency);
+  }
+  if (internalLatency > 0)
+    for (int channel : p.passedChannels) p.passedDelays[channel].SetLength(internalLatency);
+
+  p.internalInputs = p.inputs;
+  p.internalOutputs = p.outputs;
+  if (p.factor > 1) {
+    p.upSamplers.resize(p.buses * p.channels);
+    for (ZProcessingState& upSampler : p.upSamplers)
+      upSampler.Setup(p.factor, hostSampleRate, highQuality, p.maximumBlock);
+    for (int channel = 0; channel < p.channels; channel++) {
+      for (int bus = 0; bus < p.buses; bus++)
+        p.internalInputs[bus * BusStride + channel] = p.UpSampler(bus, channel).Input();
+      p.internalOutputs[channel] = p.UpSampler(0, channel).Output();
+    }
+  }
+
+  p.compensatesGain = gainCompensation;
+  if (p.compensatesGain) p.loudness.Setup(hostSampleRate, p.channels, p.latency);
+  return result;
+}

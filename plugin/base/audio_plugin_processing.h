@@ -1,0 +1,48 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "dsp/filters/delay_line.h"
+#include "dsp/filters/up_sampler.h"
+#include "dsp/levels/gain_compensation.h"
+#include "plugin/base/audio_plugin.h"
+
+/// Everything that blocks need, for one configuration. InitProcessing makes it whole; blocks only use it.
+///
+/// Of the channels that the mode covers, the effect gets some and the rest pass it by, delayed as much. With mid and
+/// side, both lists name these in place of left and right.
+struct ZAudioPlugin::Processing {
+  int maximumBlock = 0;  // host frames
+  int factor = 1;        // internal frames for each of the host's
+  int buses = 1;
+  int hostInputs = 0;  // channels that the host fills in each bus; -1: all
+  int hostChannels = 0;
+  int latency = 0;   // host frames
+  int channels = 0;  // covered by the mode; those behind them are passed on as they came
+
+  std::vector<int> processedChannels;
+  std::vector<int> passedChannels;
+  bool midSide = false;
+  bool invertRight = false;
+
+  std::vector<float> samples;                // of all buffers below
+  std::array<float*, SlotCount> inputs{};    // copies of the host's
+  std::array<float*, BusStride> bypassed{};  // the main inputs, as late as the outputs
+  std::array<float*, BusStride> outputs{};
+  std::array<float*, SlotCount> internalInputs{};  // the same buffers without up-sampling
+  std::array<float*, BusStride> internalOutputs{};
+
+  std::array<ZAudioFilters::Delay, BusStride>
+      bypassDelays;  // fed with every block, so that a bypass begins with fresh sound
+  std::array<ZAudioFilters::Delay, BusStride> passedDelays;  // of the passed channels, at the internal rate
+
+  std::vector<ZProcessingState> upSamplers;  // of each bus the covered channels; none at factor 1
+  ZProcessingState& UpSampler(int bus, int channel) { return upSamplers[bus * channels + channel]; }
+
+  bool compensatesGain = false;
+  ZAutomaticGainCompensation loudness;
+
+  /// Copies a piece of the host's block, with silence where it gives no channel.
+  void ReadInputs(const float* const* source, int offset, int frames, int channelsPerBus);
+};

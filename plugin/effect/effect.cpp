@@ -1,0 +1,60 @@
+#include "plugin/effect/effect.h"
+
+#include "core/xml/xml_item.h"
+
+ZPlugin::ZPlugin() = default;
+ZPlugin::~ZPlugin() = default;
+
+void ZPlugin::RandomizeParameters(double amount) {
+  for (ZParameterRecord& record : information.parameters) record.Randomize(amount);
+  ZSynchronizerGuard hold(*lock);
+  Update();
+}
+
+void ZPlugin::WriteParameters(ZXMLItem& item) {
+  ::WriteParameters(information.parameters, item);
+  ZStoreRecord record{true, item};
+  Store(record);
+}
+
+void ZPlugin::ReadParameters(const ZXMLItem& item) {
+  // One hold for everything: no block meets the new records with the old settings.
+  ZSynchronizerGuard hold(*lock);
+  RequestUpdate();  // also when the rest can't be read
+  ::ReadParameters(information.parameters, item);
+  // One operation serves both directions, and changes the item only when it saves.
+  ZStoreRecord record{false, const_cast<ZXMLItem&>(item)};
+  Store(record);
+  OnParametersRead();
+  ApplyPendingUpdate();
+  CommitParameterValues();
+}
+
+void ZPlugin::WriteParameterGroup(int first, ZXMLItem& item) {
+  ::WriteParameterGroup(information.parameters, first, item);
+}
+
+void ZPlugin::ReadParameterGroup(int first, const ZXMLItem& item) {
+  {
+    ZSynchronizerGuard hold(*lock);
+    ::ReadParameterGroup(information.parameters, first, item);
+    OnParametersRead();
+    Update();
+    CommitParameterValues();
+  }
+  NotifyParametersRead();
+}
+
+void ZPlugin::NotifyParameterChanged(int index) {
+  CallHost(ZEffectHostOpcode::ParameterChanged, static_cast<uint64_t>(index));
+}
+
+void ZPlugin::NotifyParametersRead() {
+  CallHost(ZEffectHostOpcode::ParametersRead);
+}
+
+int64_t ZPlugin::CallHost(ZEffectHostOpcode opcode, uint64_t value) {
+  if (!hostCallback) return -1;
+  ZEffectArguments arguments{{{1, value}}};
+  return hostCallback(host, static_cast<int>(opcode), &arguments);
+}

@@ -1,0 +1,131 @@
+#pragma once
+
+#include <atomic>
+#include <span>
+#include <variant>
+
+#include "core/threads/event.h"
+#include "core/threads/lock.h"
+#include "plugin/automation/model_families.h"
+#include "plugin/effect/effect_protocol.h"
+#include "plugin/parameters/parameter_record.h"
+
+class AutomationAdapter;
+class ZMIDIProcessorBase;
+class ZWorker;
+class ZXMLItem;
+struct ZStoreRecord;
+
+/// A model of the effect that hosts see as parameters besides the plain records: bands, envelopes, generators.
+struct ZSpecialRecord {
+  /// The plug-in makes the parameters of these. After a change it calls SetParameter(-1).
+  std::variant<std::monostate, ZSignalModel, ZADSRModel, ZEnvelopeModel, ZEnvelopeGraphModel> model;
+  ZString name;  // of the model
+  /// For any other kind of model; made and owned by the effect.
+  AutomationAdapter* adapter = nullptr;
+
+  ZString firstText;
+  ZString secondText;
+  int sortKey = 0;
+};
+
+/// What a host reads of an effect once, after creating it. The effect fills it in its constructor.
+struct ZEffectInformation {
+  std::span<ZParameterRecord> parameters;  // owned by the effect, the same ones all its life
+  std::span<ZSpecialRecord> specialRecords;
+  int inputBuses = 1;             // the main input and the side-chains
+  int maximumBlock = 0x7FFFFFFF;  // the effect wants no more frames at once
+  ZMIDIProcessorBase* midiProcessor = nullptr;
+};
+
+/// Base of every effect that the framework hosts. The effect owns its parameter records and processes audio; the
+/// plug-in around it owns automation, modulators, presets and the host's interfaces.
+class ZPlugin : public ZEventTarget {
+ public:
+  ZPlugin();
+  ~ZPlugin() override;
+
+  const ZEffectInformation& GetInformation() const { return information; }
+  std::span<ZParameterRecord> GetParameters() const { return information.parameters; }
+
+  /// All locked operations of the effect go through this lock. The plug-in hands over its channel-count lock before
+  /// any other thread knows the effect.
+  virtual void SetLock(ZSynchronizer& next) { lock = &next; }
+  ZSynchronizer& GetLock() const { return *lock; }
+  /// The plug-in's worker, for long jobs. It ends before the effect does. Before sound is processed; hosts that know
+  /// the effect by its interface alone hand none over.
+  virtual void SetWorker(ZWorker& next) {}
+
+  /// After record `index` was changed from outside. The audio thread may call it.
+  virtual void SetParameter(int index) {}
+  /// Rebuilds what the effect derives from its parameters. Under the lock; on the audio thread too, so it allocates
+  /// nothing.
+  virtual void Update() {}
+  /// Has Update run before the next block is processed.
+  void RequestUpdate() { updatePending.store(true, std::memory_order_release); }
+  void ApplyPendingUpdate() {
+    if (updatePending.exchange(false, std::memory_order_acq_rel)) Update();
+  }
+
+  /// The next gain ramps start from the current values.
+  void CommitParameterValues() { ::CommitParameterValues(information.parameters); }
+  virtual void RandomizeParameters(double amount);
+
+  /// Settings besides the records, saved and loaded by one function.
+  virtual void Store(ZStoreRecord& record) {}
+  void WriteParameters(ZXMLItem& item);
+  void ReadParameters(const ZXMLItem& item);
+  /// The group that begins with record `first`, for presets of a single group.
+  void WriteParameterGroup(int first, ZXMLItem& item);
+  void ReadParameterGroup(int first, const ZXMLItem& item);
+  virtual void OnParametersRead() {}
+
+  // Audio. Channels lie in slots: bus * 8 + channel; the side-chain begins at input slot 8.
+
+  /// `rate` is the internal one, up-sampling included. Never during a block; may allocate.
+  virtual void SetProcessing(double rate, int channels, int maximumBlock) {}
+  virtual void Process(const ZEffectHostData& data, const float* const* inputs, float* const* outputs, int frames) = 0;
+  /// What Process gets from now on are pieces of a block of `frames`, up to FinishBlock. Their outputs lie one behind
+  /// the other, and need not be complete before.
+  virtual void BeginBlock(int frames) {}
+  virtual void FinishBlock() {}
+  virtual int GetLatency() const { return 0; }
+  virtual int GetTailLength() const { return 0; }
+  /// Periodic work away from the audio thread, while an editor is open.
+  virtual void ProcessUpdate() {}
+
+  /// Serves a call through the effect interface; -1 for an opcode that it doesn't know. An effect with opcodes of its
+  /// own passes all others on to this.
+  virtual int64_t Dispatch(int opcode, ZEffectArguments& arguments);
+
+ protected:
+  // For the host, which may show or record what changed. Not on the audio thread, and without a lock.
+
+  void NotifyParameterChanged(int index);
+  void NotifyParametersRead();
+
+  ZEffectInformation information;
+
+ private:
+  int64_t CallHost(ZEffectHostOpcode opcode, uint64_t value = 0);
+  void ProcessForHost(ZEffectHostData data, const float* const* inputs, float* const* outputs, int frames);
+
+  ZLock ownLock;
+  ZSynchronizer* lock = &ownLock;
+  std::atomic<bool> updatePending{false};
+  void* host = nullptr;
+  ZEffectHostCallback hostCallback = nullptr;
+  // For hosts that process through the interface.
+  int hostChannels = 0;
+  double hostRate = 0;
+};
+
+/// The body of an interface function: creates an effect when it is called without an object.
+template <class Effect>
+int64_t ServeEffectInterface(void* object, int opcode, ZEffectArguments* arguments) {
+  ZPlugin* const effect = object ? static_cast<ZPlugin*>(object) : new Effect;
+  if (opcode == static_cast<int>(ZEffectOpcode::GetObject))
+    return static_cast<int64_t>(reinterpret_cast<uintptr_t>(effect));
+  ZEffectArguments none;
+  return effect->Dispatch(opcode, arguments ? *arguments : none);
+}

@@ -1,0 +1,84 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "plugin/base/automation_adapter.h"
+#include "plugin/parameters/parameter_record.h"
+
+class ZPlugin;
+
+/// Exposes one parameter record, which belongs to somebody else and outlives the adapter.
+class ParameterMainBase : public AutomationAdapter {
+ public:
+  ParameterMainBase(ZParameterRecord& record, ZString groupName = ZString());
+
+  ZParameterRecord& GetRecord() const { return record; }
+
+  void SetValue(int index, double value, bool quiet) override;
+  double GetValue(int index) const override { return record.ToNormalized(record.Get()); }
+  ZString GetName(int index) const override { return record.name; }
+  /// Identifier text, title and group name, joined by dashes.
+  ZString GetID(int index) const override;
+  ZString GetValueName(int index) const override { return record.GetText(record.Get()); }
+  ZString GetValueNameFrom01(int index, double value) const override;
+  double ParseValueName(int index, const ZString& text) const override;
+  ZParameterType GetType(int index) const override;
+  double GetDefaultValue(int index) const override;
+  bool IsInterpolated(int index) const override;
+  void SetRamp(int index, double value) override;
+  void ClearRamp(int index) override { record.ramping = false; }
+  bool IsRandomizable() const override { return record.randomizable; }
+
+ protected:
+  /// After the record has its new value. On the thread that set it, also the audio thread.
+  virtual void OnValueSet(bool quiet) = 0;
+
+  ZParameterRecord& record;
+
+ private:
+  ZString groupName;
+};
+
+/// A record of the effect.
+class ParameterBase final : public ParameterMainBase {
+ public:
+  ParameterBase(ZPlugin& effect, int recordIndex, ZString groupName);
+
+  int GetRecordIndex() const { return recordIndex; }
+  void Randomize(double amount) override { record.Randomize(amount); }
+
+ private:
+  void OnValueSet(bool quiet) override;
+
+  ZPlugin& effect;
+  const int recordIndex;
+};
+
+/// A record of the plug-in around the effect: of a modulator, a multiparameter, a controller.
+class ParameterBaseCustom final : public ParameterMainBase {
+ public:
+  using ParameterMainBase::ParameterMainBase;
+
+  /// Also with the value that it has: a multiparameter then applies it anew.
+  void Drive(int index, double value) override { SetValue(index, value, false); }
+  void UpdateEditor() override;
+
+  /// Called after each change at once, on the thread that made it, also the audio thread: no allocation there.
+  /// Filled while the plug-in is built.
+  std::vector<std::function<void(ParameterBaseCustom&)>> changeCallbacks;
+  /// Posted when an editor should show the new value.
+  ZEvent<ZOnNotifyParams> onChange;
+
+ private:
+  void OnValueSet(bool quiet) override;
+};
+
+/// Makes an adapter for each exposed record and special record of the effect, and adds them to the plug-in; hands the
+/// plug-in's channel-count lock to the effect. Throws "Invalid plugin parameter type.".
+void CreateParameterAutomationAdapters(ZAudioPlugin& plugin, ZPlugin& effect);
+
+/// Adds an adapter for a record of the plug-in itself. Throws "Invalid plugin parameter type." for one without a value.
+ParameterBaseCustom& CreateCustomParameter(ZAudioPlugin& plugin, ZParameterRecord& record, ZString groupText,
+                                           int sortKey);

@@ -1,0 +1,101 @@
+#include "plugin/host/host_input.h"
+
+#include "plugin/base/audio_plugin.h"
+
+void ZHostClock::Update(ZHostTime& time, const ZSongPosition& song) {
+  time.valid = song.known && song.playing && song.position;
+  if (!song.known) return;
+  if (song.position && std::isfinite(*song.position)) time.position = *song.position;
+  if (song.tempo && std::isfinite(*song.tempo) && *song.tempo > 0) time.tempo = *song.tempo;
+  if (song.timeSignature && song.timeSignature->first > 0 && song.timeSignature->second > 0)
+    std::tie(time.timeSignatureNumerator, time.timeSignatureDenominator) = *song.timeSignature;
+  if (song.barStart && std::isfinite(*song.barStart)) {
+    // Bars begin on a beat: hosts compute them with rounding errors.
+    int beats = std::max(time.timeSignatureDenominator / 4, 1);
+    time.barStart = std::floor(*song.barStart * beats + 0.5) / beats;
+  }
+  bool loops = song.loop && song.loop->second - 1e-20 > song.loop->first;
+  std::tie(time.loopStart, time.loopEnd) = loops ? *song.loop : std::pair(-1.0, -1.0);
+
+  bool wasPlaying = time.playing;
+  time.positionJumped = song.playing && std::abs(lastPosition - time.position) > 2;
+  if (!song.playing)
+    time.playing = false;
+  else if (!time.positionJumped)
+    time.playing = true;
+  if (song.playing) lastPosition = time.position;
+  time.transportChanged = time.playing != wasPlaying;
+}
+
+void ZHostInput::Reserve(int count) {
+  parameterCount = count;
+  size_t slots = static_cast<size_t>(count) + 1 + ControllerCount;
+  values.assign(slots, 0);
+  waiting.assign(slots, false);
+  order.clear();
+  order.reserve(slots);
+  events.clear();
+  events.reserve(MostEvents);
+}
+
+int ZHostInput::FindSlot(int identifier) const {
+  if (identifier == Bypass) return parameterCount;
+  if (identifier >= FirstController && identifier < FirstController + ControllerCount)
+    return parameterCount + 1 + identifier - FirstController;
+  return identifier >= 0 && identifier < parameterCount ? identifier : -1;
+}
+
+void ZHostInput::AddParameter(int identifier, double value) {
+  int slot = FindSlot(identifier);
+  if (slot < 0 || !std::isfinite(value)) return;
+  values[slot] = value;
+  if (waiting[slot]) return;
+  waiting[slot] = true;
+  order.push_back(slot);
+}
+
+void ZHostInput::AddNote(const ZNoteRecord& note) {
+  if (note.channel < 0 || note.channel > 15 || note.note < 0 || note.note > 127) return;
+  AddEvent({true, note, {}});
+}
+
+void ZHostInput::AddMessage(int frame, const ZMIDIMessage& message) {
+  AddEvent({false, {.frame = frame}, message});
+}
+
+void ZHostInput::AddEvent(const Event& event) {
+  if (events.size() < events.capacity()) events.push_back(event);
+}
+
+void ZHostInput::Deliver(ZAudioPlugin& plugin) {
+  if (order.empty() && events.empty()) return;
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  for (int slot : order) {
+    Apply(plugin, slot, values[slot]);
+    waiting[slot] = false;
+  }
+  order.clear();
+  for (const Event& event : events) {
+    if (event.isNote)
+      plugin.ProcessNotePerform(event.note);
+    else
+      plugin.ProcessMIDIEvent(event.note.frame, event.message);
+  }
+  events.clear();
+}
+
+void ZHostInput::Apply(ZAudioPlugin& plugin, int slot, double value) {
+  int controller = slot - parameterCount - 1;
+  if (slot < parameterCount)
+    plugin.SetParameterIfChanged(slot, value);
+  else if (slot == parameterCount)
+    plugin.SetBypass(value > 0.5);
+  else if (controller == PitchBend)
+    plugin.ProcessPitchBend(0, plugin.time.position, 0, value * 2 - 1);
+  else
+    plugin.ProcessMIDIController(0, plugin.time.position, 0, controller, value);
+}
+
+void ZHostInput::Postpone() {
+  for (Event& event : events) event.note.frame = 0;
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "plugin/parameters/parameter_record.h"
+
+/// Has a modulator follow the host's tempo and position in place of its own frequency.
+/// The modulator owns the records and binds them before the first block.
+class ZAudioPluginHostSync {
+ public:
+  /// Cycles in a whole note, from the two records. Before each block.
+  void UpdateRate();
+  /// The phase at the block's start, 0 to 1, and what it grows by with each frame. Either stays as it is where the host
+  /// doesn't tell enough: a tempo or position below 0, or no synchronization.
+  void ComputeSyncPhase(double tempo, double position, double sampleRate, double& phase, double& increment) const;
+
+  ZRelaxed<bool> enabled{false};                   // the storage of the switch's record
+  const ZParameterRecord* lengthRecord = nullptr;  // 15 note lengths, each half of the one before
+  const ZParameterRecord* typeRecord = nullptr;    // straight, triplets, dotted, tuplets
+  const ZParameterRecord* phaseRecord = nullptr;   // 0 to 1
+
+ private:
+  double rate = 4;
+};

@@ -1,0 +1,219 @@
+#include "plugin/modulators/parameter_container.h"
+
+#include "core/text/formatter.h"
+#include "core/values/unit_text.h"
+#include "core/xml/xml_item.h"
+#include "plugin/base/audio_plugin.h"
+#include "plugin/modulators/text_guard.h"
+
+ZParameterToEditContainer::ZParameterToEditContainer(ZAudioPlugin& plugin, int index)
+    : plugin(plugin),
+      index(index),
+      parameters([this] {
+        ParameterList list;
+        list.push_back(MakeEntry());
+        return list;
+      }()),
+      first(*parameters.front()) {
+  first.ParameterEnabled = false;
+  constexpr const char* Names[] = {"Value", "MaxValue", "Range"};
+  constexpr double Defaults[] = {0.5, 0.5, 1};
+  for (size_t entry = 0; entry < hostCopies.size(); entry++)
+    for (size_t i = 0; i < 3; i++) {
+      const ZString name = Format("Parameter {0} ", static_cast<int64_t>(entry) + 2) + Names[i];
+      hostCopies[entry][i] = MakeNumberParameter(name, "", "", 0, 1, Defaults[i], "", &PercentsUnit);
+      lastCopies[entry][i] = Defaults[i];
+    }
+}
+
+std::unique_ptr<ZValueRangeParameters> ZParameterToEditContainer::MakeEntry() const {
+  return std::make_unique<ZValueRangeParameters>(*this);
+}
+
+// The list
+
+void ZParameterToEditContainer::AddParameter(int after, int identifier) {
+  auto entry = MakeEntry();
+  entry->Choose(plugin, identifier);
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  const auto place = static_cast<size_t>(std::max(after, 0)) + 1;
+  parameters.insert(parameters.begin() + static_cast<std::ptrdiff_t>(std::min(place, parameters.size())),
+                    std::move(entry));
+}
+
+void ZParameterToEditContainer::ChooseParameter(int entry, int identifier) {
+  ZString name = plugin.GetParameterID(identifier);
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  if (entry < 0 || static_cast<size_t>(entry) >= parameters.size()) return;
+  ZValueRangeParameters& target = *parameters[entry];
+  OnParameterLeft(target);
+  std::swap(target.ParameterName, name);
+  target.ParameterID = identifier;
+  target.ValueBackup = plugin.GetParameter(identifier);
+}
+
+std::unique_ptr<ZValueRangeParameters> ZParameterToEditContainer::TakeParameter(size_t entry) {
+  if (entry == 0) {
+    first.TakeSettings(*parameters[1]);
+    entry = 1;
+  }
+  auto result = std::move(parameters[entry]);
+  parameters.erase(parameters.begin() + static_cast<std::ptrdiff_t>(entry));
+  return result;
+}
+
+bool ZParameterToEditContainer::RemoveParameter(int entry) {
+  std::unique_ptr<ZValueRangeParameters> removed;
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  if (parameters.size() < 2 || entry < 0 || static_cast<size_t>(entry) >= parameters.size()) return false;
+  OnParameterLeft(*parameters[entry]);
+  removed = TakeParameter(static_cast<size_t>(entry));
+  return true;
+}
+
+void ZParameterToEditContainer::ResetParameters() {
+  ParameterList next;
+  next.push_back(MakeEntry());
+  next.front()->ParameterEnabled = false;
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  SwapParameters(next);
+}
+
+void ZParameterToEditContainer::SetShape(int entry, const ZEnvelope& shape) {
+  ZEnvelope nextShape = shape;
+  ZEnvelopeComputer nextComputer(shape);
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  if (entry < 0 || static_cast<size_t>(entry) >= parameters.size()) return;
+  std::swap(parameters[entry]->Shape, nextShape);
+  std::swap(parameters[entry]->ShapeComputer, nextComputer);
+}
+
+void ZParameterToEditContainer::SwapParameters(ParameterList& next) {
+  first.TakeSettings(*next.front());
+  std::swap(next.front(), parameters.front());
+  std::swap(next, parameters);
+  // What hosts have moved so far was meant for the old list.
+  for (size_t entry = 0; entry < hostCopies.size(); entry++)
+    for (size_t i = 0; i < 3; i++) lastCopies[entry][i] = hostCopies[entry][i].value;
+}
+
+// Driving
+
+void ZParameterToEditContainer::SyncHostParameterCopies() {
+  const size_t count = std::min(parameters.size() - 1, hostCopies.size());
+  for (size_t entry = 0; entry < count; entry++) {
+    const auto take = [&](int i, ZParameterRecord ZValueRangeParameters::*record) {
+      const double value = hostCopies[entry][i].value;
+      if (value != lastCopies[entry][i]) (*parameters[entry + 1].*record).value = lastCopies[entry][i] = value;
+    };
+    take(0, &ZValueRangeParameters::Value);
+    take(1, &ZValueRangeParameters::MaxValue);
+    take(2, &ZValueRangeParameters::Range);
+  }
+}
+
+void ZParameterToEditContainer::DriveParameters(double value) {
+  for (const auto& entry : parameters)
+    if (entry->ParameterEnabled) plugin.DriveParameter(entry->ParameterID, entry->Map(value, first));
+}
+
+// Learning
+
+void ZParameterToEditContainer::StartLearning(bool clear) {
+  ParameterList removed;
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  learning = true;
+  while (clear && parameters.size() > 1) {
+    removed.push_back(std::move(parameters.back()));
+    parameters.pop_back();
+  }
+  for (const auto& entry : parameters) {
+    entry->Low = entry->High = -1;
+    entry->IsPlaceholder = clear;
+  }
+}
+
+void ZParameterToEditContainer::LearnParameterChange(int identifier, double value) {
+  if (!learning) return;
+  // Made before the lock is taken; dies unused when the parameter is known.
+  auto added = MakeEntry();
+  added->Choose(plugin, identifier);
+
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  if (!learning) return;  // it has ended meanwhile: nothing would take the entry out again
+  auto found = std::find_if(parameters.begin(), parameters.end(),
+                            [&](const auto& entry) { return entry->ParameterID == identifier; });
+  if (found == parameters.end()) found = parameters.insert(found, std::move(added));
+  ZValueRangeParameters& entry = **found;
+  if (entry.Low < -0.5) {
+    entry.Low = entry.High = value;
+  } else if (value != entry.Low || value != entry.High) {
+    entry.Low = std::min(entry.Low, value);
+    entry.High = std::max(entry.High, value);
+    entry.Value.value = entry.Low;
+    entry.MaxValue.value = entry.High;
+    entry.Range.value = entry.High - entry.Low;
+    entry.RangeMode = ZRangeMode::Interval;
+  }
+}
+
+void ZParameterToEditContainer::StopLearning() {
+  const auto stays = [](const ZValueRangeParameters& entry) {
+    const bool hasMoved = entry.High > entry.Low;
+    if (entry.IsPlaceholder) return hasMoved;
+    // What was there before and was left alone keeps its old range.
+    return hasMoved || entry.Low < -0.5 || entry.Value.value != entry.MaxValue.value;
+  };
+  ParameterList removed;
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  learning = false;
+  for (size_t i = 0; i < parameters.size();) {
+    if (stays(*parameters[i])) {
+      parameters[i++]->ParameterEnabled = true;
+    } else if (parameters.size() > 1) {
+      removed.push_back(TakeParameter(i));
+    } else {
+      first.ParameterEnabled = false;
+      break;
+    }
+  }
+}
+
+// Texts
+
+ZString ZParameterToEditContainer::FormatValue(const ZParameterRecord& record, double value) const {
+  if (ZTextGuard::IsSet(this)) return FormatPercents(value);
+  const ZTextGuard guard(this);
+  return plugin.GetParameterValueNameFrom01(first.ParameterID, value);
+}
+
+double ZParameterToEditContainer::ReadValue(const ZParameterRecord& record, const ZString& text) const {
+  if (ZTextGuard::IsSet(this)) return ReadPercents(text).value_or(0);
+  const ZTextGuard guard(this);
+  return plugin.ParseParameterValueName(first.ParameterID, text);
+}
+
+// Files
+
+void ZParameterToEditContainer::SaveParameters(ZXMLItem& item, int banks, bool withBackup) {
+  // One hold for each entry: blocks wait for none of them long.
+  for (size_t i = 0;; i++) {
+    ZXMLItem& saved = item.AddSubItem("Parameter");
+    ZSynchronizerGuard hold(plugin.channelCountLock);
+    if (i >= parameters.size()) return saved.Delete();
+    SyncHostParameterCopies();  // they are not saved, and nothing may have run since a host moved them
+    parameters[i]->Store({true, saved}, plugin, banks, withBackup);
+  }
+}
+
+ZParameterToEditContainer::ParameterList ZParameterToEditContainer::LoadParameters(ZXMLItem& item, int banks,
+                                                                                   bool withBackup) const {
+  ParameterList list;
+  const auto load = [&](ZXMLItem& source) {
+    list.push_back(MakeEntry());
+    list.back()->Store({false, source}, plugin, banks, withBackup);
+  };
+  for (ZXMLItem& source : ZXMLItemsNamed(item, "Parameter")) load(source);
+  if (list.empty()) load(item);
+  return list;
+}

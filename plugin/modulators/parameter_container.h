@@ -1,0 +1,87 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "core/threads/event.h"
+#include "plugin/modulators/driven_parameter.h"
+
+class ParameterBaseCustom;
+
+/// What modulators and multiparameters have in common: a list of parameters that one value moves, and how users teach
+/// it by moving these parameters themselves.
+///
+/// The list holds at least one entry, and the first is always the same object: its range is known to hosts. Entries 2
+/// to 4 have copies of their ranges for hosts, which they follow when a host changes these.
+///
+/// Lock: `plugin.channelCountLock` guards the list with all texts and curves in it. The audio thread holds it for the
+/// length of a block, so everyone else builds outside, swaps inside and frees outside.
+class ZParameterToEditContainer : public ZEventTarget, public ZParameterTexts {
+ public:
+  ZParameterToEditContainer(ZAudioPlugin& plugin, int index);
+
+  ZAudioPlugin& plugin;
+  const int index;  // 0 to 3
+
+  using ParameterList = std::vector<std::unique_ptr<ZValueRangeParameters>>;
+  const ParameterList& GetParameters() const { return parameters; }
+  ZValueRangeParameters& GetFirst() const { return first; }
+
+  // Editing the list. Not on the audio thread.
+
+  /// Adds an entry behind the entry `after`.
+  void AddParameter(int after, int identifier);
+  void ChooseParameter(int entry, int identifier);
+  /// False for the only one, which stays.
+  bool RemoveParameter(int entry);
+  /// A new container's list: a single entry that moves nothing.
+  void ResetParameters();
+  void SetShape(int entry, const ZEnvelope& shape);
+
+  // Learning. Meanwhile the container moves nothing, and each parameter that the user moves joins the list with the
+  // interval through which it went. What was not moved leaves it in the end.
+
+  bool IsLearning() const { return learning; }
+  void StartLearning(bool clear);
+  void StopLearning();
+  /// Every change that is reported to the host.
+  void LearnParameterChange(int identifier, double value);
+
+  /// The two ends of a range, in the units of what the first entry moves.
+  ZString FormatValue(const ZParameterRecord& record, double value) const override;
+  double ReadValue(const ZParameterRecord& record, const ZString& text) const override;
+
+ protected:
+  /// An entry leaves its parameter: it is removed, or chosen to move another one. Under the lock.
+  virtual void OnParameterLeft(const ZValueRangeParameters& entry) {}
+
+  /// What a host has changed in the copies goes into the entries. Under the lock.
+  void SyncHostParameterCopies();
+  /// Moves all enabled parameters to where the control value, -1 to 1, puts them. Under the lock; the audio thread may.
+  void DriveParameters(double value);
+
+  /// Saves the list, or loads another one; `banks` and `withBackup` as in ZValueRangeParameters::Store. Items without a
+  /// list hold a single entry themselves, as older versions wrote them.
+  void SaveParameters(ZXMLItem& item, int banks, bool withBackup);
+  ParameterList LoadParameters(ZXMLItem& item, int banks, bool withBackup) const;
+  /// Puts the list, which is not empty, in place of the old one, which it then holds. Under the lock.
+  void SwapParameters(ParameterList& next);
+
+  /// Leaves the list as it is. After loading.
+  void CancelLearning() { learning = false; }
+
+  /// Value, MaxValue and Range of one entry.
+  using RangeRecords = std::array<ZParameterRecord, 3>;
+  /// Of the entries 2 to 4, for hosts.
+  std::array<RangeRecords, 3> hostCopies;
+
+ private:
+  std::unique_ptr<ZValueRangeParameters> MakeEntry() const;
+  /// Under the lock. What it returns dies outside.
+  std::unique_ptr<ZValueRangeParameters> TakeParameter(size_t entry);
+
+  ParameterList parameters;  // under channelCountLock
+  ZValueRangeParameters& first;
+  std::array<std::array<double, 3>, 3> lastCopies;  // what SyncHostParameterCopies took last
+  ZRelaxed<bool> learning{false};
+};
