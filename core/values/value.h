@@ -1,49 +1,12 @@
 #pragma once
 
 #include <functional>
-#include <type_traits>
 
-#include "core/base/relaxed.h"
 #include "core/base/string.h"
+#include "core/values/value_storage.h"
 
 class ZCharFilter;
 class ZXMLItem;
-
-/// Where a value keeps what it holds: in a copy of its own, or in a variable elsewhere, which then must outlive it.
-///
-///     ZValuePercents own(0.5), bound(&settings.depth);
-///
-/// The variable may be of another type than T: an enumeration, a float, a ZRelaxed that other threads read.
-template <class T>
-class ZValueStorage {
- public:
-  template <class V>
-  requires(std::is_arithmetic_v<V> || std::is_enum_v<V>) ZValueStorage(V own) : own(static_cast<T>(own)) {}
-  template <class V>
-  ZValueStorage(V* variable)
-      : variable(variable),
-        get([](const void* from) { return static_cast<T>(*static_cast<const V*>(from)); }),
-        set([](void* to, T value) { *static_cast<V*>(to) = static_cast<V>(value); }) {}
-  template <class V>
-  ZValueStorage(ZRelaxed<V>* variable)
-      : variable(variable),
-        get([](const void* from) { return static_cast<T>(static_cast<const ZRelaxed<V>*>(from)->Get()); }),
-        set([](void* to, T value) { *static_cast<ZRelaxed<V>*>(to) = static_cast<V>(value); }) {}
-
-  T Get() const { return variable ? get(variable) : own; }
-  void Set(T value) {
-    if (variable)
-      set(variable, value);
-    else
-      own = value;
-  }
-
- private:
-  T own{};
-  void* variable = nullptr;
-  T (*get)(const void*) = nullptr;
-  void (*set)(void*, T) = nullptr;
-};
 
 /// Replaces the texts of a value, for what knows its own, such as a parameter.
 struct ZValueTextConverter {
