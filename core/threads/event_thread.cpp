@@ -15,44 +15,66 @@ ZSemaphore& Posted() {
   return *semaphore;
 }
 
+std::atomic<ZEventLoop*> eventLoop{nullptr};  // owned
+std::atomic<int> wakingThreads{0};            // those that may still hold the loop's address
+std::atomic<bool> stopping{false};
+
+// A handler that throws spoils its own event only.
+void Deliver() {
+  for (;;) {
+    try {
+      GlobalEventProcessor.ProcessEvents();
+      return;
+    } catch (...) {
+    }
+  }
+}
+
+void BeginEventThread() {
+  Posted();  // made here, not by the audio thread's first WakeEventThread
+  eventThreadId = CurrentThreadId();
+  GlobalEventProcessor.SetWakeUp(WakeEventThread);
+}
+
+void EndEventThread() {
+  Deliver();
+  std::unique_ptr<ZEventLoop> loop(eventLoop.exchange(nullptr));
+  while (wakingThreads > 0) std::this_thread::yield();
+  loop.reset();
+  Deliver();
+  GlobalEventProcessor.SetWakeUp(nullptr);
+  eventThreadId = 0;
+}
+
 class EventThread final : public ZThread {
  public:
   EventThread() {
-    GlobalEventProcessor.SetWakeUp([] { Posted().Unlock(); });
     Resume();
     running.Lock();  // a thread that is stopped before it runs would deliver nothing
   }
   ~EventThread() override {
-    RequestStop();
-    Posted().Unlock();
+    stopping = true;
+    WakeEventThread();
     Join();
-    GlobalEventProcessor.SetWakeUp(nullptr);
+    stopping = false;
   }
 
  private:
   int Run() override {
-    eventThreadId = CurrentThreadId();
+    BeginEventThread();
     running.Unlock();
-    while (!IsStopRequested()) {
+    while (!stopping) {
       Deliver();
-      Posted().Lock();
-      while (Posted().Lock(0) == 0) {
-      }  // one pass serves all that was posted so far
-    }
-    Deliver();
-    eventThreadId = 0;
-    return 0;
-  }
-
-  // A handler that throws spoils its own event only.
-  static void Deliver() {
-    for (;;) {
-      try {
-        GlobalEventProcessor.ProcessEvents();
-        return;
-      } catch (...) {
+      if (ZEventLoop* loop = eventLoop) {
+        loop->Run();
+      } else {
+        Posted().Lock();
+        while (Posted().Lock(0) == 0) {
+        }  // one pass serves all that was posted so far
       }
     }
+    EndEventThread();
+    return 0;
   }
 
   ZSemaphore running;
@@ -61,6 +83,7 @@ class EventThread final : public ZThread {
 struct Users {
   std::mutex lock;
   int count = 0;
+  bool borrowed = false;  // by a ZEventThreadHere
   std::unique_ptr<EventThread> thread;
 };
 
@@ -74,7 +97,7 @@ Users& AllUsers() {
 ZEventThreadUser::ZEventThreadUser() {
   Users& users = AllUsers();
   std::lock_guard hold(users.lock);
-  if (!users.thread) users.thread = std::make_unique<EventThread>();
+  if (!users.thread && !users.borrowed) users.thread = std::make_unique<EventThread>();
   users.count++;
 }
 
@@ -83,6 +106,39 @@ ZEventThreadUser::~ZEventThreadUser() {
   std::lock_guard hold(users.lock);
   // A thread can't join itself: the next last user does it.
   if (--users.count == 0 && !IsEventThread()) users.thread.reset();
+}
+
+ZEventThreadHere::ZEventThreadHere() {
+  Users& users = AllUsers();
+  std::lock_guard hold(users.lock);
+  users.thread.reset();
+  users.borrowed = true;
+  BeginEventThread();
+}
+
+ZEventThreadHere::~ZEventThreadHere() {
+  EndEventThread();
+  Users& users = AllUsers();
+  std::lock_guard hold(users.lock);
+  users.borrowed = false;
+  if (users.count > 0) users.thread = std::make_unique<EventThread>();
+}
+
+void SetEventLoop(std::unique_ptr<ZEventLoop> loop) {
+  eventLoop = loop.release();
+}
+
+void WakeEventThread() {
+  wakingThreads++;
+  if (ZEventLoop* loop = eventLoop)
+    loop->WakeUp();
+  else
+    Posted().Unlock();
+  wakingThreads--;
+}
+
+bool IsEventThreadStopping() {
+  return stopping;
 }
 
 bool IsEventThread() {

@@ -1,0 +1,48 @@
+// The loops that are nested on the GUI thread, and the editors they belong to.
+//
+// Code after ShowModal uses its editor and its plug-in, so neither may be deleted while such a loop is on the stack.
+// A loop belongs to the editor at the top of its window's chain of owners. A loop without one could have been started
+// by any editor, and counts as belonging to all.
+#pragma once
+
+#include <functional>
+
+class ZControl;
+
+/// Stands on the stack for as long as a modal loop runs, or a long job that pumps messages:
+///
+///     ZLoopScope scope(&progressWindow, [&] { cancelled = true; });
+///     while (!cancelled && WorkALittle()) windowSystem.ProcessMessages();
+class ZLoopScope {
+ public:
+  /// `end` makes the loop return soon; it is called at most once, possibly by this constructor. Scopes may end in any
+  /// order.
+  ZLoopScope(const ZControl* window, std::function<void()> end);
+  /// The scope of a single pump. It belongs to the same editor as the job that pumps, if that has a scope.
+  ZLoopScope();
+  ~ZLoopScope();
+  ZLoopScope(const ZLoopScope&) = delete;
+  ZLoopScope& operator=(const ZLoopScope&) = delete;
+
+ private:
+  friend class ZLoopStack;
+  void Push();
+
+  const ZControl* editor = nullptr;
+  std::function<void()> end;
+  bool isPump = false;
+};
+
+/// GUI thread.
+class ZLoopStack {
+ public:
+  /// Tells the loops of `editor` to end, and all above them, since those must return first. Does not wait.
+  static void EndLoopsOf(const ZControl* editor);
+  /// Whether a loop of `editor` is on the stack.
+  static bool HasLoopOf(const ZControl* editor);
+  /// Ends the loops of `editor`, and those that start meanwhile. Runs `job` when they have returned and the handlers
+  /// that started them have too; never inside this call. The jobs of one editor run in the order in which they came.
+  static void RunAfterLoopsOf(const ZControl* editor, std::function<void()> job);
+  /// Runs the jobs whose loops have returned. For the message loop.
+  static void RunReadyJobs();
+};
