@@ -116,6 +116,13 @@ class ZDrawer {
   /// Alternates between two colours from pixel to pixel.
   void DottedLine(ZPoint from, ZPoint to, ZColor even, ZColor odd);
 
+  // Curves of functions, with anti-aliased edges. Their points are finite, and no point lies left of the one before.
+
+  /// A line of `width` pixels through all points. Every pixel is blended once, so a translucent curve has no knots.
+  void StrokeCurve(std::span<const ZVector2DT<double>> points, double width, ZColor color, ZColorOp op);
+  /// The area between the curve and the row `base`. The points stand in adjacent pixel columns.
+  void FillCurve(std::span<const ZVector2DT<double>> points, double base, ZColor color, ZColorOp op);
+
   // Shapes.
 
   /// The outline. The corners may come in any order.
