@@ -9,6 +9,9 @@ struct ZSizeText {
   /// Empty is 0 pixels.
   static ZSizeText Parse(const ZString& text);
 
+  /// False for 0 pixels and 0 %, which ask for nothing.
+  bool IsSet() const { return value != 0 || kind == Kind::Metric; }
+
   Kind kind = Kind::Pixels;
   int value = 0;
   ZStyleMetric metric = ZStyleMetric::DefLayoutSpace;

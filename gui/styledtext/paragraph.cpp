@@ -1,0 +1,100 @@
+#include "gui/styledtext/paragraph.h"
+
+#include "gfx/drawer.h"
+#include "gfx/font.h"
+#include "gui/styledtext/background.h"
+
+namespace {
+
+/// The characters and objects of a paragraph in one sequence, as the line breaker wants them.
+class Elements final : public ZTextElements {
+ public:
+  struct Element : ZTextElement {
+    const ZSTMLRun* run;
+    ZFont* font;  // null for an object
+  };
+
+  Elements(const ZSTMLParagraph& paragraph, ZSTMLContext& context) {
+    for (const ZSTMLRun& run : paragraph.runs) {
+      if (run.object) {
+        const ZPoint size = run.object->GetNaturalSize(context);
+        elements.push_back({{-1, size.x, size.y, 0}, &run, nullptr});
+        continue;
+      }
+      ZFont* font = context.drawer.GetStyleFont(run.style.font == -1 ? context.font : run.style.font);
+      for (int i = 0; font && i < run.text.Length(); ++i) {
+        const char16_t code = run.text[i];
+        const int width = IsDrawn(code) ? font->FindGlyph(code).advanceX + font->SpaceBetweenChars : 0;
+        elements.push_back({{code, width, font->GetLineHeight(), font->GetAscent()}, &run, font});
+      }
+    }
+  }
+
+  static bool IsDrawn(int code) { return code >= ' ' || code == '\t'; }
+
+  int Count() override { return static_cast<int>(elements.size()); }
+  ZTextElement At(int index) override { return elements[index]; }
+  const Element& operator[](int index) const { return elements[index]; }
+
+ private:
+  std::vector<Element> elements;
+};
+
+ZColor GetRunColor(const ZSTMLContext& context, const ZSTMLRun::Style& style, bool selected) {
+  const ZColor color =
+      ScaleAlpha(style.color ? context.drawer.GetStyleColor(*style.color) : context.color, style.alpha);
+  return style.inverse != selected ? InvertBrightness(color) : color;
+}
+
+/// `highlight` is the background of inverse runs.
+void DrawLine(ZSTMLContext& context, const Elements& elements, ZTextLine line, bool selected, ZColor highlight) {
+  const ZSTMLRun* run = nullptr;
+  ZColor color;
+  int x = line.x;
+  for (int i = 0; i < line.drawn; ++i) {
+    const Elements::Element& element = elements[line.first + i];
+    if (element.font && !Elements::IsDrawn(element.code)) continue;
+    const int width = element.width + (element.font && element.code <= ' ' ? line.TakeBlankSpace() : 0);
+    const ZRect cell{x, line.y, x + width - 1, line.y + line.height - 1};
+    x += width + line.step;
+    if (!element.font) {
+      element.run->object->Draw(context, cell, selected);
+      continue;
+    }
+    if (std::exchange(run, element.run) != element.run) color = GetRunColor(context, run->style, selected);
+    if (run->style.inverse)
+      context.drawer.FillRectangle({cell.left, cell.top, x - 1, cell.bottom}, highlight, ZColorOp::Alphablend);
+    const ZGlyph& glyph = element.font->FindGlyph(static_cast<char16_t>(element.code));
+    const int left = cell.left + glyph.left, top = line.y + line.ascent - element.ascent + glyph.top;
+    context.drawer.AlphaMask({left, top, left + glyph.mask.GetWidth() - 1, top + glyph.mask.GetHeight() - 1},
+                             glyph.mask, {0, 0}, color, ZColorOp::Alphablend);
+  }
+}
+
+}  // namespace
+
+ZPoint ZSTMLParagraph::Measure(ZSTMLContext& context, int width) const {
+  Elements elements(*this, context);
+  const ZTextLayout layout(elements, {0, 0, width - 1, 0}, GetFlags());
+  if (layout.totalHeight > 0) return {LimitLength(layout.widestLine), LimitLength(layout.totalHeight)};
+  const ZFont* font = context.drawer.GetStyleFont(runs.front().style.font);
+  return {layout.widestLine, font ? font->GetLineHeight() : 0};
+}
+
+int ZSTMLParagraph::GetMinWidth(ZSTMLContext& context) const {
+  if (singleLine) return Measure(context, ZStyledText::Unlimited).x;
+  Elements elements(*this, context);
+  return LimitLength(GetWidestWord(elements));
+}
+
+void ZSTMLParagraph::Draw(ZSTMLContext& context, ZRect rect, bool selected) const {
+  const ZRect clip = context.drawer.GetClipRect();
+  const auto isHidden = [&](int top, int height) { return top > clip.bottom || top + height <= clip.top; };
+  if (isHidden(rect.top, rect.Height())) return;
+  const ZColor highlight = InvertChannels(context.drawer.GetStyleColor(ZStdColor::Text), selected);
+  selected = DrawSTMLBackground(*this, context.drawer, rect, selected);
+  Elements elements(*this, context);
+  const ZTextLayout layout(elements, rect, GetFlags());
+  for (const ZTextLine& line : layout.lines)
+    if (!isHidden(line.y, line.height)) DrawLine(context, elements, line, selected, highlight);
+}
