@@ -13,7 +13,54 @@ ZColor Mix(ZColor from, ZColor to, int weight) {
   return {mix(from.red, to.red), mix(from.green, to.green), mix(from.blue, to.blue), from.alpha};
 }
 
+/// The pixels of a source row or column that one pixel of the target covers, and the share of each.
+struct Footprint {
+  int first;
+  std::vector<float> weights;
+};
+
+std::vector<Footprint> GetFootprints(int sourceSize, int targetSize) {
+  std::vector<Footprint> footprints;
+  const double step = static_cast<double>(sourceSize) / targetSize;
+  for (int i = 0; i < targetSize; ++i) {
+    const double begin = i * step, end = std::min<double>(begin + step, sourceSize);
+    Footprint& footprint = footprints.emplace_back(Footprint{static_cast<int>(begin)});
+    for (int source = footprint.first; source < end; ++source)
+      footprint.weights.push_back(
+          static_cast<float>((std::min<double>(source + 1, end) - std::max<double>(source, begin)) / step));
+  }
+  return footprints;
+}
+
 }  // namespace
+
+ZBitmap ScaleDown(const ZBitmap& bitmap, ZPoint size) {
+  if (bitmap.IsEmpty()) return {};
+  ZBitmap scaled(std::max(size.x, 1), std::max(size.y, 1));
+  const auto columns = GetFootprints(bitmap.GetWidth(), scaled.GetWidth());
+  const auto rows = GetFootprints(bitmap.GetHeight(), scaled.GetHeight());
+  for (int y = 0; y < scaled.GetHeight(); ++y) {
+    for (int x = 0; x < scaled.GetWidth(); ++x) {
+      float red = 0, green = 0, blue = 0, alpha = 0;  // colours are weighted by their alpha
+      int sourceY = rows[y].first;
+      for (const float rowWeight : rows[y].weights) {
+        const ZColor* pixel = bitmap.GetRow(sourceY++) + columns[x].first;
+        for (const float columnWeight : columns[x].weights) {
+          const float weight = rowWeight * columnWeight * pixel->alpha;
+          red += weight * pixel->red;
+          green += weight * pixel->green;
+          blue += weight * pixel->blue;
+          alpha += weight;
+          ++pixel;
+        }
+      }
+      const auto round = [](float channel) { return static_cast<uint8_t>(std::min(channel + 0.5f, 255.0f)); };
+      if (alpha > 0)
+        scaled.GetRow(y)[x] = {round(red / alpha), round(green / alpha), round(blue / alpha), round(alpha)};
+    }
+  }
+  return scaled;
+}
 
 void Resize(ZBitmap& bitmap, ZPoint size) {
   size = {std::max(size.x, 1), std::max(size.y, 1)};

@@ -6,6 +6,8 @@
 
 /// Stretches the picture, without loss, to at least 1 x 1 pixels. An empty one stays empty.
 void Resize(ZBitmap& bitmap, ZPoint size);
+/// As Resize, but each new pixel is the mean of all that it covers: for pictures that are kept much larger than shown.
+ZBitmap ScaleDown(const ZBitmap& bitmap, ZPoint size);
 /// Both in steps of 1/255: a contrast of 255 and a brightness of 0 change nothing. Only within the clip rectangle.
 void ChangeContrastBrightness(ZBitmap& bitmap, int contrast, int brightness);
 /// Gives all pixels the colour's hue, as far as its alpha says.

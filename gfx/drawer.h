@@ -15,6 +15,8 @@ class ZFont;
 struct ZDrawerStyle {
   virtual ~ZDrawerStyle() = default;
   virtual const ZBitmap* GetIcon(ZStdIcon icon) = 0;
+  /// The icon in the colour that suits the element's ground.
+  virtual const ZBitmap* GetIconFor(ZStdIcon icon, const ZControl* element, uint8_t state) { return GetIcon(icon); }
   virtual const ZBitmap* GetBitmap(ZStdBitmap bitmap) = 0;
   /// Never null.
   virtual ZFont* GetFont(int font, const ZControl* element, uint8_t state) = 0;
@@ -63,7 +65,7 @@ class ZDrawer {
   /// was there, and puts that back.
   void SetClipRect(const ZRect& rect) { target->SetClipRect(Move(rect)); }
 
-  const ZBitmap* GetStyleIcon(ZStdIcon icon) const { return style ? style->GetIcon(icon) : nullptr; }
+  const ZBitmap* GetStyleIcon(ZStdIcon icon) const { return style ? style->GetIconFor(icon, element, state) : nullptr; }
   const ZBitmap* GetStyleBitmap(ZStdBitmap bitmap) const { return style ? style->GetBitmap(bitmap) : nullptr; }
   /// -1 is the element's own font.
   ZFont* GetStyleFont(int font) const {

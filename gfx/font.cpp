@@ -43,6 +43,19 @@ void ZFont::FaceDeleter::operator()(FT_FaceRec_* face) const {
   FT_Done_Face(face);
 }
 
+ZFont& ZFont::operator=(ZFont&& other) noexcept {
+  face = std::move(other.face);  // first: the old face needs its data and its library to the end
+  data = std::move(other.data);
+  library = std::move(other.library);
+  descriptor = std::move(other.descriptor);
+  glyphs = std::move(other.glyphs);
+  ascent = other.ascent;
+  descent = other.descent;
+  lineHeight = other.lineHeight;
+  SpaceBetweenChars = other.SpaceBetweenChars;
+  return *this;
+}
+
 void ZFont::LoadSystemFont(const ZString& faceName, bool bold, bool italic, bool acceptOtherStyles) {
   const ZFontDescriptor found = FindSystemFont(faceName, bold, italic, acceptOtherStyles);
   if (found.fileName.IsEmpty()) {

@@ -29,6 +29,8 @@ class ZFont {
   ZFont() = default;
   ZFont(const ZFont&) = delete;
   ZFont& operator=(const ZFont&) = delete;
+  ZFont(ZFont&&) = default;
+  ZFont& operator=(ZFont&& other) noexcept;
 
   /// See FindSystemFont; a style that the face lacks is imitated. Throws what LoadFromFile throws, too.
   void LoadSystemFont(const ZString& faceName, bool bold, bool italic, bool acceptOtherStyles);

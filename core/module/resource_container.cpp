@@ -15,6 +15,10 @@ constexpr int64_t HeaderSize = 12;
   throw ZException(Format(Translate("Cannot find requested resource ({0})."), name));
 }
 
+bool DescribesResource(const ZXMLItem& item) {
+  return EqualNoCase(item.name.Mid(0, 8), "resource");
+}
+
 /// The next part of the image, which must be all there.
 std::span<const uint8_t> TakePart(std::span<const uint8_t>& image, uint32_t size) {
   if (size > image.size())
@@ -45,7 +49,7 @@ void ZResourceContainer::LoadFromMemory(std::span<const uint8_t> image) {
   newIndex.LoadCompressed(indexStream);
   std::vector<Resource> newResources;
   for (const auto& item : newIndex.GetOrAddSubItem("resources").GetSubItems()) {
-    if (!EqualNoCase(item->name.Mid(0, 8), "resource")) continue;
+    if (!DescribesResource(*item)) continue;
     const ZString name = item->GetRequiredAttribute("id");
     item->GetRequiredAttribute("size");
     item->GetRequiredAttribute("offset");
@@ -69,6 +73,14 @@ void ZResourceContainer::Save(ZStream& stream) const {
   stream.Write(header, HeaderSize);
   stream.Write(indexStream.GetBytes().data(), indexStream.GetSize());
   stream.Write(data.data(), static_cast<int64_t>(data.size()));
+}
+
+const ZXMLItem* ZResourceContainer::FindEntry(const ZString& name) const {
+  const ZXMLItem* list = index.FindSubItem("resources");
+  if (!list) return nullptr;
+  for (const auto& item : list->GetSubItems())
+    if (EqualNoCase(item->GetAttribute("id"), name) && DescribesResource(*item)) return &*item;
+  return nullptr;
 }
 
 ZMemoryStream ZResourceContainer::OpenResource(const ZString& name) const {

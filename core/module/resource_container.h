@@ -21,6 +21,10 @@ class ZResourceContainer {
 
   bool IsEmpty() const { return resources.empty(); }
   const ZXMLItem& GetIndex() const { return index; }
+  /// Changes are saved with the container, but do not move or add resources.
+  ZXMLItem& GetIndex() { return index; }
+  /// The item of the index that describes a resource; null without one. Names ignore case.
+  const ZXMLItem* FindEntry(const ZString& name) const;
   /// The bytes of a resource, inflated if need be, from their start. Each call gives a reader of its own; none may
   /// outlive the container. Names ignore case. Throws "Cannot find requested resource ({0}).". Any thread.
   ZMemoryStream OpenResource(const ZString& name) const;
