@@ -1,0 +1,13 @@
+#pragma once
+
+#include "gui/base/window.h"
+
+/// Shows one content, usually a help text, in a scrolling viewer above an "Ok" button.
+///
+///     ZViewerWindow(this, "Help", StyledContent(markup)).ShowModal(this);
+class ZViewerWindow : public ZWindow {
+ public:
+  /// An empty title gives "Information".
+  ZViewerWindow(ZControl* parent, const ZString& name, const ZSharedContent& content, const ZString& title = ZString(),
+                bool application = true);
+};
