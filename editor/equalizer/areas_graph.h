@@ -1,0 +1,18 @@
+#pragma once
+
+#include "gui/graphs/graph.h"
+
+class ZAreas;
+
+/// Shows the named frequency areas of an equalizer as translucent rectangles. They are edited in ZAreasWindow.
+class ZAreasGraph : public ZGraph {
+ public:
+  /// The areas outlive the graph.
+  explicit ZAreasGraph(ZAreas& areas) : areas(areas) {}
+
+  ZGraphRanges GetRanges() const override;
+  void Paint(ZGraphEditor& editor, ZDrawer& drawer) override;
+
+ private:
+  ZAreas& areas;
+};

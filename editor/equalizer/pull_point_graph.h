@@ -1,0 +1,89 @@
+// The bands of an equalizer as markers that the user drags: frequency across, gain upwards, a bar for the width and
+// handles for the dynamic gain.
+#pragma once
+
+#include <functional>
+
+#include "core/base/string.h"
+#include "gui/graphs/graph.h"
+
+class ZBitmap;
+class ZEqualizerBase;
+struct BandPoint;
+
+/// The colour of a band's handles, by its index.
+ZColor GetBandColor(int band);
+/// Draws a band's numbered marker at the drawer's scale. `alpha` fades it.
+void DrawBandMarker(ZDrawer& drawer, ZPoint center, int band, uint8_t alpha = 255);
+/// From the centre of a marker to its edge, in pixels at 100 %.
+inline constexpr int BandMarkerRadius = 9;
+
+/// Writes the bands of the equalizer directly, and keeps its `currentBand` at the band that is being dragged. The owner
+/// makes a change heard: it calls ZEqualizerBase::OnBandChanged from OnPointChange.
+class ZPullPointGraph : public ZGraph {
+ public:
+  /// The equalizer outlives the graph.
+  explicit ZPullPointGraph(ZEqualizerBase& equalizer);
+  ~ZPullPointGraph() override;
+
+  /// Posted with the band's index for every change, and once more when its drag ends.
+  ZEvent<ZOnItemParams<int>> OnPointChange;
+  /// Posted when the right button is pressed and released on the same marker.
+  ZEvent<ZOnItemParams<int>> OnPointRightClick;
+
+  bool LiveNotification = true;  // false: a drag posts OnPointChange only when it ends
+  bool DynamicsHandles;          // at first for a dynamic equalizer
+  /// With both, the handle stands on the side to which the gain moves. One alone shows the whole range.
+  bool HandleAbove = true, HandleBelow = true;
+  /// The text beside a dragged marker. Null: the editor's text of the point.
+  std::function<ZString(const BandPoint&)> PointText;
+
+  ZGraphRanges GetRanges() const override;
+  void Paint(ZGraphEditor& editor, ZDrawer& drawer) override;
+  bool ProcessInput(ZGraphEditor& editor, const ZSystemEvent& event) override;
+  void CancelPress(ZGraphEditor& editor) override { EndDrag(); }
+  std::optional<ZStdCursor> GetCursor(ZGraphEditor& editor, ZPoint point) override;
+  void GetHelpText(ZXMLItem& help) const override;
+
+ private:
+  enum class Part { Marker, Width, Dynamics };
+  struct Hit {
+    Part part;
+    int band;
+  };
+  struct Drag : Hit {
+    ZPoint anchor;  // moves are measured from here
+    int direction;  // of a width drag: -1 for the left bar, 1 for the right one
+  };
+
+  BandPoint& GetBand(int index) const;
+  int GetBandCount() const;
+  ZPoint GetCenter(const ZGraphEditor& editor, int band) const;
+  bool HasWidthBar(const BandPoint& band) const;
+  bool HasDynamicsHandle(const BandPoint& band) const;
+  std::optional<Hit> HitTest(const ZGraphEditor& editor, ZPoint point) const;
+
+  void BeginDrag(const ZGraphEditor& editor, Hit hit, ZPoint point);
+  void ContinueDrag(ZGraphEditor& editor, const ZSystemEvent& event);
+  bool EndDrag();
+  bool DoubleClick(const ZGraphEditor& editor, ZPoint point);
+  bool RightRelease(const ZGraphEditor& editor, ZPoint point);
+  bool Wheel(const ZGraphEditor& editor, const ZSystemEvent& event);
+  void ResetHandle(Hit hit);
+  void MoveBand(int band, ZGraphPoint value);
+  void PostChange(int band);
+
+  void PaintHandles(ZDrawer& drawer, const BandPoint& band, ZPoint center, ZColor color) const;
+  ZString GetDragText(const ZGraphEditor& editor) const;
+
+  ZEqualizerBase& equalizer;
+  std::optional<Drag> drag;
+  int rightPressBand = -1;
+};
+
+/// The graph of an equalizer window, whose owner answers a right click with the band's settings.
+class BandGraphType : public ZPullPointGraph {
+ public:
+  using ZPullPointGraph::ZPullPointGraph;
+  void GetHelpText(ZXMLItem& help) const override;
+};

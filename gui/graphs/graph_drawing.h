@@ -1,0 +1,56 @@
+// Small drawing routines that the graph editor and its graphs share.
+#pragma once
+
+#include "gfx/drawer.h"
+#include "gfx/span_ops.h"
+
+/// The colour with its alpha reduced to `weight` 256ths.
+constexpr ZColor Faded(ZColor color, int weight) {
+  color.alpha = static_cast<uint8_t>(GetWeight(color.alpha, weight));
+  return color;
+}
+
+/// The complementary colour, with the same alpha.
+constexpr ZColor Inverted(ZColor color) {
+  return ZColor(255 - color.red, 255 - color.green, 255 - color.blue, color.alpha);
+}
+
+/// The rectangle with these opposite corners.
+constexpr ZRect RectBetween(ZPoint a, ZPoint b) {
+  return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
+}
+
+/// Larger by `pixels` on every side.
+constexpr ZRect Grown(const ZRect& rect, int pixels) {
+  return {rect.left - pixels, rect.top - pixels, rect.right + pixels, rect.bottom + pixels};
+}
+
+/// The width of curves in pixels, at the drawer's scale.
+inline double GetCurveWidth(const ZDrawer& drawer) {
+  return drawer.ScaleX(1400) / 1000.0;
+}
+
+inline ZFont& GetSmallFont(const ZDrawer& drawer) {
+  return *drawer.GetStyleFont(static_cast<int>(ZStdFont::Small));
+}
+
+/// Narrows the drawer's clip rectangle for a scope.
+class ZClipScope {
+ public:
+  ZClipScope(ZDrawer& drawer, const ZRect& rect) : drawer(drawer), outer(drawer.GetClipRect()) {
+    drawer.SetClipRect(outer.Intersect(rect));
+  }
+  ~ZClipScope() { drawer.SetClipRect(outer); }
+  ZClipScope(const ZClipScope&) = delete;
+  ZClipScope& operator=(const ZClipScope&) = delete;
+
+ private:
+  ZDrawer& drawer;
+  const ZRect outer;
+};
+
+/// A text in an outlined, translucent box. A text colour with alpha 0 stands for the inverse of the shape colour.
+void DrawLabelBox(ZDrawer& drawer, const ZString& text, ZColor textColor, ZColor boxColor, ZFont& font,
+                  const ZRect& rect);
+/// The rubber band of a selection or a zoom.
+void DrawSelectionRectangle(ZDrawer& drawer, const ZRect& rect, ZStdColor color);

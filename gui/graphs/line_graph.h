@@ -1,0 +1,32 @@
+#pragma once
+
+#include "core/values/value.h"
+#include "gui/graphs/graph.h"
+
+/// One value as a vertical line that the user drags sideways. Set the x range to that of the value.
+class ZLineGraphVertical : public ZGraphWithRanges {
+ public:
+  /// Usually a pointer to the model's variable. Without a value the graph shows nothing and takes no input.
+  std::optional<ZValueStorage<double>> Value;
+  bool Wide = false;
+  /// Posted for every move of a drag.
+  ZEvent<ZOnNotifyParams> OnChange;
+
+  bool IsDragging() const { return dragging; }
+
+  void Paint(ZGraphEditor& editor, ZDrawer& drawer) override;
+  bool ProcessInput(ZGraphEditor& editor, const ZSystemEvent& event) override;
+  void CancelPress(ZGraphEditor& editor) override;
+  std::optional<ZStdCursor> GetCursor(ZGraphEditor& editor, ZPoint point) override;
+
+ private:
+  int GetColumn(const ZGraphEditor& editor) const;
+  bool IsNear(const ZGraphEditor& editor, ZPoint point) const;
+
+  bool dragging = false;
+};
+
+/// For a frequency from 20 Hz to 20 kHz, in log10 of Hz.
+struct ZLineGraphVerticalLogFrequency : ZLineGraphVertical {
+  ZLineGraphVerticalLogFrequency() { Ranges = {1.3010299956639813, 4.301029995663981}; }
+};
