@@ -1,0 +1,65 @@
+#pragma once
+
+#include <optional>
+
+#include "gui/widgets/control_value.h"
+
+/// The mouse and keyboard handling that tracker, knob, rotator, value button and arrow slider share.
+///
+/// A drag is relative: the value follows the movement while the hidden pointer is held in place, so the edge of the
+/// screen never ends it. Ctrl or the middle button make it finer. The wheel and the arrow keys step, Home and End go to
+/// the ends, the right button resets, and Shift + click opens the text entry.
+class ZDraggedValue : public ZControlValue {
+ public:
+  bool IsDragging() const { return drag.has_value(); }
+
+  bool ProcessInput(const ZSystemEvent& event) override;
+  void CancelPress() override;
+  ZCursorChoice GetCursor(ZPoint at) override;
+  bool HasHelp() const override { return true; }
+
+ protected:
+  /// How the members of the family differ.
+  struct Rules {
+    int stepsPerPixel = 4;  // 1 in a fine drag
+    int stepsPerNotch = 1;
+    bool middleButtonDrags = false;
+    bool escapeRestores = false;  // Esc and Backspace during a drag restore the value at the press
+  };
+  enum class Button { Left, Right, Middle };
+  /// Exists only while the button is down.
+  struct Drag {
+    Button button;
+    bool absolute;  // the tracker's: the value jumps to the pointer
+    ZPoint anchor;  // where the pointer is held, in control coordinates
+    Range start;    // the positions at the press
+    bool limitsExchanged = false;
+  };
+
+  ZDraggedValue(ZControl* parent, const ZString& name, ZControlType type, const Rules& rules, ZValueHolder value,
+                ZValueHolder maxValue = {});
+
+  /// Whether the point lies where a plain click opens the text entry.
+  virtual bool IsOnValueText(ZPoint) const { return false; }
+  virtual bool DragsHorizontally() const { return false; }
+  /// Whether a click with these modifiers, in control coordinates, opens the text entry.
+  bool AsksForTextEntry(ZPoint at, uint8_t keys) const;
+  bool AsksForTextEntry(const ZSystemEvent& event) const;
+
+  void BeginDrag(Button button, const ZSystemEvent& event, bool absolute = false);
+  /// Ends the drag that this button began. False when there is none.
+  bool EndDrag(Button button);
+  /// The limit that the running drag holds when it began with `limit`.
+  Limit HeldLimit(Limit limit) const;
+  void OnLimitsExchanged() override;
+
+  std::optional<Drag> drag;
+
+ private:
+  Limit LimitFor(const ZSystemEvent& event) const;
+  void DragTo(const ZSystemEvent& event);
+  bool ProcessKey(const ZSystemEvent& event);
+  void RestoreDragStart();
+
+  const Rules rules;
+};

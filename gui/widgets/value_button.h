@@ -1,0 +1,17 @@
+#pragma once
+
+#include "gui/widgets/dragged_value.h"
+
+/// The smallest value control: the text over a faint bar. Dragged like a knob; a double click opens the text entry.
+class ZValueButton : public ZDraggedValue {
+ public:
+  ZValueButton(ZControl* parent, const ZString& name, ZValueHolder value = {});
+
+  /// A left click opens the item menu instead of dragging. Initially set for a value of 1 to 19 items.
+  bool ItemMenuMode;
+
+  uint8_t GetExpandFlags() override { return ZExpand::X; }
+  bool ProcessInput(const ZSystemEvent& event) override;
+  ZCursorChoice GetCursor(ZPoint at) override;
+  void GetUsageHelp(ZXMLItem& item) const override;
+};
