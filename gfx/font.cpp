@@ -5,6 +5,7 @@
 
 #include <cmath>
 
+#include "core/io/path_text.h"
 #include "gfx/damaged_file.h"
 
 namespace {
@@ -70,7 +71,7 @@ void ZFont::LoadSystemFont(const ZString& faceName, bool bold, bool italic, bool
 
 void ZFont::LoadFromFile(const ZString& path) {
   Unload();
-  Load(path.ToUTF8().c_str());
+  Load(PathToSystem(path).c_str());
   descriptor.fileName = path;
 }
 

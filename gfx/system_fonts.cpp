@@ -5,6 +5,7 @@
 #include "core/base/exception.h"
 #include "core/base/list.h"
 #include "core/base/string_compare.h"
+#include "core/io/path_text.h"
 #include "core/text/formatter.h"
 #include "platform/fonts.h"
 
@@ -16,7 +17,7 @@ bool IsOneOf(const ZString& text, const char* const (&words)[count]) {
 }
 
 ZFontDescriptor Describe(const FontFile& font) {
-  return {ZString::FromUTF8(font.path), MakeFaceName(ZString::FromUTF8(font.family), ZString::FromUTF8(font.style)),
+  return {PathFromSystem(font.path), MakeFaceName(ZString::FromUTF8(font.family), ZString::FromUTF8(font.style)),
           font.italic, font.bold};
 }
 

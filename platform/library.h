@@ -12,6 +12,8 @@ class Library {
 
   /// False: `error` says why.
   [[nodiscard]] bool Open(const std::string& path, std::string* error = nullptr);
+  /// One more reference to the library that holds this code. Empty when the code is linked into a program.
+  static Library OpenSelf();
   /// Null when the library has no such symbol.
   void* Find(const char* symbol) const;
   /// The system's own name for it.

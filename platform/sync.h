@@ -18,6 +18,23 @@ class SystemMutex {
   alignas(8) unsigned char storage[40];
 };
 
+/// A re-entrant lock with a time-out that counts as released when its owning thread has ended.
+class SystemRobustMutex {
+ public:
+  /// Throws std::system_error when the system refuses.
+  SystemRobustMutex();
+  ~SystemRobustMutex();
+  SystemRobustMutex(const SystemRobustMutex&) = delete;
+  SystemRobustMutex& operator=(const SystemRobustMutex&) = delete;
+
+  /// False when it was not free within `milliseconds`; 0xFFFFFFFF waits without limit.
+  bool Lock(uint32_t milliseconds);
+  void Unlock();
+
+ private:
+  alignas(8) unsigned char storage[40];
+};
+
 /// The system's counting semaphore. It starts at 0.
 class SystemSemaphore {
  public:

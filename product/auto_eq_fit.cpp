@@ -203,3 +203,8 @@ BandFitter::Placement BandFitter::FindBestShiftByCorrelation(const Candidate& ca
   const int peak = std::abs(least.value) > std::abs(most.value) ? least.index : most.index;
   return Place(candidate, Origin - std::clamp(peak - Bins, 0, candidate.maximumShift + Origin - 1));
 }
+
+const ZEnumNames& NamesOf(ZFAAlgorithm) {
+  static constexpr const char* names[] = {"Default", "Optimized"};
+  return EnumTable<names>;
+}

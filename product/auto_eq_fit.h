@@ -3,9 +3,14 @@
 #include <array>
 #include <vector>
 
+#include "core/values/enum_catalogue.h"
 #include "dsp/analysis/spectrum_interpolator.h"
 #include "dsp/math/real_fft.h"
 #include "plugin/equalizer/band_types.h"
+
+/// How the automatic equalizer finds its bands.
+enum class ZFAAlgorithm { Default, Optimized };
+const ZEnumNames& NamesOf(ZFAAlgorithm);
 
 /// A band that does a part of what a curve asks for.
 struct FittedBand {

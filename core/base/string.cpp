@@ -5,6 +5,8 @@
 #include <bit>
 #include <charconv>
 #include <climits>
+#include <cstdarg>
+#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 
@@ -147,6 +149,15 @@ ZString ZString::FromWide(std::u16string_view text) {
 
 ZString ZString::FromChar(char16_t character) {
   return character ? FromWide({&character, 1}) : ZString();
+}
+
+ZString ZString::FormatPrintf(const char* format, ...) {
+  char buffer[8192];
+  va_list arguments;
+  va_start(arguments, format);
+  const int length = std::vsnprintf(buffer, sizeof buffer, format, arguments);
+  va_end(arguments);
+  return length < 0 ? ZString() : FromNarrow(buffer);
 }
 
 ZString ZString::FromInteger(int64_t value, int radix, int width, char16_t fill) {
@@ -323,14 +334,6 @@ std::string ZString::ToUTF8() const {
 }
 
 std::string ZString::ToNarrow() const {
-  std::string result(length, '\0');
-  Visit([&](auto characters) {
-    std::transform(characters, characters + length, result.begin(), [](char16_t c) { return static_cast<char>(c); });
-  });
-  return result;
-}
-
-std::string ZString::ToASCII() const {
   std::string result(length, '\0');
   Visit([&](auto characters) {
     std::transform(characters, characters + length, result.begin(),

@@ -37,6 +37,8 @@ class ZString {
   static ZString FromUnsigned(uint64_t value, int radix = 10, int width = 0, char16_t fill = ' ');
   /// 0 to 9 decimals: fixed notation. 10 and more: that many significant digits, as in all stored settings (12).
   static ZString FromDouble(double value, int decimals);
+  /// As printf, cut after 8,191 bytes. Follows the host's locale: not for numbers that are stored.
+  [[gnu::format(printf, 1, 2)]] static ZString FormatPrintf(const char* format, ...);
 
   int Length() const noexcept { return length; }
   bool IsEmpty() const noexcept { return length == 0; }
@@ -91,10 +93,9 @@ class ZString {
   void Filter(const ZCharFilter& filter);
 
   std::string ToUTF8() const;
-  /// One byte a character: the low eight bits.
+  /// One byte a character: accented letters become their base letters, all others their low eight bits.
   std::string ToNarrow() const;
-  /// As ToNarrow, but accented letters become their base letters first.
-  std::string ToASCII() const;
+  std::string ToASCII() const { return ToNarrow(); }
   std::u16string ToWide() const;
 
   /// Exact comparison. CompareNoCase in core/base/string_compare.h ignores case and accents.

@@ -57,7 +57,7 @@ ZStdFileStream::~ZStdFileStream() {
 void ZStdFileStream::Open(const ZString& newPath, Mode mode) {
   Close();
   if (!newPath.IsEmpty()) path = newPath;
-  OpenFile(path.ToUTF8(), mode);
+  OpenFile(PathToSystem(path), mode);
 }
 
 void ZStdFileStream::OpenFile(const std::string& systemPath, Mode mode) {
@@ -182,7 +182,7 @@ void ZStdFileStream::Sync() {
   if (!buffer->file.Sync()) ThrowWriting(path);
 }
 
-ZFileReplacement::ZFileReplacement(const ZString& path, bool isOnlyWriter) : path(path.ToUTF8()) {
+ZFileReplacement::ZFileReplacement(const ZString& path, bool isOnlyWriter) : path(PathToSystem(path)) {
   if (path.IsEmpty()) ThrowCreating(path);
   // A link stays a link: what it names is replaced.
   std::error_code missing;

@@ -20,11 +20,6 @@ template <class... Arguments>
   throw ZException(Format(Translate(message), arguments...) + " " + reason);
 }
 
-// Paths go to the system in normal form, so that "\" separates here, too.
-std::string ToSystem(const ZString& path) {
-  return NormalizePath(path).ToUTF8();
-}
-
 KnownFolder ToKnownFolder(ZFile::SpecialPath kind) {
   using enum ZFile::SpecialPath;
   switch (kind) {
@@ -82,7 +77,7 @@ struct Search {
 
   void Collect(const ZString& path, const ZString& prefix) {
     if (filter && !filter(path)) return;
-    std::string place = ResolvePath(ToSystem(path));
+    std::string place = ResolvePath(PathToSystem(path));
     if (place != "/") place += "/";
     // A link that leads up, perhaps by way of others, would be listed without end.
     if (std::any_of(open.begin(), open.end(), [&](const std::string& folder) { return folder.starts_with(place); }))
@@ -101,9 +96,9 @@ void Walk(const ZString& path, bool isDirectory, bool skipRoot,
           const std::function<void(const ZString&, bool)>& function) {
   if (isDirectory) {
     std::vector<DirectoryItem> items;
-    if (!ListDirectory(ToSystem(path), items)) Fail("Could not access path \"{0}\" to get file list.", path);
+    if (!ListDirectory(PathToSystem(path), items)) Fail("Could not access path \"{0}\" to get file list.", path);
     for (const DirectoryItem& item : items)
-      Walk(CombinePaths(path, ZString::FromUTF8(item.name)), item.isFolder && !item.isLink, false, function);
+      Walk(CombinePaths(path, PathFromSystem(item.name)), item.isFolder && !item.isLink, false, function);
   }
   if (!skipRoot) function(path, isDirectory);
 }
@@ -113,7 +108,7 @@ void Walk(const ZString& path, bool isDirectory, bool skipRoot,
 ZString ZFile::GetSpecialPath(SpecialPath kind) {
   const std::string path = GetKnownFolder(ToKnownFolder(kind));
   if (path.empty()) Fail("Could not retrieve system path.");
-  const ZString result = NormalizePath(ZString::FromUTF8(path));
+  const ZString result = NormalizePath(PathFromSystem(path));
   return kind == SpecialPath::CommonData || kind == SpecialPath::UserData ? CombinePaths(result, Maker) : result;
 }
 
@@ -125,10 +120,10 @@ std::vector<ZFile::FileEntry> ZFile::GetFileList(const ZString& path, bool direc
     return result;
   }
   std::vector<DirectoryItem> items;
-  if (!ListDirectory(ToSystem(path), items)) Fail("Could not access path \"{0}\" to get file list.", path);
+  if (!ListDirectory(PathToSystem(path), items)) Fail("Could not access path \"{0}\" to get file list.", path);
   for (const DirectoryItem& item : items) {
     if (IsLeftOut(item.name)) continue;
-    ZString name = ZString::FromUTF8(item.name);
+    ZString name = PathFromSystem(item.name);
     if (item.isFolder ? directories : files && IsOfType(name, types))
       result.push_back({std::move(name), item.isFolder});
   }
@@ -149,12 +144,12 @@ void ZFile::FindFiles(bool directories, bool files, const ZString& base, const Z
 
 void ZFile::ForEachFile(const ZString& path, const std::function<void(const ZString&, bool)>& function, bool skipRoot) {
   if (path.IsEmpty()) throw ZException(Format(Translate("Could not access path \"{0}\" to get file list."), path));
-  const bool isDirectory = GetPathKind(ToSystem(path)) == PathKind::Folder;
+  const bool isDirectory = GetPathKind(PathToSystem(path)) == PathKind::Folder;
   Walk(path, isDirectory, skipRoot && isDirectory, function);
 }
 
 void ZFile::DeleteTree(const ZString& path) {
-  if (!path.IsEmpty() && GetPathKind(ToSystem(path), false) == PathKind::File) return Delete(path);
+  if (!path.IsEmpty() && GetPathKind(PathToSystem(path), false) == PathKind::File) return Delete(path);
   ForEachFile(path, [](const ZString& each, bool isDirectory) {
     if (isDirectory)
       RemoveDirectory(each);
@@ -167,14 +162,15 @@ int ZFile::Execute(const ZString& file, const ZStringList& arguments, const ZStr
   if (!HasScheme(file)) {
     std::vector<std::string> command = {file.ToUTF8()};
     for (const ZString& argument : arguments) command.push_back(argument.ToUTF8());
-    const std::string folder = directory.IsEmpty() ? "" : ToSystem(directory);
+    const std::string folder = directory.IsEmpty() ? "" : PathToSystem(directory);
     if (!wait && StartProgram(command, folder)) return 0;
     if (wait)
       if (const auto result = RunProgram(command, folder)) return *result;
     // No program, so perhaps a document.
     if (file.IsEmpty() || !PathExists(file)) Fail("Could not execute file \"{0}\".", file);
   }
-  if (!OpenExternally(HasScheme(file) ? file.ToUTF8() : ToSystem(file))) Fail("Could not execute file \"{0}\".", file);
+  if (!OpenExternally(HasScheme(file) ? file.ToUTF8() : PathToSystem(file)))
+    Fail("Could not execute file \"{0}\".", file);
   return 0;
 }
 
@@ -199,7 +195,7 @@ void ZFile::ExecuteMail(const ZString& address, const ZString& subject) noexcept
 void ZFile::CreateDirectory(const ZString& path) {
   if (IsDirectory(path)) return;
   // Another instance may have made it in between.
-  if (!MakeDirectory(ToSystem(path)) && !IsDirectory(path)) Fail("Could not create path \"{0}\".", path);
+  if (!MakeDirectory(PathToSystem(path)) && !IsDirectory(path)) Fail("Could not create path \"{0}\".", path);
 }
 
 void ZFile::CreatePath(const ZString& path) {
@@ -211,27 +207,27 @@ void ZFile::CreatePath(const ZString& path) {
 
 void ZFile::Rename(const ZString& from, const ZString& to) {
   if (from == to) return;
-  if (!MovePath(ToSystem(from), ToSystem(to))) Fail("Could not rename file \"{0}\" to \"{1}\".", from, to);
+  if (!MovePath(PathToSystem(from), PathToSystem(to))) Fail("Could not rename file \"{0}\" to \"{1}\".", from, to);
 }
 
 void ZFile::Delete(const ZString& path) {
-  if (!DeleteFile(ToSystem(path))) Fail("Could not delete file \"{0}\".", path);
+  if (!DeleteFile(PathToSystem(path))) Fail("Could not delete file \"{0}\".", path);
 }
 
 void ZFile::RemoveDirectory(const ZString& path) {
-  if (!RemoveEmptyDirectory(ToSystem(path))) Fail("Could not remove directory \"{0}\".", path);
+  if (!RemoveEmptyDirectory(PathToSystem(path))) Fail("Could not remove directory \"{0}\".", path);
 }
 
 bool ZFile::PathExists(const ZString& path) {
-  return path.IsEmpty() || GetPathKind(ToSystem(path)) != PathKind::Missing;
+  return path.IsEmpty() || GetPathKind(PathToSystem(path)) != PathKind::Missing;
 }
 
 bool ZFile::IsDirectory(const ZString& path) {
   // A mere drive name counts as one, so that no folder is ever made in its place.
   if (path.IsEmpty() || (path.Length() == 2 && path[1] == u':')) return true;
-  return GetPathKind(ToSystem(path)) == PathKind::Folder;
+  return GetPathKind(PathToSystem(path)) == PathKind::Folder;
 }
 
 bool ZFile::IsAccessibleDirectory(const ZString& path) {
-  return path.IsEmpty() || CanListDirectory(ToSystem(path));
+  return path.IsEmpty() || CanListDirectory(PathToSystem(path));
 }

@@ -4,7 +4,9 @@
 #include <bit>
 #include <cstring>
 
+#include "core/base/exception.h"
 #include "core/io/hexa.h"
+#include "core/io/memory_stream.h"
 
 static_assert(std::endian::native == std::endian::little,
               "The digest reads and writes its words as they lie in memory.");
@@ -23,6 +25,30 @@ constexpr std::array<uint32_t, 64> Sines = {
 constexpr int Rotations[4][4] = {{7, 12, 17, 22}, {5, 9, 14, 20}, {4, 11, 16, 23}, {6, 10, 15, 21}};
 
 }  // namespace
+
+void ZHashStream::Write(const void* data, int64_t count) {
+  if (block.empty()) throw ZException(Translate("Cryptographic hash stream has not been initialized."));
+  auto bytes = static_cast<const uint8_t*>(data);
+  while (count > 0) {
+    const size_t part = std::min(static_cast<size_t>(count), block.size() - fill);
+    std::memcpy(block.data() + fill, bytes, part);
+    fill = (fill + part) % block.size();
+    if (fill == 0) TransformBlock(block.data());
+    bytes += part;
+    count -= static_cast<int64_t>(part);
+  }
+}
+
+void ZHashStream::Finish() {
+  if (fill > 0) WritePadding(static_cast<int64_t>(block.size() - fill));
+}
+
+ZString ZHashStream::GetDigestHex() const {
+  ZMemoryStream digest;
+  WriteDigest(digest);
+  digest.Seek(0);
+  return EncodeHexFromStream(digest, false);
+}
 
 void ZMD5Stream::TransformBlock(const uint8_t* bytes) {
   std::array<uint32_t, 16> words;
@@ -52,16 +78,14 @@ void ZMD5Stream::TransformBlock(const uint8_t* bytes) {
 }
 
 void ZMD5Stream::Write(const void* data, int64_t count) {
-  auto bytes = static_cast<const uint8_t*>(data);
-  while (count > 0) {
-    size_t fill = size % block.size();
-    auto part = static_cast<size_t>(std::min<int64_t>(count, static_cast<int64_t>(block.size() - fill)));
-    std::memcpy(block.data() + fill, bytes, part);
-    if (fill + part == block.size()) TransformBlock(block.data());
-    size += part;
-    bytes += part;
-    count -= static_cast<int64_t>(part);
-  }
+  ZHashStream::Write(data, count);
+  size += static_cast<uint64_t>(std::max<int64_t>(count, 0));
+}
+
+void ZMD5Stream::Initialize() {
+  ZHashStream::Initialize();
+  state = InitialState;
+  size = 0;
 }
 
 void ZMD5Stream::Finish() {
@@ -69,8 +93,4 @@ void ZMD5Stream::Finish() {
   Write("\x80", 1);
   WritePadding(static_cast<int64_t>((56 - size % 64 + 64) % 64));
   Write(&bits, sizeof bits);
-}
-
-ZString ZMD5Stream::GetDigestHex() const {
-  return EncodeHex({reinterpret_cast<const uint8_t*>(state.data()), sizeof state}, false);
 }

@@ -105,3 +105,8 @@ int64_t ZHexaStream::Read(void* data, int64_t count) {
   }
   return delivered;
 }
+
+void ZHexaStream::Seek(int64_t offset, ZSeekOrigin origin) {
+  target->Seek(offset, origin);
+  pendingDigit = -1;
+}

@@ -24,6 +24,8 @@ class ZHexaStream final : public ZStream {
   ZStream& GetSubstream() override { return *target; }
   void Write(const void* data, int64_t count) override;
   int64_t Read(void* data, int64_t count) override;
+  /// In the target's units, two digits a byte, unlike GetPosition and GetSize.
+  void Seek(int64_t offset, ZSeekOrigin origin = ZSeekOrigin::Begin) override;
   int64_t GetPosition() override { return target->GetPosition() / 2; }
   int64_t GetSize() override { return target->GetSize() / 2; }
   bool IsEnd() override { return target->IsEnd(); }

@@ -1,6 +1,7 @@
 #include "core/io/path_text.h"
 
 #include <algorithm>
+#include <bit>
 
 #include "core/base/list.h"
 #include "platform/file.h"
@@ -37,8 +38,31 @@ bool IsAbsolutePath(const ZString& path) {
   return !path.IsEmpty() && (path[0] == u'/' || path[0] == u'\\' || path[1] == u':');
 }
 
+std::string PathToSystem(const ZString& path) {
+  return NormalizePath(path).ToUTF8();
+}
+
+ZString PathFromSystem(std::string_view bytes) {
+  ZString path;
+  while (!bytes.empty()) {
+    const auto lead = static_cast<uint8_t>(bytes[0]);
+    const std::string_view sequence = bytes.substr(0, std::max(std::countl_one(lead), 1));
+    const ZString character = ZString::FromUTF8(sequence);
+    // A sequence that begins with a lead byte and encodes back to itself is one whole character.
+    if (lead != '\\' && character.ToUTF8() == sequence) {
+      path += character;
+      bytes.remove_prefix(sequence.size());
+    } else {
+      const char16_t escape[] = {0xDBFF, static_cast<char16_t>(0xDE00 + lead)};  // U+10FE00 + byte
+      path += ZString::FromWide({escape, 2});
+      bytes.remove_prefix(1);
+    }
+  }
+  return path;
+}
+
 ZString GetCurrentDirectoryPath() {
-  return WithoutLastSeparator(ZString::FromUTF8(GetCurrentFolder()));
+  return WithoutLastSeparator(PathFromSystem(GetCurrentFolder()));
 }
 
 ZString MakeRelativePath(const ZString& path, const ZString& base) {

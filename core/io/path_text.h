@@ -8,6 +8,11 @@
 /// The normal form. A relative path is taken from the current directory; "." and ".." stay. Empty stays empty.
 ZString NormalizePath(const ZString& path);
 bool IsAbsolutePath(const ZString& path);
+/// The bytes that the operating system gets for a path: its normal form, so that "\" separates there too.
+std::string PathToSystem(const ZString& path);
+/// A file name or path from the operating system, which may hold any bytes. PathToSystem gives the same bytes back:
+/// "\" and bytes that are not valid UTF-8 become the private characters U+10FE00 + byte.
+ZString PathFromSystem(std::string_view bytes);
 /// The process's current directory, in normal form.
 ZString GetCurrentDirectoryPath();
 /// How to get from `base` to `path`, both in normal form: "../other/file". Empty when they are equal, `path` itself

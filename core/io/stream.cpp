@@ -144,3 +144,8 @@ void ZStream::CopyTo(ZStream& target) {
   int64_t count;
   while ((count = Read(block.data(), block.size())) > 0) target.Write(block.data(), count);
 }
+
+void SwapByteOrder(std::span<uint8_t> bytes, int width) {
+  if (width < 2 || width > 4) return;
+  for (; std::ssize(bytes) >= width; bytes = bytes.subspan(width)) std::ranges::reverse(bytes.first(width));
+}

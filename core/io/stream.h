@@ -54,3 +54,6 @@ class ZStream {
   /// Copies the rest of this stream.
   void CopyTo(ZStream& target);
 };
+
+/// Reverses the bytes of each whole unit of `width` 2, 3 or 4 bytes. Other widths change nothing.
+void SwapByteOrder(std::span<uint8_t> bytes, int width);

@@ -9,7 +9,8 @@
 #include "core/io/file_stream.h"
 #include "core/io/file_system.h"
 #include "core/io/path_text.h"
-#include "platform/library.h"
+#include "core/module/loaded_library.h"
+#include "core/threads/thread.h"
 
 namespace {
 
@@ -19,6 +20,11 @@ struct Module {
   bool isShared = false;
   std::unique_ptr<ZModule> instance;
   std::span<const uint8_t> embeddedResources;
+  ZModule::Factory factory = nullptr;
+
+  void Create(const ZString& path, const ZString& displayName) {
+    instance = factory ? factory(path, displayName) : std::make_unique<ZModule>(path, displayName);
+  }
 };
 
 Module& TheModule() {
@@ -60,6 +66,12 @@ void ZModule::LoadResources() {
   resources.Load(stream);
 }
 
+void ZModule::SetFactory(Factory factory) {
+  Module& all = TheModule();
+  std::lock_guard guard(all.lock);
+  all.factory = factory;
+}
+
 void ZModule::SetEmbeddedResources(std::span<const uint8_t> image) {
   TheModule().embeddedResources = image;
 }
@@ -76,13 +88,16 @@ const ZModule& ZModule::Share(const ZString& path) {
   } unloading;
   Module& all = TheModule();
   std::lock_guard guard(all.lock);
-  if (!all.instance) all.instance.reset(new ZModule(path, ProductName));
+  if (!all.instance) all.Create(path, ProductName);
   all.isShared = true;
   return *all.instance;
 }
 
 ZString ZModule::GetMakerDataPath() const {
   return GetDataFolder();
+}
+ZString ZModule::GetDataPath(const ZString& name) const {
+  return GetDataFolder(name);
 }
 ZString ZModule::GetModuleDataPath() const {
   return GetDataFolder(displayName);
@@ -102,18 +117,42 @@ ZString ZModule::LoadDocumentation(const ZString& name) const {
   }
 }
 
+int64_t ZModule::CallService(const char* name, ArgumentRecord& arguments) const {
+  if (EqualNoCase(name, "ZRegisterAllPlugins")) {
+    const char* folder = arguments.slots[0].AsPointer<const char>();
+    RegisterAllPlugins(ZString::FromNarrow(folder ? folder : ""));
+    return 0;
+  }
+  for (const auto& [known, service] : services)
+    if (EqualNoCase(name, known)) return service(arguments);
+  return -1;
+}
+
+void ZModule::DLLLoaded(ZLoadedLibrary& library) const {
+  using Initialize = const ZModule* (*)(const ModuleHandOver*);
+  const auto initialize = reinterpret_cast<Initialize>(library.library.Find("ZLibraryDLLInitialize"));
+  if (!initialize) return;
+  const ModuleHandOver handOver{nullptr, &GetLibraryLock(), library.path};
+  library.module = initialize(&handOver);
+}
+
 ZModuleUser::Hold::Hold(const ZString& displayName) {
   Module& all = TheModule();
   std::lock_guard guard(all.lock);
-  if (!all.instance) all.instance.reset(new ZModule(ZString::FromUTF8(GetModulePath()), displayName));
+  if (!all.instance) all.Create(PathFromSystem(GetModulePath()), displayName);
   all.users++;
   module = all.instance.get();
 }
 
 ZModuleUser::Hold::~Hold() {
   Module& all = TheModule();
-  std::lock_guard guard(all.lock);
-  if (--all.users == 0 && !all.isShared) all.instance.reset();
+  std::unique_lock guard(all.lock);
+  if (--all.users > 0) return;
+  // Without the lock: those threads may use the module until they end.
+  guard.unlock();
+  ZThread::JoinAutoDeleted();
+  guard.lock();
+  if (all.users == 0 && !all.isShared) all.instance.reset();
 }
 
 ZModuleUser::ZModuleUser(const ZString& displayName) : hold(displayName) {}

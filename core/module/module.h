@@ -1,14 +1,26 @@
 #pragma once
 
+#include "core/module/argument_record.h"
 #include "core/module/resource_container.h"
 #include "core/threads/event_thread.h"
 #include "core/threads/lock.h"
+#include "platform/library.h"
+
+class ZLoadedLibrary;
 
 /// Our library as a whole: its name, the user's folders for its files, and the resources that it brings along.
 /// There is one while anybody holds a ZModuleUser, or once it was shared. Any thread.
 class ZModule {
  public:
   static constexpr char ProductName[] = "Tarnwell Brenvik";
+
+  /// An empty `displayName` stands for the name of the library's file.
+  ZModule(const ZString& path, const ZString& displayName);
+  virtual ~ZModule() = default;
+
+  /// Makes the module, for libraries whose module is a subclass. Before the first ZModuleUser; null makes a ZModule.
+  using Factory = std::unique_ptr<ZModule> (*)(const ZString& path, const ZString& displayName);
+  static void SetFactory(Factory factory);
 
   /// Where the library's file lies.
   const ZString& GetPath() const { return path; }
@@ -20,6 +32,8 @@ class ZModule {
 
   /// What all products of the maker share.
   ZString GetMakerDataPath() const;
+  /// The folder of that name among the maker's data.
+  ZString GetDataPath(const ZString& name) const;
   ZString GetModuleDataPath() const;
   /// Files that the maker installs for all products.
   ZString GetGlobalDataPath() const;
@@ -36,14 +50,26 @@ class ZModule {
   /// A help text that is installed as "{name}.txt"; empty when there is none.
   ZString LoadDocumentation(const ZString& name) const;
 
+  /// Runs the service of that name, whatever its case; -1 when there is none. Every module knows
+  /// "ZRegisterAllPlugins". Virtual, so that a caller in another library runs this library's code.
+  virtual int64_t CallService(const char* name, ArgumentRecord& arguments) const;
+  /// Hands our library lock to another library of this framework and binds its module. Never throws: without the
+  /// export the library merely offers no services.
+  virtual void DLLLoaded(ZLoadedLibrary& library) const;
+
+ protected:
+  using Service = std::function<int64_t(ArgumentRecord& arguments)>;
+  /// Only in a constructor: the table has no lock. `name` is static text.
+  void AddService(const char* name, Service service) { services.emplace_back(name, std::move(service)); }
+  virtual void RegisterAllPlugins(const ZString& /*folder*/) const {}
+
  private:
-  friend class ZModuleUser;
-  ZModule(const ZString& path, const ZString& displayName);
   void LoadResources();
 
   ZString path;
   ZString displayName;
   ZResourceContainer resources;
+  std::vector<std::pair<const char*, Service>> services;
 };
 
 /// What a host built on the same framework hands to the library's export ZLibraryDLLInitialize. All of it stays the
@@ -76,6 +102,7 @@ class ZModuleUser {
     const ZModule* module;
   };
 
+  Library self = Library::OpenSelf();  // our threads run on when a host unloads the library with an instance open
   Hold hold;
   ZEventThreadUser eventThread;  // ends first: its last events may still need the module
 };

@@ -1,5 +1,7 @@
 #include "core/threads/lock.h"
 
+#include <system_error>
+
 #include "core/base/exception.h"
 #include "core/base/never_destroyed.h"
 #include "core/threads/semaphore.h"
@@ -12,6 +14,11 @@ uint32_t ZLock::Lock(uint32_t timeout) {
 
 void ZLock::Unlock() {
   mutex.Unlock();
+}
+
+ZMutex::ZMutex() try {
+} catch (const std::system_error&) {
+  throw ZException("Could not acquire mutex.");
 }
 
 uint32_t ZSemaphore::Lock(uint32_t timeout) {
@@ -63,4 +70,8 @@ ZLibraryGuard::ZLibraryGuard() {
 void ReplaceLibraryLock(ZSynchronizer& lock) {
   ZLibraryGuard hold;
   LibraryLock = &lock;
+}
+
+ZSynchronizer& GetLibraryLock() {
+  return *LibraryLock;
 }

@@ -30,6 +30,18 @@ class ZLock final : public ZSynchronizer {
   SystemMutex mutex;
 };
 
+/// A re-entrant lock that honours time-outs. When its owning thread ends without unlocking, the next one gets it.
+class ZMutex final : public ZSynchronizer {
+ public:
+  /// Throws "Could not acquire mutex." when the system has none to give.
+  ZMutex();
+  uint32_t Lock(uint32_t timeout = NoTimeout) override { return mutex.Lock(timeout) ? 0 : 1; }
+  void Unlock() override { mutex.Unlock(); }
+
+ private:
+  SystemRobustMutex mutex;
+};
+
 /// Holds a lock for a scope. Throws "Could not acquire mutex." when it can't be had.
 class ZSynchronizerGuard {
  public:
@@ -60,3 +72,5 @@ class ZLibraryGuard {
 /// A host built on the same framework puts its own LibraryLock in the place of ours. It must be re-entrant and outlive
 /// this library. Waits until nobody holds the old one; the caller must not hold it.
 void ReplaceLibraryLock(ZSynchronizer& lock);
+/// For handing it to a library that we load. To hold it, use ZLibraryGuard.
+ZSynchronizer& GetLibraryLock();

@@ -55,6 +55,14 @@ class ZThread {
   /// Posted when the thread's work has ended, if a processor is set.
   ZEvent<ZOnThreadNotifyParams> onThreadNotify;
   ZEventProcessor* notifyProcessor = nullptr;  // set before Resume
+  /// Set before Resume, on an object made with `new`: the thread deletes it when its work has ended and
+  /// `onThreadNotify` has been delivered. After Resume nobody else may touch the object.
+  bool autoDelete = false;
+  /// Set before Resume: a wake-up is not used up, so that every later Wait returns at once too.
+  bool keepsWakeUp = false;
+
+  /// Asks all `autoDelete` threads to stop and waits for them. The last plug-in instance calls it.
+  static void JoinAutoDeleted();
 
  protected:
   virtual int Run() { return 0; }
@@ -62,12 +70,14 @@ class ZThread {
   virtual void OnRunFinished() {}
 
   bool IsStopRequested() const { return stopRequested.load(std::memory_order_acquire); }
-  void Wait(uint32_t milliseconds) { wakeUp.Lock(milliseconds); }
+  void Wait(uint32_t milliseconds);
 
  private:
   struct Handle;
+  class AutoDeleted;
 
   void Main();
+  void DeleteSelf();
 
   std::shared_ptr<Handle> handle;  // under startLock
   mutable ZLock startLock;

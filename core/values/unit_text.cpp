@@ -84,13 +84,6 @@ bool HasNote(double note) {
   return note >= -1200.5 && note < 1e6;
 }
 
-ZString WithSlope(const char* name, bool resonant, int slope, const ZString& separator) {
-  if (resonant && slope >= 0) return Format("{0}{1}(resonant, {2} dB/oct)", name, separator, slope);
-  if (resonant) return Format("{0}{1}(resonant)", name, separator);
-  if (slope >= 0) return Format("{0}{1}({2} dB/oct)", name, separator, slope);
-  return name;
-}
-
 }  // namespace
 
 std::optional<double> ReadNumber(const ZString& text) {
@@ -131,13 +124,17 @@ std::optional<double> ReadVolumeSqr(const ZString& text) {
 }
 
 ZString FormatFrequency(double hertz) {
+  return FormatFrequencyWithSeparator(hertz, " ");
+}
+
+ZString FormatFrequencyWithSeparator(double hertz, const ZString& separator) {
   const double size = std::abs(hertz);
-  if (size < 1e-5) return "0 Hz";
-  if (size < 1) return Format("{0.4} Hz", hertz);
-  if (size < 10) return Format("{0.2} Hz", hertz);
-  if (size < 100) return Format("{0.1} Hz", hertz);
-  if (size < 10000) return Format("{0} Hz", RoundHalfUp(hertz));
-  return Format("{0.1} kHz", hertz * 0.001);
+  if (size < 1e-5) return Format("0{0}Hz", separator);
+  if (size < 1) return Format("{0.4}{1}Hz", hertz, separator);
+  if (size < 10) return Format("{0.2}{1}Hz", hertz, separator);
+  if (size < 100) return Format("{0.1}{1}Hz", hertz, separator);
+  if (size < 10000) return Format("{0}{1}Hz", RoundHalfUp(hertz), separator);
+  return Format("{0.1}{1}kHz", hertz * 0.001, separator);
 }
 
 std::optional<double> ReadFrequency(const ZString& text) {
@@ -147,6 +144,10 @@ std::optional<double> ReadFrequency(const ZString& text) {
 
 ZString FormatLogFrequency(double logarithm) {
   return FormatFrequency(std::pow(10.0, logarithm));
+}
+
+ZString FormatLogFrequencyWithSeparator(double logarithm, const ZString& separator) {
+  return FormatFrequencyWithSeparator(std::pow(10.0, logarithm), separator);
 }
 
 std::optional<double> ReadLogFrequency(const ZString& text) {
@@ -225,33 +226,6 @@ std::optional<double> ReadNote(const ZString& text) {
   return note + 12 * octave.number;
 }
 
-ZString FormatSignalGeneratorShape(double position) {
-  const auto name = [](int shape) { return EnumText(static_cast<ZSignalGeneratorShape>(shape)); };
-  const double held = position > 0 ? std::min(position, 15.0) : 0;
-  const int shape = std::min(static_cast<int>(held), 14);
-  const int percents = RoundHalfUp((held - shape) * 100);
-  if (percents == 0) return name(shape);
-  if (percents == 100) return name(shape + 1);
-  return Format("{0}% {1}, {2}% {3}", 100 - percents, name(shape), percents, name(shape + 1));
-}
-
-std::optional<double> ReadSignalGeneratorShape(const ZString& text) {
-  const ZEnumNames& names = NamesOf(ZSignalGeneratorShape());
-  const Typed typed(text);
-  if (!typed.isNumber) {
-    const int shape = names.Find(ZString::FromNarrow(typed.rest));
-    return shape < 0 ? std::nullopt : std::optional<double>(shape);
-  }
-  if (!typed.rest.starts_with('%')) return typed.number;
-  // "75% Sine, 25% Harmonics": the first share says it all.
-  ZString name = ZString::FromNarrow(typed.rest).Mid(1);
-  if (const int comma = name.FindChar(','); comma >= 0) name = name.Mid(0, comma);
-  name.Trim();
-  const int shape = names.Find(name);
-  if (shape < 0) return std::nullopt;
-  return shape + (100 - std::clamp(typed.number, 0.0, 100.0)) * 0.01;
-}
-
 ZString FormatPitch(double hertz) {
   const double note = NoteOfFrequency(hertz);
   if (!HasNote(note)) return {};
@@ -262,57 +236,4 @@ ZString FormatPitch(double hertz) {
 ZString FormatNoteName(double hertz) {
   const double note = NoteOfFrequency(hertz);
   return HasNote(note) ? NoteText(RoundHalfUp(note)) : ZString();
-}
-
-ZString FormatEnvelopePointShape(ZEnvelopePointType type, double curvature, double curvatureX) {
-  const auto count = [&](const char* one, const char* many) {
-    const int number = RoundHalfUp(curvature * curvature * 64);
-    return number <= 1 ? ZString(one) : Format(many, number);
-  };
-  switch (type) {
-    case ZEnvelopePointType::Mode1:
-    case ZEnvelopePointType::Mode2:
-    case ZEnvelopePointType::Mode3:
-    case ZEnvelopePointType::Double1:
-      return Format("{0}%", RoundHalfUp(curvature * 100));
-    case ZEnvelopePointType::Free1:
-      return Format("{0}% x {1}%", RoundHalfUp(curvatureX * 100), RoundHalfUp(curvature * 100));
-    case ZEnvelopePointType::Stairs:
-      return count("1 stair", "{0} stairs");
-    case ZEnvelopePointType::Pulses:
-      return count("1 pulse", "{0} pulses");
-    case ZEnvelopePointType::Saw:
-      return count("1 tooth", "{0} teeth");
-    case ZEnvelopePointType::Triangles:
-      return count("1 triangle", "{0} triangles");
-    case ZEnvelopePointType::Sines:
-      return count("1 wave", "{0} waves");
-    default:
-      return {};
-  }
-}
-
-ZString FormatFilterSlope(ZAudioFilters::FilterType type, int order, const ZString& separator) {
-  static constexpr struct {
-    const char* name;
-    int slope;  // dB an octave for each order; 0 has none
-  } rows[] = {{"Peak", 0},       {"Low-shelf", 0}, {"High-shelf", 0}, {"Low-pass", 12},
-              {"High-pass", 12}, {"Low-pass", 6},  {"High-pass", 6},  {"Band-pass", 0},
-              {"Notch", 0},      {"All-pass", 12}, {"All-pass", 6}};
-  const auto& row = rows[static_cast<int>(type)];
-  return WithSlope(row.name, false, row.slope > 0 ? row.slope * order : -1, separator);
-}
-
-ZString FormatFilterTypeName(ZDynamicEqProcessorFilters::FilterType type, int order, const ZString& separator) {
-  static constexpr struct {
-    const char* name;
-    bool resonant;
-    int slope;  // dB an octave for each order; -1 shows none
-  } rows[] = {{"Peak", false, -1},      {"Band-shelf A", false, -1}, {"Band-shelf B", false, 12},
-              {"Low-shelf", false, -1}, {"High-shelf", false, -1},   {"Low-shelf", true, -1},
-              {"High-shelf", true, -1}, {"Low-slope", false, -1},    {"High-slope", false, -1},
-              {"Band-pass", true, -1},  {"Notch", true, -1},         {"Low-pass", true, 12},
-              {"High-pass", true, 12},  {"All-pass", true, 0}};
-  const auto& row = rows[static_cast<int>(type)];
-  return WithSlope(row.name, row.resonant, row.slope < 0 ? -1 : row.slope * order, separator);
 }

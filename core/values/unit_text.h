@@ -3,7 +3,6 @@
 #include <optional>
 
 #include "core/base/string.h"
-#include "core/values/enum_catalogue.h"
 
 // Numbers with a unit, as users see and type them: by values, by the plug-in's parameters and in texts of the editor.
 //
@@ -30,10 +29,13 @@ std::optional<double> ReadVolumeSqr(const ZString& text);
 
 /// Hertz: 440 is "440 Hz", 12500 is "12.5 kHz".
 ZString FormatFrequency(double hertz);
+/// `separator` stands between the number and the unit.
+ZString FormatFrequencyWithSeparator(double hertz, const ZString& separator);
 std::optional<double> ReadFrequency(const ZString& text);
 
 /// The decimal logarithm of a frequency in hertz. Frequencies of 0 and below have none.
 ZString FormatLogFrequency(double logarithm);
+ZString FormatLogFrequencyWithSeparator(double logarithm, const ZString& separator);
 std::optional<double> ReadLogFrequency(const ZString& text);
 
 /// Seconds, shown in milliseconds: 0.5 is "500 ms". "1.5 s" reads as well.
@@ -52,10 +54,6 @@ std::optional<double> ReadDegrees(const ZString& text);
 ZString FormatNote(double note);
 std::optional<double> ReadNote(const ZString& text);
 
-/// A place among the signal generator's shapes, 0 to 15: 5 is "Sine", 5.25 "75% Sine, 25% Harmonics".
-ZString FormatSignalGeneratorShape(double position);
-std::optional<double> ReadSignalGeneratorShape(const ZString& text);
-
 /// A unit as values and parameters hold it.
 struct ZUnit {
   ZString (*format)(double value);
@@ -70,7 +68,6 @@ inline constexpr ZUnit TimeMSUnit{FormatTimeMS, ReadTimeMS};
 inline constexpr ZUnit PanUnit{FormatPan, ReadPan};
 inline constexpr ZUnit DegreesUnit{FormatDegrees, ReadDegrees};
 inline constexpr ZUnit NoteUnit{FormatNote, ReadNote};
-inline constexpr ZUnit SignalGeneratorShapeUnit{FormatSignalGeneratorShape, ReadSignalGeneratorShape};
 
 // Texts that are only shown.
 
@@ -78,11 +75,3 @@ inline constexpr ZUnit SignalGeneratorShapeUnit{FormatSignalGeneratorShape, Read
 ZString FormatPitch(double hertz);
 /// 440 is "A4".
 ZString FormatNoteName(double hertz);
-
-/// The curve of an envelope point: "50%", "16 stairs". Empty for the types without one.
-ZString FormatEnvelopePointShape(ZEnvelopePointType type, double curvature, double curvatureX);
-
-/// A band's filter with its slope, for example "Low-pass (24 dB/oct)"; `separator` stands between the two.
-ZString FormatFilterSlope(ZAudioFilters::FilterType type, int order, const ZString& separator = " ");
-/// "Low-pass (resonant, 24 dB/oct)".
-ZString FormatFilterTypeName(ZDynamicEqProcessorFilters::FilterType type, int order, const ZString& separator = " ");

@@ -136,13 +136,3 @@ class ZValueStepPercents : public ZValueStepDouble {
  public:
   ZValueStepPercents(ZValueStorage<double> storage, double minimum, double maximum, double stepSize);
 };
-
-/// A place among the signal generator's shapes.
-class ZValueSignalGeneratorShape : public ZValueNumber<double> {
- public:
-  explicit ZValueSignalGeneratorShape(ZValueStorage<double> storage = 5, double minimum = 0, double maximum = 15)
-      : ZValueNumber(storage, minimum, maximum, &SignalGeneratorShapeUnit) {}
-
-  /// Of all shapes, whatever the range.
-  ZString GetTextOf(double position) const override { return FormatSignalGeneratorShape(position * 15); }
-};

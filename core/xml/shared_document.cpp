@@ -3,6 +3,7 @@
 #include "core/base/exception.h"
 #include "core/io/file_stream.h"
 #include "core/io/file_system.h"
+#include "core/io/path_text.h"
 #include "platform/directory.h"
 #include "platform/file_lock.h"
 
@@ -10,10 +11,10 @@ ZXMLItem ChangeSharedDocument(const ZString& givenPath, const ZString& root,
                               const std::function<void(ZXMLItem&)>& change) {
   constexpr uint32_t LongestWait = 5000;  // ms, for others to finish their change
   // Through whatever links one comes: a file has one lock.
-  const ZString resolved = ZString::FromUTF8(ResolvePath(givenPath.ToUTF8()));
+  const ZString resolved = PathFromSystem(ResolvePath(PathToSystem(givenPath)));
   const ZString& path = resolved.IsEmpty() ? givenPath : resolved;
   FileLock lock;
-  if (path.IsEmpty() || !lock.Lock((path + ".lock").ToUTF8(), LongestWait)) {
+  if (path.IsEmpty() || !lock.Lock(PathToSystem(path + ".lock"), LongestWait)) {
     const ZFileReplacement attempt(path);  // throws what is wrong when nobody can write there
     throw ZException("Could not acquire mutex.");
   }

@@ -191,3 +191,8 @@ void ZSpectralAnalyzerAdvanced::PostProcess(Spectrum& spectrum) {
 void ZSpectralAnalyzerAdvanced::Normalize(Spectrum& spectrum, float loudest) const {
   if (normalize && loudest > 1e-6f) vec::scale(spectrum.data(), 1 / loudest, SpectrumBins);
 }
+
+const ZEnumNames& NamesOf(ZSpectralAnalyzerChannelMode) {
+  static constexpr const char* names[] = {"Left", "Right", "Mix", "Left and right"};
+  return EnumTable<names, ZSpectralAnalyzerChannelMode::Mix>;
+}

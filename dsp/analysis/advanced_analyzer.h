@@ -1,11 +1,16 @@
 #pragma once
 
 #include "core/values/color.h"
+#include "core/values/enum_catalogue.h"
 #include "dsp/analysis/gaussian_smoother.h"
 #include "dsp/analysis/spectral_analyzer.h"
 #include "dsp/envelopes/envelope.h"
 
 struct ZStoreRecord;
+
+/// Fallback: Mix.
+enum class ZSpectralAnalyzerChannelMode { Left, Right, Mix, LeftAndRight };
+const ZEnumNames& NamesOf(ZSpectralAnalyzerChannelMode);
 
 /// What the analyzer tells the graphs that show it.
 class AnalyzerDisplay : public BlockProcessorSet::Listener {

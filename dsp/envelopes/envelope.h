@@ -5,6 +5,28 @@
 
 #include "core/values/enum_catalogue.h"
 
+enum class ZEnvelopePointType {
+  Mode1,
+  Mode2,
+  Mode3,
+  Free1,
+  Double1,
+  Smooth1,
+  Smooth2,
+  Stairs,
+  Pulses,
+  Saw,
+  Triangles,
+  Sines,
+};
+const ZEnumNames& NamesOf(ZEnvelopePointType);
+
+enum class ZEnvelopeSmoothingType { Mode1, Mode2 };
+const ZEnumNames& NamesOf(ZEnvelopeSmoothingType);
+
+/// The curve of an envelope point: "50%", "16 stairs". Empty for the types without one.
+ZString FormatEnvelopePointShape(ZEnvelopePointType type, double curvature, double curvatureX);
+
 /// A curve that users draw: control points over an x range and a y range, sorted by x. Each point says how the curve
 /// runs on to the next one. Everything envelope-shaped is one of these: modulator and gain curves, ADSR shapes, the
 /// automatic equalizer's curves. ZEnvelopeComputer evaluates it.

@@ -2,7 +2,7 @@
 
 #include <span>
 
-#include "core/values/enum_catalogue.h"
+#include "dsp/filters/filter_types.h"
 
 /// Second-order filter sections and the loops that run them over samples. Their design: dsp/filters/biquad_design.h.
 namespace ZAudioFilters {

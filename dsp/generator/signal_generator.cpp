@@ -245,3 +245,8 @@ void ZSignalGenerator::Randomize(double amount) {
   for (double* value : {&post.Noise, &post.Clean, &post.Compress, &post.Harmonize, &harmonics.SampleRatio})
     *value = NextRandom01() <= 0.5 ? NextRandom01() : 0;
 }
+
+const ZEnumNames& NamesOf(ZSignalGeneratorMode) {
+  static constexpr const char* names[] = {"Normal", "Harmonics"};
+  return EnumTable<names>;
+}

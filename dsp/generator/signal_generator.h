@@ -14,6 +14,9 @@
 
 class ZXMLItem;
 
+enum class ZSignalGeneratorMode { Normal, Harmonics };
+const ZEnumNames& NamesOf(ZSignalGeneratorMode);
+
 /// What a signal generator's period is made of. In Normal mode a place between 16 shapes is mixed with a drawn curve, a
 /// step sequence and a sample, and the result is bent; in Harmonics mode it is a sum of sines.
 struct ZSignalGeneratorSettings {

@@ -382,3 +382,14 @@ void ZDynamicsProcessorFollower::AdaptRelease(State& state) const {
   }
   state.ReleaseCoefficient = GetCoefficient(time);
 }
+
+const ZEnumNames& NamesOf(ZAttackReleaseMode) {
+  static constexpr const char* names[] = {"Slowest", "Slow",    "Medium", "Fast",
+                                          "Fastest", "Extreme", "Custom", "Custom (logarithmic)"};
+  return EnumTable<names, ZAttackReleaseMode::Fast>;
+}
+
+const ZEnumNames& NamesOf(ZReleaseTimeMode) {
+  static constexpr const char* names[] = {"Manual", "Automatic", "Automatic fast", "Linear 1", "Linear 2", "Opto"};
+  return EnumTable<names>;
+}

@@ -8,6 +8,13 @@
 #include "dsp/levels/moving_average.h"
 #include "dsp/levels/stretch_follower.h"
 
+/// How fast a level follower moves. Fallback: Fast.
+enum class ZAttackReleaseMode { Slowest, Slow, Medium, Fast, Fastest, Extreme, Custom, CustomLogarithmic };
+const ZEnumNames& NamesOf(ZAttackReleaseMode);
+
+enum class ZReleaseTimeMode { Manual, Automatic, AutomaticFast, Linear1, Linear2, Opto };
+const ZEnumNames& NamesOf(ZReleaseTimeMode);
+
 /// Turns squared samples into a level: a detector (peak or mean), then an attack and a release, each by one of eight
 /// laws. The release may adapt to the level. Dynamic bands and modulators own one each, with one state per channel.
 ///

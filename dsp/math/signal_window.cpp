@@ -70,3 +70,9 @@ void GenerateSignalWindow(ZSignalWindow& window, int length, ZSignalWindowType t
   window.sum = float(vec::sum(window.values.data(), n));
   window.energy = float(vec::dot(window.values.data(), window.values.data(), n));
 }
+
+const ZEnumNames& NamesOf(ZSignalWindowType) {
+  static constexpr const char* names[] = {"Rectangular", "Hamming",  "Hann",  "Blackman", "Cosine",
+                                          "Lanczos",     "Bartlett", "Gauss", "Kaiser"};
+  return EnumTable<names>;
+}

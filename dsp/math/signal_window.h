@@ -4,6 +4,9 @@
 
 #include "core/values/enum_catalogue.h"
 
+enum class ZSignalWindowType { Rectangular, Hamming, Hann, Blackman, Cosine, Lanczos, Bartlett, Gauss, Kaiser };
+const ZEnumNames& NamesOf(ZSignalWindowType);
+
 /// The weights that a block of samples is multiplied with before its Fourier transform.
 struct ZSignalWindow {
   std::vector<float> values;

@@ -24,6 +24,14 @@ bool Library::Open(const std::string& path, std::string* error) {
   return handle != nullptr;
 }
 
+Library Library::OpenSelf() {
+  Library self;
+  Dl_info info{};
+  if (dladdr(reinterpret_cast<void*>(&GetModulePath), &info) && info.dli_fname)
+    self.handle = dlopen(info.dli_fname, RTLD_NOW | RTLD_NOLOAD);
+  return self;
+}
+
 void* Library::Find(const char* symbol) const {
   return handle ? dlsym(handle, symbol) : nullptr;
 }

@@ -6,6 +6,7 @@
 #include <cerrno>
 #include <ctime>
 #include <new>
+#include <system_error>
 
 #ifdef __SANITIZE_THREAD__
 #include <sanitizer/tsan_interface.h>
@@ -16,6 +17,19 @@ static pthread_mutex_t* Mutex(unsigned char* storage) {
 }
 static sem_t* Semaphore(unsigned char* storage) {
   return std::launder(reinterpret_cast<sem_t*>(storage));
+}
+
+// On the steady clock: setting the time of day neither shortens nor lengthens a wait.
+static timespec Deadline(uint32_t milliseconds) {
+  timespec end;
+  clock_gettime(CLOCK_MONOTONIC, &end);
+  end.tv_sec += milliseconds / 1000;
+  end.tv_nsec += milliseconds % 1000 * 1000000L;
+  if (end.tv_nsec >= 1000000000L) {
+    end.tv_sec++;
+    end.tv_nsec -= 1000000000L;
+  }
+  return end;
 }
 
 SystemMutex::SystemMutex() {
@@ -46,6 +60,41 @@ void SystemMutex::Unlock() {
   pthread_mutex_unlock(Mutex(storage));
 }
 
+SystemRobustMutex::SystemRobustMutex() {
+  static_assert(sizeof(pthread_mutex_t) <= sizeof(storage));
+  pthread_mutexattr_t attributes;
+  pthread_mutexattr_init(&attributes);
+  pthread_mutexattr_settype(&attributes, PTHREAD_MUTEX_RECURSIVE);
+  pthread_mutexattr_setrobust(&attributes, PTHREAD_MUTEX_ROBUST);
+  const int error = pthread_mutex_init(new (storage) pthread_mutex_t, &attributes);
+  pthread_mutexattr_destroy(&attributes);
+  if (error != 0) throw std::system_error(error, std::generic_category());
+}
+
+SystemRobustMutex::~SystemRobustMutex() {
+  pthread_mutex_destroy(Mutex(storage));
+}
+
+bool SystemRobustMutex::Lock(uint32_t milliseconds) {
+  pthread_mutex_t* mutex = Mutex(storage);
+  const timespec end = Deadline(milliseconds);
+  const int result =
+      milliseconds == 0xFFFFFFFF ? pthread_mutex_lock(mutex) : pthread_mutex_clocklock(mutex, CLOCK_MONOTONIC, &end);
+#ifdef __SANITIZE_THREAD__
+  // The sanitizer does not know pthread_mutex_clocklock.
+  if (milliseconds != 0xFFFFFFFF && (result == 0 || result == EOWNERDEAD)) {
+    __tsan_mutex_pre_lock(mutex, __tsan_mutex_try_lock);
+    __tsan_mutex_post_lock(mutex, __tsan_mutex_try_lock, 0);
+  }
+#endif
+  if (result == EOWNERDEAD) return pthread_mutex_consistent(mutex) == 0;
+  return result == 0;
+}
+
+void SystemRobustMutex::Unlock() {
+  pthread_mutex_unlock(Mutex(storage));
+}
+
 SystemSemaphore::SystemSemaphore() {
   static_assert(sizeof(sem_t) <= sizeof(storage) && alignof(sem_t) <= 8);
   sem_init(new (storage) sem_t, 0, 0);
@@ -68,15 +117,7 @@ bool SystemSemaphore::Take(uint32_t milliseconds) {
     while ((result = sem_wait(semaphore)) != 0 && errno == EINTR) {
     }
   } else {
-    // The steady clock: setting the time of day neither shortens nor lengthens a wait.
-    timespec end;
-    clock_gettime(CLOCK_MONOTONIC, &end);
-    end.tv_sec += milliseconds / 1000;
-    end.tv_nsec += milliseconds % 1000 * 1000000L;
-    if (end.tv_nsec >= 1000000000L) {
-      end.tv_sec++;
-      end.tv_nsec -= 1000000000L;
-    }
+    const timespec end = Deadline(milliseconds);
     while ((result = sem_clockwait(semaphore, CLOCK_MONOTONIC, &end)) != 0 && errno == EINTR) {
     }
 #ifdef __SANITIZE_THREAD__

@@ -206,3 +206,9 @@ void ZMIDIControllers::CreateControllerParameters(ZEventTarget& target, const st
       add(*record, prefix("Note controller ", i), "MIDI note controllers");
   }
 }
+
+const ZEnumNames& NamesOf(ZNoteControllerMode) {
+  static constexpr const char* names[] = {"Linear", "Logarithmic",         "On/Off", "On/Off (all octaves)",
+                                          "Switch", "Switch (all octaves)"};
+  return EnumTable<names>;
+}

@@ -6,11 +6,15 @@
 
 #include "core/values/enum_catalogue.h"
 #include "plugin/midi/midi_processor.h"
+#include "plugin/modulators/driven_parameter.h"
 #include "plugin/parameters/parameter_record.h"
 
 class ZAudioPlugin;
 class ZEventTarget;
 struct ZStoreRecord;
+
+enum class ZNoteControllerMode { Linear, Logarithmic, OnOff, OnOffAllOctaves, Switch, SwitchAllOctaves };
+const ZEnumNames& NamesOf(ZNoteControllerMode);
 
 // MIDI channels are 1 to 16 here, 0 stands for all. Numbers and switches of the records change on any thread, their
 // texts under the plug-in's channelCountLock.

@@ -313,3 +313,13 @@ void ZMultiParameter::CreateHostParameters(const std::function<void()>& onChange
   for (RangeRecords& copies : hostCopies)
     for (ZParameterRecord& record : copies) add(record, group, 71);
 }
+
+const ZEnumNames& NamesOf(ZMultiParameterMode) {
+  static constexpr const char* names[] = {"Normal", "Switch", "Trigger", "Banks"};
+  return EnumTable<names>;
+}
+
+const ZEnumNames& NamesOf(ZMultiParameterValueMode) {
+  static constexpr const char* names[] = {"Percents", "By first parameter"};
+  return EnumTable<names>;
+}

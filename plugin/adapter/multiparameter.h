@@ -3,7 +3,14 @@
 #include <functional>
 #include <optional>
 
+#include "core/values/enum_catalogue.h"
 #include "plugin/modulators/parameter_container.h"
+
+enum class ZMultiParameterMode { Normal, Switch, Trigger, Banks };
+const ZEnumNames& NamesOf(ZMultiParameterMode);
+
+enum class ZMultiParameterValueMode { Percents, ByFirstParameter };
+const ZEnumNames& NamesOf(ZMultiParameterValueMode);
 
 /// One value that moves a set of the plug-in's parameters, as if the host had moved each of them. A plug-in has four;
 /// hosts know them as "MultiParameter 1" to "MultiParameter 4".

@@ -1,6 +1,7 @@
 #include "core/base/random.h"
 #include "core/base/string_compare.h"
 #include "core/text/number_text.h"
+#include "dsp/generator/shape_position.h"
 #include "dsp/generator/signal_generator.h"
 #include "dsp/generator/signal_shapes.h"
 #include "plugin/automation/model_editors.h"

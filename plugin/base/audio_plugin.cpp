@@ -192,3 +192,9 @@ void ZAudioPlugin::SendAllParametersToHost() {
 void ZAudioPlugin::GenerateMIDIEvent(int frame, const ZMIDIMessage& message) {
   if (host) host->GenerateMIDIEvent(frame, message);
 }
+
+const ZEnumNames& NamesOf(ZChannelMode) {
+  static constexpr const char* names[] = {"Left + Right",       "Left",    "Right", "Mono", "Stereo", "Mono + Stereo",
+                                          "Left + Right (neg)", "Surround"};
+  return EnumTable<names>;
+}

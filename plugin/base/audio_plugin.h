@@ -16,6 +16,10 @@
 
 struct ZStoreRecord;
 
+/// Which channels the effect processes.
+enum class ZChannelMode { LeftRight, Left, Right, Mono, Stereo, MonoStereo, LeftRightNegative, Surround };
+const ZEnumNames& NamesOf(ZChannelMode);
+
 /// The plug-in as host interfaces see it: parameters by number, blocks of audio, MIDI, state. The effect adapter
 /// derives from it and runs the effect.
 ///

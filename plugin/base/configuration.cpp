@@ -84,3 +84,8 @@ void ZConfiguration::SetDefaultSettings(const ZXMLItem& settings) const {
   const ZString text = settings.ToHexText(true);
   global.Change([&](ZXMLItem& configuration) { configuration.GetOrAddSubItem("DefaultSettings").text = text; });
 }
+
+const ZEnumNames& NamesOf(ZEditorMode) {
+  static constexpr const char* names[] = {"Sliders", "Knobs", "Buttons"};
+  return EnumTable<names>;
+}

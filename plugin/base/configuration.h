@@ -7,6 +7,9 @@
 #include "core/module/module.h"
 #include "core/values/enum_catalogue.h"
 
+enum class ZEditorMode { Sliders, Knobs, Buttons };
+const ZEnumNames& NamesOf(ZEditorMode);
+
 /// A small file of settings that outlive an instance: attributes of an XML element "Configuration". Nothing is kept in
 /// memory: other instances and processes change it, too.
 class ZConfigurationFile {

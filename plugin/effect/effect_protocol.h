@@ -2,16 +2,13 @@
 
 #include <cstdint>
 
+#include "core/module/argument_record.h"
+
 // The effect interface: how an effect and its host talk, also when each is built into another library. Either side is a
 // function called with its object, an opcode and four arguments; an opcode that it doesn't know gives -1.
 
-struct ZEffectArgument {
-  uint32_t kind = 0;  // 0 empty, 1 a plain value
-  uint64_t value = 0;
-};
-struct ZEffectArguments {
-  ZEffectArgument slots[4];
-};
+using ZEffectArgument = ArgumentSlot;
+using ZEffectArguments = ArgumentRecord;
 
 /// The library exports it for its effect. Without an object it creates one.
 using ZEffectInterface = int64_t (*)(void* effect, int opcode, ZEffectArguments* arguments);

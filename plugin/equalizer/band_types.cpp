@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "core/base/string_compare.h"
-#include "core/values/unit_text.h"
 
 namespace {
 
@@ -42,12 +41,48 @@ constexpr double lowestQ = 0.05, highestQ = 20;
 
 }  // namespace
 
+const ZEnumNames& ZDynamicEqProcessorFilters::NamesOf(FilterType) {
+  static constexpr const char* names[] = {"Peak",     "BandShelfHO", "BandShelfOrderHO", "LowShelfHO", "HighShelfHO",
+                                          "LowShelf", "HighShelf",   "LowSlope",         "HighSlope",  "BandPass",
+                                          "Notch",    "LowPass",     "HighPass",         "AllPass"};
+  return EnumTable<names>;
+}
+
+const ZEnumNames& NamesOf(ZDynamicBandEqMode) {
+  static constexpr const char* names[] = {"Filtered compensated", "Filtered", "Entire spectrum"};
+  return EnumTable<names>;
+}
+
+const ZEnumNames& NamesOf(ZDynamicBandEqShape) {
+  static constexpr const char* names[] = {"Linear", "Squared", "Logarithmic"};
+  return EnumTable<names, ZDynamicBandEqShape::Squared>;
+}
+
 const FilterKindInfo& GetFilterKindInfo(FilterKind kind) {
   return filterKinds[static_cast<int>(kind)];
 }
 
 FilterKind GetFilterKind(DynamicBandType type) {
   return kindOfBandType[static_cast<int>(type)];
+}
+
+ZString FormatDynamicFilterTypeText(FilterKind kind, int order, const ZString& separator) {
+  static constexpr struct {
+    const char* name;
+    bool resonant;
+    int slope;  // dB an octave for each order; -1 shows none
+  } rows[] = {{"Peak", false, -1},       {"Band-shelf A", false, -1}, {"Band-shelf B", false, 12},
+              {"Low-shelf", false, -1},  {"High-shelf", false, -1},   {"Low-slope", false, -1},
+              {"High-slope", false, -1}, {"Low-pass", false, -1},     {"High-pass", false, -1},
+              {"Band-pass", false, 12},  {"Low-shelf", true, -1},     {"High-shelf", true, -1},
+              {"Low-pass", true, 12},    {"High-pass", true, 12},     {"Band-pass", true, -1},
+              {"Notch", true, -1},       {"All-pass", true, 0}};
+  const auto& row = rows[static_cast<int>(kind)];
+  return FormatFilterName(row.name, row.resonant, row.slope < 0 ? -1 : row.slope * order, separator);
+}
+
+ZString FormatFilterTypeName(DynamicBandType type, int order, const ZString& separator) {
+  return FormatDynamicFilterTypeText(GetFilterKind(type), order, separator);
 }
 
 const BandTypeTable DynamicBandTypes{

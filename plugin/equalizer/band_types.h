@@ -1,7 +1,39 @@
 #pragma once
 
 #include "core/base/string.h"
-#include "core/values/enum_catalogue.h"
+#include "dsp/filters/filter_types.h"
+
+namespace ZDynamicEqProcessorFilters {
+
+/// The band of the seven-band equalizer. HO: of high order.
+enum class FilterType {
+  Peak,
+  BandShelfHO,
+  BandShelfOrderHO,
+  LowShelfHO,
+  HighShelfHO,
+  LowShelf,
+  HighShelf,
+  LowSlope,
+  HighSlope,
+  BandPass,
+  Notch,
+  LowPass,
+  HighPass,
+  AllPass,
+};
+
+const ZEnumNames& NamesOf(FilterType);
+
+}  // namespace ZDynamicEqProcessorFilters
+
+/// What a band's dynamics listen to.
+enum class ZDynamicBandEqMode { FilteredCompensated, Filtered, EntireSpectrum };
+const ZEnumNames& NamesOf(ZDynamicBandEqMode);
+
+/// Fallback: Squared.
+enum class ZDynamicBandEqShape { Linear, Squared, Logarithmic };
+const ZEnumNames& NamesOf(ZDynamicBandEqShape);
 
 /// What a filter is, as the equalizers' tables describe it.
 struct FilterKindInfo {
@@ -39,6 +71,10 @@ const FilterKindInfo& GetFilterKindInfo(FilterKind kind);
 /// The type that users choose for a band of the seven-band equalizer.
 using DynamicBandType = ZDynamicEqProcessorFilters::FilterType;
 FilterKind GetFilterKind(DynamicBandType type);
+
+/// "Low-pass (resonant, 24 dB/oct)"; `separator` stands before the bracket.
+ZString FormatDynamicFilterTypeText(FilterKind kind, int order, const ZString& separator = " ");
+ZString FormatFilterTypeName(DynamicBandType type, int order, const ZString& separator = " ");
 
 /// The two tables of band types: that of the seven-band equalizer, and that of the six-band one in which a type is the
 /// section's own type.

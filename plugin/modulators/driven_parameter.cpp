@@ -107,3 +107,8 @@ void ZValueRangeParameters::Store(const ZStoreRecord& record, const ZAudioPlugin
     }
   }
 }
+
+const ZEnumNames& NamesOf(ZRangeMode) {
+  static constexpr const char* names[] = {"Up and down", "Full range", "Up only", "Down only", "Interval"};
+  return EnumTable<names>;
+}

@@ -9,6 +9,10 @@
 class ZAudioPlugin;
 struct ZStoreRecord;
 
+/// How a modulation moves a parameter within its range.
+enum class ZRangeMode { UpAndDown, FullRange, UpOnly, DownOnly, Interval };
+const ZEnumNames& NamesOf(ZRangeMode);
+
 /// Where a control value `x`, -1 to 1, puts a parameter; all else is normalized. Modulators, multiparameters and MIDI
 /// controllers share it.
 ///

@@ -87,3 +87,18 @@ void ZLFO::SwitchOff() {
   if (Enabled.IsOn()) RestoreParameters(false);
   Enabled.value = isSwitchedOn = wasEnabled = false;
 }
+
+const ZEnumNames& NamesOf(ZLFOMode) {
+  static constexpr const char* names[] = {"Normal", "Envelope", "MIDI Envelope", "Random", "Pitch"};
+  return EnumTable<names>;
+}
+
+const ZEnumNames& NamesOf(ZLFOFollowerMode) {
+  static constexpr const char* names[] = {"Linear", "Squared", "Logarithmic", "Direct"};
+  return EnumTable<names>;
+}
+
+const ZEnumNames& NamesOf(ZLFOEnvelopeMode) {
+  static constexpr const char* names[] = {"MIDI", "Audio"};
+  return EnumTable<names>;
+}

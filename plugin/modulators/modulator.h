@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "core/values/enum_catalogue.h"
 #include "dsp/envelopes/adsr.h"
 #include "dsp/generator/signal_generator.h"
 #include "plugin/midi/midi_processor.h"
@@ -14,6 +15,15 @@ class ZModulatorFollower;
 class ZSignalEditorSlot;
 struct ZEffectHostData;
 struct ZSharedModulation;
+
+enum class ZLFOMode { Normal, Envelope, MIDIEnvelope, Random, Pitch };
+const ZEnumNames& NamesOf(ZLFOMode);
+
+enum class ZLFOFollowerMode { Linear, Squared, Logarithmic, Direct };
+const ZEnumNames& NamesOf(ZLFOFollowerMode);
+
+enum class ZLFOEnvelopeMode { MIDI, Audio };
+const ZEnumNames& NamesOf(ZLFOEnvelopeMode);
 
 /// One of the plug-in's four modulators: a value between -1 and 1 that moves parameters while sound is processed. It
 /// comes from a shape that runs round, from the level or the pitch of what comes in, from an envelope, or from chance.

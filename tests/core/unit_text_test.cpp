@@ -2,9 +2,6 @@
 
 namespace {
 
-using FilterType = ZAudioFilters::FilterType;
-using BandType = ZDynamicEqProcessorFilters::FilterType;
-
 struct Shown {
   double value;
   const char* text;
@@ -36,13 +33,8 @@ TEST(UnitText, ShowsNumbersInTheirUnit) {
               {{0, "center"}, {-0.5, "50% left"}, {1, "100% right"}, {0.004, "0% right"}, {0.29, "29% right"}});
   ExpectTexts(DegreesUnit, {{0, "0° (0%)"}, {0.25, "90° (25.0%)"}, {1, "360° (100.0%)"}});
   ExpectTexts(NoteUnit, {{0, "C0"}, {60, "C5"}, {61, "C#5"}, {127, "G10"}, {-1, ""}});
-  ExpectTexts(SignalGeneratorShapeUnit, {{5, "Sine"},
-                                         {5.25, "75% Sine, 25% Harmonics"},
-                                         {5.996, "Harmonics"},
-                                         {5.004, "Sine"},
-                                         {-1, "Exponencial"},
-                                         {14.999, "Mess"},
-                                         {99, "Mess"}});
+  EXPECT_EQ(FormatFrequencyWithSeparator(12500, "<p>"), "12.5<p>kHz");
+  EXPECT_EQ(FormatLogFrequencyWithSeparator(2, ""), "100Hz");
 }
 
 TEST(UnitText, ReadsWhatPeopleType) {
@@ -77,7 +69,6 @@ TEST(UnitText, ReadsWhatPeopleType) {
         {0, "centre"}}},
       {"degrees", DegreesUnit, {{0.25, "90"}, {0.25, "25%"}}},
       {"note", NoteUnit, {{60, "60"}, {60, "c5"}, {70, "Bb5"}, {70, "A#5"}, {-12, "C-1"}}},
-      {"shape", SignalGeneratorShapeUnit, {{5.25, "5.25"}, {5, "sine"}, {5.25, "75% sine"}}},
   };
   for (const auto& c : units)
     for (const Shown& typed : c.texts) {
@@ -88,7 +79,6 @@ TEST(UnitText, ReadsWhatPeopleType) {
   EXPECT_FALSE(ReadLogFrequency("0"));
   EXPECT_FALSE(ReadLogFrequency("-5"));
   EXPECT_FALSE(ReadNote("h5"));
-  EXPECT_FALSE(ReadSignalGeneratorShape("square"));
 }
 
 // A text may be coarser than the number behind it, but never means another one.
@@ -108,8 +98,7 @@ TEST(UnitText, ReadsBackEveryTextThatItShows) {
                {"short time", TimeMSUnit, 0, 0.01, 0.00005},
                {"pan", PanUnit, -1, 1, 0.01},
                {"degrees", DegreesUnit, 0, 1, 0.0014},
-               {"note", NoteUnit, 0, 127, 1},
-               {"shape", SignalGeneratorShapeUnit, 0, 15, 0.005}};
+               {"note", NoteUnit, 0, 127, 1}};
   for (const auto& c : units)
     for (int i = 0; i <= 3000; i++) {
       const double value = c.from + (c.to - c.from) * i / 3000;
@@ -139,22 +128,6 @@ TEST(UnitText, NamesPitches) {
     EXPECT_EQ(FormatPitch(c.hertz).ToUTF8(), c.pitch);
     EXPECT_EQ(FormatNoteName(c.hertz).ToUTF8(), c.name);
   }
-}
-
-TEST(UnitText, DescribesCurvesAndFilters) {
-  EXPECT_EQ(FormatEnvelopePointShape(ZEnvelopePointType::Mode2, 0.255, 0), "26%");
-  EXPECT_EQ(FormatEnvelopePointShape(ZEnvelopePointType::Free1, 0.5, 0.25), "25% x 50%");
-  EXPECT_EQ(FormatEnvelopePointShape(ZEnvelopePointType::Stairs, 0.1, 0), "1 stair");
-  EXPECT_EQ(FormatEnvelopePointShape(ZEnvelopePointType::Saw, 0.5, 0), "16 teeth");
-  EXPECT_EQ(FormatEnvelopePointShape(ZEnvelopePointType::Smooth1, 0.5, 0), "");
-
-  EXPECT_EQ(FormatFilterSlope(FilterType::LowPass, 2), "Low-pass (24 dB/oct)");
-  EXPECT_EQ(FormatFilterSlope(FilterType::HighPass6, 1), "High-pass (6 dB/oct)");
-  EXPECT_EQ(FormatFilterSlope(FilterType::Peak, 2), "Peak");
-  EXPECT_EQ(FormatFilterTypeName(BandType::BandShelfOrderHO, 1), "Band-shelf B (12 dB/oct)");
-  EXPECT_EQ(FormatFilterTypeName(BandType::LowShelfHO, 2), "Low-shelf");
-  EXPECT_EQ(FormatFilterTypeName(BandType::LowShelf, 2, "<p>"), "Low-shelf<p>(resonant)");
-  EXPECT_EQ(FormatFilterTypeName(BandType::LowPass, 2), "Low-pass (resonant, 24 dB/oct)");
 }
 
 }  // namespace

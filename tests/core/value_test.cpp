@@ -9,6 +9,13 @@
 
 namespace {
 
+enum class Direction { UpAndDown, UpOnly, DownOnly, Interval };
+
+const ZEnumNames& NamesOf(Direction) {
+  static constexpr const char* names[] = {"Up and down", "Up only", "Down only", "Interval"};
+  return EnumTable<names>;
+}
+
 TEST(ValueNumber, TakesItsRangeAndIncrementsFromTheStart) {
   double variable = 150;
   ZValueNumber<double> bound(&variable, 0, 100);
@@ -27,15 +34,15 @@ TEST(ValueNumber, TakesItsRangeAndIncrementsFromTheStart) {
 TEST(ValueNumber, StandsForVariablesOfOtherTypes) {
   ZRelaxed<double> shared = 0.25;
   float narrow = 0.25f;
-  ZLFOMode mode = ZLFOMode::Random;
+  Direction mode = Direction::UpOnly;
   ZValuePercents first(&shared), second(&narrow);
-  ZValueEnum<ZLFOMode> third(&mode);
+  ZValueEnum<Direction> third(&mode);
   first.SetFromText("75%");
   second.SetFromText("75%");
-  third.SetFromText("pitch");
+  third.SetFromText("interval");
   EXPECT_EQ(shared, 0.75);
   EXPECT_EQ(narrow, 0.75f);
-  EXPECT_EQ(mode, ZLFOMode::Pitch);
+  EXPECT_EQ(mode, Direction::Interval);
   // Without a variable it holds its own.
   ZValuePercents own(static_cast<double*>(nullptr));
   EXPECT_TRUE(own.SetNormalized(0.5));
@@ -117,7 +124,7 @@ TEST(Value, KeepsItselfInFiles) {
   EXPECT_EQ(stored(ZValuePercentsF(0.1f)), "0.100000");
   EXPECT_EQ(stored(ZValueNumber<int>(-7, -10, 10)), "-7");
   EXPECT_EQ(stored(ZValueNumber<int64_t>(int64_t{1} << 60, 0, int64_t{1} << 62)), "1152921504606846976");
-  EXPECT_EQ(stored(ZValueEnum<ZRangeMode>(ZRangeMode::UpOnly)), "Up only");
+  EXPECT_EQ(stored(ZValueEnum<Direction>(Direction::UpOnly)), "Up only");
   // Not the text for users.
   number.textConverter = {[] { return ZString("Auto"); }, [](const ZString&) {}};
   EXPECT_EQ(stored(number), "0.1");
@@ -157,7 +164,7 @@ TEST(Value, ReadsItsDefinition) {
 
   item.SetAttribute("value", "Interval");
   item.SetAttribute("default", "down only");
-  ZValueEnum<ZRangeMode> mode;
+  ZValueEnum<Direction> mode;
   mode.LoadDefinition(item);
   EXPECT_EQ(mode.GetText(), "Interval");
   EXPECT_TRUE(mode.SetToDefault());
@@ -193,9 +200,8 @@ TEST(UnitValue, ReadsBackWhatItShows) {
   ZValuePitch pitch;
   ZValueStepDouble step;
   ZValueStepPercents stepPercents(1, 0.8, 2, 0.1);
-  ZValueSignalGeneratorShape shape;
   ZValueNumber<int> offset(0, -100, 100);
-  ZValueEnum<ZNoteControllerMode> mode;
+  ZValueEnum<Direction> mode;
   gain.format = "{+0.2} dB";
   ratio.format = "1:{0.1}";
   power.format = "{0}x";
@@ -222,9 +228,8 @@ TEST(UnitValue, ReadsBackWhatItShows) {
                {pitch, "+1.00", "2", "+2.00"},
                {step, "0.0000", "0.375", "0.3800"},
                {stepPercents, "100.0%", "127%", "130.0%"},
-               {shape, "Sine", "75% Sine, 25% Harmonics", "75% Sine, 25% Harmonics"},
                {offset, "0", "+5", "+5"},
-               {mode, "Linear", "on/off (ALL octaves)", "On/Off (all octaves)"}};
+               {mode, "Up and down", "down ONLY", "Down only"}};
   for (const auto& c : cases) {
     EXPECT_EQ(c.value.GetText().ToUTF8(), c.shown);
     EXPECT_TRUE(c.value.SetFromText(c.typed)) << c.typed;

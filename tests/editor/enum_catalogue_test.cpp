@@ -2,10 +2,21 @@
 
 #include "core/base/exception.h"
 #include "core/values/system_enums.h"
+#include "dsp/analysis/advanced_analyzer.h"
+#include "dsp/generator/shape_position.h"
+#include "dsp/generator/signal_generator.h"
+#include "dsp/levels/level_follower.h"
 #include "gfx/drawing_enums.h"
 #include "gfx/style_enums.h"
 #include "gui/base/control_enums.h"
 #include "gui/styledtext/size_text.h"
+#include "plugin/adapter/controllers.h"
+#include "plugin/adapter/multiparameter.h"
+#include "plugin/base/audio_plugin.h"
+#include "plugin/base/configuration.h"
+#include "plugin/equalizer/band_types.h"
+#include "plugin/modulators/modulator.h"
+#include "product/auto_eq_fit.h"
 
 namespace {
 
@@ -109,6 +120,45 @@ TEST(EnumCatalogue, ReadsSizeTexts) {
     EXPECT_EQ(size.value, c.value) << c.text;
     EXPECT_EQ(size.metric, c.metric) << c.text;
   }
+}
+
+TEST(EnumCatalogue, DescribesCurvesAndFilters) {
+  using ZAudioFilters::FilterType;
+  using BandType = DynamicBandType;
+  EXPECT_EQ(FormatEnvelopePointShape(ZEnvelopePointType::Mode2, 0.255, 0), "26%");
+  EXPECT_EQ(FormatEnvelopePointShape(ZEnvelopePointType::Free1, 0.5, 0.25), "25% x 50%");
+  EXPECT_EQ(FormatEnvelopePointShape(ZEnvelopePointType::Stairs, 0.1, 0), "1 stair");
+  EXPECT_EQ(FormatEnvelopePointShape(ZEnvelopePointType::Saw, 0.5, 0), "16 teeth");
+  EXPECT_EQ(FormatEnvelopePointShape(ZEnvelopePointType::Smooth1, 0.5, 0), "");
+
+  EXPECT_EQ(FormatFilterSlope(FilterType::LowPass, 2), "Low-pass (24 dB/oct)");
+  EXPECT_EQ(FormatFilterSlope(FilterType::HighPass6, 1), "High-pass (6 dB/oct)");
+  EXPECT_EQ(FormatFilterSlope(FilterType::Peak, 2), "Peak");
+  EXPECT_EQ(FormatFilterTypeName(BandType::BandShelfOrderHO, 1), "Band-shelf B (12 dB/oct)");
+  EXPECT_EQ(FormatFilterTypeName(BandType::LowShelfHO, 2), "Low-shelf");
+  EXPECT_EQ(FormatFilterTypeName(BandType::LowShelf, 2, "<p>"), "Low-shelf<p>(resonant)");
+  EXPECT_EQ(FormatFilterTypeName(BandType::LowPass, 2), "Low-pass (resonant, 24 dB/oct)");
+  EXPECT_EQ(FormatDynamicFilterTypeText(FilterKind::HighPassHO, 2), "High-pass");
+  EXPECT_EQ(FormatDynamicFilterTypeText(FilterKind::BandPassHO, 3), "Band-pass (36 dB/oct)");
+}
+
+TEST(EnumCatalogue, ShapePositionsReadBackAsShown) {
+  const struct {
+    double position;
+    const char* text;
+  } shown[] = {{5, "Sine"},          {5.25, "75% Sine, 25% Harmonics"},
+               {5.996, "Harmonics"}, {5.004, "Sine"},
+               {-1, "Exponencial"},  {14.999, "Mess"},
+               {99, "Mess"}},
+    typed[] = {{5.25, "5.25"}, {5, "sine"}, {5.25, "75% sine"}};
+  for (const auto& c : shown) EXPECT_EQ(FormatSignalGeneratorShape(c.position), c.text);
+  for (const auto& c : typed) EXPECT_EQ(ReadSignalGeneratorShape(c.text), c.position) << c.text;
+  EXPECT_FALSE(ReadSignalGeneratorShape("square"));
+
+  ZValueSignalGeneratorShape value;
+  EXPECT_EQ(value.GetTextOf(1.0 / 3), "Sine");
+  for (double position = 0; position <= 15; position += 0.013)
+    EXPECT_NEAR(ReadSignalGeneratorShape(FormatSignalGeneratorShape(position)).value(), position, 0.00501);
 }
 
 }  // namespace
