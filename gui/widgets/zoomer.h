@@ -15,7 +15,7 @@ class ZZoomer : public ZControl {
  public:
   ZZoomer(ZControl* parent, const ZString& name, ZOrientation orientation, double minimum, double maximum,
           uint8_t buttons, double minimalPageSize);
-  /// For definitions: a vertical zoomer over 0 to 1 with all buttons.
+  /// For definitions: a vertical zoomer over 0 to 1. LoadFromXml adds the buttons.
   ZZoomer(ZControl* parent, const ZString& name);
 
   double ZoomFactor = 0.8;     // multiplies the page at each step inwards
@@ -62,10 +62,11 @@ class ZZoomer : public ZControl {
   bool HasHelp() const override { return true; }
 
  private:
-  void CreateParts(ZOrientation orientation, uint8_t buttons);
-  ZButton* AddButton(const ZString& name, ZStdIcon icon, void (ZZoomer::*action)(bool));
+  void CreateButtons(uint8_t buttons);
+  ZButton& AddButton(const ZString& name, ZStdIcon icon, void (ZZoomer::*action)(bool));
   void SetView(double position, double pageSize, bool notify);
   void FollowScrollBar(bool notify);
+  void ReadRange(const ZXMLItem& item, const char* positionName);
 
   double minimum, maximum, minimalPageSize, position, pageSize;
   ZScrollBar& scrollBar;
