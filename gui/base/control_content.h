@@ -20,6 +20,10 @@ class ZControlContent : public ZControl {
   virtual ZSharedContent& GetContentHolder() { return Content; }
 
   void LoadFromXml(const ZXMLItem& item) override;
+  ZPoint GetMinimalContentSize() override;
+  int ComputePlasticSize(bool vertical, int size) override;
+  void PaintBackground(ZDrawer& drawer) override;
+  void Paint(ZDrawer& drawer) override;
 
  protected:
   virtual void OnContentChanged(ZSharedContent& /*holder*/) {}

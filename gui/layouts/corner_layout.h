@@ -20,7 +20,7 @@ class ZLayoutCorner : public ZLayout {
   /// Throws without a valid "target".
   void LoadControlAttributes(ZControl& control, const ZXMLItem& item) override;
   ZRect Arrange(ZRect rect) override;
-  ZExpandFlags GetExpandFlags() const override;
+  uint8_t GetExpandFlags() const override;
 
  private:
   struct Frame {

@@ -37,7 +37,7 @@ class ZLayoutGrid : public ZLayout {
   void LoadFromXml(const ZXMLItem& item) override;
   void LoadControlAttributes(ZControl& control, const ZXMLItem& item) override;
   ZRect Arrange(ZRect rect) override;
-  ZExpandFlags GetExpandFlags() const override;
+  uint8_t GetExpandFlags() const override;
 
  private:
   class Table;  // the widths and heights of one pass

@@ -8,18 +8,7 @@
 #include <utility>
 #include <vector>
 
-#include "core/base/geometry.h"
-
-class ZControl;
-class ZXMLItem;
-
-/// The directions in which a control can make use of more room.
-struct ZExpandFlags {
-  bool x = false, y = false;
-
-  friend constexpr bool operator==(ZExpandFlags, ZExpandFlags) = default;
-  friend constexpr ZExpandFlags operator|(ZExpandFlags a, ZExpandFlags b) { return {a.x || b.x, a.y || b.y}; }
-};
+#include "gui/base/control.h"
 
 /// What the layouts of one control need, added up layout by layout. The control needs `sum + rest`.
 struct ZLayoutSizes {
@@ -43,9 +32,9 @@ class ZLayout {
   ZPoint DefaultBorder{-1, -1};  // the LayoutBorder given to each control added; -1 leaves it alone
 
   /// Creates a child of the owner and places it in this layout.
-  template <class T, class OwnerType = ZControl, class... Arguments>
+  template <class T, class... Arguments>
   T& Add(Arguments&&... arguments) {
-    T& control = static_cast<OwnerType&>(Owner).template Add<T>(std::forward<Arguments>(arguments)...);
+    T& control = Owner.Add<T>(std::forward<Arguments>(arguments)...);
     PrepareControl(control);
     return control;
   }
@@ -64,7 +53,8 @@ class ZLayout {
   virtual ZRect Arrange(ZRect rect) { return rect; }
   virtual void ComputeMinimalSize(ZLayoutSizes& sizes) { ComputeSize(sizes, GetMinimalSize); }
   void ComputeCurrentSize(ZLayoutSizes& sizes) { ComputeSize(sizes, GetCurrentSize); }
-  virtual ZExpandFlags GetExpandFlags() const { return {}; }
+  /// ZExpand bits.
+  virtual uint8_t GetExpandFlags() const { return 0; }
 
  protected:
   /// The room that a control takes in a layout, its layout border included.
@@ -76,6 +66,12 @@ class ZLayout {
   void AddControl(ZControl& control);
   /// The gap between controls: the style's plus Space, and 0 while there is no control.
   int GetSpacing() const;
+  /// Adds a strip at one side of the remaining area. A `column` stands left or right; `thickness` excludes the spacing.
+  void AddStrip(ZLayoutSizes& sizes, bool column, bool atEnd, int thickness, int length) const;
+  /// The control's expand flags in the directions in which it has a ratio.
+  static uint8_t GetWeightedExpandFlags(ZControl& control);
+  /// An integer attribute, clamped to a range in which sums of lengths cannot overflow.
+  static int ReadLength(const ZXMLItem& item, const char* name, int missing);
 
   std::vector<ZControl*> Controls;
 };

@@ -25,7 +25,7 @@ class ZLayoutSideBase : public ZLayout {
   int GetLength(int fixed, int weights, SizeComputer computer) const;
   void ArrangeStrip(const ZRect& strip);
   /// The union of the expand flags of the visible controls, each as far as it has a ratio.
-  ZExpandFlags CollectExpandFlags() const;
+  uint8_t CollectExpandFlags() const;
 
   const bool vertical;  // a column
 
@@ -41,7 +41,7 @@ class ZLayoutSide : public ZLayoutSideBase {
 
   ZRect Arrange(ZRect rect) override;
   void ComputeMinimalSize(ZLayoutSizes& sizes) override;
-  ZExpandFlags GetExpandFlags() const override;
+  uint8_t GetExpandFlags() const override;
 
  private:
   void ComputeSize(ZLayoutSizes& sizes, SizeComputer computer) override;
@@ -66,7 +66,7 @@ class ZLayoutClient : public ZLayoutSideBase {
   ZLayoutClient(ZControl& owner, bool vertical) : ZLayoutSideBase(owner, vertical) {}
 
   ZRect Arrange(ZRect rect) override;
-  ZExpandFlags GetExpandFlags() const override { return CollectExpandFlags(); }
+  uint8_t GetExpandFlags() const override { return CollectExpandFlags(); }
 
  private:
   void ComputeSize(ZLayoutSizes& sizes, SizeComputer computer) override;

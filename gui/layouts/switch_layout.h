@@ -11,7 +11,7 @@ class ZLayoutSwitch : public ZLayout {
   void ShowOnly(ZControl* control, bool relayout);
 
   ZRect Arrange(ZRect rect) override;
-  ZExpandFlags GetExpandFlags() const override;
+  uint8_t GetExpandFlags() const override;
 
  private:
   void ComputeSize(ZLayoutSizes& sizes, SizeComputer computer) override;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "gui/base/control_content.h"
+#include "gui/widgets/panel.h"
 
 /// A label. It is as wide as its content unless `keepRatio` lets it take a share of the free width.
 class ZStatic : public ZControlContent {
@@ -28,6 +29,9 @@ class ZColorBox : public ZControlContent {
   uint8_t Opacity = 255;
   int CornerRadius = 0;
   int Inset = 0;
+
+  ZPoint GetMinimalContentSize() override;
+  void Paint(ZDrawer& drawer) override;
 };
 
 /// A label on a vertical gradient. A left press posts OnNotify; clear Transparent to show the link cursor.
@@ -46,6 +50,10 @@ class ZPanelGradient : public ZStatic {
   std::optional<Shade> LeftEdge, RightEdge, TopEdge, BottomEdge;  // one-pixel lines
 
   virtual void Click() { PostNotify(); }
+
+  void Paint(ZDrawer& drawer) override;
+  bool ProcessInput(const ZSystemEvent& event) override;
+  ZCursorChoice GetCursor(ZPoint point) override;
 };
 
 /// White text on dark grey.
