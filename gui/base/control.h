@@ -28,7 +28,7 @@
 
 class ZBitmap;
 class ZCaptionButton;
-class ZCursor;
+struct ZCursor;
 class ZDrawer;
 class ZFont;
 class ZLayout;
@@ -69,9 +69,9 @@ struct ZNativeWindow {
 /// One of the style's cursors, or a control's own.
 struct ZCursorChoice {
   ZCursorChoice(ZStdCursor standard = ZStdCursor::Arrow) : standard(standard) {}
-  ZCursorChoice(ZCursor* own) : own(own) {}
+  ZCursorChoice(const ZCursor* own) : own(own) {}
   ZStdCursor standard = ZStdCursor::Arrow;
-  ZCursor* own = nullptr;
+  const ZCursor* own = nullptr;
 };
 
 class ZControl : public ZEventTarget {
@@ -111,7 +111,7 @@ class ZControl : public ZEventTarget {
   /// The first descendant of that name in depth-first order; null without one.
   ZControl* FindControl(const ZString& name) const;
   /// Expires with the control. For ZControlRef.
-  std::weak_ptr<const void> GetLifeToken() const;
+  std::weak_ptr<const void> GetLifeToken() const { return lifeToken; }
 
   // Events. Those of the mouse are posted, so their handlers run after the input; they carry window coordinates.
 
@@ -308,6 +308,8 @@ class ZControl : public ZEventTarget {
   bool TimerRunning = false;
   /// Knows the style, font and state of this control and has no pixels: for measuring text.
   ZDrawer CreateDrawer() const;
+  /// The same for painting into a bitmap.
+  ZDrawer CreateDrawer(ZBitmap& target) const;
   /// The control as it looks in its window, opaque.
   ZBitmap CaptureImage();
   /// The drawer is clipped to the area that needs painting. It may be called several times for one picture.
@@ -514,11 +516,16 @@ class ZControl : public ZEventTarget {
  private:
   struct FrameDrag {
     uint8_t edges = 0;  // none for a move
-    ZPoint grab;        // the pointer on the screen
+    ZPoint grab;        // the pointer in the window
     ZRect start;        // the window on the screen
   };
 
-  void Forget(ZControl& descendant);
+  void Forget(ZControl& child);
+  bool HasOwnName() const { return !Name.IsEmpty() && Name != numberName; }
+  /// The other controls of the ring.
+  std::vector<ZControl*> GetCollapseRing() const;
+  void ResizeNativeWindow(ZPoint oldSize);
+  bool& PressedFlag(const ZSystemEvent& event);
   void NotifyHidden();
   void CancelPressesInTree();
   void UpdateHelpButton();
@@ -536,14 +543,14 @@ class ZControl : public ZEventTarget {
   void UpdateHover(ZControl* child);
   void RefreshHover(ZPoint point);
   void SetMouseChild(ZControl* child);
-  void TrackDrag(ZPoint point);
-  void EndDrag();
+  void BeginDrag(ZPoint point, uint8_t edges);
+  void TrackDrag();
   void ShowAsDialog(ZControl* owner, bool modeless);
   void LoadWindowRect(const ZXMLItem& item);
 
   std::optional<ZSharedContent> captionContent;
   std::vector<std::shared_ptr<void>> ownedObjects;
-  mutable std::shared_ptr<const void> lifeToken;
+  std::shared_ptr<const void> lifeToken = std::make_shared<char>();
   FrameDrag frameDrag;
   ZString numberName;  // the name that the control got for want of one
 };

@@ -22,9 +22,10 @@ class ZRenderer {
   /// Frees the picture of a hidden window.
   void ReleaseWindowBitmap();
 
- private:
-  void PaintTree(ZControl& control, const ZRect& area);
+  /// A picture of one control with its children, on the backgrounds that lie under it.
+  static ZBitmap Capture(ZControl& control);
 
+ private:
   ZControl& window;
   ZBitmap bitmap;
   std::vector<ZRect> pending;

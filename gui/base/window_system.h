@@ -6,7 +6,7 @@
 #include "core/base/geometry.h"
 
 class ZControl;
-class ZCursor;
+struct ZCursor;
 class ZStyle;
 
 /// Every new control copies this into CloseOnDeactivate.
@@ -57,7 +57,7 @@ class ZWindowSystem {
 
   /// Releasing sends no event. A window whose capture is taken away gets OnMouseLeave.
   virtual void SetMouseCapture(ZControl& window, bool capture) = 0;
-  virtual void SetCursor(ZControl& window, ZCursor& cursor) = 0;
+  virtual void SetCursor(ZControl& window, const ZCursor& cursor) = 0;
   /// The ZStdCursor that all windows show; -1 for none.
   virtual int GetCursorOverride() = 0;
   virtual ZPoint GetScreenCursorPosition() = 0;

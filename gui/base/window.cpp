@@ -1,0 +1,209 @@
+// The life of a window: set-up, showing, hiding, dialogs and their owners.
+
+#include "gui/base/window.h"
+
+#include "core/base/exception.h"
+#include "gui/base/renderer.h"
+#include "gui/base/style.h"
+#include "gui/base/window_system.h"
+#include "gui/dialogs/message_box.h"
+
+namespace {
+
+/// Closing or hiding one window may delete the others.
+std::vector<ZControlRef<>> OwnedWindowsOf(const ZControl& window) {
+  return {window.OwnedWindows.begin(), window.OwnedWindows.end()};
+}
+
+}  // namespace
+
+void ZControl::InitializeWindow(ZControl* owner, const ZString& title, bool application, ZPoint pos, ZPoint size) {
+  InheritStyle(owner);
+  Movable = ResizableX = ResizableY = true;
+  TabStop = Dialog = false;
+  using enum ZControlType;
+  if (ControlType == Empty || ControlType == NoBackground || ControlType == Control) ControlType = ZControlType::Window;
+  if (CaptionType == ZCaptionType::None) CaptionType = ZCaptionType::Large;
+  Caption = title;
+  Pos = pos;
+  Size = {std::max(ScaleX(size.x), 1), std::max(ScaleY(size.y), 1)};
+  Renderer = std::make_unique<ZRenderer>(*this);
+  WindowSystem().CreateWindow(*this, application);
+  SetOwner(owner);
+  RegisterDefaultButton();  // for frame drags
+}
+
+void ZControl::SetOwner(ZControl* owner) {
+  if (owner) owner = owner->Window;
+  if (owner == Owner) return;
+  for (const ZControl* above = owner; above; above = above->Owner)
+    if (above == this) return;  // owners form no circle
+  if (Owner) std::erase(Owner->OwnedWindows, this);
+  Owner = owner;
+  if (Owner) Owner->OwnedWindows.push_back(this);
+  InheritStyle(Owner);
+  if (Native) WindowSystem().SetOwner(*this);
+}
+
+void ZControl::AttachToNativeParent(uintptr_t parent) {
+  Embedded = parent != 0;
+  WindowSystem().AttachToNativeParent(*this, parent);
+}
+
+void ZControl::PrepareForDisplay() {
+  Prepared = false;
+  bool restored = false;
+  if (AutoSaveState && !std::exchange(StateFileRead, true)) {
+    ReadStateFile();
+    restored = StateRestored;
+  }
+  if (Collapsed) CollapsedSize = GetStyle().GetCollapsedSize(*this);
+  if (!std::exchange(SizesAdapted, true)) ExpandAdaptSizes();
+  if (AutoDetectMinimalSize && !std::exchange(MinimalSizeComputed, true)) {
+    ApplyDefaultSizes();
+    ComputeMinimalSize();
+    const uint8_t expands = GetExpandFlags();
+    ResizableX = expands & ZExpand::X;
+    ResizableY = expands & ZExpand::Y;
+  }
+  Prepared = true;
+  Reposition();
+  if (std::exchange(MoveToScreenCenter, false) && !restored) CenterOnScreen();
+  Invalidate();
+  RefreshCursor();
+}
+
+void ZControl::ShowWindow() {
+  Shown = Visible = true;
+  PrepareForDisplay();
+  if (!Embedded) WindowSystem().SetWindowRect(*this, GetRectInParent());
+  if (!FocusedControl) CanTakeFocus() ? SetFocus() : PassFocus();
+  WindowSystem().Show(*this);
+  for (const auto& owned : OwnedWindowsOf(*this))
+    if (owned && owned->Shown) owned->ShowWindow();
+}
+
+void ZControl::HideWindow() {
+  const ZControlRef<> self = this;
+  for (const auto& owned : OwnedWindowsOf(*this)) {
+    if (!owned) continue;
+    // A modal loop must not run on for a window that nobody can see.
+    if (owned->Dialog && !owned->Modeless)
+      owned->CloseWithOwnedWindows();
+    else
+      owned->HideWindow();
+  }
+  if (!self || !Visible || !Shown) return;
+  if (Dialog && !Modeless) WindowSystem().EndModal(*this, ZResult::Cancel);
+  SaveWindowState();
+  Shown = false;
+  if (Owner && Owner->Shown && Owner->Visible) Owner->ActivateWindow();
+  if (self) OnHide();
+}
+
+void ZControl::SaveWindowState() {
+  Dialog = false;
+  if (!Visible || !Shown) return;
+  if (AutoSaveState && (!SaveStateOnAcceptOnly || ModalResult == ZResult::None || ModalResult == ZResult::Ok))
+    WriteStateFile();
+  for (const auto& owned : OwnedWindowsOf(*this)) {
+    if (!owned) continue;
+    if (owned->Dialog && !owned->Modeless) WindowSystem().EndModal(*owned, ZResult::Cancel);
+    owned->SaveWindowState();
+  }
+  CancelMouse();
+  ReleaseMouseCapture();
+  Visible = Active = false;
+  WindowSystem().Hide(*this);
+  Renderer->ReleaseWindowBitmap();
+  NotifyHidden();
+}
+
+void ZControl::ShowAsDialog(ZControl* owner, bool modeless) {
+  SetOwner(owner);
+  Dialog = true;
+  Modeless = modeless;
+  ModalResult = ZResult::None;
+  const bool closeOnDeactivate = std::exchange(CloseOnDeactivate, false);
+  ShowWindow();
+  ActivateWindow();
+  CloseOnDeactivate = closeOnDeactivate;
+}
+
+int ZControl::ShowModal(ZControl* owner) {
+  const ZControlRef<> self = this;
+  ShowAsDialog(owner, false);
+  WindowSystem().RunModalLoop(*this);
+  if (!self) return ZResult::Cancel;
+  SaveWindowState();
+  Shown = false;
+  if (Owner) {
+    // A modal owner with a result has been told to end, and waits for this loop to return.
+    if (Owner->Visible && (!Owner->Dialog || Owner->Modeless)) Owner->ModalResult = ZResult::None;
+    if (Owner->Shown && Owner->Visible) Owner->ActivateWindow();
+  }
+  return ModalResult;
+}
+
+void ZControl::ShowModeless(ZControl* owner) {
+  ShowAsDialog(owner, true);
+}
+
+void ZControl::ShowModelessAndUpdate() {
+  ShowModeless(Owner);
+  UpdateWindow();
+}
+
+void ZControl::Close(int result) {
+  if (!IsWindow()) return Window->Close(result);
+  if (Dialog && !Modeless) return WindowSystem().EndModal(*this, result);
+  if (Dialog) ModalResult = result;
+  HideWindow();
+}
+
+void ZControl::CloseWithOwnedWindows() {
+  const ZControlRef<> window = Window;
+  for (const auto& owned : OwnedWindowsOf(*window))
+    if (owned) owned->CloseWithOwnedWindows();
+  if (window) window->Close(ZResult::Cancel);
+}
+
+void ZControl::CloseIfAllowed() {
+  const ZControlRef<> window = Window;
+  if (window->QueryClose() && window) window->CloseWithOwnedWindows();
+}
+
+bool ZControl::QueryClose() {
+  return !ConfirmClose ||
+         ZMessageDialogWindow::ShowQuestion(Translate("Are you sure you want to close the application?"), this);
+}
+
+void ZControl::ActivateWindow() {
+  ZControl* dialog = GetBlockingDialog();
+  ZControl& window = dialog ? *dialog : *Window;
+  if (window.Native) WindowSystem().Activate(window);
+}
+
+ZControl* ZControl::FindShownDialog() const {
+  for (ZControl* owned : Window->OwnedWindows)
+    if (owned->Dialog && owned->IsShowing()) return owned;
+  for (const ZControl* owned : Window->OwnedWindows)
+    if (ZControl* dialog = owned->FindShownDialog()) return dialog;
+  return nullptr;
+}
+
+ZControl* ZControl::FindInnermostShownDialog() const {
+  ZControl* innermost = nullptr;
+  for (ZControl* dialog = FindShownDialog(); dialog; dialog = dialog->FindShownDialog()) innermost = dialog;
+  return innermost;
+}
+
+ZControl* ZControl::GetBlockingDialog() const {
+  const ZControl* window = Window;
+  while (!window->Dialog && window->Owner) window = window->Owner;
+  return window->FindInnermostShownDialog();
+}
+
+bool ZControl::IsWindowVisible() const {
+  return Window->Native && WindowSystem().IsVisible(*Window);
+}

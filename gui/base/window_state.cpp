@@ -1,0 +1,147 @@
+// How the user left a window: one small file for each, named after the window, with an element for each named control.
+
+#include "core/base/exception.h"
+#include "core/io/file_stream.h"
+#include "core/io/file_system.h"
+#include "core/io/path_text.h"
+#include "core/module/module.h"
+#include "core/xml/xml_item.h"
+#include "core/xml/xml_syntax.h"
+#include "gui/base/caption_button.h"
+#include "gui/base/control.h"
+#include "gui/base/style.h"
+#include "gui/base/window_system.h"
+
+namespace {
+
+constexpr int FarthestPixel = 1 << 24;
+
+/// A control's name as the XML writer stores it.
+ZString ElementName(ZString name) {
+  for (int i = 0; i < name.Length(); i++)
+    if (name[i] < 128 && ClassOf(static_cast<char>(name[i])) != ZMarkupClass::Word) name.SetAt(i, u'_');
+  if (name.IsEmpty() || name[0] == u'?') return "_" + name.Mid(1);
+  return name;
+}
+
+/// Moves a range into another one, and never below 0.
+int ShiftInside(int start, int length, int first, int last) {
+  return std::max({std::min(start, last + 1 - length), first, 0});
+}
+
+}  // namespace
+
+bool ZControl::SaveState(ZXMLItem& item) {
+  bool worthKeeping = Collapsable;
+  if (Collapsable) item.SetAttribute("collapsed", Collapsed);
+  for (const auto& button : CaptionButtons)
+    if (button->Switch) item.SetAttribute(ElementName(button->Name), button->SwitchState.Get());
+  if (IsWindow() && SaveWindowPos) {
+    item.SetAttribute("windowposx", Pos.x);
+    item.SetAttribute("windowposy", Pos.y);
+    worthKeeping = true;
+  }
+  if (IsWindow() && SaveWindowSize) {
+    if (IsWindowMaximized()) {
+      item.SetAttribute("maximized", true);
+    } else {
+      item.RemoveAttribute("maximized");
+      item.SetAttribute("windowsizex", Size.x);
+      item.SetAttribute("windowsizey", Size.y);
+    }
+  }
+  if (!SaveSubControlState) return worthKeeping;
+  for (ZControl* child : Children) {
+    if (!child->EnableSaveState || !child->HasOwnName()) continue;
+    const ZString name = ElementName(child->Name);
+    const bool shared = item.FindSubItem(name);
+    ZXMLItem& childItem = item.GetOrAddSubItem(name);
+    if (child->SaveState(childItem))
+      worthKeeping = true;
+    else if (!shared)
+      childItem.Delete();
+  }
+  return worthKeeping;
+}
+
+void ZControl::LoadState(const ZXMLItem& item) {
+  if (Collapsable) SetCollapsed(item.GetBool("collapsed", false));
+  if (SaveSubControlState)
+    for (const auto& button : CaptionButtons)
+      if (button->Switch) button->SwitchState.Set(item.GetBool(ElementName(button->Name), button->SwitchState.Get()));
+  if (IsWindow() && (SaveWindowPos || SaveWindowSize)) LoadWindowRect(item);
+  if (!SaveSubControlState) return;
+  for (size_t i = 0; i < Children.size(); i++) {
+    ZControl& child = *Children[i];
+    if (!child.EnableSaveState || !child.HasOwnName()) continue;
+    if (const ZXMLItem* childItem = item.FindSubItem(ElementName(child.Name))) child.LoadState(*childItem);
+  }
+}
+
+void ZControl::LoadWindowRect(const ZXMLItem& item) {
+  if (item.GetBool("maximized", false)) {
+    Maximize();
+    StateRestored = true;
+    return;
+  }
+  if (!item.HasAttribute("windowposx")) return;
+  if (!MinimalSizeComputed) ComputeMinimalSize();
+  const auto read = [&](const char* key, int missing, int least) {
+    return static_cast<int>(item.GetInteger(key, missing, least, FarthestPixel));
+  };
+  ZPoint pos{read("windowposx", Pos.x, -FarthestPixel), read("windowposy", Pos.y, -FarthestPixel)};
+  const ZPoint size{read("windowsizex", Size.x, 1), read("windowsizey", Size.y, 1)};
+
+  // A rectangle far from the nearest monitor was saved on one that is gone.
+  const ZRect area = WindowSystem().GetWorkArea(pos);
+  const ZPoint inArea = pos - ZPoint{area.left, area.top};
+  if (inArea.x < -area.Width() || inArea.x + size.x > 2 * area.Width()) return;
+  if (inArea.y < -area.Height() || inArea.y + size.y > 2 * area.Height()) return;
+
+  Size = {std::max(std::min(size.x, area.Width()), MinSize.x), std::max(std::min(size.y, area.Height()), MinSize.y)};
+  if (Collapsed) CollapsedSize = GetStyle().GetCollapsedSize(*this);
+  SetWindowPosition(
+      {ShiftInside(pos.x, Size.x, area.left, area.right), ShiftInside(pos.y, Size.y, area.top, area.bottom)});
+  StateRestored = true;
+}
+
+ZString ZControl::GetStateFilePath() const {
+  const ZString folder = ZModuleUser()->GetModuleDataPath();
+  if (folder.IsEmpty() || !HasOwnName()) return {};
+  ZString name = Name;
+  name.ReplaceChar(u'/', "_");
+  name.ReplaceChar(u'\\', "_");
+  return CombinePaths(folder, name + ".winstate");
+}
+
+// A window works without its saved state, so failures are not worth a message.
+
+void ZControl::WriteStateFile() {
+  try {
+    const ZString path = GetStateFilePath();
+    if (path.IsEmpty()) return;
+    ZXMLItem item("ControlState");
+    SaveState(item);
+    item.SaveToFile(path, ZXMLItem::Form::Compact);
+  } catch (const ZException&) {
+  }
+}
+
+void ZControl::ReadStateFile() {
+  try {
+    const ZString path = GetStateFilePath();
+    if (path.IsEmpty() || !ZFile::PathExists(path)) return;
+    ZXMLItem item;
+    bool damaged = false;
+    try {
+      item.LoadFromFile(path, &damaged);
+    } catch (const ZException&) {
+      damaged = true;
+    }
+    if (damaged)
+      KeepDamagedFile(path);
+    else
+      LoadState(item);
+  } catch (const ZException&) {
+  }
+}
