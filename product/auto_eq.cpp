@@ -262,7 +262,7 @@ std::unique_ptr<BandFitter> FelquistCore::PrepareFit(bool separate) {
   if (!correction) {
     ZString text = Translate(NothingToEqualize);
     if (separate) text += ZString("\n\n") + Translate(NothingToSeparate);
-    Post([text](AutoEqualizerView& editor) { editor.ShowInformation(text); });
+    view.Post([text](AutoEqualizerView& editor) { editor.ShowInformation(text); });
     return nullptr;
   }
   fitContext.Prepare(rate);
@@ -312,7 +312,7 @@ void FelquistCore::ContinueJob(int number, const std::shared_ptr<Job>& job) {
     if (number != jobNumber) return;
     double done = 1;
     const auto showError = [this](const ZString& text) {
-      Post([text](AutoEqualizerView& editor) { editor.ShowError(text); });
+      view.Post([text](AutoEqualizerView& editor) { editor.ShowError(text); });
     };
     try {
       done = (*job)();
@@ -356,11 +356,5 @@ void FelquistCore::Serialize(const ZStoreRecord& store) {
 }
 
 void FelquistCore::Notify() {
-  Post([](AutoEqualizerView& editor) { editor.AutoEqualizerChanged(); });
-}
-
-void FelquistCore::Post(std::function<void(AutoEqualizerView&)> call) {
-  GlobalEventProcessor.Post(*this, [this, call = std::move(call)] {
-    if (view) call(*view);
-  });
+  view.Post([](AutoEqualizerView& editor) { editor.AutoEqualizerChanged(); });
 }

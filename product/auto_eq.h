@@ -8,6 +8,7 @@
 #include "dsp/analysis/advanced_analyzer.h"
 #include "product/auto_eq_curve.h"
 #include "product/auto_eq_fit.h"
+#include "core/threads/view_slot.h"
 
 class ZEqualizerBase;
 
@@ -112,7 +113,7 @@ class FelquistCore final : public ZEventTarget {
   ZEnvelope drawnCurve;     // dB over log10 of Hz
   ZSynchronizer& GetLock() { return lock; }
 
-  AutoEqualizerView* view = nullptr;  // event thread
+  ZViewSlot<AutoEqualizerView> view;
   /// The bands were set. On the event thread.
   ZEvent<ZOnNotifyParams> onBandsChanged;
 
@@ -129,7 +130,6 @@ class FelquistCore final : public ZEventTarget {
   std::unique_ptr<BandFitter> PrepareFit(bool separate);
   void SetBands(const std::vector<FittedBand>& fitted);
   void Notify();
-  void Post(std::function<void(AutoEqualizerView&)> call);
 
   ZEqualizerBase& equalizer;
   BlockProcessorSet capture;

@@ -10,7 +10,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::SetupPresets() {
     if (!record.saving) TellHostOfAllParameters();
   });
   const auto tellEditor = [this](const ZStoreRecord& record) {
-    if (!record.saving) PostToView([](ZAdapterView& editor) { editor.ModulatorsChanged(); });
+    if (!record.saving) view.Post([](ZAdapterView& editor) { editor.ModulatorsChanged(); });
   };
   ModulatorsPresets.Setup(folder, "ZModulators", [this, tellEditor](const ZStoreRecord& record) {
     StoreModulators(record);
@@ -78,5 +78,5 @@ void ZAudioEffectPluginToAudioPluginAdapter::LoadActivePreset(int index) {
   // The settings carry a choice of their own.
   ActivePresets.CurrentActivePreset = index;
   ActivePresets.Edit = false;
-  PostToView([](ZAdapterView& editor) { editor.SettingsLoaded(); });
+  view.Post([](ZAdapterView& editor) { editor.SettingsLoaded(); });
 }

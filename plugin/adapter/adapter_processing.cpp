@@ -23,6 +23,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::PrepareEffect(double rate, int chan
   effect->CommitParameterValues();
   sharedModulation.pitches.Prepare(rate, longest);
   for (ZLFO& modulator : Modulators) modulator.InitProcessing(rate);
+  if (view) view.Post([=](ZAdapterView& editor) { editor.ProcessingInitialized(rate, channelCount); });
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::PreProcess(int frames) {

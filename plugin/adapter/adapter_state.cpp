@@ -148,7 +148,7 @@ ZAudioEffectPluginToAudioPluginAdapter::ModulatorShapes ZAudioEffectPluginToAudi
 
 void ZAudioEffectPluginToAudioPluginAdapter::LoadingFinished() {
   InitProcessing();
-  PostToView([](ZAdapterView& editor) { editor.SettingsLoaded(); });
+  view.Post([](ZAdapterView& editor) { editor.SettingsLoaded(); });
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::RememberNewSettings() {

@@ -1,8 +1,6 @@
 #pragma once
 
-#include "core/base/string.h"
-
-// What the model tells an editor, and what it asks of one. All of these are null while no editor is there.
+// What the model tells an editor, and what it asks of one. Both are attached through a ZViewSlot of the plug-in.
 
 /// The plug-in's editor. On the event thread only; the plug-in posts its calls.
 class ZAdapterView {
@@ -12,6 +10,8 @@ class ZAdapterView {
   virtual void ControllersChanged() = 0;
   /// Everything may have changed.
   virtual void SettingsLoaded() = 0;
+  /// Processing was prepared anew, for this internal sample rate and this many channels a bus.
+  virtual void ProcessingInitialized(double rate, int channels) {}
 
   enum class Editor { Modulator, MultiParameter };
   virtual void CloseEditor(Editor kind, int index) = 0;
@@ -31,15 +31,4 @@ class ZMeterSink {
 
  protected:
   ~ZMeterSink() = default;
-};
-
-/// What shows the presets of one manager. On the event thread.
-class ZPresetView {
- public:
-  virtual void UpdateLayout() = 0;
-  /// False when the user gave up.
-  virtual bool AskPresetName(ZString& name) = 0;
-
- protected:
-  ~ZPresetView() = default;
 };

@@ -67,7 +67,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::CreateParameters() {
   CreateParameterAutomationAdapters(*this, *effect);
   const auto notify = [this](auto change) {
     return [this, change] {
-      if (ZAdapterView* editor = view) change(*editor);
+      if (ZAdapterView* editor = view.Get()) change(*editor);
     };
   };
   for (ZLFO& modulator : Modulators)
@@ -110,9 +110,7 @@ bool ZAudioEffectPluginToAudioPluginAdapter::ApplyGainCompensation(double factor
   gain->Set(gain->Get() + 20 * std::log10(factor));
   effect->SetParameter(index);
   effect->RequestUpdate();
-  for (AutomationAdapter* adapter : GetAutomationAdapters())
-    if (auto* parameter = dynamic_cast<ParameterBase*>(adapter); parameter && &parameter->GetRecord() == &*gain)
-      NeedUpdateEditor(*adapter);
+  if (AutomationAdapter* parameter = FindParameterAdapter(*this, *gain)) NeedUpdateEditor(*parameter);
   return true;
 }
 
@@ -133,13 +131,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::Panic() {
   if (GetHost()) GetHost()->ReportLatency(GetLatencySamples());
 }
 
-void ZAudioEffectPluginToAudioPluginAdapter::PostToView(std::function<void(ZAdapterView&)> call) {
-  GlobalEventProcessor.Post(*this, [this, call = std::move(call)] {
-    if (ZAdapterView* editor = view) call(*editor);
-  });
-}
-
-void ZAudioEffectPluginToAudioPluginAdapter::SetMeters(ZMeterSink* next) {
-  ZSynchronizerGuard hold(channelCountLock);
-  meters = next;
+void ZAudioEffectPluginToAudioPluginAdapter::ProcessUpdate() {
+  if (effect) effect->ProcessUpdate();
+  ZAudioPlugin::ProcessUpdate();
 }

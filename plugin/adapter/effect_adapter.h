@@ -14,6 +14,7 @@
 #include "plugin/modulators/modulator.h"
 #include "plugin/modulators/shared_modulation.h"
 #include "plugin/presets/preset_manager.h"
+#include "core/threads/view_slot.h"
 
 class ZPlugin;
 
@@ -107,13 +108,12 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void SwitchBypass(bool on);
   /// Prepares the sound anew: what rings on ends, and the host hears the latency again.
   void Panic();
-  /// Null takes it away. On the event thread.
-  void SetView(ZAdapterView* next) { view = next; }
-  bool HasView() const { return view != nullptr; }
-  /// Calls the view on the event thread, if there is one by then. Not on the audio thread.
-  void PostToView(std::function<void(ZAdapterView&)> call);
-  /// Null takes them away; no block uses them once this returns.
-  void SetMeters(ZMeterSink* next);
+  void ProcessUpdate() override;
+  /// What owns the effect; the parameter panel is built from it.
+  ZAudioEffectPluginHost& GetEffectHost() const { return *effectHost; }
+
+  ZViewSlot<ZAdapterView> view;
+  ZViewSlot<ZMeterSink> meters{&channelCountLock};
 
   /// The user's changes also teach the modulators and multiparameters that learn.
   void SendAutomation(int identifier, double value) override;
@@ -177,9 +177,6 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
 
   ZRelaxed<int> stateVersion{0x00070A00};   // of the last state that was loaded
   ZString newModulator, newMultiParameter;  // how new ones are saved; fixed once the plug-in is made
-
-  ZRelaxed<ZAdapterView*> view{nullptr};  // called on the event thread alone
-  ZMeterSink* meters = nullptr;           // under channelCountLock
 
   ZWorker worker;  // the last member: its jobs end first
 };

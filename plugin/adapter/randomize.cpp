@@ -110,7 +110,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::RandomizeModulators(const std::func
     for (ZLFO* modulator : wanted) modulator->SwitchOn();
   }
   ResetInterpolation();
-  PostToView([](ZAdapterView& editor) { editor.ModulatorsChanged(); });
+  view.Post([](ZAdapterView& editor) { editor.ModulatorsChanged(); });
   if (failure) std::rethrow_exception(failure);
 }
 

@@ -4,8 +4,8 @@
 
 class ZEnvelope;
 
-// The editors of models, as their host parameters know them. An editor puts itself into the slot that the model's owner
-// keeps for it and has ConnectEvents of the plug-in's adapters called; from then on hosts hear what the user changes.
+// The editors of models, as their host parameters know them. An editor attaches itself to the ZViewSlot that the model's
+// owner keeps for it and calls the plug-in's ConnectEvents; from then on hosts hear what the user changes.
 // All on the event thread. Events are raised after the model has changed, and without the plug-in's locks.
 
 /// The editor of a model that hosts move as well.
@@ -51,8 +51,8 @@ class ZADSREditorSlot : public ZParameterEditorSlot {
 };
 
 /// The graph that draws a ZEnvelope within an editor. Unlike the editors it is called on any thread, also the audio
-/// thread, under the plug-in's channelCountLock. So it takes that lock to enter or leave its slot, or to change
-/// its envelope.
+/// thread, under the plug-in's channelCountLock. So its ZViewSlot has that lock, and its envelope changes only under
+/// the lock.
 class ZEnvelopeGraphSlot {
  public:
   virtual ZEnvelope& GetEnvelope() = 0;

@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "core/base/string.h"
+#include "core/threads/view_slot.h"
 
 class ZADSR;
 class ZADSREditorSlot;
@@ -18,11 +19,11 @@ class ZSignalGenerator;
 /// Where a model's owner keeps an editor of plugin/automation/model_editors.h while it is open. Null for a model that
 /// never has one.
 template <class Editor>
-using ZEditorPlace = Editor* const*;
+using ZEditorPlace = const ZViewSlot<Editor>*;
 
 template <class Editor>
 Editor* GetOpenEditor(ZEditorPlace<Editor> place) {
-  return place ? *place : nullptr;
+  return place ? place->Get() : nullptr;
 }
 
 /// Its parameters only ask for a render: the owner has a worker call RenderIfPending.

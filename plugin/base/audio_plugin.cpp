@@ -77,6 +77,10 @@ void ZAudioPlugin::UpdateEditors() {
     if (adapter->needsEditorUpdate.exchange(false, std::memory_order_acq_rel)) adapter->UpdateEditor();
 }
 
+void ZAudioPlugin::ConnectEvents() {
+  for (AutomationAdapter* adapter : adapters) adapter->ConnectEvents();
+}
+
 // Parameters
 
 void ZAudioPlugin::SetParameter(int identifier, double value, bool quiet) {

@@ -14,6 +14,7 @@
 #include "plugin/base/parameter_names.h"
 #include "plugin/midi/midi_processor.h"
 
+class ZEmbeddedEditor;
 struct ZStoreRecord;
 
 /// Which channels the effect processes.
@@ -137,9 +138,18 @@ class ZAudioPlugin : public ZMIDIProcessor {
   const std::vector<AutomationAdapter*>& GetAutomationAdapters() const { return adapters; }
   /// The editor should show the adapter's values anew, soon. Any thread, never waits.
   void NeedUpdateEditor(AutomationAdapter& adapter);
-  /// Calls UpdateEditor of all adapters that need it. On the event thread, about ten times a second while an editor is
-  /// open.
+  /// Calls UpdateEditor of all adapters that need it. On the GUI thread.
   void UpdateEditors();
+
+  // The editor's life, on the GUI thread. The editor itself belongs to the host's adapter: see ZEmbeddedEditor.
+
+  void SetEditorOpen(bool open) { editorOpen = open; }
+  /// Any thread.
+  bool IsEditorOpen() const { return editorOpen; }
+  /// After views were attached to models: the adapters listen to them, so that the host hears what the user changes.
+  void ConnectEvents();
+  /// The tick of the open editor, every 50 ms: brings the editor up to date.
+  virtual void ProcessUpdate() { UpdateEditors(); }
 
   // Wishes: they take effect with the next InitProcessing. SetUpsamplingFactor runs it.
 
@@ -256,6 +266,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
   ZRelaxed<int> maximumBlock{1024};
   ZRelaxed<int> upsamplingFactor{1};
   ZRelaxed<bool> bypass{false};
+  ZRelaxed<bool> editorOpen{false};
   ZRelaxed<bool> offline{false};
   ZRelaxed<int> latency{0};
   ZRelaxed<double> compensationGain{1};
@@ -273,4 +284,6 @@ struct ZProduct {
   uint32_t uniqueID;        // four characters; host projects name the plug-in by it
   /// Null when the plug-in could not start.
   std::unique_ptr<ZAudioPlugin> (*create)();
+  /// Null for a product without an editor.
+  std::unique_ptr<ZEmbeddedEditor> (*createEditor)(ZAudioPlugin& plugin) = nullptr;
 };

@@ -3,6 +3,7 @@
 #include "plugin/midi/midi_events.h"
 
 /// What a plug-in asks of the host that it runs in; each host interface answers it in its own way.
+/// Edits, latency and sizes may reach the host later, on another thread: see ZHostCalls.
 class ZAudioPluginAdapter {
  public:
   /// A change that the user made here. Never on the audio thread.
@@ -11,7 +12,7 @@ class ZAudioPluginAdapter {
   /// On the audio thread, within a block.
   virtual void GenerateMIDIEvent(int frame, const ZMIDIMessage& message) = 0;
   virtual void ReportLatency(int samples) = 0;
-  /// False when the host refuses.
+  /// The editor has taken this size, and the host is asked to follow. False when no editor is shown.
   virtual bool ChangeEditorSize(int width, int height) = 0;
 
  protected:

@@ -9,6 +9,8 @@
 #include "plugin/automation/model_families.h"
 #include "plugin/effect/effect_protocol.h"
 #include "plugin/parameters/parameter_record.h"
+#include "core/threads/view_slot.h"
+#include "plugin/effect/effect_views.h"
 
 class AutomationAdapter;
 class ZMIDIProcessorBase;
@@ -97,6 +99,10 @@ class ZPlugin : public ZEventTarget {
   /// Serves a call through the effect interface; -1 for an opcode that it doesn't know. An effect with opcodes of its
   /// own passes all others on to this.
   virtual int64_t Dispatch(int opcode, ZEffectArguments& arguments);
+
+  /// Serves the opcodes CreateEditor and CloseEditor.
+  ZViewSlot<ZEffectEditor> editor;
+  ZViewSlot<ZParametersView> parametersView;
 
  protected:
   // For the host, which may show or record what changed. Not on the audio thread, and without a lock.

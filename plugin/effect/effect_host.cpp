@@ -2,9 +2,10 @@
 
 #include "core/base/exception.h"
 #include "plugin/effect/effect.h"
+#include "core/threads/event_thread.h"
 
-ZAudioEffectPluginHost::ZAudioEffectPluginHost(ZString name, ZEffectInterface function, ZEffectHost* listener)
-    : name(std::move(name)), function(function), listener(listener) {
+ZAudioEffectPluginHost::ZAudioEffectPluginHost(ZString name, ZEffectInterface function)
+    : name(std::move(name)), function(function) {
   const auto asArgument = [](auto pointer) { return static_cast<uint64_t>(reinterpret_cast<uintptr_t>(pointer)); };
   const int64_t object = function ? Call(ZEffectOpcode::Connect, asArgument(this), asArgument(&OnPluginCall)) : 0;
   if (object == 0 || object == -1) throw ZException(Translate("Error creating plugin."));
@@ -29,7 +30,10 @@ int64_t ZAudioEffectPluginHost::Call(ZEffectOpcode opcode, uint64_t first, uint6
 int64_t ZAudioEffectPluginHost::OnPluginCall(void* host, int opcode, ZEffectArguments* arguments) {
   if (opcode <= static_cast<int>(ZEffectHostOpcode::First) || opcode > static_cast<int>(ZEffectHostOpcode::Last))
     return -1;
-  if (ZEffectHost* listener = static_cast<ZAudioEffectPluginHost*>(host)->listener) {
+  auto& self = *static_cast<ZAudioEffectPluginHost*>(host);
+  if (!self.listener) return 0;
+  const ZSynchronizerGuard hold(IsEventThread() ? nullptr : &self.listenerLock);
+  if (ZEffectHost* listener = self.listener.Get()) {
     if (opcode == static_cast<int>(ZEffectHostOpcode::ParametersRead))
       listener->OnEffectParametersRead();
     else if (opcode == static_cast<int>(ZEffectHostOpcode::ParameterChanged))

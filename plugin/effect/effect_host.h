@@ -4,10 +4,12 @@
 
 #include "core/base/string.h"
 #include "plugin/effect/effect_protocol.h"
+#include "core/threads/view_slot.h"
 
 class ZPlugin;
 
-/// Told by an effect to whoever hosts it. Not on the audio thread.
+/// Told by an effect to whoever hosts it. Called on the thread that made the change: on any but the GUI thread the
+/// listener only sets flags.
 class ZEffectHost {
  public:
   virtual void OnEffectParameterChanged(int record) = 0;
@@ -21,8 +23,8 @@ class ZEffectHost {
 /// Owns one effect, which it knows by its interface function alone.
 class ZAudioEffectPluginHost {
  public:
-  /// Throws "Error creating plugin." when the function is null or gives no effect. `listener` may be null.
-  ZAudioEffectPluginHost(ZString name, ZEffectInterface function, ZEffectHost* listener = nullptr);
+  /// Throws "Error creating plugin." when the function is null or gives no effect.
+  ZAudioEffectPluginHost(ZString name, ZEffectInterface function);
   /// The effect waits for its lock and is destroyed.
   ~ZAudioEffectPluginHost();
   ZAudioEffectPluginHost(const ZAudioEffectPluginHost&) = delete;
@@ -31,13 +33,16 @@ class ZAudioEffectPluginHost {
   ZPlugin& GetPlugin() const { return *plugin; }
   const ZString& GetName() const { return name; }
 
- private:
-  static int64_t OnPluginCall(void* host, int opcode, ZEffectArguments* arguments);
   int64_t Call(ZEffectOpcode opcode, uint64_t first = 0, uint64_t second = 0) const;
 
+  ZViewSlot<ZEffectHost> listener{&listenerLock};
+
+ private:
+  static int64_t OnPluginCall(void* host, int opcode, ZEffectArguments* arguments);
+
+  ZLock listenerLock;
   ZString name;
   ZEffectInterface function;
-  ZEffectHost* listener;
   void* effect = nullptr;
   ZPlugin* plugin = nullptr;
 };

@@ -72,10 +72,14 @@ int64_t ZPlugin::Dispatch(int opcode, ZEffectArguments& arguments) {
     case ZEffectOpcode::ProcessUpdate:
       ProcessUpdate();
       return 0;
+    case ZEffectOpcode::CreateEditor:
+      if (editor && slots[0].value) editor->CreateEditor(*Pointer<const ZEffectEditorArea>(slots[0]));
+      return 0;
+    case ZEffectOpcode::CloseEditor:
+      if (editor) editor->CloseEditor();
+      return 0;
     // Answered for hosts that ask; there is nothing to do.
     case ZEffectOpcode::Open:
-    case ZEffectOpcode::CreateEditor:
-    case ZEffectOpcode::CloseEditor:
     case ZEffectOpcode::Trigger:
     case ZEffectOpcode::FirstQuery:
     case ZEffectOpcode::SecondQuery:

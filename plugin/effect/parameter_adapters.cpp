@@ -66,6 +66,10 @@ void ParameterBase::OnValueSet(bool quiet) {
   if (owner) owner->NeedUpdateEditor(*this);
 }
 
+void ParameterBase::UpdateEditor() {
+  if (effect.parametersView) effect.parametersView->UpdateParameterControl(recordIndex);
+}
+
 void ParameterBaseCustom::OnValueSet(bool quiet) {
   if (!quiet && owner) owner->NeedUpdateEditor(*this);
   for (auto& callback : changeCallbacks) callback(*this);
@@ -73,4 +77,11 @@ void ParameterBaseCustom::OnValueSet(bool quiet) {
 
 void ParameterBaseCustom::UpdateEditor() {
   onChange.Post(GlobalEventProcessor, {{nullptr, this}});
+}
+
+ParameterMainBase* FindParameterAdapter(const ZAudioPlugin& plugin, const ZParameterRecord& record) {
+  for (AutomationAdapter* adapter : plugin.GetAutomationAdapters())
+    if (auto* parameter = dynamic_cast<ParameterMainBase*>(adapter); parameter && &parameter->GetRecord() == &record)
+      return parameter;
+  return nullptr;
 }

@@ -48,6 +48,7 @@ class ParameterBase final : public ParameterMainBase {
 
   int GetRecordIndex() const { return recordIndex; }
   void Randomize(double amount) override { record.Randomize(amount); }
+  void UpdateEditor() override;
 
  private:
   void OnValueSet(bool quiet) override;
@@ -74,6 +75,10 @@ class ParameterBaseCustom final : public ParameterMainBase {
  private:
   void OnValueSet(bool quiet) override;
 };
+
+/// The host parameter of a record, through which a control reports the user's edits. Null when hosts do not see the
+/// record. Searches all adapters: look it up once, when the control is built.
+ParameterMainBase* FindParameterAdapter(const ZAudioPlugin& plugin, const ZParameterRecord& record);
 
 /// Makes an adapter for each exposed record and special record of the effect, and adds them to the plug-in; hands the
 /// plug-in's channel-count lock to the effect. Throws "Invalid plugin parameter type.".

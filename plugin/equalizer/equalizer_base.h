@@ -11,6 +11,7 @@
 #include "dsp/filters/biquad.h"
 #include "plugin/equalizer/areas.h"
 #include "plugin/equalizer/band_point.h"
+#include "core/threads/view_slot.h"
 
 class BandParameters;
 class ZXMLItem;
@@ -98,7 +99,7 @@ class ZEqualizerBase : public ZEventTarget {
   ZRelaxed<bool> bandsOn{true};
   ZRelaxed<bool> channelsDiffer;            // the two channels have curves of their own
   std::atomic<bool> filtersChanged{false};  // the editor draws its curves anew
-  EqualizerView* view = nullptr;            // event thread
+  ZViewSlot<EqualizerView> view;
 
   /// Guards the band's curves and the designed filters. Null: the owner keeps changes and processing apart.
   ZSynchronizer* lock = nullptr;

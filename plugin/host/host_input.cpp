@@ -75,7 +75,9 @@ void ZHostInput::Deliver(ZAudioPlugin& plugin) {
     waiting[slot] = false;
   }
   order.clear();
-  for (const Event& event : events) {
+  const double quartersPerFrame = plugin.time.tempo / (plugin.GetHostSampleRate() * 60);
+  for (Event& event : events) {
+    event.note.time = plugin.time.position + event.note.frame * quartersPerFrame;
     if (event.isNote)
       plugin.ProcessNotePerform(event.note);
     else

@@ -41,6 +41,7 @@ class ZHostInput {
   void Reserve(int parameterCount);
 
   void AddParameter(int identifier, double value);
+  /// The note gets its song position when it is delivered.
   void AddNote(const ZNoteRecord& note);
   void AddMessage(int frame, const ZMIDIMessage& message);
 

@@ -9,6 +9,7 @@
 #include "plugin/modulators/host_sync.h"
 #include "plugin/modulators/parameter_container.h"
 #include "plugin/presets/preset_manager.h"
+#include "core/threads/view_slot.h"
 
 class ZADSREditorSlot;
 class ZModulatorFollower;
@@ -82,10 +83,10 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   ZAudioPluginHostSync HostSync;
   ZParameterRecord SyncSwitch, SyncLength, SyncType, SyncPhase;
 
-  // Editors of the models, for parameters that change them; null without one. On the event thread.
+  // Editors of the models, for parameters that change them.
 
-  ZSignalEditorSlot* signalEditor = nullptr;
-  ZADSREditorSlot* envelopeEditor = nullptr;
+  ZViewSlot<ZSignalEditorSlot> signalEditor;
+  ZViewSlot<ZADSREditorSlot> envelopeEditor;
 
   // Not on the audio thread.
 

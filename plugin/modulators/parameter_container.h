@@ -51,6 +51,10 @@ class ZParameterToEditContainer : public ZEventTarget, public ZParameterTexts {
   ZString FormatValue(const ZParameterRecord& record, double value) const override;
   double ReadValue(const ZParameterRecord& record, const ZString& text) const override;
 
+  /// The records through which hosts see Value, MaxValue and Range of the entries 2 to 4; `entry` is 1 to 3. An editor
+  /// finds their host parameters with FindParameterAdapter.
+  const std::array<ZParameterRecord, 3>& GetHostCopies(int entry) const { return hostCopies.at(entry - 1); }
+
  protected:
   /// An entry leaves its parameter: it is removed, or chosen to move another one. Under the lock.
   virtual void OnParameterLeft(const ZValueRangeParameters& entry) {}

@@ -5,6 +5,19 @@
 #include "core/base/relaxed.h"
 #include "core/threads/event.h"
 #include "core/xml/xml_item.h"
+#include "core/threads/view_slot.h"
+
+/// What shows the presets of one manager. Called on the GUI thread.
+class ZPresetView {
+ public:
+  /// The object has got other settings.
+  virtual void UpdateLayout() = 0;
+  /// False when the user gave up.
+  virtual bool AskPresetName(ZString& name) = 0;
+
+ protected:
+  ~ZPresetView() = default;
+};
 
 /// The presets of one type: its file, and how an object's settings get into a preset and out of one. Whatever shows or
 /// steps through presets works through a manager.
@@ -30,6 +43,7 @@ class ZPresetManagerBase {
   ZRelaxed<int>& CurrentIndex;
   /// Posted after the object has got other settings.
   ZEvent<ZOnNotifyParams> OnChange;
+  ZViewSlot<ZPresetView> view;
 
   /// The address of the page where presets of this type are exchanged; empty: they are not. On the event thread.
   ZString OnlineExchangeUrl;

@@ -104,7 +104,7 @@ void ZTarnwellAudioEffectPlugin::OnChangePreset() {
 void ZTarnwellAudioEffectPlugin::ProcessProgramChange(int frame, double time, int channel, int program) {
   ZAudioEffectPluginToAudioPluginAdapter::ProcessProgramChange(frame, time, channel, program);
   // Programs choose slots only while the user sees them change.
-  if (HasView()) SelectSlot(program % SlotCount);
+  if (view) SelectSlot(program % SlotCount);
 }
 
 // Clipboard and configuration

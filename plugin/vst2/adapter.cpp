@@ -4,6 +4,7 @@
 #include "plugin/base/audio_plugin.h"
 #include "plugin/host/state_transfer.h"
 #include "plugin/vst2/short_names.h"
+#include "plugin/host/embedded_editor.h"
 
 namespace vst2 {
 namespace {
@@ -39,14 +40,14 @@ ZAudioPluginVSTAdapter::ZAudioPluginVSTAdapter(Dispatch host, std::unique_ptr<ZA
   constexpr size_t MostMIDIOutput = 256;
   midiOutput.reserve(MostMIDIOutput);
   eventList.resize(2 + MostMIDIOutput);
-  input.Reserve(plugin->GetParameterCount());
+  if (product.createEditor) editor = product.createEditor(*plugin);
 
   effect.dispatch = &OnDispatch;
   effect.accumulate = [](Effect* e, float** in, float** out, int32_t frames) { Of(e).Process(in, out, frames, false); };
   effect.replace = [](Effect* e, float** in, float** out, int32_t frames) { Of(e).Process(in, out, frames, true); };
   effect.replaceDouble = [](Effect*, double**, double**, int32_t) {};
   effect.setParameter = [](Effect* e, int32_t index, float value) {
-    if (!Of(e).automating.IsSet()) Guarded([&] { Of(e).plugin->SetParameter(index, value); });
+    Guarded([&] { Of(e).SetParameter(index, value); });
   };
   effect.getParameter = [](Effect* e, int32_t index) {
     return Guarded(0.0f, [&] { return static_cast<float>(Of(e).plugin->GetParameter(index)); });
@@ -55,7 +56,7 @@ ZAudioPluginVSTAdapter::ZAudioPluginVSTAdapter(Dispatch host, std::unique_ptr<ZA
   effect.parameters = plugin->GetParameterCount();
   effect.identifier = static_cast<int32_t>(product.uniqueID);
   effect.version = product.version;
-  effect.flags = CanReplace | StateIsChunk;
+  effect.flags = CanReplace | StateIsChunk | (editor ? HasEditor : 0);
 
   plugin->SetHost(this);
   ChooseChannels();
@@ -64,7 +65,9 @@ ZAudioPluginVSTAdapter::ZAudioPluginVSTAdapter(Dispatch host, std::unique_ptr<ZA
   Resume();
 }
 
-ZAudioPluginVSTAdapter::~ZAudioPluginVSTAdapter() = default;
+ZAudioPluginVSTAdapter::~ZAudioPluginVSTAdapter() {
+  calls.Finish();
+}
 
 // Hosts before 2.3 take two outputs at most: each group then shows its first two channels.
 void ZAudioPluginVSTAdapter::ChooseChannels() {
@@ -131,6 +134,17 @@ intptr_t ZAudioPluginVSTAdapter::Answer(ToEffect opcode, int index, intptr_t val
     case ToEffect::SetActive:
       if (value) Resume();
       return 0;
+
+    case ToEffect::GetEditorRectangle:
+    case ToEffect::OpenEditor:
+    case ToEffect::CloseEditor:
+    case ToEffect::EditorIdle:
+    case ToEffect::KeyDown:
+    case ToEffect::KeyUp: {
+      const intptr_t result = editor ? AnswerForEditor(opcode, index, value, data) : 0;
+      calls.Flush();
+      return result;
+    }
 
     case ToEffect::GetChunk:
       return data ? GetChunk(static_cast<void**>(data)) : 0;
@@ -248,16 +262,35 @@ intptr_t ZAudioPluginVSTAdapter::SetChunk(const void* data, intptr_t size) {
   return 1;
 }
 
+void ZAudioPluginVSTAdapter::SetParameter(int identifier, float value) {
+  // Hosts answer an edit by setting that parameter: some from within the call, others later.
+  const bool isEcho = calls.IsEcho(identifier, value);
+  if (!isEcho && !automating.IsSet()) plugin->SetParameter(identifier, value);
+}
+
 void ZAudioPluginVSTAdapter::SendAutomation(int identifier, double value) {
-  if (identifier < 0 || identifier >= effect.parameters) return;
-  // Hosts answer by setting the parameter that we have just told them.
-  ZThreadMark::Scope mark(automating);
-  CallHost(ToHost::Automate, identifier, 0, nullptr, static_cast<float>(value));
+  if (identifier >= 0 && identifier < effect.parameters) calls.Send({ZHostCall::Kind::Edit, identifier, value});
 }
 
 void ZAudioPluginVSTAdapter::ReportLatency(int samples) {
   effect.delay = samples;
-  CallHost(ToHost::IOChanged);
+  calls.Send({ZHostCall::Kind::LatencyChanged});
+}
+
+void ZAudioPluginVSTAdapter::Deliver(const ZHostCall& call) {
+  switch (call.kind) {
+    case ZHostCall::Kind::Edit: {
+      const ZThreadMark::Scope mark(automating);
+      CallHost(ToHost::Automate, call.identifier, 0, nullptr, static_cast<float>(call.value));
+      break;
+    }
+    case ZHostCall::Kind::LatencyChanged:
+      CallHost(ToHost::IOChanged);
+      break;
+    case ZHostCall::Kind::ResizeEditor:
+      CallHost(ToHost::ResizeEditor, call.size.x, call.size.y);
+      break;
+  }
 }
 
 }  // namespace vst2

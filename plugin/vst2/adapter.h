@@ -7,11 +7,13 @@
 #include "core/module/module.h"
 #include "plugin/base/guarded.h"
 #include "plugin/base/host_adapter.h"
-#include "plugin/host/host_input.h"
+#include "plugin/host/block_runner.h"
+#include "plugin/host/host_calls.h"
 #include "plugin/vst2/abi.h"
 
 class ZAudioPlugin;
 class ZByteBuffer;
+class ZEmbeddedEditor;
 class ZString;
 struct ZProduct;
 
@@ -31,7 +33,7 @@ class ZAudioPluginVSTAdapter final : public ZAudioPluginAdapter {
   void SendBypassAutomation(bool bypass) override {}
   void GenerateMIDIEvent(int frame, const ZMIDIMessage& message) override;
   void ReportLatency(int samples) override;
-  bool ChangeEditorSize(int width, int height) override { return false; }
+  bool ChangeEditorSize(int width, int height) override;
 
  private:
   ZAudioPluginVSTAdapter(Dispatch host, std::unique_ptr<ZAudioPlugin> plugin, const ZProduct& product);
@@ -39,8 +41,12 @@ class ZAudioPluginVSTAdapter final : public ZAudioPluginAdapter {
   static ZAudioPluginVSTAdapter& Of(Effect* effect) { return *static_cast<ZAudioPluginVSTAdapter*>(effect->object); }
   static intptr_t OnDispatch(Effect* effect, int32_t opcode, int32_t index, intptr_t value, void* data, float option);
   intptr_t CallHost(ToHost opcode, int index = 0, intptr_t value = 0, void* data = nullptr, float option = 0);
+  void Deliver(const ZHostCall& call);
 
   intptr_t Answer(ToEffect opcode, int index, intptr_t value, void* data, float option);
+  intptr_t AnswerForEditor(ToEffect opcode, int index, intptr_t value, void* data);
+  bool GetEditorRectangle(Rectangle*& result);
+  void SetParameter(int identifier, float value);
   void ChooseChannels();
   void Resume();
   void SetSampleRate(double rate);
@@ -60,15 +66,17 @@ class ZAudioPluginVSTAdapter final : public ZAudioPluginAdapter {
   ZModuleUser module;
   Effect effect;
   Dispatch host;
+  ZHostCalls calls{[this](const ZHostCall& call) { Deliver(call); }};  // outlives the threads of the plug-in
   std::unique_ptr<ZAudioPlugin> plugin;
+  std::unique_ptr<ZEmbeddedEditor> editor;  // null for a product without one
+  Rectangle editorRectangle{};
   int channelsPerGroup = 2;            // that the host sees; at most the plug-in's own
   std::unique_ptr<ZByteBuffer> chunk;  // what GetChunk gave last: the host may still read it
   ZThreadMark automating;
   std::once_flag named;
   std::vector<std::string> shortNames;  // of the parameters, once a host has asked
 
-  ZHostInput input;
-  ZHostClock clock;
+  ZBlockRunner blocks{*plugin};
   std::vector<MidiEvent> midiOutput;
   std::vector<intptr_t> eventList;  // room for the list that carries them
 };

@@ -7,7 +7,6 @@ namespace vst2 {
 
 void ZAudioPluginVSTAdapter::Process(float** inputs, float** outputs, int frames, bool replacing) {
   if (frames <= 0 || !outputs) return;
-  ZSongPosition song = AskSongPosition();
 
   // The host lists the channels one after another; the plug-in has room for eight in each group.
   const float* inputSlots[ZAudioPlugin::SlotCount] = {};
@@ -20,16 +19,7 @@ void ZAudioPluginVSTAdapter::Process(float** inputs, float** outputs, int frames
   spread(outputs, outputSlots, plugin->GetOutputBuses());
 
   plugin->SetOffline(CallHost(ToHost::GetProcessLevel) == OfflineLevel);
-  bool ready = plugin->LockForBlock();
-  if (ready) {
-    clock.Update(plugin->time, song);
-    Guarded([&] { input.Deliver(*plugin); });
-    plugin->CatchUp();
-  } else {
-    input.Postpone();
-  }
-  plugin->ProcessHostBlock(inputSlots, outputSlots, frames, replacing);
-  if (ready) plugin->processingLock.Unlock();
+  blocks.Run({inputSlots, outputSlots, frames, replacing, AskSongPosition()});
   SendMIDIOutput();
 }
 
@@ -53,7 +43,7 @@ void ZAudioPluginVSTAdapter::TakeEvents(const EventList& list) {
   for (int i = 0; i < list.count; i++) {
     const MidiEvent* event = list.events[i];
     if (event && event->type == MidiEventType)
-      input.AddMessage(event->frame, {event->data[0], event->data[1], event->data[2]});
+      blocks.input.AddMessage(event->frame, {event->data[0], event->data[1], event->data[2]});
   }
 }
 

@@ -323,6 +323,9 @@ struct IPlugFrame : FUnknown {
   virtual Result resizeView(IPlugView* view, ViewRect* size) = 0;
 };
 
+/// The platform type of a view whose parent is the number of an X window.
+constexpr const char* X11WindowType = "X11EmbedWindowID";
+
 struct IPlugView : FUnknown {
   static constexpr Identifier ID = MakeIdentifier(0x5BC32507, 0xD06049EA, 0xA6151B52, 0x2B755B29);
   virtual Result isPlatformTypeSupported(const char* type) = 0;
@@ -339,7 +342,23 @@ struct IPlugView : FUnknown {
   virtual Result checkSizeConstraint(ViewRect* size) = 0;
 };
 
+struct IEventHandler : FUnknown {
+  static constexpr Identifier ID = MakeIdentifier(0x561E65C9, 0x13A0496F, 0x813A2C35, 0x654D7983);
+  virtual void onFDIsSet(int32_t descriptor) = 0;
+};
+
+struct ITimerHandler;
+
 // The host's interfaces.
+
+/// The event loop of the host's GUI thread. A view's frame offers it.
+struct IRunLoop : FUnknown {
+  static constexpr Identifier ID = MakeIdentifier(0x18C35366, 0x97764F1A, 0x9C5B8385, 0x7A871389);
+  virtual Result registerEventHandler(IEventHandler* handler, int32_t descriptor) = 0;
+  virtual Result unregisterEventHandler(IEventHandler* handler) = 0;
+  virtual Result registerTimer(ITimerHandler* handler, uint64_t milliseconds) = 0;
+  virtual Result unregisterTimer(ITimerHandler* handler) = 0;
+};
 
 struct IHostApplication : FUnknown {
   static constexpr Identifier ID = MakeIdentifier(0x58E595CC, 0xDB2D4969, 0x8B6AAF8C, 0x36A664E5);

@@ -10,6 +10,8 @@
 #include "plugin/base/audio_plugin.h"
 #include "plugin/host/state_transfer.h"
 #include "plugin/vst3/factory.h"
+#include "plugin/host/embedded_editor.h"
+#include "plugin/vst3/view.h"
 
 namespace vst3 {
 namespace {
@@ -22,17 +24,19 @@ int CountChannels(Arrangement arrangement) {
 
 }  // namespace
 
-ZAudioPluginVST3Adapter::ZAudioPluginVST3Adapter(std::unique_ptr<ZAudioPlugin> owned)
+ZAudioPluginVST3Adapter::ZAudioPluginVST3Adapter(std::unique_ptr<ZAudioPlugin> owned, std::unique_ptr<ZEmbeddedEditor> (*createEditor)(ZAudioPlugin&))
     : edits(owned->GetParameterCount() + 1),
       plugin(std::move(owned)),
       inputs(plugin->GetInputBuses(), StereoArrangement),
       outputs(plugin->GetOutputBuses(), StereoArrangement) {
   midiOutput.reserve(256);
-  input.Reserve(plugin->GetParameterCount());
+  if (createEditor) editor = createEditor(*plugin);
   plugin->SetHost(this);
 }
 
-ZAudioPluginVST3Adapter::~ZAudioPluginVST3Adapter() = default;
+ZAudioPluginVST3Adapter::~ZAudioPluginVST3Adapter() {
+  calls.Finish();
+}
 
 Result ZAudioPluginVST3Adapter::queryInterface(const uint8_t* identifier, void** object) {
   if (!object) return InvalidArgument;
@@ -311,8 +315,7 @@ Result ZAudioPluginVST3Adapter::getMidiControllerAssignment(int32_t, int16_t, in
 void ZAudioPluginVST3Adapter::Edit(uint32_t parameter, double value) {
   Guarded([&] {
     edits.Override(FindEditSlot(parameter), value);
-    ZThreadMark::Scope mark(editing);
-    handler.With([&](IComponentHandler& host) { host.performEdit(parameter, value); });
+    calls.Send({ZHostCall::Kind::Edit, static_cast<int>(parameter), value});
   });
 }
 
@@ -326,7 +329,34 @@ void ZAudioPluginVST3Adapter::SendBypassAutomation(bool bypass) {
 
 void ZAudioPluginVST3Adapter::ReportLatency(int) {
   if (activating.IsSet()) return;
-  Guarded([this] { handler.With([](IComponentHandler& host) { host.restartComponent(LatencyChanged); }); });
+  Guarded([this] { calls.Send({ZHostCall::Kind::LatencyChanged}); });
+}
+
+bool ZAudioPluginVST3Adapter::ChangeEditorSize(int width, int height) {
+  if (!plugin->IsEditorOpen()) return false;
+  calls.Send({.kind = ZHostCall::Kind::ResizeEditor, .size = {width, height}});
+  return true;
+}
+
+void ZAudioPluginVST3Adapter::Deliver(const ZHostCall& call) {
+  switch (call.kind) {
+    case ZHostCall::Kind::Edit: {
+      const ZThreadMark::Scope mark(editing);
+      handler.With([&](IComponentHandler& host) { host.performEdit(call.identifier, call.value); });
+      break;
+    }
+    case ZHostCall::Kind::LatencyChanged:
+      handler.With([](IComponentHandler& host) { host.restartComponent(LatencyChanged); });
+      break;
+    case ZHostCall::Kind::ResizeEditor:
+      if (shownView) shownView->RequestSize(call.size);
+      break;
+  }
+}
+
+IPlugView* ZAudioPluginVST3Adapter::createView(const char* name) {
+  if (!editor || !name || std::string_view(name) != "editor") return nullptr;
+  return Guarded<IPlugView*>(nullptr, [this] { return new ZEditor(*this); });
 }
 
 }  // namespace vst3

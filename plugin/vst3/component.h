@@ -8,11 +8,13 @@
 #include "core/threads/lock.h"
 #include "plugin/base/guarded.h"
 #include "plugin/base/host_adapter.h"
-#include "plugin/host/host_input.h"
+#include "plugin/host/block_runner.h"
+#include "plugin/host/host_calls.h"
 #include "plugin/vst3/abi.h"
 #include "plugin/vst3/controller_edits.h"
 
 class ZAudioPlugin;
+class ZEmbeddedEditor;
 
 namespace vst3 {
 
@@ -63,7 +65,10 @@ class ZAudioPluginVST3Adapter final : public IComponent,
                                       public IMidiMapping,
                                       public ZAudioPluginAdapter {
  public:
-  explicit ZAudioPluginVST3Adapter(std::unique_ptr<ZAudioPlugin> plugin);
+  class ZEditor;
+
+  /// `createEditor` is null for a product without an editor.
+  explicit ZAudioPluginVST3Adapter(std::unique_ptr<ZAudioPlugin> plugin, std::unique_ptr<ZEmbeddedEditor> (*createEditor)(ZAudioPlugin&) = nullptr);
 
   Result queryInterface(const uint8_t* identifier, void** object) override;
   uint32_t addRef() override { return ++references; }
@@ -107,7 +112,7 @@ class ZAudioPluginVST3Adapter final : public IComponent,
   /// Sound and settings change with the next block, or with a save before it.
   Result setParamNormalized(uint32_t parameter, double value) override;
   Result setComponentHandler(IComponentHandler* handler) override;
-  IPlugView* createView(const char* name) override { return nullptr; }
+  IPlugView* createView(const char* name) override;
 
   // IConnectionPoint: there is nothing to connect, and a reference to the other side, often this object, would stay.
   Result connect(IConnectionPoint* other) override { return other ? Ok : InvalidArgument; }
@@ -122,12 +127,13 @@ class ZAudioPluginVST3Adapter final : public IComponent,
   void SendBypassAutomation(bool bypass) override;
   void GenerateMIDIEvent(int frame, const ZMIDIMessage& message) override;
   void ReportLatency(int samples) override;
-  bool ChangeEditorSize(int width, int height) override { return false; }
+  bool ChangeEditorSize(int width, int height) override;
 
  private:
   ~ZAudioPluginVST3Adapter();
 
   void Edit(uint32_t parameter, double value);
+  void Deliver(const ZHostCall& call);
   bool IsKnownParameter(uint32_t parameter) const;
   /// Its place among the edits: the plug-in's own parameters, then the bypass. -1 for controllers.
   int FindEditSlot(uint32_t parameter) const;
@@ -140,7 +146,7 @@ class ZAudioPluginVST3Adapter final : public IComponent,
   void TakeParameters(IParameterChanges& changes);
   void TakeEvents(IEventList& events);
   static ZSongPosition ReadSongPosition(const ProcessContext* context);
-  void ProcessAudio(ProcessData& data);
+  void RunBlock(ProcessData& data);
   void SendMIDIOutput(IEventList* list);
 
   ZModuleUser module;
@@ -151,14 +157,16 @@ class ZAudioPluginVST3Adapter final : public IComponent,
   ZControllerEdits edits;
   ZThreadMark editing;     // an edit is being sent to the host
   ZThreadMark activating;  // the host asks for the latency after this anyway
+  ZHostCalls calls{[this](const ZHostCall& call) { Deliver(call); }};
 
   std::unique_ptr<ZAudioPlugin> plugin;
+  std::unique_ptr<ZEmbeddedEditor> editor;  // null for a product without one
+  ZEditor* shownView = nullptr;  // on the host's GUI thread
   bool initialized = false;
   std::vector<Arrangement> inputs;  // one a bus, the main one first
   std::vector<Arrangement> outputs;
 
-  ZHostInput input;
-  ZHostClock clock;
+  ZBlockRunner blocks{*plugin};
   std::vector<Event> midiOutput;
 };
 

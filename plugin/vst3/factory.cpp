@@ -96,7 +96,7 @@ Result ZPluginFactory::createInstance(const uint8_t* classIdentifier, const uint
     ZModuleUser module;  // the plug-in needs it from the start
     std::unique_ptr<ZAudioPlugin> plugin = product.create();
     if (!plugin) return False;
-    auto* adapter = new ZAudioPluginVST3Adapter(std::move(plugin));
+    auto* adapter = new ZAudioPluginVST3Adapter(std::move(plugin), product.createEditor);
     Result result = adapter->queryInterface(interfaceIdentifier, object);
     adapter->release();
     return result;

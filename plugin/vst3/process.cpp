@@ -10,16 +10,11 @@ Result ZAudioPluginVST3Adapter::process(ProcessData* data) {
   return Guarded(False, [&] {
     edits.OverrideAll();
     if (data->parametersIn) TakeParameters(*data->parametersIn);
-    bool ready = plugin->LockForBlock();
-    if (ready) clock.Update(plugin->time, ReadSongPosition(data->frames > 0 ? data->context : nullptr));
     if (data->frames > 0 && data->eventsIn) TakeEvents(*data->eventsIn);
-    if (ready)
-      Guarded([&] { input.Deliver(*plugin); });
+    if (data->frames > 0)
+      RunBlock(*data);
     else
-      input.Postpone();
-    if (ready && data->frames > 0) plugin->CatchUp();
-    if (data->frames > 0) ProcessAudio(*data);
-    if (ready) plugin->processingLock.Unlock();
+      blocks.Run({});
     SendMIDIOutput(data->eventsOut);
     return Ok;
   });
@@ -33,10 +28,10 @@ void ZAudioPluginVST3Adapter::TakeParameters(IParameterChanges& changes) {
     double value = 0;
     if (points < 1 || queue->getPoint(points - 1, &frame, &value) != Ok) continue;
     uint32_t identifier = queue->getParameterId();
-    // What the host echoes from within our own edit is not news.
+    // What the host echoes of our own edits, from within the call or later, is not news.
     bool isEcho = identifier < ZHostInput::FirstController && editing.IsSet();
-    if (isEcho || identifier > ZHostInput::Bypass) continue;
-    input.AddParameter(static_cast<int>(identifier), value);
+    if (isEcho || identifier > ZHostInput::Bypass || calls.IsEcho(static_cast<int>(identifier), value)) continue;
+    blocks.input.AddParameter(static_cast<int>(identifier), value);
     if (int slot = FindEditSlot(identifier); slot >= 0) edits.Override(slot, value);
   }
 }
@@ -55,25 +50,23 @@ ZSongPosition ZAudioPluginVST3Adapter::ReadSongPosition(const ProcessContext* co
 }
 
 void ZAudioPluginVST3Adapter::TakeEvents(IEventList& events) {
-  double quartersPerFrame = plugin->time.tempo / (plugin->GetHostSampleRate() * 60);
   for (int i = 0, count = events.getEventCount(); i < count; i++) {
     Event event{};
     if (events.getEvent(i, &event) != Ok) continue;
-    double position = plugin->time.position + event.frame * quartersPerFrame;
     if (event.type == NoteOn) {
       const auto& note = event.noteOn;
-      input.AddNote({event.frame, position, note.channel, note.pitch, note.velocity, true});
+      blocks.input.AddNote({event.frame, 0, note.channel, note.pitch, note.velocity, true});
     } else if (event.type == NoteOff) {
       const auto& note = event.noteOff;
-      input.AddNote({event.frame, position, note.channel, note.pitch, note.velocity, false});
+      blocks.input.AddNote({event.frame, 0, note.channel, note.pitch, note.velocity, false});
     } else if (event.type == Data && event.data.bytes && event.data.size >= 3) {
       const uint8_t* bytes = event.data.bytes;
-      input.AddMessage(event.frame, {bytes[0], bytes[1], bytes[2]});
+      blocks.input.AddMessage(event.frame, {bytes[0], bytes[1], bytes[2]});
     }
   }
 }
 
-void ZAudioPluginVST3Adapter::ProcessAudio(ProcessData& data) {
+void ZAudioPluginVST3Adapter::RunBlock(ProcessData& data) {
   const float* inputSlots[ZAudioPlugin::SlotCount] = {};
   float* outputSlots[ZAudioPlugin::SlotCount] = {};
   // Hosts may pass other numbers of buses and channels than we told them: what we don't know is silent.
@@ -90,7 +83,7 @@ void ZAudioPluginVST3Adapter::ProcessAudio(ProcessData& data) {
         std::fill_n(output.buffers[i], data.frames, 0.0f);
     }
   }
-  plugin->ProcessHostBlock(inputSlots, outputSlots, data.frames);
+  blocks.Run({inputSlots, outputSlots, data.frames, true, ReadSongPosition(data.context)});
 }
 
 void ZAudioPluginVST3Adapter::GenerateMIDIEvent(int frame, const ZMIDIMessage& message) {

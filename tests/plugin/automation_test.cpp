@@ -202,7 +202,8 @@ TEST(EffectHost, OwnsItsEffect) {
   Host listener;
   Effect::destroyed = 0;
   {
-    ZAudioEffectPluginHost host("Effect", CreateEffect, &listener);
+    ZAudioEffectPluginHost host("Effect", CreateEffect);
+    const ZViewLink link = host.listener.Attach(listener);
     auto& effect = static_cast<Effect&>(host.GetPlugin());
     effect.extra = 7;
     ZXMLItem item("settings");

@@ -63,9 +63,9 @@ struct Effect final : ZPlugin {
   ZADSR note;
   ZEnvelope curve = MakeEnvelope({2, 5, 8}), drawn = MakeEnvelope({0, 1, 2, 3, 4, 9});
   Graph drawnGraph{drawn};
-  ZSignalEditorSlot* toneEditor = nullptr;
-  ZEnvelopeGraphSlot* curveGraph = nullptr;
-  ZParameterEditorSlot *curveEditor = nullptr, *drawnEditor = nullptr;
+  ZViewSlot<ZSignalEditorSlot> toneEditor;
+  ZViewSlot<ZEnvelopeGraphSlot> curveGraph;
+  ZViewSlot<ZParameterEditorSlot> curveEditor, drawnEditor;
   ZSpecialRecord records[5];
   int changes = 0;
 };
@@ -92,9 +92,6 @@ struct SpecialRecords : testing::Test {
     return 0;
   }
   void Set(const std::string& name, double position) { plugin.SetParameter(ID(name), position); }
-  void ConnectEvents() {
-    for (AutomationAdapter* adapter : plugin.GetAutomationAdapters()) adapter->ConnectEvents();
-  }
 
   Host host;
   Effect effect;
@@ -291,14 +288,14 @@ TEST_F(SpecialRecords, TellTheHostWhatEditorsChange) {
   SignalEditor signal;
   Graph graph(effect.curve);
   GraphEditor editor;
-  ConnectEvents();
+  plugin.ConnectEvents();
   effect.drawnGraph.EnvelopeChanged.Fire(&editor);
   EXPECT_TRUE(host.heard.empty()) << "no editor yet";
-  effect.toneEditor = &signal;
-  effect.curveGraph = &graph;
-  effect.drawnEditor = &editor;
-  ConnectEvents();
-  ConnectEvents();
+  const ZViewLink signalLink = effect.toneEditor.Attach(signal);
+  const ZViewLink graphLink = effect.curveGraph.Attach(graph);
+  const ZViewLink editorLink = effect.drawnEditor.Attach(editor);
+  plugin.ConnectEvents();
+  plugin.ConnectEvents();
 
   const struct {
     std::function<void()> edit;
@@ -342,10 +339,10 @@ TEST_F(SpecialRecords, HaveEditorsShowWhatHostsChange) {
   SignalEditor signal;
   Graph graph(effect.curve);
   GraphEditor curveEditor, drawnEditor;
-  effect.toneEditor = &signal;
-  effect.curveGraph = &graph;
-  effect.curveEditor = &curveEditor;
-  effect.drawnEditor = &drawnEditor;
+  const ZViewLink signalLink = effect.toneEditor.Attach(signal);
+  const ZViewLink graphLink = effect.curveGraph.Attach(graph);
+  const ZViewLink curveEditorLink = effect.curveEditor.Attach(curveEditor);
+  const ZViewLink drawnEditorLink = effect.drawnEditor.Attach(drawnEditor);
   for (const char* name :
        {"Tone - Shape harmonics - Level 2", "Tone - Harmonics - Level 2", "Curve - Point 1 Y", "Curve - Point 4 Y",
         "Drawn - Point 1 Y", "Drawn - Point 4 Y", "Note - Hold", "Second - First - Wave - Shape"}) {

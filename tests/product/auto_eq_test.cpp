@@ -48,13 +48,13 @@ class View final : public AutoEqualizerView {
 class AutoEqualizer : public testing::Test {
  protected:
   AutoEqualizer() {
-    core.view = &view;
+    link = core.view.Attach(view);
     core.analyzer.displayAttached = true;
     effect.SetProcessing(Rate, 2, Block);
     effect.CommitParameterValues();
   }
   ~AutoEqualizer() override {
-    GlobalEventProcessor.Post([&] { core.view = nullptr; });
+    GlobalEventProcessor.Post([&] { link.Detach(); });
     WaitForEvents();
   }
   void SetBands(const std::vector<Band>& wanted) {
@@ -116,6 +116,7 @@ class AutoEqualizer : public testing::Test {
   ZDynamicEqProcessor& equalizer = effect.GetEqualizer();
   FelquistCore& core = effect.GetAutomaticEqualizer();
   View view;
+  ZViewLink link;
 };
 
 /// Around the mean: a difference in level is none in sound.

@@ -25,7 +25,7 @@ TEST(Editing, NeverBreaksTheSound) {
   const auto owned = CreatePluginObject();
   auto& plugin = static_cast<ZTarnwellAudioEffectPlugin&>(*owned);
   View view;
-  plugin.SetView(&view);
+  ZViewLink link = plugin.view.Attach(view);
   plugin.SetHostSampleRate(44100);
   plugin.SetMaxBlockSize(Frames);
   plugin.InitProcessing();
@@ -126,7 +126,7 @@ TEST(Editing, NeverBreaksTheSound) {
   }
   chance.join();
   user.join();
-  plugin.SetView(nullptr);
+  link.Detach();
   EXPECT_GT(loud, 0);
   EXPECT_GT(view.calls, 0);
 }

@@ -31,9 +31,6 @@ struct Host final : ZAudioPluginAdapter {
   Heard heard;
 };
 
-void ConnectEvents(ZAudioPlugin& plugin) {
-  for (AutomationAdapter* adapter : plugin.GetAutomationAdapters()) adapter->ConnectEvents();
-}
 
 /// What an editor's timer does, and all that it posts.
 void UpdateEditors(ZAudioPlugin& plugin) {
@@ -106,13 +103,13 @@ TEST(ModulatorParameters, TellTheHostWhatEditorsChange) {
   TestAdapter adapter;
   adapter.SetHost(&host);
   ZLFO& modulator = adapter.Modulators[1];
-  ConnectEvents(adapter);  // no editor yet
+  adapter.ConnectEvents();  // no editor yet
   SignalEditor signal;
   EnvelopeEditor envelope;
-  modulator.signalEditor = &signal;
-  modulator.envelopeEditor = &envelope;
-  ConnectEvents(adapter);
-  ConnectEvents(adapter);  // another window has opened
+  const ZViewLink signalLink = modulator.signalEditor.Attach(signal);
+  const ZViewLink envelopeLink = modulator.envelopeEditor.Attach(envelope);
+  adapter.ConnectEvents();
+  adapter.ConnectEvents();  // another window has opened
 
   const auto expectSent = [&](const char* first, int count) {
     Host::Heard expected;
@@ -142,8 +139,8 @@ TEST(ModulatorParameters, HaveTheirWindowsShowWhatHostsChange) {
   TestAdapter adapter;
   SignalEditor signal;
   EnvelopeEditor envelope;
-  adapter.Modulators[0].signalEditor = &signal;
-  adapter.Modulators[0].envelopeEditor = &envelope;
+  const ZViewLink signalLink = adapter.Modulators[0].signalEditor.Attach(signal);
+  const ZViewLink envelopeLink = adapter.Modulators[0].envelopeEditor.Attach(envelope);
   const struct {
     const char* name;
     const char* signalCalls;
@@ -174,7 +171,7 @@ TEST(ModulatorParameters, ThatNoEditorShowsLeaveEditorsAlone) {
     int changes = 0;
   } view;
   TestAdapter adapter;
-  adapter.SetView(&view);
+  const ZViewLink link = adapter.view.Attach(view);
   for (const auto& [name, changes] :
        {std::pair{"LFO 1 - Frequency", 1}, {"LFO 1 - Automated value", 0}, {"LFO 1 - Parameter 3 Range", 0}}) {
     adapter.Set(name, 0.3);

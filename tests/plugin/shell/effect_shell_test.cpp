@@ -111,13 +111,12 @@ TEST(Shell, GoesBackToThePreviousSlot) {
     void SettingsLoaded() override {}
     void CloseEditor(Editor, int) override {}
   } view;
-  for (ZAdapterView* shown : {static_cast<ZAdapterView*>(nullptr), static_cast<ZAdapterView*>(&view)}) {
-    plugin.SetView(shown);
+  for (bool shown : {false, true}) {
+    const ZViewLink link = shown ? plugin.view.Attach(view) : ZViewLink();
     plugin.ProcessMIDIEvent(0, {0xC0, 10, 0});
     plugin.WaitForWorker();
     EXPECT_EQ(plugin.GetActiveSlot(), shown ? 2 : 1);
   }
-  plugin.SetView(nullptr);
 }
 
 TEST(Shell, TellsTheHostOfBypassAndLatency) {

@@ -1,0 +1,82 @@
+#include "plugin/host/host_calls.h"
+
+#include "core/threads/event_thread.h"
+#include "platform/clock.h"
+#include "platform/ready_signal.h"
+#include "plugin/base/guarded.h"
+
+void ZHostCalls::Send(const ZHostCall& call) {
+  std::unique_lock hold(lock);
+  if (finished) return;
+  if (call.kind != ZHostCall::Kind::Edit)
+    std::erase_if(waiting, [&](const ZHostCall& older) { return older.kind == call.kind; });
+  waiting.push_back(call);
+  if (runLoopSignal) {
+    runLoopSignal->Set();
+  } else if (queueing || IsEventThread()) {
+    Resume();
+    if (waiting.size() == 1) WakeUp();
+  } else {
+    DeliverAll(hold, false);
+  }
+}
+
+void ZHostCalls::Flush() {
+  std::unique_lock hold(lock);
+  lastFlush = GetMilliseconds();
+  if (runLoopSignal) runLoopSignal->Clear();
+  DeliverAll(hold, true);
+}
+
+void ZHostCalls::StartQueueing(ReadySignal* signal) {
+  const std::lock_guard hold(lock);
+  queueing = true;
+  runLoopSignal = signal;
+  lastFlush = GetMilliseconds();
+  if (signal && !waiting.empty()) signal->Set();
+}
+
+void ZHostCalls::StopQueueing() {
+  std::unique_lock hold(lock);
+  queueing = false;
+  runLoopSignal = nullptr;
+  DeliverAll(hold, false);
+}
+
+void ZHostCalls::Finish() {
+  {
+    const std::lock_guard hold(lock);
+    finished = true;
+    waiting.clear();
+  }
+  Join();
+}
+
+int ZHostCalls::Run() {
+  while (!IsStopRequested()) {
+    uint32_t pause = NoTimeout;
+    if (std::unique_lock hold(lock); !waiting.empty() && !runLoopSignal) {
+      const uint32_t waited = GetMilliseconds() - lastFlush;
+      if (queueing && waited < PatienceMilliseconds)
+        pause = PatienceMilliseconds - waited;
+      else
+        DeliverAll(hold, false);
+    }
+    Wait(pause);
+  }
+  return 0;
+}
+
+void ZHostCalls::DeliverAll(std::unique_lock<std::mutex>& hold, bool mayResize) {
+  if (std::exchange(delivering, true)) return;
+  while (!waiting.empty()) {
+    const ZHostCall call = waiting.front();
+    waiting.pop_front();
+    if (call.kind == ZHostCall::Kind::ResizeEditor && !mayResize) continue;  // our window has its size already
+    if (call.kind == ZHostCall::Kind::Edit && queueing) echoes.Expect(call.identifier, call.value);
+    hold.unlock();
+    Guarded([&] { deliver(call); });
+    hold.lock();
+  }
+  delivering = false;
+}

@@ -1,0 +1,130 @@
+#include "plugin/host/host_calls.h"
+
+#include <poll.h>
+
+#include <condition_variable>
+#include <future>
+
+#include "core/threads/event_thread.h"
+#include "core/threads/view_slot.h"
+#include "platform/ready_signal.h"
+#include "plugin/host/host_keys.h"
+
+namespace {
+
+using Kind = ZHostCall::Kind;
+
+struct HostCalls : testing::Test {
+  struct Heard {
+    ZHostCall call;
+    std::thread::id thread;
+    bool onGuiThread;
+  };
+
+  void SendFromGuiThread(std::vector<ZHostCall> sent) {
+    std::promise<void> done;
+    GlobalEventProcessor.Post([&] {
+      for (const ZHostCall& call : sent) calls.Send(call);
+      done.set_value();
+    });
+    done.get_future().wait();
+  }
+  void WaitFor(size_t count) {
+    std::unique_lock hold(lock);
+    changed.wait(hold, [&] { return heard.size() >= count; });
+  }
+
+  ZEventThreadUser guiThread;
+  std::mutex lock;
+  std::condition_variable changed;
+  std::vector<Heard> heard;
+  ZHostCalls calls{[this](const ZHostCall& call) {
+    const std::lock_guard hold(lock);
+    heard.push_back({call, std::this_thread::get_id(), IsEventThread()});
+    changed.notify_all();
+  }};
+};
+
+bool IsSet(const ReadySignal& signal) {
+  pollfd descriptor{signal.GetDescriptor(), POLLIN, 0};
+  return poll(&descriptor, 1, 0) == 1;
+}
+
+TEST_F(HostCalls, RunLoopDeliversInOrderOnItsOwnThread) {
+  ReadySignal signal;
+  calls.StartQueueing(&signal);
+  SendFromGuiThread({{Kind::Edit, 3, 0.25},
+                     {.kind = Kind::ResizeEditor, .size = {10, 10}},
+                     {Kind::Edit, 3, 0.5},
+                     {.kind = Kind::ResizeEditor, .size = {20, 30}}});
+  EXPECT_TRUE(IsSet(signal));
+  EXPECT_TRUE(heard.empty());
+  calls.Flush();
+  EXPECT_FALSE(IsSet(signal));
+  ASSERT_EQ(heard.size(), 3u) << "every edit, but only the last size";
+  EXPECT_EQ(heard[0].call.value, 0.25);
+  EXPECT_EQ(heard[1].call.value, 0.5);
+  EXPECT_EQ(heard[2].call.size, (ZPoint{20, 30}));
+  for (const Heard& one : heard) EXPECT_EQ(one.thread, std::this_thread::get_id());
+  calls.StopQueueing();
+}
+
+TEST_F(HostCalls, CourierServesHostsWithoutIdleCallsAndDropsSizes) {
+  for (bool editorIsOpen : {false, true}) {
+    if (editorIsOpen) calls.StartQueueing();
+    SendFromGuiThread({{.kind = Kind::ResizeEditor, .size = {10, 10}}, {Kind::Edit, 3, 0.25}});
+    WaitFor(1 + editorIsOpen);
+    EXPECT_EQ(heard.back().call.kind, Kind::Edit);
+    EXPECT_FALSE(heard.back().onGuiThread);
+  }
+}
+
+TEST_F(HostCalls, LateEchoesOfADragAreIgnored) {
+  ReadySignal signal;
+  calls.StartQueueing(&signal);
+  SendFromGuiThread({{Kind::Edit, 3, 0.1}, {Kind::Edit, 3, 0.2}, {Kind::Edit, 3, 0.3}, {Kind::Edit, 4, 0.7}});
+  calls.Flush();
+  EXPECT_FALSE(calls.IsEcho(5, 0.2)) << "another parameter";
+  EXPECT_TRUE(calls.IsEcho(3, 0.2f));
+  EXPECT_TRUE(calls.IsEcho(3, 0.3));
+  EXPECT_FALSE(calls.IsEcho(3, 0.3)) << "each edit comes back once";
+  EXPECT_FALSE(calls.IsEcho(4, 0.9));
+  EXPECT_FALSE(calls.IsEcho(4, 0.7)) << "automation has taken the parameter over";
+  calls.StopQueueing();
+}
+
+TEST(HostKeys, BecomeCharacterAndKeyEvents) {
+  const struct {
+    ZHostKey key;
+    bool shift;
+    ZKeyEvents expected;
+  } cases[] = {
+      {{'a'}, false, {'a', 'A'}},       {{'a'}, true, {'A', 'A'}},  {{'a', 0, false}, false, {0, 'A'}},
+      {{'3'}, false, {'3', '3'}},       {{'3'}, true, {'#', 0}},    {{'.', 38}, false, {'.', 0}},
+      {{0, 11}, false, {0, 37}},        {{0, 7}, false, {' ', 0}},  {{0, 7, false}, false, {0, 0}},
+      {{0, 19, false}, false, {0, 13}}, {{0, 23}, false, {0, 47}},  {{0, 24}, false, {0, 0}},
+      {{0, -1}, false, {0, 0}},
+  };
+  for (const auto& c : cases)
+    EXPECT_EQ(TranslateHostKey(c.key, c.shift), c.expected) << c.key.character << " " << c.key.virtualKey;
+}
+
+TEST(ViewSlot, FollowsTheLifeOfViewAndModel) {
+  int first = 0, second = 0;
+  auto slot = std::make_unique<ZViewSlot<int>>();
+  {
+    const ZViewLink link = slot->Attach(first);
+    EXPECT_EQ(slot->Get(), &first);
+  }
+  EXPECT_FALSE(*slot);
+
+  ZViewLink older = slot->Attach(first), newer;
+  newer = slot->Attach(second);
+  older.Detach();
+  EXPECT_EQ(slot->Get(), &second) << "a replaced view does not detach its successor";
+  newer = slot->Attach(first);
+  EXPECT_EQ(slot->Get(), &first) << "attaching again through the same link";
+  slot.reset();  // the model goes first
+}
+
+}  // namespace
