@@ -4,11 +4,11 @@
 #include <memory>
 #include <optional>
 
+#include "core/threads/view_slot.h"
 #include "core/threads/worker.h"
 #include "dsp/analysis/advanced_analyzer.h"
 #include "product/auto_eq_curve.h"
 #include "product/auto_eq_fit.h"
-#include "core/threads/view_slot.h"
 
 class ZEqualizerBase;
 

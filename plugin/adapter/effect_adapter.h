@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "core/module/module.h"
+#include "core/threads/view_slot.h"
 #include "core/threads/worker.h"
 #include "plugin/adapter/active_presets.h"
 #include "plugin/adapter/adapter_view.h"
@@ -14,7 +15,6 @@
 #include "plugin/modulators/modulator.h"
 #include "plugin/modulators/shared_modulation.h"
 #include "plugin/presets/preset_manager.h"
-#include "core/threads/view_slot.h"
 
 class ZPlugin;
 

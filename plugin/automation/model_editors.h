@@ -4,9 +4,9 @@
 
 class ZEnvelope;
 
-// The editors of models, as their host parameters know them. An editor attaches itself to the ZViewSlot that the model's
-// owner keeps for it and calls the plug-in's ConnectEvents; from then on hosts hear what the user changes.
-// All on the event thread. Events are raised after the model has changed, and without the plug-in's locks.
+// The editors of models, as their host parameters know them. An editor attaches itself to the ZViewSlot that the
+// model's owner keeps for it and calls the plug-in's ConnectEvents; from then on hosts hear what the user changes. All
+// on the event thread. Events are raised after the model has changed, and without the plug-in's locks.
 
 /// The editor of a model that hosts move as well.
 class ZParameterEditorSlot {

@@ -6,11 +6,11 @@
 
 #include "core/threads/event.h"
 #include "core/threads/lock.h"
+#include "core/threads/view_slot.h"
 #include "plugin/automation/model_families.h"
 #include "plugin/effect/effect_protocol.h"
-#include "plugin/parameters/parameter_record.h"
-#include "core/threads/view_slot.h"
 #include "plugin/effect/effect_views.h"
+#include "plugin/parameters/parameter_record.h"
 
 class AutomationAdapter;
 class ZMIDIProcessorBase;

@@ -1,8 +1,8 @@
 #include "plugin/effect/effect_host.h"
 
 #include "core/base/exception.h"
-#include "plugin/effect/effect.h"
 #include "core/threads/event_thread.h"
+#include "plugin/effect/effect.h"
 
 ZAudioEffectPluginHost::ZAudioEffectPluginHost(ZString name, ZEffectInterface function)
     : name(std::move(name)), function(function) {

@@ -3,8 +3,8 @@
 #include <memory>
 
 #include "core/base/string.h"
-#include "plugin/effect/effect_protocol.h"
 #include "core/threads/view_slot.h"
+#include "plugin/effect/effect_protocol.h"
 
 class ZPlugin;
 

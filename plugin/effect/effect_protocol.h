@@ -20,7 +20,7 @@ enum class ZEffectOpcode {
   GetInformation = 2,  // a pointer to its ZEffectInformation
   Open = 3,
   ParameterChanged = 4,  // the record's index; any other number for all of them
-  CreateEditor = 5,  // a ZEffectEditorArea
+  CreateEditor = 5,      // a ZEffectEditorArea
   CloseEditor = 6,
   GetObject = 7,         // answered by the interface function
   WriteParameters = 11,  // an XML item

@@ -8,10 +8,10 @@
 
 #include "core/threads/event.h"
 #include "core/threads/lock.h"
+#include "core/threads/view_slot.h"
 #include "dsp/filters/biquad.h"
 #include "plugin/equalizer/areas.h"
 #include "plugin/equalizer/band_point.h"
-#include "core/threads/view_slot.h"
 
 class BandParameters;
 class ZXMLItem;

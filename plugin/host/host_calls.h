@@ -23,8 +23,8 @@ struct ZHostCall {
 /// The queue of calls to the host, for both host formats. Calls arrive in the order in which they were sent.
 ///
 /// The GUI thread never calls the host: a host thread that waits for the GUI thread may hold the very lock that the
-/// host's callback takes. While an editor is open, the host's own GUI thread empties the queue with Flush. When the host
-/// does not come, a courier thread delivers instead.
+/// host's callback takes. While an editor is open, the host's own GUI thread empties the queue with Flush. When the
+/// host does not come, a courier thread delivers instead.
 class ZHostCalls final : private ZThread {
  public:
   /// How long calls wait for an idle call before the courier takes them.

@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "core/threads/view_slot.h"
 #include "core/values/enum_catalogue.h"
 #include "dsp/envelopes/adsr.h"
 #include "dsp/generator/signal_generator.h"
@@ -9,7 +10,6 @@
 #include "plugin/modulators/host_sync.h"
 #include "plugin/modulators/parameter_container.h"
 #include "plugin/presets/preset_manager.h"
-#include "core/threads/view_slot.h"
 
 class ZADSREditorSlot;
 class ZModulatorFollower;

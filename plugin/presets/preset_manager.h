@@ -4,8 +4,8 @@
 
 #include "core/base/relaxed.h"
 #include "core/threads/event.h"
-#include "core/xml/xml_item.h"
 #include "core/threads/view_slot.h"
+#include "core/xml/xml_item.h"
 
 /// What shows the presets of one manager. Called on the GUI thread.
 class ZPresetView {

@@ -2,9 +2,9 @@
 
 #include "core/base/byte_buffer.h"
 #include "plugin/base/audio_plugin.h"
+#include "plugin/host/embedded_editor.h"
 #include "plugin/host/state_transfer.h"
 #include "plugin/vst2/short_names.h"
-#include "plugin/host/embedded_editor.h"
 
 namespace vst2 {
 namespace {

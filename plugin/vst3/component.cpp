@@ -8,9 +8,9 @@
 #include "core/text/formatter.h"
 #include "core/text/number_text.h"
 #include "plugin/base/audio_plugin.h"
+#include "plugin/host/embedded_editor.h"
 #include "plugin/host/state_transfer.h"
 #include "plugin/vst3/factory.h"
-#include "plugin/host/embedded_editor.h"
 #include "plugin/vst3/view.h"
 
 namespace vst3 {
@@ -24,7 +24,8 @@ int CountChannels(Arrangement arrangement) {
 
 }  // namespace
 
-ZAudioPluginVST3Adapter::ZAudioPluginVST3Adapter(std::unique_ptr<ZAudioPlugin> owned, std::unique_ptr<ZEmbeddedEditor> (*createEditor)(ZAudioPlugin&))
+ZAudioPluginVST3Adapter::ZAudioPluginVST3Adapter(std::unique_ptr<ZAudioPlugin> owned,
+                                                 std::unique_ptr<ZEmbeddedEditor> (*createEditor)(ZAudioPlugin&))
     : edits(owned->GetParameterCount() + 1),
       plugin(std::move(owned)),
       inputs(plugin->GetInputBuses(), StereoArrangement),

@@ -68,7 +68,8 @@ class ZAudioPluginVST3Adapter final : public IComponent,
   class ZEditor;
 
   /// `createEditor` is null for a product without an editor.
-  explicit ZAudioPluginVST3Adapter(std::unique_ptr<ZAudioPlugin> plugin, std::unique_ptr<ZEmbeddedEditor> (*createEditor)(ZAudioPlugin&) = nullptr);
+  explicit ZAudioPluginVST3Adapter(std::unique_ptr<ZAudioPlugin> plugin,
+                                   std::unique_ptr<ZEmbeddedEditor> (*createEditor)(ZAudioPlugin&) = nullptr);
 
   Result queryInterface(const uint8_t* identifier, void** object) override;
   uint32_t addRef() override { return ++references; }
@@ -161,7 +162,7 @@ class ZAudioPluginVST3Adapter final : public IComponent,
 
   std::unique_ptr<ZAudioPlugin> plugin;
   std::unique_ptr<ZEmbeddedEditor> editor;  // null for a product without one
-  ZEditor* shownView = nullptr;  // on the host's GUI thread
+  ZEditor* shownView = nullptr;             // on the host's GUI thread
   bool initialized = false;
   std::vector<Arrangement> inputs;  // one a bus, the main one first
   std::vector<Arrangement> outputs;

@@ -65,7 +65,7 @@ TEST_F(HostCalls, RunLoopDeliversInOrderOnItsOwnThread) {
   EXPECT_EQ(heard[0].call.value, 0.25);
   EXPECT_EQ(heard[1].call.value, 0.5);
   EXPECT_EQ(heard[2].call.size, (ZPoint{20, 30}));
-  for (const Heard& one : heard) EXPECT_EQ(one.thread, std::this_thread::get_id());
+  for (const Heard& one : heard) EXPECT_TRUE(one.thread == std::this_thread::get_id());
   calls.StopQueueing();
 }
 
@@ -99,10 +99,10 @@ TEST(HostKeys, BecomeCharacterAndKeyEvents) {
     bool shift;
     ZKeyEvents expected;
   } cases[] = {
-      {{'a'}, false, {'a', 'A'}},       {{'a'}, true, {'A', 'A'}},  {{'a', 0, false}, false, {0, 'A'}},
-      {{'3'}, false, {'3', '3'}},       {{'3'}, true, {'#', 0}},    {{'.', 38}, false, {'.', 0}},
-      {{0, 11}, false, {0, 37}},        {{0, 7}, false, {' ', 0}},  {{0, 7, false}, false, {0, 0}},
-      {{0, 19, false}, false, {0, 13}}, {{0, 23}, false, {0, 47}},  {{0, 24}, false, {0, 0}},
+      {{'a'}, false, {'a', 'A'}},       {{'a'}, true, {'A', 'A'}}, {{'a', 0, false}, false, {0, 'A'}},
+      {{'3'}, false, {'3', '3'}},       {{'3'}, true, {'#', 0}},   {{'.', 38}, false, {'.', 0}},
+      {{0, 11}, false, {0, 37}},        {{0, 7}, false, {' ', 0}}, {{0, 7, false}, false, {0, 0}},
+      {{0, 19, false}, false, {0, 13}}, {{0, 23}, false, {0, 47}}, {{0, 24}, false, {0, 0}},
       {{0, -1}, false, {0, 0}},
   };
   for (const auto& c : cases)

@@ -31,7 +31,6 @@ struct Host final : ZAudioPluginAdapter {
   Heard heard;
 };
 
-
 /// What an editor's timer does, and all that it posts.
 void UpdateEditors(ZAudioPlugin& plugin) {
   plugin.UpdateEditors();
