@@ -2,6 +2,10 @@
 
 #include "gui/layouts/axis.h"
 
+void ZLayoutSideBase::MoveToFront(ZControl& control) {
+  std::ranges::stable_partition(Controls, [&](const ZControl* member) { return member == &control; });
+}
+
 void ZLayoutSideBase::LoadControlAttributes(ZControl& control, const ZXMLItem& item) {
   control.LayoutSpace = ReadLength(item, "space", control.LayoutSpace);
 }

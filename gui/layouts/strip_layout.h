@@ -6,6 +6,9 @@
 /// One row or column.
 class ZLayoutSideBase : public ZLayout {
  public:
+  /// Moves one of the layout's controls to the start of the row or column.
+  void MoveToFront(ZControl& control);
+
   void LoadControlAttributes(ZControl& control, const ZXMLItem& item) override;
 
  protected:
