@@ -59,6 +59,7 @@ void ZSTMLImage::DrawContent(ZSTMLContext& context, ZRect rect, bool) const {
 }
 
 void ZSTMLLine::DrawContent(ZSTMLContext& context, ZRect rect, bool selected) const {
+  if (alpha == 0) return;
   const int y = (rect.top + rect.bottom - thickness) / 2;
   context.drawer.FillRectangle({rect.left + margin.x, y, rect.right - margin.x, y + thickness - 1},
                                InvertChannels(ScaleAlpha(context.drawer.GetStyleColor(color), alpha), selected),
@@ -70,7 +71,7 @@ void ZSTMLRectangle::DrawContent(ZSTMLContext& context, ZRect rect, bool) const 
     context.drawer.Rectangle(rect, borderColor, ZColorOp::Alphablend);
     rect = Inset(rect, 1);
   }
-  context.drawer.FillRectangle(rect, color, ZColorOp::Alphablend);
+  if (color.alpha != 0) context.drawer.FillRectangle(rect, color, ZColorOp::Alphablend);
 }
 
 void ZSTMLIndicator::DrawContent(ZSTMLContext& context, ZRect rect, bool) const {

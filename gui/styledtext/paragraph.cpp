@@ -64,6 +64,7 @@ void DrawLine(ZSTMLContext& context, const Elements& elements, ZTextLine line, b
     if (std::exchange(run, element.run) != element.run) color = GetRunColor(context, run->style, selected);
     if (run->style.inverse)
       context.drawer.FillRectangle({cell.left, cell.top, x - 1, cell.bottom}, highlight, ZColorOp::Alphablend);
+    if (color.alpha == 0) continue;
     const ZGlyph& glyph = element.font->FindGlyph(static_cast<char16_t>(element.code));
     const int left = cell.left + glyph.left, top = line.y + line.ascent - element.ascent + glyph.top;
     context.drawer.AlphaMask({left, top, left + glyph.mask.GetWidth() - 1, top + glyph.mask.GetHeight() - 1},
