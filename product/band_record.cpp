@@ -51,7 +51,7 @@ BandChange BandSettings::Follow(ZEqualizerBase& equalizer, int index, double amo
   using enum BandChange;
   const BandPoint& band = equalizer.GetBands()[index];
   const BandParameters& parameters = equalizer.GetParameters();
-  const auto field = [&](BandParameters::Item item) { return parameters.GetField(index, item); };
+  const auto field = [&](BandField which) { return parameters.GetField(index, which); };
   BandChange change = None;
   const auto take = [&]<class T>(BandChange reach, T& setting, const std::type_identity_t<T>& value) {
     if (setting == value) return;
@@ -65,23 +65,23 @@ BandChange BandSettings::Follow(ZEqualizerBase& equalizer, int index, double amo
   take(Form, kind,
        GetFilterKind(static_cast<DynamicBandType>(std::clamp(band.Type.Get(), 0, DynamicBandTypes.Count() - 1))));
   take(Form, sampleRate, equalizer.sampleRate);
-  take(Tuning, logFrequency, field(BandParameters::Frequency));
-  take(Strength, gain, amount * field(BandParameters::Gain));
-  take(Tuning, width, field(BandParameters::Q));
+  take(Tuning, logFrequency, field(BandField::Frequency));
+  take(Strength, gain, amount * field(BandField::Gain));
+  take(Tuning, width, field(BandField::Q));
   take(Form, order, std::clamp(band.Order.Get(), 0, 9));
   take(Form, left, band.Left);
   take(Form, right, band.Right);
   take(Form, link, band.DynamicsLinkChannels);
-  if (const double harmonicsDepth = field(BandParameters::Harmonics); harmonicsDepth != 0) {
+  if (const double harmonicsDepth = field(BandField::HarmonicsDepth); harmonicsDepth != 0) {
     HarmonicSettings next(band);
     next.depth = harmonicsDepth;
-    next.semitones = field(BandParameters::HarmonicsSemitones);
+    next.semitones = field(BandField::HarmonicsSemitones);
     take(Form, harmonics, next);
   } else if (harmonics.depth != 0) {
     take(Form, harmonics, {});
   }
 
-  take(Strength, depth, band.DynamicsEnabled ? amount * field(BandParameters::Dynamics) : 0);
+  take(Strength, depth, band.DynamicsEnabled ? amount * field(BandField::DynamicsDepth) : 0);
   take(Form, monitored, equalizer.monitoredBand == index);
   if (depth == 0 && !monitored) return change;
   take(Timing, attack, band.DynamicsAttack);

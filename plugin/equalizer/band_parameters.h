@@ -4,28 +4,15 @@
 
 #include "core/base/relaxed.h"
 #include "plugin/base/automation_adapter.h"
+#include "plugin/equalizer/band_fields.h"
 
-struct BandPoint;
 class ZEqualizerBase;
 
 /// The bands' settings as host parameters, band by band.
 class BandParameters final : public AutomationAdapter {
  public:
-  /// The parameters of one band, in their order. Six plain bands have only those up to HarmonicsSemitones.
-  enum Item {
-    Enable,
-    Frequency,
-    Gain,
-    Q,
-    Type,
-    Harmonics,
-    HarmonicsSemitones,
-    Dynamics,
-    Attack,
-    Release,
-    Threshold,
-    ItemCount,
-  };
+  /// The parameters of one band are its first fields, in the order of BandField.
+  static constexpr int ItemCount = static_cast<int>(BandField::DynamicsThreshold) + 1;
 
   explicit BandParameters(ZEqualizerBase& equalizer);
 
@@ -47,8 +34,8 @@ class BandParameters final : public AutomationAdapter {
   void RememberAsSent();
 
   /// The value that the filters follow: while a ramp runs, that of the ramp.
-  double GetField(int band, Item item) const {
-    const Slot& slot = slots[band * itemsPerBand + item];
+  double GetField(int band, BandField field) const {
+    const Slot& slot = slots[band * itemsPerBand + static_cast<int>(field)];
     return slot.isRamping ? slot.ramp : *slot.field;
   }
 
@@ -56,7 +43,7 @@ class BandParameters final : public AutomationAdapter {
   /// One parameter. Modulators come here thousands of times a second: nothing is left to be looked up.
   struct Slot {
     BandPoint* band;
-    Item item;
+    const BandFieldInfo* info;
     ZRelaxed<double>* field;  // in the band; null for switch and type
     ZRelaxed<double> ramp;    // in the field's unit
     ZRelaxed<bool> isRamping;
@@ -65,7 +52,6 @@ class BandParameters final : public AutomationAdapter {
 
   void TellOfChange();
   int BandOf(int index) const { return index / itemsPerBand; }
-  Item ItemOf(int index) const { return slots[index].item; }
 
   ZEqualizerBase& equalizer;
   const int itemsPerBand;

@@ -37,8 +37,6 @@ constexpr FilterKind kindOfBandType[] = {
     FilterKind::HighPass,   FilterKind::AllPass,
 };
 
-constexpr double lowestQ = 0.05, highestQ = 20;
-
 }  // namespace
 
 const ZEnumNames& ZDynamicEqProcessorFilters::NamesOf(FilterType) {
@@ -107,12 +105,5 @@ int BandTypeTable::FindText(const ZString& text) const {
 }
 
 double QFromWidth(double width) {
-  return highestQ - (highestQ - lowestQ) * std::sqrt(std::sqrt(std::clamp(width, 0.0, 1.0)));
+  return HighestBandQ - (HighestBandQ - LowestBandQ) * std::sqrt(std::sqrt(std::clamp(width, 0.0, 1.0)));
 }
-
-double WidthFromQ(double q) {
-  double x = (highestQ - std::clamp(q, lowestQ, highestQ)) / (highestQ - lowestQ);
-  return x * x * x * x;
-}
-
-const double DefaultWidth = WidthFromQ(0.7071067811865);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "core/base/string.h"
 #include "dsp/filters/filter_types.h"
 
@@ -97,7 +99,10 @@ extern const BandTypeTable GenericBandTypes;
 
 // A band's width is stored as 0 (Q 20) to 1 (Q 0.05).
 
+inline constexpr double LowestBandQ = 0.05, HighestBandQ = 20;
 double QFromWidth(double width);
-double WidthFromQ(double q);
-/// The width of a Q of 0.7071067811865.
-extern const double DefaultWidth;
+constexpr double WidthFromQ(double q) {
+  const double x = (HighestBandQ - std::clamp(q, LowestBandQ, HighestBandQ)) / (HighestBandQ - LowestBandQ);
+  return x * x * x * x;
+}
+inline constexpr double DefaultWidth = WidthFromQ(0.7071067811865);

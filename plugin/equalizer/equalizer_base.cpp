@@ -23,13 +23,18 @@ ZEqualizerBase::ZEqualizerBase(Kind kind)
 
 ZEqualizerBase::~ZEqualizerBase() = default;
 
+double ZEqualizerBase::GetDefaultFrequency(int band) const {
+  const int count = static_cast<int>(bands.size());
+  return BandPoint::LowestFrequency +
+         (BandPoint::HighestFrequency - BandPoint::LowestFrequency) * (band + 1) / (count + 1);
+}
+
 std::vector<BandPoint> ZEqualizerBase::MakeDefaultBands() const {
   int count = static_cast<int>(bands.size());
   std::vector<BandPoint> fresh(count);
   for (int i = 0; i < count; i++) {
     fresh[i].Reset(IsDynamic());
-    fresh[i].Frequency =
-        BandPoint::LowestFrequency + (BandPoint::HighestFrequency - BandPoint::LowestFrequency) * (i + 1) / (count + 1);
+    fresh[i].Frequency = GetDefaultFrequency(i);
     fresh[i].Enabled = i == firstEnabledBand;
   }
   fresh.front().Type = types.names.Find(IsDynamic() ? "LowShelfHO" : "LowShelf");
@@ -49,6 +54,28 @@ void ZEqualizerBase::SetBands(std::vector<BandPoint> next) {
   std::swap_ranges(bands.begin(), bands.end(), next.begin());
   UpdateCurves();
   parameters->RememberAsSent();
+}
+
+BandPoint ZEqualizerBase::CopyBand(int band) const {
+  ZSynchronizerGuard hold(lock);
+  return bands[band];
+}
+
+void ZEqualizerBase::SetBand(int band, BandPoint next) {
+  ZSynchronizerGuard hold(lock);
+  std::swap(bands[band], next);
+  UpdateCurves();
+}
+
+void ZEqualizerBase::SetGainShape(int band, ZEnvelope curve) {
+  ZSynchronizerGuard hold(lock);
+  std::swap(bands[band].DynamicGainShape, curve);
+  UpdateCurves();
+}
+
+void ZEqualizerBase::SetFields(int band, std::initializer_list<std::pair<BandField, double>> values) {
+  ZSynchronizerGuard hold(lock);
+  for (const auto& [field, value] : values) GetFieldInfo(field).Set(bands[band], value);
 }
 
 void ZEqualizerBase::InitDefaultBandPoints() {
@@ -74,6 +101,13 @@ void ZEqualizerBase::OnBandChanged(int band, int first, int last) {
   parameters->SendBandAutomation(band, first, last);
   UpdateFilters();
   if (view) view->BandsChanged();
+}
+
+void ZEqualizerBase::OnFieldChanged(int band, BandField field) {
+  if (IsHostParameter(field))
+    OnBandChanged(band, static_cast<int>(field), static_cast<int>(field));
+  else
+    OnBandChanged(band);
 }
 
 std::optional<double> ZEqualizerBase::GetHighPass() const {

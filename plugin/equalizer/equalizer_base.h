@@ -11,7 +11,7 @@
 #include "core/threads/view_slot.h"
 #include "dsp/filters/biquad.h"
 #include "plugin/equalizer/areas.h"
-#include "plugin/equalizer/band_point.h"
+#include "plugin/equalizer/band_fields.h"
 
 class BandParameters;
 class ZXMLItem;
@@ -46,6 +46,21 @@ class ZEqualizerBase : public ZEventTarget {
   /// audio thread.
   std::vector<BandPoint> CopyBands() const;
   void SetBands(std::vector<BandPoint> next);
+  /// The same for one band: paste, a new gain curve. The host is not told.
+  BandPoint CopyBand(int band) const;
+  void SetBand(int band, BandPoint next);
+  void SetGainShape(int band, ZEnvelope curve);
+
+  /// One field, in the unit of its BandFieldInfo; switches are 0 and 1. Reading is atomic and takes no lock.
+  const BandFieldInfo& GetFieldInfo(BandField field) const { return GetBandFieldInfo(field, IsDynamic()); }
+  double GetField(int band, BandField field) const { return GetFieldInfo(field).Get(bands[band]); }
+  /// Clamps and writes under `lock`, so that a block hears all of the given fields or none. OnFieldChanged,
+  /// OnBandChanged or UpdateFilters follows.
+  void SetFields(int band, std::initializer_list<std::pair<BandField, double>> values);
+  void SetField(int band, BandField field, double value) { SetFields(band, {{field, value}}); }
+
+  /// log10 of Hz: the bands are spread evenly over the spectrum.
+  double GetDefaultFrequency(int band) const;
   /// All bands at their defaults: spread over the spectrum, the fourth one on.
   void InitDefaultBandPoints();
   /// Moves all bands at random; from an amount of 0.5 on types and switches too.
@@ -64,6 +79,8 @@ class ZEqualizerBase : public ZEventTarget {
 
   /// Parameters `first` to `last` of a band: the host is told of those that differ, then the filters are designed.
   void OnBandChanged(int band, int first = 0, int last = 10);
+  /// OnBandChanged for the field's own parameter; for all parameters of the band when it has none.
+  void OnFieldChanged(int band, BandField field);
   /// A pass filter's frequency was moved in the graph.
   virtual void OnPassFilterChanged(bool lowPass) {}
 
@@ -72,6 +89,9 @@ class ZEqualizerBase : public ZEventTarget {
   static void SaveBand(const BandPoint& band, ZXMLItem& item, bool dynamic);
   /// What the item lacks takes its default, but for position, gain and type.
   static void LoadBand(BandPoint& band, const ZXMLItem& item, bool dynamic);
+  /// A list of any length, as sub-items called `name`. Saving and loading both append.
+  static void SerializePoints(const ZStoreRecord& record, std::vector<BandPoint>& points, const ZString& name,
+                              bool dynamic, bool clearFirst);
 
   /// Band settings as host parameters, 11 a band (7 for six bands). Owned by the equalizer.
   BandParameters& GetParameters() { return *parameters; }

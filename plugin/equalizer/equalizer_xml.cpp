@@ -1,6 +1,7 @@
-// Bands and equalizers in files. One row of a table says how a field is stored, limited and reset.
+// Bands and equalizers in files. The table of band fields gives each field's key, range and default.
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 
 #include "core/text/number_text.h"
@@ -12,54 +13,6 @@ namespace {
 
 constexpr double lowest = BandPoint::LowestFrequency, highest = BandPoint::HighestFrequency;
 
-struct NumberRow {
-  const char* name;
-  ZRelaxed<double> BandPoint::*field;
-  double minimum, maximum, usual;  // the usual value is not written
-};
-struct IntegerRow {
-  const char* name;
-  ZRelaxed<int> BandPoint::*field;
-  int minimum, maximum;
-};
-struct SwitchRow {
-  const char* name;
-  ZRelaxed<bool> BandPoint::*field;
-  bool usual;
-};
-
-constexpr NumberRow plainNumbers[] = {
-    {"Harmonics.Depth", &BandPoint::HarmonicsDepth, -1, 1, 0},
-    {"Harmonics.Semitones", &BandPoint::HarmonicsSemitones, 1, 48, 12},
-};
-constexpr SwitchRow plainSwitches[] = {
-    {"enabled", &BandPoint::Enabled, true},
-    {"Harmonics.Linear", &BandPoint::HarmonicsLinear, false},
-    {"L", &BandPoint::Left, true},
-    {"R", &BandPoint::Right, true},
-};
-
-const NumberRow dynamicNumbers[] = {
-    {"Dynamics.Depth", &BandPoint::DynamicsDepth, -24, 24, 0},
-    {"Dynamics.Attack", &BandPoint::DynamicsAttack, 0, 1, 0},
-    {"Dynamics.Release", &BandPoint::DynamicsRelease, 0, 10, 0},
-    {"Dynamics.Threshold", &BandPoint::DynamicsThreshold, 0, 1, 0},
-    {"Dynamics.LevelGain", &BandPoint::DynamicsLevelGain, -96, 96, 0},
-    {"Dynamics.LinkChannels", &BandPoint::DynamicsLinkChannels, 0, 1, 1},
-    {"Dynamics.HighPass", &BandPoint::DynamicsHighPass, lowest, highest, lowest},
-    {"Dynamics.HighPassQ", &BandPoint::DynamicsHighPassQ, 0, 1, DefaultWidth},
-    {"Dynamics.LowPass", &BandPoint::DynamicsLowPass, lowest, highest, highest},
-    {"Dynamics.LowPassQ", &BandPoint::DynamicsLowPassQ, 0, 1, DefaultWidth},
-    {"Dynamics.GainShapeShift", &BandPoint::DynamicsGainShapeShift, -1, 1, 0},
-    {"Dynamics.GainShapeScale", &BandPoint::DynamicsGainShapeScale, -100, 100, 1},
-};
-constexpr SwitchRow dynamicSwitches[] = {
-    {"Dynamics.Enabled", &BandPoint::DynamicsEnabled, true},
-    {"Dynamics.SideChain", &BandPoint::DynamicsSideChain, false},
-    {"Dynamics.BandPassEnabled", &BandPoint::DynamicsBandPassEnabled, false},
-    {"Dynamics.GainShapeEnabled", &BandPoint::DynamicsGainShapeEnabled, false},
-};
-
 template <class T>
 void SaveUnless(ZXMLItem& item, const ZString& name, T value, T usual) {
   if (value == usual)
@@ -68,16 +21,29 @@ void SaveUnless(ZXMLItem& item, const ZString& name, T value, T usual) {
     item.SetAttribute(name, value);
 }
 
-void SaveRows(const BandPoint& band, ZXMLItem& item, std::span<const NumberRow> numbers,
-              std::span<const SwitchRow> switches) {
-  for (const NumberRow& row : numbers) SaveUnless(item, row.name, (band.*row.field).Get(), row.usual);
-  for (const SwitchRow& row : switches) SaveUnless(item, row.name, (band.*row.field).Get(), row.usual);
+void SaveField(const BandPoint& band, const BandFieldInfo& info, ZXMLItem& item) {
+  const double value = info.Get(band);
+  if (info.names)
+    item.SetAttribute(info.key, info.names().GetName(static_cast<int>(value)));
+  else if (info.field == BandField::Q)
+    item.SetAttribute(info.key, ZString::FromDouble(QFromWidth(value), 6));
+  else if (info.field == BandField::Frequency || info.field == BandField::Gain)
+    item.SetAttribute(info.key, value);
+  else
+    SaveUnless(item, info.key, value, info.defaultValue);
 }
 
-void LoadRows(BandPoint& band, const ZXMLItem& item, std::span<const NumberRow> numbers,
-              std::span<const SwitchRow> switches) {
-  for (const NumberRow& row : numbers) band.*row.field = item.GetDouble(row.name, row.usual, row.minimum, row.maximum);
-  for (const SwitchRow& row : switches) band.*row.field = item.GetBool(row.name, row.usual);
+double LoadField(const BandPoint& band, const BandFieldInfo& info, const ZXMLItem& item) {
+  const bool keepsWhenMissing =
+      info.field == BandField::Frequency || info.field == BandField::Gain || info.field == BandField::Type;
+  const double missing = keepsWhenMissing ? info.Get(band) : info.defaultValue;
+  if (keepsWhenMissing && !item.HasAttribute(info.key)) return missing;
+  // A missing or unknown name is the first one, whatever the default.
+  if (info.names) return std::max(0, info.names().Find(item.GetAttribute(info.key)));
+  if (info.field == BandField::Q) return WidthFromQ(item.GetDouble(info.key, 0, 0, HighestBandQ));  // missing: widest
+  if (info.IsContinuous()) return item.GetDouble(info.key, missing, info.minimum, info.maximum);
+  if (info.IsSwitch()) return item.GetBool(info.key, missing != 0);
+  return static_cast<double>(item.GetInteger(info.key, static_cast<int>(missing), INT_MIN, INT_MAX));
 }
 
 ZString HarmonicName(int index) {
@@ -93,50 +59,43 @@ bool LoadHarmonic(const ZXMLItem& item, int index) {
 }  // namespace
 
 void ZEqualizerBase::SaveBand(const BandPoint& band, ZXMLItem& item, bool dynamic) {
-  const BandTypeTable& types = dynamic ? DynamicBandTypes : GenericBandTypes;
-  BandPoint fresh;
-  fresh.Reset(dynamic);
-  item.SetAttribute("x", band.Frequency.Get());
-  item.SetAttribute("y", band.Gain.Get());
-  item.SetAttribute("q", ZString::FromDouble(QFromWidth(band.Q), 6));
-  item.SetAttribute("type", types.names.GetName(band.Type));
-  SaveUnless(item, "Order", band.Order.Get(), fresh.Order.Get());
-  SaveUnless(item, "Harmonics.MaxCount", band.HarmonicsMaxCount.Get(), BandPoint::MaximumHarmonics);
-  SaveRows(band, item, plainNumbers, plainSwitches);
+  for (const BandFieldInfo& info : GetBandFields(dynamic))
+    if (dynamic || !info.IsDynamics()) SaveField(band, info, item);
   ZXMLItem& harmonics = item.GetOrAddSubItem("Harmonics");
   for (int i = 0; i < BandPoint::MaximumHarmonics; i++)
     SaveUnless(harmonics, HarmonicName(i), band.Harmonics[i].Get(), true);
   if (!dynamic) return;
 
-  SaveRows(band, item, dynamicNumbers, dynamicSwitches);
-  item.SetAttribute("Dynamics.Mode", NamesOf(ZDynamicBandEqMode()).GetName(band.DynamicsMode));
-  item.SetAttribute("Dynamics.Shape", NamesOf(ZDynamicBandEqShape()).GetName(band.DynamicsShape));
   ZEnvelope shape = band.DynamicGainShape;
   StoreEnvelope(shape, {true, item.GetOrAddSubItem("DynamicGainShape")});
 }
 
 void ZEqualizerBase::LoadBand(BandPoint& band, const ZXMLItem& item, bool dynamic) {
-  const BandTypeTable& types = dynamic ? DynamicBandTypes : GenericBandTypes;
-  BandPoint fresh;
-  fresh.Reset(dynamic);
-  band.Frequency = item.GetDouble("x", band.Frequency, lowest, highest);
-  band.Gain = item.GetDouble("y", band.Gain, -BandPoint::GainRange, BandPoint::GainRange);
-  band.Q = WidthFromQ(item.GetDouble("q", 0, 0, 20));  // without one: the widest
-  if (const ZString* type = item.FindAttribute("type")) band.Type = types.names.Parse(*type);
-  band.Order = static_cast<int>(item.GetInteger("Order", fresh.Order, 0, 9));
-  band.HarmonicsMaxCount = static_cast<int>(
-      item.GetInteger("Harmonics.MaxCount", BandPoint::MaximumHarmonics, 0, BandPoint::MaximumHarmonics));
-  LoadRows(band, item, plainNumbers, plainSwitches);
+  for (const BandFieldInfo& info : GetBandFields(dynamic))
+    if (dynamic || !info.IsDynamics()) info.Set(band, LoadField(band, info, item));
   if (const ZXMLItem* harmonics = item.FindSubItem("Harmonics"))
     for (int i = 0; i < BandPoint::MaximumHarmonics; i++) band.Harmonics[i] = LoadHarmonic(*harmonics, i);
   if (!dynamic) return;
 
-  LoadRows(band, item, dynamicNumbers, dynamicSwitches);
-  band.DynamicsMode = std::max(0, NamesOf(ZDynamicBandEqMode()).Find(item.GetAttribute("Dynamics.Mode")));
-  band.DynamicsShape = std::max(0, NamesOf(ZDynamicBandEqShape()).Find(item.GetAttribute("Dynamics.Shape")));
   band.DynamicGainShape = ZEnvelope();
   if (ZXMLItem* shape = item.FindSubItem("DynamicGainShape")) StoreEnvelope(band.DynamicGainShape, {false, *shape});
   if (band.DynamicGainShape.Points.empty()) ResetCurveToLine(band.DynamicGainShape, 0, 1);
+}
+
+void ZEqualizerBase::SerializePoints(const ZStoreRecord& record, std::vector<BandPoint>& points, const ZString& name,
+                                     bool dynamic, bool clearFirst) {
+  if (record.saving) {
+    for (const BandPoint& point : points) SaveBand(point, record.item.AddSubItem(name), dynamic);
+    return;
+  }
+  if (clearFirst) points.clear();
+  for (const ZXMLItem& item : ZXMLItemsNamed(record.item, name)) {
+    BandPoint point;
+    point.Frequency = lowest;
+    point.Reset(dynamic);
+    LoadBand(point, item, dynamic);
+    points.push_back(std::move(point));
+  }
 }
 
 void ZEqualizerBase::Serialize(ZStoreRecord& record) {
@@ -144,7 +103,8 @@ void ZEqualizerBase::Serialize(ZStoreRecord& record) {
   if (record.saving) {
     ZXMLItem& graph = item.GetOrAddSubItem("Graph");
     graph.RemoveAllSubItems();
-    for (const BandPoint& band : CopyBands()) SaveBand(band, graph.AddSubItem("point"), IsDynamic());
+    std::vector<BandPoint> points = CopyBands();
+    SerializePoints({true, graph}, points, "point", IsDynamic(), false);
     SaveUnless(item, "AutoListenEnabled", autoListenEnabled.Get(), false);
   } else {
     std::vector<BandPoint> loaded = MakeDefaultBands();

@@ -1,7 +1,6 @@
 #include "plugin/equalizer/value_q.h"
 
 #include "core/text/formatter.h"
-#include "core/text/number_text.h"
 #include "core/values/unit_text.h"
 #include "plugin/equalizer/band_point.h"
 
@@ -22,5 +21,6 @@ ZString ZValueQ::FormatNumber(double width) const {
 }
 
 std::optional<double> ZValueQ::ReadNumber(const ZString& text) const {
-  return IsPercentage() ? StringToDouble(text) / 100 : WidthFromQ(StringToDouble(text));
+  const double number = ::ReadNumber(text).value_or(0);
+  return IsPercentage() ? number / 100 : WidthFromQ(number);
 }

@@ -2,6 +2,7 @@
 #include "core/xml/xml_item.h"
 #include "dsp/filters/biquad_design.h"
 #include "plugin/equalizer/band_parameters.h"
+#include "plugin/equalizer/band_value.h"
 #include "plugin/equalizer/six_band.h"
 #include "plugin/equalizer/value_q.h"
 #include "tests/plugin/test_plugin.h"
@@ -223,10 +224,10 @@ TEST(BandParameters, RampsLeaveTheBandAlone) {
   BandParameters& parameters = equalizer.GetParameters();
   parameters.SetValue(2, 1, true);
   parameters.SetRamp(2, 0.5);
-  EXPECT_EQ(parameters.GetField(0, BandParameters::Gain), 0);
+  EXPECT_EQ(parameters.GetField(0, BandField::Gain), 0);
   EXPECT_EQ(equalizer.GetBands()[0].Gain, 24);
   parameters.ClearRamp(2);
-  EXPECT_EQ(parameters.GetField(0, BandParameters::Gain), 24);
+  EXPECT_EQ(parameters.GetField(0, BandField::Gain), 24);
 }
 
 TEST(SixBands, DesignsBandsWithTheirHarmonics) {
@@ -251,6 +252,85 @@ TEST(SixBands, DesignsBandsWithTheirHarmonics) {
   band.Harmonics[0] = true;
   equalizer.UpdateFilters();
   EXPECT_EQ(equalizer.GetSections().size(), 4u);
+}
+
+TEST(BandValue, ShowsReadsAndResetsEachKindOfField) {
+  using enum BandField;
+  const struct {
+    BandField field;
+    const char *shown, *typed, *result;
+    double stored;
+    const char* reset;
+  } cases[] = {
+      {Frequency, "632 Hz", "1 kHz", "1000 Hz", 3, "632 Hz"},
+      {Gain, "0.00 dB", "99", "+24.00 dB", 24, "0.00 dB"},
+      {Q, "0.71", "30", "20.00", 0, "0.71"},
+      {Type, "Peak", "notch", "Notch (resonant)", 10, "Peak"},
+      {Order, "72 dB/oct", "24 dB/oct", "24 dB/oct", 1, "12 dB/oct"},
+      {HarmonicsMaxCount, "16", "0", "1", 1, "16"},
+      {DynamicsAttack, "Auto", "15", "15 ms", 0.015, "Auto"},
+      {DynamicsThreshold, "silence", "-40", "-40.0 dB", 0.1, "silence"},
+      {DynamicsShape, "Squared", "LOGARITHMIC", "Logarithmic", 2, "Squared"},
+      {DynamicsSideChain, "Off", "on", "On", 1, "Off"},
+      {DynamicsLowPassQ, "0.71", "0,05", "0.05", 1, "0.71"},
+      {DynamicsGainShapeScale, "100.0%", "900", "400.0%", 4, "100.0%"},
+  };
+  for (const auto& c : cases) {
+    SevenBands equalizer;
+    const auto value = MakeBandValue(equalizer, 3, c.field);
+    EXPECT_EQ(value->GetDisplayText().ToUTF8(), c.shown);
+    EXPECT_TRUE(value->SetFromText(c.typed)) << c.typed;
+    EXPECT_EQ(value->GetDisplayText().ToUTF8(), c.result);
+    EXPECT_NEAR(equalizer.GetField(3, c.field), c.stored, 1e-12) << c.typed;
+    value->SetToDefault();
+    EXPECT_EQ(value->GetDisplayText().ToUTF8(), c.reset);
+  }
+  SevenBands equalizer;
+  EXPECT_EQ(MakeBandValue(equalizer, 0, Q)->GetDisplayText(), "87.5%");  // a shelf whose width sets its order
+}
+
+TEST(BandValue, MovesAsTheHostParameterDoes) {
+  SevenBands equalizer;
+  for (int item = 0; item < BandParameters::ItemCount; item++) {
+    const auto value = MakeBandValue(equalizer, 1, static_cast<BandField>(item));
+    for (const double position : {0.0, 0.3, 0.77, 1.0}) {
+      equalizer.GetParameters().SetValue(item, position, true);
+      value->SetNormalized(position);
+      EXPECT_NEAR(equalizer.GetField(1, BandField(item)), equalizer.GetField(0, BandField(item)), 1e-12) << item;
+    }
+  }
+}
+
+TEST(BandFields, FilesAreClampedToTheRangesOfTheControls) {
+  ZXMLItem item("point");
+  item.SetAttribute("Dynamics.GainShapeScale", -3.0);
+  item.SetAttribute("Dynamics.LevelGain", 60.0);
+  item.SetAttribute("Harmonics.MaxCount", 0);
+  SevenBands equalizer;
+  BandPoint band = equalizer.CopyBand(2);
+  ZEqualizerBase::LoadBand(band, item, true);
+  equalizer.SetBand(2, band);
+  const auto count = MakeBandValue(equalizer, 2, BandField::HarmonicsMaxCount);
+  EXPECT_EQ(equalizer.GetField(2, BandField::DynamicsGainShapeScale), 0);
+  EXPECT_EQ(equalizer.GetField(2, BandField::DynamicsLevelGain), 24);
+  EXPECT_EQ(equalizer.GetField(2, BandField::HarmonicsMaxCount), 0);  // making a control changes nothing
+}
+
+TEST(BandFields, EveryFieldSurvivesAListOfAnyLength) {
+  std::vector<BandPoint> saved(9), loaded(1);
+  for (size_t i = 0; i < saved.size(); i++) {
+    saved[i].Reset(true);
+    for (const BandFieldInfo& info : GetBandFields(true)) info.Set(saved[i], info.FromPosition(double(i) / 8));
+  }
+  ZXMLItem list("list");
+  ZEqualizerBase::SerializePoints({true, list}, saved, "point", true, false);
+  ZEqualizerBase::SerializePoints({false, list}, loaded, "Point", true, false);
+  EXPECT_EQ(loaded.size(), 10u);
+  ZEqualizerBase::SerializePoints({false, list}, loaded, "point", true, true);
+  ASSERT_EQ(loaded.size(), saved.size());
+  for (size_t i = 0; i < saved.size(); i++)
+    for (const BandFieldInfo& info : GetBandFields(true))
+      EXPECT_NEAR(info.Get(loaded[i]), info.Get(saved[i]), 1e-6) << info.key;
 }
 
 }  // namespace
