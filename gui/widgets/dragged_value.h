@@ -42,9 +42,14 @@ class ZDraggedValue : public ZControlValue {
   /// Whether the point lies where a plain click opens the text entry.
   virtual bool IsOnValueText(ZPoint) const { return false; }
   virtual bool DragsHorizontally() const { return false; }
+  /// The cursor while there is no drag and a click would not open the text entry.
+  virtual ZCursorChoice GetIdleCursor(ZPoint at);
   /// Whether a click with these modifiers, in control coordinates, opens the text entry.
   bool AsksForTextEntry(ZPoint at, uint8_t keys) const;
   bool AsksForTextEntry(const ZSystemEvent& event) const;
+
+  /// For usage help: the line, or none when text entry is disabled.
+  const char* IfTextEntry(const char* line) const { return TextEntryEnabled ? line : nullptr; }
 
   void BeginDrag(Button button, const ZSystemEvent& event, bool absolute = false);
   /// Ends the drag that this button began. False when there is none.

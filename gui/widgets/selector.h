@@ -27,7 +27,8 @@ class ZSelector : public ZControl {
   void AddItem(const ZSharedContent& content);
   int GetItemCount() const { return static_cast<int>(items.size()); }
 
-  int GetSelected() const { return selected.Get(); }
+  /// Always the index of an item; 0 when there are none.
+  int GetSelected() const;
   /// Binds or sets the selection (ZValueStorage::Assign) and clamps it, if there are items.
   void SetValueReference(const ZValueStorage<int>& index, bool notify = false);
 

@@ -18,7 +18,8 @@ class ZTabSet : public ZControl {
   struct TabItem {
     ZSharedContent Content;
     ZControlRef<> Page;
-    int Width = 0;  // of the content, in pixels
+    int Width = 0;          // of the content, in pixels
+    bool Measured = false;  // Width follows the content and the style
     /// When set, the tab shows a check mark for this flag, and a click on the mark toggles it.
     std::optional<ZValueStorage<bool>> Check;
   };
@@ -34,7 +35,8 @@ class ZTabSet : public ZControl {
   int GetTabCount() const { return static_cast<int>(tabs.size()); }
   TabItem& GetTab(int index) { return tabs.at(index); }
 
-  int GetSelected() const { return selected.Get(); }
+  /// Always the index of a tab; 0 when there are none.
+  int GetSelected() const;
   /// Binds or sets the selection (ZValueStorage::Assign) and clamps it, if there are tabs.
   void SetSelected(const ZValueStorage<int>& index, bool notify = false);
   void SetFitAllButtons(bool on);
@@ -77,6 +79,7 @@ class ZTabSet : public ZControl {
   void ScrollLeft();
   void ScrollRight();
   void PaintTab(ZDrawer& drawer, int index);
+  ZControl* GetSelectedPage() const;
   void Press(ZPoint at);
   void SetHovered(int index);
 

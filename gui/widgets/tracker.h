@@ -17,11 +17,11 @@ class ZTracker : public ZDraggedValue {
   bool ShowsValueButton() const override { return EnableValueButton; }
   uint8_t GetExpandFlags() override { return ZExpand::X; }
   bool ProcessInput(const ZSystemEvent& event) override;
-  ZCursorChoice GetCursor(ZPoint at) override;
   void GetUsageHelp(ZXMLItem& item) const override;
 
  protected:
   bool IsOnValueText(ZPoint at) const override;
+  ZCursorChoice GetIdleCursor(ZPoint at) override { return ZControlValue::GetCursor(at); }
 
  private:
   void Press(Button button, const ZSystemEvent& event);

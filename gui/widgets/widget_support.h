@@ -4,7 +4,9 @@
 #include <algorithm>
 #include <initializer_list>
 
+#include "core/base/rounding.h"
 #include "core/values/color.h"
+#include "core/values/value.h"
 #include "core/xml/xml_item.h"
 #include "gui/base/control.h"
 #include "gui/base/style.h"
@@ -44,4 +46,27 @@ inline bool ReadFlag(const ZXMLItem& item, const ZString& name, bool missing) {
 /// Always finite, and small enough that sums and differences are finite too.
 inline double ReadNumber(const ZXMLItem& item, const ZString& name, double missing) {
   return item.GetDouble(name, missing, -1e300, 1e300);
+}
+
+/// The pixel from `first` to `last` that stands for a normalized position.
+inline int PixelAt(double position, int first, int last) {
+  return first + RoundHalfUp(std::clamp(position, 0.0, 1.0) * std::max(last - first, 0));
+}
+
+/// The index held to `count` items; 0 when there are none.
+inline int ClampIndex(int index, int count) {
+  return std::max(std::min(index, count - 1), 0);
+}
+
+/// The item that a discrete value is at.
+inline int GetCurrentStep(const ZValue& value) {
+  const int count = value.GetStepCount();
+  return ClampIndex(RoundHalfUp(value.GetNormalized() * (count - 1)), count);
+}
+
+/// For a stroke of the key Left or Right in a row of `count` items: the item that it moves to, if any.
+inline std::optional<int> GetNeighbourByKey(const ZSystemEvent& event, int current, int count) {
+  const int next = current + (event.KeyCode == ZKeyCode::Left ? -1 : 1);
+  if (event.Type != ZSystemEvent::KeyDown || next < 0 || next >= count) return std::nullopt;
+  return next;
 }

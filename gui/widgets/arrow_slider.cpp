@@ -1,0 +1,51 @@
+#include "gui/widgets/arrow_slider.h"
+
+#include "gui/widgets/usage_help.h"
+#include "gui/widgets/value_help.h"
+#include "gui/widgets/widget_support.h"
+
+namespace {
+
+constexpr int ArrowSize = 6;
+
+}  // namespace
+
+ZArrowSlider::ZArrowSlider(ZControl* parent, const ZString& name, ZValueHolder value)
+    : ZDraggedValue(parent, name, ZControlType::NoBackground, {.middleButtonDrags = true}, std::move(value)) {
+  MinClientSize = {ArrowSize, ArrowSize};
+}
+
+void ZArrowSlider::Paint(ZDrawer& drawer) {
+  if (!GetValue()) return;
+  const double position = GetValue()->GetNormalized();
+  const ZRect& area = ClientRect;
+  ZPoint tip, toBase, halfBase;
+  if (DragsHorizontally()) {
+    const int size = drawer.ScaleY(ArrowSize);
+    const bool atTop = Orientation == Edge::Top;
+    tip = {PixelAt(position, area.left, area.right), atTop ? area.top : area.bottom};
+    toBase = {0, atTop ? size : -size};
+    halfBase = {size / 2, 0};
+  } else {
+    const int size = drawer.ScaleX(ArrowSize);
+    const bool atLeft = Orientation == Edge::Left;
+    tip = {atLeft ? area.left : area.right, PixelAt(1 - position, area.top, area.bottom)};
+    toBase = {atLeft ? size : -size, 0};
+    halfBase = {0, size / 2};
+  }
+  const ZPoint arrow[] = {tip, tip + toBase - halfBase, tip + toBase + halfBase};
+  drawer.FillPolygon(arrow, drawer.GetStyleColor(ZStdColor::Shape), ZColorOp::Alphablend);
+}
+
+void ZArrowSlider::GetUsageHelp(ZXMLItem& item) const {
+  using namespace ZValueHelp;
+  ZControl::GetUsageHelp(item);
+  WriteUsageHelp(item, "Arrow slider",
+                 "Arrow slider is an alternative to the tracker and its main advantage is that it is very small. "
+                 "Therefore it is used in some graphs next to an unit axis for example.",
+                 {Change, Reset,
+                  "<control>Mouse wheel</control>, <control>arrow keys</control> and drag using <control>middle mouse "
+                  "button</control> or using <control>left mouse button while holding Ctrl</control> modifies the "
+                  "value more accurately.",
+                  Ends, IfTextEntry(TextEntry)});
+}

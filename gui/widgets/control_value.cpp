@@ -1,0 +1,160 @@
+#include "gui/widgets/control_value.h"
+
+#include <cmath>
+
+#include "core/base/exception.h"
+#include "core/base/rounding.h"
+#include "gui/base/windows.h"
+#include "gui/dialogs/text_entry.h"
+#include "gui/widgets/widget_support.h"
+#include "gui/xml/value_loader.h"
+
+ZControlValue::ZControlValue(ZControl* parent, const ZString& name, ZValueHolder value, ZValueHolder maxValue)
+    : ZControlContent(parent, name), value(std::move(value)), maxValue(std::move(maxValue)) {
+  ZControlValue::Actualise();
+}
+
+ZControlValue::~ZControlValue() = default;
+
+void ZControlValue::SetValue(ZValueHolder next) {
+  if (next.Get() != value.Get()) {
+    CancelPress();
+    textEntry.reset();
+    valueMenu.reset();
+  }
+  // Borrowing the value that the control owns must not delete it.
+  if (next.Get() != value.Get() || next.IsOwned()) value = std::move(next);
+  Actualise();
+}
+
+void ZControlValue::OnValueChanged() {
+  Actualise();
+  PostNotify();
+}
+
+void ZControlValue::StepValue(int count, Limit limit) {
+  ZValue* target = GetValue(limit);
+  if (target && count != 0 && target->Increment(count)) OnValueChanged();
+}
+
+void ZControlValue::SetNormalizedValue(double position, Limit limit) {
+  ZValue* target = GetValue(limit);
+  if (target && std::isfinite(position) && target->SetNormalized(std::clamp(position, 0.0, 1.0))) OnValueChanged();
+}
+
+void ZControlValue::SetDefaultValue() {
+  if (!value) return;
+  const bool bottomChanged = value->SetToDefault();
+  const bool topChanged = maxValue && maxValue->SetToDefault();
+  if (bottomChanged || topChanged) OnValueChanged();
+}
+
+void ZControlValue::StepBy(int delta) {
+  if (!HasItemMenu()) return;
+  const int64_t count = value->GetStepCount();
+  const int64_t step = (int64_t{GetCurrentStep(*value)} + delta) % count;
+  ChooseStep(static_cast<int>(step < 0 ? step + count : step));
+}
+
+void ZControlValue::ChooseStep(int step) {
+  if (!value) return;
+  value->SetStepOf(step);
+  OnValueChanged();
+  UpdateLayout();
+}
+
+bool ZControlValue::HasItemMenu() const {
+  return value && !maxValue && value->GetStepCount() > 0;
+}
+
+void ZControlValue::EnterValueText(const ZString& text, Limit limit) {
+  ZValue* target = GetValue(limit);
+  if (!target) return;
+  // The shown text is rounded: parsing it would move the value.
+  if (text != target->GetDisplayText()) target->SetFromText(text);
+  OnValueChanged();
+}
+
+void ZControlValue::EditValueAsText(Limit limit) {
+  const ZValue* target = GetValue(limit);
+  if (!target) return;
+  const ZString shown = target->GetDisplayText();
+  const ZString prompt = Translate(limit == Limit::Top ? "Enter new maximum value" : "Enter new value");
+  auto dialog =
+      std::make_unique<ZEditTextDialog>(this, prompt, shown, ZTextEntryOptions{.filter = &target->GetCharFilter()});
+  dialog->OnText.AddHandler(this, [this, limit, shown](ZOnStringParams& entered) {
+    if (entered.text != shown) EnterValueText(entered.text, limit);
+  });
+  textEntry = std::move(dialog);
+
+  int& cursorOverride = ZWindows::Get()->CursorOverride;
+  const int previous = std::exchange(cursorOverride, -1);
+  RefreshCursor();
+  textEntry->ShowModeless(this);
+  cursorOverride = previous;
+  RefreshCursor();
+}
+
+void ZControlValue::Actualise() {
+  if (!value) {
+    Content = ZString();
+  } else if (!maxValue) {
+    Content = ZSharedContent(value->GetDisplayText(), CenteredLine);
+  } else {
+    if (const Range range = GetStyledRange(); range.start > range.end) {
+      value->SetNormalized(range.end);
+      maxValue->SetNormalized(range.start);
+      OnLimitsExchanged();
+    }
+    Content = ZSharedContent(value->GetDisplayText() + " .. " + maxValue->GetDisplayText(), CenteredLine);
+  }
+  Invalidate();
+}
+
+ZStyledValue::Range ZControlValue::GetStyledRange() const {
+  if (!value) return {};
+  return maxValue ? Range{value->GetNormalized(), maxValue->GetNormalized()} : Range{0, value->GetNormalized()};
+}
+
+void ZControlValue::UpdatePlacement() {
+  ZControlContent::UpdatePlacement();
+  Actualise();
+}
+
+void ZControlValue::Paint(ZDrawer& drawer) {
+  if (BarOpacity != 0 && value) {
+    ZRect bar = ClientRect;
+    bar.right = PixelAt(value->GetNormalized(), bar.left, bar.right);
+    drawer.FillRectangle(bar, Faded(drawer.GetStyleColor(ZStdColor::Shape), BarOpacity), ZColorOp::Alphablend);
+  }
+  ZControlContent::Paint(drawer);
+}
+
+void ZControlValue::LoadFromXml(const ZXMLItem& item) {
+  ZControlContent::LoadFromXml(item);
+  textEntry.reset();
+  valueMenu.reset();
+  for (auto [holder, name] : {std::pair{&value, "value"}, std::pair{&maxValue, "maxvalue"}}) {
+    if (holder->IsOwned()) *holder = {};
+    if (const ZXMLItem* definition = item.FindSubItem(name)) *holder = CreateValueFromXml(*definition);
+  }
+  Actualise();
+}
+
+bool ZControlValue::SaveState(ZXMLItem& item) {
+  const bool saved = ZControlContent::SaveState(item);
+  if (value) value->Save(item);
+  if (maxValue) maxValue->Save(item.GetOrAddSubItem("MaxValue"));
+  return saved || value || maxValue;
+}
+
+void ZControlValue::LoadState(const ZXMLItem& item) {
+  ZControlContent::LoadState(item);
+  if (value) value->Load(item);
+  if (maxValue) {
+    const ZXMLItem* saved = item.FindSubItem("MaxValue");
+    maxValue->Load(saved ? *saved : ZXMLItem());
+  }
+  Actualise();
+  NotifyCallback.Fire(static_cast<ZControl*>(this));
+}

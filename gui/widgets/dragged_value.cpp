@@ -1,0 +1,126 @@
+#include "gui/widgets/dragged_value.h"
+
+#include "gui/widgets/widget_support.h"
+
+ZDraggedValue::ZDraggedValue(ZControl* parent, const ZString& name, ZControlType type, const Rules& rules,
+                             ZValueHolder value, ZValueHolder maxValue)
+    : ZControlValue(parent, name, std::move(value), std::move(maxValue)), rules(rules) {
+  ShowsPressed = true;
+  LayoutRatio.y = 0;
+  InitializeControlType(*this, type);
+}
+
+bool ZDraggedValue::ProcessInput(const ZSystemEvent& event) {
+  switch (event.Type) {
+    case ZSystemEvent::LeftDown:
+    case ZSystemEvent::LeftDoubleClick:
+      if (!AsksForTextEntry(event)) BeginDrag(Button::Left, event);
+      return true;
+    case ZSystemEvent::LeftUp:
+      if (!EndDrag(Button::Left) && !drag && LeftPressed && AsksForTextEntry(event)) EditValueAsText();
+      return true;
+    case ZSystemEvent::MiddleDown:
+      if (!rules.middleButtonDrags) break;
+      BeginDrag(Button::Middle, event);
+      return true;
+    case ZSystemEvent::MiddleUp:
+      if (!rules.middleButtonDrags) break;
+      EndDrag(Button::Middle);
+      return true;
+    case ZSystemEvent::RightDown:
+      SetDefaultValue();
+      return true;
+    case ZSystemEvent::MouseMove:
+      if (!drag) break;
+      DragTo(event);
+      return true;
+    case ZSystemEvent::MouseWheel:
+      StepValue(rules.stepsPerNotch * GetWheelSteps(event), LimitFor(event));
+      return true;
+    default:
+      if (ProcessKey(event)) return true;
+  }
+  return ZControlValue::ProcessInput(event);
+}
+
+bool ZDraggedValue::ProcessKey(const ZSystemEvent& event) {
+  using namespace ZKeyCode;
+  const bool restores = drag && rules.escapeRestores && IsKeyStroke(event, {Backspace, Escape});
+  if (!restores && !IsKeyStroke(event, {Home, End, Left, Down, Right, Up})) return false;
+  if (event.Type == ZSystemEvent::KeyUp) return true;
+
+  const uint32_t key = event.KeyCode;
+  if (restores)
+    RestoreDragStart();
+  else if (key == Home || key == End)
+    SetNormalizedValue(key == End ? 1 : 0, LimitFor(event));
+  else
+    StepValue(key == Right || key == Up ? 1 : -1, LimitFor(event));
+  return true;
+}
+
+bool ZDraggedValue::AsksForTextEntry(ZPoint at, uint8_t keys) const {
+  return TextEntryEnabled && (keys & ZKeys::Shift || IsOnValueText(at));
+}
+
+bool ZDraggedValue::AsksForTextEntry(const ZSystemEvent& event) const {
+  return AsksForTextEntry(ToControl(event), event.Keys);
+}
+
+ZControlValue::Limit ZDraggedValue::LimitFor(const ZSystemEvent& event) const {
+  return GetMaxValue() && event.Alt() ? Limit::Top : Limit::Bottom;
+}
+
+void ZDraggedValue::BeginDrag(Button button, const ZSystemEvent& event, bool absolute) {
+  drag = Drag{button, absolute, ToControl(event), GetStyledRange()};
+}
+
+bool ZDraggedValue::EndDrag(Button button) {
+  if (!drag || drag->button != button) return false;
+  drag.reset();
+  return true;
+}
+
+void ZDraggedValue::CancelPress() {
+  drag.reset();
+  ZControlValue::CancelPress();
+}
+
+void ZDraggedValue::DragTo(const ZSystemEvent& event) {
+  const ZPoint at = ToControl(event), anchor = drag->anchor;
+  if (at == anchor) return;
+  // In tablet mode the pointer cannot be put back: the next move is then measured from here.
+  if (!SetCursorPosition(anchor)) drag->anchor = at;
+
+  const int pixels = DragsHorizontally() ? at.x - anchor.x : anchor.y - at.y;
+  const bool fine = event.Ctrl() || MiddlePressed;
+  StepValue(fine ? pixels : pixels * rules.stepsPerPixel, HeldLimit(LimitFor(event)));
+}
+
+ZControlValue::Limit ZDraggedValue::HeldLimit(Limit limit) const {
+  return (limit == Limit::Top) != drag->limitsExchanged ? Limit::Top : Limit::Bottom;
+}
+
+void ZDraggedValue::OnLimitsExchanged() {
+  if (drag) drag->limitsExchanged = !drag->limitsExchanged;
+}
+
+void ZDraggedValue::RestoreDragStart() {
+  const auto restore = [](ZValue* value, double position) {
+    if (value && value->GetNormalized() != position) value->SetNormalized(position);
+  };
+  restore(GetValue(), GetMaxValue() ? drag->start.start : drag->start.end);
+  restore(GetMaxValue(), drag->start.end);
+  drag->limitsExchanged = false;
+  OnValueChanged();
+}
+
+ZCursorChoice ZDraggedValue::GetCursor(ZPoint at) {
+  if (AsksForTextEntry(at, GetModifierKeys())) return ZStdCursor::Link;
+  if (drag) return drag->absolute ? ZStdCursor::Arrow : ZStdCursor::Hollow;
+  return GetIdleCursor(at);
+}
+
+ZCursorChoice ZDraggedValue::GetIdleCursor(ZPoint) {
+  return DragsHorizontally() ? ZStdCursor::ArrowLR : ZStdCursor::ArrowUD;
+}

@@ -1,0 +1,142 @@
+#include "gui/widgets/selector.h"
+
+#include "gui/widgets/widget_support.h"
+
+namespace {
+
+// Opacities, out of 256, of the style's "shape" colour.
+constexpr int BackgroundOpacity = 15, HoverOpacity = 30, SelectedOpacity = 90;
+
+/// Shades the cell from `color` at its top and bottom to a lighter or darker tone in the middle.
+void DrawGradientMark(ZDrawer& drawer, const ZRect& cell, ZColor color) {
+  const int brightest = std::max({color.red, color.green, color.blue});
+  const int target = brightest < 128 ? brightest + 40 : brightest - 40;
+  const auto shade = [&](int part) { return static_cast<uint8_t>(brightest ? part * target / brightest : target); };
+  const ZColor mark(shade(color.red), shade(color.green), shade(color.blue), color.alpha);
+  const int middle = (cell.top + cell.bottom) / 2;
+  drawer.FillRectangleGradient({cell.left, cell.top, cell.right, middle}, color, mark, 2, ZColorOp::Alphablend);
+  drawer.FillRectangleGradient({cell.left, middle + 1, cell.right, cell.bottom}, mark, color, 2, ZColorOp::Alphablend);
+}
+
+}  // namespace
+
+ZSelector::ZSelector(ZControl* parent, const ZString& name, ZValueHolder value) : ZControl(parent, name) {
+  ControlType = ZControlType::NoBackground;
+  ShowsPressed = true;
+  SetValue(std::move(value));
+}
+
+void ZSelector::SetValue(ZValueHolder next) {
+  value = std::move(next);
+  items.clear();
+  hovered = -1;
+  if (value) {
+    for (int step = 0; step < value->GetStepCount(); ++step) AddItem(value->GetStepText(step));
+    selected.Set(GetCurrentStep(*value));
+  }
+  UpdateLayout();
+}
+
+void ZSelector::AddItem(const ZSharedContent& content) {
+  items.emplace_back(content).Edit().alignment = ZAlignment::CenterCenter;
+}
+
+int ZSelector::GetSelected() const {
+  return ClampIndex(selected.Get(), GetItemCount());
+}
+
+void ZSelector::SetValueReference(const ZValueStorage<int>& index, bool notify) {
+  if (!selected.Assign(index)) return;
+  if (!items.empty()) {
+    selected.Assign(GetSelected());
+    if (value) value->SetStepOf(GetSelected());
+  }
+  Invalidate();
+  if (notify) PostNotify();
+}
+
+void ZSelector::Actualise() {
+  Invalidate();
+  if (value) SetValueReference(GetCurrentStep(*value));
+}
+
+void ZSelector::UpdatePlacement() {
+  Actualise();
+  ZControl::UpdatePlacement();
+}
+
+ZRect ZSelector::GetItemRect(int index) const {
+  const int count = GetItemCount();
+  if (index < 0 || index >= count) return {};
+  // The pixels that are left over go to the last cells, one each.
+  const int length = std::max(Vertical ? BorderRect.Height() : BorderRect.Width(), 0);
+  const auto start = [&](int i) { return i * (length / count) + std::max(i - (count - length % count), 0); };
+  const ZRect& area = BorderRect;
+  if (Vertical) return {area.left, area.top + start(index), area.right, area.top + start(index + 1) - 1};
+  return {area.left + start(index), area.top, area.left + start(index + 1) - 1, area.bottom};
+}
+
+int ZSelector::GetItemAt(ZPoint at) const {
+  for (int index = 0; index < GetItemCount(); ++index)
+    if (GetItemRect(index).Contains(at.x, at.y)) return index;
+  return -1;
+}
+
+ZPoint ZSelector::GetMinimalContentSize() {
+  ZDrawer drawer = CreateDrawer();
+  ZPoint cell{2, 2};
+  for (const ZSharedContent& item : items) {
+    const ZPoint size = item->ComputeSize(drawer);
+    cell = {std::max(cell.x, size.x + 2), std::max(cell.y, size.y + 2)};
+  }
+  (Vertical ? cell.y : cell.x) *= GetItemCount();
+  return cell;
+}
+
+void ZSelector::Paint(ZDrawer& drawer) {
+  const ZColor color = GetColor(ZStdColor::Shape);
+  const auto fill = [&](const ZRect& rect, int opacity) {
+    drawer.FillRectangle(rect, Faded(color, opacity), ZColorOp::Alphablend);
+  };
+  if (AlwaysBackground || Window->FocusedControl == this) fill(BorderRect, BackgroundOpacity);
+  for (int index = 0; index < GetItemCount(); ++index) {
+    const ZRect cell = GetItemRect(index);
+    if (index != GetSelected()) {
+      if (index == hovered && !GradientMark) fill(cell, HoverOpacity);
+    } else if (GradientMark) {
+      DrawGradientMark(drawer, cell, color);
+    } else {
+      fill(cell, SelectedOpacity);
+    }
+    items[index]->Draw(drawer, cell);
+  }
+}
+
+void ZSelector::SetHovered(int index) {
+  if (std::exchange(hovered, index) != index) Invalidate();
+}
+
+bool ZSelector::ProcessInput(const ZSystemEvent& event) {
+  if (event.Type == ZSystemEvent::LeftDown || event.Type == ZSystemEvent::MouseMove) {
+    SetHovered(GetItemAt(ToControl(event)));
+    if (event.Type == ZSystemEvent::LeftDown && hovered >= 0) SetValueReference(hovered, true);
+  } else if (event.Type == ZSystemEvent::MouseLeave) {
+    SetHovered(-1);
+  } else if (IsKeyStroke(event, {ZKeyCode::Left, ZKeyCode::Right})) {
+    if (const auto index = GetNeighbourByKey(event, GetSelected(), GetItemCount())) SetValueReference(*index, true);
+  } else {
+    return ZControl::ProcessInput(event);
+  }
+  return true;
+}
+
+bool ZSelector::SaveState(ZXMLItem& item) {
+  ZControl::SaveState(item);
+  item.SetAttribute("selected", GetSelected());
+  return true;
+}
+
+void ZSelector::LoadState(const ZXMLItem& item) {
+  ZControl::LoadState(item);
+  if (!items.empty()) SetValueReference(ClampIndex(ReadInt(item, "selected", GetSelected()), GetItemCount()));
+}

@@ -1,0 +1,57 @@
+#include "gui/widgets/switcher.h"
+
+#include "gui/layouts/strip_layout.h"
+#include "gui/widgets/button.h"
+#include "gui/widgets/usage_help.h"
+#include "gui/widgets/widget_support.h"
+
+ZSwitcher::ZSwitcher(ZControl* parent, const ZString& name, ZValueHolder value)
+    : ZControlValue(parent, name, std::move(value)) {
+  ShowsPressed = true;
+  LayoutRatio.y = 0;
+  InitializeControlType(*this, ZControlType::Switcher);
+  AddArrow("Up", ZStdIcon::Right, 1);
+  AddArrow("Down", ZStdIcon::Left, -1);
+}
+
+void ZSwitcher::AddArrow(const ZString& name, ZStdIcon icon, int direction) {
+  auto& arrow = AddLayout<ZLayoutRight>().Add<ZRepeaterButton>(name, icon);
+  arrow.ControlType = ZControlType::NoBackground;
+  arrow.UseParentHelp = true;
+  arrow.OnClicked.AddHandler(this, [this, direction](auto&) { Switch(direction); });
+}
+
+void ZSwitcher::Switch(int direction) {
+  if (GetValue() && GetValue()->Step(direction)) OnValueChanged();
+}
+
+bool ZSwitcher::ProcessInput(const ZSystemEvent& event) {
+  const ZPoint at = ToControl(event);
+  const bool keyDown = event.Type == ZSystemEvent::KeyDown;
+  if (event.Type == ZSystemEvent::LeftUp && LeftPressed && ClientRect.Contains(at.x, at.y) && HasItemMenu()) {
+    ShowValueMenu();
+  } else if (event.Type == ZSystemEvent::MouseWheel) {
+    StepValue(GetWheelSteps(event));
+  } else if (IsKeyStroke(event, {ZKeyCode::Enter}) && HasItemMenu()) {
+    if (keyDown && !event.Repeat) ShowValueMenu();
+  } else if (IsKeyStroke(event, {ZKeyCode::Up, ZKeyCode::Down})) {
+    if (keyDown) Switch(event.KeyCode == ZKeyCode::Up ? 1 : -1);
+  } else {
+    return ZControlValue::ProcessInput(event);
+  }
+  return true;
+}
+
+ZCursorChoice ZSwitcher::GetCursor(ZPoint at) {
+  return HasItemMenu() ? ZStdCursor::Link : ZControlValue::GetCursor(at);
+}
+
+void ZSwitcher::GetUsageHelp(ZXMLItem& item) const {
+  ZControl::GetUsageHelp(item);
+  WriteUsageHelp(item, "Switcher",
+                 "Switcher is an alternative to tracker or knob controls, but it has only a limited set of values.",
+                 {"<control>Left mouse button</control> shows a menu with list of all possible values. This function "
+                  "might be unavailable in certain cases when the number of possible values is too high.",
+                  "<control>Up</control> and <control>down</control> arrow keys, <control>buttons</control> in the "
+                  "control and <control>mouse-wheel</control> increase or decrease the value."});
+}

@@ -1,0 +1,77 @@
+#include "gui/widgets/tracker.h"
+
+#include "gui/base/style.h"
+#include "gui/widgets/usage_help.h"
+#include "gui/widgets/value_help.h"
+
+ZTracker::ZTracker(ZControl* parent, const ZString& name, ZValueHolder value, ZValueHolder maxValue)
+    : ZDraggedValue(parent, name, ZControlType::Tracker,
+                    {.stepsPerPixel = 1, .stepsPerNotch = 4, .middleButtonDrags = true, .escapeRestores = true},
+                    std::move(value), std::move(maxValue)) {}
+
+bool ZTracker::IsOnValueText(ZPoint at) const {
+  return GetStyle().GetTrackerValueButtonRect(*this).Contains(at.x, at.y);
+}
+
+bool ZTracker::ProcessInput(const ZSystemEvent& event) {
+  switch (event.Type) {
+    case ZSystemEvent::LeftDown:
+    case ZSystemEvent::LeftDoubleClick:
+      Press(Button::Left, event);
+      return true;
+    case ZSystemEvent::RightDown:
+      Press(Button::Right, event);
+      return true;
+    case ZSystemEvent::RightUp: {
+      const bool positioned = drag && drag->absolute;
+      EndDrag(Button::Right);
+      if (!RightPressed || !GetMaxValue()) break;
+      if (!positioned && AsksForTextEntry(event)) EditValueAsText(Limit::Top);
+      return true;
+    }
+    case ZSystemEvent::MouseMove:
+      if (!drag || !drag->absolute) break;
+      MoveToPointer(event);
+      return true;
+    default:
+      break;
+  }
+  return ZDraggedValue::ProcessInput(event);
+}
+
+void ZTracker::Press(Button button, const ZSystemEvent& event) {
+  if (event.Ctrl()) return BeginDrag(button, event);
+  if (AsksForTextEntry(event)) return;  // it opens on the release
+  if (button == Button::Right && !GetMaxValue()) return SetDefaultValue();
+  BeginDrag(button, event, true);
+  MoveToPointer(event);
+}
+
+void ZTracker::MoveToPointer(const ZSystemEvent& event) {
+  SetNormalizedValue(GetStyle().GetTrackerValueAt(*this, ToControl(event).x),
+                     HeldLimit(drag->button == Button::Right ? Limit::Top : Limit::Bottom));
+}
+
+void ZTracker::GetUsageHelp(ZXMLItem& item) const {
+  using namespace ZValueHelp;
+  ZControl::GetUsageHelp(item);
+  const char* description =
+      "Tracker (also known an slider) is an alternative to common knob control. However the tracker is typically quite "
+      "small, easy to use and capable of quite high precision and in most cases provides immediate text or similar "
+      "representation of value you are editing.";
+  if (!GetMaxValue())
+    return WriteUsageHelp(item, "Tracker", description,
+                          {Change, Reset, FineSteps, Ends, UndoDrag, IfTextEntry(TextEntry)});
+  WriteUsageHelp(
+      item, "Interval tracker", description,
+      {"<control>Click/drag using left mouse button</control> to change the bottom limit.",
+       IfTextEntry("<control>Shift + left mouse button</control> lets you edit the bottom value as text."),
+       "<control>Click/drag using right mouse button</control> to change the top limit.",
+       IfTextEntry("<control>Shift + right mouse button</control> lets you edit the top value as text."),
+       "<control>Mouse wheel</control>, <control>arrow keys</control> and vertical drag using <control>middle mouse "
+       "button</control> or using <control>left mouse button while holding Ctrl</control> modifies the bottom limit "
+       "more accurately.",
+       UndoDrag,
+       "<control>Home key</control> configures minimal possible value, conversely <control>End key</control> setups "
+       "maximal one to the bottom limit. Hold <control>Alt key</control> to apply remarked tasks to the top limit."});
+}

@@ -1,0 +1,41 @@
+#include "gui/widgets/value_button.h"
+
+#include "gui/widgets/usage_help.h"
+#include "gui/widgets/value_help.h"
+
+ZValueButton::ZValueButton(ZControl* parent, const ZString& name, ZValueHolder value)
+    : ZDraggedValue(parent, name, ZControlType::Edit, {.middleButtonDrags = true}, std::move(value)),
+      ItemMenuMode(HasItemMenu() && GetValue()->GetStepCount() < 20) {
+  BarOpacity = 50;
+}
+
+bool ZValueButton::ProcessInput(const ZSystemEvent& event) {
+  if (event.Type == ZSystemEvent::LeftDoubleClick && TextEntryEnabled) {
+    EditValueAsText();
+    return true;
+  }
+  if (ItemMenuMode) {
+    if (event.Type == ZSystemEvent::LeftDown || event.Type == ZSystemEvent::LeftDoubleClick) return true;
+    if (event.Type == ZSystemEvent::LeftUp) {
+      if (LeftPressed && !drag) ShowValueMenu();
+      return true;
+    }
+  }
+  return ZDraggedValue::ProcessInput(event);
+}
+
+ZCursorChoice ZValueButton::GetCursor(ZPoint at) {
+  return ItemMenuMode ? ZStdCursor::Link : ZDraggedValue::GetCursor(at);
+}
+
+void ZValueButton::GetUsageHelp(ZXMLItem& item) const {
+  using namespace ZValueHelp;
+  ZControl::GetUsageHelp(item);
+  WriteUsageHelp(item, "Value button",
+                 "Value button is an alternative to the tracker and its main advantage is that it is very small. In "
+                 "some cases the button simply serves as a clickable item and a menu is shown when clicked. However "
+                 "mouse wheel and other controls still do work.",
+                 {Change, Reset, FineSteps, Ends,
+                  IfTextEntry("<control>Shift + left mouse button</control> or <control>double-click using left mouse "
+                              "button</control> lets you edit the value as text.")});
+}
