@@ -22,7 +22,7 @@ ZControl* FindFocusControl(ZControl& from, bool forward) {
 }  // namespace
 
 bool ZControl::CanTakeFocus() const {
-  return TabStop && Focusable && IsEnabledInTree() && (IsShowing() || !Window->Visible);
+  return TabStop && Focusable && IsEnabledInTree() && (IsShowing() || !Window->Shown);
 }
 
 bool ZControl::HasFocus() const {

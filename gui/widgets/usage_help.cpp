@@ -6,7 +6,7 @@
 void WriteUsageHelp(ZXMLItem& item, const char* title, const char* description,
                     std::initializer_list<const char*> lines) {
   item.SetAttribute("controlname", Translate(title));
-  item.SetAttribute("control", Translate(description));
+  if (description) item.SetAttribute("control", Translate(description));
   for (const char* line : lines)
     if (line) item.AddSubItem("controlitem").text = Translate(line);
 }

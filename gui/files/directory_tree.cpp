@@ -1,0 +1,124 @@
+#include "gui/files/directory_tree.h"
+
+#include "core/base/exception.h"
+#include "core/io/file_system.h"
+#include "core/io/path_text.h"
+#include "gui/dialogs/menu.h"
+#include "gui/files/directory_look.h"
+#include "gui/styledtext/document.h"
+
+ZDirectoryTreeDynamic::ZDirectoryTreeDynamic(const ZString& name, bool showIcons) : Name(name), showIcons(showIcons) {
+  Open = false;
+}
+
+ZString ZDirectoryTreeDynamic::GetPath() const {
+  return Parent ? CombinePaths(static_cast<const ZDirectoryTreeDynamic*>(Parent)->GetPath(), Name) : Name;
+}
+
+ZSharedContent ZDirectoryTreeDynamic::GetContent() {
+  ZSharedContent content(Parent ? Name : Translate("Root"));
+  if (!Parent) {
+    content.Edit().font = ZStdFont::Italic;
+  } else if (showIcons) {
+    if (!look) look = {LoadDirectoryIcon(GetPath()), ReadDirectoryFont(GetPath())};
+    content.Edit().font = look->font;
+    if (!look->icon.IsEmpty()) content.Edit().image = &look->icon;
+  }
+  return content;
+}
+
+ZStringList ZDirectoryTreeDynamic::ListSubfolders() const {
+  ZStringList names;
+  try {
+    for (auto& entry : ZFile::GetFileList(GetPath(), true, false)) names.Add(std::move(entry.name));
+  } catch (const ZException&) {
+  }
+  return names;
+}
+
+const ZList<ZTreeNode>& ZDirectoryTreeDynamic::GetChildren() {
+  if (!std::exchange(childrenRead, true)) {
+    ZStringList names = ListSubfolders();
+    names.Sort();
+    for (const ZString& name : names) AddChild<ZDirectoryTreeDynamic>(name, showIcons);
+  }
+  return children;
+}
+
+bool ZDirectoryTreeDynamic::HasChildren() {
+  if (childrenRead) return !children.IsEmpty();
+  if (!hasSubfolders) hasSubfolders = !ListSubfolders().IsEmpty();
+  return *hasSubfolders;
+}
+
+void ZDirectoryTreeDynamic::SetOpen(bool open) {
+  Open = open;
+  if (open || !std::exchange(childrenRead, false)) return;
+  hasSubfolders = !children.IsEmpty();
+  children.Clear();
+}
+
+ZDirectoryTreeControl::ZDirectoryTreeControl(ZControl* parent, const ZString& name, const ZString& rootPath,
+                                             bool showIcons)
+    : ZTreeControlT(parent, name), showIcons(showIcons) {
+  if (showIcons) SetItemHeight(std::max(GetMetric(ZStyleMetric::DefaultTreeItemHeight), 18));
+  SetRootPath(rootPath, false);
+}
+
+ZDirectoryTreeControl::~ZDirectoryTreeControl() = default;
+
+void ZDirectoryTreeControl::SetRootPath(const ZString& path, bool notify) {
+  rootPath = path.IsEmpty() ? "/" : NormalizePath(path);
+  CreateRoot(rootPath, showIcons).SetOpen(true);
+  SetSelected(GetFirstItem(), false);
+  Actualise();
+  if (!notify) return;
+  PostNotify();
+  OnSelect.Post(GlobalEventProcessor, {{nullptr, this}});
+}
+
+ZString ZDirectoryTreeControl::GetRelativePath() const {
+  ZString path;
+  for (const ZTreeNode* node = selected; node && node->Parent; node = node->Parent)
+    path = CombinePaths(node->GetText(), path);
+  return path;
+}
+
+ZDirectoryTreeDynamic* ZDirectoryTreeControl::FindNodeByPath(const ZString& relativePath, bool partial) const {
+  ZString path = relativePath;
+  path.ReplaceChar(u'\\', "/");
+  ZStringList parts;
+  path.Split(u'/', parts);
+  ZTreeNode* node = root.get();
+  for (const ZString& part : parts) {
+    if (!node || part.IsEmpty() || part == ".") continue;
+    ZTreeNode* next = part == ".." ? node->Parent : node->FindChild(part);
+    if (!next) return partial ? static_cast<ZDirectoryTreeDynamic*>(node) : nullptr;
+    node = next;
+  }
+  return static_cast<ZDirectoryTreeDynamic*>(node);
+}
+
+void ZDirectoryTreeControl::SelectPath(const ZString& relativePath, bool notify) {
+  ZDirectoryTreeDynamic* node = FindNodeByPath(relativePath, true);
+  if (!node) return;
+  if (!FindNodeByPath(relativePath, false)) {  // the rest may be newer than the listing
+    ReadAgain(*node);
+    node = FindNodeByPath(relativePath, true);
+  }
+  Reveal(*node, notify);
+}
+
+void ZDirectoryTreeControl::ReadAgain(ZTreeNode& folder) {
+  SetOpen(folder, false);
+  SetOpen(folder, true);
+  Actualise();
+}
+
+void ZDirectoryTreeControl::ShowDrivesMenu() {
+  drivesMenu = std::make_unique<ZMenu>(this);
+  for (const auto& drive : ZFile::GetFileList({}, true, false))
+    drivesMenu->AddCommand(EscapeMarkup(drive.name), std::nullopt,
+                           [this, path = drive.name] { SetRootPath(path, true); });
+  drivesMenu->ShowModeless(this);
+}

@@ -1,0 +1,197 @@
+#include "gui/files/file_dialog.h"
+
+#include "core/base/exception.h"
+#include "core/base/string_compare.h"
+#include "core/io/path_text.h"
+#include "core/text/formatter.h"
+#include "gui/base/window_system.h"
+#include "gui/dialogs/menu.h"
+#include "gui/dialogs/message_box.h"
+#include "gui/layouts/strip_layout.h"
+#include "gui/styledtext/document.h"
+#include "gui/widgets/button.h"
+#include "gui/widgets/edit.h"
+#include "gui/widgets/static_controls.h"
+#include "gui/widgets/widget_support.h"
+
+ZFileDialog::ZFileDialog(const ZString& name, ZFileMode mode, const ZString& title, const ZString& root,
+                         ZFile::FileTypes fileTypes, const ZFileSelectorOptions& options)
+    : ZWindow(name), limited(!root.IsEmpty()), types(std::move(fileTypes)) {
+  const ZRect screen = WindowSystem().GetWorkArea(GetScreenCursorPosition());
+  InitializeWindow(nullptr, title, false, {}, {screen.Width() / 3, screen.Height() / 3});
+  SaveSubControlState = CloseOnDeactivate = false;
+  SaveStateOnAcceptOnly = true;
+  SetHelp(
+      Translate("<p><name>File selection window</name> serves to select a file to save data to or load from. You can "
+                "see a file selector in the middle of the window. File selector contains a directory tree you use to "
+                "move across the file system. In many cases the range is limited to a subtree to maintain better "
+                "organisation. Next to the tree you can see list of files present in selected directory. There is a "
+                "splitter between both of them you can use to change size of both of the lists.</p>"));
+
+  pathField = &Add<ZEdit>("path");
+  AddLabeledControl(*this, Translate("Path"), *pathField);
+  pathField->SetHelp(
+      Translate("<name>Path</name> contains current path. Write a different one and press enter to get into it."));
+  pathField->OnEnterKey.AddHandler(this, [this](auto&) { SetPath(pathField->GetText(), false); });
+  pathField->SetVisible(!options.listOnly);
+
+  Selector = &Add<ZFileSelector>("fileselector", root, types.empty() ? std::nullopt : std::optional(types), options);
+  SetClientControl(Selector);
+  Selector->Tree->MinVisibleRows = Selector->List->MinVisibleRows = 16;
+  Selector->OnDirectoryChanged.AddHandler(this, [this](auto&) { pathField->SetText(GetCurrentPath()); });
+  Selector->OnListClick.AddHandler(this, [this](auto&) {
+    if (Selector->List->GetCurrentItem()) ShowFileName(Selector->List->GetSelectedText());
+  });
+  Selector->OnFileActivated.AddHandler(this, [this](auto&) {
+    ShowFileName(Selector->List->GetSelectedText());
+    Accept();
+  });
+
+  // The rows from the bottom up; the controls from the top down, which is the order of the Tab key.
+  auto& buttonRow = AddLayout<ZLayoutBottom>();
+  auto& customRow = AddLayout<ZLayoutBottom>();
+  auto& filterRow = AddLayout<ZLayoutBottom>();
+  auto& nameRow = AddLayout<ZLayoutBottom>();
+  if (mode == ZFileMode::Save) {
+    nameRow.Add<ZStatic>("filenamelabel", Translate("Filename"));
+    nameField = &nameRow.Add<ZEdit>("filename");
+    nameField->SetHelp(
+        Translate("<name>Filename</name> contains current filename to save data to. It is modified automatically when "
+                  "you select an existing file or you can modify it manually."));
+  }
+  if (!types.empty()) {
+    filterButton = &filterRow.Add<ZButton>("filter", Translate("Filter"));
+    filterButton->SetEnabled(types.size() > 1);
+    filterButton->OnClicked.AddHandler(this, [this](auto&) { ShowFilterMenu(); });
+    filterButton->SetHelp(
+        Translate("<name>Filter button</name> changes current filter, which modifies files shown in the file list. It "
+                  "may also define resulting file extension."));
+  }
+  CustomPanel = &customRow.Add<ZContainer>("custom");
+  auto& ok = buttonRow.Add<ZButton>("ok", ZStdIcon::Ok);
+  ok.SetDefault();
+  ok.OnClicked.AddHandler(this, [this](auto&) { OnOk(); });
+  buttonRow.Add<ZButton>("cancel", ZStdIcon::Cancel).ModalValue = ZResult::Cancel;
+
+  ApplyFilter();
+  pathField->SetText(GetCurrentPath());
+  (nameField ? static_cast<ZControl*>(nameField) : Selector->List)->SetFocus();
+}
+
+ZFileDialog::~ZFileDialog() = default;
+
+ZString ZFileDialog::GetCurrentPath() const {
+  return limited ? Selector->Tree->GetRelativePath() : Selector->Tree->GetSelectedPath();
+}
+
+bool ZFileDialog::GoToDirectory(const ZString& path) {
+  ZDirectoryTreeControl& tree = *Selector->Tree;
+  const ZString root = tree.GetRootPath();
+  const ZString full = NormalizePath(!limited && IsAbsolutePath(path) ? path : CombinePaths(root, path));
+  if (!ZFile::IsAccessibleDirectory(full)) return false;
+  const bool inside = root == "/" || full == root || full.Mid(0, root.Length() + 1) == root + "/";
+  if (!inside && limited) return false;
+  if (!inside) tree.SetRootPath({}, false);
+  Selector->SelectDirectory(inside ? full.Mid(root.Length()) : full);
+  pathField->SetText(GetCurrentPath());
+  return true;
+}
+
+void ZFileDialog::SetPath(const ZString& path, bool isExplicit) {
+  if (GoToDirectory(path))
+    explicitPath = isExplicit;
+  else
+    ZMessageDialogWindow::ShowError(Translate("Sorry, this directory is not accessible."), this);
+}
+
+void ZFileDialog::SetFileName(const ZString& name, bool isExplicit) {
+  explicitFileName = isExplicit;
+  Selector->SelectFile(name);
+  ShowFileName(name);
+}
+
+void ZFileDialog::ShowFileName(const ZString& name) {
+  if (!nameField) return;
+  const ZString extension = GetExtension();
+  nameField->SetText(!extension.IsEmpty() && EqualNoCase(GetFileExtension(name), extension) ? RemoveFileExtension(name)
+                                                                                            : name);
+  nameField->SelectAll();
+}
+
+ZString ZFileDialog::GetExtension() const {
+  return types.empty() ? ZString() : GetOnlyExtension({types[filterIndex]});
+}
+
+ZString ZFileDialog::GetFileNameWithExtension() const {
+  if (!nameField) return Selector->List->GetSelectedText();
+  const ZString name = nameField->GetText(), extension = GetExtension();
+  return name.IsEmpty() || extension.IsEmpty() ? name : name + "." + extension;
+}
+
+ZString ZFileDialog::GetFilePath() const {
+  return CombinePaths(Selector->Tree->GetSelectedPath(), GetFileNameWithExtension());
+}
+
+ZString ZFileDialog::GetFilterText(int index) const {
+  const FileType& type = types[index];
+  return type.extensions.IsEmpty() ? type.description
+                                   : Format("{0} ({1})", type.description, type.extensions.Join(";"));
+}
+
+void ZFileDialog::ApplyFilter() {
+  if (types.empty()) return Selector->SetFileTypes(std::nullopt);
+  Selector->SetFileTypes(ZFile::FileTypes{types[filterIndex]});
+  filterButton->SetContent(GetFilterText(filterIndex));
+}
+
+void ZFileDialog::ShowFilterMenu() {
+  filterMenu = std::make_unique<ZMenu>(nullptr, "FilterMenu");
+  for (int i = 0; i < std::ssize(types); i++) {
+    filterMenu->AddCommand(EscapeMarkup(GetFilterText(i)), std::nullopt, [this, i] {
+      filterIndex = i;
+      ApplyFilter();
+    });
+  }
+  filterMenu->ShowModeless(this);
+}
+
+void ZFileDialog::OnOk() {
+  const ZString path = GetFilePath();
+  if (GetFileNameWithExtension().IsEmpty() || ZFile::IsDirectory(path) || (!nameField && !ZFile::PathExists(path)))
+    ZMessageDialogWindow::ShowInformation(Translate("You have to select a file."), this);
+  else
+    Accept();
+}
+
+void ZFileDialog::Accept() {
+  const ZString path = GetFilePath(), question = Translate("Are you sure you want to rewrite file \"{0}\"?");
+  if (nameField && ZFile::PathExists(path) && !ZMessageDialogWindow::ShowQuestion(Format(question, path), this)) return;
+  Close(ZResult::Ok);
+}
+
+bool ZFileDialog::SaveState(ZXMLItem& item) {
+  ZWindow::SaveState(item);
+  Selector->SaveState(item.GetOrAddSubItem("Selector"));
+  CustomPanel->SaveState(item.GetOrAddSubItem("Custom"));
+  if (types.size() > 1) item.SetAttribute("filterindex", filterIndex);
+  item.SetAttribute("Path", GetCurrentPath());
+  item.SetAttribute("FileName", GetFileNameWithExtension());
+  return true;
+}
+
+void ZFileDialog::LoadState(const ZXMLItem& item) {
+  ZWindow::LoadState(item);
+  const ZString wantedPath = explicitPath ? GetCurrentPath() : item.GetAttribute("Path", GetCurrentPath());
+  const ZString wantedName =
+      explicitFileName ? GetFileNameWithExtension() : item.GetAttribute("FileName", GetFileNameWithExtension());
+  if (const ZXMLItem* selector = item.FindSubItem("Selector"); selector && !explicitFileName)
+    Selector->LoadState(*selector);
+  if (const ZXMLItem* custom = item.FindSubItem("Custom")) CustomPanel->LoadState(*custom);
+  if (const int index = ReadInt(item, "filterindex", -1); index >= 0 && index < std::ssize(types)) {
+    filterIndex = index;
+    ApplyFilter();
+  }
+  if (!GoToDirectory(wantedPath)) pathField->SetText(GetCurrentPath());  // a folder that is gone is no error here
+  Selector->SelectFile(wantedName);
+  if (!explicitFileName) ShowFileName(wantedName);
+}

@@ -1,0 +1,57 @@
+// The window in which the user picks a file to load, or names one to save. Most callers only need ChooseFile.
+#pragma once
+
+#include "gui/base/window.h"
+#include "gui/files/choose_file.h"
+#include "gui/files/file_selector.h"
+
+class ZButton;
+class ZEdit;
+
+/// Show it modally; after ZResult::Ok read GetFilePath. It remembers the folder, file and filter of its last accepted
+/// use.
+class ZFileDialog : public ZWindow {
+ public:
+  using FileType = ZFileType;
+
+  /// With a `root` the dialog is limited to that folder, and its paths are relative to it; else they are full paths.
+  /// Without types all files are listed.
+  ZFileDialog(const ZString& name, ZFileMode mode, const ZString& title, const ZString& root = {},
+              ZFile::FileTypes types = {}, const ZFileSelectorOptions& options = {});
+  ~ZFileDialog() override;
+
+  ZFileSelector* Selector;
+  ZContainer* CustomPanel;  // for the caller's controls
+
+  /// An explicit choice is not replaced by the remembered one. Shows an error box for a folder that cannot be read.
+  void SetPath(const ZString& path, bool isExplicit);
+  void SetFileName(const ZString& name, bool isExplicit);
+  /// As the path field shows it.
+  ZString GetCurrentPath() const;
+  ZString GetFileNameWithExtension() const;
+  ZString GetFilePath() const;
+
+  bool SaveState(ZXMLItem& item) override;
+  void LoadState(const ZXMLItem& item) override;
+
+ private:
+  /// False, and nothing changed, when the folder cannot be read.
+  bool GoToDirectory(const ZString& path);
+  /// The current type's, if it has exactly one.
+  ZString GetExtension() const;
+  ZString GetFilterText(int index) const;
+  void ApplyFilter();
+  void ShowFilterMenu();
+  void ShowFileName(const ZString& name);
+  void OnOk();
+  void Accept();
+
+  const bool limited;
+  const ZFile::FileTypes types;
+  int filterIndex = 0;
+  bool explicitPath = false, explicitFileName = false;
+  ZEdit* pathField;
+  ZEdit* nameField = nullptr;  // for saving only
+  ZButton* filterButton = nullptr;
+  std::unique_ptr<ZMenu> filterMenu;
+};

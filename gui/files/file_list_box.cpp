@@ -1,0 +1,98 @@
+#include "gui/files/file_list_box.h"
+
+#include "core/base/exception.h"
+#include "core/base/string_compare.h"
+#include "core/io/path_text.h"
+#include "gui/files/directory_look.h"
+#include "gui/files/rename_prompt.h"
+
+ZSharedContent ZFileListBoxItem::GetContent() const {
+  ZSharedContent content(DisplayName);
+  content.Edit().alignment = ZAlignment::LeftCenter;
+  if (!Icon.IsEmpty())
+    content.Edit().image = &Icon;
+  else if (IsDirectory)
+    content.Edit().image = ZStdIcon::Directory;
+  return content;
+}
+
+ZString GetOnlyExtension(const ZFile::FileTypes& types) {
+  ZStringList all;
+  for (const ZFileType& type : types)
+    for (const ZString& extension : type.extensions) all.Add(extension);
+  return all.Count() == 1 ? all[0] : ZString();
+}
+
+ZFileListBox::ZFileListBox(ZControl* parent, const ZString& name, bool showDirectories, bool showIcons)
+    : ZListBoxT(parent, name), showDirectories(showDirectories) {
+  if (showIcons) SetItemHeight(std::max(GetMetric(ZStyleMetric::DefaultListBoxItemHeight), 18));
+}
+
+void ZFileListBox::Fill(const ZString& folder, const std::optional<ZFile::FileTypes>& types) {
+  path = folder;
+  hiddenExtension = types ? GetOnlyExtension(*types) : ZString();
+  std::vector<ZFile::FileEntry> entries;
+  try {
+    entries = ZFile::GetFileList(path, showDirectories, true, types ? &*types : nullptr);
+  } catch (const ZException&) {
+  }
+  items.Clear();
+  for (const ZFile::FileEntry& entry : entries) {
+    auto item = std::make_unique<ZFileListBoxItem>();
+    item->FileName = entry.name;
+    item->IsDirectory = entry.isDirectory;
+    item->DisplayName = GetDisplayName(*item);
+    if (entry.isDirectory) item->Icon = LoadDirectoryIcon(CombinePaths(path, entry.name));
+    items.Add(std::move(item));
+  }
+  SortItems();
+  Actualise();
+}
+
+ZString ZFileListBox::GetDisplayName(const ZFileListBoxItem& item) const {
+  return item.IsDirectory || hiddenExtension.IsEmpty() ? item.FileName : RemoveExtension(item.FileName);
+}
+
+void ZFileListBox::SortItems() {
+  std::vector<std::unique_ptr<ZListItem>> sorted(items.Count());
+  for (int i = items.Count() - 1; i >= 0; i--) sorted[i] = items.Take(i);
+  std::ranges::stable_sort(sorted, [](const auto& first, const auto& second) {
+    const auto &a = static_cast<const ZFileListBoxItem&>(*first), &b = static_cast<const ZFileListBoxItem&>(*second);
+    return a.IsDirectory != b.IsDirectory ? b.IsDirectory : CompareNoCase(a.DisplayName, b.DisplayName) < 0;
+  });
+  for (auto& item : sorted) items.Add(std::move(item));
+}
+
+ZString ZFileListBox::GetSelectedText() const {
+  const ZFileListBoxItem* item = GetCurrentItem();
+  return item && !item->IsDirectory ? item->FileName : ZString();
+}
+
+ZString ZFileListBox::GetSelectedFilePath() const {
+  const ZString name = GetSelectedText();
+  return name.IsEmpty() ? name : CombinePaths(path, name);
+}
+
+void ZFileListBox::SelectFile(const ZString& name) {
+  const int index = FindItemByText(name);
+  if (index < 0) return;
+  SetSelected(index, false);
+  SelectAll(false, false);
+  SetItemSelected(index, true, false);
+}
+
+void ZFileListBox::Rename() {
+  const ZFileListBoxItem* current = GetCurrentItem();
+  if (!current) return;
+  const ZString oldName = current->FileName, shownName = current->DisplayName;
+  const ZString suffix = current->IsDirectory || hiddenExtension.IsEmpty() ? ZString() : "." + hiddenExtension;
+  const auto name = RenameAfterPrompt(*this, CombinePaths(path, oldName), shownName, suffix);
+  const int index = FindItemByText(oldName);  // the list may have been filled again meanwhile
+  if (!name || index < 0) return;
+  ZFileListBoxItem& item = GetItem(index);
+  item.FileName = *name;
+  item.DisplayName = GetDisplayName(item);
+  SortItems();
+  SelectFile(*name);
+  Actualise();
+}
