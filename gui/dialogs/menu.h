@@ -26,6 +26,7 @@ class ZMenu : public ZListBoxT<ZMenuItem> {
   static constexpr int64_t NoChoice = -1;
 
   explicit ZMenu(ZControl* owner = nullptr, const ZString& name = ZString());
+  ~ZMenu() override;
 
   /// The outcome of the last showing; that of a submenu is stored in the top menu.
   int64_t Result = NoChoice;
@@ -54,6 +55,8 @@ class ZMenu : public ZListBoxT<ZMenuItem> {
   bool ProcessInput(const ZSystemEvent& event) override;
   ZCursorChoice GetCursor(ZPoint point) override;
   void LoadFromXml(const ZXMLItem& item) override;
+  /// Menus save nothing of their items; loading unchecks them.
+  void LoadState(const ZXMLItem& item) override;
 
  protected:
   void DrawItem(ZDrawer& drawer, const ZContentData& content, ZRect rect, int index) override;
@@ -62,14 +65,17 @@ class ZMenu : public ZListBoxT<ZMenuItem> {
 
  private:
   /// Forgets the last showing, measures for the monitor of `point` and moves there.
-  void PrepareShowing(ZControl* styleSource, ZPoint point);
+  void PrepareShowing(const ZControl* styleSource, ZPoint point);
   ZMenu& GetTopMenu();
+  /// Whether the window is one of the open menus, or that of their menu bar.
   bool IsInChain(const ZControl* window);
   void CloseMenu(int code);
   void HideSubmenus();
   void OpenSubmenuOf(int index);
   bool ProcessMenuKey(const ZSystemEvent& event);
-  int GetArrowColumnWidth(const ZDrawer& drawer) const;
+  void StepLeft(const ZSystemEvent& event);
+  void StepRight(const ZSystemEvent& event);
+  int GetArrowColumnWidth() const;
 
   ZControlRef<ZMenu> openSubmenu, parentMenu;
   ZControlRef<> notifyTarget;

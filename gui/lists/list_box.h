@@ -88,7 +88,7 @@ class ZListBoxBase : public ZControl {
   virtual int GetItemHeight(int index) const;
   /// Empty for an item that is not visible.
   ZRect GetItemRect(int index) const;
-  ZRect GetCheckBoxRect(int index) const;
+  ZRect GetCheckBoxRect(int index) const { return GetCheckBoxRectIn(GetItemRect(index)); }
   /// The nearest item, also for points outside the list; -1 without items.
   int ItemFromPoint(ZPoint point) const;
   void InvalidateItem(int index) { InvalidateRectangle(GetItemRect(index)); }
@@ -109,6 +109,8 @@ class ZListBoxBase : public ZControl {
   void LoadState(const ZXMLItem& item) override;
 
  protected:
+  static constexpr int ItemInset = 2;  // left and right of an item's content, at 100 %
+
   ZListBoxBase(ZControl* parent, const ZString& name);
 
   /// Ground, check box and content of one row.
@@ -140,6 +142,8 @@ class ZListBoxBase : public ZControl {
   bool HasMeasuredHeights() const { return itemHeight == 0 && !fixedRowHeight; }
   /// How far apart the indices of two items are that stand above each other.
   int GetRowStep() const { return HasMeasuredHeights() ? 1 : columnCount; }
+  int GetColumnWidth() const;
+  ZRect GetCheckBoxRectIn(const ZRect& itemRect) const;
   bool ShowsCheckBox(int index) const { return ItemChecks && items[index].HasCheckBox; }
   bool IsOnCheckBox(int index, ZPoint point) const;
   /// With measured heights: the rectangles of the items that are visible from `first` on.
@@ -152,16 +156,18 @@ class ZListBoxBase : public ZControl {
   bool ProcessEnter(const ZSystemEvent& event);
   /// The item that a navigation key leads to, which may lie outside the list.
   int GetKeyTarget(uint32_t keyCode) const;
+  /// In the column to the left (-1) or right (1) of the current item.
+  int GetItemBeside(int direction) const;
   void PressAt(const ZSystemEvent& event);
   void DragTo(int index);
-  void EndDrag();
+  void EndItemDrag();
   void Post(ZEvent<ZOnNotifyParams>& event) { event.Post(GlobalEventProcessor, {{nullptr, this}}); }
 
   ZScrollBar& scrollBar;
   std::optional<int> itemHeight;  // none: the style's default
   std::optional<int> fixedRowHeight;
   int columnCount = 1;
-  int columnWidth = 10;
+  int wantedColumnWidth = 10;
   bool computeColumnCount = false;
   int current = 0;
   int anchor = 0;  // where a range selected with Shift starts

@@ -53,3 +53,6 @@ class ZListBoxItem : public ZListItem {
   ZSharedContent GetContent() const override { return Content; }
   void LoadFromXml(const ZXMLItem& item);
 };
+
+/// The attribute "check" of a definition or a saved state, of which the two lowest bits count.
+ZCheckBoxState ReadItemCheck(const ZXMLItem& item, ZCheckBoxState missing);

@@ -1,0 +1,291 @@
+#include "gui/dialogs/menu.h"
+
+#include "core/xml/xml_item.h"
+#include "gui/base/style.h"
+#include "gui/base/window_system.h"
+#include "gui/styledtext/document.h"
+#include "gui/widgets/scroll_bar.h"
+
+namespace {
+
+constexpr int ArrowSpacing = 12;  // around the arrow of a submenu, at 100 %
+
+void MakePopup(ZControl& window, ZControl* owner) {
+  window.ControlType = ZControlType::Menu;  // first: the type decides what kind of native window is made
+  window.InitializeWindow(owner, ZString());
+  window.CaptionType = ZCaptionType::None;
+  window.MoveToScreenCenter = false;
+  window.AutoSaveState = false;
+  window.CloseOnDeactivate = true;
+}
+
+int DivideRoundingUp(int dividend, int divisor) {
+  return (dividend + divisor - 1) / divisor;
+}
+
+}  // namespace
+
+void MoveInsideScreen(ZControl& window, ZPoint point) {
+  const ZRect area = WindowSystem().GetWorkArea(point);
+  const ZPoint size = window.GetSize();
+  window.SetWindowPosition({std::max(std::min(point.x, area.right - size.x + 1), area.left),
+                            std::max(std::min(point.y, area.bottom - size.y + 1), area.top)});
+}
+
+ZWindowMenu::ZWindowMenu(const ZString& name) : ZWindow(name) {
+  MakePopup(*this, nullptr);
+}
+
+void ZWindowMenu::MoveToPointer(const ZControl* owner) {
+  InheritStyle(owner);
+  PrepareForDisplay();
+  MoveInsideScreen(*this, GetScreenCursorPosition());
+}
+
+ZMenu::ZMenu(ZControl* owner, const ZString& name) : ZListBoxT(nullptr, name) {
+  MakePopup(*this, owner);
+  AutoDetectMinimalSize = false;
+  ShrinkToMinimalSize = true;
+  ResizableX = ResizableY = false;
+  FrameGripSize = 0;
+  ActivateOnAnyMouse = true;
+  SelectOnMove = true;
+  SkipDisabledItems = true;
+  SavesItemState = false;
+  GetScrollBar().SetVisible(false);
+  OnSelect.AddHandler(this, [this](auto&) { OpenSubmenuOf(GetCurrentIndex()); });
+}
+
+ZMenu::~ZMenu() {
+  HideSubmenus();
+}
+
+ZMenuItem& ZMenu::AddCommand(const ZString& text, std::optional<ZStdIcon> icon, std::function<void()> command) {
+  ZMenuItem& item = Emplace(text, icon, 0);
+  item.OnChosen.AddHandler(this, [command = std::move(command)](auto&) { command(); });
+  return item;
+}
+
+void ZMenu::AddSeparator() {
+  auto separator = std::make_unique<ZMenuItem>(StyledContent("<hline>", ZAlignment::LeftCenter), 0);
+  separator->Enabled = false;
+  AddItem(std::move(separator));
+}
+
+void ZMenu::LoadFromXml(const ZXMLItem& item) {
+  ZListBoxT::LoadFromXml(item);
+  for (const ZXMLItem& element : ZXMLItemsNamed(item, "item")) {
+    std::optional<ZStdIcon> icon;
+    if (const ZString* name = element.FindAttribute("icon")) icon = ParseEnum<ZStdIcon>(*name);
+    ZMenuItem& entry = Emplace(element.GetAttribute("text"), icon, element.GetInteger("id", 0, INT64_MIN, INT64_MAX));
+    if (element.FindSubItem("item")) entry.CreateSubmenu().LoadFromXml(element);
+  }
+}
+
+void ZMenu::LoadState(const ZXMLItem& item) {
+  ZListBoxT::LoadState(item);
+  for (const auto& entry : items) entry->SetCheck(ZCheckBoxState::Off);
+}
+
+int ZMenu::GetArrowColumnWidth() const {
+  if (!hasSubmenus) return 0;
+  const ZBitmap* arrow = GetStyle().GetIcon(ZStdIcon::Right);
+  return (arrow ? arrow->GetSize().x : 0) + ScaleX(ArrowSpacing);
+}
+
+// All rows are as high as the highest item. What does not fit on the screen goes into further columns.
+ZPoint ZMenu::GetMinimalContentSize() {
+  const ZRect area = WindowSystem().GetWorkArea(showPoint);
+  const ZPoint room{GetStyle().SubtractBorder(*this, false, area.Width()),
+                    GetStyle().SubtractBorder(*this, true, area.Height())};
+  hasSubmenus = false;
+  for (int i = 0; i < Count(); i++) hasSubmenus |= GetItem(i).GetSubmenu() != nullptr;
+  const int extraWidth = GetArrowColumnWidth() + (ItemChecks ? GetCheckColumnWidth() : 0) + 2 * ScaleX(ItemInset);
+
+  ZDrawer drawer = CreateDrawer();
+  ZPoint largest{1, 1};
+  for (const auto& item : items) {
+    int width = 0;
+    const int height = item->GetContent()->ComputeHeight(drawer, room.x - extraWidth, &width);
+    largest = {std::max(largest.x, width), std::max(largest.y, height)};
+  }
+  ResetRowHeight();
+  const ZPoint cell{largest.x + extraWidth, std::max(largest.y + ScaleY(2), GetRowHeight())};
+  FixRowHeight(cell.y);
+
+  const int neededColumns = DivideRoundingUp(Count(), std::max(room.y / cell.y, 1));
+  SetColumnCount(std::min(std::max(neededColumns, GetColumnCount()), room.x / cell.x));
+  const ZPoint least = ZListBoxT::GetMinimalContentSize();
+  const int height = std::max(least.y, DivideRoundingUp(Count(), GetColumnCount()) * cell.y);
+  return {std::max(least.x, GetColumnCount() * cell.x), std::min(height, room.y)};
+}
+
+void ZMenu::DrawItem(ZDrawer& drawer, const ZContentData& content, ZRect rect, int index) {
+  const ZRect arrowRect{rect.right - GetArrowColumnWidth() + 1, rect.top, rect.right, rect.bottom};
+  const ZBitmap* arrow = drawer.GetStyleIcon(ZStdIcon::Right);
+  if (arrow && GetItem(index).GetSubmenu()) {
+    const ZPoint size = arrow->GetSize();
+    drawer.AlignedBitBlt(arrowRect, *arrow, {0, 0, size.x - 1, size.y - 1}, 0, 255, ZColorOp::Alphablend);
+  }
+  rect.right = arrowRect.left - 1;
+  ZListBoxT::DrawItem(drawer, content, rect, index);
+}
+
+ZCursorChoice ZMenu::GetCursor(ZPoint) {
+  return items.IsEmpty() ? ZStdCursor::No : ZStdCursor::Link;
+}
+
+void ZMenu::PrepareShowing(const ZControl* styleSource, ZPoint point) {
+  HideSubmenus();
+  Result = NoChoice;
+  ChosenItem = nullptr;
+  ModalResult = ZResult::None;
+  parentMenu = nullptr;
+  notifyTarget = nullptr;
+  showPoint = point;
+  InheritStyle(styleSource);
+  AdaptSize();
+  MoveInsideScreen(*this, point);
+}
+
+int ZMenu::ShowModal(ZControl* owner) {
+  PrepareShowing(owner, GetScreenCursorPosition());
+  ZControl::ShowModal(owner);
+  HideSubmenus();
+  return Result == NoChoice ? ZResult::Cancel : ZResult::Ok;
+}
+
+void ZMenu::ShowModeless(ZControl* owner) {
+  PrepareShowing(owner, GetScreenCursorPosition());
+  ZControl::ShowModeless(owner);
+}
+
+void ZMenu::ShowAt(ZPoint point, ZControl* owner, ZControl* target) {
+  SetOwner(owner);
+  PrepareShowing(owner, point);
+  notifyTarget = target;
+  ShowWindow();
+  ActivateWindow();
+  UpdateWindow();
+}
+
+void ZMenu::OpenSubmenuOf(int index) {
+  if (!Shown || !IsValidIndex(index)) return;
+  ZMenu* submenu = GetItem(index).Enabled ? GetItem(index).GetSubmenu() : nullptr;
+  if (submenu == openSubmenu) return;
+  HideSubmenus();
+  if (!submenu) return;
+  openSubmenu = submenu;
+  submenu->SetOwner(this);
+  submenu->PrepareShowing(this, Pos + ZPoint{GetSize().x, GetItemRect(index).top});
+  submenu->parentMenu = this;
+  submenu->ShowWindow();
+  ActivateWindow();  // the keys stay here until Right is pressed
+}
+
+void ZMenu::HideSubmenus() {
+  if (ZMenu* submenu = std::exchange(openSubmenu, nullptr)) submenu->HideChain();
+}
+
+void ZMenu::HideChain() {
+  HideSubmenus();
+  parentMenu = nullptr;
+  if (std::exchange(Shown, false)) SaveWindowState();
+}
+
+void ZMenu::OnHide() {
+  HideSubmenus();
+  // Posted, because this runs within the menu's input handling, and handlers may delete the menu.
+  OnHidden.Post(GlobalEventProcessor, {{nullptr, this}});
+}
+
+ZMenu& ZMenu::GetTopMenu() {
+  return parentMenu ? parentMenu->GetTopMenu() : *this;
+}
+
+bool ZMenu::IsInChain(const ZControl* window) {
+  ZMenu& top = GetTopMenu();
+  for (const ZMenu* menu = &top; menu; menu = menu->openSubmenu)
+    if (menu == window) return true;
+  return top.notifyTarget && top.notifyTarget->Window == window;
+}
+
+void ZMenu::ChooseCurrent() {
+  ZMenuItem* item = GetCurrentItem();
+  if (!item || !item->Enabled) return;
+  if (item->GetSubmenu()) return OpenSubmenuOf(GetCurrentIndex());
+  ZMenu& top = GetTopMenu();
+  top.ChosenItem = item;
+  top.Result = item->PostClick();
+  top.CloseMenu(ZResult::Ok);
+}
+
+void ZMenu::Cancel() {
+  Result = NoChoice;
+  GetTopMenu().CloseMenu(ZResult::Cancel);
+}
+
+void ZMenu::CloseMenu(int code) {
+  HideSubmenus();
+  if (notifyTarget)
+    notifyTarget->DispatchInput({.Type = ZSystemEvent::MenuClosed, .Menu = this, .MenuCode = static_cast<int>(Result)});
+  else
+    Close(code);
+}
+
+void ZMenu::OnItemAction(const ZSystemEvent& event, int index) {
+  // The pointer may come to rest on the item that was current from the start, for which no OnSelect is posted.
+  if (event.Type == ZSystemEvent::MouseMove && index == GetCurrentIndex()) OpenSubmenuOf(index);
+  ZListBoxT::OnItemAction(event, index);
+  if (event.Type == ZSystemEvent::LeftUp) ChooseCurrent();
+}
+
+bool ZMenu::ProcessInput(const ZSystemEvent& event) {
+  if (event.Type == ZSystemEvent::WindowFocus && !event.Activated) {
+    const bool isOpen = Shown && ModalResult == ZResult::None && Result == NoChoice;
+    if (isOpen && CloseOnDeactivate && !IsInChain(event.OtherWindow)) Cancel();
+    return true;
+  }
+  const bool isKey = event.Type == ZSystemEvent::KeyDown || event.Type == ZSystemEvent::KeyUp;
+  return (isKey && ProcessMenuKey(event)) || ZListBoxT::ProcessInput(event);
+}
+
+bool ZMenu::ProcessMenuKey(const ZSystemEvent& event) {
+  const bool down = event.Type == ZSystemEvent::KeyDown;
+  switch (event.KeyCode) {
+    case ZKeyCode::Enter:
+    case ZKeyCode::Space:
+      // A repeat belongs to the key that opened the menu.
+      if (down && !event.Repeat) ChooseCurrent();
+      return true;
+    case ZKeyCode::Escape:
+      if (down) Cancel();
+      return true;
+    case ZKeyCode::Left:
+      if (down) StepLeft(event);
+      return true;
+    case ZKeyCode::Right:
+      if (down) StepRight(event);
+      return true;
+    default:
+      return false;
+  }
+}
+
+void ZMenu::StepLeft(const ZSystemEvent& event) {
+  if (ZMenu* parent = parentMenu) {
+    parent->ActivateWindow();
+    parent->HideSubmenus();
+  } else if (notifyTarget) {
+    TranslateEvent(*notifyTarget, event);
+  }
+}
+
+void ZMenu::StepRight(const ZSystemEvent& event) {
+  if (const ZMenuItem* item = GetCurrentItem(); item && item->GetSubmenu()) {
+    OpenSubmenuOf(GetCurrentIndex());
+    if (openSubmenu) openSubmenu->ActivateWindow();
+  } else if (notifyTarget) {
+    TranslateEvent(*notifyTarget, event);
+  }
+}
