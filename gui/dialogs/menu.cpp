@@ -26,7 +26,10 @@ int DivideRoundingUp(int dividend, int divisor) {
 }  // namespace
 
 void MoveInsideScreen(ZControl& window, ZPoint point) {
-  const ZRect area = WindowSystem().GetWorkArea(point);
+  MoveInsideArea(window, point, WindowSystem().GetWorkArea(point));
+}
+
+void MoveInsideArea(ZControl& window, ZPoint point, const ZRect& area) {
   const ZPoint size = window.GetSize();
   window.SetWindowPosition({std::max(std::min(point.x, area.right - size.x + 1), area.left),
                             std::max(std::min(point.y, area.bottom - size.y + 1), area.top)});
@@ -90,7 +93,7 @@ void ZMenu::LoadState(const ZXMLItem& item) {
 int ZMenu::GetArrowColumnWidth() const {
   if (!hasSubmenus) return 0;
   const ZBitmap* arrow = GetStyle().GetIcon(ZStdIcon::Right);
-  return (arrow ? arrow->GetSize().x : 0) + ScaleX(ArrowSpacing);
+  return (arrow ? arrow->GetWidth() : 0) + ScaleX(ArrowSpacing);
 }
 
 // All rows are as high as the highest item. What does not fit on the screen goes into further columns.
@@ -123,10 +126,8 @@ ZPoint ZMenu::GetMinimalContentSize() {
 void ZMenu::DrawItem(ZDrawer& drawer, const ZContentData& content, ZRect rect, int index) {
   const ZRect arrowRect{rect.right - GetArrowColumnWidth() + 1, rect.top, rect.right, rect.bottom};
   const ZBitmap* arrow = drawer.GetStyleIcon(ZStdIcon::Right);
-  if (arrow && GetItem(index).GetSubmenu()) {
-    const ZPoint size = arrow->GetSize();
-    drawer.AlignedBitBlt(arrowRect, *arrow, {0, 0, size.x - 1, size.y - 1}, 0, 255, ZColorOp::Alphablend);
-  }
+  if (arrow && GetItem(index).GetSubmenu())
+    drawer.AlignedBitBlt(arrowRect, *arrow, arrow->GetBounds(), 0, 255, ZColorOp::Alphablend);
   rect.right = arrowRect.left - 1;
   ZListBoxT::DrawItem(drawer, content, rect, index);
 }
@@ -170,7 +171,7 @@ void ZMenu::ShowAt(ZPoint point, ZControl* owner, ZControl* target) {
 }
 
 void ZMenu::OpenSubmenuOf(int index) {
-  if (!Shown || !IsValidIndex(index)) return;
+  if (!Shown || !Visible || !IsValidIndex(index)) return;
   ZMenu* submenu = GetItem(index).Enabled ? GetItem(index).GetSubmenu() : nullptr;
   if (submenu == openSubmenu) return;
   HideSubmenus();
@@ -190,7 +191,8 @@ void ZMenu::HideSubmenus() {
 void ZMenu::HideChain() {
   HideSubmenus();
   parentMenu = nullptr;
-  if (std::exchange(Shown, false)) SaveWindowState();
+  SaveWindowState();
+  Shown = false;
 }
 
 void ZMenu::OnHide() {
@@ -242,7 +244,7 @@ void ZMenu::OnItemAction(const ZSystemEvent& event, int index) {
 
 bool ZMenu::ProcessInput(const ZSystemEvent& event) {
   if (event.Type == ZSystemEvent::WindowFocus && !event.Activated) {
-    const bool isOpen = Shown && ModalResult == ZResult::None && Result == NoChoice;
+    const bool isOpen = Shown && Visible && ModalResult == ZResult::None && Result == NoChoice;
     if (isOpen && CloseOnDeactivate && !IsInChain(event.OtherWindow)) Cancel();
     return true;
   }

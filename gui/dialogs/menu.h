@@ -99,3 +99,5 @@ class ZWindowMenu : public ZWindow {
 
 /// Moves a window's top left corner to a point of the screen, or as near as the work area there allows.
 void MoveInsideScreen(ZControl& window, ZPoint point);
+/// The same within a given area. A window that is too large starts at the area's top left.
+void MoveInsideArea(ZControl& window, ZPoint point, const ZRect& area);

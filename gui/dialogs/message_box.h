@@ -29,6 +29,18 @@ class ZMessageDialogWindow : public ZControl {
                            const ZString& title = ZString());
 };
 
+/// While it lives, the busy cursor of a running operation gives way to the normal ones.
+class ZCursorOverridePause {
+ public:
+  ZCursorOverridePause();
+  ~ZCursorOverridePause();
+  ZCursorOverridePause(const ZCursorOverridePause&) = delete;
+  ZCursorOverridePause& operator=(const ZCursorOverridePause&) = delete;
+
+ private:
+  int paused;
+};
+
 /// The size at 100 % with which boxes and text entries start: a quarter of the work area wide. The first display gives
 /// them their height.
 ZPoint GetInitialDialogSize();

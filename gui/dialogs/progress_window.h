@@ -114,11 +114,10 @@ class ZProgressWindow : public ZControl {
   struct Stage {
     ZStatic* label = nullptr;
     ZProgressBar* bar = nullptr;
-    double minimum = 0, maximum = 0;
     double value = 0;  // without the share of the bars below
   };
 
-  void CreateHeader(const ZString& title);
+  void CreateHeader();
   void CreateStatistics();
   /// False when the bar has that value already.
   bool StoreValue(double value, int bar);

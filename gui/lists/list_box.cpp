@@ -2,9 +2,9 @@
 #include "gui/lists/list_box.h"
 
 #include "core/base/string_compare.h"
-#include "gui/base/style.h"
 #include "gui/layouts/strip_layout.h"
 #include "gui/widgets/scroll_bar.h"
+#include "gui/widgets/widget_support.h"
 
 namespace {
 
@@ -15,9 +15,8 @@ constexpr int MaximumItemHeight = 1 << 16;
 
 ZListBoxBase::ZListBoxBase(ZControl* parent, const ZString& name)
     : ZControl(parent, name), scrollBar(AddLayout<ZLayoutRight>().Add<ZScrollBar>("VScrollBar")) {
-  ControlType = ZControlType::ListBox;
+  InitializeControlType(*this, ZControlType::ListBox);
   ShowPressedState = false;
-  Size = GetStyle().GetDefaultControlSize(*this);
   scrollBar.OnNotify.AddHandler(this, [this](auto&) { SetFirstVisible(scrollBar.Position); });
 }
 

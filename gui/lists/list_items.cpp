@@ -5,8 +5,9 @@
 #include "gui/base/control_content.h"
 
 ZListBoxItem::ZListBoxItem(const ZString& text)
-    : ZListBoxItem(ZContentData{
-          .text = text, .textFlags = ZTextFlags::Middle | ZTextFlags::SingleLine, .alignment = ZAlignment::LeftCenter}) {}
+    : ZListBoxItem(ZContentData{.text = text,
+                                .textFlags = ZTextFlags::Middle | ZTextFlags::SingleLine,
+                                .alignment = ZAlignment::LeftCenter}) {}
 
 void ZListBoxItem::LoadFromXml(const ZXMLItem& item) {
   ReadContentAttributes(Content.Edit(), item);

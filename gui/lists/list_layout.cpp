@@ -9,7 +9,7 @@
 int ZListBoxBase::GetRowHeight() const {
   if (HasMeasuredHeights()) return 0;
   if (fixedRowHeight) return *fixedRowHeight;
-  return std::max(ScaleY(itemHeight.value_or(GetMetric(ZStyleMetric::DefaultListBoxItemHeight))), 1);
+  return std::max(itemHeight ? ScaleY(*itemHeight) : GetMetric(ZStyleMetric::DefaultListBoxItemHeight), 1);
 }
 
 int ZListBoxBase::GetColumnWidth() const {

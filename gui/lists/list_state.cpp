@@ -1,16 +1,8 @@
 // Definition, saved state and usage help of a list box. The state names items by their texts.
-#include "core/base/exception.h"
 #include "core/xml/xml_item.h"
 #include "gui/lists/list_box.h"
 #include "gui/widgets/usage_help.h"
-
-namespace {
-
-int GetNumber(const ZXMLItem& item, const ZString& name, int missing) {
-  return static_cast<int>(item.GetInteger(name, missing, INT_MIN, INT_MAX));
-}
-
-}  // namespace
+#include "gui/widgets/widget_support.h"
 
 void ZListBoxBase::LoadFromXml(const ZXMLItem& item) {
   ZControl::LoadFromXml(item);
@@ -18,12 +10,12 @@ void ZListBoxBase::LoadFromXml(const ZXMLItem& item) {
   SelectOnMove = item.GetBool("selectonmove", SelectOnMove);
   ItemChecks = item.GetBool("itemchecks", ItemChecks);
   ItemsMovable = item.GetBool("itemmovable", ItemsMovable);
-  if (item.HasAttribute("itemheight")) SetItemHeight(GetNumber(item, "itemheight", 0));
-  SetColumnCount(GetNumber(item, "columncount", columnCount));
-  SetColumnWidth(GetNumber(item, "columnwidth", wantedColumnWidth));
+  if (item.HasAttribute("itemheight")) SetItemHeight(ReadInt(item, "itemheight", 0));
+  SetColumnCount(ReadInt(item, "columncount", columnCount));
+  SetColumnWidth(ReadInt(item, "columnwidth", wantedColumnWidth));
   SetComputeColumnCount(item.GetBool("computecolumncount", computeColumnCount));
-  MinVisibleRows = std::clamp(GetNumber(item, "minvisiblerows", MinVisibleRows), 0, 1000);
-  SetSelected(GetNumber(item, "selected", -1), false);
+  MinVisibleRows = std::clamp(ReadInt(item, "minvisiblerows", MinVisibleRows), 0, 1000);
+  SetSelected(ReadInt(item, "selected", -1), false);
 }
 
 void ZListBox::LoadFromXml(const ZXMLItem& item) {
@@ -33,7 +25,7 @@ void ZListBox::LoadFromXml(const ZXMLItem& item) {
     row->LoadFromXml(element);
     AddItem(std::move(row));
   }
-  SetSelected(GetNumber(item, "selected", -1), false);
+  SetSelected(ReadInt(item, "selected", -1), false);
 }
 
 bool ZListBoxBase::SaveState(ZXMLItem& item) {
@@ -73,20 +65,17 @@ void ZListBoxBase::LoadState(const ZXMLItem& item) {
 
 void ZListBoxBase::GetUsageHelp(ZXMLItem& item) const {
   ZControl::GetUsageHelp(item);
-  item.SetAttribute("controlname", Translate(MultiSelect ? "Multi-selection listbox" : "Listbox"));
-  AddUsageLine(item,
-               "<control>Left mouse button</control> selects an item. If you click on a check-box, the item will be "
-               "checked/unchecked.");
-  if (ItemsMovable)
-    AddUsageLine(item,
-                 "<control>Left mouse button drag</control> changes the order of items by moving selected item(s).");
-  AddUsageLine(item, "<control>Mouse-wheel</control> scrolls the view.");
-  AddUsageLine(item,
-               "<control>Arrow keys</control>, <control>page-up</control> and <control>page-down</control> move the "
-               "selection.");
-  AddUsageLine(item, "<control>Space</control> checks or unchecks selected item(s).");
-  AddUsageLine(item, "<control>Home</control> key selects the first item, <control>End</control> selects the last one.");
-  if (!MultiSelect) return;
-  AddUsageLine(item, "<control>Click with Ctrl</control> switches items selection state.");
-  AddUsageLine(item, "<control>Click with Shift</control> selects all items from the clicked one to the selected one.");
+  WriteUsageHelp(
+      item, MultiSelect ? "Multi-selection listbox" : "Listbox", nullptr,
+      {"<control>Left mouse button</control> selects an item. If you click on a check-box, the item will be "
+       "checked/unchecked.",
+       ItemsMovable ? "<control>Left mouse button drag</control> changes the order of items by moving selected item(s)."
+                    : nullptr,
+       "<control>Mouse-wheel</control> scrolls the view.",
+       "<control>Arrow keys</control>, <control>page-up</control> and <control>page-down</control> move the selection.",
+       "<control>Space</control> checks or unchecks selected item(s).",
+       "<control>Home</control> key selects the first item, <control>End</control> selects the last one.",
+       MultiSelect ? "<control>Click with Ctrl</control> switches items selection state." : nullptr,
+       MultiSelect ? "<control>Click with Shift</control> selects all items from the clicked one to the selected one."
+                   : nullptr});
 }

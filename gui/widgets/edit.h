@@ -96,17 +96,21 @@ class ZEdit : public ZControl {
   void RecomputeLines();
   void UpdateScrollBars();
   void EnsureCursorVisible();
+  /// After a change of the options that decide the shape.
+  void UpdateShape();
 
   // edit_input.cpp
   bool ProcessKeyDown(const ZSystemEvent& event);
   bool ProcessEditingKey(const ZSystemEvent& event);
   bool UsesKeyUp(const ZSystemEvent& event) const;
   void TypeCharacter(char16_t unit);
-  void Insert(const ZString& text);
+  /// Does nothing when the text would become too long.
+  void TypeText(const ZString& text);
   /// Follows every change that the user makes to the text.
   void FinishEdit();
   void MoveCursor(int position, bool select);
   void MoveCursorByLines(int count, bool select);
+  void DragCursorTo(int position);
   void SetBlinking(bool on);
   void ShowContextMenu();
   void Cut();

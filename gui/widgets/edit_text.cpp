@@ -91,7 +91,7 @@ int ZTextRuler::MeasureTextWidth(ZTextRange range) const {
 
 int ZTextRuler::FitTextChars(ZTextRange range, int limit) const {
   int position = range.start;
-  for (; position < range.End() && text[position] != '\n'; position++) {
+  for (; position < range.End(); position++) {
     limit -= GetWidthAt(position);
     if (limit < 0) break;
   }

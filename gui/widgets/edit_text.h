@@ -81,7 +81,7 @@ class ZTextRuler {
 
   const ZString& GetText() const { return text; }
   int MeasureTextWidth(ZTextRange range) const;
-  /// How many units of the range fit into `limit` pixels; stops before a line feed.
+  /// How many units of the range fit into `limit` pixels.
   int FitTextChars(ZTextRange range, int limit) const;
   /// How many units from `start` on make a wrapped line, with the blank or line feed that ends it. At least one
   /// character, however narrow the line is.

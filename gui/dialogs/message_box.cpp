@@ -1,0 +1,91 @@
+#include "gui/dialogs/message_box.h"
+
+#include "core/base/exception.h"
+#include "gfx/line_breaker.h"
+#include "gui/base/window_system.h"
+#include "gui/base/windows.h"
+#include "gui/layouts/strip_layout.h"
+#include "gui/widgets/button.h"
+#include "gui/widgets/static_controls.h"
+
+namespace {
+
+constexpr uint8_t OneLine = ZTextFlags::Middle | ZTextFlags::SingleLine;
+
+ZSharedContent MakeButtonContent(const char* text, ZStdIcon icon) {
+  return ZContentData{.text = Translate(text), .textFlags = OneLine, .image = icon};
+}
+
+int ShowBox(ZControl* parent, const ZString& title, const char* defaultTitle, const ZSharedContent& text,
+            ZStdBitmap image, std::initializer_list<ZMessageDialogWindow::Button> buttons, int defaultButton = 0) {
+  const ZCursorOverridePause pause;
+  ZMessageDialogWindow box(parent, title.IsEmpty() ? Translate(defaultTitle) : title, text,
+                           ZContentData{.image = image}, buttons, defaultButton);
+  return box.ShowModal(box.Owner);
+}
+
+/// Answers the override that was set before.
+int ExchangeCursorOverride(int cursor) {
+  ZWindows& windows = *ZWindows::Get();
+  const int before = std::exchange(windows.CursorOverride, cursor);
+  for (ZControl* window : windows.Windows)
+    if (window->Active) window->RefreshCursor();
+  return before;
+}
+
+}  // namespace
+
+ZCursorOverridePause::ZCursorOverridePause() : paused(ExchangeCursorOverride(-1)) {}
+
+ZCursorOverridePause::~ZCursorOverridePause() {
+  ExchangeCursorOverride(paused);
+}
+
+ZPoint GetInitialDialogSize() {
+  return {WindowSystem().GetWorkArea({}).Width() / 4, 1};
+}
+
+ZMessageDialogWindow::ZMessageDialogWindow(ZControl* parent, const ZString& title, ZSharedContent text,
+                                           const ZSharedContent& image, std::initializer_list<Button> buttons,
+                                           int defaultButton)
+    : ZControl(nullptr) {
+  InitializeWindow(parent, title, true, {}, GetInitialDialogSize());
+  ResizableX = ResizableY = false;
+  AutoSaveState = AutoDetectMinimalSize = SizesAdapted = CloseOnDeactivate = false;
+  HelpFlags = 0;
+
+  ZContentData& message = text.Edit();
+  message.alignment = ZAlignment::CenterCenter;
+  if (message.textFlags == OneLine) message.textFlags = ZTextFlags::Middle;
+  auto& label = Add<ZStatic>("Info", text);
+  label.PlasticAdaptSize = true;
+  label.LayoutBorder = {ScaleX(10), ScaleY(10)};
+  SetClientControl(&label);
+
+  auto& row = AddLayout<ZLayoutBottom>();
+  for (int index = 0; const Button& description : buttons) {
+    auto& button = row.Add<ZButton>(description.name, description.content);
+    button.ModalValue = description.result;
+    if (index++ != defaultButton) continue;
+    button.SetDefault();
+    button.SetFocus();
+  }
+  AddLayout<ZLayoutLeft>().Add<ZStatic>("Image", image);
+}
+
+void ZMessageDialogWindow::ShowInformation(const ZSharedContent& text, ZControl* parent, const ZString& title) {
+  ShowBox(parent, title, "Information", text, ZStdBitmap::Notice, {{"okbutton", ZStdIcon::Ok}});
+}
+
+void ZMessageDialogWindow::ShowError(const ZSharedContent& text, ZControl* parent, const ZString& title) {
+  ShowBox(parent, title, "Error", text, ZStdBitmap::Exclamation,
+          {{"closebutton", MakeButtonContent("Close", ZStdIcon::Close)}});
+}
+
+bool ZMessageDialogWindow::ShowQuestion(const ZSharedContent& text, ZControl* parent, bool defaultYes,
+                                        const ZString& title) {
+  return ShowBox(parent, title, "Question", text, ZStdBitmap::Question,
+                 {{"yesbutton", MakeButtonContent("Yes", ZStdIcon::Ok), ZResult::Yes},
+                  {"nobutton", MakeButtonContent("No", ZStdIcon::Close), ZResult::No}},
+                 defaultYes ? 0 : 1) == ZResult::Yes;
+}

@@ -1,0 +1,77 @@
+#include "gui/dialogs/text_entry.h"
+
+#include "gui/dialogs/message_box.h"
+#include "gui/layouts/strip_layout.h"
+#include "gui/widgets/button.h"
+#include "gui/widgets/edit.h"
+#include "gui/widgets/keyboard.h"
+#include "gui/widgets/static_controls.h"
+
+ZEditTextDialog::ZEditTextDialog(ZControl* parent, const ZSharedContent& prompt, const ZString& text,
+                                 const ZTextEntryOptions& options)
+    : ZControl(nullptr, options.multiLine ? "EditDialogMultiLine" : "EditDialog") {
+  InitializeWindow(parent, options.title, true, {}, GetInitialDialogSize());
+  SaveSubControlState = AutoDetectMinimalSize = SizesAdapted = false;
+  if (options.title.IsEmpty()) {
+    CaptionType = ZCaptionType::None;
+    DragByCaptionOnly = false;
+  }
+  auto& buttons = AddLayout<ZLayoutBottom>();
+
+  ZStatic* label = prompt->IsEmpty() ? nullptr : &Add<ZStatic>("Info", prompt);
+  if (label) label->LayoutBorder = {ScaleX(5), ScaleY(10)};
+  edit = options.multiLine ? &Add<ZMultiLineEdit>("Editor", text, false) : &Add<ZEdit>("Editor", text, false);
+  edit->SetFilter(*options.filter);
+  edit->LayoutBorder = {ScaleX(5), ScaleY(5)};
+  if (options.password) edit->MaskCharacter = u'\u25CF';
+  ZControl& keyboard = edit->CreateKeyboard(*this);
+
+  if (options.multiLine) {
+    CloseOnDeactivate = false;  // a click into the host must not throw a long text away
+    edit->MinClientSize = {200, 200};
+    auto& column = AddLayout<ZLayoutVertical>();
+    for (ZControl* control : std::initializer_list<ZControl*>{label, edit, &keyboard}) {
+      if (!control) continue;
+      if (control != edit) control->LayoutRatio.y = 0;
+      column.PrepareControl(*control);
+    }
+  } else {
+    SetClientControl(label);
+    AddLayout<ZLayoutBottom>().PrepareControl(keyboard);
+    AddLayout<ZLayoutBottom>().PrepareControl(*edit);
+    edit->SelectAll();
+  }
+
+  auto& ok = buttons.Add<ZButton>("Ok", ZStdIcon::Ok);
+  ok.ModalValue = ZResult::Ok;
+  ok.SetDefault();
+  if (options.withCancel) buttons.Add<ZButton>("Cancel", ZStdIcon::Cancel).ModalValue = ZResult::Cancel;
+  edit->SetFocus();
+}
+
+std::optional<ZString> ZEditTextDialog::Execute(ZControl* parent, const ZSharedContent& prompt, const ZString& text,
+                                                ZTextEntryOptions options) {
+  const ZCursorOverridePause pause;
+  options.multiLine = false;
+  ZEditTextDialog dialog(parent, prompt, text, options);
+  if (dialog.ShowModal(parent) != ZResult::Ok) return std::nullopt;
+  return dialog.edit->GetText();
+}
+
+std::unique_ptr<ZEditTextDialog> ZEditTextDialog::ExecuteModeless(ZControl* parent, const ZSharedContent& prompt,
+                                                                  const ZString& text, ZEventTarget* target,
+                                                                  std::function<void(const ZString&)> onText,
+                                                                  ZTextEntryOptions options) {
+  const ZCursorOverridePause pause;
+  options.multiLine = true;
+  auto dialog = std::make_unique<ZEditTextDialog>(parent, prompt, text, options);
+  dialog->OnText.AddHandler(target, [onText = std::move(onText)](ZOnStringParams& params) { onText(params.text); });
+  dialog->ShowModeless(parent);
+  return dialog;
+}
+
+void ZEditTextDialog::OnHide() {
+  const ZControlRef<> self = this;
+  ZControl::OnHide();
+  if (self && ModalResult == ZResult::Ok) OnText.Fire({{nullptr, this}, edit->GetText()});
+}
