@@ -1,5 +1,80 @@
-#include "gui/base/control.h"
+// The help window, opened by F1 and by the help button of a caption.
+
+#include "core/base/exception.h"
+#include "core/io/file_system.h"
+#include "core/io/path_text.h"
+#include "core/module/module.h"
+#include "gui/base/windows.h"
+#include "gui/dialogs/viewer_window.h"
+#include "gui/help/documentation.h"
+#include "gui/help/help_text.h"
+#include "gui/help/picture_folder.h"
+#include "gui/layouts/strip_layout.h"
+#include "gui/styledtext/document.h"
+#include "gui/widgets/button.h"
+
+namespace {
+
+constexpr int ViewInBrowserResult = 3;
+
+/// Shows the normal cursors for its lifetime, also while a wait cursor is forced.
+class NormalCursorScope {
+ public:
+  explicit NormalCursorScope(ZControl& window) : window(&window) { Swap(); }
+  ~NormalCursorScope() { Swap(); }
+
+ private:
+  void Swap() {
+    std::swap(ZWindows::Get()->CursorOverride, other);
+    if (window) window->RefreshCursor();
+  }
+
+  ZControlRef<> window;
+  int other = -1;
+};
+
+void AddBrowserButton(ZViewerWindow& viewer) {
+  auto& row = dynamic_cast<ZLayoutSideBase&>(*viewer.FindControl("okbutton")->OwnerLayout);
+  auto& button = row.Add<ZButton>("Generate", Translate("View in web browser"));
+  row.MoveToFront(button);
+  button.ModalValue = ViewInBrowserResult;
+  button.Help = Translate(
+      "<name>View in web browser button</name> generates the documentation as HTML and opens it in your web browser. "
+      "This has a few advantages. First you can control the layout, font sizes etc., the same way you are used to in "
+      "your browser. Second, you can browse it offline, thus without having the software open, on your mobile for "
+      "instance.");
+}
+
+/// Returns the modal result.
+int ShowHelpViewer(const ZSharedContent& content, ZControl& parent, bool withBrowserButton) {
+  const NormalCursorScope cursor(parent);
+  ZViewerWindow viewer(&parent, "help", content);
+  viewer.MinClientSize.x = 400;
+  viewer.AutoSaveState = false;
+  if (withBrowserButton) AddBrowserButton(viewer);
+  return viewer.ShowModal(&parent);
+}
+
+void ViewInBrowser(ZControl& control) {
+  ZString name = ToFileName(control.Name);
+  name.ReplaceNoCase("Tarnwell ", "");
+  const ZString folder = GetPathIn(ZModuleUser()->GetMakerDataPath(), "Documentations");
+  if (folder.IsEmpty()) throw ZException(Translate("Could not retrieve system path."));
+  ZFile::CreatePath(folder);
+  const ZString page = CombinePaths(folder, name + "_documentation.htm");
+  if (GenerateDocumentation(control, page)) ZFile::ExecuteWWW(page);
+}
+
+}  // namespace
 
 void ZControl::ShowContextHelp(int mode, ZControl& control) {
-  if (!IsWindow()) Window->ShowContextHelp(mode, control);
+  if (!IsWindow()) return Window->ShowContextHelp(mode, control);
+  const ZHelpText help = CollectHelp(control);
+  const ZControlRef<> subject = &help.subject;  // may be deleted while the help is open
+  if (!help.markup.IsEmpty()) {
+    if (ShowHelpViewer(StyledContent(help.markup), *control.Window, true) == ViewInBrowserResult && subject)
+      ViewInBrowser(*subject);
+  } else if (mode == 1) {
+    ShowHelpViewer(Translate("Sorry, no help is defined for this control."), *control.Window, false);
+  }
 }

@@ -4,11 +4,28 @@
 
 #include "core/base/string_compare.h"
 #include "core/xml/xml_item.h"
+#include "gui/files/directory_tree.h"
+#include "gui/files/file_list_box.h"
+#include "gui/files/file_selector.h"
 #include "gui/layouts/corner_layout.h"
 #include "gui/layouts/grid_layout.h"
 #include "gui/layouts/occupy_border_layout.h"
 #include "gui/layouts/switch_layout.h"
+#include "gui/lists/list_box.h"
+#include "gui/trees/tree_control.h"
+#include "gui/widgets/button.h"
+#include "gui/widgets/check_box.h"
+#include "gui/widgets/combo_edit.h"
+#include "gui/widgets/knob.h"
+#include "gui/widgets/progress_bar.h"
+#include "gui/widgets/scroll_bar.h"
+#include "gui/widgets/splitter.h"
 #include "gui/widgets/static_controls.h"
+#include "gui/widgets/switcher.h"
+#include "gui/widgets/tab_set.h"
+#include "gui/widgets/tracker.h"
+#include "gui/widgets/vector_editor.h"
+#include "gui/widgets/zoomer.h"
 
 namespace {
 
@@ -52,6 +69,27 @@ Creators<ZControlCreator>& GetControlCreators() {
       {"container", Create<ZContainer>},
       {"static", CreateWithText<ZStatic>},
       {"multilinestatic", CreateWithText<ZStaticMultiLine, ZTextFlags::Middle>},
+      {"button", CreateWithText<ZButton>},
+      {"repeaterbutton", CreateWithText<ZRepeaterButton>},
+      {"checkbox", CreateWithText<ZCheckBox>},
+      {"comboedit", Create<ZComboEdit>},
+      {"edit", Create<ZEdit>},
+      {"multilineedit", Create<ZMultiLineEdit>},
+      {"tabset", Create<ZTabSet>},
+      {"listbox", Create<ZListBox>},
+      {"treecontrol", Create<ZTreeControl>},
+      {"progressbar", Create<ZProgressBar>},
+      {"scrollbar", Create<ZScrollBar>},
+      {"tracker", Create<ZTracker>},
+      {"rotator", Create<ZRotator>},
+      {"knob", Create<ZKnob>},
+      {"zoomer", Create<ZZoomer>},
+      {"splitter", Create<ZSplitter>},
+      {"switcher", Create<ZSwitcher>},
+      {"directorytree", Create<ZDirectoryTreeControl>},
+      {"filelistbox", Create<ZFileListBox>},
+      {"fileselector", Create<ZFileSelector>},
+      {"vector2deditor", Create<ZVector2DEditor>},
   };
   return creators;
 }
