@@ -20,3 +20,9 @@ const SpanOps* GetSpanOps(ZColorOp op);
 constexpr int GetWeight(int alpha, int coverage) {
   return (alpha + 1) * coverage >> 8;
 }
+
+/// The colour with its alpha reduced to `weight` 256ths.
+constexpr ZColor Faded(ZColor color, int weight) {
+  color.alpha = static_cast<uint8_t>(GetWeight(color.alpha, weight));
+  return color;
+}

@@ -40,6 +40,9 @@ class MeterLevels {
     double from, to, mark;
   };
   Bar GetBar(int channel) const;
+  Scale GetScale() const { return scale; }
+  /// Where a gain lies on the bar of a gain range: 0 to 1.
+  double GetGainPosition(double decibels) const;
   double GetMaximum(int channel) const;
   /// Of all channels.
   double GetMaximum() const;
@@ -64,7 +67,6 @@ class MeterLevels {
   };
 
   void Add(Channel& channel, Track& track, double value, int frames);
-  double GetGainPosition(double decibels) const;
   double GetReductionPosition(double reduction) const;
 
   const Scale scale;

@@ -6,6 +6,9 @@
 
 class ZButton;
 
+/// A readout or a title of a meter: centred, and without the margins for which meters are too narrow.
+ZSharedContent MeterText(const ZString& text);
+
 /// A bar of equal segments with coloured ranges over a faint ground. It stands upright unless it is wider than high.
 class ZBarMeter : public ZControl {
  public:

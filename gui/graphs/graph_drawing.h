@@ -4,12 +4,6 @@
 #include "gfx/drawer.h"
 #include "gfx/span_ops.h"
 
-/// The colour with its alpha reduced to `weight` 256ths.
-constexpr ZColor Faded(ZColor color, int weight) {
-  color.alpha = static_cast<uint8_t>(GetWeight(color.alpha, weight));
-  return color;
-}
-
 /// The complementary colour, with the same alpha.
 constexpr ZColor Inverted(ZColor color) {
   return ZColor(255 - color.red, 255 - color.green, 255 - color.blue, color.alpha);
@@ -49,6 +43,10 @@ class ZClipScope {
   const ZRect outer;
 };
 
+/// From the edges of a label box to its text.
+inline ZPoint GetLabelBoxPadding(const ZDrawer& drawer) {
+  return {drawer.ScaleX(4), drawer.ScaleY(2)};
+}
 /// A text in an outlined, translucent box. A text colour with alpha 0 stands for the inverse of the shape colour.
 void DrawLabelBox(ZDrawer& drawer, const ZString& text, ZColor textColor, ZColor boxColor, ZFont& font,
                   const ZRect& rect);

@@ -8,17 +8,12 @@
 #include "core/values/color.h"
 #include "core/values/value.h"
 #include "core/xml/xml_item.h"
+#include "gfx/span_ops.h"
 #include "gui/base/control.h"
 #include "gui/base/style.h"
 
 /// Text flags of one line, centred both ways.
 inline constexpr uint8_t CenteredLine = ZTextFlags::Center | ZTextFlags::Middle | ZTextFlags::SingleLine;
-
-/// The colour with its alpha scaled by `opacity` / 256.
-inline ZColor Faded(ZColor color, unsigned opacity) {
-  color.alpha = static_cast<uint8_t>((color.alpha + 1) * opacity >> 8);
-  return color;
-}
 
 /// Whether the event is the press or the release of one of these keys. A control that acts on the press also consumes
 /// the release, which would otherwise reach the default button or the host.

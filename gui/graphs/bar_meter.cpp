@@ -1,0 +1,90 @@
+#include "gui/graphs/bar_meter.h"
+
+#include "core/base/rounding.h"
+#include "gui/graphs/graph_drawing.h"
+#include "gui/layouts/strip_layout.h"
+#include "gui/widgets/button.h"
+#include "gui/widgets/widget_support.h"
+
+namespace {
+
+ZColor Resolve(const ZBarMeter::Color& color, const ZDrawer& drawer) {
+  const ZStdColor* index = std::get_if<ZStdColor>(&color);
+  return index ? drawer.GetStyleColor(*index) : std::get<ZColor>(color);
+}
+
+/// Lighter for a dark colour, darker for a light one.
+ZColor GetShade(ZColor color) {
+  const int value = std::max({color.red, color.green, color.blue});
+  return WithValue(color, static_cast<uint8_t>(value < 128 ? value + 64 : value - 64));
+}
+
+}  // namespace
+
+ZSharedContent MeterText(const ZString& text) {
+  return ZContentData{.text = text, .textFlags = CenteredLine, .border = ZPoint{}};
+}
+
+ZBarMeter::ZBarMeter(ZControl* parent, const ZString& name, LabelPlace place, ZStdFont labelFont, int labelSize)
+    : ZControl(parent, name) {
+  ControlType = ZControlType::NoBackground;
+  TabStop = false;
+  if (place == LabelPlace::None) return;
+
+  const bool beside = place == LabelPlace::Beside;
+  ZLayout& layout = beside ? static_cast<ZLayout&>(AddLayout<ZLayoutRight>()) : AddLayout<ZLayoutBottom>();
+  label = &layout.Add<ZButton>("text", MeterText(" "));
+  label->SetButtonLook(false);
+  label->Font = labelFont;
+  label->ShrinkToMinimalSize = label->UseParentHelp = true;
+  (beside ? label->MinClientSize.x : label->MinClientSize.y) = labelSize;
+  label->OnClicked.AddHandler(this, [this](auto&) { OnLabelClick.Fire(this); });
+}
+
+void ZBarMeter::SetRanges(std::vector<Range> next) {
+  if (next == ranges) return;
+  ranges = std::move(next);
+  InvalidateRectangle(BorderRect);
+}
+
+void ZBarMeter::SetText(const ZString& text) {
+  if (label && label->GetContent()->GetText() != text) label->SetContent(MeterText(text));
+}
+
+void ZBarMeter::Paint(ZDrawer& drawer) {
+  const ZClipScope clip(drawer, BorderRect);
+  DrawSegments(drawer, Minimum, Maximum, Faded(drawer.GetStyleColor(ZStdColor::Shape), 32));
+  for (const Range& range : ranges) {
+    DrawSegments(drawer, range.from, std::min(range.to, range.threshold), Resolve(range.color, drawer));
+    if (range.to > range.threshold)
+      DrawSegments(drawer, std::max(range.from, range.threshold), range.to, Resolve(range.colorAbove, drawer));
+  }
+}
+
+void ZBarMeter::DrawSegments(ZDrawer& drawer, double from, double to, ZColor color) const {
+  const double first = (from - Minimum) / (Maximum - Minimum), last = (to - Minimum) / (Maximum - Minimum);
+  if (!(from <= to && first <= 1 && last > 0)) return;
+
+  // Whole pixels for every unit keep all segments equally thick at any scale.
+  const ZRect& bar = BorderRect;
+  const bool upright = bar.Height() >= bar.Width();
+  const int unit = std::max(ScaleX(100) / 100, 1), size = std::max(SegmentSize, 2), pitch = size * unit;
+  const int count = ((upright ? bar.Height() : bar.Width()) - unit) / pitch;
+  // `units` of a segment, from `offset` units after its start.
+  const auto slice = [&](int segment, int offset, int units) {
+    const int start = segment * pitch + offset * unit, end = start + units * unit - 1;
+    return upright ? ZRect{bar.left, bar.bottom - end, bar.right, bar.bottom - start}
+                   : ZRect{bar.left + start, bar.top, bar.left + end, bar.bottom};
+  };
+
+  const ZColor shade = GetShade(color);
+  for (int i = RoundHalfUp(count * std::max(first, 0.0)); i <= RoundHalfUp(count * std::min(last, 1.0)); ++i) {
+    if (size == 2) {
+      drawer.FillRectangle(slice(i, 0, 1), color, ZColorOp::Alphablend);
+    } else if (size == 4 && upright) {
+      for (int k = 0; k < 3; ++k) drawer.FillRectangle(slice(i, k, 1), k == 1 ? color : shade, ZColorOp::Alphablend);
+    } else {
+      drawer.FillRectangleGradient(slice(i, 0, size - 1), color, shade, upright ? 2 : 1, ZColorOp::Alphablend);
+    }
+  }
+}

@@ -1,0 +1,17 @@
+#include "gui/graphs/graph_drawing.h"
+
+void DrawLabelBox(ZDrawer& drawer, const ZString& text, ZColor textColor, ZColor boxColor, ZFont& font,
+                  const ZRect& rect) {
+  constexpr int GroundWeight = 200;  // enough to read the text over curves
+  if (textColor.alpha == 0) textColor = Inverted(drawer.GetStyleColor(ZStdColor::Shape));
+  drawer.Rectangle(rect, boxColor, ZColorOp::Alphablend);
+  drawer.FillRectangle(Grown(rect, -1), Faded(boxColor, GroundWeight), ZColorOp::Alphablend);
+  const ZPoint padding = GetLabelBoxPadding(drawer);
+  drawer.AlignedTextOut(font, {rect.left + padding.x, rect.top + padding.y, rect.right, rect.bottom}, text,
+                        ZTextFlags::Left, textColor, ZColorOp::Alphablend);
+}
+
+void DrawSelectionRectangle(ZDrawer& drawer, const ZRect& rect, ZStdColor color) {
+  drawer.FillRectangle(rect, Faded(drawer.GetStyleColor(color), 50), ZColorOp::Alphablend);
+  drawer.Rectangle(rect, ZColor(0, 0, 0), ZColorOp::Alphablend);
+}

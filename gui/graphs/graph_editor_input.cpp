@@ -1,0 +1,119 @@
+// Input goes first to the navigation gestures, then to the graphs, and what is left zooms and scrolls.
+
+#include <cmath>
+
+#include "gui/graphs/graph_editor.h"
+#include "gui/widgets/zoomer.h"
+
+bool ZGraphEditor::ProcessInput(const ZSystemEvent& event) {
+  if (event.IsMouse() && event.Type != ZSystemEvent::MouseLeave) {
+    const std::optional<ZPoint> before = std::exchange(pointer, ToControl(event));
+    if (HoverReadout && before != pointer) Invalidate();
+  }
+  if (Navigate(event)) return true;
+  if (OfferToGraphs(event)) {
+    if (event.IsMouse()) ZControl::ProcessInput(event);
+    return true;
+  }
+  if (event.IsKey()) return ProcessKey(event);
+  if (event.Type != ZSystemEvent::MouseWheel) return ZControl::ProcessInput(event);
+  ZoomAt(ToControl(event), GetWheelSteps(event) >= 0);
+  return true;
+}
+
+bool ZGraphEditor::Navigate(const ZSystemEvent& event) {
+  const ZPoint point = ToControl(event);
+  const ZGraphPoint at = GetViewMapping().ToValue(point);
+  const bool mayBegin = ZoomerX.Visible && ZoomerY.Visible && event.Alt() && area.Contains(point.x, point.y);
+
+  switch (event.Type) {
+    case ZSystemEvent::LeftDown:
+      if (!mayBegin) return false;
+      gesture = event.Ctrl() ? Gesture::Pan : Gesture::ZoomRectangle;
+      gestureStart = gestureEnd = at;
+      break;
+
+    case ZSystemEvent::LeftDoubleClick:
+    case ZSystemEvent::RightDoubleClick:
+      // The graphs don't see it: they would take it for the double click that adds a point.
+      if (!mayBegin) return false;
+      ZoomAt(point, event.Type == ZSystemEvent::RightDoubleClick);
+      break;
+
+    case ZSystemEvent::MouseMove:
+      if (gesture == Gesture::None) return false;
+      gestureEnd = at;
+      if (gesture == Gesture::Pan) {
+        const ZGraphPoint shift = gestureStart - at;
+        SetView({view.MinX + shift.x, view.MaxX + shift.x, view.MinY + shift.y, view.MaxY + shift.y});
+        gestureStart = GetViewMapping().ToValue(point);
+      }
+      break;
+
+    case ZSystemEvent::LeftUp:
+      if (gesture == Gesture::None) return false;
+      if (std::exchange(gesture, Gesture::None) == Gesture::ZoomRectangle) {
+        const auto [left, right] = std::minmax(gestureStart.x, gestureEnd.x);
+        const auto [bottom, top] = std::minmax(gestureStart.y, gestureEnd.y);
+        if (left < right && bottom < top) SetView({left, right, bottom, top});
+      }
+      break;
+
+    default:
+      return false;
+  }
+  Invalidate();
+  return true;
+}
+
+bool ZGraphEditor::OfferToGraphs(const ZSystemEvent& event) {
+  if (area.IsEmpty()) return false;
+  // By index: a graph may run a menu, during which the list can change.
+  for (size_t i = 0; i < graphs.size(); ++i)
+    if (graphs[i]->Active && graphs[i]->Visible && graphs[i]->ProcessInput(*this, event)) return true;
+  return false;
+}
+
+bool ZGraphEditor::ProcessKey(const ZSystemEvent& event) {
+  if (event.Type == ZSystemEvent::Character) {
+    if (event.Char < '0' || event.Char > '9' || !(ZoomerX.Visible || ZoomerY.Visible)) return false;
+    const double fraction = std::pow(0.75, event.Char == '0' ? 9 : event.Char - '1');
+    for (ZZoomer* zoomer : {&ZoomerX, &ZoomerY})
+      if (zoomer->Visible) zoomer->SetZoomRatio(fraction, true);
+    return true;
+  }
+
+  const uint32_t key = event.KeyCode;
+  if (key < ZKeyCode::Left || key > ZKeyCode::Down) return ZControl::ProcessInput(event);
+  if (event.Type == ZSystemEvent::KeyDown) {
+    ZZoomer& zoomer = key == ZKeyCode::Left || key == ZKeyCode::Right ? ZoomerX : ZoomerY;
+    if (key == ZKeyCode::Left || key == ZKeyCode::Up)
+      zoomer.LineStepBack();
+    else
+      zoomer.LineStepForward();
+  }
+  return true;
+}
+
+void ZGraphEditor::CancelPress() {
+  if (std::exchange(gesture, Gesture::None) != Gesture::None) Invalidate();
+  for (ZGraph* graph : graphs) graph->CancelPress(*this);
+  ZControl::CancelPress();
+}
+
+void ZGraphEditor::CancelMouse() {
+  if (std::exchange(pointer, std::nullopt) && HoverReadout) Invalidate();
+  ZControl::CancelMouse();
+}
+
+ZCursorChoice ZGraphEditor::GetCursor(ZPoint point) {
+  if (gesture != Gesture::None) return gesture == Gesture::Pan ? ZStdCursor::Move : ZStdCursor::Cross;
+  for (ZGraph* graph : graphs) {
+    if (!graph->Active || !graph->Visible) continue;
+    if (const auto cursor = graph->GetCursor(*this, point)) return *cursor;
+  }
+  const uint8_t keys = GetModifierKeys();
+  if (keys & ZKeys::Alt && (ZoomerX.Visible || ZoomerY.Visible))
+    return keys & ZKeys::Ctrl ? ZStdCursor::Move : ZStdCursor::Cross;
+  return ZControl::GetCursor(point);
+}

@@ -1,0 +1,198 @@
+// The picture of a graph editor, from the bottom up: axes and grid, the graphs, the label box, the zoom rectangle.
+
+#include "core/base/rounding.h"
+#include "gfx/text_layout.h"
+#include "gui/graphs/axis_renderer.h"
+#include "gui/graphs/graph_drawing.h"
+#include "gui/graphs/graph_editor.h"
+
+namespace {
+
+constexpr int AxisWeight = 150, MajorGridWeight = 120, MinorGridWeight = 50;  // 256ths of the shape colour's alpha
+
+/// Paints the texts and the grid of one axis.
+class AxisPainter {
+ public:
+  enum class Side { Bottom, Left, Right };
+
+  AxisPainter(const ZGraphEditor& editor, ZDrawer& drawer, Side side)
+      : editor(editor),
+        drawer(drawer),
+        font(GetSmallFont(drawer)),
+        area(editor.GetGraphArea()),
+        side(side),
+        horizontal(side == Side::Bottom),
+        axis(horizontal           ? editor.AxisX
+             : side == Side::Left ? editor.AxisY
+                                  : editor.AxisYRight),
+        from(horizontal ? editor.GetView().MinX : editor.GetView().MinY),
+        to(horizontal ? editor.GetView().MaxX : editor.GetView().MaxY),
+        shape(editor.GetColor(ZStdColor::Shape)) {}
+
+  /// Returns the normalized positions of the grid lines that a renderer gave.
+  std::vector<double> Paint() {
+    const ZAxisRenderer* renderer = axis.Override ? axis.Override.get() : axis.Renderer;
+    if (renderer && to - from > 0.1) return PaintLabels(*renderer);
+    if (axis.ShowTexts) PaintPlainTexts();
+    if (side != Side::Right) PaintPlainGrid();
+    return {};
+  }
+
+ private:
+  /// Where the texts stand.
+  ZRect GetStrip() const {
+    const ZRect& client = editor.ClientRect;
+    if (horizontal) return {area.left, area.bottom + 1, area.right, client.bottom};
+    if (side == Side::Left) return {client.left, area.top, area.left - drawer.ScaleX(4), area.bottom};
+    return {area.right + drawer.ScaleX(4), area.top, client.right, area.bottom};
+  }
+
+  int GetSpacing(const ZGraphEditor::Axis& of) const { return std::max(drawer.ScaleX(of.LabelSpacing), 1); }
+  int GetLength() const { return horizontal ? area.Width() : area.Height(); }
+
+  void DrawGridLine(double pixel, int weight) {
+    const int at = RoundHalfUp(pixel);
+    const ZRect line = horizontal ? ZRect{at, area.top, at, area.bottom} : ZRect{area.left, at, area.right, at};
+    drawer.FillRectangle(line.Intersect(area), Faded(Inverted(shape), weight), ZColorOp::Alphablend);
+  }
+
+  /// A text that is too wide for its strip reaches into the graph area instead of being cut off.
+  void DrawLabel(const ZAxisLayout::Label& label) {
+    ZRect rect = label.rect;
+    if (!horizontal) {
+      const int width = MeasureText(font, label.text).x, room = rect.Width();
+      if ((side == Side::Left) == (width <= room)) rect.left = rect.right - width + 1;
+      rect.right = rect.left + width;
+    }
+    drawer.AlignedTextOut(font, rect, label.text, ZTextFlags::Middle | ZTextFlags::SingleLine, Faded(shape, AxisWeight),
+                          ZColorOp::Alphablend);
+  }
+
+  std::vector<double> PaintLabels(const ZAxisRenderer& renderer) {
+    const ZAxisLayout layout = Lay(renderer, drawer.ScaleX(10), from, to);
+    const ZRect strip = GetStrip();
+    for (const ZAxisLayout::Label& label : layout.labels)
+      if (axis.ShowTexts && label.rect.Intersect(strip) == label.rect) DrawLabel(label);
+    if (side == Side::Right) return {};
+
+    std::vector<double> values;
+    const auto addLine = [&](ZAxisLayout::Line line, int weight) {
+      DrawGridLine(line.pixel, weight);
+      values.push_back(line.value);
+    };
+    for (size_t i = 1; i < layout.labels.size(); ++i) {
+      const ZAxisLayout::Line &low = layout.labels[i - 1], &high = layout.labels[i];
+      if (i + 1 < layout.labels.size()) addLine(high, MajorGridWeight);
+      for (int k = 1; k < axis.Subdivisions && !layout.hasGrid; ++k) {
+        const double part = double(k) / axis.Subdivisions;
+        addLine({std::lerp(low.pixel, high.pixel, part), std::lerp(low.value, high.value, part)}, MinorGridWeight);
+      }
+    }
+    for (const ZAxisLayout::Line& line : layout.gridLines) addLine(line, MinorGridWeight);
+    return values;
+  }
+
+  /// The values at both ends of the view, and evenly spaced ones between them.
+  void PaintPlainTexts() {
+    const int count = std::max(GetLength() / GetSpacing(axis), 1);
+    ZAxisRenderer texts;
+    for (int k = 0; k <= count; ++k)
+      texts.Labels.push_back({FormatValue(std::lerp(from, to, double(k) / count)), double(k) / count});
+    for (const ZAxisLayout::Label& label : Lay(texts, drawer.ScaleX(3), 0, 1).labels) DrawLabel(label);
+  }
+
+  void PaintPlainGrid() {
+    const ZGraphEditor::Axis& other = horizontal ? editor.AxisY : editor.AxisX;
+    const int squareness = std::max(axis.LabelSpacing / std::max(other.LabelSpacing, 1), 1);
+    const int count = GetLength() / GetSpacing(axis) * squareness * axis.Subdivisions;
+    for (int k = 1; k < count; ++k) {
+      const double offset = double(k) * (GetLength() - 1) / count;
+      DrawGridLine(horizontal ? area.left + offset : area.bottom - offset,
+                   k % axis.Subdivisions == 0 ? MajorGridWeight : MinorGridWeight);
+    }
+  }
+
+  ZAxisLayout Lay(const ZAxisRenderer& renderer, int gap, double first, double last) const {
+    using Orientation = ZAxisRenderer::Orientation;
+    return renderer.LayoutLabels(font, GetStrip(), horizontal ? Orientation::Horizontal : Orientation::Vertical, gap,
+                                 first, last);
+  }
+
+  ZString FormatValue(double position) const {
+    if (horizontal) return editor.FormatValueX(editor.Extent.At({position, 0}).x);
+    if (side == Side::Left) return editor.FormatValueY(editor.Extent.At({0, position}).y);
+    return editor.FormatValueYRight(std::lerp(editor.RightExtent.Min, editor.RightExtent.Max, position));
+  }
+
+  const ZGraphEditor& editor;
+  ZDrawer& drawer;
+  ZFont& font;
+  const ZRect area;
+  const Side side;
+  const bool horizontal;
+  const ZGraphEditor::Axis& axis;
+  const double from, to;  // the view
+  const ZColor shape;
+};
+
+}  // namespace
+
+void ZGraphEditor::Paint(ZDrawer& drawer) {
+  if (area.IsEmpty()) return;
+  PaintAxes(drawer);
+
+  message = {};
+  PaintLayer(drawer, ZGraph::ZLayer::Normal);
+  PaintLayer(drawer, ZGraph::ZLayer::Top);
+
+  const ZGraphMapping mapping = GetViewMapping();
+  if (!message.IsEmpty())
+    DrawValueLabel(drawer, pointer ? *pointer : ToControl(GetCursorPosition()), message, messageColor);
+  else if (HoverReadout && pointer && area.Contains(pointer->x, pointer->y))
+    DrawValueLabel(drawer, *pointer, FormatPoint(Extent.At(mapping.ToValue(*pointer))),
+                   drawer.GetStyleColor(ZStdColor::Shape));
+  if (gesture == Gesture::ZoomRectangle)
+    DrawSelectionRectangle(
+        drawer, RectBetween(mapping.ToNearestPixel(gestureStart), mapping.ToNearestPixel(gestureEnd)), ZStdColor::Blue);
+
+  const ZClipScope clip(drawer, GetOverlayRect());
+  PaintLayer(drawer, ZGraph::ZLayer::Overlay);
+}
+
+void ZGraphEditor::PaintAxes(ZDrawer& drawer) {
+  const ZColor color = Faded(GetColor(ZStdColor::Shape), AxisWeight);
+  if (AxisLines && AxisX.ShowTexts)
+    drawer.FillRectangle({area.left, area.bottom, area.right, area.bottom}, color, ZColorOp::Alphablend);
+  if (AxisLines && (AxisY.ShowTexts || AxisYRight.ShowTexts))
+    drawer.FillRectangle({area.left, area.top, area.left, area.bottom}, color, ZColorOp::Alphablend);
+
+  snapValuesX = AxisPainter(*this, drawer, AxisPainter::Side::Bottom).Paint();
+  snapValuesY = AxisPainter(*this, drawer, AxisPainter::Side::Left).Paint();
+  AxisPainter(*this, drawer, AxisPainter::Side::Right).Paint();
+}
+
+void ZGraphEditor::PaintLayer(ZDrawer& drawer, ZGraph::ZLayer layer) {
+  for (auto graph = graphs.rbegin(); graph != graphs.rend(); ++graph)
+    if ((*graph)->Visible && (*graph)->Layer == layer) (*graph)->Paint(*this, drawer);
+}
+
+void ZGraphEditor::SetMessage(const ZString& text, ZColor color) {
+  message = text;
+  messageColor = color;
+}
+
+ZRect ZGraphEditor::PlaceLabel(ZPoint point, ZPoint size) const {
+  const int top = std::max(std::min(point.y - size.y / 2, area.bottom - size.y), area.top + 1);
+  int left = std::max(area.left, point.x) + ScaleX(20);
+  if (left + size.x > area.right) left = std::min(point.x, area.right) - ScaleX(20) - size.x + 1;
+  return {left, top, left + size.x - 1, top + size.y - 1};
+}
+
+void ZGraphEditor::DrawValueLabel(ZDrawer& drawer, ZPoint point, const ZString& text, ZColor color) const {
+  if (color.alpha == 0) color = Inverted(drawer.GetStyleColor(ZStdColor::Shape));
+  const ZColor inverse = Inverted(color);
+  const auto grey = static_cast<uint8_t>((inverse.red * 19595 + inverse.green * 38469 + inverse.blue * 7471) >> 16);
+  const ZPoint padding = GetLabelBoxPadding(drawer);
+  const ZRect box = PlaceLabel(point, MeasureText(GetFont(), text) + padding + padding);
+  DrawLabelBox(drawer, text, color, ZColor(grey, grey, grey, color.alpha), GetFont(), box);
+}

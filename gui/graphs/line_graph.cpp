@@ -1,0 +1,54 @@
+#include "gui/graphs/line_graph.h"
+
+#include "gui/graphs/graph_drawing.h"
+#include "gui/graphs/graph_editor.h"
+
+int ZLineGraphVertical::GetColumn(const ZGraphEditor& editor) const {
+  return GetMapping(editor).ToNearestPixel({std::clamp(Value->Get(), Ranges.MinX, Ranges.MaxX), 0}).x;
+}
+
+bool ZLineGraphVertical::IsNear(const ZGraphEditor& editor, ZPoint point) const {
+  return std::abs(GetColumn(editor) - point.x) < editor.ScaleX(4);
+}
+
+void ZLineGraphVertical::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
+  if (!Value) return;
+  if (dragging) editor.SetMessage(editor.FormatValueX(Value->Get()));
+  const ZRect& area = editor.GetGraphArea();
+  const int column = GetColumn(editor), thickness = std::max(drawer.ScaleX(1), 1);
+  if (column < area.left || column > area.right) return;
+
+  const int left = column - thickness / 2;
+  const ZRect line{left, area.top, left + thickness - 1, area.bottom};
+  const ZColor color = Faded(GetColor(drawer), 120);
+  drawer.FillRectangle(line, color, ZColorOp::Alphablend);
+  if (Wide)
+    for (const int offset : {-thickness, thickness})
+      drawer.FillRectangle(line.Moved(offset, 0), Faded(color, 128), ZColorOp::Alphablend);
+}
+
+bool ZLineGraphVertical::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& event) {
+  if (!Value) return false;
+  const ZPoint point = editor.ToControl(event);
+  if (event.Type == ZSystemEvent::LeftDown && IsNear(editor, point)) {
+    dragging = true;
+  } else if (event.Type == ZSystemEvent::LeftUp && dragging) {
+    dragging = false;
+  } else if (event.Type == ZSystemEvent::MouseMove && dragging) {
+    Value->Set(std::clamp(GetMapping(editor).ToValueX(point.x), Ranges.MinX, Ranges.MaxX));
+    OnChange.Post(GlobalEventProcessor, {{nullptr, this}});
+  } else {
+    return false;
+  }
+  Invalidate();
+  return true;
+}
+
+void ZLineGraphVertical::CancelPress(ZGraphEditor&) {
+  if (std::exchange(dragging, false)) Invalidate();
+}
+
+std::optional<ZStdCursor> ZLineGraphVertical::GetCursor(ZGraphEditor& editor, ZPoint point) {
+  if (Value && (dragging || IsNear(editor, point))) return ZStdCursor::ArrowLR;
+  return {};
+}
