@@ -5,20 +5,13 @@
 #include <functional>
 
 #include "core/base/string.h"
+#include "editor/equalizer/band_marker.h"
 #include "gui/graphs/graph.h"
 
-class ZBitmap;
 class ZEqualizerBase;
 struct BandPoint;
 
-/// The colour of a band's handles, by its index.
-ZColor GetBandColor(int band);
-/// Draws a band's numbered marker at the drawer's scale. `alpha` fades it.
-void DrawBandMarker(ZDrawer& drawer, ZPoint center, int band, uint8_t alpha = 255);
-/// From the centre of a marker to its edge, in pixels at 100 %.
-inline constexpr int BandMarkerRadius = 9;
-
-/// Writes the bands of the equalizer directly, and keeps its `currentBand` at the band that is being dragged. The owner
+/// Changes the bands of the equalizer, and keeps its `currentBand` at the band that is being dragged. The owner
 /// makes a change heard: it calls ZEqualizerBase::OnBandChanged from OnPointChange.
 class ZPullPointGraph : public ZGraph {
  public:
@@ -56,7 +49,7 @@ class ZPullPointGraph : public ZGraph {
     int direction;  // of a width drag: -1 for the left bar, 1 for the right one
   };
 
-  BandPoint& GetBand(int index) const;
+  const BandPoint& GetBand(int index) const;
   int GetBandCount() const;
   ZPoint GetCenter(const ZGraphEditor& editor, int band) const;
   bool HasWidthBar(const BandPoint& band) const;
@@ -70,7 +63,6 @@ class ZPullPointGraph : public ZGraph {
   bool RightRelease(const ZGraphEditor& editor, ZPoint point);
   bool Wheel(const ZGraphEditor& editor, const ZSystemEvent& event);
   void ResetHandle(Hit hit);
-  void MoveBand(int band, ZGraphPoint value);
   void PostChange(int band);
 
   void PaintHandles(ZDrawer& drawer, const BandPoint& band, ZPoint center, ZColor color) const;

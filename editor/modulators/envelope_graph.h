@@ -16,6 +16,8 @@
 #include "dsp/envelopes/shared_envelope.h"
 #include "gui/graphs/graph.h"
 
+class EnvelopeGeometry;
+
 /// What a right click asks a menu for.
 struct ZOnEnvelopeMenuParams : ZEventParams {
   ZGraphEditor* editor = nullptr;
@@ -68,8 +70,55 @@ class ZEnvelopeGraph : public ZGraph {
   void UpdateTransform(ZGraphEditor& editor) override;
 
  private:
+  enum class DragKind { Rectangle, Point, Selection, Curvature, Segment, SmoothingLeft, SmoothingRight };
+  struct Drag {
+    DragKind kind = DragKind::Rectangle;
+    int index = 0;           // of the point, or of the segment's first point
+    ZGraphPoint start, end;  // the corners of the rectangle
+
+    bool Encloses(const ControlPoint& point) const;
+  };
+
+  // envelope_graph.cpp
+  /// Renews the copy from the model.
+  void Read();
+  /// Hands the changed copy to the model, unless that has changed meanwhile. Repaints.
+  void Write();
+  void NotifyChange();
+  /// True when a change was waiting.
+  bool PostPendingChange();
+  EnvelopeGeometry GetGeometry(const ZGraphEditor& editor);
+
+  // envelope_graph_input.cpp
+  /// What a press at this pixel would drag.
+  Drag FindDrag(const ZGraphEditor& editor, ZPoint pixel);
+  bool Press(const ZGraphEditor& editor, const ZSystemEvent& event);
+  void DoubleClick(const ZGraphEditor& editor, ZPoint pixel);
+  void Move(const ZGraphEditor& editor, const ZSystemEvent& event);
+  void DragPoints(const ZGraphEditor& editor, const ZSystemEvent& event);
+  void DragCurvature(const ZGraphEditor& editor, ZPoint pixel);
+  void DragSegment(const ZGraphEditor& editor, const ZSystemEvent& event);
+  void DragSmoothing(const ZGraphEditor& editor, ZPoint pixel);
+  bool Release(const ZSystemEvent& event);
+  void Draw(const ZGraphEditor& editor, ZPoint pixel, int previousColumn);
+  void Erase(const ZGraphEditor& editor, int column, int previousColumn);
+  bool Wheel(const ZGraphEditor& editor, const ZSystemEvent& event);
+  bool ProcessKeyUp(const ZSystemEvent& event);
+  void RequestMenu(ZGraphEditor& editor, ZPoint pixel);
+  std::vector<int> GetSelectedPoints() const;
+
+  // envelope_graph_paint.cpp
+  void PaintCurve(const ZGraphEditor& editor, ZDrawer& drawer, ZColor color);
+  void PaintPoints(const ZGraphEditor& editor, ZDrawer& drawer, ZColor color);
+  ZString GetDragText(const ZGraphEditor& editor) const;
+
   SharedEnvelope shared;
-  ZEnvelope envelope;  // the copy
+  ZEnvelope stored;            // what the model held when it was last read or written
+  ZEnvelope envelope;          // the copy that is shown and edited
+  ZEnvelopeComputer computer;  // of `stored`
+  std::optional<Drag> drag;
+  ZPoint lastPointer;
+  bool changePending = false;
 };
 
 /// Draws an envelope as a plain curve into the whole area of a drawer, inside a margin of one pixel: a preview.

@@ -5,6 +5,7 @@
 
 #include "core/xml/xml_item.h"
 #include "plugin/equalizer/band_point.h"
+#include "plugin/presets/preset_manager.h"
 
 namespace {
 
@@ -48,7 +49,24 @@ void SaveUnless(ZXMLItem& item, const char* name, T value, T usual) {
 
 }  // namespace
 
-void ZAreas::Store(ZStoreRecord& record) {
+ZAreaSettings ZAreas::Copy() const {
+  ZSynchronizerGuard hold(lock);
+  return *this;
+}
+
+bool ZAreas::ReplaceIf(const ZAreaSettings& expected, ZAreaSettings next) {
+  ZSynchronizerGuard hold(lock);
+  ZAreaSettings& settings = *this;
+  if (settings != expected) return false;
+  std::swap(settings, next);
+  return true;
+}
+
+void ZAreas::SetupPresets(ZPresetManagerBase& presets, const ZString& folder) {
+  presets.Setup(folder, "ZEqualizerAreasEditor", [this](const ZStoreRecord& record) { Store(record); });
+}
+
+void ZAreas::Store(const ZStoreRecord& record) {
   ZXMLItem& item = record.item;
   if (record.saving) {
     ZSynchronizerGuard hold(lock);

@@ -6,11 +6,11 @@
 #include "core/threads/lock.h"
 #include "core/values/color.h"
 
+class ZPresetManagerBase;
 struct ZStoreRecord;
 
 /// Named, coloured frequency ranges that lie over the equalizer's graph: where the instruments live in the spectrum.
-class ZAreas {
- public:
+struct ZAreaSettings {
   struct Item {
     int enabled = 3;  // 0 is hidden; 1 to 3 are shown and kept as they are
     ZString name = "Undefined";
@@ -19,17 +19,29 @@ class ZAreas {
     ZColor color{255, 0, 0, 100};
     int row = 0;
     int height = 1;  // rows
+    bool operator==(const Item&) const = default;
   };
 
-  std::vector<Item> items;  // all fields: under `lock`
-  int rowHeight = 20;       // pixels before scaling
+  std::vector<Item> items;
+  int rowHeight = 20;  // pixels before scaling
   bool fromTop = false;
   bool invertRows = false;
   bool maximizeRows = true;
   double alpha = 0.5;
+  bool operator==(const ZAreaSettings&) const = default;
+};
 
-  /// Saves or loads, under the lock.
-  void Store(ZStoreRecord& record);
+/// The areas of an equalizer, which the editor and a host that loads a state share. All fields: under `lock`, which the
+/// functions take themselves.
+class ZAreas : public ZAreaSettings {
+ public:
+  ZAreaSettings Copy() const;
+  /// False, and nothing changed, when the areas no longer equal `expected`: an edit never undoes a load.
+  bool ReplaceIf(const ZAreaSettings& expected, ZAreaSettings next);
+  /// Saves or loads.
+  void Store(const ZStoreRecord& record);
+  /// Makes `presets` the manager of these areas, with its file in `folder`. The areas outlive it.
+  void SetupPresets(ZPresetManagerBase& presets, const ZString& folder);
 
-  ZLock lock;
+  mutable ZLock lock;
 };

@@ -1,0 +1,58 @@
+#include "editor/equalizer/areas_graph.h"
+
+#include "core/base/rounding.h"
+#include "editor/equalizer/band_ranges.h"
+#include "gui/graphs/graph_drawing.h"
+#include "gui/graphs/graph_editor.h"
+#include "plugin/equalizer/areas.h"
+
+namespace {
+
+/// Of the area's hue, and well apart from it in brightness.
+ZColor GetOutlineColor(ZColor color, int alpha) {
+  const int value = ToHSV(color).value;
+  color.alpha = static_cast<uint8_t>(alpha);
+  return WithValue(color, static_cast<uint8_t>(std::clamp(value < 128 ? value + 180 : value - 180, 0, 255)));
+}
+
+}  // namespace
+
+ZGraphRanges ZAreasGraph::GetRanges() const {
+  return BandRanges;
+}
+
+void ZAreasGraph::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
+  ZAreaSettings settings = areas.Copy();
+  std::erase_if(settings.items, [](const ZAreaSettings::Item& item) { return !item.enabled; });
+  if (settings.items.empty()) return;
+
+  int firstRow = INT_MAX, endRow = 0;
+  for (const auto& item : settings.items) {
+    firstRow = std::min(firstRow, item.row);
+    endRow = std::max(endRow, item.row + item.height);
+  }
+  const ZRect& area = editor.GetGraphArea();
+  const double pitch = settings.maximizeRows ? double(area.Height() - 1) / std::max(endRow - firstRow, 1)
+                                             : drawer.ScaleY(settings.rowHeight);
+  const auto edgeOfRow = [&](int row) {
+    if (settings.invertRows) row = endRow + firstRow - row;
+    const int offset = RoundHalfUp((settings.maximizeRows ? row - firstRow : row) * pitch);
+    return settings.fromTop ? area.top + offset : area.bottom - offset;
+  };
+
+  const ZClipScope clip(drawer, area);
+  const ZGraphMapping mapping = GetMapping(editor);
+  const int alpha = static_cast<int>(settings.alpha * 255);
+  for (const auto& item : settings.items) {
+    const ZRect rect = RectBetween({RoundHalfUp(mapping.ToPixelX(item.minimum)), edgeOfRow(item.row)},
+                                   {RoundHalfUp(mapping.ToPixelX(item.maximum)), edgeOfRow(item.row + item.height)});
+    const ZColor outline = GetOutlineColor(item.color, alpha);
+    drawer.FillRectangle(rect, Faded(item.color, alpha), ZColorOp::Alphablend);
+    drawer.Rectangle(rect, outline, ZColorOp::Alphablend);
+    // In the part that can be seen, so the name stays in view when the graph is zoomed.
+    const ZRect inside = Grown(rect.Intersect(area), -1);
+    if (!inside.IsEmpty())
+      drawer.AlignedTextOut(GetSmallFont(drawer), inside, item.name, ZTextFlags::Center | ZTextFlags::Middle, outline,
+                            ZColorOp::Alphablend);
+  }
+}

@@ -1,0 +1,233 @@
+#include "editor/equalizer/pull_point_graph.h"
+
+#include <cmath>
+
+#include "editor/equalizer/band_ranges.h"
+#include "gui/graphs/graph_editor.h"
+#include "plugin/equalizer/equalizer_base.h"
+
+namespace {
+
+// Parts of the range that one pixel, or one notch of the wheel, moves a value by.
+constexpr double DragStep = 0.005, WheelStep = 0.025, FineStep = 0.0005;
+constexpr int HandleReach = 50;  // pixels from the edge of a marker
+
+bool IsInside(const ZGraphEditor& editor, ZPoint point) {
+  return editor.VisibleRect.Contains(point.x, point.y);
+}
+
+}  // namespace
+
+ZPullPointGraph::ZPullPointGraph(ZEqualizerBase& equalizer)
+    : DynamicsHandles(equalizer.IsDynamic()), equalizer(equalizer) {}
+
+ZPullPointGraph::~ZPullPointGraph() {
+  // With auto-listen the dragged band is heard alone, which must not outlast the window.
+  if (!drag) return;
+  equalizer.currentBand = -1;
+  equalizer.RequestUpdate();
+}
+
+ZGraphRanges ZPullPointGraph::GetRanges() const {
+  return BandRanges;
+}
+
+const BandPoint& ZPullPointGraph::GetBand(int index) const {
+  return equalizer.GetBands()[index];
+}
+
+int ZPullPointGraph::GetBandCount() const {
+  return static_cast<int>(equalizer.GetBands().size());
+}
+
+ZPoint ZPullPointGraph::GetCenter(const ZGraphEditor& editor, int band) const {
+  return GetMapping(editor).ToNearestPixel({GetBand(band).Frequency, GetBand(band).Gain});
+}
+
+bool ZPullPointGraph::HasWidthBar(const BandPoint& band) const {
+  return band.Enabled && equalizer.types.GetInfo(band.Type).hasQ;
+}
+
+bool ZPullPointGraph::HasDynamicsHandle(const BandPoint& band) const {
+  return DynamicsHandles && band.Enabled && equalizer.types.GetInfo(band.Type).hasGain;
+}
+
+// In the order of precedence: the first enabled marker, the last disabled one, a width bar, a dynamics handle.
+std::optional<ZPullPointGraph::Hit> ZPullPointGraph::HitTest(const ZGraphEditor& editor, ZPoint point) const {
+  if (!IsInside(editor, point)) return {};
+  const int radius = editor.ScaleX(BandMarkerRadius), reach = radius + editor.ScaleX(HandleReach);
+  std::optional<Hit> disabled, width, dynamics;
+  for (int i = 0; i < GetBandCount(); ++i) {
+    const BandPoint& band = GetBand(i);
+    const ZPoint offset = point - GetCenter(editor, i);
+    const bool inColumn = std::abs(offset.x) <= radius, inRow = std::abs(offset.y) <= radius;
+    if (inColumn && inRow) {
+      if (band.Enabled) return Hit{Part::Marker, i};
+      disabled = Hit{Part::Marker, i};
+    }
+    if (!width && inRow && std::abs(offset.x) <= reach && HasWidthBar(band)) width = Hit{Part::Width, i};
+    if (!dynamics && inColumn && std::abs(offset.y) <= reach && (offset.y < 0 ? HandleAbove : HandleBelow) &&
+        HasDynamicsHandle(band))
+      dynamics = Hit{Part::Dynamics, i};
+  }
+  return disabled ? disabled : width ? width : dynamics;
+}
+
+bool ZPullPointGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& event) {
+  const ZPoint point = editor.ToControl(event);
+  switch (event.Type) {
+    case ZSystemEvent::LeftDown:
+      EndDrag();
+      if (const auto hit = HitTest(editor, point)) BeginDrag(editor, *hit, point);
+      return drag.has_value();
+    case ZSystemEvent::MouseMove:
+      if (drag) ContinueDrag(editor, event);
+      return drag.has_value();
+    case ZSystemEvent::LeftUp:
+      return EndDrag();
+    case ZSystemEvent::LeftDoubleClick:
+      EndDrag();
+      return IsInside(editor, point) && DoubleClick(editor, point);
+    case ZSystemEvent::RightDown: {
+      const auto hit = HitTest(editor, point);
+      rightPressBand = hit ? hit->band : -1;
+      return hit.has_value();
+    }
+    case ZSystemEvent::RightUp:
+      return RightRelease(editor, point);
+    case ZSystemEvent::MouseWheel:
+      return Wheel(editor, event);
+    default:
+      return false;
+  }
+}
+
+void ZPullPointGraph::BeginDrag(const ZGraphEditor& editor, Hit hit, ZPoint point) {
+  drag = Drag{hit, point, point.x < GetCenter(editor, hit.band).x ? -1 : 1};
+  equalizer.currentBand = hit.band;
+  Invalidate();
+}
+
+void ZPullPointGraph::ContinueDrag(ZGraphEditor& editor, const ZSystemEvent& event) {
+  const ZPoint point = editor.ToControl(event);
+  if (point == drag->anchor) return;
+  const ZGraphPoint moved{(point.x - drag->anchor.x) / editor.GetScale(),
+                          (drag->anchor.y - point.y) / editor.GetScale()};
+  const double step = event.Ctrl() ? FineStep : DragStep;
+  const ZGraphPoint span{BandRanges.MaxX - BandRanges.MinX, BandRanges.MaxY - BandRanges.MinY};
+  const BandPoint& band = GetBand(drag->band);
+
+  if (drag->part == Part::Marker) {
+    const ZGraphPoint old{band.Frequency, band.Gain};
+    const ZGraphPoint next = event.Ctrl() ? old + ZGraphPoint{moved.x * step * span.x, moved.y * step * span.y}
+                                          : GetMapping(editor).ToValue(point);
+    equalizer.SetFields(drag->band, {{BandField::Frequency, event.Shift() ? old.x : next.x},
+                                     {BandField::Gain, event.Alt() ? old.y : next.y}});
+  } else if (drag->part == Part::Width) {
+    equalizer.SetField(drag->band, BandField::Q, band.Q + drag->direction * moved.x * step);
+  } else {
+    equalizer.SetField(drag->band, BandField::DynamicsDepth, band.DynamicsDepth + moved.y * step * span.y);
+  }
+  // The hidden pointer stays on a handle, so the edge of the screen never ends its drag.
+  if (drag->part == Part::Marker || !editor.SetCursorPosition(drag->anchor)) drag->anchor = point;
+  PostChange(drag->band);
+}
+
+bool ZPullPointGraph::EndDrag() {
+  if (!drag) return false;
+  equalizer.currentBand = -1;
+  PostChange(std::exchange(drag, std::nullopt)->band);
+  return true;
+}
+
+bool ZPullPointGraph::DoubleClick(const ZGraphEditor& editor, ZPoint point) {
+  if (const auto hit = HitTest(editor, point)) {
+    if (hit->part == Part::Marker)
+      equalizer.SetField(hit->band, BandField::Enabled, !GetBand(hit->band).Enabled);
+    else
+      ResetHandle(*hit);
+    PostChange(hit->band);
+    return true;
+  }
+
+  // On empty space the nearest disabled band appears, as a fresh one, and follows the button that is still down.
+  const ZGraphPoint value = GetMapping(editor).ToValue(point);
+  int nearest = -1;
+  double least = INFINITY;
+  for (int i = 0; i < GetBandCount(); ++i) {
+    const double distance = std::hypot(GetBand(i).Frequency - value.x, GetBand(i).Gain - value.y);
+    if (GetBand(i).Enabled || !(distance < least)) continue;
+    nearest = i;
+    least = distance;
+  }
+  if (nearest < 0) return false;
+  BandPoint fresh = equalizer.CopyBand(nearest);
+  fresh.Reset(equalizer.IsDynamic());
+  equalizer.SetBand(nearest, std::move(fresh));
+  equalizer.SetFields(nearest, {{BandField::Frequency, value.x}, {BandField::Gain, value.y}, {BandField::Enabled, 1}});
+  PostChange(nearest);
+  BeginDrag(editor, {Part::Marker, nearest}, point);
+  return true;
+}
+
+bool ZPullPointGraph::RightRelease(const ZGraphEditor& editor, ZPoint point) {
+  const int band = std::exchange(rightPressBand, -1);
+  if (band < 0 || !IsInside(editor, point)) return false;
+  const auto hit = HitTest(editor, point);
+  if (!hit || hit->band != band) return true;
+  if (hit->part == Part::Marker) {
+    OnPointRightClick.Post(GlobalEventProcessor, {{nullptr, this}, band});
+  } else {
+    ResetHandle(*hit);
+    PostChange(band);
+  }
+  return true;
+}
+
+bool ZPullPointGraph::Wheel(const ZGraphEditor& editor, const ZSystemEvent& event) {
+  const auto hit = HitTest(editor, editor.ToControl(event));
+  if (!hit || hit->part != Part::Marker) return false;
+  const BandPoint& band = GetBand(hit->band);
+  if (!equalizer.types.GetInfo(band.Type).hasQ) return false;
+  equalizer.SetField(hit->band, BandField::Q, band.Q + GetWheelSteps(event) * (event.Ctrl() ? FineStep : WheelStep));
+  PostChange(hit->band);
+  return true;
+}
+
+void ZPullPointGraph::ResetHandle(Hit hit) {
+  if (hit.part == Part::Width)
+    equalizer.SetField(hit.band, BandField::Q, DefaultWidth);
+  else
+    equalizer.SetField(hit.band, BandField::DynamicsDepth, 0);
+}
+
+void ZPullPointGraph::PostChange(int band) {
+  if (LiveNotification || !drag || drag->band != band)
+    OnPointChange.Post(GlobalEventProcessor, {{nullptr, this}, band});
+  Invalidate();
+}
+
+std::optional<ZStdCursor> ZPullPointGraph::GetCursor(ZGraphEditor& editor, ZPoint point) {
+  if (drag) return drag->part == Part::Marker ? ZStdCursor::Move : ZStdCursor::Hollow;
+  const auto hit = HitTest(editor, point);
+  if (!hit) return {};
+  return hit->part == Part::Marker  ? ZStdCursor::Move
+         : hit->part == Part::Width ? ZStdCursor::ArrowLR
+                                    : ZStdCursor::ArrowUD;
+}
+
+void ZPullPointGraph::GetHelpText(ZXMLItem& help) const {
+  AddHelpItem(help,
+              "<control>Left mouse button</control> can be used to drag a <i>point</i> or <i>point width</i>. Hold "
+              "<control>Ctrl</control> for more accuracy. Hold <control>Shift</control> to keep X coordinate and move "
+              "just with Y. Hold <control>Alt</control> to keep Y coordinate and move just with X.");
+  AddHelpItem(help, "<control>Left mouse button double-click</control> enables or disables the point.");
+  AddHelpItem(help,
+              "<control>Mouse wheel</control> modifies a <i>point width</i>. Hold <control>Ctrl</control> for more "
+              "accuracy.");
+}
+
+void BandGraphType::GetHelpText(ZXMLItem& help) const {
+  ZPullPointGraph::GetHelpText(help);
+  AddHelpItem(help, "<control>Right mouse button</control> can be used to change filter type of a band.");
+}
