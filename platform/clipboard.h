@@ -5,7 +5,11 @@
 #include <string>
 #include <vector>
 
-// What was copied, for all instances in the process. Any thread.
+// What was copied, for all instances in the process. Any thread. While a display is open, other programs can paste it,
+// and the display's thread reads what they have copied.
+
+constexpr uint32_t NarrowTextFormat = 1;    // one byte a character, with a final 0
+constexpr uint32_t UnicodeTextFormat = 13;  // UTF-16 with a final 0
 
 /// The number of a named format, the same on every call; 0 for an empty name.
 uint32_t RegisterClipboardFormat(const std::string& name);

@@ -94,11 +94,12 @@ class NativeWindow {
   /// Embeds the window at the top left of a host's window; 0 takes it out, and returns once the host may destroy its
   /// own.
   virtual void SetParent(uintptr_t parent) = 0;
-  /// `owner` is the window to stay above, or null.
-  virtual void Show(Kind kind, NativeWindow* owner) = 0;
+  /// The shown window that this one stays above, or null.
+  virtual void SetOwner(NativeWindow* owner) = 0;
+  virtual void Show(Kind kind) = 0;
   virtual void Hide() = 0;
   /// Whether the window can be seen: false also while the host has hidden its own window.
-  virtual bool IsViewable() = 0;
+  virtual bool CanBeSeen() = 0;
   virtual void Minimize() = 0;
   virtual void Restore() = 0;
   virtual bool IsMinimized() = 0;

@@ -14,7 +14,7 @@
 #include "core/base/exception.h"
 #include "core/base/list.h"
 #include "core/base/string_compare.h"
-#include "core/base/utf8.h"
+#include "platform/utf8.h"
 
 namespace {
 

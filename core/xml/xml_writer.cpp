@@ -8,11 +8,11 @@
 
 #include "core/base/exception.h"
 #include "core/base/string_compare.h"
-#include "core/base/utf8.h"
 #include "core/io/memory_stream.h"
 #include "core/text/encoding.h"
 #include "core/xml/xml_item.h"
 #include "core/xml/xml_syntax.h"
+#include "platform/utf8.h"
 
 namespace {
 

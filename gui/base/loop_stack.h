@@ -15,9 +15,12 @@ class ZControl;
 ///     while (!cancelled && WorkALittle()) windowSystem.ProcessMessages();
 class ZLoopScope {
  public:
+  /// Inside a loop the handlers of all editors run; inside a job only its own code.
+  enum class Kind { Job, Loop };
+
   /// `end` makes the loop return soon; it is called at most once, possibly by this constructor. Scopes may end in any
   /// order.
-  ZLoopScope(const ZControl* window, std::function<void()> end);
+  ZLoopScope(const ZControl* window, std::function<void()> end, Kind kind = Kind::Job);
   /// The scope of a single pump. It belongs to the same editor as the job that pumps, if that has a scope.
   ZLoopScope();
   ~ZLoopScope();
@@ -30,7 +33,7 @@ class ZLoopScope {
 
   const ZControl* editor = nullptr;
   std::function<void()> end;
-  bool isPump = false;
+  Kind kind;
 };
 
 /// GUI thread.
@@ -41,8 +44,12 @@ class ZLoopStack {
   /// Whether a loop of `editor` is on the stack.
   static bool HasLoopOf(const ZControl* editor);
   /// Ends the loops of `editor`, and those that start meanwhile. Runs `job` when they have returned and the handlers
-  /// that started them have too; never inside this call. The jobs of one editor run in the order in which they came.
+  /// that started them have too; never inside this call. All jobs run in the order in which they came.
   static void RunAfterLoopsOf(const ZControl* editor, std::function<void()> job);
-  /// Runs the jobs whose loops have returned. For the message loop.
+  /// Runs the jobs whose loops have returned. A posted event does it.
   static void RunReadyJobs();
+
+ private:
+  /// The index of the outermost one; the number of scopes without one. A null editor has none.
+  static size_t FindLoopOf(const ZControl* editor);
 };

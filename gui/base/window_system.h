@@ -1,74 +1,137 @@
-// What controls ask of the native windows. Rectangles are inclusive. GUI thread.
+// The only place where the GUI touches native windows: what controls ask of them, and the loops that deliver their
+// events. Rectangles are inclusive. GUI thread.
 #pragma once
 
 #include <cstdint>
+#include <memory>
 
 #include "core/base/geometry.h"
 
+class NativeDisplay;
+class ZAlphaMask;
+class ZBitmap;
 class ZControl;
-struct ZCursor;
 class ZStyle;
+class ZWindows;
+struct ZCursor;
+struct ZWindowSystemState;
 
 /// Every new control copies this into CloseOnDeactivate.
 inline bool CloseOnDeactivateDefault = false;
 /// The pointer is never moved by the program.
 inline bool TabletMode = false;
 
+/// Operations on a control that has no native window do nothing.
 class ZWindowSystem {
  public:
-  virtual ~ZWindowSystem() = default;
+  enum Capabilities { ReportsPointerLeave = 1, ResizesLive = 2 };
+  struct Description {
+    const char* name;
+    const char* credits;
+  };
+
+  ZWindowSystem(ZWindows& windows, std::unique_ptr<NativeDisplay> display);
+  ~ZWindowSystem();
+
+  static int GetCapabilities() { return ReportsPointerLeave | ResizesLive; }
+  static Description GetDescription() { return {"X11 native window-system", "Tarnwell"}; }
+  NativeDisplay& GetDisplay();
+  /// Switches the delivery of mouse and keyboard input to all windows on or off.
+  void SetInputHandling(bool mouse, bool keyboard);
+
+  // Windows (window_system.cpp).
 
   /// Sets window.Native, hidden, from the window's Caption, Pos and Size, and lists the window.
-  virtual void CreateWindow(ZControl& window, bool application) = 0;
+  void CreateWindow(ZControl& window, bool application);
   /// Called while the window is being destroyed: sends it no events.
-  virtual void DestroyWindow(ZControl& window) = 0;
+  void DestroyWindow(ZControl& window);
   /// The window's Owner has changed.
-  virtual void SetOwner(ZControl& window) = 0;
-  virtual void AttachToNativeParent(ZControl& window, uintptr_t parent) = 0;
-  virtual void SetTitle(ZControl& window) = 0;
+  void SetOwner(ZControl& window);
+  void AttachToNativeParent(ZControl& window, uintptr_t parent);
+  uintptr_t GetNativeHandle(const ZControl& window);
+  void SetTitle(ZControl& window);
 
   /// On the screen. Moves and sizes the native window only: the caller has stored Pos and Size. An embedded window is
   /// never moved.
-  virtual void SetWindowRect(ZControl& window, const ZRect& rect) = 0;
-  virtual ZRect GetWindowRect(const ZControl& window) = 0;
-  /// Of the monitor nearest to a point on the screen.
-  virtual ZRect GetWorkArea(ZPoint point) = 0;
-  virtual void Maximize(ZControl& window) = 0;
-  virtual void Restore(ZControl& window) = 0;
-  virtual void Minimize(ZControl& window) = 0;
-  virtual bool IsMaximized(const ZControl& window) = 0;
+  void SetWindowRect(ZControl& window, const ZRect& rect);
+  ZRect GetWindowRect(const ZControl& window);
+  /// The window keeps the pixels that the mask covers by 100 or more.
+  void SetWindowShape(ZControl& window, const ZAlphaMask& mask);
+  /// Of the monitor nearest to a point on the screen, or of the primary monitor.
+  ZRect GetWorkArea(ZPoint point);
+  ZRect GetWorkArea();
+  /// Moves the window onto the work area. The window manager's own maximized state is never used.
+  void Maximize(ZControl& window);
+  void Restore(ZControl& window);
+  void Minimize(ZControl& window);
+  bool IsMaximized(const ZControl& window);
+  bool IsMinimized(const ZControl& window);
 
-  virtual void Show(ZControl& window) = 0;
-  virtual void Hide(ZControl& window) = 0;
-  virtual bool IsVisible(const ZControl& window) = 0;
+  void Show(ZControl& window);
+  /// Ends the window's modal loop with Cancel. Presses are swallowed for the next 100 ms.
+  void Hide(ZControl& window);
+  bool IsVisible(const ZControl& window);
   /// Takes the mouse capture from the window that has it (OnMouseLeave), and sends WindowFocus to the old and the new
-  /// window.
-  virtual void Activate(ZControl& window) = 0;
-  virtual void RunModalLoop(ZControl& window) = 0;
-  /// The first result stays.
-  virtual void EndModal(ZControl& window, int result) = 0;
+  /// window. A hidden window cannot be activated.
+  void Activate(ZControl& window);
+  /// The active window; null while another program's is.
+  ZControl* GetForegroundControl();
 
-  /// The window's Renderer has pending areas.
-  virtual void RequestPaint(ZControl& window) = 0;
+  // Painting.
+
+  /// The window's Renderer has pending areas. They are painted when no input waits and the window can be seen.
+  void RequestPaint(ZControl& window);
   /// Paints them now.
-  virtual void UpdateWindow(ZControl& window) = 0;
+  void UpdateWindow(ZControl& window);
+  /// The window's picture, up to date and opaque.
+  ZBitmap CaptureWindowImage(ZControl& window);
+  /// On the screen. Drawing the same frame again erases it.
+  void DrawDragFrame(const ZRect& rect);
   /// Calls the control's Refresh at this period; 0 stops.
-  virtual void SetTimer(ZControl& control, int milliseconds) = 0;
+  void SetTimer(ZControl& control, int milliseconds);
+
+  // The pointer.
 
   /// Releasing sends no event. A window whose capture is taken away gets OnMouseLeave.
-  virtual void SetMouseCapture(ZControl& window, bool capture) = 0;
-  virtual void SetCursor(ZControl& window, const ZCursor& cursor) = 0;
+  void SetMouseCapture(ZControl& window, bool capture);
+  /// Throws "Could not create system cursor.".
+  void SetCursor(ZControl& window, const ZCursor& cursor);
   /// The ZStdCursor that all windows show; -1 for none.
-  virtual int GetCursorOverride() = 0;
-  virtual ZPoint GetScreenCursorPosition() = 0;
+  int GetCursorOverride();
+  ZPoint GetScreenCursorPosition();
   /// In window coordinates.
-  virtual ZPoint GetCursorPosition(const ZControl& window) = 0;
+  ZPoint GetCursorPosition(const ZControl& window);
   /// True when the pointer then stands there.
-  virtual bool SetCursorPosition(ZControl& window, ZPoint point) = 0;
+  bool SetCursorPosition(ZControl& window, ZPoint point);
   /// ZKeys bits.
-  virtual uint8_t GetKeyState() = 0;
+  uint8_t GetKeyState();
+
+  // Loops (message_loop.cpp). They deliver input first, posted events after each input, and timers and one paint when
+  // no input waits. None of them throws: what a handler throws is shown in an error box.
+
+  /// Delivers what waits, at most 1024 native events, and returns their number. For jobs that keep the GUI alive while
+  /// they work; see ZLoopScope.
+  int ProcessMessages();
+  void RunModalLoop(ZControl& window);
+  /// The first result stays. A result of 0 ends the loop too.
+  void EndModal(ZControl& window, int result);
+  /// The window of the innermost modal loop; null outside of one.
+  ZControl* GetModalWindow();
+  /// Until PostQuit, or the end of the GUI thread.
+  void RunMessageLoop();
+  /// Ends RunMessageLoop and the modal loops inside it.
+  void PostQuit();
+
+ private:
+  std::unique_ptr<ZWindowSystemState> state;
 };
 
 /// Both exist as long as any control does.
 ZWindowSystem& WindowSystem();
 ZStyle& DefaultStyle();
+
+/// Makes all windows show a ZStdCursor, until it is cleared.
+void SetCursorOverride(int cursor);
+inline void ClearCursorOverride() {
+  SetCursorOverride(-1);
+}

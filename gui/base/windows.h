@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "core/base/string.h"
@@ -16,8 +17,8 @@ class ZWindowSystem;
 /// event thread over, which thereby becomes the GUI thread, and is destroyed when that thread ends.
 class ZWindows final : public ZEventLoop {
  public:
-  /// Makes the GUI and loads `style` for it; when there is a GUI already, answers that. A null `display` stands for the
-  /// user's. Null when there is no display. Throws what the style's Load throws. GUI thread.
+  /// Makes the GUI and loads `style` for it; when there is a GUI already, answers that. The second form opens the
+  /// user's display. Null when there is no display. Throws what the style's Load throws. GUI thread.
   static ZWindows* Create(std::unique_ptr<ZStyle> style, std::unique_ptr<NativeDisplay> display);
   static ZWindows* Create(std::unique_ptr<ZStyle> style);
   /// Null while there is no GUI. Any thread may ask; only the GUI thread uses the object.
@@ -38,6 +39,8 @@ class ZWindows final : public ZEventLoop {
   std::vector<ZControl*> Windows;
   /// The standard cursor that all windows show; -1 for none.
   int CursorOverride = -1;
+  /// The GuiMilliseconds before which presses, releases and the wheel are swallowed.
+  std::optional<uint32_t> IgnoreMouseUntil;
   /// Shows an error box. Without it errors are dropped.
   std::function<void(ZControl* owner, const ZString& message)> ShowError;
 

@@ -4,6 +4,8 @@
 #include <mutex>
 
 #include "platform/error_text.h"
+#include "platform/linux/shared_clipboard.h"
+#include "platform/thread.h"
 
 namespace {
 
@@ -12,6 +14,8 @@ struct Clipboard {
   std::vector<std::string> names;  // formats, from FirstNamed on
   uint32_t format = 0;
   std::vector<uint8_t> bytes;
+  SharedClipboard* shared = nullptr;
+  uint32_t sharingThread = 0;
 };
 
 constexpr uint32_t FirstNamed = 0xC000;
@@ -19,6 +23,12 @@ constexpr uint32_t FirstNamed = 0xC000;
 Clipboard& TheClipboard() {
   static Clipboard clipboard;
   return clipboard;
+}
+
+/// The caller holds the lock.
+std::string GetName(const Clipboard& clipboard, uint32_t format) {
+  const size_t index = format - FirstNamed;
+  return format >= FirstNamed && index < clipboard.names.size() ? clipboard.names[index] : std::string();
 }
 
 }  // namespace
@@ -39,14 +49,31 @@ void PutOnClipboard(uint32_t format, std::vector<uint8_t> bytes) {
   std::lock_guard hold(clipboard.lock);
   clipboard.format = format;
   clipboard.bytes = std::move(bytes);
+  if (clipboard.shared) clipboard.shared->Announce();
 }
 
 std::optional<std::vector<uint8_t>> GetFromClipboard(uint32_t format) {
   Clipboard& clipboard = TheClipboard();
+  std::unique_lock hold(clipboard.lock);
+  std::optional<std::vector<uint8_t>> bytes;
+  if (format != 0 && clipboard.format == format) bytes = clipboard.bytes;
+  SharedClipboard* shared = clipboard.sharingThread == CurrentThreadId() ? clipboard.shared : nullptr;
+  const std::string name = GetName(clipboard, format);
+  hold.unlock();
+  if (shared && shared->IsHeldElsewhere()) bytes = shared->Fetch(format, name);
+  if (!bytes) KeepLastError(ENODATA);
+  return bytes;
+}
+
+void ShareClipboard(SharedClipboard* shared) {
+  Clipboard& clipboard = TheClipboard();
   std::lock_guard hold(clipboard.lock);
-  if (format == 0 || clipboard.format != format) {
-    KeepLastError(ENODATA);
-    return {};
-  }
-  return clipboard.bytes;
+  clipboard.shared = shared;
+  clipboard.sharingThread = CurrentThreadId();
+}
+
+ClipboardContent GetOwnClipboardContent() {
+  Clipboard& clipboard = TheClipboard();
+  std::lock_guard hold(clipboard.lock);
+  return {clipboard.format, GetName(clipboard, clipboard.format), clipboard.bytes};
 }

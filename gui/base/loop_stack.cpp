@@ -1,0 +1,98 @@
+#include "gui/base/loop_stack.h"
+
+#include "core/base/never_destroyed.h"
+#include "gui/base/control.h"
+
+namespace {
+
+struct Job {
+  const ZControl* editor;
+  std::function<void()> run;
+};
+
+struct Stack {
+  std::vector<ZLoopScope*> scopes;  // the innermost last
+  std::vector<Job> jobs;            // the oldest first
+  bool runsJob = false;
+};
+
+Stack& TheStack() {
+  static NeverDestroyed<Stack> stack;
+  return *stack;
+}
+
+const ZControl* FindEditor(const ZControl* control) {
+  const ZControl* window = control ? control->Window : nullptr;
+  while (window && !window->PluginEditor) window = window->Owner;
+  return window;
+}
+
+// A posted event runs only when the present handler has returned, or inside a new scope.
+void PostReadyJobs() {
+  if (!TheStack().jobs.empty()) GlobalEventProcessor.Post(ZLoopStack::RunReadyJobs);
+}
+
+}  // namespace
+
+ZLoopScope::ZLoopScope(const ZControl* window, std::function<void()> end, Kind kind)
+    : editor(FindEditor(window)), end(std::move(end)), kind(kind) {
+  Push();
+}
+
+ZLoopScope::ZLoopScope() : kind(Kind::Loop) {
+  const auto& scopes = TheStack().scopes;
+  if (!scopes.empty() && scopes.back()->kind == Kind::Job) editor = scopes.back()->editor;
+  Push();
+}
+
+void ZLoopScope::Push() {
+  Stack& stack = TheStack();
+  stack.scopes.push_back(this);
+  for (size_t i = 0; i < stack.jobs.size(); i++) ZLoopStack::EndLoopsOf(stack.jobs[i].editor);
+}
+
+ZLoopScope::~ZLoopScope() {
+  std::erase(TheStack().scopes, this);
+  PostReadyJobs();
+}
+
+size_t ZLoopStack::FindLoopOf(const ZControl* editor) {
+  const auto& scopes = TheStack().scopes;
+  const auto belongs = [editor](const ZLoopScope* scope) {
+    return editor && (!scope->editor || scope->editor == editor);
+  };
+  return std::ranges::find_if(scopes, belongs) - scopes.begin();
+}
+
+void ZLoopStack::EndLoopsOf(const ZControl* editor) {
+  const auto& scopes = TheStack().scopes;
+  for (size_t i = FindLoopOf(editor); i < scopes.size(); i++)
+    if (const auto end = std::exchange(scopes[i]->end, nullptr)) end();
+}
+
+bool ZLoopStack::HasLoopOf(const ZControl* editor) {
+  return FindLoopOf(editor) < TheStack().scopes.size();
+}
+
+void ZLoopStack::RunAfterLoopsOf(const ZControl* editor, std::function<void()> job) {
+  TheStack().jobs.push_back({editor, std::move(job)});
+  EndLoopsOf(editor);
+  PostReadyJobs();
+}
+
+void ZLoopStack::RunReadyJobs() {
+  Stack& stack = TheStack();
+  while (!stack.runsJob && !stack.jobs.empty() && !HasLoopOf(stack.jobs.front().editor)) {
+    const Job job = std::move(stack.jobs.front());
+    stack.jobs.erase(stack.jobs.begin());
+    stack.runsJob = true;
+    try {
+      job.run();
+    } catch (...) {
+      stack.runsJob = false;
+      PostReadyJobs();
+      throw;
+    }
+    stack.runsJob = false;
+  }
+}

@@ -1,0 +1,264 @@
+#include "gui/base/window_procedure.h"
+
+#include "core/io/path_text.h"
+#include "gui/base/renderer.h"
+#include "gui/base/window_system.h"
+#include "gui/base/windows.h"
+
+// Any handler may destroy the window that it was called for, and the descriptor with it. So the functions below hold a
+// ZControlRef across each dispatch, and touch no member unless the window still lives.
+
+static_assert(+RawInput::Left == ZKeys::LeftButton && +RawInput::Middle == ZKeys::MiddleButton &&
+              +RawInput::Right == ZKeys::RightButton && +RawInput::Ctrl == ZKeys::Ctrl &&
+              +RawInput::Alt == ZKeys::Alt && +RawInput::Shift == ZKeys::Shift);
+
+namespace {
+
+using Type = RawInput::Type;
+
+bool IsActivating(const RawInput& input) {
+  return input.type == Type::Press || input.type == Type::DoubleClick;
+}
+
+/// The right or middle button's counterpart of an event of the left button, where `button` is one of those.
+ZSystemEvent::Kind ForButton(ZSystemEvent::Kind left, uint8_t button) {
+  return ZSystemEvent::Kind(left + (button == RawInput::Right ? 1 : button == RawInput::Middle ? 2 : 0));
+}
+
+ZSystemEvent::Kind GetMouseKind(const RawInput& input) {
+  switch (input.type) {
+    case Type::Press:
+      return ForButton(ZSystemEvent::LeftDown, input.button);
+    case Type::Release:
+      return ForButton(ZSystemEvent::LeftUp, input.button);
+    case Type::DoubleClick:
+      return ForButton(ZSystemEvent::LeftDoubleClick, input.button);
+    case Type::Wheel:
+      return ZSystemEvent::MouseWheel;
+    default:
+      return ZSystemEvent::MouseMove;
+  }
+}
+
+}  // namespace
+
+ZWindowSystemState::ZWindowSystemState(ZWindows& windows, std::unique_ptr<NativeDisplay> display)
+    : windows(windows), display(std::move(display)) {
+  this->display->SetEvents(this);
+}
+
+void ZWindowSystemState::SetActive(ZControl* window) {
+  if (active == window) return;
+  const ZControlRef<> next = window;
+  if (ZControl* old = std::exchange(active, window))
+    old->DispatchInput({.Type = ZSystemEvent::WindowFocus, .Activated = false, .OtherWindow = window});
+  // The old window may have closed on hearing that, and activated yet another.
+  if (next && active == next) next->DispatchInput({.Type = ZSystemEvent::WindowFocus, .Activated = true});
+}
+
+void ZWindowSystemState::LeaveActiveWindow(ZControl* other) {
+  userIsElsewhere = !other;
+  if (!active) return;
+  // Some hosts move the focus to their mixer whenever the pointer is over it. Dialogs would never stay open there.
+  if (active->Dialog && active->CloseOnDeactivate &&
+      ZString::FromUTF8(display->GetTitleUnderPointer()).FindNoCase("mixer") >= 0) {
+    active->ActivateWindow();
+    return;
+  }
+  const ZControlRef<> next = other;
+  BreakCapture();
+  if (ZControl* old = std::exchange(active, nullptr))
+    old->DispatchInput({.Type = ZSystemEvent::WindowFocus, .Activated = false, .OtherWindow = next});
+}
+
+void ZWindowSystemState::BreakCapture() {
+  if (ZControl* window = std::exchange(captured, nullptr)) window->OnMouseLeave();
+}
+
+void ZWindowSystemState::Forget(ZControl& window) {
+  if (active == &window) active = nullptr;
+  if (captured == &window) captured = nullptr;
+  window.Active = false;
+}
+
+// The display often reports no loss of focus for a press on the host, so every press outside the active window counts.
+void ZWindowSystemState::AnyPress(WindowEvents* underPointer) {
+  ZControl* window = ZWindowDescriptor::WindowOf(underPointer);
+  if (captured) return;  // a second button during a drag
+  if (!window || window != active) LeaveActiveWindow(window);
+}
+
+void ZWindowSystemState::FocusMoved(WindowEvents* events) {
+  const ZControlRef<> window = ZWindowDescriptor::WindowOf(events);
+  if (window == active) return;
+  LeaveActiveWindow(window);
+  if (window && !active) window->ActivateWindow();
+}
+
+ZWindowDescriptor::ZWindowDescriptor(ZWindowSystemState& system, ZControl& window, bool application)
+    : system(system),
+      window(window),
+      application(application),
+      native(system.display->NewWindow(*this, {window.Pos.x, window.Pos.y, window.Size.x, window.Size.y})) {}
+
+bool ZWindowDescriptor::WantsPaint() {
+  return shown && (paintRequested || !exposed.IsEmpty()) && window.Prepared && window.Renderer && native->CanBeSeen();
+}
+
+void ZWindowDescriptor::PaintWindow() {
+  paintRequested = false;
+  const ZControlRef<> alive = &window;
+  std::vector<ZRect> areas = window.Renderer->Paint();
+  if (!alive) return;
+  if (!exposed.IsEmpty()) {
+    std::erase_if(areas, [this](const ZRect& area) { return area.Intersect(exposed) == area; });
+    areas.push_back(std::exchange(exposed, {}));
+  }
+  const ZBitmap& bitmap = window.Renderer->GetBitmap();
+  const NativePixels pixels{bitmap.GetPixels().data(), bitmap.GetWidth(), bitmap.GetHeight()};
+  for (const ZRect& area : areas)
+    if (const ZRect part = area.Intersect(bitmap.GetBounds()); !part.IsEmpty()) native->Put(pixels, ToBox(part));
+}
+
+bool ZWindowDescriptor::Input(const RawInput& input) {
+  bool used = true;  // input that a handler failed on is not the host's
+  ZWindows::RunGuarded(
+      [&] {
+        if (input.type == Type::KeyDown)
+          used = KeyDown(input);
+        else if (input.type == Type::KeyUp)
+          used = KeyUp(input);
+        else
+          used = MouseInput(input);
+      },
+      &window);
+  return used;
+}
+
+bool ZWindowDescriptor::MouseInput(const RawInput& input) {
+  const ZControlRef<> alive = &window;
+  if (!AdmitsMouse(input)) {
+    if (alive && shown) window.RefreshCursor();
+    return false;
+  }
+  if (auto& until = system.windows.IgnoreMouseUntil; until && input.type != Type::Move) {
+    // The press that closed a window must not act on what lies below. A drag still gets its release.
+    if (static_cast<int32_t>(*until - system.display->Now()) <= 0)
+      until.reset();
+    else if (system.captured != &window)
+      return true;
+  }
+  ZSystemEvent event{.Type = GetMouseKind(input),
+                     .X = input.position.x,
+                     .Y = input.position.y,
+                     .Keys = input.keys,
+                     .WheelDelta = input.wheel};
+  if (window.DispatchInput(event)) return true;
+  if (input.type != Type::DoubleClick || !alive || !shown) return false;
+  event.Type = ForButton(ZSystemEvent::LeftDown, input.button);
+  return window.DispatchInput(event);
+}
+
+// Activates the window where the input calls for that.
+bool ZWindowDescriptor::AdmitsMouse(const RawInput& input) {
+  if (!system.mouseInput || !shown) return false;
+  const ZControlRef<> alive = &window;
+  if (IsActivating(input)) system.userIsElsewhere = false;
+  if (window.GetBlockingDialog()) {
+    if (IsActivating(input)) window.ActivateWindow();  // the dialog, that is
+    return false;
+  }
+  if (system.captured == &window) return true;
+  if (window.Active) {
+    if (IsActivating(input)) native->TakeFocus();  // the display's focus may have followed the pointer elsewhere
+    return true;
+  }
+  const ZControl* control = window.FindDeepestChildAt({input.position.x, input.position.y});
+  if (control && control->InputWhenInactive) return true;
+  if (!IsActivating(input) && !window.ActivateOnAnyMouse) return false;
+  window.ActivateWindow();
+  return alive && shown;
+}
+
+// Keys go to the active window, also while the display still sends them to the one that was active before.
+bool ZWindowDescriptor::KeyDown(const RawInput& input) {
+  ZWindowSystemState& state = system;
+  const ZControlRef<> target = state.active;
+  if (!state.keyboardInput || !target) return false;
+  ZSystemEvent event = MakeKeyEvent(ZSystemEvent::KeyDown, input, *target);
+  bool used = false;
+  if (input.keyCode != 0) {
+    // The key that opened a dialog must not go on to work it.
+    if (input.repeat && state.keyWindows[input.keyCode] != target) return true;
+    state.keyWindows[input.keyCode] = target;
+    used = target->DispatchInput(event);
+  }
+  event.Type = ZSystemEvent::Character;
+  event.KeyCode = 0;
+  for (const char16_t unit : input.text) {
+    if (!target || target != state.active) return true;
+    event.Char = unit;
+    used |= target->DispatchInput(event);
+  }
+  return used;
+}
+
+bool ZWindowDescriptor::KeyUp(const RawInput& input) {
+  const auto entry = system.keyWindows.extract(input.keyCode);
+  ZControl* target = entry ? entry.mapped().Get() : nullptr;
+  if (!system.keyboardInput || !target || !WindowSystem().IsVisible(*target)) return false;
+  return target->DispatchInput(MakeKeyEvent(ZSystemEvent::KeyUp, input, *target));
+}
+
+ZSystemEvent ZWindowDescriptor::MakeKeyEvent(ZSystemEvent::Kind type, const RawInput& input, const ZControl& target) {
+  const ZPoint pointer =
+      &target == &window ? ZPoint{input.position.x, input.position.y} : WindowSystem().GetCursorPosition(target);
+  return {.Type = type,
+          .X = pointer.x,
+          .Y = pointer.y,
+          .Keys = input.keys,
+          .KeyCode = input.keyCode,
+          .Repeat = input.repeat};
+}
+
+void ZWindowDescriptor::PointerLeft() {
+  const ZControlRef<> alive = &window;
+  if (system.captured == &window) system.BreakCapture();  // no button is down, so its release went elsewhere
+  if (alive && system.mouseInput) window.CancelMouse();
+}
+
+void ZWindowDescriptor::CloseRequest() {
+  if (!window.Dialog)
+    window.CloseWithOwnedWindows();
+  else if (inModalLoop)
+    endModalLoop = true;
+}
+
+void ZWindowDescriptor::Moved(NativeBox box) {
+  window.Pos = {box.x, box.y};
+  const ZPoint size{box.width, box.height};
+  if (size == window.GetSize() || window.Collapsed) return;
+  paintRequested = true;
+  window.SetSize(size);
+}
+
+void ZWindowDescriptor::Exposed(NativeBox box) {
+  const ZRect area = ToRect(box);
+  exposed = exposed.IsEmpty() ? area
+                              : ZRect{std::min(exposed.left, area.left), std::min(exposed.top, area.top),
+                                      std::max(exposed.right, area.right), std::max(exposed.bottom, area.bottom)};
+}
+
+void ZWindowDescriptor::Gone() {
+  const bool hadCapture = system.captured == &window;
+  system.Forget(window);
+  if (hadCapture) window.OnMouseLeave();
+}
+
+bool ZWindowDescriptor::Dropped(const std::vector<std::string>& paths) {
+  std::vector<ZString> normalized;
+  for (const std::string& path : paths) normalized.push_back(NormalizePath(PathFromSystem(path)));
+  bool taken = false;
+  ZWindows::RunGuarded([&] { taken = window.DropFiles(normalized); }, &window);
+  return taken;
+}

@@ -1,0 +1,94 @@
+// The inside of the window system: what it keeps for all windows and for each, and how native events become the events
+// of controls. Only the window system's own sources include this.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <vector>
+
+#include "gui/base/control.h"
+#include "gui/base/gui_timer.h"
+#include "platform/window.h"
+
+class ZWindows;
+
+struct ZWindowSystemState final : DisplayEvents {
+  ZWindowSystemState(ZWindows& windows, std::unique_ptr<NativeDisplay> display);
+
+  /// Changes the record of the active window, and tells the old and the new one. Null for none.
+  void SetActive(ZControl* window);
+  /// The user has turned to another window, or with null to another program.
+  void LeaveActiveWindow(ZControl* other);
+  /// Takes the mouse capture from the window that has it.
+  void BreakCapture();
+  /// Drops a window from the records of focus and capture, without events.
+  void Forget(ZControl& window);
+
+  void AnyPress(WindowEvents* underPointer) override;
+  void FocusMoved(WindowEvents* window) override;
+
+  ZWindows& windows;
+  const std::unique_ptr<NativeDisplay> display;
+
+  bool mouseInput = true, keyboardInput = true;
+  ZControl* active = nullptr;
+  ZControl* captured = nullptr;
+  bool userIsElsewhere = false;                  // the last press or change of focus went to another program
+  std::map<uint32_t, ZControlRef<>> keyWindows;  // for each key that is down, the window that got its KeyDown
+  std::map<const ZControl*, ZGuiTimer> timers;
+  ZControlRef<> modalWindow;
+  bool quit = false;
+};
+
+/// The native side of one window, and its window procedure.
+class ZWindowDescriptor final : public ZNativeWindow, public WindowEvents {
+ public:
+  ZWindowDescriptor(ZWindowSystemState& system, ZControl& window, bool application);
+
+  /// Null for a control that has no native window.
+  static ZWindowDescriptor* Of(const ZControl& window) { return static_cast<ZWindowDescriptor*>(window.Native.get()); }
+  static ZControl* WindowOf(WindowEvents* events) {
+    return events ? &static_cast<ZWindowDescriptor*>(events)->window : nullptr;
+  }
+
+  /// Whether something is out of date, and would be seen.
+  bool WantsPaint();
+  /// Lets the controls paint what is pending, and copies that and the exposed areas to the screen.
+  void PaintWindow();
+
+  bool Input(const RawInput& input) override;
+  void PointerLeft() override;
+  void CloseRequest() override;
+  void Moved(NativeBox box) override;
+  void Exposed(NativeBox box) override;
+  void Gone() override;
+  bool Dropped(const std::vector<std::string>& paths) override;
+
+  ZWindowSystemState& system;
+  ZControl& window;
+  const bool application;
+  const std::unique_ptr<NativeWindow> native;
+
+  bool shown = false;
+  bool paintRequested = false;
+  bool Maximized = false;
+  ZRect restoredRect;  // from before Maximize
+  bool inModalLoop = false;
+  bool endModalLoop = false;
+
+ private:
+  bool MouseInput(const RawInput& input);
+  bool AdmitsMouse(const RawInput& input);
+  bool KeyDown(const RawInput& input);
+  bool KeyUp(const RawInput& input);
+  ZSystemEvent MakeKeyEvent(ZSystemEvent::Kind type, const RawInput& input, const ZControl& target);
+
+  ZRect exposed;
+};
+
+inline NativeBox ToBox(const ZRect& rect) {
+  return {rect.left, rect.top, rect.Width(), rect.Height()};
+}
+inline ZRect ToRect(const NativeBox& box) {
+  return {box.x, box.y, box.x + box.width - 1, box.y + box.height - 1};
+}

@@ -1,0 +1,290 @@
+#include "gui/base/window_system.h"
+
+#include "core/base/exception.h"
+#include "gfx/alpha_mask.h"
+#include "gui/base/renderer.h"
+#include "gui/base/style.h"
+#include "gui/base/window_procedure.h"
+#include "gui/base/windows.h"
+
+namespace {
+
+constexpr uint32_t IgnoreMouseMilliseconds = 100;
+constexpr int ShapeThreshold = 100;
+
+ZWindowDescriptor* DescriptorOf(const ZControl& window) {
+  return ZWindowDescriptor::Of(window);
+}
+
+/// The limits always admit `size`, which for a collapsed window is below its minimum.
+void SetLimits(ZWindowDescriptor& descriptor, ZPoint size) {
+  const ZControl& window = descriptor.window;
+  const auto range = [&](bool resizable, int least, int most, int now) {
+    return resizable && !window.Collapsed ? std::pair(std::min(least, now), std::max(most, now)) : std::pair(now, now);
+  };
+  const auto x = range(window.ResizableX, window.MinSize.x, window.MaxSize.x, size.x);
+  const auto y = range(window.ResizableY, window.MinSize.y, window.MaxSize.y, size.y);
+  descriptor.native->SetLimits({x.first, y.first}, {x.second, y.second});
+}
+
+NativeWindow::Kind GetKind(const ZWindowDescriptor& descriptor) {
+  if (descriptor.window.ControlType == ZControlType::Menu) return NativeWindow::Kind::Popup;
+  return descriptor.application ? NativeWindow::Kind::Application : NativeWindow::Kind::Tool;
+}
+
+NativeWindow* FindNativeOwner(const ZControl& window) {
+  for (const ZControl* owner = window.Owner; owner; owner = owner->Owner)
+    if (const auto* descriptor = DescriptorOf(*owner); descriptor && descriptor->shown) return descriptor->native.get();
+  return nullptr;
+}
+
+bool AcceptsFiles(const ZControl& control) {
+  return control.AcceptFiles ||
+         std::ranges::any_of(control.Children, [](const ZControl* child) { return AcceptsFiles(*child); });
+}
+
+}  // namespace
+
+ZWindowSystem::ZWindowSystem(ZWindows& windows, std::unique_ptr<NativeDisplay> display)
+    : state(std::make_unique<ZWindowSystemState>(windows, std::move(display))) {}
+
+ZWindowSystem::~ZWindowSystem() {
+  while (!state->windows.Windows.empty()) DestroyWindow(*state->windows.Windows.back());
+}
+
+NativeDisplay& ZWindowSystem::GetDisplay() {
+  return *state->display;
+}
+
+void ZWindowSystem::SetInputHandling(bool mouse, bool keyboard) {
+  state->mouseInput = mouse;
+  state->keyboardInput = keyboard;
+}
+
+void ZWindowSystem::CreateWindow(ZControl& window, bool application) {
+  DestroyWindow(window);
+  window.Native = std::make_unique<ZWindowDescriptor>(*state, window, application);
+  state->windows.Windows.push_back(&window);
+  SetTitle(window);
+}
+
+void ZWindowSystem::DestroyWindow(ZControl& window) {
+  state->Forget(window);
+  std::erase(state->windows.Windows, &window);
+  window.Native.reset();
+}
+
+void ZWindowSystem::SetOwner(ZControl& window) {
+  if (auto* descriptor = DescriptorOf(window)) descriptor->native->SetOwner(FindNativeOwner(window));
+}
+
+void ZWindowSystem::AttachToNativeParent(ZControl& window, uintptr_t parent) {
+  if (auto* descriptor = DescriptorOf(window)) descriptor->native->SetParent(parent);
+}
+
+uintptr_t ZWindowSystem::GetNativeHandle(const ZControl& window) {
+  auto* descriptor = DescriptorOf(window);
+  return descriptor ? descriptor->native->GetHandle() : 0;
+}
+
+void ZWindowSystem::SetTitle(ZControl& window) {
+  if (auto* descriptor = DescriptorOf(window)) descriptor->native->SetTitle(window.Caption.ToUTF8());
+}
+
+void ZWindowSystem::SetWindowRect(ZControl& window, const ZRect& rect) {
+  auto* descriptor = DescriptorOf(window);
+  if (!descriptor) return;
+  SetLimits(*descriptor, {rect.Width(), rect.Height()});
+  descriptor->native->SetBox(ToBox(rect));
+  descriptor->paintRequested = true;
+}
+
+ZRect ZWindowSystem::GetWindowRect(const ZControl& window) {
+  auto* descriptor = DescriptorOf(window);
+  return ToRect(descriptor ? descriptor->native->GetBox()
+                           : NativeBox{window.Pos.x, window.Pos.y, window.Size.x, window.Size.y});
+}
+
+void ZWindowSystem::SetWindowShape(ZControl& window, const ZAlphaMask& mask) {
+  auto* descriptor = DescriptorOf(window);
+  if (!descriptor) return;
+  std::vector<NativeBox> runs;
+  for (int y = 0; y < mask.GetHeight(); y++) {
+    for (int x = 0; x < mask.GetWidth(); x++) {
+      if (mask.GetRow(y)[x] < ShapeThreshold) continue;
+      if (!runs.empty() && runs.back().y == y && runs.back().x + runs.back().width == x)
+        runs.back().width++;
+      else
+        runs.push_back({x, y, 1, 1});
+    }
+  }
+  descriptor->native->SetShape(runs);
+}
+
+ZRect ZWindowSystem::GetWorkArea(ZPoint point) {
+  const NativePoint native{point.x, point.y};
+  return ToRect(state->display->GetWorkArea(&native));
+}
+
+ZRect ZWindowSystem::GetWorkArea() {
+  return ToRect(state->display->GetWorkArea(nullptr));
+}
+
+void ZWindowSystem::Maximize(ZControl& window) {
+  auto* descriptor = DescriptorOf(window);
+  if (!descriptor || std::exchange(descriptor->Maximized, true)) return;
+  const ZRect rect = descriptor->restoredRect = GetWindowRect(window);
+  window.SetWindowRect(GetWorkArea({(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2}));
+}
+
+void ZWindowSystem::Restore(ZControl& window) {
+  auto* descriptor = DescriptorOf(window);
+  if (!descriptor) return;
+  const bool wasMaximized = std::exchange(descriptor->Maximized, false);
+  if (descriptor->native->IsMinimized())
+    descriptor->native->Restore();
+  else if (wasMaximized && !descriptor->restoredRect.IsEmpty())
+    window.SetWindowRect(descriptor->restoredRect);
+}
+
+void ZWindowSystem::Minimize(ZControl& window) {
+  if (auto* descriptor = DescriptorOf(window)) descriptor->native->Minimize();
+}
+
+bool ZWindowSystem::IsMaximized(const ZControl& window) {
+  auto* descriptor = DescriptorOf(window);
+  return descriptor && descriptor->Maximized;
+}
+
+bool ZWindowSystem::IsMinimized(const ZControl& window) {
+  auto* descriptor = DescriptorOf(window);
+  return descriptor && descriptor->native->IsMinimized();
+}
+
+void ZWindowSystem::Show(ZControl& window) {
+  auto* descriptor = DescriptorOf(window);
+  if (!descriptor) return;
+  descriptor->shown = true;
+  SetWindowRect(window, window.GetRectInParent());
+  SetOwner(window);
+  // An editor builds controls long after it is shown, and any of them may take files.
+  descriptor->native->AcceptFiles(window.PluginEditor || AcceptsFiles(window));
+  descriptor->native->Show(GetKind(*descriptor));
+}
+
+void ZWindowSystem::Hide(ZControl& window) {
+  auto* descriptor = DescriptorOf(window);
+  if (!descriptor || !std::exchange(descriptor->shown, false)) return;
+  if (descriptor->inModalLoop) EndModal(window, ZResult::Cancel);
+  descriptor->native->Hide();
+  state->windows.IgnoreMouseUntil = state->display->Now() + IgnoreMouseMilliseconds;
+  descriptor->Gone();
+}
+
+bool ZWindowSystem::IsVisible(const ZControl& window) {
+  auto* descriptor = DescriptorOf(window);
+  return descriptor && descriptor->shown;
+}
+
+void ZWindowSystem::Activate(ZControl& window) {
+  const ZControlRef<> alive = &window;
+  if (!IsVisible(window)) return;
+  // A dialog that a press on the host has closed hands the focus to the editor, which must not take it from the host.
+  if (window.Embedded && state->userIsElsewhere) return;
+  state->userIsElsewhere = false;
+  state->BreakCapture();
+  if (!alive) return;
+  state->SetActive(&window);
+  if (alive && state->active == &window) DescriptorOf(window)->native->TakeFocus();
+}
+
+ZControl* ZWindowSystem::GetForegroundControl() {
+  return state->active;
+}
+
+void ZWindowSystem::RequestPaint(ZControl& window) {
+  if (auto* descriptor = DescriptorOf(window)) descriptor->paintRequested = true;
+}
+
+void ZWindowSystem::UpdateWindow(ZControl& window) {
+  if (auto* descriptor = DescriptorOf(window); descriptor && descriptor->WantsPaint()) descriptor->PaintWindow();
+}
+
+ZBitmap ZWindowSystem::CaptureWindowImage(ZControl& window) {
+  auto* descriptor = DescriptorOf(window);
+  if (!descriptor || !window.Renderer) return {};
+  window.Invalidate();
+  descriptor->PaintWindow();
+  ZBitmap image = window.Renderer->GetBitmap();
+  for (ZColor& pixel : image.GetPixels()) pixel.alpha = 255;
+  return image;
+}
+
+void ZWindowSystem::DrawDragFrame(const ZRect& rect) {
+  for (int i = 0; i < 4; i++)
+    state->display->InvertFrame(ToBox({rect.left + i, rect.top + i, rect.right - i, rect.bottom - i}));
+}
+
+void ZWindowSystem::SetTimer(ZControl& control, int milliseconds) {
+  if (milliseconds <= 0) {
+    state->timers.erase(&control);
+    return;
+  }
+  state->timers[&control].Every(milliseconds, [this, key = &control, alive = ZControlRef<>(&control)] {
+    if (alive)
+      alive->Refresh();
+    else
+      state->timers.erase(key);
+  });
+}
+
+void ZWindowSystem::SetMouseCapture(ZControl& window, bool capture) {
+  if (capture && state->captured != &window) {
+    state->BreakCapture();
+    state->captured = &window;
+  } else if (!capture && state->captured == &window) {
+    state->captured = nullptr;
+  }
+}
+
+void ZWindowSystem::SetCursor(ZControl& window, const ZCursor& cursor) {
+  auto* descriptor = DescriptorOf(window);
+  if (!descriptor) return;
+  if (!cursor.native) {
+    const ZBitmap& image = cursor.image;
+    std::shared_ptr<NativeCursor> made =
+        state->display->NewCursor({image.GetPixels().data(), image.GetWidth(), image.GetHeight()},
+                                  {cursor.hotSpot.x, cursor.hotSpot.y}, cursor.minAlpha);
+    if (!made) throw ZException(Translate("Could not create system cursor."));
+    cursor.native = std::move(made);
+  }
+  descriptor->native->SetCursor(*static_cast<NativeCursor*>(cursor.native.get()));
+}
+
+int ZWindowSystem::GetCursorOverride() {
+  return state->windows.CursorOverride;
+}
+
+ZPoint ZWindowSystem::GetScreenCursorPosition() {
+  const NativePoint pointer = state->display->GetPointer();
+  return {pointer.x, pointer.y};
+}
+
+ZPoint ZWindowSystem::GetCursorPosition(const ZControl& window) {
+  const ZRect rect = GetWindowRect(window);
+  return GetScreenCursorPosition() - ZPoint{rect.left, rect.top};
+}
+
+bool ZWindowSystem::SetCursorPosition(ZControl& window, ZPoint point) {
+  const ZRect rect = GetWindowRect(window);
+  return state->display->MovePointer({rect.left + point.x, rect.top + point.y});
+}
+
+uint8_t ZWindowSystem::GetKeyState() {
+  return state->display->GetKeys();
+}
+
+void SetCursorOverride(int cursor) {
+  ZWindows::Get()->CursorOverride = cursor;
+  if (ZControl* window = WindowSystem().GetForegroundControl()) window->RefreshCursor();
+}

@@ -1,0 +1,145 @@
+#include "platform/linux/x11_display.h"
+
+#include <sys/eventfd.h>
+#include <unistd.h>
+
+#include "platform/clock.h"
+#include "platform/linux/x11_cursor.h"
+#include "platform/linux/x11_monitors.h"
+#include "platform/linux/x11_window.h"
+
+std::unique_ptr<NativeDisplay> OpenNativeDisplay() {
+  auto connection = X11Connection::Open();
+  const int wakeFile = connection ? eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK) : -1;
+  return wakeFile >= 0 ? std::make_unique<X11Display>(std::move(connection), wakeFile) : nullptr;
+}
+
+X11Display::X11Display(std::shared_ptr<X11Connection> connection, int wakeFile)
+    : connection(std::move(connection)), x(*this->connection), wakeFile(wakeFile) {
+  ShareClipboard(&selection);
+}
+
+X11Display::~X11Display() {
+  ShareClipboard(nullptr);
+  close(wakeFile);
+}
+
+std::unique_ptr<NativeWindow> X11Display::NewWindow(WindowEvents& windowEvents, NativeBox box) {
+  return std::make_unique<X11Window>(*this, windowEvents, box);
+}
+
+std::unique_ptr<NativeCursor> X11Display::NewCursor(NativePixels pixels, NativePoint hotSpot, int threshold) {
+  return X11Cursor::Create(connection, pixels, hotSpot, threshold);
+}
+
+X11Window* X11Display::Find(Window id) const {
+  const auto found = windows.find(id);
+  return found != windows.end() ? found->second : nullptr;
+}
+
+void X11Display::Forget(Window id) {
+  windows.erase(id);
+  keyboard.Forget(id);
+  mouse.Forget(id);
+  focus.Forget(id);
+}
+
+bool X11Display::DispatchOne() {
+  selection.ClaimIfAnnounced();
+  if (XPending(x.display) == 0) return ReportFocus();
+  XEvent event;
+  XNextEvent(x.display, &event);
+  if (!keyboard.Filter(event)) Dispatch(event);
+  return true;
+}
+
+void X11Display::Dispatch(XEvent& event) {
+  if (event.type == GenericEvent) {
+    if (const auto time = mouse.ReadRawPress(event)) ReportAnyPress(*time);
+  } else if (event.type == SelectionRequest) {
+    selection.Serve(event.xselectionrequest);
+  } else if (X11Window* window = Find(event.xany.window)) {
+    DispatchToWindow(*window, event);
+  }
+}
+
+// Once `window.events` has been called, the window may be gone.
+void X11Display::DispatchToWindow(X11Window& window, XEvent& event) {
+  switch (event.type) {
+    case KeyPress:
+    case KeyRelease:
+      return keyboard.Deliver(event.xkey, window.events, window.GetParent());
+    case ButtonPress:
+    case ButtonRelease:
+      return mouse.DeliverButton(event.xbutton, window.events);
+    case MotionNotify:
+      return mouse.DeliverMotion(event, window.events);
+    case LeaveNotify:
+      if (!mouse.HasLeft(event.xcrossing)) return;
+      if (event.xcrossing.mode == NotifyNormal) focus.NotePointerLeft();
+      return window.events.PointerLeft();
+    case FocusIn:
+    case FocusOut:
+      return focus.NoteChange(event.xfocus);
+    case ClientMessage:
+      if (event.xclient.message_type != x.GetAtom("WM_PROTOCOLS")) return drop.Handle(event.xclient, window.events);
+      if (Atom(event.xclient.data.l[0]) == x.GetAtom("WM_DELETE_WINDOW")) window.events.CloseRequest();
+      return;
+    default:
+      return window.Handle(event);
+  }
+}
+
+void X11Display::ReportAnyPress(Time time) {
+  focus.NotePress();
+  if (windows.empty()) return;
+  // The pointer may have moved on since, so a press event of the same moment is the better witness.
+  const std::vector<Window> underPointer = x.GetWindowsUnderPointer();
+  X11Window* window = Find(mouse.FindQueuedPress(time));
+  if (!window && !underPointer.empty()) window = Find(underPointer.back());
+  events->AnyPress(window ? &window->events : nullptr);
+}
+
+bool X11Display::ReportFocus() {
+  const std::optional<Window> focused = focus.Settle(mouse.IsHeld());
+  if (!focused) return false;
+  X11Window* window = Find(*focused);
+  events->FocusMoved(window ? &window->events : nullptr);
+  return true;
+}
+
+void X11Display::Wait(int milliseconds) {
+  if (XPending(x.display) > 0 || !x.Poll(milliseconds, wakeFile)) return;
+  eventfd_t count;
+  eventfd_read(wakeFile, &count);
+  woken.exchange(false);  // also makes visible what the wakers that found it set have written
+}
+
+void X11Display::WakeUp() {
+  if (!woken.exchange(true)) eventfd_write(wakeFile, 1);
+}
+
+uint32_t X11Display::Now() {
+  return GetMilliseconds();
+}
+
+NativeBox X11Display::GetWorkArea(const NativePoint* point) {
+  return FindWorkArea(x, point);
+}
+
+std::string X11Display::GetTitleUnderPointer() {
+  std::vector<Window> candidates = x.GetWindowsUnderPointer();
+  if (!candidates.empty() && Find(candidates.back())) candidates = {candidates.back()};  // not the host's around it
+  for (const Window window : candidates)
+    for (const char* name : {"_NET_WM_NAME", "WM_NAME"})
+      if (std::string title = x.GetProperty(window, name).bytes; !title.empty()) return title;
+  return {};
+}
+
+void X11Display::InvertFrame(NativeBox box) {
+  if (box.width < 1 || box.height < 1) return;
+  XGCValues values{.function = GXinvert, .subwindow_mode = IncludeInferiors};
+  GC gc = XCreateGC(x.display, x.root, GCFunction | GCSubwindowMode, &values);
+  XDrawRectangle(x.display, x.root, gc, box.x, box.y, box.width - 1, box.height - 1);
+  XFreeGC(x.display, gc);
+}

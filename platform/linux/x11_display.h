@@ -1,0 +1,57 @@
+// NativeDisplay on X11: fetches the server's events and hands each to the part of the layer that it concerns.
+#pragma once
+
+#include <atomic>
+
+#include "platform/linux/x11_connection.h"
+#include "platform/linux/x11_drop.h"
+#include "platform/linux/x11_focus.h"
+#include "platform/linux/x11_keyboard.h"
+#include "platform/linux/x11_mouse.h"
+#include "platform/linux/x11_selection.h"
+
+class X11Window;
+
+class X11Display final : public NativeDisplay {
+ public:
+  X11Display(std::shared_ptr<X11Connection> connection, int wakeFile);
+  ~X11Display() override;
+
+  void SetEvents(DisplayEvents* newEvents) override { events = newEvents; }
+  std::unique_ptr<NativeWindow> NewWindow(WindowEvents& windowEvents, NativeBox box) override;
+  std::unique_ptr<NativeCursor> NewCursor(NativePixels pixels, NativePoint hotSpot, int threshold) override;
+  bool DispatchOne() override;
+  void Wait(int milliseconds) override;
+  void WakeUp() override;
+  uint32_t Now() override;
+  NativePoint GetPointer() override { return x.QueryPointer(x.root).position; }
+  uint8_t GetKeys() override { return ToRawKeys(x.QueryPointer(x.root).state); }
+  bool MovePointer(NativePoint onScreen) override { return mouse.Warp(onScreen); }
+  NativeBox GetWorkArea(const NativePoint* point) override;
+  std::string GetTitleUnderPointer() override;
+  void InvertFrame(NativeBox box) override;
+
+  /// Null for a window that is not ours.
+  X11Window* Find(Window id) const;
+  /// The X window is about to be destroyed, or has been.
+  void Forget(Window id);
+
+  const std::shared_ptr<X11Connection> connection;
+  X11Connection& x;
+  std::map<Window, X11Window*> windows;
+  X11Focus focus{x};
+  X11Mouse mouse{x};
+
+ private:
+  void Dispatch(XEvent& event);
+  void DispatchToWindow(X11Window& window, XEvent& event);
+  void ReportAnyPress(Time time);
+  bool ReportFocus();
+
+  const int wakeFile;  // an eventfd
+  std::atomic<bool> woken{false};
+  DisplayEvents* events = nullptr;
+  X11Keyboard keyboard{x};
+  X11Selection selection{x, [this] { WakeUp(); }};
+  X11Drop drop{x, selection};
+};

@@ -1,0 +1,36 @@
+// The keyboard focus on X11. Window managers and hosts move it in several steps and at moments of their own, so single
+// events mean little: they only note that something changed, and the server is asked once the queue is empty.
+#pragma once
+
+#include <optional>
+
+#include "platform/linux/x11_connection.h"
+
+class X11Focus {
+ public:
+  explicit X11Focus(X11Connection& x) : x(x) {}
+
+  /// For a window that is not mapped yet, the request waits for NoteMapped.
+  void Request(Window window, bool mapped);
+  void Forget(Window window);
+
+  void NoteMapped(Window window);
+  void NoteChange(const XFocusChangeEvent& event);
+  void NotePointerLeft();
+  /// A button went down anywhere: whatever the focus does next is the user's wish.
+  void NotePress();
+
+  /// The window that has the focus, if there is a change to report. `dragging`: a button is held in a window of ours.
+  std::optional<Window> Settle(bool dragging);
+
+ private:
+  void Take();
+
+  X11Connection& x;
+  Window wanted = 0;
+  bool awaitsMapping = false;
+  uint32_t requestedAt = 0;
+  int retries = 0;
+  std::optional<uint32_t> pointerLeftAt;
+  bool changed = false;
+};

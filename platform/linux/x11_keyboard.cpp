@@ -1,0 +1,155 @@
+#include "platform/linux/x11_keyboard.h"
+
+#include <X11/XKBlib.h>
+#include <X11/Xutil.h>
+#include <X11/keysym.h>
+
+#include "platform/linux/x11_mouse.h"
+
+namespace {
+
+constexpr uint32_t ShiftCode = 16, CtrlCode = 17, AltCode = 18;
+constexpr char16_t DeleteCharacter = 127;
+
+/// Consecutive symbols with consecutive virtual key codes.
+struct KeyRange {
+  KeySym first;
+  uint32_t code;
+  uint32_t count = 1;
+};
+
+constexpr KeyRange KeyRanges[] = {{XK_a, 'A', 26},          {XK_A, 'A', 26},         {XK_0, '0', 10},
+                                  {XK_space, 32},           {XK_BackSpace, 8},       {XK_Tab, 9},
+                                  {XK_ISO_Left_Tab, 9},     {XK_Return, 13},         {XK_Escape, 27},
+                                  {XK_Prior, 33, 3},        {XK_Home, 36, 5},        {XK_Insert, 45},
+                                  {XK_Delete, 46},          {XK_F1, 112, 12},        {XK_KP_Enter, 13},
+                                  {XK_KP_Prior, 33, 3},     {XK_KP_Home, 36, 5},     {XK_KP_Insert, 45},
+                                  {XK_KP_Delete, 46},       {XK_KP_0, 96, 10},       {XK_KP_Multiply, 106, 6},
+                                  {XK_Shift_L, ShiftCode},  {XK_Shift_R, ShiftCode}, {XK_Control_L, CtrlCode},
+                                  {XK_Control_R, CtrlCode}, {XK_Alt_L, AltCode},     {XK_Alt_R, AltCode}};
+
+uint32_t ToKeyCode(KeySym symbol) {
+  for (const KeyRange& range : KeyRanges)
+    if (symbol - range.first < range.count) return range.code + static_cast<uint32_t>(symbol - range.first);
+  return 0;
+}
+
+uint8_t ToModifier(uint32_t code) {
+  return code == ShiftCode ? RawInput::Shift : code == CtrlCode ? RawInput::Ctrl : code == AltCode ? RawInput::Alt : 0;
+}
+
+}  // namespace
+
+X11Keyboard::X11Keyboard(X11Connection& x) : x(x) {
+  XkbSetDetectableAutoRepeat(x.display, True, nullptr);  // a held key sends presses only
+}
+
+X11Keyboard::~X11Keyboard() {
+  Forget(contextWindow);
+  if (method) XCloseIM(method);
+}
+
+void X11Keyboard::Forget(Window window) {
+  if (window != contextWindow) return;
+  if (context) XDestroyIC(std::exchange(context, nullptr));
+  contextWindow = 0;
+}
+
+// Only at the first key, since the input method reads a large table. It works in whatever locale the host has set.
+void X11Keyboard::PrepareInputContext(Window window) {
+  if (!std::exchange(triedInputMethod, true)) {
+    method = XOpenIM(x.display, nullptr, nullptr, nullptr);
+    XIMCallback onServerEnd{reinterpret_cast<XPointer>(this), [](XIM, XPointer data, XPointer) {
+                              auto& keyboard = *reinterpret_cast<X11Keyboard*>(data);
+                              keyboard.method = nullptr;
+                              keyboard.context = nullptr;
+                            }};
+    if (method) XSetIMValues(method, XNDestroyCallback, &onServerEnd, nullptr);
+  }
+  if (!method || window == contextWindow) return;
+  Forget(contextWindow);
+  contextWindow = window;
+  context = XCreateIC(method, XNInputStyle, XIMPreeditNothing | XIMStatusNothing, XNClientWindow, window, XNFocusWindow,
+                      window, nullptr);
+  if (context) XSetICFocus(context);
+}
+
+bool X11Keyboard::Filter(XEvent& event) {
+  if (event.type == KeymapNotify) {  // comes with the focus: keys may have gone up while another window had it
+    for (size_t i = 8; i < keys.size(); i++) keys[i].down &= event.xkeymap.key_vector[i / 8] >> i % 8 & 1;
+    return true;
+  }
+  if (event.type == MappingNotify) {
+    XRefreshKeyboardMapping(&event.xmapping);
+    return true;
+  }
+  if (event.type == KeyPress) PrepareInputContext(event.xkey.window);
+  return triedInputMethod && XFilterEvent(&event, None);
+}
+
+std::u16string X11Keyboard::LookUp(XKeyEvent& event, KeySym& symbol) {
+  char buffer[256];
+  if (!context) {
+    const int length = XLookupString(&event, buffer, sizeof buffer, &symbol, nullptr);
+    if (symbol >= XK_nobreakspace && symbol <= XK_ydiaeresis) return {static_cast<char16_t>(symbol)};
+    return ToUTF16({buffer, static_cast<size_t>(length)});
+  }
+  Status status = 0;
+  const int length = Xutf8LookupString(context, &event, buffer, sizeof buffer, &symbol, &status);
+  const bool typed = status == XLookupChars || status == XLookupBoth;
+  return typed ? ToUTF16({buffer, static_cast<size_t>(length)}) : std::u16string();
+}
+
+// Shortcuts such as Ctrl+C must also work where the layout has other letters, or digits only with Shift.
+uint32_t X11Keyboard::FindKeyCode(const XKeyEvent& event, KeySym symbol) {
+  if (const uint32_t code = ToKeyCode(symbol); code || event.keycode == 0) return code;
+  for (const int group : {int(XkbGroupForCoreState(event.state)), 0, 1, 2, 3})
+    for (const int level : {0, 1})
+      if (const uint32_t code = ToKeyCode(XkbKeycodeToKeysym(x.display, event.keycode, group, level))) return code;
+  return 0;
+}
+
+void X11Keyboard::Deliver(XKeyEvent event, WindowEvents& events, Window host) {
+  Key& key = keys[event.keycode % keys.size()];
+  RawInput input{.position = {event.x, event.y}, .keys = ToRawKeys(event.state)};
+  if (event.type == KeyRelease) {
+    const Key released = std::exchange(key, {});
+    if (released.forwarded && host) Forward(event, host);
+    input.type = RawInput::Type::KeyUp;
+    input.keyCode = released.code;
+    input.keys &= ~ToModifier(released.code);
+    if (released.code) events.Input(input);
+    return;
+  }
+  KeySym symbol = NoSymbol;
+  input.type = RawInput::Type::KeyDown;
+  input.text = LookUp(event, symbol);
+  std::erase(input.text, DeleteCharacter);
+  if (input.keys & (RawInput::Ctrl | RawInput::Alt)) input.text.clear();
+  input.keyCode = key.code = FindKeyCode(event, symbol);
+  input.keys |= ToModifier(key.code);
+  const bool isRealKey = event.keycode != 0;  // else the input method hands over a composed text
+  input.repeat = std::exchange(key.down, isRealKey);
+  // A key that was sent to us came from the host, which would send it back again.
+  if (events.Input(input) || !host || !isRealKey || event.send_event) return;
+  key.forwarded = true;
+  Forward(event, host);
+}
+
+// To the nearest window of the host that listens to keys. Toolkits that read them through an extension listen to none
+// in this sense; the event then goes to whoever made the host's top-level window.
+void X11Keyboard::Forward(XKeyEvent event, Window host) {
+  long mask = NoEventMask;
+  for (const Window window : x.GetAncestry(host)) {
+    event.window = window;
+    XWindowAttributes attributes;
+    if (XGetWindowAttributes(x.display, window, &attributes) && attributes.all_event_masks & KeyPressMask) {
+      mask = KeyPressMask | KeyReleaseMask;
+      break;
+    }
+    if (x.GetProperty(window, "WM_STATE").type) break;
+  }
+  event.subwindow = None;
+  XEvent sent{.xkey = event};
+  XSendEvent(x.display, event.window, False, mask, &sent);
+}

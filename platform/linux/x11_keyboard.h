@@ -1,0 +1,39 @@
+// The keyboard on X11: virtual key codes, typed text with dead keys, and the keys that go on to the host.
+#pragma once
+
+#include <array>
+
+#include "platform/linux/x11_connection.h"
+
+class X11Keyboard {
+ public:
+  explicit X11Keyboard(X11Connection& x);
+  ~X11Keyboard();
+  X11Keyboard(const X11Keyboard&) = delete;
+  X11Keyboard& operator=(const X11Keyboard&) = delete;
+
+  /// Sees every event first. True when that is all: the input method has taken it, or it only describes the keyboard.
+  bool Filter(XEvent& event);
+  /// A press that `events` does not use goes on to `host`, unless that is 0, and so does its release.
+  void Deliver(XKeyEvent event, WindowEvents& events, Window host);
+  void Forget(Window window);
+
+ private:
+  struct Key {
+    bool down = false;
+    bool forwarded = false;
+    uint32_t code = 0;  // virtual
+  };
+
+  void PrepareInputContext(Window window);
+  std::u16string LookUp(XKeyEvent& event, KeySym& symbol);
+  uint32_t FindKeyCode(const XKeyEvent& event, KeySym symbol);
+  void Forward(XKeyEvent event, Window host);
+
+  X11Connection& x;
+  bool triedInputMethod = false;
+  XIM method = nullptr;
+  XIC context = nullptr;
+  Window contextWindow = 0;
+  std::array<Key, 256> keys;  // by the server's key code
+};

@@ -1,0 +1,145 @@
+#include "platform/linux/x11_mouse.h"
+
+#include <X11/extensions/XInput2.h>
+
+#include <cstdlib>
+
+namespace {
+
+constexpr uint32_t DoubleClickMilliseconds = 500;
+constexpr int DoubleClickPixels = 4;
+constexpr int WheelNotch = 120;
+constexpr uint8_t Buttons = RawInput::Left | RawInput::Middle | RawInput::Right;
+
+uint8_t ToRawButton(unsigned button) {
+  return button == Button1   ? RawInput::Left
+         : button == Button2 ? RawInput::Middle
+         : button == Button3 ? RawInput::Right
+                             : 0;
+}
+
+}  // namespace
+
+uint8_t ToRawKeys(unsigned state) {
+  constexpr std::pair<unsigned, uint8_t> Bits[] = {{Button1Mask, RawInput::Left},  {Button2Mask, RawInput::Middle},
+                                                   {Button3Mask, RawInput::Right}, {ControlMask, RawInput::Ctrl},
+                                                   {Mod1Mask, RawInput::Alt},      {ShiftMask, RawInput::Shift}};
+  uint8_t keys = 0;
+  for (const auto& [mask, key] : Bits)
+    if (state & mask) keys |= key;
+  return keys;
+}
+
+X11Mouse::X11Mouse(X11Connection& x) : x(x) {
+  int extension = 0, firstEvent = 0, firstError = 0;
+  int major = 2, minor = 2;  // from 2.1 on, raw events also come while another program has grabbed the pointer
+  if (!XQueryExtension(x.display, "XInputExtension", &extension, &firstEvent, &firstError) ||
+      XIQueryVersion(x.display, &major, &minor) != Success)
+    return;
+  rawExtension = extension;
+  unsigned char bits[XIMaskLen(XI_RawButtonPress)] = {};
+  XISetMask(bits, XI_RawButtonPress);
+  XIEventMask mask{XIAllMasterDevices, sizeof bits, bits};
+  XISelectEvents(x.display, x.root, &mask, 1);
+}
+
+std::optional<Time> X11Mouse::ReadRawPress(XEvent& event) {
+  XGenericEventCookie& cookie = event.xcookie;
+  if (cookie.extension != rawExtension || cookie.evtype != XI_RawButtonPress || !XGetEventData(x.display, &cookie))
+    return {};
+  const auto& raw = *static_cast<XIRawEvent*>(cookie.data);
+  const auto time = ToRawButton(raw.detail) ? std::optional(raw.time) : std::nullopt;
+  XFreeEventData(x.display, &cookie);
+  return time;
+}
+
+Window X11Mouse::FindQueuedPress(Time time) {
+  struct Search {
+    Time time;
+    Window found;
+  } search{time, 0};
+  const auto look = [](Display*, XEvent* event, XPointer data) -> Bool {
+    auto& search = *reinterpret_cast<Search*>(data);
+    if (!search.found && event->type == ButtonPress && event->xbutton.time == search.time)
+      search.found = event->xbutton.window;
+    return False;  // the event stays in the queue
+  };
+  XEvent unused;
+  XCheckIfEvent(x.display, &unused, look, reinterpret_cast<XPointer>(&search));
+  return search.found;
+}
+
+bool X11Mouse::IsDoubleClick(const XButtonEvent& event) {
+  const std::optional<XButtonEvent> first = std::exchange(firstClick, event);
+  const bool isDouble = first && first->window == event.window && first->button == event.button &&
+                        static_cast<uint32_t>(event.time - first->time) <= DoubleClickMilliseconds &&
+                        std::abs(event.x_root - first->x_root) <= DoubleClickPixels &&
+                        std::abs(event.y_root - first->y_root) <= DoubleClickPixels;
+  if (isDouble) firstClick.reset();  // a third press starts anew
+  return isDouble;
+}
+
+void X11Mouse::DeliverButton(const XButtonEvent& event, WindowEvents& events) {
+  RawInput input{.position = {event.x, event.y}, .keys = ToRawKeys(event.state), .button = ToRawButton(event.button)};
+  if (event.type == ButtonPress && (event.button == Button4 || event.button == Button5)) {
+    input.type = RawInput::Type::Wheel;
+    input.wheel = event.button == Button4 ? WheelNotch : -WheelNotch;
+  } else if (!input.button) {
+    return;
+  } else if (event.type == ButtonPress) {
+    input.type = IsDoubleClick(event) ? RawInput::Type::DoubleClick : RawInput::Type::Press;
+    input.keys |= input.button;
+    heldIn = event.window;
+    warpTarget.reset();
+  } else {
+    input.type = RawInput::Type::Release;
+    input.keys &= ~input.button;
+    if (!(input.keys & Buttons)) heldIn = 0;
+  }
+  events.Input(input);
+}
+
+void X11Mouse::DeliverMotion(XEvent event, WindowEvents& events) {
+  for (XEvent next; XEventsQueued(x.display, QueuedAfterReading) > 0; XNextEvent(x.display, &event)) {
+    XPeekEvent(x.display, &next);
+    if (next.type != MotionNotify || next.xmotion.window != event.xmotion.window) break;
+  }
+  const XMotionEvent& motion = event.xmotion;
+  if (motion.serial < warpSerial) return;
+  NativePoint position{motion.x, motion.y};
+  if (heldIn && warpTarget) {
+    // The next warp will drop the moves that are on their way, so this one must include them.
+    const NativePoint onScreen = x.QueryPointer(x.root).position;
+    if (onScreen == *warpTarget) return;
+    position = {position.x + onScreen.x - motion.x_root, position.y + onScreen.y - motion.y_root};
+  }
+  events.Input({.type = RawInput::Type::Move, .position = position, .keys = ToRawKeys(motion.state)});
+}
+
+bool X11Mouse::HasLeft(const XCrossingEvent& event) {
+  // A window manager's grab for click-to-focus makes the pointer "leave" just before each press.
+  if (event.mode == NotifyGrab || (event.mode == NotifyNormal && heldIn == event.window)) return false;
+  Forget(event.window);
+  return true;
+}
+
+bool X11Mouse::Warp(NativePoint onScreen) {
+  if (x.QueryPointer(x.root).position != onScreen) {
+    const unsigned long serial = NextRequest(x.display);
+    XWarpPointer(x.display, None, x.root, 0, 0, 0, 0, onScreen.x, onScreen.y);
+    if (x.QueryPointer(x.root).position != onScreen) return false;
+    warpSerial = serial;
+  }
+  warpTarget = onScreen;
+  return true;
+}
+
+void X11Mouse::ReleaseGrabUnlessIn(Window window) {
+  if (!heldIn || heldIn == window) return;
+  heldIn = 0;
+  XUngrabPointer(x.display, CurrentTime);
+}
+
+void X11Mouse::Forget(Window window) {
+  if (heldIn == window) heldIn = 0;
+}

@@ -1,0 +1,43 @@
+// The mouse on X11: buttons, double clicks, the wheel, moves, and presses anywhere on the screen.
+#pragma once
+
+#include <optional>
+
+#include "platform/linux/x11_connection.h"
+
+/// RawInput::Keys for the state field of an event.
+uint8_t ToRawKeys(unsigned state);
+
+class X11Mouse {
+ public:
+  /// Asks for the raw presses of the whole screen. They need no grab, so the host still gets its own.
+  explicit X11Mouse(X11Connection& x);
+
+  /// The time of a raw press of a button; nothing for the wheel and for other events.
+  std::optional<Time> ReadRawPress(XEvent& event);
+  /// The window of a press of this time that waits in the queue; 0 without one.
+  Window FindQueuedPress(Time time);
+
+  void DeliverButton(const XButtonEvent& event, WindowEvents& events);
+  /// Of moves that follow each other in the queue only the last is delivered.
+  void DeliverMotion(XEvent event, WindowEvents& events);
+  /// Whether the event ends the pointer's stay in its window. While a button is held, only the end of the grab does.
+  bool HasLeft(const XCrossingEvent& event);
+
+  bool Warp(NativePoint onScreen);
+  /// Whether a button that went down in a window of ours is still held.
+  bool IsHeld() const { return heldIn != 0; }
+  /// Lets a window that was opened by a press have the pointer while the button is still down.
+  void ReleaseGrabUnlessIn(Window window);
+  void Forget(Window window);
+
+ private:
+  bool IsDoubleClick(const XButtonEvent& event);
+
+  X11Connection& x;
+  int rawExtension = -1;
+  Window heldIn = 0;
+  std::optional<XButtonEvent> firstClick;
+  unsigned long warpSerial = 0;
+  std::optional<NativePoint> warpTarget;  // during a drag that holds the pointer in place
+};

@@ -1,0 +1,137 @@
+#include "platform/linux/x11_selection.h"
+
+#include <X11/Xatom.h>
+
+#include <cstring>
+
+#include "platform/clipboard.h"
+#include "platform/clock.h"
+#include "platform/utf8.h"
+
+namespace {
+
+constexpr int ReadMilliseconds = 1000;
+
+template <class Text>
+std::vector<uint8_t> WithFinalZero(const Text& text) {
+  const auto* bytes = reinterpret_cast<const uint8_t*>(text.c_str());
+  return {bytes, bytes + (text.size() + 1) * sizeof text[0]};
+}
+
+std::u16string GetText(const ClipboardContent& content) {
+  std::u16string text(content.bytes.begin(), content.bytes.end());
+  if (content.format == UnicodeTextFormat) {
+    text.resize(content.bytes.size() / sizeof(char16_t));
+    std::memcpy(text.data(), content.bytes.data(), text.size() * sizeof(char16_t));
+  }
+  return text.substr(0, text.find(u'\0'));
+}
+
+std::string Encode(const std::u16string& text, bool latin1) {
+  std::string bytes;
+  if (latin1)
+    for (const char16_t unit : text) bytes += unit < 256 ? static_cast<char>(unit) : '?';
+  else
+    EncodeUTF8(text.data(), static_cast<int>(text.size()), [&](uint32_t byte) { bytes += static_cast<char>(byte); });
+  return bytes;
+}
+
+}  // namespace
+
+Window X11Selection::GetWindow() {
+  if (window) return window;
+  XSetWindowAttributes attributes{.event_mask = PropertyChangeMask};
+  return window = XCreateWindow(x.display, x.root, 0, 0, 1, 1, 0, 0, InputOnly, nullptr, CWEventMask, &attributes);
+}
+
+void X11Selection::Announce() {
+  announced = true;
+  wakeUp();
+}
+
+void X11Selection::ClaimIfAnnounced() {
+  if (announced.exchange(false)) XSetSelectionOwner(x.display, x.GetAtom("CLIPBOARD"), GetWindow(), CurrentTime);
+}
+
+bool X11Selection::IsHeldElsewhere() {
+  ClaimIfAnnounced();
+  const Window owner = XGetSelectionOwner(x.display, x.GetAtom("CLIPBOARD"));
+  return owner != None && owner != window;
+}
+
+std::optional<std::vector<uint8_t>> X11Selection::Fetch(uint32_t format, const std::string& name) {
+  const std::string target = format == UnicodeTextFormat ? "UTF8_STRING" : format == NarrowTextFormat ? "STRING" : name;
+  const auto data = target.empty() ? std::nullopt : Read(x.GetAtom("CLIPBOARD"), x.GetAtom(target), CurrentTime);
+  if (!data) return {};
+  if (format == UnicodeTextFormat) return WithFinalZero(ToUTF16(*data));
+  if (format == NarrowTextFormat) return WithFinalZero(*data);
+  return std::vector<uint8_t>(data->begin(), data->end());
+}
+
+void X11Selection::Serve(const XSelectionRequestEvent& request) {
+  const Atom property = request.property != None ? request.property : request.target;  // old programs name none
+  XEvent answer{.xselection = {.type = SelectionNotify,
+                               .requestor = request.requestor,
+                               .selection = request.selection,
+                               .target = request.target,
+                               .property = Write(request.requestor, property, request.target) ? property : None,
+                               .time = request.time}};
+  XSendEvent(x.display, request.requestor, False, NoEventMask, &answer);
+}
+
+bool X11Selection::Write(Window requestor, Atom property, Atom target) {
+  const ClipboardContent content = GetOwnClipboardContent();
+  const bool isText = content.format == UnicodeTextFormat || content.format == NarrowTextFormat;
+  std::vector<long> targets;
+  const auto offer = [&](const std::string& name) { targets.push_back(static_cast<long>(x.GetAtom(name))); };
+  if (isText)
+    for (const char* name : {"UTF8_STRING", "text/plain;charset=utf-8", "STRING"}) offer(name);
+  if (!content.name.empty()) offer(content.name);
+
+  if (target == x.GetAtom("TARGETS")) {
+    offer("TARGETS");
+    x.SetProperty(requestor, property, XA_ATOM, targets);
+    return true;
+  }
+  if (std::ranges::find(targets, static_cast<long>(target)) == targets.end()) return false;
+  const std::string bytes =
+      isText ? Encode(GetText(content), target == XA_STRING) : std::string(content.bytes.begin(), content.bytes.end());
+  constexpr long RequestHeaderWords = 16;
+  const long maxWords = std::max(XExtendedMaxRequestSize(x.display), XMaxRequestSize(x.display)) - RequestHeaderWords;
+  if (static_cast<long>(bytes.size() / 4) > maxWords) return false;
+  x.SetBytesProperty(requestor, property, target, bytes);
+  return true;
+}
+
+// Other events stay in the queue.
+bool X11Selection::Await(int type, XEvent& event, uint32_t start) {
+  while (!XCheckTypedWindowEvent(x.display, window, type, &event)) {
+    const int rest = ReadMilliseconds - static_cast<int>(GetMilliseconds() - start);
+    if (rest <= 0) return false;
+    x.Poll(rest);
+  }
+  return true;
+}
+
+std::optional<std::string> X11Selection::Read(Atom selection, Atom target, Time time) {
+  const Atom property = x.GetAtom("_TARNWELL_TRANSFER");
+  const uint32_t start = GetMilliseconds();
+  XEvent event;
+  while (XCheckTypedWindowEvent(x.display, GetWindow(), SelectionNotify, &event)) {
+  }  // late answers to earlier requests
+  XConvertSelection(x.display, selection, target, property, window, time);
+  if (!Await(SelectionNotify, event, start) || event.xselection.property == None) return {};
+  X11Connection::Property data = x.GetProperty(window, property, true);
+  if (data.type == None) return {};
+  if (data.type != x.GetAtom("INCR")) return data.bytes;
+
+  // Large data comes in pieces, each after we have deleted the one before. An empty piece is the last.
+  std::string bytes;
+  while (Await(PropertyNotify, event, start)) {
+    if (event.xproperty.state != PropertyNewValue) continue;
+    data = x.GetProperty(window, property, true);
+    if (data.type != None && data.bytes.empty()) return bytes;
+    bytes += data.bytes;
+  }
+  return {};
+}

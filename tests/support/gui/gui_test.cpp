@@ -1,0 +1,289 @@
+#include "tests/support/gui/gui_test.h"
+
+#include "core/io/file_stream.h"
+#include "core/xml/xml_item.h"
+#include "gfx/image_files.h"
+#include "gui/base/gui_timer.h"
+#include "gui/base/style.h"
+#include "gui/base/window_system.h"
+#include "gui/base/windows.h"
+#include "platform/clock.h"
+#include "tests/support/gui/test_display.h"
+
+namespace {
+
+using Action = RawInput::Type;
+
+uint8_t Modifiers(uint8_t keys) {
+  return keys & ZKeys::Modifiers;
+}
+
+RawInput Button(Action type, uint8_t keys) {
+  const uint8_t button = keys & ~ZKeys::Modifiers;
+  return {.type = type, .keys = Modifiers(keys), .button = button ? button : uint8_t(RawInput::Left)};
+}
+
+bool IsLetter(uint32_t code) {
+  return code >= 'A' && code <= 'Z';
+}
+
+/// Whether the key's code is that of the character it types.
+bool TypesItsCode(uint32_t code) {
+  return (code >= '0' && code <= '9') || code == ZKeyCode::Space || code == ZKeyCode::Enter || code == ZKeyCode::Tab ||
+         code == ZKeyCode::Backspace || code == ZKeyCode::Escape;
+}
+
+std::u16string GetTypedText(uint32_t code, uint8_t keys) {
+  if (keys & (ZKeys::Ctrl | ZKeys::Alt)) return {};
+  if (IsLetter(code)) return {char16_t(keys & ZKeys::Shift ? code : code - 'A' + 'a')};
+  return TypesItsCode(code) ? std::u16string{char16_t(code)} : std::u16string();
+}
+
+void ConfigureScale(ZStyle& style, double scale) {
+  ZXMLItem configuration("Configuration");
+  style.WriteConfiguration(configuration);
+  for (const char* name : {"ResizeX", "ResizeY"}) configuration.SetAttribute(name, scale);
+  style.ReadConfiguration(configuration);
+}
+
+}  // namespace
+
+TestGui::Variable::Variable(const char* name, const char* value) : name(name) {
+  if (const char* old = getenv(name)) before = old;
+  value ? setenv(name, value, 1) : unsetenv(name);
+}
+
+TestGui::Variable::~Variable() {
+  before ? setenv(name, before->c_str(), 1) : unsetenv(name);
+}
+
+TestGui::TestGui(double scale) : homeVariable("HOME", home.GetPath("").ToUTF8().c_str()) {
+  CloseOnDeactivateDefault = true;  // as in the product
+  TabletMode = false;
+  auto newDisplay = std::make_unique<TestDisplay>();
+  display = newDisplay.get();
+  display->onIdle = [this] { OnIdle(); };
+  auto style = CreateDefaultStyle();
+  if (scale != 1) ConfigureScale(*style, scale);
+  ZWindows::Create(std::move(style), std::move(newDisplay))->ShowError = [this](ZControl*, const ZString& message) {
+    errors.push_back(message);
+  };
+}
+
+TestGui::~TestGui() {
+  for (const ZString& message : errors) ADD_FAILURE() << "A handler threw: " << message.ToUTF8();
+  if (!scripts.empty()) ADD_FAILURE() << "No modal window opened for " << scripts.size() << " of the scripts";
+}
+
+void TestGui::SetScale(double scale) {
+  ConfigureScale(DefaultStyle(), scale);
+  DefaultStyle().Load(ZWindows::Get());
+  for (ZControl* window : ZWindows::Get()->Windows) window->ReapplyStyle();
+  Settle();
+}
+
+void TestGui::Show(ZControl& window, ZPoint size) {
+  if (!window.Native) window.InitializeWindow(nullptr, window.Name, false, {100, 100}, size);
+  window.ShowWindow();
+  window.ActivateWindow();
+  Settle();
+}
+
+void TestGui::Settle() {
+  do {
+    WindowSystem().ProcessMessages();
+  } while (!display->queue.empty());
+}
+
+void TestGui::Advance(int milliseconds) {
+  Settle();
+  while (milliseconds > 0) {
+    const int next = ZGuiTimer::GetMillisecondsToNext();
+    const int step = next < 0 ? milliseconds : std::clamp(next, 1, milliseconds);
+    display->now += step;
+    milliseconds -= step;
+    Settle();
+  }
+}
+
+bool TestGui::WaitUntil(const std::function<bool()>& condition) {
+  Settle();
+  for (const uint32_t start = GetMilliseconds(); !condition(); SleepMilliseconds(1)) {
+    if (GetMilliseconds() - start > 20000) return false;
+    Advance(ZGuiTimer::TickMilliseconds);
+  }
+  return true;
+}
+
+// No user is fast enough to press within the moment after a window has closed, in which presses are swallowed.
+void TestGui::AwaitMouse() {
+  const auto until = ZWindows::Get()->IgnoreMouseUntil;
+  Advance(until ? static_cast<int32_t>(*until - display->now) : 0);
+}
+
+void TestGui::QueueMoveTo(Spot spot, uint8_t keys) {
+  AwaitMouse();
+  const ZPoint point = spot.control.AbsPos + spot.point;
+  display->QueueMoveTo(GetNative(spot.control).handle, {point.x, point.y}, Modifiers(keys));
+}
+
+void TestGui::MoveTo(Spot spot, uint8_t keys) {
+  QueueMoveTo(spot, keys);
+  Settle();
+}
+
+void TestGui::MoveBy(ZPoint distance, uint8_t keys) {
+  display->QueueMoveBy({distance.x, distance.y}, Modifiers(keys));
+  Settle();
+}
+
+void TestGui::Press(Spot spot, uint8_t keys) {
+  QueueMoveTo(spot, keys);
+  display->QueueMouse(Button(Action::Press, keys));
+  Settle();
+}
+
+void TestGui::Release(uint8_t keys) {
+  display->QueueMouse(Button(Action::Release, keys));
+  Settle();
+}
+
+void TestGui::Click(Spot spot, uint8_t keys) {
+  Drag(spot, {}, keys, 0);
+}
+
+void TestGui::DoubleClick(Spot spot, uint8_t keys) {
+  QueueMoveTo(spot, keys);
+  for (const Action type : {Action::Press, Action::Release, Action::DoubleClick, Action::Release})
+    display->QueueMouse(Button(type, keys));
+  Settle();
+}
+
+void TestGui::Drag(Spot from, ZPoint distance, uint8_t keys, int steps) {
+  QueueMoveTo(from, keys);
+  display->QueueMouse(Button(Action::Press, keys));
+  for (; steps > 0; steps--) {
+    const ZPoint step{distance.x / steps, distance.y / steps};
+    display->QueueMoveBy({step.x, step.y}, Modifiers(keys));
+    distance = distance - step;
+  }
+  display->QueueMouse(Button(Action::Release, keys));
+  Settle();
+}
+
+void TestGui::Wheel(Spot spot, int notches, uint8_t keys) {
+  QueueMoveTo(spot, keys);
+  for (int i = 0; i < std::abs(notches); i++)
+    display->QueueMouse({.type = Action::Wheel, .keys = Modifiers(keys), .wheel = notches > 0 ? 120 : -120});
+  Settle();
+}
+
+void TestGui::ClickOutside() {
+  display->QueueMoveTo(0, {-1, -1}, 0);
+  for (const Action type : {Action::Press, Action::Release}) display->QueueMouse(Button(type, 0));
+  Settle();
+}
+
+bool TestGui::DropFiles(Spot spot, const std::vector<ZString>& paths) {
+  MoveTo(spot);
+  std::vector<std::string> names;
+  for (const ZString& path : paths) names.push_back(path.ToUTF8());
+  TestWindow& native = GetNative(spot.control);
+  const bool taken = native.acceptsFiles && native.events.Dropped(names);
+  Settle();
+  return taken;
+}
+
+void TestGui::QueueKey(uint32_t code, uint8_t keys, std::u16string text) {
+  display->QueueKey({.type = Action::KeyDown, .keys = keys, .keyCode = code, .text = std::move(text)});
+  display->QueueKey({.type = Action::KeyUp, .keys = keys, .keyCode = code});
+}
+
+void TestGui::Key(uint32_t code, uint8_t keys) {
+  QueueKey(code, keys, GetTypedText(code, keys));
+  Settle();
+}
+
+void TestGui::KeyDown(uint32_t code, uint8_t keys, bool repeat) {
+  display->QueueKey(
+      {.type = Action::KeyDown, .keys = keys, .keyCode = code, .repeat = repeat, .text = GetTypedText(code, keys)});
+  Settle();
+}
+
+void TestGui::KeyUp(uint32_t code, uint8_t keys) {
+  display->QueueKey({.type = Action::KeyUp, .keys = keys, .keyCode = code});
+  Settle();
+}
+
+void TestGui::Type(const ZString& text) {
+  for (const char16_t unit : text.ToWide()) {
+    const uint32_t capital = unit >= 'a' && unit <= 'z' ? unit - 'a' + 'A' : unit;
+    QueueKey(IsLetter(capital) || TypesItsCode(unit) ? capital : 0, IsLetter(unit) ? ZKeys::Shift : 0, {unit});
+  }
+  Settle();
+}
+
+void TestGui::InModal(std::function<void(ZControl&)> script) {
+  scripts.push_back(std::move(script));
+}
+
+void TestGui::OnIdle() {
+  const ZControlRef<> window = WindowSystem().GetModalWindow();
+  if (!window) return WindowSystem().PostQuit();
+  if (scripts.empty()) {
+    ADD_FAILURE() << "The modal window '" << window->Name.ToUTF8() << "' (" << window->Caption.ToUTF8()
+                  << ") waits for the user";
+    return WindowSystem().EndModal(*window, ZResult::Cancel);
+  }
+  const auto script = std::move(scripts.front());
+  scripts.pop_front();
+  ZWindows::RunGuarded([&] { script(*window); });
+}
+
+ZControl& TestGui::FindByPath(ZControl& root, const std::string& path) {
+  const size_t slash = path.find('/');
+  ZControl* found = root.FindControl(ZString::FromUTF8(path.substr(0, slash)));
+  if (!found) throw std::runtime_error("No control '" + path + "' in '" + root.Name.ToUTF8() + "'");
+  return slash == std::string::npos ? *found : FindByPath(*found, path.substr(slash + 1));
+}
+
+ZControl* TestGui::FindWindow(const ZString& name) {
+  ZControl* found = nullptr;
+  for (ZControl* window : ZWindows::Get()->Windows)
+    if (WindowSystem().IsVisible(*window) && (window->Name == name || window->Caption == name)) found = window;
+  return found;
+}
+
+ZControl* TestGui::GetActiveWindow() {
+  return WindowSystem().GetForegroundControl();
+}
+
+TestWindow& TestGui::GetNative(ZControl& control) {
+  TestWindow* native = display->Find(WindowSystem().GetNativeHandle(*control.Window));
+  if (!native) throw std::runtime_error("The window of '" + control.Name.ToUTF8() + "' is not initialized");
+  return *native;
+}
+
+ZBitmap TestGui::GetPixels(ZControl& control) {
+  Settle();
+  const ZBitmap& screen = GetNative(control).screen;
+  ZBitmap pixels(control.GetSize().x, control.GetSize().y);
+  const ZPoint origin = control.AbsPos;
+  const ZRect area = pixels.GetBounds().Moved(origin.x, origin.y).Intersect(screen.GetBounds());
+  for (int y = area.top; y <= area.bottom && !area.IsEmpty(); y++)
+    std::copy_n(screen.GetRow(y) + area.left, area.Width(), pixels.GetRow(y - origin.y) + area.left - origin.x);
+  return pixels;
+}
+
+ZColor TestGui::GetPixel(Spot spot) {
+  Settle();
+  const ZBitmap& screen = GetNative(spot.control).screen;
+  const ZPoint point = spot.control.AbsPos + spot.point;
+  return screen.GetBounds().Contains(point.x, point.y) ? screen.GetRow(point.y)[point.x] : ZColor();
+}
+
+void TestGui::SavePng(ZControl& control, const std::string& path) {
+  ZStdFileStream file(ZString::FromUTF8(path), ZStdFileStream::Mode::Create);
+  SavePNG(GetPixels(control), file);
+  file.Close();
+}
