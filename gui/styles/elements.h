@@ -1,0 +1,127 @@
+// The elements of a textured style, one record for each kind of control. Their constructors read an item of the
+// definition, and throw when something required is missing.
+#pragma once
+
+#include "gui/styles/base_tables.h"
+#include "gui/styles/element_states.h"
+
+struct ZElementCaption : ZElementStates {
+  ZElementCaption() = default;
+  ZElementCaption(const ZXMLItem& item, const ZStyleDefinition& definition);
+
+  ZColor CaptionTextColor;
+  ZColorOp CaptionTextOp = ZColorOp::Alphablend;
+  ZStdFont CaptionFont = ZStdFont::Normal;
+  int CaptionHeight = 0;
+  int TopBorder = 0;           // added to CaptionHeight, except in controls with a window's frame
+  int CaptionImageHeight = 0;  // of the painted bar
+  int ContentTopBorder = 0, ContentBottomBorder = 0, ContentLeftBorder = 0, ContentRightBorder = 0;
+  int CaptionTextOffset = 0;
+  bool BackgroundUnderCaption = false;  // the control's background starts below the bar
+  bool CenterText = true;
+  bool Invert = false;  // the bar is dark: its buttons are drawn inverted
+};
+
+/// Windows, panels, plain controls, edits and menus.
+struct ZElementFramed {
+  ZElementFramed() = default;
+  ZElementFramed(const ZXMLItem& item, const ZStyleDefinition& definition);
+  /// Null for no caption.
+  const ZElementCaption* FindCaption(ZCaptionType type) const;
+
+  ZElementStates Image;
+  ZElementCaption SmallCaption, NormalCaption, LargeCaption;
+};
+
+struct ZElementButton {
+  ZElementButton() = default;
+  ZElementButton(const ZXMLItem& item, const ZStyleDefinition& definition);
+
+  ZElementStates Image;
+  /// On dark grounds. While such a button is pressed, its content has the normal colours.
+  std::optional<ZElementStates> InvertedImage;
+  ZPoint ContentMove;  // while pressed
+};
+
+struct ZElementCheckBox {
+  ZElementCheckBox() = default;
+  ZElementCheckBox(const ZXMLItem& item, const ZStyleDefinition& definition);
+
+  ZElementStates Image, On, Off, Grayed;
+};
+
+/// Trackers and progress bars.
+struct ZElementSlider {
+  ZElementSlider() = default;
+  ZElementSlider(const ZXMLItem& item, const ZStyleDefinition& definition);
+
+  ZElementStates Background;  // under the track and the value box
+  ZElementStates Image, Selector, ValueButton;
+  bool SelectorOverlay = false;  // the track is drawn under the filled range too
+  int BorderSize = 0;
+  bool EnableValueButton = false;
+};
+
+/// Rotators and knobs.
+struct ZElementRotary {
+  /// Never throws: what was read before a failure stays.
+  void Read(const ZXMLItem& root, const char* name, const ZStyleDefinition& definition);
+
+  ZElementStates Background;  // under the whole control
+  ZElementStates Image, Selector, ValueButton;
+  double BaseAngle = 0.785398;  // half the gap in the pointer's sweep, in radians
+  double SelectorRatio = 0.5;   // the pointer's distance from the centre, as a share of the radius
+  bool KeepRound = false;       // a knob's picture is centred in its height, not stretched over it
+};
+
+struct ZElementScrollBar {
+  ZElementScrollBar() = default;
+  ZElementScrollBar(const ZXMLItem& item, const ZStyleDefinition& definition);
+
+  ZElementStates Image, Locator;
+  int ArrowSize = 0;
+  int LocatorLength = 0;  // at least
+};
+
+/// Tab sets and menu bars.
+struct ZElementItems {
+  ZElementItems() = default;
+  ZElementItems(const ZXMLItem& item, const ZStyleDefinition& definition);
+
+  ZElementStates Image, Item, SelectedItem;
+};
+
+/// The rows of lists, trees and menus.
+struct ZElementRows {
+  ZElementRows() = default;
+  ZElementRows(const ZXMLItem& item, const ZStyleDefinition& definition);
+
+  ZElementStates Selector, SelectedItem;
+};
+
+/// All elements of a style.
+struct ZElements {
+  ZElements() = default;
+  explicit ZElements(const ZStyleDefinition& definition);
+
+  /// Null for the types that have no frame with captions.
+  const ZElementFramed* FindFramed(ZControlType type) const;
+  /// The element whose Border and ContentOffset are those of a control type; null for types without a frame.
+  const ZElementStates* FindFrame(ZControlType type) const;
+  /// Raises the default and minimal sizes to the natural sizes of the elements.
+  void GrowControlSizes(ZBaseTables& tables) const;
+
+  ZElementFramed Window, Panel, Control, Edit, Menu;
+  ZElementButton Button, CaptionButton;
+  ZElementCheckBox CheckBox, RadioButton;
+  ZElementSlider Tracker, ProgressBar;
+  ZElementRotary Rotator, Knob;
+  ZElementScrollBar HScrollBar, VScrollBar;
+  ZElementItems TabSet, MenuBar;
+  ZBitmap CheckIconOn, CheckIconOff, CheckIconGrayed;
+  uint8_t CheckIconAlpha = 255;
+  ZElementRows ListRows, MenuRows;
+  ZColor TreeLineColor, TreeFillColor;
+  int TreeParentCrossOffset = 3;
+  ZElementStates SplitterVImage, SplitterHImage;
+};
