@@ -17,6 +17,23 @@ function(brenvik_library folder)
     target_precompile_headers(${folder} REUSE_FROM precompiled)
 endfunction()
 
+# The built-in style and the module's pictures: tools/assets draws them and writes them as a source file, which only
+# changes when they do. Whatever links gui gets them.
+function(brenvik_resources)
+    find_file(BRENVIK_ICON_FONT MaterialIcons-Regular.ttf PATHS /usr/share/fonts /usr/local/share/fonts
+              PATH_SUFFIXES truetype/material-design-icons-iconfont TTF REQUIRED)
+    file(GLOB sources CONFIGURE_DEPENDS tools/assets/*.cpp)
+    add_executable(assets ${sources})
+    target_link_libraries(assets PRIVATE gfx)
+    target_precompile_headers(assets REUSE_FROM precompiled)
+    set(definition ${CMAKE_SOURCE_DIR}/tools/assets/default_style.xml)
+    add_custom_command(OUTPUT built_in_package.cpp
+                       COMMAND assets ${definition} ${BRENVIK_ICON_FONT} built_in_package.cpp
+                       DEPENDS assets ${definition} COMMENT "Drawing the built-in style")
+    add_library(resources STATIC ${CMAKE_BINARY_DIR}/built_in_package.cpp)
+    target_link_libraries(gui INTERFACE resources)
+endfunction()
+
 # The shared library that hosts load, and its VST 3 bundle.
 function(brenvik_plugin)
     add_library(Brenvik MODULE entry/entry.cpp)
@@ -37,6 +54,7 @@ endfunction()
 # One program for each folder below tools/. Sources beside its main.cpp make a library, NAME_parts, for tests to use.
 function(brenvik_tools)
     file(GLOB mains CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tools/*/main.cpp)
+    list(FILTER mains EXCLUDE REGEX "/assets/main.cpp$") # see brenvik_resources
     foreach(main IN LISTS mains)
         get_filename_component(folder ${main} DIRECTORY)
         get_filename_component(name ${folder} NAME)

@@ -4,8 +4,7 @@
 #include "core/threads/event.h"
 #include "core/values/value.h"
 #include "gfx/content.h"
-
-class ZControl;
+#include "gui/base/control_ref.h"
 
 /// The description of a button, not a control: the control that adopts it shows it, through its style.
 ///
@@ -19,6 +18,8 @@ class ZCaptionButton : public ZEventTarget {
   ZCaptionButton(ZString name, const ZSharedContent& content, bool isSwitch = false,
                  ZValueStorage<bool> switchState = false)
       : Name(std::move(name)), Content(content), Switch(isSwitch), SwitchState(switchState) {}
+  /// Deletes the button that shows it.
+  ~ZCaptionButton() override;
 
   ZString Name;  // a switch is saved under it in the window's state
   ZString Help;
@@ -37,7 +38,7 @@ class ZCaptionButton : public ZEventTarget {
   ZEvent<ZOnItemParams<ZCaptionButton*>> OnClick;
 
   /// The button that shows this description, a child of the caption bar. Kept by the style.
-  ZControl* Button = nullptr;
+  ZControlRef<> Button;
 };
 
 /// The switch "Enable", which enables and disables the children of a control.

@@ -1,7 +1,7 @@
 // Small drawing routines that the graph editor and its graphs share.
 #pragma once
 
-#include "gfx/drawer.h"
+#include "gfx/clip_scope.h"
 #include "gfx/span_ops.h"
 
 /// The complementary colour, with the same alpha.
@@ -27,21 +27,6 @@ inline double GetCurveWidth(const ZDrawer& drawer) {
 inline ZFont& GetSmallFont(const ZDrawer& drawer) {
   return *drawer.GetStyleFont(static_cast<int>(ZStdFont::Small));
 }
-
-/// Narrows the drawer's clip rectangle for a scope.
-class ZClipScope {
- public:
-  ZClipScope(ZDrawer& drawer, const ZRect& rect) : drawer(drawer), outer(drawer.GetClipRect()) {
-    drawer.SetClipRect(outer.Intersect(rect));
-  }
-  ~ZClipScope() { drawer.SetClipRect(outer); }
-  ZClipScope(const ZClipScope&) = delete;
-  ZClipScope& operator=(const ZClipScope&) = delete;
-
- private:
-  ZDrawer& drawer;
-  const ZRect outer;
-};
 
 /// From the edges of a label box to its text.
 inline ZPoint GetLabelBoxPadding(const ZDrawer& drawer) {

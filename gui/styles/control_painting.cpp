@@ -6,7 +6,7 @@
 #include "core/base/exception.h"
 #include "gui/base/control.h"
 #include "gui/base/styled_controls.h"
-#include "gui/styles/clip_scope.h"
+#include "gfx/clip_scope.h"
 #include "gui/styles/textured_style.h"
 
 namespace {

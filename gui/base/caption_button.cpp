@@ -1,0 +1,17 @@
+#include "gui/base/caption_button.h"
+
+#include "gui/base/control.h"
+
+ZCaptionButton::~ZCaptionButton() {
+  delete Button.Get();
+}
+
+ZCaptionButtonEnable::ZCaptionButtonEnable(ZValueStorage<bool> switchState, ZControl* target)
+    : ZCaptionButton("Enable", ZStdIcon::Enable, true, switchState), Target(target) {
+  if (!Target) return;
+  Target->ChildrenEnabled = SwitchState.Get();
+  OnClick.AddHandler(this, [this](auto&) {
+    Target->ChildrenEnabled = SwitchState.Get();
+    Target->UpdateLayout();
+  });
+}
