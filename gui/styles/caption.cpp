@@ -2,9 +2,12 @@
 // the buttons, from the right edge on: Close, Maximize, Minimize, Collapse, Help, then the control's own caption
 // buttons from the last to the first.
 
+#include "core/base/exception.h"
 #include "core/text/formatter.h"
 #include "gfx/clip_scope.h"
 #include "gui/base/caption_button.h"
+#include "gui/files/choose_file.h"
+#include "gui/help/documentation.h"
 #include "gui/layouts/occupy_border_layout.h"
 #include "gui/layouts/strip_layout.h"
 #include "gui/styles/snapshot.h"
@@ -63,6 +66,10 @@ void CaptionBar::OnDoubleClick() {
 
 void CaptionBar::OnHelp() {
   if (!AreAllModifiersHeld()) return control.ShowContextHelp(1, control);
+  const ZControlRef<> documented = &control;  // the dialog delivers events, which may delete the control and this bar
+  const auto path = ChooseFile(&control, "generatedocumentation", ZFileMode::Save, Translate("Generate documentation"),
+                               Translate("HTM files"), "htm");
+  if (path && documented) GenerateDocumentation(*documented, *path);
 }
 
 void CaptionBar::Update(const ZElementCaption& element) {

@@ -4,9 +4,9 @@
 #include <numbers>
 
 #include "core/base/exception.h"
+#include "gfx/clip_scope.h"
 #include "gui/base/control.h"
 #include "gui/base/styled_controls.h"
-#include "gfx/clip_scope.h"
 #include "gui/styles/textured_style.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "core/base/exception.h"
+#include "gfx/clip_scope.h"
 #include "gfx/drawer.h"
 #include "gui/base/control.h"
-#include "gfx/clip_scope.h"
 #include "gui/styles/element_states.h"
 
 namespace {

@@ -111,9 +111,12 @@ ZElementStates::ZElementStates(const ZXMLItem& item, const ZStyleDefinition& def
   Normal = ReadState(item.GetRequiredSubItem("normal"), definition, layout, paint);
   StateAlpha[0] = ReadByte(item, "normalalpha", 255);
 
-  const std::pair<ZString, std::optional<ZElementState>&> others[] = {
-      {"focused", Focused}, {"hl", Highlighted},               {"focusedhl", FocusedHighlighted},
-      {"clicked", Clicked}, {"clickedhl", ClickedHighlighted}, {"disabled", Disabled}};
+  const std::pair<ZString, std::optional<ZElementState>&> others[] = {{"focused", Focused},
+                                                                      {"hl", Highlighted},
+                                                                      {"focusedhl", FocusedHighlighted},
+                                                                      {"clicked", Clicked},
+                                                                      {"clickedhl", ClickedHighlighted},
+                                                                      {"disabled", Disabled}};
   int index = 1;
   for (const auto& [name, state] : others) {
     if (const ZXMLItem* found = item.FindSubItem(name)) state = ReadState(*found, definition, layout, paint);

@@ -206,9 +206,9 @@ void ZElements::GrowControlSizes(ZBaseTables& tables) const {
       *size = {std::max(size->x, natural.x), std::max(size->y, natural.y)};
   };
   using Type = ZControlType;
-  for (const Type type : {Type::Panel, Type::Control, Type::Edit, Type::Menu, Type::Button, Type::CaptionButton,
-                          Type::Tracker, Type::ProgressBar, Type::HScrollBar, Type::VScrollBar, Type::TabSet,
-                          Type::MenuBar})
+  for (const Type type :
+       {Type::Panel, Type::Control, Type::Edit, Type::Menu, Type::Button, Type::CaptionButton, Type::Tracker,
+        Type::ProgressBar, Type::HScrollBar, Type::VScrollBar, Type::TabSet, Type::MenuBar})
     grow(type, *FindFrame(type));
   grow(Type::TabSet, TabSet.Item);
   grow(Type::MenuBar, MenuBar.Item);

@@ -10,7 +10,9 @@
 #include "gui/base/windows.h"
 
 ZString GetSnapshotPath(const ZString& folder, const ZString& moduleName) {
-  const ZString stem = CombinePaths(folder, moduleName.ReplaceNoCase("Tarnwell ", ""));
+  ZString name = moduleName;
+  name.ReplaceNoCase("Tarnwell ", "");
+  const ZString stem = CombinePaths(folder, name);
   for (int number = 0;; ++number) {
     const ZString path = stem + Format("{0;02}.png", number);
     if (number == 99 || !ZFile::PathExists(path)) return path;
@@ -20,7 +22,6 @@ ZString GetSnapshotPath(const ZString& folder, const ZString& moduleName) {
 void SaveWindowSnapshot(ZControl& control) {
   ZWindows::RunGuarded(
       [&] {
-        const ZWaitCursor waiting;
         const ZBitmap image = control.Window->CaptureImage();
         const ZString home = ZFile::GetSpecialPath(ZFile::SpecialPath::UserProfile);
         ZFileReplacement file(GetSnapshotPath(home, ZModuleUser()->GetDisplayName()));

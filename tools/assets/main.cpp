@@ -70,7 +70,8 @@ void WriteIfChanged(const char* path, const std::string& content) {
   std::ostringstream old;
   old << std::ifstream(path, std::ios::binary).rdbuf();
   if (old.str() == content) return;
-  if (!(std::ofstream(path, std::ios::binary) << content << std::flush)) throw ZException("Could not write the output.");
+  if (!(std::ofstream(path, std::ios::binary) << content << std::flush))
+    throw ZException("Could not write the output.");
 }
 
 }  // namespace

@@ -74,7 +74,8 @@ void AddModulePictures(Package& module, ZFont& icons) {
       {"notch", [](double x) { return 0.8 - 1.8 * std::exp(-7 * std::abs(x)); }},
       {"allpass", [](double) { return 0.0; }},
       {"peak", Bell}};
-  for (const auto& [name, level] : responses) pictures.push_back({"resourceEq", ZString("Eq") + name, DrawResponse(level)});
+  for (const auto& [name, level] : responses)
+    pictures.push_back({"resourceEq", ZString("Eq") + name, DrawResponse(level)});
 
   // Grey: the graphs give each marker its band's hue.
   for (int band = 0; band <= 10; ++band) {

@@ -35,7 +35,8 @@ ZXMLItem& Package::Add(const ZString& id, const ZBitmap& image, bool compress, c
   Append(file, image.GetWidth(), 2);
   Append(file, image.GetHeight(), 2);
   file.insert(file.end(), {32, FromTopWithAlpha});
-  for (const ZColor pixel : image.GetPixels()) file.insert(file.end(), {pixel.blue, pixel.green, pixel.red, pixel.alpha});
+  for (const ZColor pixel : image.GetPixels())
+    file.insert(file.end(), {pixel.blue, pixel.green, pixel.red, pixel.alpha});
   return Add(id, file, compress, kind);
 }
 

@@ -16,24 +16,60 @@ constexpr int Density = 4;
 
 void AddIcons(Package& style, ZFont& font) {
   // The font's style sheet (material-design-icons.css) names these characters.
-  const std::pair<const char*, char16_t> glyphs[] = {
-      {"left", 0xE5CB},           {"right", 0xE5CC},       {"up", 0xE5CE},          {"down", 0xE5CF},
-      {"add", 0xE145},            {"delete", 0xE92E},      {"moveup", 0xE5D8},      {"movedown", 0xE5DB},
-      {"duplicate", 0xE02E},      {"report", 0xE873},      {"list", 0xE241},        {"eye", 0xE8F4},
-      {"plus", 0xE145},           {"minus", 0xE15B},       {"mul", 0xE14C},         {"close", 0xE5CD},
-      {"maximize", 0xE3C6},       {"unmaximize", 0xE3E0},  {"minimize", 0xE15B},    {"help", 0xE8FD},
-      {"collapse", 0xE5D7},       {"load", 0xE2C8},        {"save", 0xE161},        {"saveas", 0xE171},
-      {"deletefile", 0xE92B},     {"directory", 0xE2C8},   {"directoryup", 0xE9A3}, {"cancel", 0xE5CD},
-      {"ok", 0xE5CA},             {"default", 0xE8BA},     {"enable", 0xE8AC},      {"pencil", 0xE3C9},
-      {"selector", 0xEF52},       {"eraser", 0xE14A},      {"arrow", 0xE5C8},       {"clipboardcopy", 0xE14D},
-      {"clipboardpaste", 0xE14F}, {"process", 0xE8B8},     {"play", 0xE037},        {"pause", 0xE034},
-      {"zoomin", 0xE8FF},         {"zoomout", 0xE900},     {"zoomdefault", 0xE56B}, {"checkboxoff", 0xE835},
-      {"checkboxon", 0xE834},     {"www", 0xE894},         {"mail", 0xE0E1},        {"checkboxgrayed", 0xE909},
-      {"phone", 0xE0CD}};
+  const std::pair<const char*, char16_t> glyphs[] = {{"left", 0xE5CB},
+                                                     {"right", 0xE5CC},
+                                                     {"up", 0xE5CE},
+                                                     {"down", 0xE5CF},
+                                                     {"add", 0xE145},
+                                                     {"delete", 0xE92E},
+                                                     {"moveup", 0xE5D8},
+                                                     {"movedown", 0xE5DB},
+                                                     {"duplicate", 0xE02E},
+                                                     {"report", 0xE873},
+                                                     {"list", 0xE241},
+                                                     {"eye", 0xE8F4},
+                                                     {"plus", 0xE145},
+                                                     {"minus", 0xE15B},
+                                                     {"mul", 0xE14C},
+                                                     {"close", 0xE5CD},
+                                                     {"maximize", 0xE3C6},
+                                                     {"unmaximize", 0xE3E0},
+                                                     {"minimize", 0xE15B},
+                                                     {"help", 0xE8FD},
+                                                     {"collapse", 0xE5D7},
+                                                     {"load", 0xE2C8},
+                                                     {"save", 0xE161},
+                                                     {"saveas", 0xE171},
+                                                     {"deletefile", 0xE92B},
+                                                     {"directory", 0xE2C8},
+                                                     {"directoryup", 0xE9A3},
+                                                     {"cancel", 0xE5CD},
+                                                     {"ok", 0xE5CA},
+                                                     {"default", 0xE8BA},
+                                                     {"enable", 0xE8AC},
+                                                     {"pencil", 0xE3C9},
+                                                     {"selector", 0xEF52},
+                                                     {"eraser", 0xE14A},
+                                                     {"arrow", 0xE5C8},
+                                                     {"clipboardcopy", 0xE14D},
+                                                     {"clipboardpaste", 0xE14F},
+                                                     {"process", 0xE8B8},
+                                                     {"play", 0xE037},
+                                                     {"pause", 0xE034},
+                                                     {"zoomin", 0xE8FF},
+                                                     {"zoomout", 0xE900},
+                                                     {"zoomdefault", 0xE56B},
+                                                     {"checkboxoff", 0xE835},
+                                                     {"checkboxon", 0xE834},
+                                                     {"www", 0xE894},
+                                                     {"mail", 0xE0E1},
+                                                     {"checkboxgrayed", 0xE909},
+                                                     {"phone", 0xE0CD}};
   const auto icon = [] { return Canvas({16, 16}, IconDensity); };
   for (const auto& [name, code] : glyphs) style.Add(ZString("icon") + name, icon().DrawIcon(font, code, {}, 16, Ink));
-  style.Add("icondiv",
-            icon().Fill(Stroke({{4, 8}, {12, 8}}, 1.4), Ink).Fill(Disc({8, 4.5}, 1.1), Ink).Fill(Disc({8, 11.5}, 1.1), Ink));
+  style.Add(
+      "icondiv",
+      icon().Fill(Stroke({{4, 8}, {12, 8}}, 1.4), Ink).Fill(Disc({8, 4.5}, 1.1), Ink).Fill(Disc({8, 11.5}, 1.1), Ink));
   style.Add("iconbullet1", icon().Fill(Disc({8, 8}, 3), Ink));
   style.Add("iconbullet2", icon().Fill(RoundBox({5, 5}, {11, 11}, 1), Ink));
   style.Add("iconbullet3", icon().Fill(Polygon({{8, 4}, {12, 8}, {8, 12}, {4, 8}}), Ink));
