@@ -206,10 +206,9 @@ ZMenu& ZMenu::GetTopMenu() {
 }
 
 bool ZMenu::IsInChain(const ZControl* window) {
-  ZMenu& top = GetTopMenu();
-  for (const ZMenu* menu = &top; menu; menu = menu->openSubmenu)
+  for (const ZMenu* menu = &GetTopMenu(); menu; menu = menu->openSubmenu)
     if (menu == window) return true;
-  return top.notifyTarget && top.notifyTarget->Window == window;
+  return false;
 }
 
 void ZMenu::ChooseCurrent() {

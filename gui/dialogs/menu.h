@@ -67,7 +67,6 @@ class ZMenu : public ZListBoxT<ZMenuItem> {
   /// Forgets the last showing, measures for the monitor of `point` and moves there.
   void PrepareShowing(const ZControl* styleSource, ZPoint point);
   ZMenu& GetTopMenu();
-  /// Whether the window is one of the open menus, or that of their menu bar.
   bool IsInChain(const ZControl* window);
   void CloseMenu(int code);
   void HideSubmenus();

@@ -3,7 +3,6 @@
 #include "core/base/exception.h"
 #include "gfx/line_breaker.h"
 #include "gui/base/window_system.h"
-#include "gui/base/windows.h"
 #include "gui/layouts/strip_layout.h"
 #include "gui/widgets/button.h"
 #include "gui/widgets/static_controls.h"
@@ -24,25 +23,18 @@ int ShowBox(ZControl* parent, const ZString& title, const char* defaultTitle, co
   return box.ShowModal(box.Owner);
 }
 
-/// Answers the override that was set before.
-int ExchangeCursorOverride(int cursor) {
-  ZWindows& windows = *ZWindows::Get();
-  const int before = std::exchange(windows.CursorOverride, cursor);
-  for (ZControl* window : windows.Windows)
-    if (window->Active) window->RefreshCursor();
-  return before;
-}
-
 }  // namespace
 
-ZCursorOverridePause::ZCursorOverridePause() : paused(ExchangeCursorOverride(-1)) {}
+ZCursorOverridePause::ZCursorOverridePause() : paused(WindowSystem().GetCursorOverride()) {
+  ClearCursorOverride();
+}
 
 ZCursorOverridePause::~ZCursorOverridePause() {
-  ExchangeCursorOverride(paused);
+  SetCursorOverride(paused);
 }
 
 ZPoint GetInitialDialogSize() {
-  return {WindowSystem().GetWorkArea({}).Width() / 4, 1};
+  return {WindowSystem().GetWorkArea().Width() / 4, 1};
 }
 
 ZMessageDialogWindow::ZMessageDialogWindow(ZControl* parent, const ZString& title, ZSharedContent text,

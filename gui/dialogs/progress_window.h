@@ -17,7 +17,7 @@
 
 #include <array>
 #include <atomic>
-#include <exception>
+#include <future>
 #include <mutex>
 
 #include "gui/base/control.h"
@@ -50,13 +50,14 @@ class ZJobProgress {
  private:
   friend class ZProgressWindow;
 
+  struct Stage {
+    double minimum, maximum, value;
+  };
   /// What has changed since the window last looked.
   struct Report {
     std::optional<ZString> text;
-    std::optional<std::pair<double, double>> range;
+    std::optional<Stage> stage;
     std::optional<double> value;
-    bool finished = false;
-    std::exception_ptr failure;
   };
 
   std::mutex lock;
@@ -116,15 +117,20 @@ class ZProgressWindow : public ZControl {
     ZProgressBar* bar = nullptr;
     double value = 0;  // without the share of the bars below
   };
+  struct RunningJob {
+    std::shared_ptr<ZJobProgress> progress;
+    std::future<void> outcome;
+    bool finished = false;  // it ended before the window was closed
+  };
 
-  void CreateHeader();
+  Stage& GetStage(int bar);
   void CreateStatistics();
   /// False when the bar has that value already.
   bool StoreValue(double value, int bar);
   void StoreStage(double minimum, double maximum, double value, int bar);
+  void ResetBarsBelow(int bar);
   /// Shows the stored values and the times.
   void UpdateBars();
-  void UpdateEstimate();
   /// Paints, and delivers input and events.
   void Pump();
   void PumpIfDue();
@@ -134,9 +140,10 @@ class ZProgressWindow : public ZControl {
   std::array<Stage, MaximumBars> stages;
   int barCount = 1;
   ZStatic *statistics = nullptr, *customStatistics = nullptr;
-  uint32_t startTime = 0, lastPumpTime = 0;  // of GetMilliseconds
-  bool cancelled = false;
-  std::shared_ptr<ZJobProgress> runningJob;
+  uint32_t startTime, lastPumpTime;  // of GuiMilliseconds
+  bool cancelled = false;            // by the user
+  bool closed = false;               // with its editor
+  std::optional<RunningJob> runningJob;
 };
 
 /// The three lines of times, for `fraction` of the work done after `elapsedSeconds`.

@@ -40,6 +40,14 @@ void ZProgressBar::SetPosition(double newPosition) {
   InvalidateRectangle({column(std::min(before, after)), 0, column(std::max(before, after)), size.y - 1});
 }
 
+void ZProgressBar::SetRange(double newMinimum, double newMaximum, double newPosition) {
+  if (!std::isfinite(newMinimum) || !std::isfinite(newMaximum) || !std::isfinite(newPosition)) return;
+  minimum = newMinimum;
+  maximum = newMaximum;
+  position = newPosition;
+  Invalidate();
+}
+
 void ZProgressBar::Paint(ZDrawer& drawer) {
   ZSharedContent(ZString::FromInteger(Percentage(GetRelativeValue())) + "%", CenteredLine)->Draw(drawer, BorderRect);
 }

@@ -13,6 +13,8 @@ class ZProgressBar : public ZControl, public ZStyledValue {
   double GetPosition() const { return position; }
   /// Does not clamp. Ignores a position that is not finite.
   void SetPosition(double position);
+  /// Ignored unless all three are finite.
+  void SetRange(double minimum, double maximum, double position);
 
   /// 0 at the minimum and 1 at the maximum, not clamped. An empty range gives 1.
   double GetRelativePosition(double position) const;

@@ -1,0 +1,266 @@
+#include "gui/dialogs/progress_window.h"
+
+#include <cmath>
+
+#include "core/base/exception.h"
+#include "core/base/list.h"
+#include "core/text/date_time.h"
+#include "core/text/formatter.h"
+#include "core/threads/worker.h"
+#include "gfx/line_breaker.h"
+#include "gui/base/gui_timer.h"
+#include "gui/base/loop_stack.h"
+#include "gui/base/window_system.h"
+#include "gui/dialogs/message_box.h"
+#include "gui/layouts/occupy_border_layout.h"
+#include "gui/layouts/strip_layout.h"
+#include "gui/widgets/button.h"
+#include "gui/widgets/panel.h"
+#include "gui/widgets/progress_bar.h"
+#include "gui/widgets/static_controls.h"
+
+namespace {
+
+constexpr int ClockMilliseconds = 1000;
+constexpr int JobPollMilliseconds = 40;
+constexpr uint32_t PumpMilliseconds = 100;
+
+ZException MakeCancelledError() {
+  return ZException(Translate("Processing has been cancelled."));
+}
+
+}  // namespace
+
+ZString FormatProgressTimes(int64_t elapsedSeconds, double fraction) {
+  ZString estimated, remaining;
+  if (fraction > 1e-8) {
+    const auto total = static_cast<int64_t>(elapsedSeconds / std::min(fraction, 1.0));
+    estimated = TimeSpanToText(total);
+    remaining = TimeSpanToText(total - elapsedSeconds);
+  }
+  return Format(Translate("Elapsed: {0}\nEstimated: {1}\nRemaining: {2}"), TimeSpanToText(elapsedSeconds), estimated,
+                remaining);
+}
+
+void ZJobProgress::SetStatusText(const ZString& text) {
+  CheckCancelled();
+  const std::lock_guard hold(lock);
+  report.text = text;
+}
+
+void ZJobProgress::SetStage(const ZString& text, double minimum, double maximum, double value) {
+  CheckCancelled();
+  const std::lock_guard hold(lock);
+  report = {.text = text, .stage = Stage{minimum, maximum, value}};
+}
+
+void ZJobProgress::SetProgress(double value) {
+  CheckCancelled();
+  const std::lock_guard hold(lock);
+  report.value = value;
+}
+
+void ZJobProgress::CheckCancelled() const {
+  if (cancelled) throw MakeCancelledError();
+}
+
+ZProgressWindow::ZProgressWindow(const ZSharedContent& text, ZControl* parent, const ZProgressOptions& options)
+    : ZControl(nullptr), startTime(GuiMilliseconds()), lastPumpTime(startTime - PumpMilliseconds) {
+  InitializeWindow(parent, options.title.IsEmpty() ? Translate("Wait please...") : options.title, true);
+  CaptionType = ZCaptionType::None;  // the header takes its place
+  HelpFlags = ZCaptionFlags::Minimize;
+  FrameBorder = true;
+  ResizableX = ResizableY = DragByCaptionOnly = false;
+  AutoSaveState = SizesAdapted = CloseOnEscape = CloseOnDeactivate = false;
+
+  const int margin = ScaleX(8);
+  auto& header = AddLayout<ZLayoutTop>().Add<ZPanelGradientBlack>("gradient", Caption);
+  header.GetContentHolder().Edit().border = ZPoint{margin, margin};
+  AddLayout<ZLayoutOccupyBorder>(margin, margin, margin, margin);
+  auto& cancel = AddLayout<ZLayoutBottom>().Add<ZButton>("cancel", ZStdButton::Cancel);
+  cancel.ModalValue = ZResult::None;
+  cancel.Visible = options.cancellable;
+  cancel.OnClicked.AddHandler(this, [this](auto&) { AskCancel(); });
+  CreateStatistics();
+
+  auto& column = AddLayout<ZLayoutVertical>();
+  for (Stage& stage : stages) {
+    stage.label = &column.Add<ZStatic>("info", &stage == &stages[0] ? text : ZString(), true);
+    stage.label->LayoutBorder = {ScaleX(10), ScaleY(10)};
+    stage.label->MinClientSize.y = 40;
+    stage.bar = &column.Add<ZProgressBar>("progress", options.minimum, options.maximum);
+    stage.bar->LayoutBorder = {ScaleX(3), ScaleY(3)};
+    stage.value = options.minimum;
+  }
+  StoreValue(options.value, 0);
+  SetBarCount(options.barCount);
+  UpdateBars();
+}
+
+void ZProgressWindow::CreateStatistics() {
+  auto& container = AddLayout<ZLayoutBottom>().Add<ZContainer>("StatisticsContainer");
+  container.AddLayout<ZLayoutLeft>().Add<ZStatic>("image", ZContentData{.image = ZStdBitmap::Notice});
+  auto& row = container.AddLayout<ZLayoutHorizontal>();
+  statistics = &row.Add<ZStatic>("Statistics");
+  statistics->MinClientSize.x = 250;
+  customStatistics = &row.Add<ZStatic>("CustomStatistics");
+}
+
+void ZProgressWindow::SetBarCount(int count) {
+  barCount = std::clamp(count, 1, MaximumBars);
+  for (int i = 0; i < MaximumBars; i++) {
+    stages[i].label->SetVisible(i < barCount);
+    stages[i].bar->SetVisible(i < barCount);
+  }
+  MinimalSizeComputed = false;
+  UpdateLayout();
+}
+
+void ZProgressWindow::SetCustomStatistics(const ZString& text) {
+  customStatistics->SetContent({text, ZTextFlags::Middle});
+  MinimalSizeComputed = false;
+  UpdateLayout();
+}
+
+void ZProgressWindow::CheckCancelled() const {
+  if (cancelled || closed) throw MakeCancelledError();
+}
+
+void ZProgressWindow::SetProgress(double value, int bar) {
+  CheckCancelled();
+  if (!StoreValue(value, bar)) return;
+  UpdateBars();
+  PumpIfDue();
+}
+
+void ZProgressWindow::AdvanceProgress(double step, int bar) {
+  SetProgress(GetStage(bar).value + step, bar);
+}
+
+void ZProgressWindow::SetStage(const ZSharedContent& text, double minimum, double maximum, double value, int bar) {
+  CheckCancelled();
+  GetStage(bar).label->SetContent(text);
+  StoreStage(minimum, maximum, value, bar);
+  UpdateBars();
+  PumpIfDue();
+}
+
+void ZProgressWindow::SetStatusText(const ZSharedContent& text, int bar) {
+  CheckCancelled();
+  GetStage(bar).label->SetContent(text);
+  Pump();
+}
+
+ZProgressWindow::Stage& ZProgressWindow::GetStage(int bar) {
+  if (bar < 0 || bar >= MaximumBars) ThrowIndexOutOfRange();
+  return stages[bar];
+}
+
+bool ZProgressWindow::StoreValue(double value, int bar) {
+  Stage& stage = GetStage(bar);
+  if (std::isnan(value)) return false;
+  value = std::max(std::min(value, stage.bar->GetMaximum()), stage.bar->GetMinimum());
+  if (value == stage.bar->GetMinimum()) startTime = GuiMilliseconds();
+  if (std::exchange(stage.value, value) == value) return false;
+  ResetBarsBelow(bar);
+  return true;
+}
+
+void ZProgressWindow::StoreStage(double minimum, double maximum, double value, int bar) {
+  Stage& stage = GetStage(bar);
+  if (bar == 0 && value == minimum) startTime = GuiMilliseconds();
+  value = std::isnan(value) ? minimum : std::max(std::min(value, maximum), minimum);
+  if (value == stage.value && minimum == stage.bar->GetMinimum() && maximum == stage.bar->GetMaximum()) return;
+  stage.value = value;
+  stage.bar->SetRange(minimum, maximum, value);
+  ResetBarsBelow(bar);
+}
+
+void ZProgressWindow::ResetBarsBelow(int bar) {
+  for (int i = bar + 1; i < barCount; i++) stages[i].value = stages[i].bar->GetMinimum();
+}
+
+void ZProgressWindow::UpdateBars() {
+  double share = 0;
+  for (int i = barCount - 1; i >= 0; i--) {
+    stages[i].bar->SetPosition(stages[i].value + share);
+    share = stages[i].bar->GetRelativeValue();
+  }
+  const ZString times = FormatProgressTimes((GuiMilliseconds() - startTime) / 1000, share);
+  if (times != statistics->GetContent()->GetText()) statistics->SetContent({times, ZTextFlags::Middle});
+}
+
+void ZProgressWindow::PumpIfDue() {
+  if (GuiMilliseconds() - lastPumpTime >= PumpMilliseconds) Pump();
+}
+
+void ZProgressWindow::Pump() {
+  const ZLoopScope scope(this, [this] { closed = true; });
+  lastPumpTime = GuiMilliseconds();
+  UpdateWindow();
+  WindowSystem().ProcessMessages();
+}
+
+void ZProgressWindow::UpdatePlacement() {
+  ZControl::UpdatePlacement();
+  if (Shown && !TimerRunning) SetTimer(runningJob ? JobPollMilliseconds : ClockMilliseconds);
+}
+
+void ZProgressWindow::Refresh() {
+  if (runningJob) ReadJobReport();
+  UpdateBars();
+}
+
+void ZProgressWindow::OnHide() {
+  closed = true;
+  SetTimer(0);
+  ZControl::OnHide();
+}
+
+void ZProgressWindow::AskCancel() {
+  const ZControlRef<> self = this;
+  if (!ZMessageDialogWindow::ShowQuestion(Translate("Are you sure you want to cancel the operation?"), this) || !self)
+    return;
+  cancelled = true;
+  if (runningJob) Close(ZResult::Cancel);
+}
+
+bool ZProgressWindow::RunJob(ZWorker& worker, std::function<void(ZJobProgress&)> job) {
+  const auto progress = std::make_shared<ZJobProgress>();
+  // A worker that is finishing drops the task, which makes the future ready too.
+  auto task = std::make_shared<std::packaged_task<void()>>([progress, job = std::move(job)] {
+    progress->CheckCancelled();
+    job(*progress);
+  });
+  runningJob = RunningJob{progress, task->get_future()};
+  worker.Post([task = std::move(task)] { (*task)(); });
+  SetTimer(0);
+  ShowModal(Owner);
+  SetTimer(0);
+  progress->cancelled = true;
+
+  RunningJob ended = *std::exchange(runningJob, std::nullopt);
+  if (cancelled) throw MakeCancelledError();
+  if (!ended.finished) return false;
+  try {
+    ended.outcome.get();
+    return true;
+  } catch (const std::future_error&) {
+    return false;
+  }
+}
+
+void ZProgressWindow::ReadJobReport() {
+  ZJobProgress::Report report;
+  {
+    const std::lock_guard hold(runningJob->progress->lock);
+    std::swap(report, runningJob->progress->report);
+  }
+  if (report.text) stages[0].label->SetContent(*report.text);
+  if (report.stage) StoreStage(report.stage->minimum, report.stage->maximum, report.stage->value, 0);
+  if (report.value) StoreValue(*report.value, 0);
+  const bool isReady = runningJob->outcome.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+  if (!isReady || ModalResult != ZResult::None) return;
+  runningJob->finished = true;
+  CloseWithOwnedWindows();  // the question whether to cancel is void now
+}
