@@ -28,11 +28,6 @@ ZColor InvertBrightness(ZColor color) {
   return WithValue(color, static_cast<uint8_t>(255 - GetBrightness(color)));
 }
 
-ZColor ScaleAlpha(ZColor color, int alpha) {
-  color.alpha = static_cast<uint8_t>(GetWeight(color.alpha, alpha));
-  return color;
-}
-
 void FillShaded(ZDrawer& drawer, const ZRect& rect, ZColor color) {
   if (rect.IsEmpty()) return;
   constexpr int Vertical = 2;
@@ -50,9 +45,9 @@ bool DrawSTMLBackground(const ZSTMLItem& item, ZDrawer& drawer, ZRect rect, bool
     return !selected;
   }
   for (int line = 0; line < frame.border && !rect.IsEmpty(); ++line, rect = Inset(rect, 1))
-    drawer.Rectangle(rect, ScaleAlpha(text, frame.borderAlpha), ZColorOp::Alphablend);
+    drawer.Rectangle(rect, Faded(text, frame.borderAlpha), ZColorOp::Alphablend);
   if (item.fillAlpha != 0) {
-    FillShaded(drawer, rect, ScaleAlpha(text, item.fillAlpha));
+    FillShaded(drawer, rect, Faded(text, item.fillAlpha));
     return selected;
   }
   if (item.fillColor.alpha == 0) return selected;

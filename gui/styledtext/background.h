@@ -12,8 +12,6 @@ constexpr ZRect Inset(const ZRect& rect, int pixels) {
 ZColor InvertChannels(ZColor color, bool invert);
 /// The same hue and saturation, light for dark and dark for light.
 ZColor InvertBrightness(ZColor color);
-/// The colour with its alpha scaled by `alpha` / 255.
-ZColor ScaleAlpha(ZColor color, int alpha);
 
 /// Fills with a vertical gradient from `color` to a shade of it in the middle, and back.
 void FillShaded(ZDrawer& drawer, const ZRect& rect, ZColor color);

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "gfx/drawer.h"
+#include "gfx/span_ops.h"
 #include "gui/styledtext/background.h"
 #include "gui/styledtext/document.h"
 
@@ -62,7 +63,7 @@ void ZSTMLLine::DrawContent(ZSTMLContext& context, ZRect rect, bool selected) co
   if (alpha == 0) return;
   const int y = (rect.top + rect.bottom - thickness) / 2;
   context.drawer.FillRectangle({rect.left + margin.x, y, rect.right - margin.x, y + thickness - 1},
-                               InvertChannels(ScaleAlpha(context.drawer.GetStyleColor(color), alpha), selected),
+                               InvertChannels(Faded(context.drawer.GetStyleColor(color), alpha), selected),
                                ZColorOp::Alphablend);
 }
 

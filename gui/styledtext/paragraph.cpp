@@ -1,6 +1,7 @@
 #include "gui/styledtext/paragraph.h"
 
 #include "gfx/drawer.h"
+#include "gfx/span_ops.h"
 #include "gfx/font.h"
 #include "gui/styledtext/background.h"
 
@@ -42,7 +43,7 @@ class Elements final : public ZTextElements {
 
 ZColor GetRunColor(const ZSTMLContext& context, const ZSTMLRun::Style& style, bool selected) {
   const ZColor color =
-      ScaleAlpha(style.color ? context.drawer.GetStyleColor(*style.color) : context.color, style.alpha);
+      Faded(style.color ? context.drawer.GetStyleColor(*style.color) : context.color, style.alpha);
   return style.inverse != selected ? InvertBrightness(color) : color;
 }
 

@@ -1,8 +1,8 @@
 #include "gui/widgets/static_controls.h"
 
 #include "gfx/drawer.h"
+#include "gfx/span_ops.h"
 #include "gui/layouts/grid_layout.h"
-#include "gui/styledtext/background.h"
 
 namespace {
 
@@ -43,9 +43,9 @@ ZPoint ZColorBox::GetMinimalContentSize() {
 }
 
 void ZColorBox::Paint(ZDrawer& drawer) {
-  const ZRect rect = ::Inset(BorderRect, Inset);
+  const ZRect rect = {BorderRect.left + Inset, BorderRect.top + Inset, BorderRect.right - Inset, BorderRect.bottom - Inset};
   const ZColor base = OwnColor.alpha != 0 ? OwnColor : drawer.GetStyleColor(StyleColor);
-  const ZColor color = ScaleAlpha(ScaleAlpha(base, Opacity), static_cast<int>(drawer.GetStateAlpha()));
+  const ZColor color = Faded(Faded(base, Opacity), static_cast<int>(drawer.GetStateAlpha()));
   if (CornerRadius != 0)
     drawer.FillRoundRectangle(rect, CornerRadius, color, ZColorOp::Alphablend);
   else

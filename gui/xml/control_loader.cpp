@@ -7,6 +7,7 @@
 #include "gui/files/directory_tree.h"
 #include "gui/files/file_list_box.h"
 #include "gui/files/file_selector.h"
+#include "gui/graphs/graph_editor.h"
 #include "gui/layouts/corner_layout.h"
 #include "gui/layouts/grid_layout.h"
 #include "gui/layouts/occupy_border_layout.h"
@@ -89,6 +90,7 @@ Creators<ZControlCreator>& GetControlCreators() {
       {"directorytree", Create<ZDirectoryTreeControl>},
       {"filelistbox", Create<ZFileListBox>},
       {"fileselector", Create<ZFileSelector>},
+      {"grapheditor", Create<ZGraphEditor>},
       {"vector2deditor", Create<ZVector2DEditor>},
   };
   return creators;

@@ -72,7 +72,7 @@ TEST_F(XmlLoader, WrongDefinitionsThrow) {
 TEST_F(XmlLoader, EveryElementMakesAControlThatCanBeShown) {
   RegisterControlElement("custom", [](ZControl& parent) -> ZControl& { return parent.Add<ZColorBox>(""); });
   std::string elements;
-  const char* names[] = {"custom", "control", "panel", "container", "static", "multilinestatic", "button", "repeaterbutton", "checkbox", "comboedit", "edit", "multilineedit", "tabset", "listbox", "treecontrol", "progressbar", "scrollbar", "tracker", "rotator", "knob", "zoomer", "splitter", "switcher", "directorytree", "filelistbox", "fileselector", "vector2deditor"};
+  const char* names[] = {"custom", "control", "panel", "container", "static", "multilinestatic", "button", "repeaterbutton", "checkbox", "comboedit", "edit", "multilineedit", "tabset", "listbox", "treecontrol", "progressbar", "scrollbar", "tracker", "rotator", "knob", "zoomer", "splitter", "switcher", "directorytree", "filelistbox", "fileselector", "grapheditor", "vector2deditor"};
   for (const std::string name : names) elements += "<" + name + " id=\"the" + name + "\"/>";
   Load("<grid columns=\"4\">" + elements + "</grid>");
   EXPECT_EQ(window.Layouts[0]->GetControls().size(), std::size(names));
