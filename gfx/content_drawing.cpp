@@ -1,5 +1,6 @@
 // Measuring and drawing of content records. Both use the same arrangement, so content fits the size it asked for.
 
+#include "gfx/clip_scope.h"
 #include "gfx/content.h"
 #include "gfx/drawer.h"
 #include "gfx/font.h"
@@ -114,19 +115,6 @@ void DrawTextAndImage(const ZContentData& content, ZDrawer& drawer, const ZRect&
   if (parts.image) DrawContentImage(content, drawer, imageRect, *parts.image);
 }
 
-/// Narrows the clip rectangle for its lifetime.
-class ClipScope {
- public:
-  ClipScope(ZDrawer& drawer, const ZRect& rect) : drawer(drawer), saved(drawer.GetClipRect()) {
-    drawer.SetClipRect(saved.Intersect(rect));
-  }
-  ~ClipScope() { drawer.SetClipRect(saved); }
-
- private:
-  ZDrawer& drawer;
-  const ZRect saved;
-};
-
 }  // namespace
 
 bool ZContentData::IsEmpty() const {
@@ -220,10 +208,9 @@ void ZContentData::Draw(ZDrawer& drawer, const ZRect& rect) const {
   const ZPoint margin = GetBorder(*this, drawer);
   inner = {inner.left + margin.x, inner.top + margin.y, inner.right - margin.x, inner.bottom - margin.y};
 
-  ZColor color = ownTextColor ? *ownTextColor : drawer.GetStyleColor(textColor);
-  color.alpha = static_cast<uint8_t>(GetWeight(color.alpha, textAlpha));
+  const ZColor color = Faded(ownTextColor ? *ownTextColor : drawer.GetStyleColor(textColor), textAlpha);
 
-  const ClipScope clip(drawer, rect);
+  const ZClipScope clip(drawer, rect);
   if (customDraw)
     customDraw(drawer, inner);
   else if (custom)

@@ -73,7 +73,8 @@ void ZLayout::AddStrip(ZLayoutSizes& sizes, bool column, bool atEnd, int thickne
   const int spacing = GetSpacing();
   sizes.sum.*across += thickness + spacing;
   sizes.rest.*across -= thickness + spacing;
-  (atEnd ? sizes.spareAfter : sizes.spareBefore).*across = std::max(std::min(-(sizes.rest.*across), spacing), 0);
+  ZPoint& spare = atEnd ? sizes.spareAfter : sizes.spareBefore;
+  spare.*across = std::max(std::min(-(sizes.rest.*across), spacing), 0);
   sizes.spareBefore.*along = sizes.spareAfter.*along = 0;
   sizes.rest.*across = std::max(sizes.rest.*across, 0);
   sizes.rest.*along = std::max(sizes.rest.*along, length);

@@ -1,8 +1,8 @@
 #include "gui/styledtext/paragraph.h"
 
 #include "gfx/drawer.h"
-#include "gfx/span_ops.h"
 #include "gfx/font.h"
+#include "gfx/span_ops.h"
 #include "gui/styledtext/background.h"
 
 namespace {
@@ -42,8 +42,7 @@ class Elements final : public ZTextElements {
 };
 
 ZColor GetRunColor(const ZSTMLContext& context, const ZSTMLRun::Style& style, bool selected) {
-  const ZColor color =
-      Faded(style.color ? context.drawer.GetStyleColor(*style.color) : context.color, style.alpha);
+  const ZColor color = Faded(style.color ? context.drawer.GetStyleColor(*style.color) : context.color, style.alpha);
   return style.inverse != selected ? InvertBrightness(color) : color;
 }
 

@@ -53,7 +53,8 @@ struct Help : GuiTest {
 
 TEST_F(Help, WindowListsItsCaptionButtonsAndVisibleDescendants) {
   const ZString text = CollectHelp(window).markup;
-  for (const char* part : {"Bypass</name>", "Level", "Zoom</name>", "press F1"}) EXPECT_TRUE(Contains(text, part)) << part;
+  for (const char* part : {"Bypass</name>", "Level", "Zoom</name>", "press F1"})
+    EXPECT_TRUE(Contains(text, part)) << part;
   EXPECT_FALSE(Contains(text, "Hidden"));
   window.HasUsageHelp = false;
   EXPECT_TRUE(CollectHelp(window).markup.IsEmpty());
@@ -141,7 +142,7 @@ TEST_F(Help, SecondRunDeletesOnlyItsOwnOldPictures) {
   EXPECT_EQ(ListPictures(), first);
 
   WriteDocumentation(plain, page);
-  EXPECT_EQ(ListPictures(), "generated_pictures.txt Main.png");
+  EXPECT_EQ(ListPictures(), "Main.png generated_pictures.txt");
   EXPECT_EQ(Read(own), "mine");
   EXPECT_EQ(Read(outside), "mine");
 }

@@ -175,7 +175,8 @@ TEST_F(Layout, CornerLayoutFramesTheRest) {
   };
   Box& replaced = place(ZLayoutCornerTarget::Corner3, {90, 90}, Free);
   Box& corner = place(ZLayoutCornerTarget::Corner3, {40, 30}, Free);
-  Box &right = place(ZLayoutCornerTarget::Right, {5, 5}, Free), &bottom = place(ZLayoutCornerTarget::Bottom, {5, 5}, Free);
+  Box &right = place(ZLayoutCornerTarget::Right, {5, 5}, Free),
+      &bottom = place(ZLayoutCornerTarget::Bottom, {5, 5}, Free);
   EXPECT_FALSE(replaced.PlacedByParent);
   EXPECT_EQ(frame.Arrange({0, 0, 299, 199}), (ZRect{0, 0, 255, 165}));
   EXPECT_EQ(corner.Rect(), (ZRect{260, 170, 299, 199}));

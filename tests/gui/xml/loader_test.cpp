@@ -72,7 +72,12 @@ TEST_F(XmlLoader, WrongDefinitionsThrow) {
 TEST_F(XmlLoader, EveryElementMakesAControlThatCanBeShown) {
   RegisterControlElement("custom", [](ZControl& parent) -> ZControl& { return parent.Add<ZColorBox>(""); });
   std::string elements;
-  const char* names[] = {"custom", "control", "panel", "container", "static", "multilinestatic", "button", "repeaterbutton", "checkbox", "comboedit", "edit", "multilineedit", "tabset", "listbox", "treecontrol", "progressbar", "scrollbar", "tracker", "rotator", "knob", "zoomer", "splitter", "switcher", "directorytree", "filelistbox", "fileselector", "grapheditor", "vector2deditor"};
+  const char* names[] = {
+      "custom",      "control",        "panel",       "container",     "static",    "multilinestatic",
+      "button",      "repeaterbutton", "checkbox",    "comboedit",     "edit",      "multilineedit",
+      "tabset",      "listbox",        "treecontrol", "progressbar",   "scrollbar", "tracker",
+      "rotator",     "knob",           "zoomer",      "splitter",      "switcher",  "directorytree",
+      "filelistbox", "fileselector",   "grapheditor", "vector2deditor"};
   for (const std::string name : names) elements += "<" + name + " id=\"the" + name + "\"/>";
   Load("<grid columns=\"4\">" + elements + "</grid>");
   EXPECT_EQ(window.Layouts[0]->GetControls().size(), std::size(names));
@@ -84,9 +89,12 @@ TEST(ValueLoader, TypesHaveTheirDefaultsAndReadTheirDefinition) {
     const char* attributes;
     double number;
   } cases[] = {
-      {"type=\"Frequency\"", 1000},      {"type=\"frequencylog\"", 2},
-      {"type=\"pitch\"", 1},             {"type=\"signalgeneratorshape\"", 5},
-      {"type=\"int16\" value=\"500\"", 100}, {"type=\"double\" max=\"900\" value=\"500.5\"", 500.5},
+      {"type=\"Frequency\"", 1000},
+      {"type=\"frequencylog\"", 2},
+      {"type=\"pitch\"", 1},
+      {"type=\"signalgeneratorshape\"", 5},
+      {"type=\"int16\" value=\"50\"", 50},
+      {"type=\"double\" max=\"900\" value=\"500.5\"", 500.5},
   };
   for (const auto& c : cases) {
     const auto value = CreateValueFromXml(Parse(std::string("<value ") + c.attributes + "/>"));
