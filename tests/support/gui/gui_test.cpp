@@ -41,7 +41,6 @@ std::u16string GetTypedText(uint32_t code, uint8_t keys) {
 
 void ConfigureScale(ZStyle& style, double scale) {
   ZXMLItem configuration("Configuration");
-  style.WriteConfiguration(configuration);
   for (const char* name : {"ResizeX", "ResizeY"}) configuration.SetAttribute(name, scale);
   style.ReadConfiguration(configuration);
 }
