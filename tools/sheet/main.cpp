@@ -1,7 +1,12 @@
-// Draws a sheet with everything that gfx/ can draw, for looking at: sheet sheet.png
+// Draws sheets for looking at.
+//
+//     sheet sheet.png                  everything that gfx/ can draw
+//     sheet sheet.png widgets [200]    every widget in every state, at 100 % or at the given percentage
 
 #include <cmath>
 #include <cstdio>
+#include <cstdlib>
+#include <string_view>
 
 #include "core/base/exception.h"
 #include "core/io/file_stream.h"
@@ -10,6 +15,7 @@
 #include "gfx/font.h"
 #include "gfx/image_files.h"
 #include "gfx/waveform.h"
+#include "tools/sheet/widget_sheet.h"
 
 namespace {
 
@@ -112,19 +118,26 @@ void DrawSound(ZDrawer drawer) {
   drawer.BitBlt({0, 105, 299, 204}, image, {0, 0}, 255, ZColorOp::Alphablend);
 }
 
+ZBitmap DrawGraphicsSheet() {
+  ZBitmap sheet(1100, 700);
+  sheet.Fill(Paper);
+  ZDrawer drawer(sheet);
+  DrawShapes(drawer.At({20, 20}));
+  DrawLines(drawer.At({460, 20}));
+  DrawSound(drawer.At({790, 20}));
+  DrawTexts(drawer.At({20, 250}));
+  DrawPictures(drawer.At({20, 470}));
+  return sheet;
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
-  if (count != 2) return std::puts("usage: sheet sheet.png"), 1;
+  const bool widgets = (count == 3 || count == 4) && std::string_view(arguments[2]) == "widgets";
+  if (count != 2 && !widgets) return std::puts("usage: sheet sheet.png [widgets [percent]]"), 1;
   try {
-    ZBitmap sheet(1100, 700);
-    sheet.Fill(Paper);
-    ZDrawer drawer(sheet);
-    DrawShapes(drawer.At({20, 20}));
-    DrawLines(drawer.At({460, 20}));
-    DrawSound(drawer.At({790, 20}));
-    DrawTexts(drawer.At({20, 250}));
-    DrawPictures(drawer.At({20, 470}));
+    const ZBitmap sheet =
+        widgets ? DrawWidgetSheet(count == 4 ? std::atoi(arguments[3]) / 100.0 : 1) : DrawGraphicsSheet();
     ZFileReplacement file(ZString::FromUTF8(arguments[1]));
     SavePNG(sheet, file.Stream());
     file.Commit();
