@@ -4,6 +4,7 @@
 
 #include "core/base/string_compare.h"
 #include "core/xml/xml_item.h"
+#include "gui/dialogs/menu_bar.h"
 #include "gui/files/directory_tree.h"
 #include "gui/files/file_list_box.h"
 #include "gui/files/file_selector.h"
@@ -79,6 +80,7 @@ Creators<ZControlCreator>& GetControlCreators() {
       {"tabset", Create<ZTabSet>},
       {"listbox", Create<ZListBox>},
       {"treecontrol", Create<ZTreeControl>},
+      {"menubar", Create<ZMenuBar>},
       {"progressbar", Create<ZProgressBar>},
       {"scrollbar", Create<ZScrollBar>},
       {"tracker", Create<ZTracker>},

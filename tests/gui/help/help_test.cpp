@@ -102,6 +102,22 @@ TEST_F(Help, F1OpensTheHelpOfTheControlUnderThePointer) {
   plain.ShowContextHelp(1, plain);
 }
 
+TEST_F(Help, BrowserButtonOpensAPageNamedAfterTheControl) {
+  folder.Write("xdg-open", "#!/bin/sh\necho \"$1\" > \"$0.log\"\n");
+  std::filesystem::permissions(PathToSystem(folder.GetPath("xdg-open")), std::filesystem::perms::owner_all);
+  const std::string programs = getenv("PATH");
+  setenv("PATH", PathToSystem(folder.GetPath("")).c_str(), 1);
+  label.Name = "Tarnwell ../Level";
+  InModal([&](ZControl& viewer) { Click(Find(viewer, "Generate")); });
+  label.ShowContextHelp(0, label);
+  setenv("PATH", programs.c_str(), 1);
+
+  const ZString expected = ZModuleUser()->GetMakerDataPath() + "/Documentations/..Level_documentation.htm";
+  EXPECT_TRUE(Contains(Read(expected), "<h3>Level"));
+  const ZString log = folder.GetPath("xdg-open.log");
+  EXPECT_TRUE(WaitUntil([&] { return ZFile::PathExists(log) && Read(log) == expected + "\n"; }));
+}
+
 TEST_F(Help, MarkupBecomesHtml) {
   const char* cases[][2] = {
       {"<NAME>a</Name><p>b</p>", "<span class=\"name\">a</span><br />b"},

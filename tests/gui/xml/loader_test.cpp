@@ -1,6 +1,8 @@
 #include "core/values/value.h"
 #include "core/xml/xml_parser.h"
+#include "gui/help/help_text.h"
 #include "gui/layouts/grid_layout.h"
+#include "gui/styledtext/document.h"
 #include "gui/widgets/button.h"
 #include "gui/widgets/static_controls.h"
 #include "gui/xml/control_loader.h"
@@ -69,19 +71,21 @@ TEST_F(XmlLoader, WrongDefinitionsThrow) {
   for (const auto& c : cases) EXPECT_EQ(MessageOf([&] { Load(c[0]); }), c[1]);
 }
 
-TEST_F(XmlLoader, EveryElementMakesAControlThatCanBeShown) {
+TEST_F(XmlLoader, EveryElementMakesAControlThatCanBeShownAndHasValidHelp) {
   RegisterControlElement("custom", [](ZControl& parent) -> ZControl& { return parent.Add<ZColorBox>(""); });
   std::string elements;
   const char* names[] = {
-      "custom",      "control",        "panel",       "container",     "static",    "multilinestatic",
-      "button",      "repeaterbutton", "checkbox",    "comboedit",     "edit",      "multilineedit",
-      "tabset",      "listbox",        "treecontrol", "progressbar",   "scrollbar", "tracker",
-      "rotator",     "knob",           "zoomer",      "splitter",      "switcher",  "directorytree",
-      "filelistbox", "fileselector",   "grapheditor", "vector2deditor"};
+      "custom",        "control",        "panel",        "container",   "static",        "multilinestatic",
+      "button",        "repeaterbutton", "checkbox",     "comboedit",   "edit",          "multilineedit",
+      "tabset",        "listbox",        "treecontrol",  "menubar",     "progressbar",   "scrollbar",
+      "tracker",       "rotator",        "knob",         "zoomer",      "splitter",      "switcher",
+      "directorytree", "filelistbox",    "fileselector", "grapheditor", "vector2deditor"};
   for (const std::string name : names) elements += "<" + name + " id=\"the" + name + "\"/>";
   Load("<grid columns=\"4\">" + elements + "</grid>");
   EXPECT_EQ(window.Layouts[0]->GetControls().size(), std::size(names));
   Show(window);
+  for (ZControl* control : window.Children)
+    EXPECT_NO_THROW(StyledContent(CollectHelp(*control).markup)) << control->Name.ToUTF8();
 }
 
 TEST(ValueLoader, TypesHaveTheirDefaultsAndReadTheirDefinition) {
