@@ -1,0 +1,228 @@
+#include "gui/base/control.h"
+
+#include <filesystem>
+#include <fstream>
+
+#include "core/xml/xml_item.h"
+#include "gfx/drawer.h"
+#include "gui/layouts/strip_layout.h"
+#include "gui/widgets/panel.h"
+#include "tests/support/gui/test_display.h"
+#include "tests/support/gui/gui_test.h"
+
+namespace {
+
+/// A coloured box that records what happens to it.
+class Probe : public ZControl {
+ public:
+  Probe(ZControl* parent, const ZString& name, ZColor color = {200, 0, 0}) : ZControl(parent, name), color(color) {
+    ControlType = ZControlType::NoBackground;
+    OnClick.AddHandler(this, [this](auto&) { clicks++; });
+  }
+  ZPoint GetMinimalContentSize() override { return {40, 30}; }
+  uint8_t GetExpandFlags() override { return ZExpand::Both; }
+  void Paint(ZDrawer& drawer) override {
+    paints++;
+    drawer.FillRectangle({-100, -100, 2000, 2000}, color, ZColorOp::Alphablend);
+  }
+  bool ProcessInput(const ZSystemEvent& event) override {
+    if (event.Type == ZSystemEvent::MouseMove && LeftPressed) dragMoves++;
+    return (onInput && onInput(event)) || ZControl::ProcessInput(event);
+  }
+
+  ZColor color;
+  int paints = 0, clicks = 0, dragMoves = 0;
+  std::function<bool(const ZSystemEvent&)> onInput;
+};
+
+class Controls : public GuiTest {
+ protected:
+  ZWindow window{"window"};
+  ZLayout& row = window.AddLayout<ZLayoutHorizontal>();
+  Probe& a = row.Add<Probe>("a");
+  ZContainer& group = row.Add<ZContainer>("group");
+  ZLayout& column = group.AddLayout<ZLayoutVertical>();
+  Probe& b = column.Add<Probe>("b");
+  Probe& c = column.Add<Probe>("c");
+};
+
+TEST_F(Controls, AClickNeedsPressAndReleaseInsideAndDragsFollowTheCapture) {
+  Show(window);
+  Click(b);
+  Press(b);
+  MoveTo(a);
+  Release();
+  EXPECT_EQ(b.clicks, 1);
+  EXPECT_EQ(b.dragMoves, 1);
+  EXPECT_EQ(a.clicks, 0);
+  EXPECT_TRUE(a.Hovered);
+  EXPECT_FALSE(b.Hovered);
+
+  DoubleClick(c);
+  EXPECT_EQ(c.clicks, 2);
+  EXPECT_FALSE(c.LeftPressed || group.LeftPressed || window.LeftPressed);
+}
+
+TEST_F(Controls, EveryWayOutEndsAPressWithoutAClick) {
+  ZWindow dialog;
+  dialog.InitializeWindow(&window, "Dialog");
+  const std::function<void()> interruptions[] = {
+      [&] { group.SetEnabled(false), group.SetEnabled(true); },
+      [&] { group.SetVisible(false), group.SetVisible(true); },
+      [&] { window.HideWindow(), Show(window); },
+      [&] { dialog.ShowModeless(&window), dialog.Close(ZResult::Cancel); },
+  };
+  Show(window);
+  for (const auto& interrupt : interruptions) {
+    Press(b);
+    ASSERT_TRUE(b.LeftPressed);
+    interrupt();
+    EXPECT_FALSE(b.LeftPressed);
+    Advance(200);
+    MoveBy({2, 2});
+    Release();
+    EXPECT_EQ(b.clicks + b.dragMoves, 0);
+  }
+}
+
+TEST_F(Controls, TabVisitsWhatCanTakeTheFocusAndWrapsAround) {
+  Show(window);
+  ASSERT_EQ(window.FocusedControl, &a);
+  b.SetEnabled(false);
+  Key(ZKeyCode::Tab);
+  EXPECT_EQ(window.FocusedControl, &c);
+  EXPECT_TRUE(group.HasFocus());
+  Key(ZKeyCode::Tab);
+  Key(ZKeyCode::Tab, ZKeys::Shift);
+  EXPECT_EQ(window.FocusedControl, &c);
+  group.SetVisible(false);
+  EXPECT_EQ(window.FocusedControl, &a);
+}
+
+TEST_F(Controls, PreviewShortcutsComeBeforeTheFocusedControlAndOthersAfterIt) {
+  std::string heard;
+  a.onInput = [&](const ZSystemEvent& event) { return event.Type == ZSystemEvent::KeyDown && event.KeyCode != 'C'; };
+  window.OnKeyboardShortcut.AddHandler(&window, {.keyCode = 'A', .kind = 1}, [&](auto&) { heard += "A"; });
+  window.OnKeyboardShortcut.AddHandler(&window, {.keyCode = 'B'}, [&](auto&) { heard += "B"; });
+  window.OnKeyboardShortcut.AddHandler(&window, {.keyCode = 'C'}, [&](auto&) { heard += "C"; });
+  Show(window);
+  for (char key : {'A', 'B', 'C'}) Key(key);
+  EXPECT_EQ(heard, "AC");
+}
+
+TEST_F(Controls, ADeletedControlIsForgottenEverywhere) {
+  a.LinkedControl = &b;
+  a.CollapseNext = &b, b.CollapseNext = &c, c.CollapseNext = &a;
+  b.RegisterDefaultButton();
+  b.SetTimer(10);
+  Show(window);
+  Press(b);
+  delete &b;
+  Advance(50);
+  MoveBy({1, 1});
+  Release();
+  Key('X');
+  EXPECT_EQ(window.FocusedControl, nullptr);
+  a.SetCollapsed(true);
+  EXPECT_TRUE(c.Collapsed);
+  a.SetVisible(false);
+  EXPECT_EQ(column.GetControls(), std::vector<ZControl*>{&c});
+}
+
+TEST_F(Controls, OnlyWhatChangedIsPaintedAndOverlappingSiblingsStayOnTop) {
+  auto& cover = window.Add<Probe>("cover", ZColor(0, 0, 200, 128));
+  cover.Overlay = true;
+  cover.Pos = {0, 0};
+  cover.Size = {60, 120};
+  Show(window);
+  const ZBitmap before = GetPixels(window);
+  a.paints = b.paints = 0;
+  Advance(1000);
+  EXPECT_EQ(a.paints + b.paints, 0);
+
+  for (int i = 0; i < 10; i++) a.Invalidate();
+  Settle();
+  EXPECT_EQ(a.paints, 1);
+  EXPECT_EQ(b.paints, 0);
+  EXPECT_EQ(GetPixels(window).GetPixels(), before.GetPixels());
+  EXPECT_NE(GetPixel({window, {window.Size.x - 2, 60}}), a.color) << "a control paints outside itself";
+}
+
+TEST_F(Controls, FrameDragsMoveAndResizeWithinTheMinimalSize) {
+  Show(window);
+  const ZRect start = window.GetRectInParent();
+  Drag({window, {100, 10}}, {30, 20});
+  ASSERT_EQ(window.GetRectInParent(), start.Moved(30, 20));
+  Drag({window, {1, 150}}, {1000, 0});
+  EXPECT_EQ(window.Size.x, window.MinSize.x);
+  EXPECT_EQ(window.GetRectInParent().right, start.right + 30);
+  EXPECT_EQ(GetNative(window).box.width, window.Size.x);
+  EXPECT_FALSE(window.Tracking);
+}
+
+TEST_F(Controls, ADialogBlocksItsOwnerWhoseOwnResultSurvives) {
+  Show(window);
+  ZWindow outer, inner;
+  outer.InitializeWindow(&window, "Outer");
+  inner.InitializeWindow(&outer, "Inner");
+  outer.CloseOnDeactivate = inner.CloseOnDeactivate = false;
+  InModal([&](ZControl&) {
+    Click(a);
+    InModal([&](ZControl&) {
+      outer.Close(ZResult::Yes);
+      Key(ZKeyCode::Escape);
+    });
+    EXPECT_EQ(inner.ShowModal(&outer), ZResult::Cancel);
+  });
+  EXPECT_EQ(outer.ShowModal(&window), ZResult::Yes);
+  EXPECT_EQ(a.clicks, 0);
+  EXPECT_EQ(GetActiveWindow(), &window);
+}
+
+class WindowState : public GuiTest {
+ protected:
+  struct Sample : ZWindow {
+    explicit Sample(const ZString& name) : ZWindow(name) {
+      named.Collapsable = unnamed.Collapsable = true;
+      InitializeWindow(nullptr, "Sample", false, {}, {300, 200});
+    }
+    ZLayout& column = AddLayout<ZLayoutVertical>();
+    Probe& named = column.Add<Probe>("a <b>");
+    Probe& unnamed = column.Add<Probe>("");
+    Probe& other = column.Add<Probe>("other");
+  };
+};
+
+TEST_F(WindowState, ComesBackForNamedWindowsAndControls) {
+  {
+    Sample window("../a/b");
+    Show(window);
+    window.SetWindowRect({1800, 50, 2199, 349});
+    window.named.SetCollapsed(true);
+    window.unnamed.SetCollapsed(true);
+    window.HideWindow();
+    EXPECT_TRUE(window.GetStateFilePath().ToUTF8().ends_with("/.._a_b.winstate"));
+  }
+  Sample window("../a/b");
+  Show(window);
+  EXPECT_EQ(window.GetRectInParent(), (ZRect{1520, 50, 1919, 349})) << "moved into the screen";
+  EXPECT_TRUE(window.named.Collapsed);
+  EXPECT_FALSE(window.unnamed.Collapsed);
+  EXPECT_TRUE(Sample("").GetStateFilePath().IsEmpty());
+}
+
+TEST_F(WindowState, BadFilesLeaveTheWindowCenteredAndDamagedOnesAreKept) {
+  for (const char* text : {R"(<s windowposx="-5000" windowposy="0"/>)", "<s windowposx='5'><cut",
+                           R"(<s windowposx="0" windowposy="0" windowsizex="99999999999"/>)"}) {
+    Sample window("sample");
+    std::ofstream(window.GetStateFilePath().ToUTF8()) << text;
+    Show(window);
+    EXPECT_EQ(window.Pos, (ZPoint{809, 439})) << text;
+  }
+  const auto folder = std::filesystem::path(Sample("sample").GetStateFilePath().ToUTF8()).parent_path();
+  EXPECT_EQ(std::ranges::count_if(std::filesystem::directory_iterator(folder),
+                                  [](const auto& file) { return file.path().string().find("damaged") != std::string::npos; }),
+            1);
+}
+
+}  // namespace
