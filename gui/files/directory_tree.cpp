@@ -61,7 +61,7 @@ void ZDirectoryTreeDynamic::SetOpen(bool open) {
 ZDirectoryTreeControl::ZDirectoryTreeControl(ZControl* parent, const ZString& name, const ZString& rootPath,
                                              bool showIcons)
     : ZTreeControlT(parent, name), showIcons(showIcons) {
-  if (showIcons) SetItemHeight(std::max(GetMetric(ZStyleMetric::DefaultTreeItemHeight), 18));
+  if (showIcons && GetRowHeight() < ScaleY(18)) SetItemHeight(18);
   SetRootPath(rootPath, false);
 }
 

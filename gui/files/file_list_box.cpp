@@ -25,7 +25,7 @@ ZString GetOnlyExtension(const ZFile::FileTypes& types) {
 
 ZFileListBox::ZFileListBox(ZControl* parent, const ZString& name, bool showDirectories, bool showIcons)
     : ZListBoxT(parent, name), showDirectories(showDirectories) {
-  if (showIcons) SetItemHeight(std::max(GetMetric(ZStyleMetric::DefaultListBoxItemHeight), 18));
+  if (showIcons && GetRowHeight() < ScaleY(18)) SetItemHeight(18);
 }
 
 void ZFileListBox::Fill(const ZString& folder, const std::optional<ZFile::FileTypes>& types) {

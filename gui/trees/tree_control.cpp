@@ -37,7 +37,7 @@ void ZTreeControlBase::SetItemHeight(int height) {
 }
 
 int ZTreeControlBase::GetRowHeight() const {
-  return std::max(ScaleY(itemHeight.value_or(GetMetric(ZStyleMetric::DefaultTreeItemHeight))), 1);
+  return std::max(itemHeight ? ScaleY(*itemHeight) : GetMetric(ZStyleMetric::DefaultTreeItemHeight), 1);
 }
 
 void ZTreeControlBase::SetRoot(std::unique_ptr<ZTreeNode> node) {

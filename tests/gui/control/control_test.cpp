@@ -7,8 +7,8 @@
 #include "gfx/drawer.h"
 #include "gui/layouts/strip_layout.h"
 #include "gui/widgets/panel.h"
-#include "tests/support/gui/test_display.h"
 #include "tests/support/gui/gui_test.h"
+#include "tests/support/gui/test_display.h"
 
 namespace {
 
@@ -220,9 +220,10 @@ TEST_F(WindowState, BadFilesLeaveTheWindowCenteredAndDamagedOnesAreKept) {
     EXPECT_EQ(window.Pos, (ZPoint{809, 439})) << text;
   }
   const auto folder = std::filesystem::path(Sample("sample").GetStateFilePath().ToUTF8()).parent_path();
-  EXPECT_EQ(std::ranges::count_if(std::filesystem::directory_iterator(folder),
-                                  [](const auto& file) { return file.path().string().find("damaged") != std::string::npos; }),
-            1);
+  EXPECT_EQ(
+      std::ranges::count_if(std::filesystem::directory_iterator(folder),
+                            [](const auto& file) { return file.path().string().find("damaged") != std::string::npos; }),
+      1);
 }
 
 }  // namespace

@@ -133,7 +133,8 @@ class FileDialog : public GuiTest {
   void Dismiss() {
     InModal([this](ZControl&) { Key(ZKeyCode::Escape); });
   }
-  void Enter(const ZString& text, std::function<void()> then = [] {}) {
+  void Enter(
+      const ZString& text, std::function<void()> then = [] {}) {
     InModal([=, this](ZControl& box) {
       dynamic_cast<ZEditTextDialog&>(box).GetEdit().SetText(text);
       then();
