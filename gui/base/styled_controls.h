@@ -19,6 +19,8 @@ class ZStyledValue {
   virtual Range GetStyledRange() const = 0;
   /// Whether a tracker wants the box for its text at its right end.
   virtual bool ShowsValueButton() const { return false; }
+  /// The text names two values, so the box is twice as wide.
+  virtual bool ShowsInterval() const { return false; }
 
  protected:
   ~ZStyledValue() = default;

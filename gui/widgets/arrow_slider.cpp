@@ -19,6 +19,11 @@ void ZArrowSlider::Paint(ZDrawer& drawer) {
   if (!GetValue()) return;
   const double position = GetValue()->GetNormalized();
   const ZRect& area = ClientRect;
+  const ZColor color = drawer.GetStyleColor(ZStdColor::Shape);
+  if (const uint8_t state = GetDrawState(); state & ~ZDrawState::Enabled)  // the track shows only while it is in use
+    drawer.FillRectangle(area, Faded(color, state & (ZDrawState::Highlighted | ZDrawState::Clicked) ? 30 : 15),
+                         ZColorOp::Alphablend);
+
   ZPoint tip, toBase, halfBase;
   if (DragsHorizontally()) {
     const int size = drawer.ScaleY(ArrowSize);
@@ -34,7 +39,7 @@ void ZArrowSlider::Paint(ZDrawer& drawer) {
     halfBase = {0, size / 2};
   }
   const ZPoint arrow[] = {tip, tip + toBase - halfBase, tip + toBase + halfBase};
-  drawer.FillPolygon(arrow, drawer.GetStyleColor(ZStdColor::Shape), ZColorOp::Alphablend);
+  drawer.FillPolygon(arrow, color, ZColorOp::Alphablend);
 }
 
 void ZArrowSlider::GetUsageHelp(ZXMLItem& item) const {

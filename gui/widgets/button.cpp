@@ -186,7 +186,7 @@ void ZButton::PaintBackground(ZDrawer& drawer) {
     color = Faded(ZColor(255 - color.red, 255 - color.green, 255 - color.blue, color.alpha), PressedOpacity);
   else if (state & ZDrawState::Highlighted)
     color = Faded(color, HoverOpacity);
-  else if (IdleHighlight)
+  else if (IdleHighlight || state & ZDrawState::Focused)
     color = Faded(color, IdleOpacity);
   else
     return;

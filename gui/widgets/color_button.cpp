@@ -22,7 +22,7 @@ ZPoint ZColorButton::GetMinimalContentSize() {
 }
 
 void ZColorButton::Paint(ZDrawer& drawer) {
-  const ZRect frame = Inset(GetStyle().OffsetContentRect(*this, BorderRect), 4);
+  const ZRect frame = Inset(GetStyle().OffsetContentRect(*this, BorderRect), ScaleY(4));
   if (frame.IsEmpty()) return;
   const ZColor outline = GetColor(ZStdColor::Shape), swatch = color.Get();
   drawer.Rectangle(frame, outline, ZColorOp::Alphablend);

@@ -12,6 +12,10 @@ int Percentage(double relative) {
   return RoundHalfUp(100 * relative);
 }
 
+ZSharedContent PercentageText(double relative) {
+  return {ZString::FromInteger(Percentage(relative)) + "%", CenteredLine};
+}
+
 }  // namespace
 
 ZProgressBar::ZProgressBar(ZControl* parent, const ZString& name, double minimum, double maximum)
@@ -48,8 +52,13 @@ void ZProgressBar::SetRange(double newMinimum, double newMaximum, double newPosi
   Invalidate();
 }
 
+ZPoint ZProgressBar::GetMinimalContentSize() {
+  ZDrawer drawer = CreateDrawer();
+  return PercentageText(1)->ComputeSize(drawer);
+}
+
 void ZProgressBar::Paint(ZDrawer& drawer) {
-  ZSharedContent(ZString::FromInteger(Percentage(GetRelativeValue())) + "%", CenteredLine)->Draw(drawer, BorderRect);
+  PercentageText(GetRelativeValue())->Draw(drawer, BorderRect);
 }
 
 void ZProgressBar::LoadFromXml(const ZXMLItem& item) {

@@ -22,6 +22,7 @@ class ZProgressBar : public ZControl, public ZStyledValue {
 
   Range GetStyledRange() const override;
   void LoadFromXml(const ZXMLItem& item) override;
+  ZPoint GetMinimalContentSize() override;
   uint8_t GetExpandFlags() override { return ZExpand::X; }
   void Paint(ZDrawer& drawer) override;
   void GetUsageHelp(ZXMLItem& item) const override;

@@ -96,7 +96,7 @@ ZPoint ZSelector::GetMinimalContentSize() {
 void ZSelector::Paint(ZDrawer& drawer) {
   const ZColor color = GetColor(ZStdColor::Shape);
   const auto fill = [&](const ZRect& rect, int opacity) {
-    drawer.FillRectangle(rect, Faded(color, opacity), ZColorOp::Alphablend);
+    drawer.FillRoundRectangle(rect, ScaleX(3), Faded(color, opacity), ZColorOp::Alphablend);
   };
   if (AlwaysBackground || Window->FocusedControl == this) fill(BorderRect, BackgroundOpacity);
   for (int index = 0; index < GetItemCount(); ++index) {

@@ -34,6 +34,7 @@ ZTabSet::TabItem& ZTabSet::AddTab(const ZSharedContent& content, ZControl* page,
   ZDrawer drawer = CreateDrawer();
   TabItem& tab = tabs.emplace_back(TabItem{
       .Content = content, .Page = page, .Width = width ? width : content->ComputeSize(drawer).x, .Measured = !width});
+  if (content->alignment == ZAlignment::LeftTop) tab.Content.Edit().alignment = ZAlignment::CenterCenter;
   Actualise();
   return tab;
 }
@@ -169,7 +170,8 @@ ZPoint ZTabSet::GetMinimalContentSize() {
   ZDrawer drawer = CreateDrawer();
   ZPoint largest;
   for (TabItem& tab : tabs) {
-    const ZPoint size = tab.Content->ComputeSize(drawer);
+    ZPoint size = tab.Content->ComputeSize(drawer);
+    if (const ZBitmap* mark = drawer.GetStyleIcon(ZStdIcon::Enable); tab.Check && mark) size.x += mark->GetSize().x;
     if (tab.Measured) tab.Width = size.x;
     largest = {std::max(largest.x, size.x), std::max(largest.y, size.y)};
   }
@@ -211,11 +213,12 @@ void ZTabSet::DrawTab(ZDrawer& drawer, int index, const ZRect& rect, uint8_t sta
   const TabItem& tab = tabs[index];
   ZDrawer tabDrawer = drawer;
   tabDrawer.SetEnabled(state);
-  tab.Content->Draw(tabDrawer, rect);
   const ZBitmap* mark = drawer.GetStyleIcon(ZStdIcon::Enable);
-  if (tab.Check && mark)
-    drawer.AlignedBitBlt(GetCheckRect(rect), *mark, mark->GetBounds(), ZImageFlags::Right, tab.Check->Get() ? 255 : 60,
-                         ZColorOp::Alphablend);
+  if (!tab.Check || !mark) return tab.Content->Draw(tabDrawer, rect);
+  const ZRect check = GetCheckRect(rect);
+  tab.Content->Draw(tabDrawer, {rect.left, rect.top, check.left, rect.bottom});
+  const auto alpha = static_cast<uint8_t>((tab.Check->Get() ? 255 : 60) * drawer.GetStateAlpha() / 255);
+  drawer.AlignedBitBlt(check, *mark, mark->GetBounds(), ZImageFlags::Right, alpha, ZColorOp::Alphablend);
 }
 
 void ZTabSet::SetHovered(int index) {

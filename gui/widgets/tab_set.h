@@ -30,7 +30,8 @@ class ZTabSet : public ZControl {
   /// Posted with the index of the tab whose check mark was toggled.
   ZEvent<ZOnItemParams<int>> OnItem;
 
-  /// A width of 0 is replaced by the measured one. The record lives as long as the tab set.
+  /// Content of the default alignment is centred. A width of 0 is replaced by the measured one.
+  /// The record lives as long as the tab set.
   TabItem& AddTab(const ZSharedContent& content, ZControl* page = nullptr, int width = 0);
   int GetTabCount() const { return static_cast<int>(tabs.size()); }
   TabItem& GetTab(int index) { return tabs.at(index); }

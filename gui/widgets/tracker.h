@@ -15,6 +15,7 @@ class ZTracker : public ZDraggedValue {
   bool EnableValueButton = true;
 
   bool ShowsValueButton() const override { return EnableValueButton; }
+  bool ShowsInterval() const override { return GetMaxValue() != nullptr; }
   uint8_t GetExpandFlags() override { return ZExpand::X; }
   bool ProcessInput(const ZSystemEvent& event) override;
   void GetUsageHelp(ZXMLItem& item) const override;

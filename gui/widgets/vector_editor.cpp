@@ -56,7 +56,7 @@ void ZVector2DEditor::Paint(ZDrawer& drawer) {
   const ZColor color = drawer.GetStyleColor(ZStdColor::Shape), faint = Faded(color, 120);
   const ZPoint center = GetCenter();
   const int radius = std::min(BorderRect.Width(), BorderRect.Height()) / 2;
-  drawer.FillCircle(center, 3, faint, ZColorOp::Alphablend);
+  drawer.FillCircle(center, ScaleX(3), faint, ZColorOp::Alphablend);
   drawer.Circle(center, radius, faint, ZColorOp::Alphablend);
   const Vector direction = vector.Get();
   drawer.MoveTo(center);

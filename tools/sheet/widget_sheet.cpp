@@ -28,7 +28,7 @@ namespace {
 
 enum State { Normal, Hovered, Pressed, Focused, Disabled, StateCount };
 constexpr const char* StateNames[] = {"Normal", "Under the pointer", "Pressed", "Focused", "Disabled"};
-constexpr int TitleWidth = 130, CellWidth = 200;
+constexpr int TitleWidth = 140, CellWidth = 240;
 
 struct Sample {
   const char* title;
@@ -62,6 +62,7 @@ auto SetUp(void (*setUp)(Control&), Arguments... arguments) {
 
 void AddTabs(ZTabSet& tabs, std::initializer_list<const char*> titles) {
   for (const char* title : titles) tabs.AddTab(title);
+  tabs.GetTab(1).Check = true;
 }
 
 void FillList(ZStringListBox& list) {
@@ -137,8 +138,14 @@ void Enter(State state, ZControl& sample) {
 }
 
 /// Each cell is a window of its own, because a window has only one focus.
+struct Cell : ZWindow {
+  void PaintBackground(ZDrawer& drawer) override {
+    drawer.FillRectangle(VisibleRect, ZColor(0xF3, 0xF4, 0xF6), ZColorOp::Copy);
+  }
+};
+
 ZBitmap DrawCell(const Sample& sample, State state, ZPoint leastSize) {
-  ZWindow window;
+  Cell window;
   window.ControlType = ZControlType::Panel;
   window.AutoSaveState = window.MoveToScreenCenter = false;
   window.KeepWindowSize = true;
@@ -166,7 +173,7 @@ ZBitmap DrawWidgetSheet(double scale) {
   const auto addRow = [&](const char* title, const std::function<Sample(State)>& sampleFor) {
     int height = 0;
     for (int state = 0; state < StateCount; ++state) {
-      ZBitmap cell = DrawCell(sampleFor(State(state)), State(state), {cellWidth, 0});
+      ZBitmap cell = DrawCell(sampleFor(State(state)), State(state), {cellWidth, loaded.ScaleY(28)});
       height = std::max(height, cell.GetSize().y);
       cells.emplace_back(ZPoint{titleWidth + state * cellWidth, y}, std::move(cell));
     }
