@@ -1,8 +1,5 @@
 #include "platform/linux/x11_display.h"
 
-#include <sys/eventfd.h>
-#include <unistd.h>
-
 #include "platform/clock.h"
 #include "platform/linux/x11_cursor.h"
 #include "platform/linux/x11_monitors.h"
@@ -10,18 +7,17 @@
 
 std::unique_ptr<NativeDisplay> OpenNativeDisplay() {
   auto connection = X11Connection::Open();
-  const int wakeFile = connection ? eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK) : -1;
-  return wakeFile >= 0 ? std::make_unique<X11Display>(std::move(connection), wakeFile) : nullptr;
+  auto display = connection ? std::make_unique<X11Display>(std::move(connection)) : nullptr;
+  return display && display->CanBeWoken() ? std::move(display) : nullptr;
 }
 
-X11Display::X11Display(std::shared_ptr<X11Connection> connection, int wakeFile)
-    : connection(std::move(connection)), x(*this->connection), wakeFile(wakeFile) {
+X11Display::X11Display(std::shared_ptr<X11Connection> connection)
+    : connection(std::move(connection)), x(*this->connection) {
   ShareClipboard(&selection);
 }
 
 X11Display::~X11Display() {
   ShareClipboard(nullptr);
-  close(wakeFile);
 }
 
 std::unique_ptr<NativeWindow> X11Display::NewWindow(WindowEvents& windowEvents, NativeBox box) {
@@ -109,14 +105,13 @@ bool X11Display::ReportFocus() {
 }
 
 void X11Display::Wait(int milliseconds) {
-  if (XPending(x.display) > 0 || !x.Poll(milliseconds, wakeFile)) return;
-  eventfd_t count;
-  eventfd_read(wakeFile, &count);
+  if (XPending(x.display) > 0 || !x.Poll(milliseconds, wakeSignal.GetDescriptor())) return;
+  wakeSignal.Clear();
   woken.exchange(false);  // also makes visible what the wakers that found it set have written
 }
 
 void X11Display::WakeUp() {
-  if (!woken.exchange(true)) eventfd_write(wakeFile, 1);
+  if (!woken.exchange(true)) wakeSignal.Set();
 }
 
 uint32_t X11Display::Now() {

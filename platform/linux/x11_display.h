@@ -9,12 +9,13 @@
 #include "platform/linux/x11_keyboard.h"
 #include "platform/linux/x11_mouse.h"
 #include "platform/linux/x11_selection.h"
+#include "platform/ready_signal.h"
 
 class X11Window;
 
 class X11Display final : public NativeDisplay {
  public:
-  X11Display(std::shared_ptr<X11Connection> connection, int wakeFile);
+  explicit X11Display(std::shared_ptr<X11Connection> connection);
   ~X11Display() override;
 
   void SetEvents(DisplayEvents* newEvents) override { events = newEvents; }
@@ -31,6 +32,7 @@ class X11Display final : public NativeDisplay {
   std::string GetTitleUnderPointer() override;
   void InvertFrame(NativeBox box) override;
 
+  bool CanBeWoken() const { return wakeSignal.GetDescriptor() >= 0; }
   /// Null for a window that is not ours.
   X11Window* Find(Window id) const;
   /// The X window is about to be destroyed, or has been.
@@ -48,8 +50,8 @@ class X11Display final : public NativeDisplay {
   void ReportAnyPress(Time time);
   bool ReportFocus();
 
-  const int wakeFile;  // an eventfd
-  std::atomic<bool> woken{false};
+  ReadySignal wakeSignal;
+  std::atomic<bool> woken{false};  // spares the system call while the signal is set
   DisplayEvents* events = nullptr;
   X11Keyboard keyboard{x};
   X11Selection selection{x, [this] { WakeUp(); }};

@@ -1,0 +1,54 @@
+#include "tests/gui/x11/desktop.h"
+
+#include <X11/Xatom.h>
+#include <X11/Xlib.h>
+
+#include <algorithm>
+
+bool DragAndDrop(VirtualDisplay& x, XWindow source, XWindow target, const char* type, const std::string& data) {
+  Display* display = x.GetConnection();
+  const auto atom = [&](const char* name) { return static_cast<long>(XInternAtom(display, name, False)); };
+  const auto send = [&](const char* name, std::initializer_list<long> words) {
+    XEvent event{.xclient = {.type = ClientMessage, .window = target, .message_type = Atom(atom(name)), .format = 32}};
+    event.xclient.data.l[0] = static_cast<long>(source);
+    std::ranges::copy(words, event.xclient.data.l + 1);
+    XSendEvent(display, target, False, NoEventMask, &event);
+  };
+  XEvent event;
+  const auto await = [&](int kind) { return Eventually([&] { return XCheckTypedEvent(display, kind, &event); }); };
+  const auto accepted = [&](const char* name) {
+    return await(ClientMessage) && event.xclient.message_type == Atom(atom(name)) && event.xclient.data.l[1] & 1;
+  };
+
+  XSetSelectionOwner(display, atom("XdndSelection"), source, CurrentTime);
+  send("XdndEnter", {5 << 24, atom(type)});
+  send("XdndPosition", {0, 0, CurrentTime, atom("XdndActionCopy")});
+  if (!accepted("XdndStatus")) return false;
+  send("XdndDrop", {0, CurrentTime});
+  if (!await(SelectionRequest)) return false;
+  const XSelectionRequestEvent request = event.xselectionrequest;
+  XChangeProperty(display, request.requestor, request.property, request.target, 8, PropModeReplace,
+                  reinterpret_cast<const unsigned char*>(data.data()), static_cast<int>(data.size()));
+  event.xselection = {.type = SelectionNotify,
+                      .requestor = request.requestor,
+                      .selection = request.selection,
+                      .target = request.target,
+                      .property = request.property};
+  XSendEvent(display, request.requestor, False, NoEventMask, &event);
+  return accepted("XdndFinished");
+}
+
+void SetWorkArea(VirtualDisplay& x, NativeBox area) {
+  Display* display = x.GetConnection();
+  const long numbers[] = {area.x, area.y, area.width, area.height};
+  XChangeProperty(display, DefaultRootWindow(display), XInternAtom(display, "_NET_WORKAREA", False), XA_CARDINAL, 32,
+                  PropModeReplace, reinterpret_cast<const unsigned char*>(numbers), 4);
+  XSync(display, False);
+}
+
+void ReplaceKeySymbol(VirtualDisplay& x, const char* name, const char* newName) {
+  Display* display = x.GetConnection();
+  KeySym symbol = XStringToKeysym(newName);
+  XChangeKeyboardMapping(display, XKeysymToKeycode(display, XStringToKeysym(name)), 1, &symbol, 1);
+  XSync(display, False);
+}

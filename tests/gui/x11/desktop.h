@@ -1,0 +1,11 @@
+// What other programs of a desktop do, played on the test's own connection.
+#pragma once
+
+#include "tests/support/x11/virtual_display.h"
+
+/// As a file manager. False when the target refuses the type, or does not finish the drop.
+bool DragAndDrop(VirtualDisplay& x, XWindow source, XWindow target, const char* type, const std::string& data);
+/// As a panel and the window manager.
+void SetWorkArea(VirtualDisplay& x, NativeBox area);
+/// As a change of the keyboard layout.
+void ReplaceKeySymbol(VirtualDisplay& x, const char* name, const char* newName);

@@ -1,0 +1,342 @@
+// The window system on a real X server, with its own GUI thread. The test's thread is the host and the user.
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "core/base/exception.h"
+#include "core/io/clipboard.h"
+#include "gui/base/gui_thread.h"
+#include "gui/base/gui_timer.h"
+#include "gui/base/window.h"
+#include "gui/base/window_system.h"
+#include "gui/base/windows.h"
+#include "gui/start_gui.h"
+#include "tests/gui/x11/desktop.h"
+#include "tests/support/gui/probe.h"
+#include "tests/support/own_folders.h"
+#include "tests/support/temporary_folder.h"
+#include "tests/support/x11/virtual_display.h"
+
+namespace {
+
+using Manager = VirtualDisplay::WindowManager;
+constexpr uint32_t Red = 0xC80000, Blue = 0x0000C8;
+
+template <class Job>
+auto OnGui(Job job) {
+  std::optional<decltype(job())> result;
+  RunOnGuiThread([&] { result = job(); });
+  return *result;
+}
+
+#define AWAIT_GUI(condition) ASSERT_TRUE(Eventually([&] { return OnGui([&] { return bool(condition); }); }))
+#define AWAIT(condition) ASSERT_TRUE(Eventually([&] { return bool(condition); }))
+
+std::string Shell(const std::string& command) {
+  return ChildProcess({"sh", "-c", command}).Read();
+}
+
+struct ProbeWindow : ZWindow {
+  ProbeWindow(const char* title, ZPoint pos, ZPoint size) {
+    InitializeWindow(nullptr, title, false, pos, size);
+    KeepWindowSize = true;
+    MoveToScreenCenter = false;
+  }
+  Probe& probe = Add<Probe>();
+};
+
+class X11Test : public testing::TestWithParam<Manager> {
+ protected:
+  void SetUp() override {
+    host = x.CreateHostWindow({100, 100, 600, 500});
+    ASSERT_TRUE(OnGui([] { return StartGui(); }));
+    RunOnGuiThread([this] {
+      CloseOnDeactivateDefault = true;
+      editor = std::make_unique<ProbeWindow>("Editor", ZPoint{}, ZPoint{400, 300});
+      editor->PluginEditor = true;
+      dialog = std::make_unique<ProbeWindow>("Dialog", ZPoint{800, 200}, ZPoint{200, 150});
+    });
+    Embed(host);
+  }
+  void TearDown() override {
+    RunOnGuiThreadAfterLoopsOf(editor.get(), [this] { dialog.reset(), editor.reset(); });
+  }
+
+  void Embed(XWindow parent) {
+    RunOnGuiThread([&] {
+      editor->AttachToNativeParent(parent);
+      editor->ShowWindow();
+      editorId = WindowSystem().GetNativeHandle(*editor);
+    });
+    AWAIT(x.GetPixel(InEditor) == Red);
+  }
+  /// Waits until the log has this text, and empties it.
+  void ExpectLog(ProbeWindow& window, const std::string& expected) {
+    (void)Eventually([&] { return OnGui([&] { return window.probe.log.size() >= expected.size(); }); });
+    EXPECT_EQ(OnGui([&] { return window.probe.TakeLog(); }), expected);
+  }
+  void ClickEditor(NativePoint point = InEditor) {
+    AWAIT_GUI(!ZWindows::Get()->IgnoreMouseUntil || int32_t(GuiMilliseconds() - *ZWindows::Get()->IgnoreMouseUntil) > 0);
+    x.Click(point);
+    ExpectLog(*editor, "down up ");
+    AWAIT(x.GetFocus() == editorId);
+  }
+  void OpenDialog() {
+    result = -1;
+    GlobalEventProcessor.Post([this] { result = dialog->ShowModal(editor.get()); });
+    AWAIT(x.GetPixel(InDialog) == Red && x.GetFocus() == x.FindWindow("Dialog"));
+  }
+
+  static constexpr NativePoint InEditor{300, 250}, InHost{650, 550}, InDialog{900, 280};
+  VirtualDisplay x{GetParam()};
+  ZEventThreadUser guiThread;
+  XWindow host = 0, editorId = 0;
+  std::unique_ptr<ProbeWindow> editor, dialog;
+  std::atomic<int> result{-1};
+};
+
+TEST_P(X11Test, MouseInput) {
+  EXPECT_EQ(x.GetBox(editorId), (NativeBox{100, 100, 400, 300}));
+  ClickEditor({250, 250});
+  x.Click(InEditor, 3);
+  x.Click(InEditor, 3);
+  x.Click(InEditor, 4);
+  x.Click(InEditor, 5);
+  ExpectLog(*editor, "down up double up wheel120 wheel-120 ");
+
+  // A drag goes on beyond the window's edge.
+  x.SetButton(1, true);
+  x.MoveTo({900, 50});
+  AWAIT_GUI(editor->probe.last.Pos() == (ZPoint{800, -50}) && editor->probe.LeftPressed);
+  x.SetButton(1, false);
+  ExpectLog(*editor, "down up ");
+  AWAIT_GUI(!editor->probe.Hovered);
+}
+
+TEST_P(X11Test, PointerHeldInPlaceCountsEveryPixelOnce) {
+  int sum = 0;
+  RunOnGuiThread([&] {
+    editor->probe.onInput = [&](const ZSystemEvent& event) {
+      if (event.Type != ZSystemEvent::MouseMove || !editor->probe.LeftPressed) return true;
+      sum += event.X - 200;
+      return editor->SetCursorPosition({200, 150});
+    };
+  });
+  x.MoveTo(InEditor);
+  x.SetButton(1, true);
+  for (int moved = 3; moved <= 60; moved += 3) {
+    x.MoveBy({3, 0});
+    AWAIT_GUI(sum == moved);
+  }
+  x.SetButton(1, false);
+  ExpectLog(*editor, "down up ");
+  EXPECT_EQ(OnGui([&] { return sum; }), 60);
+  EXPECT_EQ(x.GetPointer(), InEditor);
+}
+
+TEST_P(X11Test, KeysAndTheirText) {
+  ClickEditor();
+  for (const char* name : {"a", "Delete", "Left", "Next", "F2", "comma"}) x.Key(name);
+  ExpectLog(*editor, "+65 'a' -65 +46 -46 +37 -37 +34 -34 +113 -113 ',' ");
+  for (const char* modifier : {"Shift_L", "Control_L"}) {
+    x.SetKey(modifier, true);
+    x.Key("c");
+    x.SetKey(modifier, false);
+  }
+  ExpectLog(*editor, "+16 +67 'C' -67 -16 +17 +67 -67 -17 ");
+
+  x.SetKey("Up", true);
+  AWAIT_GUI(editor->probe.log.starts_with("+38 *38 *38 "));
+  x.SetKey("Up", false);
+  AWAIT_GUI(editor->probe.log.ends_with("*38 -38 "));
+  EXPECT_TRUE(x.TakeHostKeys().empty());
+}
+
+TEST_P(X11Test, DeadKeysCompose) {
+  ClickEditor();
+  ReplaceKeySymbol(x, "grave", "dead_acute");
+  x.Key("dead_acute");
+  x.Key("e");
+  ExpectLog(*editor, "'é' ");
+}
+
+TEST_P(X11Test, UnusedKeysGoToTheHost) {
+  ClickEditor();
+  RunOnGuiThread([&] { editor->probe.onInput = [](const ZSystemEvent& event) { return event.Char == 'a'; }; });
+  x.Key("a");
+  x.Key("space");
+  std::string keys;
+  ASSERT_TRUE(Eventually([&] {
+    for (const std::string& key : x.TakeHostKeys()) keys += key;
+    return keys.ends_with("-space");
+  }));
+  EXPECT_EQ(keys, "+space-space");
+}
+
+TEST_P(X11Test, DialogsAndMenusTakeTheKeyboardAndCloseAtAnOutsidePress) {
+  for (const auto type : {ZControlType::Window, ZControlType::Menu}) {
+    RunOnGuiThread([&] { dialog->ControlType = type; });
+    for (const NativePoint outside : {InEditor, InHost, NativePoint{1400, 900}}) {
+      SCOPED_TRACE(testing::Message() << "type " << int(type) << ", press at " << outside.x);
+      ClickEditor({200, 200});
+      OpenDialog();
+      EXPECT_EQ(x.GetBox(x.FindWindow("Dialog")), (NativeBox{800, 200, 200, 150}));
+      x.Click(InDialog);
+      x.Key("b");
+      ExpectLog(*dialog, "down up +66 'b' -66 ");
+      EXPECT_EQ(result, -1);
+      x.Click(outside);
+      AWAIT(result == ZResult::Cancel && !x.FindWindow("Dialog"));
+      if (outside == InEditor) AWAIT(x.GetFocus() == editorId);
+      if (outside == InHost && GetParam() == Manager::Openbox) AWAIT(x.GetFocus() == host);
+    }
+  }
+}
+
+TEST_P(X11Test, EditorHasTheKeyboardAgainAfterADialog) {
+  ClickEditor();
+  OpenDialog();
+  x.RequestClose(x.FindWindow("Dialog"));
+  AWAIT(result == ZResult::None && x.GetFocus() == editorId);
+  AWAIT_GUI(editor->Active);
+}
+
+TEST_P(X11Test, DraggedDialogFollowsThePointer) {
+  OpenDialog();
+  x.MoveTo({850, 212});
+  x.SetButton(1, true);
+  for (int i = 1; i <= 20; i++) x.MoveTo({850 + 5 * i, 212 + 2 * i});
+  x.SetButton(1, false);
+  AWAIT(x.GetBox(x.FindWindow("Dialog")) == (NativeBox{900, 240, 200, 150}));
+  AWAIT_GUI(dialog->Pos == (ZPoint{900, 240}) && !dialog->Tracking);
+}
+
+TEST_P(X11Test, HostDeletesTheEditorOnlyAfterItsDialogHasReturned) {
+  OpenDialog();
+  RunOnGuiThreadAfterLoopsOf(editor.get(), [&] { EXPECT_EQ(result, ZResult::Cancel); });
+  EXPECT_THROW(RunOnGuiThread([] { throw ZException("For the caller."); }), ZException);
+}
+
+TEST_P(X11Test, FailingHandlerShowsAnErrorBox) {
+  GlobalEventProcessor.Post([] { throw ZException("Broken."); });
+  AWAIT(x.FindWindow("Error") && x.GetFocus() == x.FindWindow("Error"));
+  x.Key("Return");
+  AWAIT(!x.FindWindow("Error"));
+}
+
+TEST_P(X11Test, SurvivesAParentThatGoesFirstAndOneOfAnotherDepth) {
+  x.MoveTo(InEditor);
+  x.SetButton(1, true);
+  ExpectLog(*editor, "down ");
+  x.Destroy(host);
+  RunOnGuiThread([&] { editor->probe.Refresh(); });
+  AWAIT_GUI(!editor->probe.LeftPressed);
+  x.SetButton(1, false);
+  RunOnGuiThread([&] {
+    editor->HideWindow();
+    editor->AttachToNativeParent(0);
+    editor->AttachToNativeParent(host);
+    editor->ShowWindow();
+  });
+  EXPECT_EQ(x.FindWindow("Editor"), 0u);
+  Embed(x.CreateHostWindow({100, 100, 600, 500}, "Deep", 32));
+  ClickEditor();
+}
+
+TEST_P(X11Test, NothingIsPaintedWhileTheHostHidesItsWindow) {
+  x.SetMapped(host, false);
+  const auto paintsNothing = [&] {
+    const int before = editor->probe.paints;
+    editor->probe.color = {0, 0, 200};
+    editor->probe.Refresh();
+    return editor->probe.paints == before;
+  };
+  AWAIT_GUI(paintsNothing());
+  RunOnGuiThread([&] { editor->probe.color = {0, 0, 200}; });
+  x.SetMapped(host, true);
+  AWAIT(x.GetPixel({x.GetBox(editorId).x + 200, x.GetBox(editorId).y + 150}) == Blue);
+}
+
+TEST_P(X11Test, WorkArea) {
+  EXPECT_EQ(OnGui([] { return WindowSystem().GetWorkArea({-5000, 70000}); }), (ZRect{0, 0, 1599, 999}));
+  SetWorkArea(x, {0, 30, 1600, 940});
+  EXPECT_EQ(OnGui([] { return WindowSystem().GetWorkArea(); }), (ZRect{0, 30, 1599, 969}));
+}
+
+class X11TransferTest : public X11Test {};
+
+TEST_P(X11TransferTest, OtherProgramsPasteWhatWeCopy) {
+  const std::string text = "Grüße 𝄞";
+  ZClipboard::SetText(ZString::FromUTF8(text));
+  AWAIT(Shell("xclip -o -selection clipboard") == text);
+  ZClipboard::SetData(RegisterClipboardType("zeqb"), ZByteBuffer({1, 0, 255}));
+  AWAIT(Shell("xclip -o -selection clipboard -t zeqb") == std::string("\1\0\xFF", 3));
+  EXPECT_EQ(Shell("xclip -o -selection clipboard -t TARGETS"), "zeqb\nTARGETS\n");
+}
+
+TEST_P(X11TransferTest, WePasteWhatOtherProgramsCopy) {
+  const auto paste = [](uint32_t format) {
+    try {
+      if (format == ZClipboard::UnicodeText) return ZClipboard::GetText().ToUTF8();
+      const ZByteBuffer data = ZClipboard::GetData(format);
+      return std::string(data.Data(), data.Data() + data.Size());
+    } catch (const ZException&) {
+      return std::string("nothing");
+    }
+  };
+  const struct {
+    const char* target;
+    uint32_t format;
+    std::string data;
+  } cases[] = {{"UTF8_STRING", ZClipboard::UnicodeText, "Grüße 𝄞"},
+               {"zeqb", RegisterClipboardType("zeqb"), std::string(3 << 20, 'x')}};  // comes in pieces
+  TemporaryFolder folder;
+  RunOnGuiThread([] { ZClipboard::SetText("Ours"); });
+  AWAIT_GUI(paste(ZClipboard::UnicodeText) == "Ours");
+  for (const auto& c : cases) {
+    const ChildProcess owner(
+        {"xclip", "-quiet", "-selection", "clipboard", "-t", c.target, folder.Write("data", c.data).ToUTF8()});
+    AWAIT_GUI(paste(c.format) == c.data);
+  }
+}
+
+TEST_P(X11TransferTest, DroppedFilesReachTheControlUnderThePointer) {
+  RunOnGuiThread([&] { editor->probe.AcceptFiles = true; });
+  x.MoveTo(InEditor);
+  EXPECT_FALSE(DragAndDrop(x, host, editorId, "text/plain", "file:///text"));
+  EXPECT_TRUE(DragAndDrop(x, host, editorId, "text/uri-list",
+                          "# two files\r\nfile:///songs/a%20b.wav\r\nhttp://far/away\r\nfile://here/100%/%C3%A9\r\n"));
+  ExpectLog(*editor, "/songs/a b.wav|/100%/é|");
+}
+
+INSTANTIATE_TEST_SUITE_P(, X11Test, testing::Values(Manager::Absent, Manager::Openbox),
+                         [](const auto& info) { return info.param == Manager::Absent ? "Bare" : "Openbox"; });
+INSTANTIATE_TEST_SUITE_P(, X11TransferTest, testing::Values(Manager::Absent), [](const auto&) { return "Bare"; });
+
+TEST(GuiThread, LeavesNothingBehindAndStartsAgain) {
+  const auto count = [](const char* folder) { return std::ranges::distance(std::filesystem::directory_iterator(folder)); };
+  const VirtualDisplay x;
+  const auto files = count("/proc/self/fd"), threads = count("/proc/self/task");
+  for (int round = 0; round < 2; round++) {
+    {
+      const ZEventThreadUser user;
+      EXPECT_TRUE(OnGui([] { return StartGui(); }));
+      GlobalEventProcessor.Post([] { throw ZException("A box that is still open at the end."); });
+      AWAIT_GUI(WindowSystem().GetModalWindow());
+    }
+    EXPECT_EQ(ZWindows::Get(), nullptr);
+    EXPECT_EQ(count("/proc/self/fd"), files);
+    AWAIT(count("/proc/self/task") == threads);
+  }
+}
+
+TEST(GuiThread, EventsGoOnWithoutADisplay) {
+  const VirtualDisplay restoresTheVariable;
+  unsetenv("DISPLAY");
+  const ZEventThreadUser user;
+  EXPECT_FALSE(OnGui([] { return StartGui(); }));
+  EXPECT_TRUE(OnGui([] { return IsGuiThread(); }));
+}
+
+}  // namespace
