@@ -183,13 +183,15 @@ TEST_P(X11Test, DialogsAndMenusTakeTheKeyboardAndCloseAtAnOutsidePress) {
       OpenDialog();
       EXPECT_EQ(x.GetBox(x.FindWindow("Dialog")), (NativeBox{800, 200, 200, 150}));
       x.Click(InDialog);
+      ExpectLog(*dialog, "down up ");
       x.Key("b");
-      ExpectLog(*dialog, "down up +66 'b' -66 ");
+      ExpectLog(*dialog, "+66 'b' -66 ");
       EXPECT_EQ(result, -1);
       x.Click(outside);
       AWAIT(result == ZResult::Cancel && !x.FindWindow("Dialog"));
-      if (outside == InEditor) AWAIT(x.GetFocus() == editorId);
-      if (outside == InHost && GetParam() == Manager::Openbox) AWAIT(x.GetFocus() == host);
+      const bool focusesHost = outside == InHost && GetParam() == Manager::Openbox;
+      const XWindow focus = outside == InEditor ? editorId : focusesHost ? host : 0;
+      AWAIT(!focus || x.GetFocus() == focus);
     }
   }
 }

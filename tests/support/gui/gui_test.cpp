@@ -91,6 +91,8 @@ void TestGui::Show(ZControl& window, ZPoint size) {
 void TestGui::Settle() {
   do {
     WindowSystem().ProcessMessages();
+    // Deleting an editor waits for the end of a pump, as it does for that of a modal loop.
+    ZWindows::RunGuarded([] { GlobalEventProcessor.ProcessEvents(); });
   } while (!display->queue.empty());
 }
 
