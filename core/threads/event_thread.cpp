@@ -18,6 +18,7 @@ ZSemaphore& Posted() {
 std::atomic<ZEventLoop*> eventLoop{nullptr};  // owned
 std::atomic<int> wakingThreads{0};            // those that may still hold the loop's address
 std::atomic<bool> stopping{false};
+std::atomic<bool> borrowed{false};  // by a ZEventThreadHere; written under the users' lock
 
 // A handler that throws spoils its own event only.
 void Deliver() {
@@ -65,13 +66,10 @@ class EventThread final : public ZThread {
     running.Unlock();
     while (!stopping) {
       Deliver();
-      if (ZEventLoop* loop = eventLoop) {
-        loop->Run();
-      } else {
-        Posted().Lock();
-        while (Posted().Lock(0) == 0) {
-        }  // one pass serves all that was posted so far
-      }
+      if (eventLoop) break;  // it has run until now, and taken the wake-ups
+      Posted().Lock();
+      while (Posted().Lock(0) == 0) {
+      }  // one pass serves all that was posted so far
     }
     EndEventThread();
     return 0;
@@ -83,7 +81,6 @@ class EventThread final : public ZThread {
 struct Users {
   std::mutex lock;
   int count = 0;
-  bool borrowed = false;  // by a ZEventThreadHere
   std::unique_ptr<EventThread> thread;
 };
 
@@ -97,7 +94,7 @@ Users& AllUsers() {
 ZEventThreadUser::ZEventThreadUser() {
   Users& users = AllUsers();
   std::lock_guard hold(users.lock);
-  if (!users.thread && !users.borrowed) users.thread = std::make_unique<EventThread>();
+  if (!users.thread && !borrowed) users.thread = std::make_unique<EventThread>();
   users.count++;
 }
 
@@ -112,7 +109,7 @@ ZEventThreadHere::ZEventThreadHere() {
   Users& users = AllUsers();
   std::lock_guard hold(users.lock);
   users.thread.reset();
-  users.borrowed = true;
+  borrowed = true;
   BeginEventThread();
 }
 
@@ -120,12 +117,17 @@ ZEventThreadHere::~ZEventThreadHere() {
   EndEventThread();
   Users& users = AllUsers();
   std::lock_guard hold(users.lock);
-  users.borrowed = false;
+  borrowed = false;
   if (users.count > 0) users.thread = std::make_unique<EventThread>();
 }
 
 void SetEventLoop(std::unique_ptr<ZEventLoop> loop) {
   eventLoop = loop.release();
+  if (borrowed) return;
+  // As a job, so that the loop delivers everything that is posted from now on.
+  GlobalEventProcessor.Post([] {
+    while (!stopping) eventLoop.load()->Run();
+  });
 }
 
 void WakeEventThread() {

@@ -77,7 +77,8 @@ class X11Test : public testing::TestWithParam<Manager> {
     EXPECT_EQ(OnGui([&] { return window.probe.TakeLog(); }), expected);
   }
   void ClickEditor(NativePoint point = InEditor) {
-    AWAIT_GUI(!ZWindows::Get()->IgnoreMouseUntil || int32_t(GuiMilliseconds() - *ZWindows::Get()->IgnoreMouseUntil) > 0);
+    AWAIT_GUI(!ZWindows::Get()->IgnoreMouseUntil ||
+              int32_t(GuiMilliseconds() - *ZWindows::Get()->IgnoreMouseUntil) > 0);
     x.Click(point);
     ExpectLog(*editor, "down up ");
     AWAIT(x.GetFocus() == editorId);
@@ -317,7 +318,9 @@ INSTANTIATE_TEST_SUITE_P(, X11Test, testing::Values(Manager::Absent, Manager::Op
 INSTANTIATE_TEST_SUITE_P(, X11TransferTest, testing::Values(Manager::Absent), [](const auto&) { return "Bare"; });
 
 TEST(GuiThread, LeavesNothingBehindAndStartsAgain) {
-  const auto count = [](const char* folder) { return std::ranges::distance(std::filesystem::directory_iterator(folder)); };
+  const auto count = [](const char* folder) {
+    return std::ranges::distance(std::filesystem::directory_iterator(folder));
+  };
   const VirtualDisplay x;
   const auto files = count("/proc/self/fd"), threads = count("/proc/self/task");
   for (int round = 0; round < 2; round++) {
