@@ -1,0 +1,15 @@
+// The pictures by which presets of colours and curves are listed. Each is a ZPresetPreview.
+#pragma once
+
+#include "editor/presets/preset_buttons.h"
+
+class SharedEnvelope;
+
+/// A swatch of the colour in "value".
+ZSharedContent GetColorPreview(const ZXMLItem& preset, const ZControl& control);
+/// The gradient of "Color0" to "Color4".
+ZSharedContent GetGradientPreview(const ZXMLItem& preset, const ZControl& control);
+/// Swatches of a style's main colours, "value0" to "value3".
+ZSharedContent CreateStylePresetImage(const ZXMLItem& preset, const ZControl& control);
+/// The curves of those presets that have the ranges of `envelope`, which outlives the buttons.
+ZPresetPreview MakeEnvelopePreview(const SharedEnvelope& envelope);
