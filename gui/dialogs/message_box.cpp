@@ -49,7 +49,7 @@ ZMessageDialogWindow::ZMessageDialogWindow(ZControl* parent, const ZString& titl
   ZContentData& message = text.Edit();
   message.alignment = ZAlignment::CenterCenter;
   if (message.textFlags == OneLine) message.textFlags = ZTextFlags::Middle;
-  auto& label = Add<ZStatic>("Info", text);
+  auto& label = Add<ZStatic>("Info", text, true);
   label.PlasticAdaptSize = true;
   label.LayoutBorder = {ScaleX(10), ScaleY(10)};
   SetClientControl(&label);

@@ -105,6 +105,7 @@ class ZProgressWindow : public ZControl {
   /// What "Cancel" does: asks the user, and cancels after "Yes".
   void AskCancel();
 
+  uint8_t GetExpandFlags() override { return 0; }
   void UpdatePlacement() override;
   void Refresh() override;
 

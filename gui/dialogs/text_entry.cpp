@@ -18,7 +18,7 @@ ZEditTextDialog::ZEditTextDialog(ZControl* parent, const ZSharedContent& prompt,
   }
   auto& buttons = AddLayout<ZLayoutBottom>();
 
-  ZStatic* label = prompt->IsEmpty() ? nullptr : &Add<ZStatic>("Info", prompt);
+  ZStatic* label = prompt->IsEmpty() ? nullptr : &Add<ZStatic>("Info", prompt, true);
   if (label) label->LayoutBorder = {ScaleX(5), ScaleY(10)};
   edit = options.multiLine ? &Add<ZMultiLineEdit>("Editor", text, false) : &Add<ZEdit>("Editor", text, false);
   edit->SetFilter(*options.filter);
