@@ -90,6 +90,7 @@ ZProgressWindow::ZProgressWindow(const ZSharedContent& text, ZControl* parent, c
     stage.label->MinClientSize.y = 40;
     stage.bar = &column.Add<ZProgressBar>("progress", options.minimum, options.maximum);
     stage.bar->LayoutBorder = {ScaleX(3), ScaleY(3)};
+    stage.bar->MinClientSize.y = 18;
     stage.value = options.minimum;
   }
   StoreValue(options.value, 0);

@@ -19,7 +19,7 @@ ZEditTextDialog::ZEditTextDialog(ZControl* parent, const ZSharedContent& prompt,
   auto& buttons = AddLayout<ZLayoutBottom>();
 
   ZStatic* label = prompt->IsEmpty() ? nullptr : &Add<ZStatic>("Info", prompt, true);
-  if (label) label->LayoutBorder = {ScaleX(5), ScaleY(10)};
+  if (label) label->LayoutBorder = {ScaleX(5), options.multiLine ? 0 : ScaleY(10)};
   edit = options.multiLine ? &Add<ZMultiLineEdit>("Editor", text, false) : &Add<ZEdit>("Editor", text, false);
   edit->SetFilter(*options.filter);
   edit->LayoutBorder = {ScaleX(5), ScaleY(5)};
@@ -29,6 +29,7 @@ ZEditTextDialog::ZEditTextDialog(ZControl* parent, const ZSharedContent& prompt,
   if (options.multiLine) {
     CloseOnDeactivate = false;  // a click into the host must not throw a long text away
     edit->MinClientSize = {200, 200};
+    if (label) label->MinClientSize.y = 30;  // a column keeps no border above and below a fixed control
     auto& column = AddLayout<ZLayoutVertical>();
     for (ZControl* control : std::initializer_list<ZControl*>{label, edit, &keyboard}) {
       if (!control) continue;

@@ -113,6 +113,11 @@ void ZEdit::CopyFrom(const ZEdit& source) {
   UpdateShape();
 }
 
+ZRect ZEdit::GetTextRect() const {
+  const int margin = ScaleX(3);  // keeps text and cursor clear of the frame
+  return {ClientRect.left + margin, ClientRect.top, ClientRect.right - margin, ClientRect.bottom};
+}
+
 ZTextRuler ZEdit::GetRuler() const {
   return {model.GetText(), [&font = GetFont(), mask = IsMasked() ? MaskCharacter : u'\0'](char16_t character) {
             return font.FindGlyph(mask ? mask : character).advanceX + font.SpaceBetweenChars;

@@ -82,7 +82,7 @@ class ZEdit : public ZControl {
 
  protected:
   /// The part of the client area that holds the text.
-  virtual ZRect GetTextRect() const { return ClientRect; }
+  virtual ZRect GetTextRect() const;
 
  private:
   // edit.cpp

@@ -150,7 +150,7 @@ TEST_F(Edit, ReadOnlyEditCopiesButDoesNotChange) {
 
 TEST_F(Edit, CutCopiesBeforeItRemoves) {
   Open("one two");
-  DoubleClick({edit, {edit.ClientRect.left + 3, 20}});
+  DoubleClick({edit, {edit.ClientRect.left + 5, 8}});
   ChooseFromContextMenu(2);
   EXPECT_EQ(edit.GetText(), " two");
   EXPECT_EQ(ZClipboard::GetText(), "one");
@@ -180,7 +180,7 @@ TEST_F(Edit, LongLineScrollsToTheCursor) {
   const ZRect rect = edit.ClientRect;
   EXPECT_GT(edit.GetScrollPosition().x, 99950);
   EXPECT_EQ(edit.PositionFromPoint({rect.right, rect.top}), 100000);
-  EXPECT_EQ(edit.PositionFromPoint({rect.left - 1, rect.top}), edit.GetScrollPosition().x - 1);
+  EXPECT_EQ(edit.PositionFromPoint({rect.left, rect.top}), edit.GetScrollPosition().x - 1);
   Key(Home);
   EXPECT_EQ(edit.GetScrollPosition().x, 0);
 }
