@@ -23,7 +23,10 @@ void ScrollList(benchmark::State& state) {
   int notch = 1;
   for (auto _ : state) gui.Wheel(list, notch = -notch);
 }
-BENCHMARK(ScrollList)->ArgNames({"rows", "measured"})->ArgsProduct({{100, 100000}, {0, 1}})->Unit(benchmark::kMicrosecond);
+BENCHMARK(ScrollList)
+    ->ArgNames({"rows", "measured"})
+    ->ArgsProduct({{100, 100000}, {0, 1}})
+    ->Unit(benchmark::kMicrosecond);
 
 /// Ctrl+V of 100,000 characters over the selected text, and the repaint.
 void PasteLongText(benchmark::State& state) {

@@ -33,7 +33,8 @@ ZMenuItem::ZMenuItem(const ZString& text, std::optional<ZStdIcon> icon, int64_t 
     : ZMenuItem(MakeRow(GetIconMarkup(icon), GetTextCell(text)), id) {}
 
 ZMenuItem::ZMenuItem(const ZString& text, const ZString& hint, std::optional<ZStdIcon> icon, int64_t id)
-    : ZMenuItem(MakeRow(GetIconMarkup(icon), "<td valign=center autosize=1 padding=3><p><b>" + text + "</b><p>" + hint + "</td>"),
+    : ZMenuItem(MakeRow(GetIconMarkup(icon),
+                        "<td valign=center autosize=1 padding=3><p><b>" + text + "</b><p>" + hint + "</td>"),
                 id) {}
 
 ZMenuItem::ZMenuItem(const ZString& text, const ZBitmap& image, int64_t id)

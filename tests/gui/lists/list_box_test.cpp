@@ -61,7 +61,7 @@ TEST_F(ListBox, KeysMoveTheSelectionAndScrollAsLittleAsNeeded) {
   const struct {
     uint32_t key;
     int current, first;
-  } steps[] = {{Up, 0, 0},    {Down, 1, 0}, {PageUp, 1, 0},   {PageDown, 7, 3}, {Right, 7, 3},
+  } steps[] = {{Up, 0, 0},    {Down, 1, 0},   {PageUp, 1, 0},   {PageDown, 7, 3}, {Right, 7, 3},
                {End, 29, 25}, {Down, 29, 25}, {PageUp, 23, 23}, {Home, 0, 0}};
   for (const auto& step : steps) {
     Key(step.key);
@@ -124,8 +124,9 @@ TEST_F(ListBox, ShiftAndCtrlBuildAMultiSelection) {
     int row;
     uint8_t keys;
     const char* selection;
-  } clicks[] = {{2, 0, "2"}, {5, ZKeys::Shift, "2345"}, {1, ZKeys::Shift, "12"}, {4, ZKeys::Ctrl, "124"},
-                {2, ZKeys::Ctrl, "14"}, {7, 0, "7"}};
+  } clicks[] = {
+      {2, 0, "2"}, {5, ZKeys::Shift, "2345"}, {1, ZKeys::Shift, "12"}, {4, ZKeys::Ctrl, "124"}, {2, ZKeys::Ctrl, "14"},
+      {7, 0, "7"}};
   for (const auto& click : clicks) {
     Click(Row(click.row), click.keys);
     EXPECT_EQ(Selection(), click.selection);
