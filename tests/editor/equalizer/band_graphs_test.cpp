@@ -1,0 +1,306 @@
+#include <cmath>
+#include <numbers>
+
+#include "core/xml/xml_item.h"
+#include "editor/equalizer/areas_graph.h"
+#include "editor/equalizer/areas_window.h"
+#include "editor/equalizer/pull_point_graph.h"
+#include "editor/equalizer/response_graph.h"
+#include "gui/graphs/graph_editor.h"
+#include "gui/lists/list_box.h"
+#include "product/dynamic_eq.h"
+#include "tests/support/gui/gui_test.h"
+#include "tests/support/gui/test_display.h"
+
+namespace {
+
+constexpr int Band = 3;  // the one that is on at first
+
+class BandGraphs : public GuiTest {
+ protected:
+  BandGraphs() {
+    equalizer->SetProcessing(48000, 1);
+    window.SetClientControl(&editor);
+    editor.AddGraph(points);
+    points.OnPointChange.AddHandler(&window, [this](auto& params) { changes.push_back(params.item); });
+    Show(window, {700, 400});
+  }
+
+  Spot At(double logFrequency, double gain) {
+    return {editor, points.GetMapping(editor).ToNearestPixel({logFrequency, gain})};
+  }
+  Spot Beside(int index, ZPoint offset = {}) {
+    return {editor, At(bands[index].Frequency, bands[index].Gain).point + offset};
+  }
+
+  /// What the equalizer does to a sine, in dB.
+  double MeasureGain(double hertz, double sampleRate) {
+    std::vector<float> sound(static_cast<size_t>(sampleRate));
+    for (size_t i = 0; i < sound.size(); ++i) sound[i] = 0.01f * std::sin(2 * std::numbers::pi * hertz * i / sampleRate);
+    float* channels[] = {sound.data()};
+    equalizer->ProcessBands(nullptr, channels, static_cast<int>(sound.size()));
+    double power = 0, weights = 0;
+    const std::span settled = std::span(sound).last(sound.size() / 2);
+    for (size_t i = 0; i < settled.size(); ++i) {
+      const double weight = std::pow(std::sin(std::numbers::pi * i / settled.size()), 2);
+      power += weight * settled[i] * settled[i];
+      weights += weight;
+    }
+    return 10 * std::log10(2 * power / weights) + 40;
+  }
+
+  std::unique_ptr<ZDynamicEqProcessor> equalizer = std::make_unique<ZDynamicEqProcessor>();
+  std::span<BandPoint> bands = equalizer->GetBands();
+  BandPoint& band = bands[Band];
+  ZWindow window;
+  ZGraphEditor& editor = window.Add<ZGraphEditor>("Graph");
+  BandGraphType points{*equalizer};
+  std::vector<int> changes;
+};
+
+TEST_F(BandGraphs, DrawnResponseLiesWithinAPixelOfTheSound) {
+  constexpr ZColor Ink(255, 0, 255);
+  EqShapeGraph response(*equalizer, 0);
+  response.OwnColor = Ink;
+  response.DrawFill = points.Visible = false;
+  editor.AddGraph(response);
+  band.Gain = 11;
+
+  const struct {
+    double sampleRate, scale;
+    ZGraphRanges view;
+  } setups[] = {{44100, 1, {}}, {96000, 2, {0.3, 0.7, 0.2, 0.9}}};
+  for (const auto& setup : setups) {
+    SetScale(setup.scale);
+    editor.SetView(setup.view);
+    equalizer->SetProcessing(setup.sampleRate, 1);
+    for (int type = 0; type < equalizer->types.Count(); ++type) {
+      band.Type = type;
+      equalizer->UpdateFilters();
+      editor.Invalidate();
+      Settle();
+      const ZBitmap picture = GetPixels(editor);
+      const ZRect area = editor.GetGraphArea();
+      const ZGraphMapping mapping = response.GetMapping(editor);
+      int compared = 0;
+      for (int x = area.left + 20; x < area.right; x += area.Width() / 9) {
+        const double heard = mapping.ToPixelY(MeasureGain(std::pow(10, mapping.ToValueX(x)), setup.sampleRate));
+        if (heard < area.top + 10 || heard > area.bottom - 10) continue;
+        double ink = 0, moment = 0;
+        for (int y = area.top; y < area.bottom; ++y) {
+          const ZColor pixel = picture.GetRow(y)[x];
+          const int amount = std::max(pixel.red - pixel.green - 20, 0);
+          ink += amount;
+          moment += amount * y;
+        }
+        EXPECT_NEAR(moment / ink, heard, 1) << "type " << type << " at " << x << ", " << setup.sampleRate << " Hz";
+        compared++;
+      }
+      EXPECT_GT(compared, 0) << "type " << type;
+    }
+  }
+}
+
+TEST_F(BandGraphs, ResponseHoldsTheLockOnlyWhileItCopies) {
+  struct CountingLock : ZSynchronizer {
+    uint32_t Lock(uint32_t) override { return ++depth, ++uses, 0; }
+    void Unlock() override { --depth; }
+    int depth = 0, uses = 0;
+  } lock;
+  struct Probe : EqShapeGraph {
+    Probe(ZEqualizerBase& equalizer, CountingLock& lock) : EqShapeGraph(equalizer, 0), lock(lock) {}
+    double ValueAt(double) const override { return depthWhileDrawing += lock.depth, 0; }
+    CountingLock& lock;
+    mutable int depthWhileDrawing = 0;
+  } response(*equalizer, lock);
+  equalizer->lock = &lock;
+  editor.AddGraph(response);
+  Settle();
+  equalizer->lock = nullptr;
+  EXPECT_EQ(std::pair(lock.uses, response.depthWhileDrawing), std::pair(1, 0));
+}
+
+TEST_F(BandGraphs, MarkerFollowsThePointerAsFarAsTheKeysAllow) {
+  const double start = band.Frequency;
+  const ZPoint distance = At(3.3, 12).point - Beside(Band).point;
+  const struct {
+    uint8_t keys;
+    double frequency, gain;
+  } cases[] = {{0, 3.3, 12},
+               {ZKeys::Shift, start, 12},
+               {ZKeys::Alt, 3.3, 0},
+               {ZKeys::Ctrl, start + distance.x * 0.0005 * 3, -distance.y * 0.0005 * 48}};
+  for (const auto& c : cases) {
+    band.Frequency = start;
+    band.Gain = 0;
+    changes.clear();
+    Press(Beside(Band));
+    EXPECT_EQ(equalizer->currentBand, Band);
+    MoveBy(distance, c.keys);
+    Release();
+    EXPECT_NEAR(band.Frequency, c.frequency, 0.003) << int(c.keys);
+    EXPECT_NEAR(band.Gain, c.gain, 0.08) << int(c.keys);
+    EXPECT_EQ(changes, std::vector({Band, Band}));
+    EXPECT_EQ(equalizer->currentBand, -1);
+  }
+
+  points.LiveNotification = false;
+  changes.clear();
+  Drag(Beside(Band), {-2000, -2000}, 0, 5);
+  EXPECT_EQ(std::pair(band.Frequency.Get(), band.Gain.Get()), std::pair(BandPoint::LowestFrequency, 24.0));
+  EXPECT_EQ(changes, std::vector({Band}));
+}
+
+TEST_F(BandGraphs, HandlesCountEveryPixelOnceWithAndWithoutWarping) {
+  for (const bool warps : {true, false}) {
+    GetDisplay().allowsWarp = warps;
+    band.Q = 0.5;
+    Press(Beside(Band, {-30, 0}));
+    for (int i = 0; i < 4; ++i) MoveBy({-5, 0});
+    MoveBy({10, 0}, ZKeys::Ctrl);
+    Release();
+    EXPECT_NEAR(band.Q, 0.5 + 20 * 0.005 - 10 * 0.0005, 1e-12);
+
+    Press(Beside(Band, {0, 15}));
+    for (int i = 0; i < 5; ++i) MoveBy({0, -5});
+    Release();
+    EXPECT_NEAR(band.DynamicsDepth, 6, 1e-12);
+
+    RightClick(Beside(Band, {0, -40}));
+    DoubleClick(Beside(Band, {59, 0}));
+    EXPECT_EQ(std::pair(band.Q.Get(), band.DynamicsDepth.Get()), std::pair(DefaultWidth, 0.0));
+  }
+}
+
+TEST_F(BandGraphs, WheelSetsTheWidthOnlyOfTypesThatHaveOne) {
+  Wheel(Beside(Band), -2);
+  EXPECT_NEAR(band.Q, DefaultWidth - 0.05, 1e-12);
+  EXPECT_EQ(editor.GetView(), ZGraphRanges());
+  band.Type = static_cast<int>(DynamicBandType::LowSlope);
+  Wheel(Beside(Band), 1);
+  EXPECT_NEAR(band.Q, DefaultWidth - 0.05, 1e-12);
+}
+
+TEST_F(BandGraphs, DoubleClickTogglesABandOrRevivesTheNearest) {
+  bands[2].Frequency = band.Frequency;  // an enabled marker wins over a disabled one
+  DoubleClick(Beside(Band));
+  EXPECT_FALSE(band.Enabled || bands[2].Enabled);
+
+  bands[6].DynamicsDepth = 9;
+  DoubleClick(At(4.2, -12));
+  EXPECT_TRUE(bands[6].Enabled);
+  EXPECT_NEAR(bands[6].Gain, -12, 0.08);
+  EXPECT_EQ(std::pair(bands[6].Type.Get(), bands[6].DynamicsDepth.Get()), std::pair(0, 0.0));
+
+  for (BandPoint& each : bands) each.Enabled = true;
+  changes.clear();
+  DoubleClick(At(1.5, 20));
+  EXPECT_TRUE(changes.empty());
+}
+
+TEST_F(BandGraphs, RightClickNamesTheBandOnlyWhenReleasedOnIt) {
+  std::vector<int> clicked;
+  points.OnPointRightClick.AddHandler(&window, [&](auto& params) { clicked.push_back(params.item); });
+  RightClick(Beside(0, {9, -9}));
+  RightClick(Beside(0, {10, 0}));
+  Drag(Beside(1), Beside(0).point - Beside(1).point, ZKeys::RightButton);
+  SetScale(2);
+  RightClick(Beside(6, {18, 18}));
+  EXPECT_EQ(clicked, std::vector({0, 6}));
+}
+
+TEST_F(BandGraphs, InterruptedDragReleasesTheSoloedBand) {
+  Press(Beside(Band));
+  editor.SetVisible(false);
+  Settle();
+  EXPECT_EQ(equalizer->currentBand, -1);
+  EXPECT_EQ(changes, std::vector({Band}));
+}
+
+TEST_F(BandGraphs, AreasStandInTheirRows) {
+  ZAreas& areas = equalizer->areas;
+  ZAreasGraph graph(areas);
+  editor.AddGraph(graph);
+  points.Visible = false;
+  areas.alpha = 1;
+  areas.items = {{.name = "", .minimum = 3, .maximum = 2, .color = {255, 0, 0}, .row = 2},
+                 {.name = "", .minimum = 2, .maximum = 3, .color = {0, 0, 255}, .row = 3, .height = 2},
+                 {.enabled = 0, .row = 9}};
+  const struct {
+    bool maximize, fromTop, invert;
+    const char* sixths;  // from the bottom
+  } cases[] = {{true, false, false, "rrbbbb"},
+               {true, true, false, "bbbbrr"},
+               {true, false, true, "bbbbrr"},
+               {false, false, false, "..rbb."},
+               {false, true, true, ".rbb.."}};
+  areas.rowHeight = editor.GetGraphArea().Height() / 6;
+  for (const auto& c : cases) {
+    areas.maximizeRows = c.maximize;
+    areas.fromTop = c.fromTop;
+    areas.invertRows = c.invert;
+    graph.Invalidate();
+    Settle();
+    std::string sixths;
+    for (int gain = -20; gain <= 20; gain += 8) {
+      const ZColor pixel = GetPixel(At(2.5, gain));
+      sixths += pixel.green > 0 ? '.' : pixel.red > 0 ? 'r' : 'b';
+    }
+    EXPECT_EQ(sixths, c.sixths);
+  }
+}
+
+class AreasWindow : public GuiTest {
+ protected:
+  AreasWindow() { Show(window); }
+  void Add(const char* name) {
+    Click(Find(window, "ListBox/Add"));
+    Type(name);
+  }
+  std::string Names() {
+    std::string names;
+    for (const auto& item : areas.items) names += item.name.ToUTF8() + (item.enabled ? "+" : "-");
+    return names;
+  }
+  Spot On(const ZRect& rect) { return {list, {(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2}}; }
+
+  ZAreas areas;
+  ZAreasWindow window{nullptr, areas, GetHome().Path("")};
+  ZListBoxBase& list = Find<ZListBoxBase>(window, "ListBox");
+};
+
+TEST_F(AreasWindow, AddsRenamesChecksMovesAndDeletes) {
+  EXPECT_FALSE(Find(window, "Properties").Enabled);
+  Add("Bass");
+  Add("Air");
+  Wheel(Find(window, "Properties/Row"), 1);
+  EXPECT_EQ(Names(), "Bass+Air+");
+  EXPECT_EQ(std::pair(areas.items[0].row, areas.items[1].row), std::pair(0, 1));
+
+  Click(On(list.GetCheckBoxRect(0)));
+  Drag(On(list.GetItemRect(1)), {0, -list.GetRowHeight()});
+  EXPECT_EQ(Names(), "Air+Bass-");
+  Click(Find(window, "ListBox/Delete"));
+  Click(Find(window, "FromTop"));
+  EXPECT_EQ(Names(), "Bass-");
+  EXPECT_TRUE(areas.fromTop);
+}
+
+TEST_F(AreasWindow, ShowsWhatIsLoadedMeanwhileAndNeverUndoesIt) {
+  Add("Kept");
+  window.Presets.AddPreset("one area");
+  ZXMLItem nothing;
+  areas.Store({false, nothing});
+  Wheel(Find(window, "Properties/Row"), 1);
+  EXPECT_EQ(Names(), "");
+  EXPECT_FALSE(Find(window, "Properties").Enabled);
+
+  ASSERT_TRUE(window.Presets.LoadPresetAt(0));
+  Settle();
+  EXPECT_EQ(list.GetCurrentItemText(), "Kept");
+  areas.Store({false, nothing});
+  Advance(100);
+  EXPECT_EQ(list.Count(), 0);
+}
+
+}  // namespace
