@@ -1,5 +1,8 @@
 // The picture of a graph editor, from the bottom up: axes and grid, the graphs, the label box, the zoom rectangle.
 
+#include <algorithm>
+#include <cmath>
+
 #include "core/base/rounding.h"
 #include "gfx/text_layout.h"
 #include "gui/graphs/axis_renderer.h"
@@ -9,6 +12,15 @@
 namespace {
 
 constexpr int AxisWeight = 150, MajorGridWeight = 120, MinorGridWeight = 50;  // 256ths of the shape colour's alpha
+
+int GetLuminance(ZColor color) {
+  return (color.red * 19595 + color.green * 38469 + color.blue * 7471) >> 16;
+}
+
+/// The opposite of the curves' colour, taken to the extreme: the plain inverse may be just as bright as the ground.
+ZColor GetGridColor(ZColor shape) {
+  return GetLuminance(shape) < 128 ? ZColor(255, 255, 255, shape.alpha) : ZColor(0, 0, 0, shape.alpha);
+}
 
 /// Paints the texts and the grid of one axis.
 class AxisPainter {
@@ -53,26 +65,36 @@ class AxisPainter {
   void DrawGridLine(double pixel, int weight) {
     const int at = RoundHalfUp(pixel);
     const ZRect line = horizontal ? ZRect{at, area.top, at, area.bottom} : ZRect{area.left, at, area.right, at};
-    drawer.FillRectangle(line.Intersect(area), Faded(Inverted(shape), weight), ZColorOp::Alphablend);
+    drawer.FillRectangle(line.Intersect(area), Faded(GetGridColor(shape), weight), ZColorOp::Alphablend);
   }
 
-  /// A text that is too wide for its strip reaches into the graph area instead of being cut off.
-  void DrawLabel(const ZAxisLayout::Label& label) {
-    ZRect rect = label.rect;
-    if (!horizontal) {
-      const int width = MeasureText(font, label.text).x, room = rect.Width();
-      if ((side == Side::Left) == (width <= room)) rect.left = rect.right - width + 1;
-      rect.right = rect.left + width;
+  /// Leaves out labels that the end of the axis would cut. Texts that are too wide for the margin of a vertical axis
+  /// all stand inside the graph area.
+  void DrawTexts(const ZAxisLayout& layout) {
+    const ZRect strip = GetStrip();
+    const int gap = drawer.ScaleX(4);
+    const bool inside = !horizontal && std::ranges::any_of(layout.labels, [&](const ZAxisLayout::Label& label) {
+      return MeasureText(font, label.text).x >= strip.Width() + gap;
+    });
+    for (const ZAxisLayout::Label& label : layout.labels) {
+      ZRect rect = label.rect;
+      if (rect.Intersect(strip) != rect) continue;
+      if (!horizontal) {
+        const int width = MeasureText(font, label.text).x;
+        if (side == Side::Left)
+          rect.left = inside ? area.left + gap : std::max(strip.right - width + 1, strip.left);
+        else
+          rect.left = inside ? area.right - gap - width + 1 : std::min(strip.left, strip.right - width + 1);
+        rect.right = rect.left + width;
+      }
+      drawer.AlignedTextOut(font, rect, label.text, ZTextFlags::Middle | ZTextFlags::SingleLine,
+                            Faded(shape, AxisWeight), ZColorOp::Alphablend);
     }
-    drawer.AlignedTextOut(font, rect, label.text, ZTextFlags::Middle | ZTextFlags::SingleLine, Faded(shape, AxisWeight),
-                          ZColorOp::Alphablend);
   }
 
   std::vector<double> PaintLabels(const ZAxisRenderer& renderer) {
-    const ZAxisLayout layout = Lay(renderer, drawer.ScaleX(10), from, to);
-    const ZRect strip = GetStrip();
-    for (const ZAxisLayout::Label& label : layout.labels)
-      if (axis.ShowTexts && label.rect.Intersect(strip) == label.rect) DrawLabel(label);
+    const ZAxisLayout layout = LayoutLabels(renderer, drawer.ScaleX(10), from, to);
+    if (axis.ShowTexts) DrawTexts(layout);
     if (side == Side::Right) return {};
 
     std::vector<double> values;
@@ -98,7 +120,7 @@ class AxisPainter {
     ZAxisRenderer texts;
     for (int k = 0; k <= count; ++k)
       texts.Labels.push_back({FormatValue(std::lerp(from, to, double(k) / count)), double(k) / count});
-    for (const ZAxisLayout::Label& label : Lay(texts, drawer.ScaleX(3), 0, 1).labels) DrawLabel(label);
+    DrawTexts(LayoutLabels(texts, drawer.ScaleX(6), 0, 1));
   }
 
   void PaintPlainGrid() {
@@ -112,7 +134,7 @@ class AxisPainter {
     }
   }
 
-  ZAxisLayout Lay(const ZAxisRenderer& renderer, int gap, double first, double last) const {
+  ZAxisLayout LayoutLabels(const ZAxisRenderer& renderer, int gap, double first, double last) const {
     using Orientation = ZAxisRenderer::Orientation;
     return renderer.LayoutLabels(font, GetStrip(), horizontal ? Orientation::Horizontal : Orientation::Vertical, gap,
                                  first, last);
@@ -160,15 +182,15 @@ void ZGraphEditor::Paint(ZDrawer& drawer) {
 }
 
 void ZGraphEditor::PaintAxes(ZDrawer& drawer) {
+  snapValuesX = AxisPainter(*this, drawer, AxisPainter::Side::Bottom).Paint();
+  snapValuesY = AxisPainter(*this, drawer, AxisPainter::Side::Left).Paint();
+  AxisPainter(*this, drawer, AxisPainter::Side::Right).Paint();
+
   const ZColor color = Faded(GetColor(ZStdColor::Shape), AxisWeight);
   if (AxisLines && AxisX.ShowTexts)
     drawer.FillRectangle({area.left, area.bottom, area.right, area.bottom}, color, ZColorOp::Alphablend);
   if (AxisLines && (AxisY.ShowTexts || AxisYRight.ShowTexts))
     drawer.FillRectangle({area.left, area.top, area.left, area.bottom}, color, ZColorOp::Alphablend);
-
-  snapValuesX = AxisPainter(*this, drawer, AxisPainter::Side::Bottom).Paint();
-  snapValuesY = AxisPainter(*this, drawer, AxisPainter::Side::Left).Paint();
-  AxisPainter(*this, drawer, AxisPainter::Side::Right).Paint();
 }
 
 void ZGraphEditor::PaintLayer(ZDrawer& drawer, ZGraph::ZLayer layer) {
@@ -190,8 +212,7 @@ ZRect ZGraphEditor::PlaceLabel(ZPoint point, ZPoint size) const {
 
 void ZGraphEditor::DrawValueLabel(ZDrawer& drawer, ZPoint point, const ZString& text, ZColor color) const {
   if (color.alpha == 0) color = Inverted(drawer.GetStyleColor(ZStdColor::Shape));
-  const ZColor inverse = Inverted(color);
-  const auto grey = static_cast<uint8_t>((inverse.red * 19595 + inverse.green * 38469 + inverse.blue * 7471) >> 16);
+  const auto grey = static_cast<uint8_t>(GetLuminance(Inverted(color)));
   const ZPoint padding = GetLabelBoxPadding(drawer);
   const ZRect box = PlaceLabel(point, MeasureText(GetFont(), text) + padding + padding);
   DrawLabelBox(drawer, text, color, ZColor(grey, grey, grey, color.alpha), GetFont(), box);

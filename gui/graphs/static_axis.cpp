@@ -40,8 +40,11 @@ void ZStaticAxis::Paint(ZDrawer& drawer) {
     texts.left = (ticks.right = rect.left + tickLength - 1) + 1 + ScaleX(1);
   else
     texts.right = (ticks.left = rect.right - tickLength + 1) - 1 - ScaleX(1);
-  const uint8_t flags = ZTextFlags::Middle | ZTextFlags::SingleLine |
-                        (horizontal || TicksOnOtherSide ? ZTextFlags::Left : ZTextFlags::Right);
+  // Texts stand next to their ticks.
+  const uint8_t flags = ZTextFlags::SingleLine | (horizontal ? ZTextFlags::Left : ZTextFlags::Middle) |
+                        (TicksOnOtherSide ? ZTextFlags::Left
+                         : horizontal     ? ZTextFlags::Bottom
+                                          : ZTextFlags::Right);
 
   const ZAxisLayout layout = Renderer->LayoutLabels(
       GetFont(), texts, horizontal ? Orientation::Horizontal : Orientation::Vertical, ScaleX(LabelSpacing));

@@ -254,7 +254,7 @@ class AreasWindow : public GuiTest {
  protected:
   AreasWindow() { Show(window); }
   void Add(const char* name) {
-    Click(Find(window, "ListBox/Add"));
+    Click(*list.CaptionButtons[0]->Button);
     Type(name);
   }
   std::string Names() {
@@ -265,7 +265,7 @@ class AreasWindow : public GuiTest {
   Spot On(const ZRect& rect) { return {list, {(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2}}; }
 
   ZAreas areas;
-  ZAreasWindow window{nullptr, areas, GetHome().Path("")};
+  ZAreasWindow window{nullptr, areas, GetHome().GetPath("")};
   ZListBoxBase& list = Find<ZListBoxBase>(window, "ListBox");
 };
 
@@ -280,7 +280,7 @@ TEST_F(AreasWindow, AddsRenamesChecksMovesAndDeletes) {
   Click(On(list.GetCheckBoxRect(0)));
   Drag(On(list.GetItemRect(1)), {0, -list.GetRowHeight()});
   EXPECT_EQ(Names(), "Air+Bass-");
-  Click(Find(window, "ListBox/Delete"));
+  Click(*list.CaptionButtons[1]->Button);
   Click(Find(window, "FromTop"));
   EXPECT_EQ(Names(), "Bass-");
   EXPECT_TRUE(areas.fromTop);

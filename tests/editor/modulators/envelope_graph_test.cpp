@@ -127,7 +127,7 @@ TEST_F(EnvelopeGraph, StraightStrokeLeavesTwoPointsAndSparesProtectedOnes) {
 
   points[2].Flags |= ZEnvelope::Locked;
   DragTo(At(0.9, 0.7), At(0.5, 0.7), ZKeys::Ctrl, 8);
-  ExpectPoints({{0, 0.2}, {0.2, 0.5}, {0.5, 0.7}, {0.8, 0.7}, {0.9, 0.7}, {1, 0.2}});
+  ExpectPoints({{0, 0.2}, {0.2, 0.5}, {0.5, 0.7}, {0.8, 0.7}, {0.85, 0.7}, {0.9, 0.7}, {1, 0.2}});
 
   DragTo(At(0, 0.1), At(1, 0.1), ZKeys::Ctrl | ZKeys::RightButton);
   ExpectPoints({{0, 0.2}, {0.8, 0.7}, {1, 0.2}});

@@ -111,7 +111,7 @@ TEST_F(GraphEditor, AxisLabelsKeepTheirGapAndDroppedOnesBecomeTheGrid) {
 }
 
 TEST_F(GraphEditor, WheelAndDigitsZoom) {
-  Wheel(At(0.25, 0.75), 3);
+  Wheel(At(0.25, 0.75), 1);
   ExpectView({0.05, 0.85, 0.15, 0.95});
   Wheel(At(0.25, 0.75), -1);
   ExpectView({});

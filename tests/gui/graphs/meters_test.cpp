@@ -43,6 +43,7 @@ class Meters : public GuiTest {
 
 TEST_F(Meters, BarShowsRangesAsSegments) {
   auto& bar = window.Add<ZBarMeter>("bar");
+  window.KeepWindowSize = true;
   Show(window);
   bar.Size = {10, 21};
   bar.UpdateLayout();
