@@ -37,7 +37,10 @@ void RepaintBands(benchmark::State& state) {
   EqShapeGraph response(*equalizer, 0);
   Repaint(state, {&points, &response});
 }
-BENCHMARK(RepaintBands)->ArgNames({"scale", "harmonics"})->ArgsProduct({{100, 200}, {0, 1}})->Unit(benchmark::kMillisecond);
+BENCHMARK(RepaintBands)
+    ->ArgNames({"scale", "harmonics"})
+    ->ArgsProduct({{100, 200}, {0, 1}})
+    ->Unit(benchmark::kMillisecond);
 
 void RepaintEnvelope(benchmark::State& state) {
   ZEnvelope envelope;

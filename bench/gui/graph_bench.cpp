@@ -49,6 +49,9 @@ void RepaintSpectra(benchmark::State& state) {
     gui.Settle();
   }
 }
-BENCHMARK(RepaintSpectra)->ArgNames({"scale", "curves"})->ArgsProduct({{100, 200}, {0, 1, 4}})->Unit(benchmark::kMillisecond);
+BENCHMARK(RepaintSpectra)
+    ->ArgNames({"scale", "curves"})
+    ->ArgsProduct({{100, 200}, {0, 1, 4}})
+    ->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -82,7 +82,8 @@ void ZAreasWindow::AddGlobals() {
   AddTracker(panel, "Opacity", "Opacity", std::make_unique<ZValuePercents>(&edited.alpha));
 
   const auto addSwitch = [&](const char* name, const char* title, const char* info, bool* state) {
-    boundControls.push_back(&panel.AddLayout<ZLayoutTop>().Add<ZCheckBoxWithInfo>(name, Translate(title), Translate(info), state));
+    boundControls.push_back(
+        &panel.AddLayout<ZLayoutTop>().Add<ZCheckBoxWithInfo>(name, Translate(title), Translate(info), state));
   };
   addSwitch("MaximizeRows", "Maximize rows", "Makes the rows covert the entire area if possible.",
             &edited.maximizeRows);

@@ -75,7 +75,7 @@ void ZEnvelopeGraph::PaintPoints(const ZGraphEditor& editor, ZDrawer& drawer, ZC
   const auto fill = [&](const ZRect& rect) { drawer.FillRectangle(rect, color, ZColorOp::Alphablend); };
 
   const ZClipScope pointClip(drawer, editor.GetOverlayRect());
-  const int half = drawer.ScaleX(100) / 100, halfTick = drawer.ScaleY(5);
+  const int half = GetLineWidth(drawer), halfTick = drawer.ScaleY(5);
   for (int i = 0; i < count; ++i) {
     const ControlPoint& point = envelope.Points[i];
     const ZPoint at = geometry.GetPixel(point);

@@ -68,7 +68,7 @@ void ZBarMeter::DrawSegments(ZDrawer& drawer, double from, double to, ZColor col
   // Whole pixels for every unit keep all segments equally thick at any scale.
   const ZRect& bar = BorderRect;
   const bool upright = bar.Height() >= bar.Width();
-  const int unit = std::max(ScaleX(100) / 100, 1), size = std::max(SegmentSize, 2), pitch = size * unit;
+  const int unit = GetLineWidth(drawer), size = std::max(SegmentSize, 2), pitch = size * unit;
   const int count = ((upright ? bar.Height() : bar.Width()) - unit) / pitch;
   // `units` of a segment, from `offset` units after its start.
   const auto slice = [&](int segment, int offset, int units) {

@@ -24,6 +24,11 @@ inline double GetCurveWidth(const ZDrawer& drawer) {
   return drawer.ScaleX(1400) / 1000.0;
 }
 
+/// The width of straight lines: whole pixels, so that they stay sharp.
+inline int GetLineWidth(const ZDrawer& drawer) {
+  return std::max(drawer.ScaleX(100) / 100, 1);
+}
+
 inline ZFont& GetSmallFont(const ZDrawer& drawer) {
   return *drawer.GetStyleFont(static_cast<int>(ZStdFont::Small));
 }

@@ -63,8 +63,9 @@ class AxisPainter {
   int GetLength() const { return horizontal ? area.Width() : area.Height(); }
 
   void DrawGridLine(double pixel, int weight) {
-    const int at = RoundHalfUp(pixel);
-    const ZRect line = horizontal ? ZRect{at, area.top, at, area.bottom} : ZRect{area.left, at, area.right, at};
+    const int width = GetLineWidth(drawer), first = RoundHalfUp(pixel - (width - 1) / 2.0), last = first + width - 1;
+    const ZRect line =
+        horizontal ? ZRect{first, area.top, last, area.bottom} : ZRect{area.left, first, area.right, last};
     drawer.FillRectangle(line.Intersect(area), Faded(GetGridColor(shape), weight), ZColorOp::Alphablend);
   }
 

@@ -15,7 +15,7 @@ void ZLineGraphVertical::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
   if (!Value) return;
   if (dragging) editor.SetMessage(editor.FormatValueX(Value->Get()));
   const ZRect& area = editor.GetGraphArea();
-  const int column = GetColumn(editor), thickness = std::max(drawer.ScaleX(1), 1);
+  const int column = GetColumn(editor), thickness = GetLineWidth(drawer);
   if (column < area.left || column > area.right) return;
 
   const int left = column - thickness / 2;

@@ -6,6 +6,7 @@
 #include "editor/equalizer/areas_window.h"
 #include "editor/equalizer/pull_point_graph.h"
 #include "editor/equalizer/response_graph.h"
+#include "gui/base/caption_button.h"
 #include "gui/graphs/graph_editor.h"
 #include "gui/lists/list_box.h"
 #include "product/dynamic_eq.h"
@@ -36,7 +37,8 @@ class BandGraphs : public GuiTest {
   /// What the equalizer does to a sine, in dB.
   double MeasureGain(double hertz, double sampleRate) {
     std::vector<float> sound(static_cast<size_t>(sampleRate));
-    for (size_t i = 0; i < sound.size(); ++i) sound[i] = 0.01f * std::sin(2 * std::numbers::pi * hertz * i / sampleRate);
+    for (size_t i = 0; i < sound.size(); ++i)
+      sound[i] = 0.01f * std::sin(2 * std::numbers::pi * hertz * i / sampleRate);
     float* channels[] = {sound.data()};
     equalizer->ProcessBands(nullptr, channels, static_cast<int>(sound.size()));
     double power = 0, weights = 0;

@@ -179,8 +179,9 @@ TEST_F(EnvelopeGraph, SurvivesAnyInputOnAnyEnvelope) {
     shown = next(20) ? &envelope : nullptr;
     if (next(30) == 0) points.resize(std::min<size_t>(points.size(), next(2)));
     if (!points.empty()) points[next(points.size())].Type = ZEnvelopePointType(next(12));
-    const Spot spot = points.empty() || next(2) ? At(next(11) / 10.0, next(11) / 10.0)
-                                                : At(points[next(points.size())].X, points[0].Y, {int(next(15)) - 7, 0});
+    const Spot spot = points.empty() || next(2)
+                          ? At(next(11) / 10.0, next(11) / 10.0)
+                          : At(points[next(points.size())].X, points[0].Y, {int(next(15)) - 7, 0});
     const uint8_t keys[] = {0, 0, ZKeys::Shift, ZKeys::Ctrl, ZKeys::Ctrl | ZKeys::RightButton};
     if (next(4) == 0)
       DoubleClick(spot);
