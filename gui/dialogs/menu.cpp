@@ -228,10 +228,12 @@ void ZMenu::Cancel() {
 
 void ZMenu::CloseMenu(int code) {
   HideSubmenus();
-  if (notifyTarget)
+  if (notifyTarget) {
     notifyTarget->DispatchInput({.Type = ZSystemEvent::MenuClosed, .Menu = this, .MenuCode = static_cast<int>(Result)});
-  else
+  } else {
     Close(code);
+    HideChain();  // a modal loop delivers the item's command before it returns
+  }
 }
 
 void ZMenu::OnItemAction(const ZSystemEvent& event, int index) {

@@ -101,6 +101,8 @@ TEST_F(Menu, ModalMenuAnswersOkForIdZero) {
   });
   EXPECT_EQ(menu->ShowModal(&window), ZResult::Ok);
   EXPECT_EQ(menu->Result, 0);
+  EXPECT_EQ(log, "command ");
+  EXPECT_EQ(GetActiveWindow(), &window);
   InModal([&](ZControl&) { Key(Escape); });
   EXPECT_EQ(menu->ShowModal(&window), ZResult::Cancel);
   EXPECT_EQ(menu->Result, ZMenu::NoChoice);
