@@ -145,7 +145,7 @@ class NativeDisplay {
   virtual NativePoint GetPointer() = 0;
   /// RawInput::Keys, as they are now.
   virtual uint8_t GetKeys() = 0;
-  /// True only when the pointer then stands there. Moves that were made before are not delivered any more.
+  /// True only when the pointer was moved. In a drag, moves not yet delivered then count from the new position.
   virtual bool MovePointer(NativePoint onScreen) = 0;
   /// The part of the monitor nearest to `point` that panels leave free; for null, that of the primary monitor.
   virtual NativeBox GetWorkArea(const NativePoint* point) = 0;

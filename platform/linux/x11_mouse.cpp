@@ -18,6 +18,22 @@ uint8_t ToRawButton(unsigned button) {
                              : 0;
 }
 
+/// Whether the queue holds a motion event from the given request or later. The queue stays as it is.
+bool IsMotionQueued(Display* display, unsigned long serial) {
+  struct Search {
+    unsigned long serial;
+    bool found = false;
+  } search{serial};
+  const auto inspect = [](Display*, XEvent* event, XPointer argument) -> Bool {
+    auto& state = *reinterpret_cast<Search*>(argument);
+    state.found |= event->type == MotionNotify && event->xmotion.serial >= state.serial;
+    return False;
+  };
+  XEvent unused;
+  XCheckIfEvent(display, &unused, inspect, reinterpret_cast<XPointer>(&search));
+  return search.found;
+}
+
 }  // namespace
 
 uint8_t ToRawKeys(unsigned state) {
@@ -90,7 +106,7 @@ void X11Mouse::DeliverButton(const XButtonEvent& event, WindowEvents& events) {
     input.type = IsDoubleClick(event) ? RawInput::Type::DoubleClick : RawInput::Type::Press;
     input.keys |= input.button;
     heldIn = event.window;
-    warpTarget.reset();
+    delivered = {event.x_root, event.y_root};
   } else {
     input.type = RawInput::Type::Release;
     input.keys &= ~input.button;
@@ -106,14 +122,8 @@ void X11Mouse::DeliverMotion(XEvent event, WindowEvents& events) {
   }
   const XMotionEvent& motion = event.xmotion;
   if (motion.serial < warpSerial) return;
-  NativePoint position{motion.x, motion.y};
-  if (heldIn && warpTarget) {
-    // The next warp will drop the moves that are on their way, so this one must include them.
-    const NativePoint onScreen = x.QueryPointer(x.root).position;
-    if (onScreen == *warpTarget) return;
-    position = {position.x + onScreen.x - motion.x_root, position.y + onScreen.y - motion.y_root};
-  }
-  events.Input({.type = RawInput::Type::Move, .position = position, .keys = ToRawKeys(motion.state)});
+  delivered = {motion.x_root, motion.y_root};
+  events.Input({.type = RawInput::Type::Move, .position = {motion.x, motion.y}, .keys = ToRawKeys(motion.state)});
 }
 
 bool X11Mouse::HasLeft(const XCrossingEvent& event) {
@@ -124,13 +134,22 @@ bool X11Mouse::HasLeft(const XCrossingEvent& event) {
 }
 
 bool X11Mouse::Warp(NativePoint onScreen) {
-  if (x.QueryPointer(x.root).position != onScreen) {
-    const unsigned long serial = NextRequest(x.display);
-    XWarpPointer(x.display, None, x.root, 0, 0, 0, 0, onScreen.x, onScreen.y);
-    if (x.QueryPointer(x.root).position != onScreen) return false;
-    warpSerial = serial;
-  }
-  warpTarget = onScreen;
+  const unsigned long firstSerial = NextRequest(x.display);
+  const NativePoint before = x.QueryPointer(x.root).position;
+  // In a drag the warp is relative to the last move delivered. What the user has moved since then is kept, and arrives
+  // with the warp's own motion event.
+  const NativePoint from = heldIn ? delivered : before;
+  const NativePoint shift{onScreen.x - from.x, onScreen.y - from.y};
+  if (shift == NativePoint{}) return true;
+  const unsigned long serial = NextRequest(x.display);
+  XWarpPointer(x.display, None, None, 0, 0, 0, 0, shift.x, shift.y);
+  const NativePoint after = x.QueryPointer(x.root).position;
+  // The user may move between these requests, so an inexact result does not prove that the display has refused.
+  const bool exact = after == NativePoint{before.x + shift.x, before.y + shift.y};
+  if (!exact && !(warpsWork && IsMotionQueued(x.display, firstSerial))) return false;
+  warpsWork = true;
+  warpSerial = serial;
+  delivered = onScreen;
   return true;
 }
 

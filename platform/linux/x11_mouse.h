@@ -39,5 +39,6 @@ class X11Mouse {
   Window heldIn = 0;
   std::optional<XButtonEvent> firstClick;
   unsigned long warpSerial = 0;
-  std::optional<NativePoint> warpTarget;  // during a drag that holds the pointer in place
+  NativePoint delivered{};  // on the screen: where the windows believe the pointer to be
+  bool warpsWork = false;   // the display has carried out a warp before
 };

@@ -130,9 +130,11 @@ TEST_P(X11Test, PointerHeldInPlaceCountsEveryPixelOnce) {
     x.MoveBy({3, 0});
     AWAIT_GUI(sum == moved);
   }
+  for (int i = 0; i < 200; ++i) x.MoveBy({1, 0});  // without waiting: these moves race with the warps
+  AWAIT_GUI(sum == 260);
   x.SetButton(1, false);
   ExpectLog(*editor, "down up ");
-  EXPECT_EQ(OnGui([&] { return sum; }), 60);
+  EXPECT_EQ(OnGui([&] { return sum; }), 260);
   EXPECT_EQ(x.GetPointer(), InEditor);
 }
 
