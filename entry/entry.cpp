@@ -1,6 +1,7 @@
 // What hosts call in the library. Exported besides: the effect interface, product/product.h.
 
 #include "core/module/module.h"
+#include "gui/base/windows_module.h"
 #include "plugin/base/audio_plugin.h"
 #include "plugin/base/guarded.h"
 #include "plugin/vst2/adapter.h"
@@ -20,6 +21,11 @@ constexpr ZProduct Brenvik{
 };
 
 constinit vst3::ZPluginFactory factory(Brenvik);
+
+// When the library is loaded, since any of the entry points may be the first to need the module.
+[[gnu::constructor]] void ChooseModule() {
+  ZModule::SetFactory(&ZWindowsModule::Create);
+}
 
 }  // namespace
 

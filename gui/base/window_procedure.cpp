@@ -84,6 +84,7 @@ void ZWindowSystemState::Forget(ZControl& window) {
 // The display often reports no loss of focus for a press on the host, so every press outside the active window counts.
 void ZWindowSystemState::AnyPress(WindowEvents* underPointer) {
   ZControl* window = ZWindowDescriptor::WindowOf(underPointer);
+  pressWasBlocked = window && window->GetBlockingDialog();
   if (captured) return;  // a second button during a drag
   if (!window || window != active) LeaveActiveWindow(window);
 }
@@ -141,8 +142,10 @@ bool ZWindowDescriptor::MouseInput(const RawInput& input) {
     if (alive && shown) window.RefreshCursor();
     return false;
   }
+  // The press that closed a dialog must not act on what lies below, however long the closing took.
+  if (IsActivating(input) && std::exchange(system.pressWasBlocked, false)) return true;
   if (auto& until = system.windows.IgnoreMouseUntil; until && input.type != Type::Move) {
-    // The press that closed a window must not act on what lies below. A drag still gets its release.
+    // A drag still gets its release.
     if (static_cast<int32_t>(*until - system.display->Now()) <= 0)
       until.reset();
     else if (system.captured != &window)

@@ -34,6 +34,7 @@ struct ZWindowSystemState final : DisplayEvents {
   ZControl* active = nullptr;
   ZControl* captured = nullptr;
   bool userIsElsewhere = false;                  // the last press or change of focus went to another program
+  bool pressWasBlocked = false;                  // the press that is on its way found its window blocked by a dialog
   std::map<uint32_t, ZControlRef<>> keyWindows;  // for each key that is down, the window that got its KeyDown
   std::map<const ZControl*, ZGuiTimer> timers;
   ZControlRef<> modalWindow;

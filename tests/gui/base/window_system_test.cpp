@@ -94,11 +94,26 @@ TEST_F(WindowSystemTest, PressOnTheOwnerClosesADialogAndIsSwallowed) {
       GetDisplay().QueueMouse({.type = type, .button = RawInput::Left});
   });
   EXPECT_EQ(dialog.ShowModal(&window), ZResult::Cancel);
+  GetDisplay().now += 500;  // the code behind the dialog was slow
   Settle();
   EXPECT_EQ(probe.TakeLog(), "");
   EXPECT_TRUE(window.Active);
   Click(probe);
   EXPECT_EQ(probe.TakeLog(), "down up ");
+}
+
+TEST_F(WindowSystemTest, PressesButNotMovesAreSwallowedFor100MsAfterAWindowHides) {
+  ProbeWindow other(&window);
+  Show(other);
+  other.HideWindow();
+  for (const auto& [wait, log] : {std::pair(99, ""), std::pair(1, "down ")}) {
+    Advance(wait);
+    GetDisplay().QueueMoveTo(GetNative(window).handle, {100, 100}, 0);
+    GetDisplay().QueueMouse({.type = RawInput::Type::Press, .button = RawInput::Left});
+    Settle();
+    EXPECT_EQ(probe.TakeLog(), log);
+  }
+  EXPECT_EQ(probe.moves, 2);
 }
 
 TEST_F(WindowSystemTest, PressOnTheHostClosesADialogUnlessItHitsAMixer) {
