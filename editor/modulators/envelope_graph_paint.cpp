@@ -22,6 +22,41 @@ std::vector<double> Sample(ZEnvelopeComputer& computer, double x, double step, i
   return values;
 }
 
+/// Fills each column from `left` on between its row and `baseRow`, with a gradient that darkens from the column's own
+/// top to its bottom. The pixels are blended row by row, which is several times faster than column by column.
+void FillColumns(ZDrawer& drawer, int left, std::span<const int> rows, int baseRow, ZColor color) {
+  const int value = ToHSV(color).value, darkest = std::max(value - 128, 0);
+  std::array<ZColor, 256> shades;
+  for (int i = 0; i < 256; ++i) shades[i] = WithValue(color, static_cast<uint8_t>(value + (darkest - value) * i / 255));
+
+  struct Column {
+    int top;
+    unsigned height;
+    float shadesPerRow;
+  };
+  std::vector<Column> columns;
+  for (const int row : rows) {
+    const int height = std::abs(row - baseRow);
+    columns.push_back({std::min(row, baseRow), static_cast<unsigned>(height), 255.0f / std::max(height, 1)});
+  }
+
+  const auto [highest, lowest] = std::ranges::minmax(rows);
+  const ZRect bounds{left, std::min(highest, baseRow), left + static_cast<int>(rows.size()) - 1,
+                     std::max(lowest, baseRow)};
+  const ZRect shown = bounds.Intersect(drawer.GetClipRect());
+  if (shown.IsEmpty()) return;
+  ZBitmap line(shown.Width(), 1);
+  for (int y = shown.top; y <= shown.bottom; ++y) {
+    ZColor* pixel = line.GetRow(0);
+    for (const Column& column : std::span(columns).subspan(shown.left - left, shown.Width())) {
+      const int depth = y - column.top;
+      const bool inside = static_cast<unsigned>(depth) <= column.height;
+      *pixel++ = inside ? shades[static_cast<uint8_t>(depth * column.shadesPerRow)] : ZColor();
+    }
+    drawer.BitBlt({shown.left, y, shown.right, y}, line, {0, 0}, 255, ZColorOp::Alphablend);
+  }
+}
+
 }  // namespace
 
 void ZEnvelopeGraph::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
@@ -48,12 +83,11 @@ void ZEnvelopeGraph::PaintCurve(const ZGraphEditor& editor, ZDrawer& drawer, ZCo
   const double firstX = mapping.ToValueX(area.left);
   const std::vector<double> values = Sample(computer, firstX, mapping.ToValueX(area.left + 1) - firstX, area.Width());
 
-  const ZColor light = Faded(color, FillWeight), dark = WithValue(light, std::max(ToHSV(light).value - 128, 0));
-  const int baseRow = RoundHalfUp(mapping.ToPixelY(BaseValue));
-  for (int x = area.left; x <= area.right && Filled; ++x) {
-    const double value = std::max(std::min(values[x - area.left], envelope.MaxY), envelope.MinY);
-    drawer.FillRectangleGradient(RectBetween({x, baseRow}, {x, RoundHalfUp(mapping.ToPixelY(value))}), light, dark, 2,
-                                 ZColorOp::Alphablend);
+  if (Filled) {
+    std::vector<int> rows;
+    for (const double value : values)
+      rows.push_back(RoundHalfUp(mapping.ToPixelY(std::max(std::min(value, envelope.MaxY), envelope.MinY))));
+    FillColumns(drawer, area.left, rows, RoundHalfUp(mapping.ToPixelY(BaseValue)), Faded(color, FillWeight));
   }
 
   // An editable curve runs through its very points, and through the samples between them.

@@ -146,6 +146,19 @@ TEST_F(EnvelopeGraph, RightClickAsksForAMenuOfWhatIsUnderThePointer) {
   EXPECT_EQ(menuAt(At(0.3, 0.8)), std::pair(std::vector{1, 3}, false));
 }
 
+TEST_F(EnvelopeGraph, FillsBetweenCurveAndBaseValue) {
+  graph.BaseValue = 0.5;
+  graph.OwnColor = ZColor(255, 0, 0);
+  const auto isFilled = [&](double x, double y) { return GetPixel(At(x, y)).red > GetPixel(At(x, y)).green + 30; };
+  for (const ZGraphRanges view : {ZGraphRanges(), {0.25, 0.95, 0.15, 0.95}}) {
+    editor.SetView(view);
+    Settle();
+    EXPECT_TRUE(isFilled(0.3, 0.6) && isFilled(0.9, 0.4));
+    EXPECT_FALSE(isFilled(0.3, 0.4) || isFilled(0.3, 0.9) || isFilled(0.9, 0.6) || isFilled(0.9, 0.2));
+  }
+  EXPECT_GT(GetPixel(At(0.9, 0.48)).red, GetPixel(At(0.9, 0.28)).red + 20);
+}
+
 TEST_F(EnvelopeGraph, DeferredChangesAreReportedOnceAtTheRelease) {
   graph.ImmediateNotification = false;
   Press(At(0.3, 0.8));
