@@ -2,6 +2,7 @@
 
 #include "core/module/module.h"
 #include "gui/base/windows_module.h"
+#include "gui/styles/built_in_resources.h"
 #include "plugin/base/audio_plugin.h"
 #include "plugin/base/guarded.h"
 #include "plugin/vst2/adapter.h"
@@ -25,6 +26,7 @@ constinit vst3::ZPluginFactory factory(Brenvik);
 // When the library is loaded, since any of the entry points may be the first to need the module.
 [[gnu::constructor]] void ChooseModule() {
   ZModule::SetFactory(&ZWindowsModule::Create);
+  ZModule::SetEmbeddedResources(GetBuiltInPackage());
 }
 
 }  // namespace

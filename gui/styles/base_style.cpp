@@ -5,6 +5,7 @@
 #include "core/io/file_system.h"
 #include "core/io/path_text.h"
 #include "gui/base/control.h"
+#include "gui/base/windows.h"
 #include "gui/styles/built_in_resources.h"
 #include "gui/styles/definition.h"
 #include "platform/library.h"
@@ -213,4 +214,10 @@ void ZBaseStyle::PrepareControl(ZControl& control) {
   for (const ZControl* deciding = &control; deciding && !inverted; deciding = deciding->Parent)
     inverted = GetInversion(*deciding);
   control.InvertedContent = inverted.value_or(false);
+}
+
+void RefreshStyleOnWindows(ZWindows& windows, const ZStyle* style) {
+  if (!style) style = windows.DefaultStyle.get();
+  for (const ZControlRef<>& window : std::vector<ZControlRef<>>(windows.Windows.begin(), windows.Windows.end()))
+    if (window && &window->GetStyle() == style) window->ReapplyStyle();
 }

@@ -89,3 +89,6 @@ class ZBaseStyle : public ZStyle {
   Resources loaded;     // what `tables` were read from
   ZBaseTables tables;
 };
+
+/// After a Load: sizes and places everything anew in the windows that use `style`. Null stands for the default style.
+void RefreshStyleOnWindows(ZWindows& windows, const ZStyle* style);

@@ -110,10 +110,14 @@ void ZElementState::DrawFitted(ZDrawer& drawer, const ZRect& rect, uint8_t flags
 }
 
 const ZElementState& ZElementStates::Choose(uint8_t state) const {
-  if (!(state & ZDrawState::Enabled)) return Disabled ? *Disabled : Normal;
-  const bool highlighted = state & ZDrawState::Highlighted;
-  if (state & ZDrawState::Clicked) {
+  const bool highlighted = state & ZDrawState::Highlighted, clicked = state & ZDrawState::Clicked;
+  if (!(state & ZDrawState::Enabled)) {
+    if (clicked && ClickedDisabled) return *ClickedDisabled;
+    return Disabled ? *Disabled : Normal;
+  }
+  if (clicked) {
     if (highlighted && ClickedHighlighted) return *ClickedHighlighted;
+    if ((state & ZDrawState::Focused) && ClickedFocused) return *ClickedFocused;
     if (Clicked) return *Clicked;
   }
   if (state & ZDrawState::Focused) {

@@ -108,6 +108,9 @@ ZElementStates::ZElementStates(const ZXMLItem& item, const ZStyleDefinition& def
   ZElementPaint paint;
   layout.Read(item, definition);
   paint.Read(item, definition);
+  const auto readOptional = [&](const ZString& name, std::optional<ZElementState>& state) {
+    if (const ZXMLItem* found = item.FindSubItem(name)) state = ReadState(*found, definition, layout, paint);
+  };
   Normal = ReadState(item.GetRequiredSubItem("normal"), definition, layout, paint);
   StateAlpha[0] = ReadByte(item, "normalalpha", 255);
 
@@ -119,9 +122,11 @@ ZElementStates::ZElementStates(const ZXMLItem& item, const ZStyleDefinition& def
                                                                       {"disabled", Disabled}};
   int index = 1;
   for (const auto& [name, state] : others) {
-    if (const ZXMLItem* found = item.FindSubItem(name)) state = ReadState(*found, definition, layout, paint);
+    readOptional(name, state);
     StateAlpha[index++] = ReadByte(item, name + "alpha", 255);
   }
+  readOptional("clickedfocused", ClickedFocused);
+  readOptional("clickeddisabled", ClickedDisabled);
   ReadLengthX(item, "borderx", definition, Border.x);
   ReadLengthY(item, "bordery", definition, Border.y);
   ReadLengthX(item, "contentoffsetx", definition, ContentOffset.x);

@@ -65,7 +65,8 @@ struct ZElementStates {
 
   ZElementState Normal;
   std::optional<ZElementState> Focused, Highlighted, FocusedHighlighted, Clicked, ClickedHighlighted, Disabled;
-  std::array<uint8_t, 7> StateAlpha{255, 255, 255, 255, 255, 255, 255};  // in the order of the states
+  std::optional<ZElementState> ClickedFocused, ClickedDisabled;  // for switches, which look pressed while they are on
+  std::array<uint8_t, 7> StateAlpha{255, 255, 255, 255, 255, 255, 255};  // Normal to Disabled
   ZPoint Border, ContentOffset;
 
   /// What a control must measure at least to show the element.

@@ -7,6 +7,7 @@
 #include "core/text/formatter.h"
 #include "gfx/image_files.h"
 #include "gui/base/control.h"
+#include "gui/base/window_system.h"
 #include "gui/base/windows.h"
 
 ZString GetSnapshotPath(const ZString& folder, const ZString& moduleName) {
@@ -22,6 +23,7 @@ ZString GetSnapshotPath(const ZString& folder, const ZString& moduleName) {
 void SaveWindowSnapshot(ZControl& control) {
   ZWindows::RunGuarded(
       [&] {
+        const ZWaitCursor waiting;
         const ZBitmap image = control.Window->CaptureImage();
         const ZString home = ZFile::GetSpecialPath(ZFile::SpecialPath::UserProfile);
         ZFileReplacement file(GetSnapshotPath(home, ZModuleUser()->GetDisplayName()));
