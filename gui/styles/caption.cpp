@@ -2,6 +2,8 @@
 // the buttons, from the right edge on: Close, Maximize, Minimize, Collapse, Help, then the control's own caption
 // buttons from the last to the first.
 
+#include <bit>
+
 #include "core/base/exception.h"
 #include "core/text/formatter.h"
 #include "gfx/clip_scope.h"
@@ -16,6 +18,8 @@
 #include "gui/widgets/panel.h"
 
 namespace {
+
+constexpr int GroupGap = 8;  // between groups of buttons, at 100 %
 
 /// What the style keeps for a control with a caption. Panel and buttons are the control's descendants.
 class CaptionBar : public ZStyleData, public ZEventTarget {
@@ -137,7 +141,7 @@ void CaptionBar::UpdateStandardButtons() {
 }
 
 void CaptionBar::UpdateCustomButton(ZCaptionButton& description, int index) {
-  if (description.GapBefore && shownButtons > 0) Panel->AddLayout<ZLayoutOccupyBorder>(0, 0, control.ScaleX(8), 0);
+  if (description.GapBefore && shownButtons > 0) Panel->AddLayout<ZLayoutOccupyBorder>(0, 0, control.ScaleX(GroupGap), 0);
   // The description deletes its button, so the button's events never find it gone.
   const Action forward = [this, &description] {
     if (description.Switch) description.SwitchState.Set(static_cast<ZButton&>(*description.Button).IsSwitched());
@@ -161,7 +165,43 @@ ZRect Centered(ZRect rect, int width) {
   return {rect.left + margin, rect.top, rect.right - margin, rect.bottom};
 }
 
+/// The control's title as the bar shows it, but for its colour.
+ZContentData GetTitle(const ZControl& control, const ZElementCaption& caption) {
+  ZContentData content = *control.GetCaptionContent();
+  content.font = caption.CaptionFont;
+  content.border = ZPoint();
+  content.alignment = ZAlignment::LeftCenter;
+  return content;
+}
+
+/// At most this many. It is asked before the control is placed, which is when Help and Maximize may be dropped.
+int CountStandardButtons(const ZControl& control) {
+  uint8_t flags = control.IsWindow() ? control.HelpFlags : control.HelpFlags & ZCaptionFlags::Help;
+  if (!control.IsWindow() || !control.CanMinimize()) flags &= ~ZCaptionFlags::Minimize;
+  if (control.UseParentHelp) flags &= ~ZCaptionFlags::Help;
+  return std::popcount<uint8_t>(flags & ZCaptionFlags::All) + control.Collapsable;
+}
+
 }  // namespace
+
+ZPoint ZTexturedStyle::GetMinimalControlSize(const ZControl& control) const {
+  const ZPoint size = ZBaseStyle::GetMinimalControlSize(control);
+  const ZElementCaption* caption = FindCaptionElement(control.ControlType, control.CaptionType);
+  if (!caption || caption->FitText <= 0) return size;
+
+  ZDrawer drawer = control.CreateDrawer();
+  const int around = 2 * elements.CaptionButton.Image.Border.x + GetTables().Metrics[ZStyleMetric::DefLayoutSpace];
+  const auto measure = [&](const ZSharedContent& content) { return content->ComputeSize(drawer).x + around; };
+  int width = caption->ContentLeftBorder + caption->ContentRightBorder + around +
+              std::min(GetTitle(control, *caption).ComputeSize(drawer).x, caption->FitText) +
+              CountStandardButtons(control) * measure(ZStdIcon::Close);
+  for (const auto& button : control.CaptionButtons) {
+    if (!button->Visible) continue;
+    width += std::max(measure(button->Content), control.ScaleX(button->MinClientSize.x) + around);
+    if (button->GapBefore) width += control.ScaleX(GroupGap);
+  }
+  return {std::max(size.x, SubtractBorder(control, false, width)), size.y};
+}
 
 void ZTexturedStyle::PrepareControl(ZControl& control) {
   ZBaseStyle::PrepareControl(control);
@@ -193,11 +233,8 @@ void ZTexturedStyle::DrawCaptionText(const ZElementCaption& caption, const ZCont
   const ZPoint offset = {panel.Pos.x, panel.Pos.y + caption.CaptionTextOffset};
   const ZRect free = panel.BorderRect.Moved(offset.x, offset.y);  // what the buttons leave
 
-  ZContentData content = *control.GetCaptionContent();
-  content.font = caption.CaptionFont;
+  ZContentData content = GetTitle(control, caption);
   content.ownTextColor = WithStateAlpha(caption.CaptionTextColor, state);
-  content.border = ZPoint();
-  content.alignment = ZAlignment::LeftCenter;
   ZRect rect = free;
   if (caption.CenterText) {
     const int width = content.ComputeSize(drawer).x;

@@ -22,6 +22,12 @@ uint8_t WithBit(uint8_t state, uint8_t bit, bool set) {
   return static_cast<uint8_t>(set ? state | bit : state & ~bit);
 }
 
+/// In the size of its picture.
+void DrawCentered(const ZElementStates& element, ZDrawer& drawer, ZPoint center, uint8_t state) {
+  const ZPoint size = element.GetImageSize();
+  element.Draw(drawer, ZRect{0, 0, size.x - 1, size.y - 1}.Moved(center.x - size.x / 2, center.y - size.y / 2), state);
+}
+
 /// Position 0 is at the lower left, 0.5 straight up, 1 at the lower right.
 void DrawPointer(const ZElementRotary& element, ZDrawer& drawer, ZPoint center, ZPoint radius, double position,
                  uint8_t state) {
@@ -31,10 +37,8 @@ void DrawPointer(const ZElementRotary& element, ZDrawer& drawer, ZPoint center, 
     if (element.KeepRound) return static_cast<int>(std::lround(reach * element.SelectorRatio));
     return static_cast<int>(std::trunc(reach) * element.SelectorRatio);
   };
-  const ZPoint size = element.Selector.GetImageSize();
-  const int left = center.x + offset(radius.x * -std::cos(angle)) - size.x / 2;
-  const int top = center.y + offset(radius.y * -std::sin(angle)) - size.y / 2;
-  element.Selector.Draw(drawer, {left, top, left + size.x - 1, top + size.y - 1}, state);
+  const ZPoint reach = {offset(radius.x * -std::cos(angle)), offset(radius.y * -std::sin(angle))};
+  DrawCentered(element.Selector, drawer, center + reach, state);
 }
 
 void DrawRotator(const ZElementRotary& element, ZDrawer& drawer, const ZRect& rect, double position, uint8_t state) {
@@ -177,6 +181,8 @@ void ZTexturedStyle::DrawListItem(const ZControl& control, ZDrawer& drawer, cons
 }
 
 void ZTexturedStyle::DrawTreeExpander(const ZControl&, ZDrawer& drawer, const ZRect& box, ZPoint cross, bool expanded) {
+  if (const auto& picture = expanded ? elements.TreeExpanded : elements.TreeCollapsed)
+    return DrawCentered(*picture, drawer, cross, drawer.GetEnabled());
   const ZColor line = WithStateAlpha(elements.TreeLineColor, drawer.GetEnabled());
   const ZPoint center = {(box.left + box.right) / 2, (box.top + box.bottom) / 2};
   const int radius = box.Width() / 2 - 2, inset = elements.TreeParentCrossOffset;

@@ -39,6 +39,7 @@ ZElementCaption::ZElementCaption(const ZXMLItem& item, const ZStyleDefinition& d
   BackgroundUnderCaption = ReadInteger(item, "backgroundundercaption") != 0;
   CenterText = ReadInteger(item, "centertext", 1) != 0;
   Invert = ReadInteger(item, "invert") == 1;
+  FitText = definition.ScaleX(ReadInteger(item, "fittext"));
 }
 
 ZElementFramed::ZElementFramed(const ZXMLItem& item, const ZStyleDefinition& definition)
@@ -155,6 +156,8 @@ ZElements::ZElements(const ZStyleDefinition& definition) {
   TreeLineColor = ReadColor(tree, "linecolor", {0, 0, 0, 0xA0});
   TreeFillColor = ReadColor(tree, "fillcolor", {0xC0, 0xC0, 0xC0, 0xC0});
   TreeParentCrossOffset = definition.ScaleDetailY(ReadInteger(tree, "parentcrossoffset", 3));
+  ReadOptional(tree, "collapsed", definition, TreeCollapsed);
+  ReadOptional(tree, "expanded", definition, TreeExpanded);
   const ZXMLItem& splitter = root.GetRequiredSubItem("splitter");
   SplitterVImage = ReadRequired(splitter, "vimage", definition);
   SplitterHImage = ReadRequired(splitter, "himage", definition);

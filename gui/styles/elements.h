@@ -20,6 +20,7 @@ struct ZElementCaption : ZElementStates {
   bool BackgroundUnderCaption = false;  // the control's background starts below the bar
   bool CenterText = true;
   bool Invert = false;  // the bar is dark: its buttons are drawn inverted
+  int FitText = 0;      // if not 0, the control is wide enough for its buttons and this many pixels of its text
 };
 
 /// Windows, panels, plain controls, edits and menus.
@@ -123,5 +124,6 @@ struct ZElements {
   ZElementRows ListRows, MenuRows;
   ZColor TreeLineColor, TreeFillColor;
   int TreeParentCrossOffset = 3;
+  std::optional<ZElementStates> TreeCollapsed, TreeExpanded;  // in place of the drawn circle with its cross
   ZElementStates SplitterVImage, SplitterHImage;
 };

@@ -7,7 +7,7 @@
 #include "core/text/formatter.h"
 #include "gfx/image_files.h"
 #include "gui/base/control.h"
-#include "gui/base/window_system.h"
+#include "gui/base/wait_cursor.h"
 #include "gui/base/windows.h"
 
 ZString GetSnapshotPath(const ZString& folder, const ZString& moduleName) {

@@ -35,6 +35,7 @@ class ZTexturedStyle : public ZBaseStyle {
   ZRect GetTrackerValueButtonRect(const ZControl& tracker) const override;
 
   // caption.cpp
+  ZPoint GetMinimalControlSize(const ZControl& control) const override;
   void PrepareControl(ZControl& control) override;
   void ReleaseControl(ZControl& control) override;
   ZControl* GetCaptionButtonControl(const ZCaptionButton& button) const override;

@@ -149,9 +149,14 @@ Canvas DrawDial(ZPoint size, double radius, ZColor fill, ZColor outline) {
 
 void AddElementPictures(Package& style) {
   style.Add("knob", DrawDial({46, 40}, 15, Slate, Rgb(0x262B34)));
-  style.Add("rotator", DrawDial({57, 57}, 24, White, Grey));  // its value is written on it
+  style.Add("rotator", DrawDial({65, 65}, 28, White, Grey));  // its value is written on it
   style.Add("pointer", Canvas({6, 6}, Density).Fill(Disc({3, 3}, 2.6), Accent));
   style.Add("valuebox", Canvas({56, 18}, Density).Fill(RoundBox({0, 3}, {1, 15}, 0), Rgb(0xE0E3E8)));
+
+  Canvas expander({11, 11}, Density);
+  expander.FillOutlined(RoundBox({}, {11, 11}, 2), White, Grey);
+  style.Add("treeminus", expander.Fill(RoundBox({3, 5}, {8, 6}, 0), Ink));
+  style.Add("treeplus", expander.Fill(RoundBox({5, 3}, {6, 8}, 0), Ink));
 
   const auto mark = [] { return Canvas({14, 14}, Density); };
   const Shape box = RoundBox({1, 1}, {13, 13}, 2.5), disc = Disc({7, 7}, 6);

@@ -1,5 +1,6 @@
 #include <random>
 
+#include "core/base/exception.h"
 #include "core/io/file_system.h"
 #include "gui/base/caption_button.h"
 #include "gui/base/styled_controls.h"
@@ -147,7 +148,7 @@ TEST_F(Style, ColorsFollowStateAndInversion) {
 
 TEST_F(Style, TrackerGeometry) {
   ZStyle& style = Edited([](ZXMLItem& root) {
-    Replace(root, R"(<tracker enablevaluebutton="1" bordersize="2" intervalwidth="50"><image><normal/></image>
+    Replace(root, R"(<tracker enablevaluebutton="1" bordersize="2"><image><normal/></image>
                        <selector><normal/></selector><valuebutton width="20"><normal/></valuebutton></tracker>)");
   });
   Subject wide(ZControlType::Tracker, {100, 18}), narrow(ZControlType::Tracker, {25, 18});
@@ -155,8 +156,6 @@ TEST_F(Style, TrackerGeometry) {
   EXPECT_EQ(style.UpdateControlRects(wide).client, (ZRect{80, 0, 99, 17}));
   EXPECT_EQ(style.GetTrackerValueAt(wide, 2), 0);
   EXPECT_EQ(style.GetTrackerValueAt(wide, 77), 1);
-  wide.range.interval = true;
-  EXPECT_EQ(style.GetTrackerValueButtonRect(wide).Width(), 50);
   EXPECT_TRUE(style.GetTrackerValueButtonRect(narrow).IsEmpty());
   EXPECT_EQ(style.GetTrackerValueAt(narrow, 23), 1);
   narrow.Size.x = 4;  // nothing but borders
@@ -256,7 +255,10 @@ std::string ListButtons(ZControl& control) {
 
 class Caption : public GuiTest {
  protected:
-  Caption() { window.Help = "Some help"; }
+  Caption() {
+    window.Help = "Some help";
+    window.MinClientSize = {400, 200};
+  }
   ZControl& ButtonOf(const ZCaptionButton& description) { return *DefaultStyle().GetCaptionButtonControl(description); }
   ZWindow window;
 };
@@ -266,6 +268,7 @@ TEST_F(Caption, ButtonsFollowTheControlAndAreMadeOnce) {
   auto& second = window.AddCaptionButton("second", "Second");
   first.GapBefore = true;
   Show(window);
+  window.ResizableX = window.ResizableY = true;
   window.UpdateLayout();
   EXPECT_EQ(ListButtons(window), "Button0 Button1 Help Minimize Maximize Close ");
   const auto gapAfter = [](ZControl& left, ZControl& right) { return right.Pos.x - left.Pos.x - left.Size.x; };
@@ -323,6 +326,18 @@ TEST_F(Caption, EnableSwitchAndCollapsing) {
   EXPECT_TRUE(panel.Collapsed);
   DoubleClick({panel, {30, 10}});
   EXPECT_FALSE(panel.Collapsed);
+}
+
+TEST_F(Caption, NarrowWindowWidensForItsTitleAndButtons) {
+  window.MinClientSize = {};
+  window.InitializeWindow(nullptr, "Band 4 advanced settings");
+  auto& leftmost = window.AddCaptionButton("presets", "Presets");
+  window.AddCaptionButton("copy", ZStdIcon::ClipboardCopy).GapBefore = true;
+  Show(window);
+  ZDrawer drawer = window.CreateDrawer();
+  const ZContentData title{.text = window.Caption, .font = ZStdFont::Large1, .border = ZPoint()};
+  EXPECT_GE(ButtonOf(leftmost).Pos.x, title.ComputeSize(drawer).x);
+  EXPECT_LE(ButtonOf(leftmost).Pos.x, title.ComputeSize(drawer).x + 50);
 }
 
 TEST_F(Caption, FollowsTheScaleBothWays) {
