@@ -141,7 +141,8 @@ void CaptionBar::UpdateStandardButtons() {
 }
 
 void CaptionBar::UpdateCustomButton(ZCaptionButton& description, int index) {
-  if (description.GapBefore && shownButtons > 0) Panel->AddLayout<ZLayoutOccupyBorder>(0, 0, control.ScaleX(GroupGap), 0);
+  if (description.GapBefore && shownButtons > 0)
+    Panel->AddLayout<ZLayoutOccupyBorder>(0, 0, control.ScaleX(GroupGap), 0);
   // The description deletes its button, so the button's events never find it gone.
   const Action forward = [this, &description] {
     if (description.Switch) description.SwitchState.Set(static_cast<ZButton&>(*description.Button).IsSwitched());

@@ -6,7 +6,7 @@
 #include "gui/widgets/widget_support.h"
 
 int ZTreeControlBase::GetContentLeft(const ZTreeNode& node) const {
-  return ClientRect.left + Margin + (node.Depth + ShowRoot) * Indent;
+  return ClientRect.left + ScaleX(Margin) + (node.Depth + ShowRoot) * ScaleX(Indent);
 }
 
 bool ZTreeControlBase::IsOnCheckBox(const ZTreeNode& node, int x) const {
@@ -16,7 +16,7 @@ bool ZTreeControlBase::IsOnCheckBox(const ZTreeNode& node, int x) const {
 
 bool ZTreeControlBase::IsOnExpander(ZTreeNode& node, int x) const {
   const int right = GetContentLeft(node);
-  return x >= right - Indent && x <= right && node.HasChildren();
+  return x >= right - ScaleX(Indent) && x <= right && node.HasChildren();
 }
 
 void ZTreeControlBase::Paint(ZDrawer& drawer) {
@@ -46,7 +46,7 @@ void ZTreeControlBase::DrawItem(ZDrawer& controlDrawer, const ZRect& row, ZTreeN
   if (ShowsCheckBox(node)) {
     const int size = GetMetric(ZStyleMetric::TreeItemCheckBoxSize), top = row.top + row.Height() / 2 - size / 2;
     style.DrawCheckBoxIcon(*this, drawer, node.CheckState, {left, top, left + size - 1, top + size - 1});
-    left += size - 1 + CheckBoxGap;
+    left += size - 1 + ScaleX(CheckBoxGap);
   }
   node.GetContent()->Draw(drawer, {left, row.top, row.right, row.bottom});
 }
@@ -54,15 +54,16 @@ void ZTreeControlBase::DrawItem(ZDrawer& controlDrawer, const ZRect& row, ZTreeN
 void ZTreeControlBase::DrawLines(ZDrawer& drawer, const ZRect& row, ZTreeNode& node) {
   ZStyle& style = GetStyle();
   const int left = GetContentLeft(node), middle = (row.top + row.bottom) / 2;
-  int x = left - Indent + LineOffset;
+  int x = left - ScaleX(Indent) + ScaleX(LineOffset);
   style.DrawTreeLine(*this, drawer, {x, row.top}, {x, node.Next ? row.bottom : middle});
-  style.DrawTreeLine(*this, drawer, {x, middle}, {left - LineGap, middle});
+  style.DrawTreeLine(*this, drawer, {x, middle}, {left - ScaleX(LineGap), middle});
   if (node.HasChildren()) {
-    const ZRect box = ZRect{0, 0, BoxSize, BoxSize}.Moved(x - BoxSize / 2, middle - BoxSize / 2);
+    const int size = ScaleX(BoxSize);
+    const ZRect box = ZRect{0, 0, size, size}.Moved(x - size / 2, middle - size / 2);
     style.DrawTreeExpander(*this, drawer, box, {x, middle}, node.Open);
   }
   for (const ZTreeNode* ancestor = node.Parent; ancestor; ancestor = ancestor->Parent) {
-    x -= Indent;
+    x -= ScaleX(Indent);
     if (ancestor->Next) style.DrawTreeLine(*this, drawer, {x, row.top}, {x, row.bottom});
   }
 }
