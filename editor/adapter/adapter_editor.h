@@ -1,0 +1,56 @@
+// The editor of an effect that the adapter has made a plug-in: the frame that all such products share.
+//
+//     caption
+//     "UserControls"
+//     "PluginParametersContainer"
+//         "MainPluginParameters"    the controls of the effect's records, then the effect's own (ZEffectEditor)
+#pragma once
+
+#include "core/threads/view_slot.h"
+#include "editor/host/plugin_editor.h"
+#include "plugin/adapter/adapter_view.h"
+
+class ZAudioEffectPluginToAudioPluginAdapter;
+class ZPluginParameters;
+
+/// The plug-in's one ZAdapterView. It passes what it hears on as events, so that each row and window of the editor
+/// subscribes to what it shows.
+class ZAdapterEditor : public ZPluginEditor, private ZAdapterView {
+ public:
+  struct ProcessingParams : ZEventParams {
+    double rate = 0;  // Hz, with up-sampling
+    int channels = 0;
+  };
+
+  ZAdapterEditor(ZAudioEffectPluginToAudioPluginAdapter& adapter, ZPoint minimalClientSize,
+                 ZEditorMode defaultMode = ZEditorMode::Sliders);
+
+  ZAudioEffectPluginToAudioPluginAdapter& Adapter;
+
+  ZCallback<ZOnNotifyParams> OnModulatorsChanged;
+  ZCallback<ZOnItemParams<int>> OnMultiParameterChanged;
+  ZCallback<ZOnNotifyParams> OnControllersChanged;
+  /// A state or a preset was loaded, so everything may have changed. The editor is laid out and painted afterwards.
+  ZCallback<ZOnNotifyParams> OnSettingsLoaded;
+  ZCallback<ProcessingParams> OnProcessingInitialized;
+  /// The window of the modulator or multiparameter with this index must close.
+  ZCallback<ZOnItemParams<int>> OnCloseModulatorEditor, OnCloseMultiParameterEditor;
+
+ protected:
+  void CreateEditor() override;
+  void OnEditorDestroyed() override;
+
+ private:
+  /// Fills the caption. Answers the control that receives the rest of the frame.
+  ZControl& CreatePresetsBar();
+
+  void ModulatorsChanged() override;
+  void MultiParameterChanged(int index) override;
+  void ControllersChanged() override;
+  void SettingsLoaded() override;
+  void ProcessingInitialized(double rate, int channels) override;
+  void CloseEditor(Editor kind, int index) override;
+
+  ZControlRef<ZPluginParameters> parameters;
+  ZViewLink link;
+};

@@ -1,0 +1,157 @@
+#include "editor/host/plugin_editor.h"
+
+#include "gui/base/loop_stack.h"
+#include "gui/base/window_system.h"
+#include "gui/base/windows.h"
+#include "plugin/base/audio_plugin.h"
+
+namespace {
+
+ZPoint Larger(ZPoint a, ZPoint b) {
+  return {std::max(a.x, b.x), std::max(a.y, b.y)};
+}
+
+/// Clears a flag for a scope.
+class ZSuspended {
+ public:
+  explicit ZSuspended(bool& flag) : flag(flag), before(std::exchange(flag, false)) {}
+  ~ZSuspended() { flag = before; }
+
+ private:
+  bool& flag;
+  const bool before;
+};
+
+}  // namespace
+
+ZPluginEditor::ZPluginEditor(ZAudioPlugin& plugin, ZPoint minimalClientSize, ZEditorMode defaultMode)
+    : ZControl(nullptr, ZModule::ProductName),
+      plugin(plugin),
+      minimalClientSize(minimalClientSize),
+      defaultMode(defaultMode),
+      mode(defaultMode) {
+  PluginEditor = true;
+  CloseOnDeactivate = false;
+}
+
+void ZPluginEditor::Create(ZPoint size) {
+  TabletMode = GetConfiguration().GetTabletMode(TabletMode);
+  InitializeWindow(nullptr, ZString(), true);
+  BuildContents();
+  PrepareEditorWindow(size.x > 0 ? size : GetDefaultSize());
+}
+
+void ZPluginEditor::BuildContents() {
+  mode = GetConfiguration().GetEditorMode(defaultMode);
+  CreateEditor();
+  plugin.ConnectEvents();
+}
+
+ZPoint ZPluginEditor::GetDefaultSize() const {
+  constexpr int ScreenMargin = 31;
+  const ZPoint stored = GetConfiguration().GetDefaultSize(plugin.name);
+  return {std::min(stored.x, GetWorkArea().Width() - ScreenMargin), stored.y};
+}
+
+void ZPluginEditor::PrepareEditorWindow(ZPoint size) {
+  constexpr int LargestHeight = 16384;  // a damaged configuration must not ask for a bitmap of gigabytes
+  MoveToScreenCenter = AutoSaveState = CloseOnEscape = false;
+  SetShowHelp(ZCaptionFlags::Help);
+  MinClientSize = minimalClientSize;
+  PrepareForDisplay();
+  KeepWindowSize = true;
+  Resize(size.x > 0 ? Larger(MinSize, {size.x, std::min(size.y, LargestHeight)}) : Larger(MinSize, Size));
+  UpdateLayout();
+}
+
+void ZPluginEditor::Attach(uintptr_t parent) {
+  AttachToNativeParent(parent);
+  hostWindow = parent;
+  plugin.SetEditorOpen(true);
+  tick.EveryTick([this] {
+    plugin.ProcessUpdate();
+    OnUpdate.Fire(this);
+  });
+  ShowWindow();
+}
+
+void ZPluginEditor::Detach() {
+  if (!std::exchange(hostWindow, 0)) return;
+  plugin.SetEditorOpen(false);
+  tick.Stop();
+  ZLoopStack::EndLoopsOf(this);
+  HideWindow();
+  AttachToNativeParent(0);
+}
+
+void ZPluginEditor::Destroy() {
+  Prepared = false;
+  OnEditorDestroyed();
+  while (!parts.empty()) {
+    const std::shared_ptr<void> last = std::move(parts.back());
+    parts.pop_back();
+  }
+  DeleteChildren();
+  DeleteOwnedObjects();
+}
+
+void ZPluginEditor::RecreateEditor() {
+  ZLoopStack::RunAfterLoopsOf(this, [self = ZControlRef<ZPluginEditor>(this)] {
+    if (self && self->hostWindow) ZWindows::RunGuarded([&] { self->Rebuild(); }, self);
+  });
+}
+
+void ZPluginEditor::Rebuild() {
+  {
+    const ZSuspended quiet(reportsSize);
+    for (const ZControlRef<>& owned : std::vector<ZControlRef<>>(OwnedWindows.begin(), OwnedWindows.end()))
+      if (owned) owned->CloseWithOwnedWindows();
+    Destroy();
+    BuildContents();
+    MinSize = Size = {};
+    MinimalSizeComputed = KeepWindowSize = false;
+    PrepareEditorWindow(GetDefaultSize());
+  }
+  AskHostToResize();
+}
+
+void ZPluginEditor::SetDefaultSizeToCurrent() {
+  GetConfiguration().SetDefaultSize(plugin.name, GetSize());
+}
+
+void ZPluginEditor::TakeHostSize(ZPoint size) {
+  const ZSuspended quiet(reportsSize);
+  size = Larger(size, MinSize);
+  if (size == Size) return;
+  Resize(size);
+  Invalidate();
+}
+
+void ZPluginEditor::OnSizeChanged(ZPoint, ZPoint) {
+  if (reportsSize) AskHostToResize();
+}
+
+void ZPluginEditor::AskHostToResize() {
+  const ZPoint size = GetSize();
+  if (ZAudioPluginAdapter* const host = plugin.GetHost()) host->ChangeEditorSize(size.x, size.y);
+}
+
+bool ZPluginEditor::ProcessVSTKeyDown(const ZHostKey& key) {
+  // A window of ours that has the focus gets the same keys from the display.
+  if (!hostWindow || std::ranges::any_of(ZWindows::Get()->Windows, &ZControl::Active)) return false;
+  const ZPoint pointer = GetCursorPosition();
+  ZSystemEvent event{.X = pointer.x, .Y = pointer.y, .Keys = GetModifierKeys()};
+  const ZKeyEvents events = TranslateHostKey(key, event.Shift());
+  bool used = false;
+  if (events.character) {
+    event.Type = ZSystemEvent::Character;
+    event.Char = static_cast<char16_t>(events.character);
+    used |= DispatchInput(event);
+  }
+  if (events.keyCode) {
+    event.Type = key.down ? ZSystemEvent::KeyDown : ZSystemEvent::KeyUp;
+    event.KeyCode = events.keyCode;
+    used |= DispatchInput(event);
+  }
+  return used;
+}

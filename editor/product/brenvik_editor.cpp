@@ -1,0 +1,26 @@
+#include "editor/product/brenvik_editor.h"
+
+#include "editor/host/embedded_editor.h"
+#include "editor/shell/shell_editor.h"
+#include "gui/base/window_system.h"
+#include "gui/start_gui.h"
+#include "plugin/shell/effect_shell.h"
+#include "product/product.h"
+
+namespace {
+
+class ZBrenvikEditor final : public ZShellEditor {
+ public:
+  explicit ZBrenvikEditor(ZTarnwellAudioEffectPlugin& shell) : ZShellEditor(shell, {750, 600}, BrenvikVersion) {}
+};
+
+}  // namespace
+
+std::unique_ptr<ZEmbeddedEditor> CreateBrenvikEditor(ZAudioPlugin& plugin) {
+  auto& shell = dynamic_cast<ZTarnwellAudioEffectPlugin&>(plugin);
+  return std::make_unique<ZThreadedEditor>([&shell]() -> std::unique_ptr<ZPluginEditor> {
+    if (!StartGui()) return nullptr;
+    CloseOnDeactivateDefault = true;
+    return std::make_unique<ZBrenvikEditor>(shell);
+  });
+}
