@@ -8,6 +8,7 @@
 #include "plugin/vst2/adapter.h"
 #include "plugin/vst3/factory.h"
 #include "product/product.h"
+#include "editor/product/brenvik_editor.h"
 
 namespace {
 
@@ -15,10 +16,11 @@ constexpr ZProduct Brenvik{
     .name = "Brenvik",
     .maker = "Tarnwell",
     .category = "Fx|EQ",
-    .versionText = "7.10",
+    .versionText = BrenvikVersion,
     .version = 1,
     .uniqueID = vst2::FourCharacters("Zbrv"),
     .create = &CreatePluginObject,
+    .createEditor = &CreateBrenvikEditor,
 };
 
 constinit vst3::ZPluginFactory factory(Brenvik);

@@ -28,6 +28,7 @@ ZDynamicEqAudioEffectPlugin::ZDynamicEqAudioEffectPlugin() : equalizer(*this), a
   information.parameters = controls;
   information.specialRecords = specialRecords;
   information.inputBuses = 2;
+  information.panel.fill = true;
 
   equalizer.lock = &GetLock();
   equalizer.BindHighPassFrequency(&GetControl(GlobalControl::HighPass).value);

@@ -18,9 +18,7 @@ ZParameterRecord MakeFrequency(ZString name, ZString helpText, double off) {
                              off, ZString(), &LogFrequencyUnit);
 }
 
-}  // namespace
-
-ZParameterRecord MakeGlobalControl(GlobalControl control) {
+ZParameterRecord MakeRecord(GlobalControl control) {
   switch (control) {
     case GlobalControl::DryWet:
       return MakeNumberParameter(
@@ -66,4 +64,16 @@ ZParameterRecord MakeGlobalControl(GlobalControl control) {
                            BandPoint::HighestFrequency);
   }
   return {};
+}
+
+}  // namespace
+
+ZParameterRecord MakeGlobalControl(GlobalControl control) {
+  using enum GlobalControl;
+  ZParameterRecord record = MakeRecord(control);
+  record.appearance.bold = control == DryWet || control == Smoothness;
+  record.appearance.hidden = control == HighPass || control == LowPass;  // they are dragged in the graph
+  if (control == DryWet)
+    for (auto& placement : record.appearance.placements) placement.columns = 5;
+  return record;
 }

@@ -6,6 +6,9 @@
 
 class ZAudioPlugin;
 
+/// As users read it.
+constexpr const char* BrenvikVersion = "7.10";
+
 /// The product's effect through the framework's own interface. The library exports it; our own plug-in object uses it
 /// like any other host.
 extern "C" __attribute__((visibility("default"))) int64_t ZDynamicEqAudioEffectPluginInterface(

@@ -119,11 +119,11 @@ void ZParameterPanelBuilder::AddValueControl(int index) {
   if (!control) return;
   if (needsLabel) {
     ZContentData text{.text = record.name, .textFlags = ZTextFlags::Middle | ZTextFlags::SingleLine};
-    if (mode != ZEditorMode::Sliders) text.textFlags |= ZTextFlags::Right;
+    if (mode != ZEditorMode::Sliders) text.textFlags |= ZTextFlags::Center;
     if (record.appearance.bold) text.font = ZStdFont::Bold;
     auto& label = grid->Add<ZStatic>(record.identifier + "Label", text);
     label.LayoutBorder.x = 2;
-    if (mode == ZEditorMode::Knobs) label.LayoutPlacement = ZAlignment{};
+    if (mode == ZEditorMode::Knobs) label.LayoutPlacement = ZAlignment::CenterCenter;
     control->LinkedControl = &label;
     grid->PrepareControl(*control);
   } else {

@@ -5,6 +5,16 @@
 ZPlugin::ZPlugin() = default;
 ZPlugin::~ZPlugin() = default;
 
+ZString ZPlugin::GetParameterText(int index) const {
+  ZSynchronizerGuard hold(*lock);
+  return information.parameters[index].text;
+}
+
+void ZPlugin::SetParameterText(int index, ZString text) {
+  ZSynchronizerGuard hold(*lock);
+  std::swap(information.parameters[index].text, text);
+}
+
 void ZPlugin::RandomizeParameters(double amount) {
   for (ZParameterRecord& record : information.parameters) record.Randomize(amount);
   ZSynchronizerGuard hold(*lock);

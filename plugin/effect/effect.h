@@ -38,6 +38,7 @@ struct ZEffectInformation {
   int inputBuses = 1;             // the main input and the side-chains
   int maximumBlock = 0x7FFFFFFF;  // the effect wants no more frames at once
   ZMIDIProcessorBase* midiProcessor = nullptr;
+  ZPanelAppearance panel;
 };
 
 /// Base of every effect that the framework hosts. The effect owns its parameter records and processes audio; the
@@ -60,6 +61,9 @@ class ZPlugin : public ZEventTarget {
 
   /// After record `index` was changed from outside. The audio thread may call it.
   virtual void SetParameter(int index) {}
+  /// The text of a text record, copied under the lock. Not on the audio thread.
+  ZString GetParameterText(int index) const;
+  void SetParameterText(int index, ZString text);
   /// Rebuilds what the effect derives from its parameters. Under the lock; on the audio thread too, so it allocates
   /// nothing.
   virtual void Update() {}

@@ -11,7 +11,7 @@ namespace {
 }
 
 bool IsKnown(ZParameterKind kind) {
-  return kind >= ZParameterKind::None && kind <= ZParameterKind::Text && kind != static_cast<ZParameterKind>(6);
+  return kind >= ZParameterKind::None && kind <= ZParameterKind::Text && kind != ZParameterKind::Action;
 }
 
 void AddSpecialRecord(ZAudioPlugin& plugin, ZPlugin& effect, const ZSpecialRecord& record) {

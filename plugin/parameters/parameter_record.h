@@ -4,6 +4,7 @@
 
 #include "core/base/relaxed.h"
 #include "core/base/string.h"
+#include "plugin/parameters/parameter_appearance.h"
 
 class ZXMLItem;
 struct ZUnit;
@@ -27,6 +28,7 @@ enum class ZParameterKind {
   Enumeration = 3,
   Boolean = 4,
   Group = 5,  // begins a group of the records that follow; may have a switch
+  Action = 6,  // a button in the editor; never exposed
   Text = 7,
 };
 
@@ -61,6 +63,8 @@ struct ZParameterRecord {
   bool endsGroup = false;     // this record and those after it belong to no group
   bool integral = false;      // a number that takes whole values when randomized
   bool isOutputGain = false;  // in dB; takes up the gain that the loudness compensation has measured
+
+  ZParameterAppearance appearance;
 
   ZRelaxed<double> value;                 // numbers, integers, the index of an enumeration, 0 or 1 of a boolean
   ZRelaxed<bool>* groupSwitch = nullptr;  // of a group; owned elsewhere, and is its value
