@@ -14,6 +14,7 @@ ZSTML::ZSTML(const ZString& markup, bool singleLine)
 ZSTML::~ZSTML() = default;
 
 void ZSTML::SetText(const ZString& markup) {
+  source += markup;
   ParseMarkup(markup, *root, singleLine);
 }
 

@@ -23,6 +23,8 @@ class ZSTML final : public ZStyledText {
 
   /// Appends the markup's items. A malformed tag throws ZException; the items before it stay.
   void SetText(const ZString& markup);
+  /// All markup that the document was given.
+  const ZString& GetMarkup() const { return source; }
 
   /// Names the picture of <img number=KEY>. A bitmap belongs to the caller and outlives the document.
   void RegisterObject(int key, const ZBitmap* bitmap) { objects.emplace(key, bitmap); }
@@ -40,6 +42,7 @@ class ZSTML final : public ZStyledText {
  private:
   std::unique_ptr<ZSTMLContainer> root;
   std::map<int, std::variant<const ZBitmap*, ZStdIcon, ZStdBitmap>> objects;
+  ZString source;
   bool singleLine = false;
 };
 

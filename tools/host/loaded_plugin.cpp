@@ -52,6 +52,18 @@ int ZLoadedPlugin::FindParameter(const std::string& name) const {
   return best;
 }
 
+void ZLoadedPlugin::SetEditListener(std::function<void(int, double)> listener) {
+  const std::lock_guard hold(listenerLock);
+  editListener = std::move(listener);
+}
+
+void ZLoadedPlugin::ReportEdit(uint32_t identifier, double value) {
+  const std::lock_guard hold(listenerLock);
+  if (!editListener) return;
+  const auto found = std::ranges::find(parameters, identifier, &Parameter::identifier);
+  if (found != parameters.end()) editListener(static_cast<int>(found - parameters.begin()), value);
+}
+
 Library LoadLibrary(const std::string& path) {
   Library library;
   std::string error;

@@ -1,11 +1,15 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
+#include <mutex>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
 
+#include "core/base/geometry.h"
 #include "platform/library.h"
 
 /// A plug-in library, opened as any host opens it.
@@ -15,7 +19,7 @@
 ///     plugin->SetText(plugin->FindParameter("Gain 1"), "6 dB");
 ///     plugin->Process(inputs, outputs, 512);
 ///
-/// One thread at a time. Failures throw ZException.
+/// One thread at a time, except that the editor may have a thread of its own. Failures throw ZException.
 class ZLoadedPlugin {
  public:
   struct Parameter {
@@ -69,6 +73,25 @@ class ZLoadedPlugin {
   /// False when the plug-in refuses it.
   virtual bool LoadState(std::span<const uint8_t> state) = 0;
 
+  // The editor.
+
+  /// Nothing when the plug-in cannot show one.
+  virtual std::optional<ZPoint> GetEditorSize() = 0;
+  /// `parent` is an X window.
+  virtual bool OpenEditor(uintptr_t parent) = 0;
+  virtual void CloseEditor() = 0;
+  /// Lets the plug-in make its calls to the host. Many times a second while the editor is open.
+  virtual void Idle() = 0;
+  /// The user has resized the host's window. Answers the size that the editor has then.
+  virtual ZPoint ResizeEditor(ZPoint wish) = 0;
+  /// The editor asks for a size; false refuses it.
+  std::function<bool(ZPoint size)> onResize = [](ZPoint) { return false; };
+
+  /// Hears of the parameters that the plug-in reports as edited, on whichever thread it does that. Null for nobody.
+  void SetEditListener(std::function<void(int index, double value)> listener);
+  /// An export of the library; null without one.
+  virtual void* FindExport(const char* name) = 0;
+
   Transport transport;
   /// The host renders a file instead of playing: the plug-in is told so with the next Prepare.
   bool offline = false;
@@ -76,7 +99,13 @@ class ZLoadedPlugin {
  protected:
   ZLoadedPlugin() = default;
 
+  void ReportEdit(uint32_t identifier, double value);
+
   std::vector<Parameter> parameters;
+
+ private:
+  std::recursive_mutex listenerLock;
+  std::function<void(int index, double value)> editListener;
 };
 
 /// Throws when the library can't be loaded.

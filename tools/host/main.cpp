@@ -7,6 +7,9 @@
 #include "platform/file.h"
 #include "tools/host/loaded_plugin.h"
 #include "tools/host/sound.h"
+#include "gfx/bitmap.h"
+#include "platform/clock.h"
+#include "tools/host/editor_session.h"
 
 namespace {
 
@@ -17,19 +20,21 @@ PLUGIN is a library (VST 2.4) or a bundle (VST 3). SOUND is a WAV file, noise, s
 
   -o FILE             where the result goes (SOUND-out.wav)
   --list              shows the parameters with their values instead
+  --editor            opens the editor instead, while the sound runs in a loop (it is not heard)
+  --screenshot FILE   opens the editor, saves its picture as PNG, and ends
   --load-state FILE   before the parameters are set
-  --save-state FILE   after it
+  --save-state FILE   after it, or when the editor closes
   --block FRAMES      in one call (512)
   --rate HZ           of made sound (48000)
   --seconds SECONDS   of made sound (5)
 )";
 
 struct Options {
-  std::string plugin, sound, output, loadState, saveState;
+  std::string plugin, sound, output, loadState, saveState, screenshot;
   std::vector<std::string> settings;
   int block = 512;
   double rate = 48000, seconds = 5;
-  bool list = false;
+  bool list = false, editor = false;
 };
 
 Options ReadOptions(int count, char** arguments) {
@@ -44,6 +49,10 @@ Options ReadOptions(int count, char** arguments) {
       options.output = next();
     else if (argument == "--list")
       options.list = true;
+    else if (argument == "--editor")
+      options.editor = true;
+    else if (argument == "--screenshot")
+      options.screenshot = next();
     else if (argument == "--load-state")
       options.loadState = next();
     else if (argument == "--save-state")
@@ -66,6 +75,7 @@ Options ReadOptions(int count, char** arguments) {
       throw ZException(ZString::FromUTF8("One sound at a time: " + argument));
   }
   if (options.sound.empty()) options.sound = "noise";
+  options.editor |= !options.screenshot.empty();
   return options;
 }
 
@@ -96,27 +106,21 @@ void SaveState(ZLoadedPlugin& plugin, const std::string& path) {
     throw ZException(ZString::FromUTF8("Could not write " + path + "."));
 }
 
-/// The whole sound through the plug-in, with its latency taken out. Side-chains get the same sound.
-ZSound Play(ZLoadedPlugin& plugin, const ZSound& sound, int largestBlock) {
-  int latency = plugin.GetLatency(), frames = sound.Frames() + latency;
-  int inputCount = plugin.GetInputChannels(), outputCount = plugin.GetOutputChannels();
-  ZSound result{sound.sampleRate, {}};
-  result.channels.assign(outputCount, std::vector<float>(frames));
-  std::vector<std::vector<float>> inputs(inputCount, std::vector<float>(largestBlock));
-  for (int start = 0; start < frames; start += largestBlock) {
-    int count = std::min(largestBlock, frames - start);
-    std::vector<const float*> inputPointers;
-    std::vector<float*> outputPointers;
-    for (int c = 0; c < inputCount; c++) {
-      const auto& source = sound.channels[c % sound.channels.size()];
-      for (int i = 0; i < count; i++) inputs[c][i] = start + i < sound.Frames() ? source[start + i] : 0;
-      inputPointers.push_back(inputs[c].data());
-    }
-    for (auto& channel : result.channels) outputPointers.push_back(channel.data() + start);
-    plugin.Process(inputPointers.data(), outputPointers.data(), count);
+/// Until the user closes the window or, for a screenshot, until the displays have had time to fill.
+void ShowEditor(ZLoadedPlugin& plugin, const ZSound& sound, const Options& options) {
+  constexpr int IdleMilliseconds = 16;
+  constexpr double ScreenshotSeconds = 1.5;
+  ZEditorSession session(plugin, sound, options.block);
+  session.OpenEditor();
+  const auto isDone = [&] {
+    if (session.window->IsCloseRequested()) return true;
+    return !options.screenshot.empty() && session.player->GetPlayedFrames() >= ScreenshotSeconds * sound.sampleRate;
+  };
+  for (; !isDone(); SleepMilliseconds(IdleMilliseconds)) {
+    session.Idle();
+    session.TakeEdits();
   }
-  for (auto& channel : result.channels) channel.erase(channel.begin(), channel.begin() + latency);
-  return result;
+  if (!options.screenshot.empty()) WritePng(options.screenshot, session.window->Capture());
 }
 
 void Compare(const ZSound& before, const ZSound& after) {
@@ -139,18 +143,17 @@ int Run(int count, char** arguments) {
   if (!MakeSound(options.sound, options.seconds, sound)) sound = ReadWav(options.sound);
 
   auto plugin = ZLoadedPlugin::Open(options.plugin);
-  plugin->offline = true;
+  plugin->offline = !options.editor;
   plugin->Prepare(sound.sampleRate, options.block);
   if (!options.loadState.empty()) LoadState(*plugin, options.loadState);
   for (const std::string& setting : options.settings) {
     size_t equals = setting.find('=');
     plugin->SetText(plugin->FindParameter(setting.substr(0, equals)), setting.substr(equals + 1));
   }
+  if (options.editor) ShowEditor(*plugin, sound, options);
   if (!options.saveState.empty()) SaveState(*plugin, options.saveState);
-  if (options.list) {
-    ListParameters(*plugin);
-    return 0;
-  }
+  if (options.list) ListParameters(*plugin);
+  if (options.list || options.editor) return 0;
 
   std::printf("%s by %s: %d inputs, %d outputs, latency %d", plugin->GetName().c_str(), plugin->GetMaker().c_str(),
               plugin->GetInputChannels(), plugin->GetOutputChannels(), plugin->GetLatency());

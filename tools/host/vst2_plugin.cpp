@@ -151,21 +151,37 @@ bool ZLoadedVST2::LoadState(std::span<const uint8_t> state) {
   return Call(ToEffect::SetChunk, 0, static_cast<intptr_t>(state.size()), const_cast<uint8_t*>(state.data())) == 1;
 }
 
+std::optional<ZPoint> ZLoadedVST2::GetEditorSize() {
+  vst2::Rectangle* rectangle = nullptr;
+  if (!(effect->flags & vst2::HasEditor) || !Call(ToEffect::GetEditorRectangle, 0, 0, &rectangle) || !rectangle) return {};
+  return ZPoint{rectangle->right - rectangle->left, rectangle->bottom - rectangle->top};
+}
+
+bool ZLoadedVST2::OpenEditor(uintptr_t parent) {
+  return Call(ToEffect::OpenEditor, 0, 0, reinterpret_cast<void*>(parent)) != 0;
+}
+
+void ZLoadedVST2::CloseEditor() {
+  Call(ToEffect::CloseEditor);
+}
+
 intptr_t ZLoadedVST2::OnHostCall(vst2::Effect* effect, int32_t opcode, int32_t index, intptr_t value, void* data,
                                  float option) {
   auto* host = effect ? reinterpret_cast<ZLoadedVST2*>(effect->hostData[0]) : nullptr;
-  if (host) return host->Answer(static_cast<ToHost>(opcode), index, data, option);
+  if (host) return host->Answer(static_cast<ToHost>(opcode), index, value, data, option);
   // Calls from within the entry: the host does not know the effect yet.
   return static_cast<ToHost>(opcode) == ToHost::GetVersion ? vst2::InterfaceVersion : 0;
 }
 
-intptr_t ZLoadedVST2::Answer(ToHost opcode, int index, void* data, float option) {
+intptr_t ZLoadedVST2::Answer(ToHost opcode, int index, intptr_t value, void* data, float option) {
   switch (opcode) {
     case ToHost::GetVersion:
       return vst2::InterfaceVersion;
     case ToHost::Automate:
-      onEdit(index, option);
+      ReportEdit(index, option);
       return 0;
+    case ToHost::ResizeEditor:
+      return onResize({index, static_cast<int>(value)});
     case ToHost::GetTime:
       time.sampleRate = rate;
       time.quarters = transport.quarters;

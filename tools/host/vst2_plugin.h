@@ -26,6 +26,13 @@ class ZLoadedVST2 : public ZLoadedPlugin {
   void SetText(int index, const std::string& text) override;
   std::vector<uint8_t> SaveState() override;
   bool LoadState(std::span<const uint8_t> state) override;
+  std::optional<ZPoint> GetEditorSize() override;
+  bool OpenEditor(uintptr_t parent) override;
+  void CloseEditor() override;
+  void Idle() override { Call(vst2::ToEffect::EditorIdle); }
+  /// The interface lets only the plug-in choose the size.
+  ZPoint ResizeEditor(ZPoint wish) override { return GetEditorSize().value_or(wish); }
+  void* FindExport(const char* symbol) override { return library.Find(symbol); }
 
   /// Any call of the interface.
   intptr_t Call(vst2::ToEffect opcode, int index = 0, intptr_t value = 0, void* data = nullptr, float option = 0);
@@ -34,14 +41,13 @@ class ZLoadedVST2 : public ZLoadedPlugin {
   vst2::Effect* effect = nullptr;
 
   // What the plug-in told its host.
-  std::function<void(int index, float value)> onEdit = [](int, float) {};
   std::vector<vst2::MidiEvent> midiOutput;
 
  private:
   static intptr_t OnHostCall(vst2::Effect* effect, int32_t opcode, int32_t index, intptr_t value, void* data,
                              float option);
   void Start(vst2::Entry entry);
-  intptr_t Answer(vst2::ToHost opcode, int index, void* data, float option);
+  intptr_t Answer(vst2::ToHost opcode, int index, intptr_t value, void* data, float option);
 
   Library library;
   std::vector<vst2::MidiEvent> midiInput;

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <poll.h>
+
 #include <atomic>
+#include <functional>
 
 #include "plugin/vst3/abi.h"
 
@@ -44,6 +47,7 @@ class ZHostComponentHandler final : public ZHostObject<vst3::IComponentHandler> 
   vst3::Result beginEdit(uint32_t) override { return vst3::Ok; }
   vst3::Result performEdit(uint32_t parameter, double value) override {
     edits.push_back({parameter, value});
+    if (onEdit) onEdit(parameter, value);
     return vst3::Ok;
   }
   vst3::Result endEdit(uint32_t) override { return vst3::Ok; }
@@ -52,8 +56,49 @@ class ZHostComponentHandler final : public ZHostObject<vst3::IComponentHandler> 
     return vst3::Ok;
   }
 
+  std::function<void(uint32_t parameter, double value)> onEdit;
   std::vector<Edit> edits;
   int32_t restarts = 0;
+};
+
+/// Watches descriptors; it has no timers.
+class ZHostRunLoop final : public ZHostObject<vst3::IRunLoop> {
+ public:
+  vst3::Result registerEventHandler(vst3::IEventHandler* handler, int32_t descriptor) override {
+    handlers.emplace_back(handler, descriptor);
+    return vst3::Ok;
+  }
+  vst3::Result unregisterEventHandler(vst3::IEventHandler* handler) override {
+    return std::erase_if(handlers, [&](const auto& entry) { return entry.first == handler; }) ? vst3::Ok : vst3::False;
+  }
+  vst3::Result registerTimer(vst3::ITimerHandler*, uint64_t) override { return vst3::NotImplemented; }
+  vst3::Result unregisterTimer(vst3::ITimerHandler*) override { return vst3::NotImplemented; }
+
+  /// Calls the handlers whose descriptors are readable. Does not wait.
+  void Poll() {
+    for (size_t i = 0; i < handlers.size(); i++) {
+      const auto [handler, descriptor] = handlers[i];
+      pollfd watched{descriptor, POLLIN, 0};
+      if (poll(&watched, 1, 0) == 1) handler->onFDIsSet(descriptor);
+    }
+  }
+
+  std::vector<std::pair<vst3::IEventHandler*, int32_t>> handlers;
+};
+
+class ZHostFrame final : public ZHostObject<vst3::IPlugFrame> {
+ public:
+  vst3::Result queryInterface(const uint8_t* identifier, void** object) override {
+    return ZHostObject::queryInterface(identifier, object) == vst3::Ok ? vst3::Ok : runLoop.queryInterface(identifier, object);
+  }
+  vst3::Result resizeView(vst3::IPlugView* view, vst3::ViewRect* size) override {
+    if (!onResize || !onResize(*size)) return vst3::False;
+    view->onSize(size);
+    return vst3::Ok;
+  }
+
+  std::function<bool(vst3::ViewRect size)> onResize;  // false refuses
+  ZHostRunLoop runLoop;
 };
 
 class ZHostStream final : public ZHostObject<vst3::IBStream> {

@@ -51,6 +51,8 @@ ZLoadedVST3::ZLoadedVST3(const std::string& path) : module(path), component(modu
   processor = ZReference<vst3::IAudioProcessor>::Query(component.Get());
   controller = ZReference<vst3::IEditController>::Query(component.Get());
   if (!processor || !controller) throw ZException("The plug-in does not process sound.");
+  handler.onEdit = [this](uint32_t parameter, double value) { ReportEdit(parameter, value); };
+  frame.onResize = [this](vst3::ViewRect size) { return onResize({size.right - size.left, size.bottom - size.top}); };
   controller->setComponentHandler(&handler);
 
   vst3::ClassInfo info{};
@@ -68,6 +70,7 @@ ZLoadedVST3::ZLoadedVST3(const std::string& path) : module(path), component(modu
 
 ZLoadedVST3::~ZLoadedVST3() {
   if (!controller) return;
+  CloseEditor();
   processor->setProcessing(0);
   component->setActive(0);
   controller->setComponentHandler(nullptr);
@@ -194,4 +197,35 @@ std::vector<uint8_t> ZLoadedVST3::SaveState() {
 bool ZLoadedVST3::LoadState(std::span<const uint8_t> state) {
   ZHostStream stream(state);
   return component->setState(&stream) == vst3::Ok;
+}
+
+bool ZLoadedVST3::CreateView() {
+  if (view) return true;
+  view = ZReference(controller->createView("editor"));
+  if (view && view->isPlatformTypeSupported(vst3::X11WindowType) != vst3::Ok) view.Reset();
+  if (view) view->setFrame(&frame);
+  return static_cast<bool>(view);
+}
+
+std::optional<ZPoint> ZLoadedVST3::GetEditorSize() {
+  vst3::ViewRect size{};
+  if (!CreateView() || view->getSize(&size) != vst3::Ok) return {};
+  return ZPoint{size.right - size.left, size.bottom - size.top};
+}
+
+bool ZLoadedVST3::OpenEditor(uintptr_t parent) {
+  return CreateView() && view->attached(reinterpret_cast<void*>(parent), vst3::X11WindowType) == vst3::Ok;
+}
+
+void ZLoadedVST3::CloseEditor() {
+  if (!view) return;
+  view->removed();
+  view->setFrame(nullptr);
+  view.Reset();
+}
+
+ZPoint ZLoadedVST3::ResizeEditor(ZPoint wish) {
+  vst3::ViewRect size{0, 0, wish.x, wish.y};
+  if (view && view->canResize() == vst3::Ok && view->checkSizeConstraint(&size) == vst3::Ok) view->onSize(&size);
+  return GetEditorSize().value_or(wish);
 }

@@ -44,6 +44,7 @@ class ZVST3Module {
 
   /// The first class of the category "Audio Module Class", not initialized yet.
   ZReference<vst3::IComponent> CreateComponent();
+  void* Find(const char* symbol) const { return library.Find(symbol); }
 
  private:
   Library library;
@@ -73,18 +74,28 @@ class ZLoadedVST3 : public ZLoadedPlugin {
   void SetText(int index, const std::string& text) override;
   std::vector<uint8_t> SaveState() override;
   bool LoadState(std::span<const uint8_t> state) override;
+  std::optional<ZPoint> GetEditorSize() override;
+  bool OpenEditor(uintptr_t parent) override;
+  void CloseEditor() override;
+  void Idle() override { frame.runLoop.Poll(); }
+  ZPoint ResizeEditor(ZPoint wish) override;
+  void* FindExport(const char* symbol) override { return module.Find(symbol); }
 
   ZHostApplication application;
   ZHostComponentHandler handler;
+  ZHostFrame frame;
   ZVST3Module module;
   ZReference<vst3::IComponent> component;
   ZReference<vst3::IAudioProcessor> processor;
   ZReference<vst3::IEditController> controller;
+  ZReference<vst3::IPlugView> view;  // from the first question about the editor until it is closed
   /// What the plug-in sent with the last block.
   ZHostEventList eventOutput;
 
  private:
   int CountChannels(vst3::Direction direction);
+  /// False when the plug-in has none.
+  bool CreateView();
 
   std::string name, maker;
   double rate = 44100;
