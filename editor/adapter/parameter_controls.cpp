@@ -13,6 +13,7 @@
 #include "gui/widgets/tracker.h"
 #include "gui/widgets/value_button.h"
 #include "plugin/parameters/parameter_record.h"
+#include "core/base/exception.h"
 
 namespace {
 

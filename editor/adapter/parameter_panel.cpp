@@ -7,6 +7,7 @@
 #include "gui/widgets/edit.h"
 #include "gui/widgets/scroller.h"
 #include "plugin/effect/effect.h"
+#include "core/base/exception.h"
 
 ZPluginParameters::ZPluginParameters(ZControl* parent, const ZString& name, bool bordered, bool withScroller)
     : ZPanel(parent, name, bordered) {

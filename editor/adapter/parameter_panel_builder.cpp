@@ -10,6 +10,7 @@
 #include "gui/widgets/button.h"
 #include "gui/widgets/static_controls.h"
 #include "plugin/effect/effect.h"
+#include "core/base/exception.h"
 
 std::vector<int> GetDisplayOrder(std::span<const ZParameterRecord> records, ZEditorMode mode) {
   const int count = static_cast<int>(records.size());

@@ -2,28 +2,16 @@
 
 #include "core/threads/semaphore.h"
 #include "editor/host/plugin_editor.h"
+#include "editor/host/shown_text.h"
 #include "gui/base/gui_thread.h"
 #include "gui/base/windows.h"
 #include "gui/lists/list_box.h"
-#include "gui/styledtext/document.h"
 #include "gui/widgets/button.h"
 #include "gui/widgets/check_box.h"
-#include "gui/widgets/edit.h"
 #include "gui/widgets/selector.h"
 #include "plugin/base/guarded.h"
 
 namespace {
-
-ZString GetText(const ZSharedContent& content) {
-  const auto* const document = dynamic_cast<const ZSTML*>(content->styledText.get());
-  return document ? document->GetMarkup() : content->GetText();
-}
-
-ZString GetText(const ZControl& control) {
-  if (auto* const shown = dynamic_cast<const ZControlContent*>(&control)) return GetText(shown->GetContent());
-  if (auto* const edit = dynamic_cast<const ZEdit*>(&control)) return edit->MaskCharacter ? ZString() : edit->GetText();
-  return GetText(control.GetCaptionContent());
-}
 
 bool IsOn(const ZControl& control) {
   if (auto* const button = dynamic_cast<const ZButton*>(&control)) return button->IsSwitched();
@@ -42,13 +30,13 @@ struct Inspector {
 
   void Visit(const ZControl& control, const ZString& path) const {
     if (!control.Visible) return;
-    Report(control, path, GetText(control), control.VisibleRect, IsOn(control));
+    Report(control, path, GetShownText(control), control.VisibleRect, IsOn(control));
     const auto itemPath = [&](int index) { return path + "/" + ZString::FromInteger(index); };
     if (auto* const list = dynamic_cast<const ZListBoxBase*>(&control)) {
       const int end = std::min(list->Count(), list->GetFirstVisible() + list->GetVisibleCount());
       for (int i = list->GetFirstVisible(); i < end; i++) {
         const ZListItem& item = list->GetListItem(i);
-        Report(control, itemPath(i), GetText(item.GetContent()), list->GetItemRect(i), i == list->GetCurrentIndex(),
+        Report(control, itemPath(i), GetShownText(item.GetContent()), list->GetItemRect(i), i == list->GetCurrentIndex(),
                item.Enabled);
       }
     } else if (auto* const selector = dynamic_cast<const ZSelector*>(&control)) {
@@ -82,7 +70,8 @@ void ZInspectEditor(uintptr_t parent, ZInspectionReceiver receiver, void* contex
     RunOnGuiThread([&] {
       ZControl::GetScreenCursorPosition();  // a round trip, which fetches the events that the display has sent
       idle.Every(1, [&] {
-        if (ZWindows::Get()->IgnoresMouse()) return;
+        const std::optional<uint32_t> deafUntil = ZWindows::Get()->IgnoreMouseUntil;
+        if (deafUntil && static_cast<int32_t>(*deafUntil - GuiMilliseconds()) > 0) return;
         for (ZControl* window : ZWindows::Get()->Windows)
           if (auto* const editor = dynamic_cast<ZPluginEditor*>(window); editor && editor->GetHostWindow() == parent)
             Guarded([&] { Inspector{receiver, context}.VisitWindow(*editor); });

@@ -47,6 +47,8 @@ class ZListBoxBase : public ZControl {
 
   int Count() const { return items.Count(); }
   bool IsValidIndex(int index) const { return index >= 0 && index < Count(); }
+  /// Throws "Index out of range.".
+  const ZListItem& GetListItem(int index) const { return items[index]; }
   /// -1 for an item of another list.
   int IndexOf(const ZListItem* item) const { return items.IndexOf(item); }
   /// An exact match, or else the first that differs only in case. -1 without one, and for an empty text.

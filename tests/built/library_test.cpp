@@ -47,7 +47,7 @@ TEST(BuiltLibrary, ExportsItsEntryPointsAlone) {
   std::sort(symbols.begin(), symbols.end());
   EXPECT_EQ(symbols, (std::vector<std::string>{"ExitDll", "GetPluginFactory", "InitDll", "ModuleEntry", "ModuleExit",
                                                "VSTPluginMain", "ZDynamicEqAudioEffectPluginInterface",
-                                               "ZLibraryDLLInitialize", "main"}));
+                                               "ZInspectEditor", "ZLibraryDLLInitialize", "main"}));
 }
 
 TEST(BuiltLibrary, MakesEffectsForHostsOfTheFramework) {

@@ -78,13 +78,13 @@ TEST_F(VST2Adapter, SendsNotesAfterTheBlockThatMadeThem) {
 // Hosts set the parameter that they are just told about; on other threads their automation goes on.
 TEST_F(VST2Adapter, TakesNoEchoOfItsOwnEdits) {
   std::vector<float> told;
-  host.onEdit = [&](int index, float value) {
+  host.SetEditListener([&](int index, float value) {
     told.push_back(value);
     host.SetValue(index, 0.1);
     EXPECT_NEAR(host.GetValue(index), 0.5, 1e-6);
     std::async(std::launch::async, [&] { host.SetValue(index, 0.9); }).get();
     EXPECT_NEAR(host.GetValue(index), 0.9, 1e-6);
-  };
+  });
   host.SetValue(0, 0.5);
   plugin.SendAutomation(0, 0.5);
   plugin.SendAutomation(1, 0.5);  // no such parameter

@@ -1,0 +1,132 @@
+#include "plugin/host/embedded_editor.h"
+
+#include "core/xml/xml_item.h"
+#include "gui/base/window_system.h"
+#include "gui/base/windows.h"
+#include "gui/widgets/edit.h"
+#include "gui/widgets/knob.h"
+#include "gui/widgets/tracker.h"
+#include "gui/widgets/value_button.h"
+#include "product/effect.h"
+#include "tests/support/editor/editor_test.h"
+#include "tests/support/gui/test_display.h"
+
+namespace {
+
+TEST_F(EditorTest, ShowsTitleAndOneRowOfFiveKnobs) {
+  EXPECT_EQ(TextOf(Editor()), "Brenvik (7.10)");
+  const std::pair<const char*, const char*> knobs[] = {
+      {"Depth", "100.0%"}, {"Gain", "+0.00 dB"}, {"GainOut", "+0.00 dB"}, {"SoftSaturation", "0.00%"}, {"smooth", "5.0%"}};
+  int right = 0;
+  for (const auto& [name, text] : knobs) {
+    auto& knob = Get<ZKnob>(std::string("MainPluginParameters/") + name);
+    EXPECT_EQ(TextOf(knob), text);
+    EXPECT_EQ(knob.AbsPos.y, Get("Depth").AbsPos.y) << name;
+    EXPECT_GE(knob.AbsPos.x, right) << name;
+    right = knob.AbsPos.x + knob.Size.x;
+  }
+  EXPECT_LE(right, Editor().Size.x);
+  EXPECT_GE(Editor().LayoutRect.Width(), 750);
+  EXPECT_GE(Editor().LayoutRect.Height(), 600);
+}
+
+TEST_F(EditorTest, KnobEditsAreHeardAndReportedButAutomationIsNotEchoed) {
+  TypeValue(Get("GainOut"), "-6");
+  EXPECT_NEAR(MeasureGain(1000), -6, 0.01);
+  EXPECT_EQ(TakeEditedNames(), Names{"Output gain"});
+
+  Drag(Get("Depth"), {0, 30});
+  EXPECT_NE(TextOf("Depth"), "100.0%");
+  EXPECT_EQ(TextOf("Depth"), ParameterText("Dry/wet"));
+  EXPECT_EQ(host.TakeEdits().back().value, plugin.GetParameter(FindParameter("Dry/wet")));
+
+  Automate("Input gain", "3 dB");
+  EXPECT_EQ(TextOf("MainPluginParameters/Gain"), "+3.00 dB");
+  EXPECT_EQ(TakeEditedNames(), Names{});
+}
+
+TEST_F(EditorTest, PassFilterMovedInTheGraphIsReported) {
+  Effect().GetEqualizer().OnPassFilterChanged(true);
+  Settle();
+  EXPECT_EQ(TakeEditedNames(), Names{"Low-pass"});
+}
+
+TEST_F(EditorTest, LoadedStateShowsInTheKnobs) {
+  ZXMLItem state("Settings");
+  ZStoreRecord saving{true, state}, loading{false, state};
+  plugin.Store(saving);
+  Automate("Output gain", "5 dB");
+  plugin.Store(loading);
+  Settle();
+  EXPECT_EQ(TextOf("GainOut"), "+0.00 dB");
+}
+
+TEST_F(EditorTest, RebuildingChangesTheControlsAndAsksForOneSize) {
+  const ZPoint initial = Editor().Size;
+  embedded->Resize(initial + ZPoint{100, 50});
+  Editor().SetDefaultSizeToCurrent();
+  embedded->Resize({10, 10});
+  EXPECT_EQ(embedded->GetSize(), embedded->GetMinimalSize());
+  EXPECT_TRUE(host.sizeRequests.empty()) << "the host's own sizes are not reported back";
+
+  Editor().GetConfiguration().SetEditorMode(ZEditorMode::Buttons);
+  Editor().RecreateEditor();
+  Settle();
+  EXPECT_NO_THROW(Get<ZValueButton>("Depth"));
+  EXPECT_EQ(TextOf("DepthLabel"), "Dry/wet");
+  EXPECT_EQ(host.sizeRequests, std::vector{Editor().Size});
+  EXPECT_EQ(Editor().Size.y, initial.y + 50);
+
+  Editor().GetConfiguration().ResetDefaultSize(plugin.name);
+  Editor().GetConfiguration().SetEditorMode(ZEditorMode::Knobs);
+  Editor().RecreateEditor();
+  Settle();
+  EXPECT_EQ(Editor().Size, initial);
+}
+
+TEST_F(EditorTest, ReopeningKeepsTheSizeAndClosingDetachesAllViews) {
+  const ZPoint size = Editor().Size + ZPoint{40, 30};
+  embedded->Resize(size);
+  CloseEditor();
+  EXPECT_FALSE(plugin.IsEditorOpen());
+  EXPECT_FALSE(plugin.view || plugin.GetEffectHost().listener || Effect().parametersView || Effect().editor);
+  EXPECT_TRUE(ZWindows::Get()->Windows.empty());
+  OpenEditor();
+  EXPECT_EQ(Editor().Size, size);
+}
+
+TEST_F(EditorTest, ClosingDuringADialogDeletesTheEditorOnlyAfterItsHandler) {
+  struct Part {
+    bool& destroyed;
+    ~Part() { destroyed = true; }
+    explicit Part(bool& destroyed) : destroyed(destroyed) {}
+  };
+  bool destroyed = false;
+  int result = 0;
+  ZShellEditor& editor = Editor();
+  editor.AddPart<Part>(destroyed);
+  InModal([&](ZControl&) { embedded->Close(); });
+  GlobalEventProcessor.Post([&] {
+    ZWindow dialog;
+    dialog.InitializeWindow(&editor, "Dialog", false, {}, {100, 100});
+    result = dialog.ShowModal(&editor);
+    EXPECT_FALSE(destroyed);
+  });
+  Settle();
+  EXPECT_EQ(result, ZResult::Cancel);
+  EXPECT_TRUE(destroyed);
+}
+
+TEST_F(EditorTest, HostKeysCountOnlyWhileTheHostHasTheFocus) {
+  auto& edit = Get("UserControls").Add<ZEdit>("edit");
+  Get("UserControls").SetClientControl(&edit);
+  Editor().ComputeMinimalSize();
+  Editor().UpdateLayout();
+  edit.SetFocus();
+  EXPECT_FALSE(embedded->ProcessVSTKeyDown({'a'})) << "the display delivers this key itself";
+  ClickOutside();
+  EXPECT_TRUE(embedded->ProcessVSTKeyDown({'b'}));
+  EXPECT_EQ(edit.GetText(), "b");
+}
+
+}  // namespace
