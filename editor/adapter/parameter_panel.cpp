@@ -71,6 +71,7 @@ bool ZPluginParameters::Clear() {
   tick.Stop();
   listenerLink.Detach();
   viewLink.Detach();
+  OnPluginParameterChange.CancelQueued();  // they name controls
   advancedWindow.reset();
   entries.clear();
   if (!host) return false;

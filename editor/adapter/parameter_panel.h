@@ -12,18 +12,13 @@
 class ZLayoutSwitch;
 class ZScroller;
 
-/// The sender is the panel.
-struct ZOnPluginParameterChangeParams : ZEventParams {
-  ZControlRef<> source;  // the control; of a caption button, its group
-  int index = 0;
-};
-
 class ZPluginParameters : public ZPanel, private ZEffectHost, private ZParametersView {
  public:
   ZPluginParameters(ZControl* parent, const ZString& name, bool bordered = false, bool withScroller = false);
   ~ZPluginParameters() override;
 
-  /// Posted after the user has changed a parameter, also in the advanced window.
+  /// Posted after the user has changed a parameter, also in the advanced window. The control of a caption button is its
+  /// group.
   ZEvent<ZOnPluginParameterChangeParams> OnPluginParameterChange;
 
   /// Builds the controls of an effect, which outlives them, and then has the effect add its own. Null clears the panel;

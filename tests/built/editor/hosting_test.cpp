@@ -1,0 +1,180 @@
+// The editor's life in a host, through both host formats.
+
+#include <filesystem>
+#include <future>
+
+#include "tests/built/built_plugin.h"
+#include "tests/support/driver/editor_driver.h"
+
+namespace {
+
+size_t CountEntries(const char* folder) {
+  return std::distance(std::filesystem::directory_iterator(folder), std::filesystem::directory_iterator());
+}
+
+struct Hosting : BuiltEditorTest {
+  /// Shift and a click open a knob's text entry.
+  void OpenDialog() {
+    const size_t controls = editor.Inspect().size();
+    const auto shift = editor.Hold("Shift_L");
+    editor.Click("Depth");
+    ASSERT_TRUE(editor.WaitUntil([&] { return editor.Inspect().size() > controls; }));
+  }
+  void ExpectUsable() {
+    editor.Automate("Output gain", "0 dB");
+    editor.ForgetEdits();
+    editor.Drag(editor.Find("GainOut").At(0.1), {0, -30});
+    EXPECT_TRUE(editor.WasEdited("Output gain"));
+    EXPECT_GT(editor.MeasureGain(1000), 0.1);
+  }
+};
+BRENVIK_BOTH_FORMATS(Hosting);
+
+TEST_P(Hosting, EditsAreHeardAndRecordedAndAutomationIsShown) {
+  editor.SaveScreenshot("editor");
+  editor.TypeValue("GainOut", "-6");
+  EXPECT_TRUE(editor.Shows("GainOut", "-6.00 dB"));
+  EXPECT_TRUE(editor.WasEdited("Output gain"));
+  EXPECT_NEAR(editor.MeasureGain(1000), -6, 0.01);
+
+  editor.ForgetEdits();
+  editor.Automate("Input gain", "3 dB");
+  EXPECT_TRUE(editor.Shows("MainPluginParameters/Gain", "+3.00 dB"));
+  EXPECT_TRUE(editor.GetEdits().empty()) << "automation is not reported back";
+
+  editor.Drag(editor.Find("Depth").At(0.1), {0, 60}, 20);
+  EXPECT_TRUE(editor.WasEdited("Dry/wet"));
+  ASSERT_GT(editor.GetEdits().size(), 5u);
+  EXPECT_TRUE(std::ranges::is_sorted(editor.GetEdits(), std::greater(), &ZEditorSession::Edit::value));
+}
+
+TEST_P(Hosting, EditorWorksWhileTheHostSleeps) {
+  const NativePoint knob = editor.Find("GainOut").At(0.1);
+  const int index = editor.plugin->FindParameter("Output gain");
+  x.MoveTo(knob);
+  x.SetButton(1, true);
+  EXPECT_TRUE(Eventually([&] {  // serves no host
+    x.MoveBy({0, -2});
+    return editor.plugin->GetValue(index) > 0.52;
+  }));
+  x.SetButton(1, false);
+  if (GetParam() == PluginFormat::VST2)
+    EXPECT_TRUE(Eventually([&] { return !editor.session->TakeEdits().empty(); })) << "edits do not wait for idle calls";
+  else
+    EXPECT_TRUE(editor.WasEdited("Output gain"));
+}
+
+TEST_P(Hosting, SurvivesClosingInADragOrADialog) {
+  editor.Press(editor.Find("Depth").At(0.1));
+  editor.MoveBy({0, 10});
+  editor.Close();
+  editor.Release();
+  editor.Open();
+  editor.Automate("Dry/wet", "100%");
+  OpenDialog();
+  editor.SaveScreenshot("text-entry");
+  editor.Close();
+  editor.Open();
+  ExpectUsable();
+}
+
+TEST_P(Hosting, SurvivesAParentThatDiesFirstAndOneOf32Bits) {
+  editor.session->window.reset();
+  editor.Close();
+  editor.Open(true);
+  ExpectUsable();
+}
+
+TEST_P(Hosting, OpensFromChangingThreads) {
+  for (int i = 0; i < 5; i++) {
+    std::async(std::launch::async, [&] { editor.Close(); }).get();
+    std::async(std::launch::async, [&] { editor.Open(); }).get();
+  }
+  ExpectUsable();
+}
+
+TEST_P(Hosting, UnusedKeysGoToTheHost) {
+  std::vector<unsigned long> keys;
+  editor.session->window->onKey = [&](unsigned long symbol) { keys.push_back(symbol); };
+  editor.Drag(editor.Find("Depth").At(0.1), {0, 10});
+  editor.Key("space");
+  EXPECT_TRUE(editor.WaitUntil([&] { return keys == std::vector<unsigned long>{' '}; }));
+}
+
+TEST_P(Hosting, SeveralEditorsAtOnceLeaveNothingBehind) {
+  EditorDriver second(x, GetParam(), {820, 40});
+  const size_t threads = CountEntries("/proc/self/task"), descriptors = CountEntries("/proc/self/fd");
+  {
+    EditorDriver other(x, GetParam() == PluginFormat::VST2 ? PluginFormat::VST3 : PluginFormat::VST2, {400, 360});
+    other.TypeValue("GainOut", "2");
+    second.TypeValue("GainOut", "4");
+    EXPECT_TRUE(other.Shows("GainOut", "+2.00 dB"));
+    EXPECT_TRUE(second.Shows("GainOut", "+4.00 dB"));
+    EXPECT_TRUE(editor.Shows("GainOut", "+0.00 dB"));
+  }
+  // The instance that was edited may have started its courier thread.
+  EXPECT_TRUE(Eventually([&] { return CountEntries("/proc/self/task") <= threads + 1; }));
+  EXPECT_EQ(CountEntries("/proc/self/fd"), descriptors);
+}
+
+struct HostingWithWindowManager : BuiltEditorTest {
+  HostingWithWindowManager() : BuiltEditorTest(VirtualDisplay::WindowManager::Openbox) {}
+};
+BRENVIK_BOTH_FORMATS(HostingWithWindowManager);
+
+TEST_P(HostingWithWindowManager, TextEntryGetsTheKeyboard) {
+  editor.TypeValue("GainOut", "1.5");
+  EXPECT_TRUE(editor.Shows("GainOut", "+1.50 dB"));
+}
+
+TEST(VST3View, NegotiatesSizesAndIgnoresViewsThatAreNeverAttached) {
+  VirtualDisplay x;
+  EditorDriver editor(x, PluginFormat::VST3);
+  auto& plugin = static_cast<ZLoadedVST3&>(*editor.plugin);
+  for (const char* name : {"Editor", "", static_cast<const char*>(nullptr)})
+    EXPECT_EQ(plugin.controller->createView(name), nullptr);
+  {
+    const ZReference spare(plugin.controller->createView("editor"));
+    EXPECT_EQ(spare->isPlatformTypeSupported("HWND"), vst3::False);
+    EXPECT_EQ(spare->attached(&x, "HWND"), vst3::False);
+  }
+  ASSERT_TRUE(editor.TryFind("Depth")) << "the spare view has not closed the editor";
+
+  const ZPoint minimal = editor.session->window->GetSize(), larger = minimal + ZPoint{120, 80};
+  EXPECT_EQ(plugin.ResizeEditor({10, 10}), minimal);
+  EXPECT_EQ(plugin.ResizeEditor(larger), larger);
+  const NativeBox box = x.GetBox(x.GetChildren(editor.session->window->GetHandle()).at(0));
+  EXPECT_EQ((ZPoint{box.width, box.height}), larger);
+
+  // One host takes the frame away before it removes the view.
+  EXPECT_EQ(plugin.frame.runLoop.handlers.size(), 1u);
+  plugin.view->setFrame(nullptr);
+  EXPECT_TRUE(plugin.frame.runLoop.handlers.empty());
+  editor.Close();
+  EXPECT_EQ(plugin.frame.runLoop.references, 1u);
+}
+
+TEST(LastInstance, LeavesNoThreadAndNoConnection) {
+  VirtualDisplay x;
+  const size_t threads = CountEntries("/proc/self/task"), descriptors = CountEntries("/proc/self/fd");
+  for (PluginFormat format : {PluginFormat::VST2, PluginFormat::VST3}) EditorDriver(x, format).TypeValue("GainOut", "1");
+  EXPECT_TRUE(Eventually([&] { return CountEntries("/proc/self/task") == threads; }));
+  EXPECT_EQ(CountEntries("/proc/self/fd"), descriptors);
+}
+
+TEST(WithoutDisplay, EditorFailsAndSoundGoesOn) {
+  VirtualDisplay x;  // puts the variable back
+  unsetenv("DISPLAY");
+  for (const std::string& path : {BuiltLibrary(), BuiltBundle()}) {
+    const auto plugin = ZLoadedPlugin::Open(path);
+    plugin->Prepare(48000, 512);
+    EXPECT_FALSE(plugin->GetEditorSize());
+    EXPECT_FALSE(plugin->OpenEditor(1234));
+    plugin->CloseEditor();
+    ZSound sound;
+    MakeSound("noise", 0.1, sound);
+    EXPECT_NEAR(MeasurePeak(Play(*plugin, sound, 512)), MeasurePeak(sound), 0.01);
+  }
+}
+
+}  // namespace
