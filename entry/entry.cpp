@@ -9,6 +9,7 @@
 #include "plugin/vst3/factory.h"
 #include "product/product.h"
 #include "editor/product/brenvik_editor.h"
+#include "editor/host/inspection.h"
 
 namespace {
 
@@ -57,6 +58,11 @@ EXPORT const ZModule* ZLibraryDLLInitialize(const ModuleHandOver* host) {
     if (host->lock) ReplaceLibraryLock(*host->lock);
     return &ZModule::Share(ZString::FromWide(host->path.ToWide()));  // a text with memory of its own
   });
+}
+
+// For programs that work the editor from outside, such as the tests of the built library.
+EXPORT void ZInspectEditor(uintptr_t parent, ZInspectionReceiver receiver, void* context) {
+  InspectEditor(parent, receiver, context);
 }
 
 // Nothing to do here: the first plug-in prepares what all need, and the last one ends it.

@@ -50,6 +50,7 @@ void ZPluginParameters::CreateParameterControls(ZAudioEffectPluginHost* next, ZE
     switchLayout->ShowOnly(UsesScroller() ? static_cast<ZControl*>(scroller) : fillContainer, false);
   }
   if (!Window->Prepared) return;  // the first display sizes everything
+  ApplyDefaultSizes();
   if (UsesScroller())
     scroller->Actualise();
   else

@@ -10,8 +10,17 @@
 #include "gui/widgets/check_box.h"
 #include "gui/widgets/selector.h"
 #include "plugin/base/guarded.h"
+#include "gui/base/caption_button.h"
 
 namespace {
+
+/// The buttons of a caption are numbered; their descriptions have the names.
+const ZString& GetName(const ZControl& control) {
+  if (control.Parent->CaptionElement && control.Parent->Parent)
+    for (const auto& description : control.Parent->Parent->CaptionButtons)
+      if (description->Button == &control) return description->Name;
+  return control.Name;
+}
 
 bool IsOn(const ZControl& control) {
   if (auto* const button = dynamic_cast<const ZButton*>(&control)) return button->IsSwitched();
@@ -44,7 +53,7 @@ struct Inspector {
         Report(control, itemPath(i), selector->GetValue() ? selector->GetValue()->GetStepText(i) : ZString(),
                selector->GetItemRect(i), i == selector->GetSelected());
     }
-    for (const ZControl* child : control.Children) Visit(*child, path + "/" + child->Name);
+    for (const ZControl* child : control.Children) Visit(*child, path + "/" + GetName(*child));
   }
 
   void VisitWindow(ZControl& window) const {
@@ -61,7 +70,7 @@ struct Inspector {
 
 }  // namespace
 
-void ZInspectEditor(uintptr_t parent, ZInspectionReceiver receiver, void* context) {
+void InspectEditor(uintptr_t parent, ZInspectionReceiver receiver, void* context) {
   Guarded([&] {
     const ZEventThreadUser guiThread;
     if (!ZWindows::Get()) return;

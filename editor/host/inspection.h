@@ -19,5 +19,5 @@ using ZInspectionReceiver = void (*)(void* context, const ZInspectedControl& con
 
 /// Waits until the editor in the window `parent` has handled all input so far and takes new input. Then reports its
 /// controls, parents first, and after them those of the windows that it owns. Any thread but the GUI thread.
-extern "C" __attribute__((visibility("default"))) void ZInspectEditor(uintptr_t parent, ZInspectionReceiver receiver,
-                                                                      void* context);
+/// The library exports it as ZInspectEditor.
+void InspectEditor(uintptr_t parent, ZInspectionReceiver receiver, void* context);

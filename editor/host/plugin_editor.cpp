@@ -128,7 +128,7 @@ void ZPluginEditor::TakeHostSize(ZPoint size) {
 }
 
 void ZPluginEditor::OnSizeChanged(ZPoint, ZPoint) {
-  if (reportsSize) AskHostToResize();
+  if (hostWindow && reportsSize) AskHostToResize();
 }
 
 void ZPluginEditor::AskHostToResize() {

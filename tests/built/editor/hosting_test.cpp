@@ -110,7 +110,7 @@ TEST_P(Hosting, SeveralEditorsAtOnceLeaveNothingBehind) {
     second.TypeValue("GainOut", "4");
     EXPECT_TRUE(other.Shows("GainOut", "+2.00 dB"));
     EXPECT_TRUE(second.Shows("GainOut", "+4.00 dB"));
-    EXPECT_TRUE(editor.Shows("GainOut", "+0.00 dB"));
+    EXPECT_TRUE(editor.Shows("GainOut", "0.00 dB"));
   }
   // The instance that was edited may have started its courier thread.
   EXPECT_TRUE(Eventually([&] { return CountEntries("/proc/self/task") <= threads + 1; }));

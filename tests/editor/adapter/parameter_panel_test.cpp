@@ -64,6 +64,7 @@ class MadeUpEffect final : public ZPlugin, public ZEffectEditor {
   void CreateEditor(const ZEffectEditorArea& given) override {
     area = given;
     own = &area.user->Add<ZButton>("own");
+    if (area.right) area.right->MinClientSize = {60, 20};
   }
   void CloseEditor() override { closings.push_back(own.Get() != nullptr); }
 
@@ -84,7 +85,7 @@ struct Panel : ZPluginParameters {
 
 struct ParameterPanel : GuiTest {
   void Build() {
-    window.InitializeWindow(nullptr, "Effect", false, {100, 100}, {520, 320});
+    window.InitializeWindow(nullptr, "Effect", false, {100, 100}, {700, 320});
     window.SetClientControl(&panel);
     panel.CreateParameterControls(&host, ZEditorMode::Sliders);
     Show(window);

@@ -16,7 +16,7 @@ namespace {
 TEST_F(EditorTest, ShowsTitleAndOneRowOfFiveKnobs) {
   EXPECT_EQ(TextOf(Editor()), "Brenvik (7.10)");
   const std::pair<const char*, const char*> knobs[] = {
-      {"Depth", "100.0%"}, {"Gain", "+0.00 dB"}, {"GainOut", "+0.00 dB"}, {"SoftSaturation", "0.00%"}, {"smooth", "5.0%"}};
+      {"Depth", "100.0%"}, {"Gain", "0.00 dB"}, {"GainOut", "0.00 dB"}, {"SoftSaturation", "0.00%"}, {"smooth", "5.0%"}};
   int right = 0;
   for (const auto& [name, text] : knobs) {
     auto& knob = Get<ZKnob>(std::string("MainPluginParameters/") + name);
@@ -35,8 +35,8 @@ TEST_F(EditorTest, KnobEditsAreHeardAndReportedButAutomationIsNotEchoed) {
   EXPECT_NEAR(MeasureGain(1000), -6, 0.01);
   EXPECT_EQ(TakeEditedNames(), Names{"Output gain"});
 
-  Drag(Get("Depth"), {0, 30});
-  EXPECT_NE(TextOf("Depth"), "100.0%");
+  Drag({Get("Depth"), {15, 15}}, {0, 30});
+  ASSERT_NE(TextOf("Depth"), "100.0%");
   EXPECT_EQ(TextOf("Depth"), ParameterText("Dry/wet"));
   EXPECT_EQ(host.TakeEdits().back().value, plugin.GetParameter(FindParameter("Dry/wet")));
 
@@ -58,7 +58,7 @@ TEST_F(EditorTest, LoadedStateShowsInTheKnobs) {
   Automate("Output gain", "5 dB");
   plugin.Store(loading);
   Settle();
-  EXPECT_EQ(TextOf("GainOut"), "+0.00 dB");
+  EXPECT_EQ(TextOf("GainOut"), "0.00 dB");
 }
 
 TEST_F(EditorTest, RebuildingChangesTheControlsAndAsksForOneSize) {

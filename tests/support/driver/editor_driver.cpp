@@ -82,7 +82,7 @@ void EditorDriver::Open(bool parentWithAlpha) {
 std::vector<SeenControl> EditorDriver::Inspect() {
   std::vector<SeenControl> controls;
   if (!session->window) return controls;
-  const auto inspect = reinterpret_cast<decltype(&ZInspectEditor)>(plugin->FindExport("ZInspectEditor"));
+  const auto inspect = reinterpret_cast<decltype(&InspectEditor)>(plugin->FindExport("ZInspectEditor"));
   const auto receive = [](void* list, const ZInspectedControl& c) {
     static_cast<std::vector<SeenControl>*>(list)->push_back(
         {c.path, PlainText(c.text), {c.x, c.y, c.width, c.height}, c.enabled, c.on, c.focused});

@@ -9,6 +9,7 @@
 #include "gui/base/windows.h"
 #include "platform/clock.h"
 #include "tests/support/gui/test_display.h"
+#include "gui/base/caption_button.h"
 
 namespace {
 
@@ -37,6 +38,15 @@ std::u16string GetTypedText(uint32_t code, uint8_t keys) {
   if (keys & (ZKeys::Ctrl | ZKeys::Alt)) return {};
   if (IsLetter(code)) return {char16_t(keys & ZKeys::Shift ? code : code - 'A' + 'a')};
   return TypesItsCode(code) ? std::u16string{char16_t(code)} : std::u16string();
+}
+
+/// The buttons of a caption are numbered; their descriptions have the names.
+ZControl* FindCaptionButton(const ZControl& root, const ZString& name) {
+  for (const auto& description : root.CaptionButtons)
+    if (description->Name == name) return description->Button;
+  for (const ZControl* child : root.Children)
+    if (ZControl* found = FindCaptionButton(*child, name)) return found;
+  return nullptr;
 }
 
 void ConfigureScale(ZStyle& style, double scale) {
@@ -243,7 +253,9 @@ void TestGui::OnIdle() {
 
 ZControl& TestGui::FindByPath(ZControl& root, const std::string& path) {
   const size_t slash = path.find('/');
-  ZControl* found = root.FindControl(ZString::FromUTF8(path.substr(0, slash)));
+  const ZString name = ZString::FromUTF8(path.substr(0, slash));
+  ZControl* found = root.FindControl(name);
+  if (!found) found = FindCaptionButton(root, name);
   if (!found) throw std::runtime_error("No control '" + path + "' in '" + root.Name.ToUTF8() + "'");
   return slash == std::string::npos ? *found : FindByPath(*found, path.substr(slash + 1));
 }
