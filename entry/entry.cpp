@@ -1,6 +1,8 @@
 // What hosts call in the library. Exported besides: the effect interface, product/product.h.
 
 #include "core/module/module.h"
+#include "editor/host/inspection.h"
+#include "editor/product/brenvik_editor.h"
 #include "gui/base/windows_module.h"
 #include "gui/styles/built_in_resources.h"
 #include "plugin/base/audio_plugin.h"
@@ -8,8 +10,6 @@
 #include "plugin/vst2/adapter.h"
 #include "plugin/vst3/factory.h"
 #include "product/product.h"
-#include "editor/product/brenvik_editor.h"
-#include "editor/host/inspection.h"
 
 namespace {
 

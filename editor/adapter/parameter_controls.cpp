@@ -1,5 +1,6 @@
 #include "editor/adapter/parameter_controls.h"
 
+#include "core/base/exception.h"
 #include "core/text/formatter.h"
 #include "core/values/value_list.h"
 #include "core/values/value_number.h"
@@ -13,7 +14,6 @@
 #include "gui/widgets/tracker.h"
 #include "gui/widgets/value_button.h"
 #include "plugin/parameters/parameter_record.h"
-#include "core/base/exception.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 #include "editor/adapter/parameter_panel.h"
 
+#include "core/base/exception.h"
 #include "editor/adapter/parameter_panel_builder.h"
 #include "gui/base/caption_button.h"
 #include "gui/base/gui_thread.h"
@@ -7,7 +8,6 @@
 #include "gui/widgets/edit.h"
 #include "gui/widgets/scroller.h"
 #include "plugin/effect/effect.h"
-#include "core/base/exception.h"
 
 ZPluginParameters::ZPluginParameters(ZControl* parent, const ZString& name, bool bordered, bool withScroller)
     : ZPanel(parent, name, bordered) {

@@ -2,6 +2,7 @@
 
 #include <numeric>
 
+#include "core/base/exception.h"
 #include "editor/adapter/parameter_controls.h"
 #include "gui/base/caption_button.h"
 #include "gui/layouts/grid_layout.h"
@@ -10,7 +11,6 @@
 #include "gui/widgets/button.h"
 #include "gui/widgets/static_controls.h"
 #include "plugin/effect/effect.h"
-#include "core/base/exception.h"
 
 std::vector<int> GetDisplayOrder(std::span<const ZParameterRecord> records, ZEditorMode mode) {
   const int count = static_cast<int>(records.size());
@@ -90,8 +90,8 @@ void ZParameterPanelBuilder::CreateContainers() {
 
 void ZParameterPanelBuilder::StartFirstGrid(const std::vector<int>& order) {
   parent = content;
-  const auto firstGroup =
-      std::ranges::find_if(order, [this](int index) { return IsShown(index) && records[index].kind == ZParameterKind::Group; });
+  const auto firstGroup = std::ranges::find_if(
+      order, [this](int index) { return IsShown(index) && records[index].kind == ZParameterKind::Group; });
   if (firstGroup != order.end() && GetPlacement(*firstGroup).besidePrevious)
     parent = previousBlock = rowStart = &content->AddLayout<ZLayoutTop>().Add<ZContainer>("MainContainer");
   firstGridCells = 2 * std::max(GetPlacement(order[0]).columns, 1);
@@ -131,7 +131,8 @@ void ZParameterPanelBuilder::AddValueControl(int index) {
     PlaceWithoutLabel(*control);
   }
   control->SetEnabled(record.appearance.enabled);
-  control->OnNotify.AddHandler(&panel, [&panel = panel, index, source = control](auto&) { panel.OnEdited(index, *source); });
+  control->OnNotify.AddHandler(&panel,
+                               [&panel = panel, index, source = control](auto&) { panel.OnEdited(index, *source); });
   panel.entries[index].control = control;
   panel.UpdateControl(index);
 }

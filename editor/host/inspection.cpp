@@ -3,6 +3,7 @@
 #include "core/threads/semaphore.h"
 #include "editor/host/plugin_editor.h"
 #include "editor/host/shown_text.h"
+#include "gui/base/caption_button.h"
 #include "gui/base/gui_thread.h"
 #include "gui/base/windows.h"
 #include "gui/lists/list_box.h"
@@ -10,7 +11,6 @@
 #include "gui/widgets/check_box.h"
 #include "gui/widgets/selector.h"
 #include "plugin/base/guarded.h"
-#include "gui/base/caption_button.h"
 
 namespace {
 
@@ -45,8 +45,8 @@ struct Inspector {
       const int end = std::min(list->Count(), list->GetFirstVisible() + list->GetVisibleCount());
       for (int i = list->GetFirstVisible(); i < end; i++) {
         const ZListItem& item = list->GetListItem(i);
-        Report(control, itemPath(i), GetShownText(item.GetContent()), list->GetItemRect(i), i == list->GetCurrentIndex(),
-               item.Enabled);
+        Report(control, itemPath(i), GetShownText(item.GetContent()), list->GetItemRect(i),
+               i == list->GetCurrentIndex(), item.Enabled);
       }
     } else if (auto* const selector = dynamic_cast<const ZSelector*>(&control)) {
       for (int i = 0; i < selector->GetItemCount(); i++)

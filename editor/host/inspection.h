@@ -6,8 +6,8 @@
 
 /// A visible control, or a row of a list or a cell of a selector, which is named after its index.
 struct ZInspectedControl {
-  const char* path;  // UTF-8: the names from the window down, joined by "/"
-  const char* text;  // UTF-8: its text, markup or caption
+  const char* path;         // UTF-8: the names from the window down, joined by "/"
+  const char* text;         // UTF-8: its text, markup or caption
   int x, y, width, height;  // on the screen
   bool enabled;
   bool on;  // switched, checked or selected

@@ -27,7 +27,7 @@ enum class ZParameterKind {
   Integer = 2,
   Enumeration = 3,
   Boolean = 4,
-  Group = 5,  // begins a group of the records that follow; may have a switch
+  Group = 5,   // begins a group of the records that follow; may have a switch
   Action = 6,  // a button in the editor; never exposed
   Text = 7,
 };

@@ -37,7 +37,8 @@ struct ZHostWindow::Native {
   Atom closeMessage = 0;
 };
 
-ZHostWindow::ZHostWindow(const std::string& title, ZPoint position, bool withAlpha) : native(std::make_unique<Native>()) {
+ZHostWindow::ZHostWindow(const std::string& title, ZPoint position, bool withAlpha)
+    : native(std::make_unique<Native>()) {
   XInitThreads();
   Display* const display = native->display = XOpenDisplay(nullptr);
   if (!display) throw ZException("There is no display for the editor. Is DISPLAY set?");

@@ -10,7 +10,8 @@
 /// The whole sound through the plug-in, with its latency taken out. Side-chains get the same sound.
 ZSound Play(ZLoadedPlugin& plugin, const ZSound& sound, int largestBlock);
 
-/// A host's audio thread without a sound card: it runs a sound through a prepared plug-in again and again, in real time.
+/// A host's audio thread without a sound card: it runs a sound through a prepared plug-in again and again, in real
+/// time.
 class ZLoopPlayer {
  public:
   ZLoopPlayer(ZLoadedPlugin& plugin, ZSound sound, int blockSize);

@@ -4,12 +4,12 @@
 #include <filesystem>
 
 #include "core/base/exception.h"
-#include "platform/file.h"
-#include "tools/host/loaded_plugin.h"
-#include "tools/host/sound.h"
 #include "gfx/bitmap.h"
 #include "platform/clock.h"
+#include "platform/file.h"
 #include "tools/host/editor_session.h"
+#include "tools/host/loaded_plugin.h"
+#include "tools/host/sound.h"
 
 namespace {
 

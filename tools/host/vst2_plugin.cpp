@@ -153,7 +153,8 @@ bool ZLoadedVST2::LoadState(std::span<const uint8_t> state) {
 
 std::optional<ZPoint> ZLoadedVST2::GetEditorSize() {
   vst2::Rectangle* rectangle = nullptr;
-  if (!(effect->flags & vst2::HasEditor) || !Call(ToEffect::GetEditorRectangle, 0, 0, &rectangle) || !rectangle) return {};
+  if (!(effect->flags & vst2::HasEditor) || !Call(ToEffect::GetEditorRectangle, 0, 0, &rectangle) || !rectangle)
+    return {};
   return ZPoint{rectangle->right - rectangle->left, rectangle->bottom - rectangle->top};
 }
 

@@ -89,7 +89,8 @@ class ZHostRunLoop final : public ZHostObject<vst3::IRunLoop> {
 class ZHostFrame final : public ZHostObject<vst3::IPlugFrame> {
  public:
   vst3::Result queryInterface(const uint8_t* identifier, void** object) override {
-    return ZHostObject::queryInterface(identifier, object) == vst3::Ok ? vst3::Ok : runLoop.queryInterface(identifier, object);
+    return ZHostObject::queryInterface(identifier, object) == vst3::Ok ? vst3::Ok
+                                                                       : runLoop.queryInterface(identifier, object);
   }
   vst3::Result resizeView(vst3::IPlugView* view, vst3::ViewRect* size) override {
     if (!onResize || !onResize(*size)) return vst3::False;

@@ -157,7 +157,8 @@ TEST(VST3View, NegotiatesSizesAndIgnoresViewsThatAreNeverAttached) {
 TEST(LastInstance, LeavesNoThreadAndNoConnection) {
   VirtualDisplay x;
   const size_t threads = CountEntries("/proc/self/task"), descriptors = CountEntries("/proc/self/fd");
-  for (PluginFormat format : {PluginFormat::VST2, PluginFormat::VST3}) EditorDriver(x, format).TypeValue("GainOut", "1");
+  for (PluginFormat format : {PluginFormat::VST2, PluginFormat::VST3})
+    EditorDriver(x, format).TypeValue("GainOut", "1");
   EXPECT_TRUE(Eventually([&] { return CountEntries("/proc/self/task") == threads; }));
   EXPECT_EQ(CountEntries("/proc/self/fd"), descriptors);
 }

@@ -100,7 +100,6 @@ struct ParameterPanel : GuiTest {
 
 TEST_F(ParameterPanel, EveryKindOfControlEditsItsRecord) {
   Build();
-  if (const char* path = getenv("PANEL_SHOT")) SavePng(window, path);
   EXPECT_EQ(Get("Amount").Help, "Help.<p><range>Range: 0.000000 to 1.000000, default 0.500000</range>");
   EXPECT_EQ(panel.FindControl("Secret"), nullptr);
   EXPECT_NO_THROW(Find<ZCheckBox>(panel, "Early")) << "there is no caption for it yet";

@@ -15,8 +15,11 @@ namespace {
 
 TEST_F(EditorTest, ShowsTitleAndOneRowOfFiveKnobs) {
   EXPECT_EQ(TextOf(Editor()), "Brenvik (7.10)");
-  const std::pair<const char*, const char*> knobs[] = {
-      {"Depth", "100.0%"}, {"Gain", "0.00 dB"}, {"GainOut", "0.00 dB"}, {"SoftSaturation", "0.00%"}, {"smooth", "5.0%"}};
+  const std::pair<const char*, const char*> knobs[] = {{"Depth", "100.0%"},
+                                                       {"Gain", "0.00 dB"},
+                                                       {"GainOut", "0.00 dB"},
+                                                       {"SoftSaturation", "0.00%"},
+                                                       {"smooth", "5.0%"}};
   int right = 0;
   for (const auto& [name, text] : knobs) {
     auto& knob = Get<ZKnob>(std::string("MainPluginParameters/") + name);

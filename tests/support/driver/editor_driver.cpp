@@ -63,7 +63,9 @@ NativePoint SeenControl::At(double x, double y) const {
 }
 
 EditorDriver::EditorDriver(VirtualDisplay& x, PluginFormat format, ZPoint position)
-    : x(x), plugin(ZLoadedPlugin::Open(format == PluginFormat::VST2 ? BuiltLibrary() : BuiltBundle())), position(position) {
+    : x(x),
+      plugin(ZLoadedPlugin::Open(format == PluginFormat::VST2 ? BuiltLibrary() : BuiltBundle())),
+      position(position) {
   plugin->Prepare(SampleRate, BlockSize);
   session = std::make_unique<ZEditorSession>(*plugin, MakeNamedSound("noise", 2), BlockSize);
   Open();
@@ -110,7 +112,8 @@ ZBitmap EditorDriver::Screenshot() {
 }
 
 void EditorDriver::SaveScreenshot(const std::string& name) {
-  if (const char* folder = getenv("BRENVIK_SCREENSHOTS")) WritePng(std::string(folder) + "/" + name + ".png", Screenshot());
+  if (const char* folder = getenv("BRENVIK_SCREENSHOTS"))
+    WritePng(std::string(folder) + "/" + name + ".png", Screenshot());
 }
 
 // Waiting
@@ -143,7 +146,8 @@ testing::AssertionResult EditorDriver::WasEdited(const std::string& parameter) {
   });
   if (agrees) return testing::AssertionSuccess();
   if (!told) return testing::AssertionFailure() << "the host was not told of " << parameter;
-  return testing::AssertionFailure() << "the host was told " << *told << ", but the value is " << plugin->GetValue(index);
+  return testing::AssertionFailure() << "the host was told " << *told << ", but the value is "
+                                     << plugin->GetValue(index);
 }
 
 // The mouse and the keys

@@ -1,5 +1,5 @@
-// Works the editor of the built plug-in as a user does: in a host, on a virtual display, with real mouse and key events,
-// while sound runs through the plug-in.
+// Works the editor of the built plug-in as a user does: in a host, on a virtual display, with real mouse and key
+// events, while sound runs through the plug-in.
 //
 //     struct Knobs : BuiltEditorTest {};
 //     BRENVIK_BOTH_FORMATS(Knobs);
@@ -11,10 +11,10 @@
 //       EXPECT_NEAR(editor.MeasureGain(1000), -6, 0.01);
 //     }
 //
-// A path is names joined by "/", each anywhere below the one before: "Bands/gain4", "EqSettings/buttonok". Rows of lists
-// and cells of selectors are named by their index: "presets/2". Newer windows are searched first. Actions wait for their
-// control and throw if it does not come; when they return, the editor has handled the input and painted. The test's
-// thread is the host's GUI thread, and serves the host during every wait.
+// A path is names joined by "/", each anywhere below the one before: "Bands/gain4", "EqSettings/buttonok". Rows of
+// lists and cells of selectors are named by their index: "presets/2". Newer windows are searched first. Actions wait
+// for their control and throw if it does not come; when they return, the editor has handled the input and painted. The
+// test's thread is the host's GUI thread, and serves the host during every wait.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -142,7 +142,8 @@ class EditorDriver {
 /// A display and an open editor. Derive a fixture from it, and name that in BRENVIK_BOTH_FORMATS.
 class BuiltEditorTest : public testing::TestWithParam<PluginFormat> {
  protected:
-  explicit BuiltEditorTest(VirtualDisplay::WindowManager manager = VirtualDisplay::WindowManager::Absent) : x(manager) {}
+  explicit BuiltEditorTest(VirtualDisplay::WindowManager manager = VirtualDisplay::WindowManager::Absent)
+      : x(manager) {}
 
   VirtualDisplay x;
   EditorDriver editor{x, GetParam()};

@@ -133,7 +133,8 @@ double EditorTest::MeasureGain(double hertz, double levelDb, double seconds) {
   const int blocks = std::max(static_cast<int>(seconds * SampleRate / BlockSize), 1);
   double inputPower = 0, outputPower = 0;
   for (int block = 0; block < blocks; block++) {
-    for (int i = 0; i < BlockSize; i++) input[i] = static_cast<float>(amplitude * std::sin(step * (block * BlockSize + i)));
+    for (int i = 0; i < BlockSize; i++)
+      input[i] = static_cast<float>(amplitude * std::sin(step * (block * BlockSize + i)));
     plugin.ProcessHostBlock(inputs, outputs, BlockSize);
     Advance(static_cast<int>(1000 * BlockSize / SampleRate));
     for (int i = 0; i < BlockSize && block >= blocks / 2; i++) {

@@ -3,13 +3,13 @@
 #include "core/io/file_stream.h"
 #include "core/xml/xml_item.h"
 #include "gfx/image_files.h"
+#include "gui/base/caption_button.h"
 #include "gui/base/gui_timer.h"
 #include "gui/base/style.h"
 #include "gui/base/window_system.h"
 #include "gui/base/windows.h"
 #include "platform/clock.h"
 #include "tests/support/gui/test_display.h"
-#include "gui/base/caption_button.h"
 
 namespace {
 
