@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -13,6 +14,20 @@ class Deadline {
 
  private:
   int64_t end;
+};
+
+/// While it lives, all deadlines of the calling thread pass as soon as `isCancelled` answers true, also in the middle
+/// of a wait. This is how another thread ends a request that hangs.
+class NetworkCancelScope {
+ public:
+  explicit NetworkCancelScope(std::function<bool()> isCancelled);
+  ~NetworkCancelScope();
+  NetworkCancelScope(const NetworkCancelScope&) = delete;
+  NetworkCancelScope& operator=(const NetworkCancelScope&) = delete;
+
+ private:
+  const std::function<bool()> isCancelled;
+  const std::function<bool()>* const outer;
 };
 
 /// The IPv4 address of a host name or a dotted address, first byte highest. Nothing when there is none in time.

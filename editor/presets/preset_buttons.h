@@ -9,31 +9,9 @@
 // The manager outlives the buttons, or is a member of the control that carries them or of one of its ancestors.
 #pragma once
 
-#include <functional>
-#include <optional>
-
-#include "gfx/content.h"
+#include "editor/presets/preset_type.h"
 
 class ZCaptionButton;
-class ZControl;
-class ZPresetManagerBase;
-class ZXMLItem;
-
-/// Makes the picture of a preset, given in its plain form, for the control that will show it. Without a result, the
-/// preset does not fit the edited object and the preset window leaves it out. See preset_previews.h.
-using ZPresetPreview = std::function<std::optional<ZSharedContent>(const ZXMLItem& preset, const ZControl& control)>;
-
-/// A manager and the way its presets are shown. Presets with a preview have no names, so adding one asks for none.
-struct ZPresetType {
-  ZPresetType(ZPresetManagerBase& manager, ZPresetPreview preview = {})
-      : manager(manager), preview(std::move(preview)) {}
-
-  /// The preview, or the name. Nothing for a preset that has neither.
-  std::optional<ZSharedContent> GetPresetMenuContent(const ZXMLItem& preset, const ZControl& control) const;
-
-  ZPresetManagerBase& manager;
-  ZPresetPreview preview;
-};
 
 struct ZPresetsButtonOptions {
   bool full = true;   // false: the icon alone, without the previous and next buttons

@@ -1,7 +1,7 @@
 // The pictures by which presets of colours and curves are listed. Each is a ZPresetPreview.
 #pragma once
 
-#include "editor/presets/preset_buttons.h"
+#include "editor/presets/preset_type.h"
 
 class SharedEnvelope;
 

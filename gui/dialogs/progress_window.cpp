@@ -18,6 +18,7 @@
 #include "gui/widgets/panel.h"
 #include "gui/widgets/progress_bar.h"
 #include "gui/widgets/static_controls.h"
+#include "platform/socket.h"
 
 namespace {
 
@@ -249,6 +250,14 @@ bool ZProgressWindow::RunJob(ZWorker& worker, std::function<void(ZJobProgress&)>
   } catch (const std::future_error&) {
     return false;
   }
+}
+
+bool ZProgressWindow::RunRequest(const std::function<void(ZJobProgress&)>& job) {
+  ZWorker worker;
+  return RunJob(worker, [&](ZJobProgress& progress) {
+    const NetworkCancelScope scope([&] { return progress.IsCancelled(); });
+    job(progress);
+  });
 }
 
 void ZProgressWindow::ReadJobReport() {

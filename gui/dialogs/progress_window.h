@@ -89,6 +89,10 @@ class ZProgressWindow : public ZControl {
     return std::move(*result);
   }
 
+  /// RunJob for network requests. The job gets a thread of its own, so a server that hangs holds up no other work.
+  /// Cancelling or closing the window breaks the request off, and the job has ended when this returns.
+  [[nodiscard]] bool RunRequest(const std::function<void(ZJobProgress&)>& job);
+
   // For work on the GUI thread. Each call throws when the work was cancelled or the window was closed, and may deliver
   // any input and event. A bar that is set to its minimum restarts the time.
 

@@ -17,6 +17,17 @@
 
 namespace {
 
+constexpr int CancelPollMilliseconds = 50;
+thread_local const std::function<bool()>* threadCancelled = nullptr;
+
+bool IsCancelled() {
+  return threadCancelled && (*threadCancelled)();
+}
+
+int NextWait(const Deadline& deadline) {
+  return threadCancelled ? std::min(deadline.Left(), CancelPollMilliseconds) : deadline.Left();
+}
+
 int64_t Now() {
   timespec now;
   clock_gettime(CLOCK_MONOTONIC, &now);
@@ -53,7 +64,15 @@ uint32_t AddressOf(const addrinfo& found) {
 
 Deadline::Deadline(int milliseconds) : end(Now() + milliseconds) {}
 
+NetworkCancelScope::NetworkCancelScope(std::function<bool()> isCancelled)
+    : isCancelled(std::move(isCancelled)), outer(std::exchange(threadCancelled, &this->isCancelled)) {}
+
+NetworkCancelScope::~NetworkCancelScope() {
+  threadCancelled = outer;
+}
+
 int Deadline::Left() const {
+  if (IsCancelled()) return 0;
   return static_cast<int>(std::clamp<int64_t>(end - Now(), 0, INT32_MAX));
 }
 
@@ -76,7 +95,7 @@ std::optional<uint32_t> ResolveHost(const std::string& host, const Deadline& dea
     return {};
   }
   while (gai_error(request) == EAI_INPROGRESS && deadline.Left() > 0) {
-    const int left = deadline.Left();
+    const int left = NextWait(deadline);
     const timespec wait{left / 1000, left % 1000 * 1000000L};
     gai_suspend(&request, 1, &wait);
   }
@@ -121,12 +140,13 @@ bool Socket::Connect(uint32_t address, uint16_t port, const Deadline& deadline) 
 
 bool Socket::WaitFor(int event, const Deadline& deadline) {
   pollfd wait{handle, static_cast<short>(event), 0};
-  for (;;) {
-    const int result = poll(&wait, 1, deadline.Left());
+  while (!IsCancelled()) {
+    const int result = poll(&wait, 1, NextWait(deadline));
     if (result > 0) return true;
-    if (result == 0) return Failed(ETIMEDOUT);
-    if (errno != EINTR) return Failed(errno);
+    if (result == 0 && deadline.Left() == 0) return Failed(ETIMEDOUT);
+    if (result < 0 && errno != EINTR) return Failed(errno);
   }
+  return Failed(ECANCELED);
 }
 
 int64_t Socket::Send(const void* data, int64_t count, const Deadline& deadline) {

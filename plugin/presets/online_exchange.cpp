@@ -28,16 +28,18 @@ int GetIndex(const ZXMLItem& item, int missing) {
   return static_cast<int>(item.GetInteger(Index, missing, INT_MIN, INT_MAX - 1));
 }
 
-void Post(ZHTTPStream& request, const ZString& page, const ZHTTPStream::Fields& fields) {
+void Post(ZHTTPStream& request, const ZString& page, const ZHTTPStream::Fields& fields,
+          const std::function<void()>& onConnected = {}) {
   const ZURL url = SplitURL(page);
   request.SetTimeout(LongestWait);
   request.OpenPost(url.host, url.path, fields, url.port);
+  if (onConnected) onConnected();
   if (!request.SendRequest()) ThrowNoServer();
 }
 
-ZXMLItem Receive(const ZString& page, const ZString& type) {
+ZXMLItem Receive(const ZString& page, const ZString& type, const std::function<void()>& onConnected) {
   ZHTTPStream request;
-  Post(request, page, {{"id", type}, {"cmd", "receive"}});
+  Post(request, page, {{"id", type}, {"cmd", "receive"}}, onConnected);
   ZMemoryStream packed;
   DecodeHexToStream(request.ReadAllText(), packed, false);
   ZXMLItem offered;
@@ -93,11 +95,10 @@ int ExchangePresetsOnline(ZPresetManagerBase& manager, const ZString& page, cons
     presets.LoadFromFile(path, &incomplete);
     if (incomplete) throw ZException(Translate("The file is damaged."));
   }
-  advance();
 
   ZXMLItem offered;
   try {
-    offered = Receive(page, manager.TypeName);
+    offered = Receive(page, manager.TypeName, advance);
   } catch (const ZException&) {
     // The next try is due after some days, not with every window.
     ChangeSharedDocument(path, presets.name, [&](ZXMLItem& root) { root.SetAttribute(LastExchange, now); });

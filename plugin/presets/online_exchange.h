@@ -15,6 +15,6 @@ class ZPresetManagerBase;
 bool IsOnlineExchangeDue(const ZXMLItem& presets, int days);
 
 /// Waits for the server, so on a worker. `page` is its address; without a host it can't be reached. `progress` is
-/// called after each of five steps. Returns how many presets have come. Throws "Could not access the preset exchange
-/// server."; then nothing has been sent or received.
+/// called after each of five steps, the first of which connects. Returns how many presets have come. Throws "Could not
+/// access the preset exchange server."; then nothing has been sent or received.
 int ExchangePresetsOnline(ZPresetManagerBase& manager, const ZString& page, const std::function<void()>& progress = {});

@@ -8,20 +8,25 @@
 
 namespace {
 
+ZString IdentityOf(const ZXMLItem& item) {
+  return item.HasAttribute("name") || !EqualNoCase(item.name, "preset") ? item.GetAttribute("name")
+                                                                        : item.ToHexText(false);
+}
+
 ZPresetPlace::Step StepTo(const ZXMLItem& item) {
   int index = 0;
   for (const ZXMLItem& other : ZXMLItemsNamed(*item.GetParent(), item.name)) {
     if (&other == &item) break;
     index++;
   }
-  return {item.GetAttribute("Name"), index};
+  return {IdentityOf(item), index};
 }
 
 ZXMLItem* Follow(const ZXMLItem& folder, const char* kind, const ZPresetPlace::Step& step) {
   ZXMLItem* found = nullptr;
   int i = 0, count = 0;
   for (ZXMLItem& item : ZXMLItemsNamed(folder, kind)) {
-    if (item.GetAttribute("Name") == step.name) {
+    if (IdentityOf(item) == step.name) {
       if (i == step.index) return &item;
       found = &item;
       count++;
@@ -68,7 +73,7 @@ std::string ZPresetDocument::ReadContent() const {
 void ZPresetDocument::Open(const ZString& nextPath, const ZString& root) {
   path = nextPath;
   rootName = root;
-  content.clear();
+  content.reset();
   document.CopyFrom(ZXMLItem(rootName));
   Refresh();
 }
@@ -78,11 +83,16 @@ bool ZPresetDocument::Refresh() {
   if (next == content) return false;
   content = std::move(next);
   try {
-    document.LoadFromFile(path);
+    document.LoadFromFile(path, &damaged);
   } catch (const ZException&) {
+    damaged = true;
     document.CopyFrom(ZXMLItem(rootName));
   }
   return true;
+}
+
+void ZPresetDocument::CompressFile() {
+  if (!damaged && CompressPresetItems(document) > 0) Change([](ZXMLItem&) {});
 }
 
 void ZPresetDocument::Change(const std::function<void(ZXMLItem& root)>& change) {
@@ -90,29 +100,35 @@ void ZPresetDocument::Change(const std::function<void(ZXMLItem& root)>& change) 
     change(root);
     CompressPresetItems(root);
   });
-  content = ReadContent();
+  // Another process may have written the file since the lock was released: the next Refresh reads it in any case.
+  content.reset();
+  damaged = false;
 }
 
-ZPresetPlace ZPresetDocument::AddPreset(const ZPresetPlace& folder, const ZXMLItem& preset) {
+ZPresetPlace ZPresetDocument::ChangeItem(const std::function<ZXMLItem&(ZXMLItem&)>& change) {
   ZPresetPlace place;
-  Change([&](ZXMLItem& root) {
-    ZXMLItem& added = folder.Get(root).AddSubItem(preset);
-    added.name = "preset";
-    place = ZPresetPlace::Of(added);
-  });
+  Change([&](ZXMLItem& root) { place = ZPresetPlace::Of(change(root)); });
   return place;
 }
 
-void ZPresetDocument::ReplacePreset(const ZPresetPlace& place, const ZXMLItem& settings) {
-  Change([&](ZXMLItem& root) {
+ZPresetPlace ZPresetDocument::AddPreset(const ZPresetPlace& folder, const ZXMLItem& preset) {
+  return ChangeItem([&](ZXMLItem& root) -> ZXMLItem& {
+    ZXMLItem& added = folder.Get(root).AddSubItem(preset);
+    added.name = "preset";
+    return added;
+  });
+}
+
+ZPresetPlace ZPresetDocument::ReplacePreset(const ZPresetPlace& place, const ZXMLItem& settings) {
+  return ChangeItem([&](ZXMLItem& root) -> ZXMLItem& {
     ZXMLItem& preset = place.Get(root);
-    const ZString* const found = preset.FindAttribute("name");
-    const ZString name = found ? *found : ZString();
-    const bool hasName = found;
+    const bool hasName = preset.HasAttribute("name");
+    const ZString name = preset.GetAttribute("name");
     preset.CopyFrom(settings);
     preset.name = "preset";
     preset.RemoveAttribute("name");
     if (hasName) preset.SetAttribute("name", name);
+    return preset;
   });
 }
 
@@ -123,24 +139,35 @@ void ZPresetDocument::Delete(const ZPresetPlace& place) {
   });
 }
 
-void ZPresetDocument::AddFolder(const ZPresetPlace& parent, const ZString& name) {
-  Change([&](ZXMLItem& root) { parent.Get(root).AddSubItem("Directory").SetAttribute("Name", name); });
+ZPresetPlace ZPresetDocument::AddFolder(const ZPresetPlace& parent, const ZString& name) {
+  return ChangeItem([&](ZXMLItem& root) -> ZXMLItem& {
+    ZXMLItem& added = parent.Get(root).AddSubItem("Directory");
+    added.SetAttribute("Name", name);
+    return added;
+  });
 }
 
-void ZPresetDocument::RenameFolder(const ZPresetPlace& folder, const ZString& name) {
-  Change([&](ZXMLItem& root) { folder.Get(root).SetAttribute("Name", name); });
+ZPresetPlace ZPresetDocument::RenameFolder(const ZPresetPlace& place, const ZString& name) {
+  return ChangeItem([&](ZXMLItem& root) -> ZXMLItem& {
+    ZXMLItem& folder = place.Get(root);
+    folder.SetAttribute("Name", name);
+    return folder;
+  });
 }
 
 void ZPresetDocument::ExportFolder(const ZPresetPlace& folder, const ZString& target) {
   folder.Get(document).SaveToFile(target);
 }
 
-void ZPresetDocument::ImportFolder(const ZPresetPlace& folder, const ZString& source) {
+ZXMLItem ZPresetDocument::ReadExportedFolder(const ZString& source) {
   ZXMLItem imported;
   bool incomplete = false;
   imported.LoadFromFile(source, &incomplete);
-  // It would take the place of presets that are whole.
   if (incomplete) throw ZException(Translate("The file is damaged."));
+  return imported;
+}
+
+void ZPresetDocument::ImportFolder(const ZPresetPlace& folder, const ZXMLItem& imported) {
   Change([&](ZXMLItem& root) {
     ZXMLItem& target = folder.Get(root);
     target.RemoveAllSubItems();

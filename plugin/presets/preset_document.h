@@ -11,8 +11,8 @@
 /// the names on the way, and by the positions where several have one name.
 struct ZPresetPlace {
   struct Step {
-    ZString name;
-    int index;  // among the items of its kind beside it
+    ZString name;  // of a preset without a name, its whole content
+    int index;     // among the items of its kind beside it
   };
   std::vector<Step> folders;   // from the top
   std::optional<Step> preset;  // without one the folder itself is meant
@@ -35,30 +35,39 @@ class ZPresetDocument {
   /// Reads the file again if it has changed, and tells so. Pointers into the document are void then.
   bool Refresh();
   ZXMLItem& Root() { return document; }
+  /// Rewrites an undamaged file that holds plain presets, with the presets packed.
+  void CompressFile();
 
   /// Has `change` work on a fresh copy, packs its presets, and writes it.
   void Change(const std::function<void(ZXMLItem& root)>& change);
 
+  // Those that return a place tell where their item stands afterwards.
+
   /// Behind the folder's last item. The preset holds its name and its settings.
   ZPresetPlace AddPreset(const ZPresetPlace& folder, const ZXMLItem& preset);
   /// The preset keeps its name and its place.
-  void ReplacePreset(const ZPresetPlace& place, const ZXMLItem& settings);
+  ZPresetPlace ReplacePreset(const ZPresetPlace& place, const ZXMLItem& settings);
   /// Of a folder with all that it holds, or of a preset. The top folder stays.
   void Delete(const ZPresetPlace& place);
-  void AddFolder(const ZPresetPlace& parent, const ZString& name);
-  void RenameFolder(const ZPresetPlace& folder, const ZString& name);
+  ZPresetPlace AddFolder(const ZPresetPlace& parent, const ZString& name);
+  ZPresetPlace RenameFolder(const ZPresetPlace& folder, const ZString& name);
 
   // Folders that users exchange, as files of their own.
 
   void ExportFolder(const ZPresetPlace& folder, const ZString& path);
-  /// Puts what the other file's top element holds in place of all that the folder held.
-  void ImportFolder(const ZPresetPlace& folder, const ZString& path);
+  /// Throws for a damaged file too: it would take the place of presets that are whole.
+  static ZXMLItem ReadExportedFolder(const ZString& path);
+  /// Puts the children of `imported` in place of all that the folder held.
+  void ImportFolder(const ZPresetPlace& folder, const ZXMLItem& imported);
 
  private:
+  /// Change for a function that returns the item it worked on.
+  ZPresetPlace ChangeItem(const std::function<ZXMLItem&(ZXMLItem& root)>& change);
   std::string ReadContent() const;
 
   ZString path;
   ZString rootName;
   ZXMLItem document;
-  std::string content;  // of the file when it was read last
+  std::optional<std::string> content;  // of the file when it was read last; none after a change
+  bool damaged = false;
 };

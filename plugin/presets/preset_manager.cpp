@@ -52,7 +52,6 @@ bool ZPresetManagerBase::LoadPresetsFile(ZXMLItem& document) {
 void ZPresetManagerBase::Apply(ZXMLItem& settings) {
   store({false, settings});
   OnChange.Post(GlobalEventProcessor, {{nullptr, this}});
-  if (view) view.Post([](ZPresetView& shown) { shown.UpdateLayout(); });
 }
 
 void ZPresetManagerBase::LoadPresetData(const ZXMLItem& preset) {

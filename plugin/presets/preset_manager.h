@@ -7,13 +7,11 @@
 #include "core/threads/view_slot.h"
 #include "core/xml/xml_item.h"
 
-/// What shows the presets of one manager. Called on the GUI thread.
+/// The holder of a manager's preset window. Called on the GUI thread.
 class ZPresetView {
  public:
-  /// The object has got other settings.
-  virtual void UpdateLayout() = 0;
-  /// False when the user gave up.
-  virtual bool AskPresetName(ZString& name) = 0;
+  /// The manager is being destroyed, or opens another window.
+  virtual void DeletePresetWindow() = 0;
 
  protected:
   ~ZPresetView() = default;
@@ -30,6 +28,9 @@ class ZPresetManagerBase {
 
   /// An object that keeps the position of its preset itself gives it here.
   explicit ZPresetManagerBase(ZRelaxed<int>* index = nullptr) : CurrentIndex(index ? *index : ownIndex) {}
+  ~ZPresetManagerBase() {
+    if (view) view->DeletePresetWindow();
+  }
   ZPresetManagerBase(const ZPresetManagerBase&) = delete;
   ZPresetManagerBase& operator=(const ZPresetManagerBase&) = delete;
 

@@ -100,11 +100,12 @@ TEST_F(PresetDocument, ExchangesFolders) {
   Open(document);
   const ZPresetPlace place = ZPresetPlace::Of(document.Root().GetSubItems()[1]);
   document.ExportFolder(place, folder.Path("D.zpresets"));
-  document.ImportFolder({}, folder.Path("D.zpresets"));
+  document.ImportFolder({}, ZPresetDocument::ReadExportedFolder(folder.Path("D.zpresets")));
   EXPECT_EQ(Names(), "BC");
   for (const char* text : {"", "no XML", "<p><preset name='"}) {
     folder.Write("D.zpresets", text);
-    EXPECT_THROW(document.ImportFolder({}, folder.Path("D.zpresets")), ZException) << text;
+    EXPECT_THROW(document.ImportFolder({}, ZPresetDocument::ReadExportedFolder(folder.Path("D.zpresets"))), ZException)
+        << text;
     EXPECT_EQ(Names(), "BC");
   }
 }

@@ -1,0 +1,27 @@
+#include "editor/presets/preset_type.h"
+
+#include "core/base/exception.h"
+#include "gui/dialogs/text_entry.h"
+#include "plugin/presets/preset_file.h"
+
+std::optional<ZSharedContent> ZPresetType::GetPresetMenuContent(const ZXMLItem& preset, const ZControl& control) const {
+  if (!preview) {
+    const ZString* const name = preset.FindAttribute("name");
+    if (!name) return std::nullopt;
+    return ZSharedContent(name->IsEmpty() ? ZString("Unnamed preset") : *name);
+  }
+  try {
+    return preview(ExpandPresetItem(preset), control);
+  } catch (const ZException&) {
+    return std::nullopt;  // one damaged preset must not hide the others
+  }
+}
+
+std::optional<ZString> ZPresetType::AskPresetName(int count, ZControl& parent) const {
+  if (preview) return ZString();
+  const ZControlRef<> survivor = &parent;
+  std::optional<ZString> name = Translate("Preset ") + ZString::FromInteger(count + 1);
+  do name = ZEditTextDialog::Execute(&parent, Translate("Enter name of the new preset"), *name);
+  while (survivor && name && name->IsEmpty());
+  return survivor ? name : std::nullopt;
+}
