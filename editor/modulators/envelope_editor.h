@@ -1,0 +1,60 @@
+// Ready-made editors of an envelope, with percent axes, the context menu and presets: a control and a modal window.
+//
+//     auto& shape = panel.Add<ZEnvelopeEditorControl>("Shape", SharedEnvelope(model.curve, &lock, [&] { ... }));
+//     shape.SetControlType(ZControlType::Panel);
+//     shape.SetCaption(Translate("Shape"));    // the presets buttons need a caption bar
+//     shape.OnNotify.AddHandler(this, [this](auto&) { ... });
+//
+// Both post OnNotify after every edit, and show by themselves what others change in the envelope.
+#pragma once
+
+#include "editor/modulators/envelope_graph.h"
+#include "gui/base/window.h"
+#include "gui/graphs/axis_renderer.h"
+#include "gui/graphs/graph_editor.h"
+#include "plugin/presets/preset_manager.h"
+
+/// What the control and the window have in common: a graph editor that fills the client area, and the presets.
+class EnvelopeEditorContent {
+ public:
+  ZEnvelopeGraph Graph;
+  ZGraphEditor& GraphEditor;
+  /// Of the type "zenvelope".
+  ZPresetManagerBase Presets;
+
+ protected:
+  EnvelopeEditorContent(ZControl& control, const ZString& graphEditorName);
+
+  /// Also renews the extent and the labels of the axes.
+  void ShowEnvelope(SharedEnvelope envelope);
+
+ private:
+  void UpdateAxes();
+
+  ZAxisRendererPercents labelsX, labelsY;
+};
+
+class ZEnvelopeEditorControl : public ZControl, public EnvelopeEditorContent {
+ public:
+  ZEnvelopeEditorControl(ZControl* parent, const ZString& name, std::optional<SharedEnvelope> envelope = {});
+
+  /// Without an envelope the control is disabled and shows an empty graph. Does not notify.
+  void SetEnvelope(std::optional<SharedEnvelope> envelope);
+
+  void Actualise() override { GraphEditor.Actualise(); }
+};
+
+/// Edits reach the envelope at once; Cancel takes them back.
+///
+///     ZEnvelopeEditor window(this, "signalenvelopeeditor", Translate("Edit signal shape"), envelope);
+///     window.OnNotify.AddHandler(this, [this](auto&) { ... });
+///     window.ShowModal(this);
+class ZEnvelopeEditor : public ZWindow, public EnvelopeEditorContent {
+ public:
+  ZEnvelopeEditor(ZControl* owner, const ZString& name, const ZString& title, SharedEnvelope envelope);
+
+ private:
+  void OnCancel();
+
+  ZEnvelope backup;  // as at the opening, or as somebody else loaded it since
+};
