@@ -1,6 +1,7 @@
 #include "editor/adapter/adapter_editor.h"
 
 #include "editor/adapter/parameter_panel.h"
+#include "editor/presets/preset_buttons.h"
 #include "gui/layouts/strip_layout.h"
 #include "plugin/adapter/effect_adapter.h"
 #include "plugin/effect/effect.h"
@@ -43,6 +44,7 @@ void ZAdapterEditor::CreateEditor() {
 
 ZControl& ZAdapterEditor::CreatePresetsBar() {
   SetCaption(Adapter.name, ZCaptionType::Normal);
+  CreatePresetsButton(Adapter.Presets, *this);
   return *this;
 }
 

@@ -4,6 +4,7 @@
 
 #include "core/base/exception.h"
 #include "editor/adapter/parameter_controls.h"
+#include "editor/presets/preset_buttons.h"
 #include "gui/base/caption_button.h"
 #include "gui/layouts/grid_layout.h"
 #include "gui/layouts/occupy_border_layout.h"
@@ -11,6 +12,7 @@
 #include "gui/widgets/button.h"
 #include "gui/widgets/static_controls.h"
 #include "plugin/effect/effect.h"
+#include "plugin/presets/preset_manager.h"
 
 std::vector<int> GetDisplayOrder(std::span<const ZParameterRecord> records, ZEditorMode mode) {
   const int count = static_cast<int>(records.size());
@@ -185,6 +187,7 @@ void ZParameterPanelBuilder::AddGroup(int index, int position) {
   parent = &group;
   StartGrid(placement.columns > 0 ? 2 * placement.columns : firstGridCells);
 
+  if (appearance.presets) AddPresetButtons(index, group);
   if (record.groupSwitch) {
     ReportClicks(group.AddCaptionButton("enable", ZStdIcon::Enable, true, record.groupSwitch), index, group);
     group.ChildrenEnabled = record.IsOn();
@@ -193,6 +196,17 @@ void ZParameterPanelBuilder::AddGroup(int index, int position) {
   group.SetHelp(record.helpText);
   group.SetEnabled(appearance.enabled);
   panel.entries[index].control = &group;
+}
+
+void ZParameterPanelBuilder::AddPresetButtons(int index, ZControl& group) {
+  ZPresetManagerBase& presets = *records[index].appearance.presets;
+  CreateRandomButton(presets, group);
+  CreatePresetsButton(presets, group, {.full = false});
+  // The effect has the controls refreshed; the host must record the new values too.
+  presets.OnChange.AddHandler(&group, [&mainPanel = *panel.mainPanel, records = records, index](auto&) {
+    for (int i = index; i < std::ssize(records) && (i == index || records[i].kind != ZParameterKind::Group); i++)
+      if (records[i].HasValue()) mainPanel.OnParameterChanged(i);
+  });
 }
 
 // Only the last block of a row has a collapse button, and it collapses the whole row.

@@ -30,6 +30,7 @@ class ZParameterPanelBuilder {
   void AddCaptionSwitch(int index);
   void AddActionButton(int index, int position);
   void AddGroup(int index, int position);
+  void AddPresetButtons(int index, ZControl& group);
   void PlaceGroup(ZControl& group, bool besidePrevious);
   void PlaceWithoutLabel(ZControl& control);
   void ReportClicks(ZCaptionButton& button, int index, ZControl& group);

@@ -2,6 +2,7 @@
 
 #include "core/base/exception.h"
 #include "core/values/value_units.h"
+#include "editor/presets/preset_buttons.h"
 #include "gui/base/caption_button.h"
 #include "gui/dialogs/button_rows.h"
 #include "gui/layouts/strip_layout.h"
@@ -60,6 +61,7 @@ ZAreasWindow::ZAreasWindow(ZControl* owner, ZAreas& areas, const ZString& preset
   ZAreasWindow::Actualise();
 
   areas.SetupPresets(Presets, presetFolder);
+  CreatePresetsButton(Presets, *this);
   Presets.OnChange.AddHandler(this, [this](auto&) {
     Actualise();
     PostNotify();

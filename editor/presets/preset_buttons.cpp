@@ -49,10 +49,10 @@ bool ExchangeIfDue(ZPresetManagerBase& manager, ZPresetDocument& document, ZCont
 }
 
 ZCaptionButton& AddButton(ZControl& control, const char* name, const ZSharedContent& content, const char* help,
-                          std::function<void()> action) {
+                          std::function<void(uint8_t keys)> action) {
   ZCaptionButton& button = control.AddCaptionButton(name, content);
   button.Help = Translate(help);
-  button.OnClick.AddHandler(&button, [action = std::move(action)](auto&) { action(); });
+  button.OnClick.AddHandler(&button, [action = std::move(action)](auto& click) { action(click.item->ClickKeys); });
   return button;
 }
 
@@ -83,17 +83,17 @@ ZCaptionButton& CreatePresetsButton(const ZPresetType& type, ZControl& control, 
       AddButton(control, "presetbutton", content,
                 "<name>Presets button</name> displays a window where you can load and manage available presets. Hold "
                 "<control>Ctrl</control> to load a random preset instead.",
-                [type, &control, menu = options.menu] {
-                  if (!menu && (ZControl::GetModifierKeys() & ZKeys::Ctrl))
+                [type, &control, menu = options.menu](uint8_t keys) {
+                  if (!menu && (keys & ZKeys::Ctrl))
                     type.manager.LoadRandomPreset();
                   else if (!menu || ShowPresetMenu(type, control))
                     ShowPresetWindow(type, control);
                 });
   if (options.full) {
     AddButton(control, "presetprevious", ZStdIcon::Left, "<name><img icon=left> button</name> loads previous preset.",
-              [&manager] { manager.LoadNextPreset(-1); });
+              [&manager](uint8_t) { manager.LoadNextPreset(-1); });
     AddButton(control, "presetnext", ZStdIcon::Right, "<name><img icon=right> button</name> loads next preset.",
-              [&manager] { manager.LoadNextPreset(1); });
+              [&manager](uint8_t) { manager.LoadNextPreset(1); });
   }
   control.CaptionButtons.back()->GapBefore = true;
   return presets;
@@ -102,7 +102,7 @@ ZCaptionButton& CreatePresetsButton(const ZPresetType& type, ZControl& control, 
 ZCaptionButton& CreateRandomButton(ZPresetManagerBase& manager, ZControl& control) {
   ZCaptionButton& button = AddButton(control, "Random", Translate("Random"),
                                      "<name>Random button</name> generates random settings using existing presets.",
-                                     [&manager] { manager.ApplyRandomPresetMix(); });
+                                     [&manager](uint8_t) { manager.ApplyRandomPresetMix(); });
   button.GapBefore = true;
   return button;
 }

@@ -36,6 +36,7 @@ class ZCaptionButton : public ZEventTarget {
 
   /// The sender is the control that carries the caption bar. SwitchState has its new value already.
   ZEvent<ZOnItemParams<ZCaptionButton*>> OnClick;
+  uint8_t ClickKeys = 0;  // the modifiers (ZKeys) of the last click
 
   /// The button that shows this description, a child of the caption bar. Kept by the style.
   ZControlRef<> Button;

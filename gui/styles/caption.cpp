@@ -145,7 +145,9 @@ void CaptionBar::UpdateCustomButton(ZCaptionButton& description, int index) {
     Panel->AddLayout<ZLayoutOccupyBorder>(0, 0, control.ScaleX(GroupGap), 0);
   // The description deletes its button, so the button's events never find it gone.
   const Action forward = [this, &description] {
-    if (description.Switch) description.SwitchState.Set(static_cast<ZButton&>(*description.Button).IsSwitched());
+    const auto& clicked = static_cast<ZButton&>(*description.Button);
+    if (description.Switch) description.SwitchState.Set(clicked.IsSwitched());
+    description.ClickKeys = clicked.ClickKeys;
     description.OnClick.Fire({{nullptr, &control}, &description});
   };
   ZButton& button = ShowButton(description.Button, Format("Button{0}", index), description.Content,

@@ -128,6 +128,8 @@ void ZButton::OnMouseReleased(ZPoint at) {
 }
 
 bool ZButton::ProcessInput(const ZSystemEvent& event) {
+  if (event.Type == ZSystemEvent::LeftUp || event.Type == ZSystemEvent::RightUp)
+    ClickKeys = event.Keys & ZKeys::Modifiers;
   switch (event.Type) {
     case ZSystemEvent::LeftDown:
       pressedByMouse = true;
@@ -155,6 +157,7 @@ bool ZButton::ProcessEnter(const ZSystemEvent& event) {
   // A key that was already held when it reached this button, as after opening a dialog with Enter, does nothing.
   if (down == pressedByEnter || (down && event.Repeat)) return true;
   pressedByEnter = down;
+  ClickKeys = event.Keys & ZKeys::Modifiers;
   Invalidate();
   if (down)
     OnKeyPressed(event.Pos());

@@ -44,6 +44,8 @@ class ZButton : public ZControlContent {
   /// Posted for every click, also by Enter and by auto-repeat. Handlers belong here and not on ZControl::OnClick, which
   /// only reports releases of the left mouse button. A switchable button posts `OnNotify` first.
   ZEvent<ZOnClickParams> OnClicked;
+  /// The modifiers (ZKeys) of the last click. The keys may be up again by the time its handlers run.
+  uint8_t ClickKeys = 0;
 
   /// The result with which a click closes the window: a ZResult or a number of the owner's. 0 closes nothing.
   int ModalValue = 0;

@@ -6,6 +6,7 @@
 #include "core/base/relaxed.h"
 
 class ZBitmap;
+class ZPresetManagerBase;
 
 /// How the parameter panel shows one record. The engine reads none of it.
 struct ZParameterAppearance {
@@ -34,7 +35,8 @@ struct ZParameterAppearance {
   // Of a group.
   bool border = false;
   bool collapsable = false;
-  const ZBitmap* icon = nullptr;  // outlives the record
+  const ZBitmap* icon = nullptr;          // outlives the record
+  ZPresetManagerBase* presets = nullptr;  // of this group alone; see ZPresetManagerPluginGroupBase
 
   /// Of an action: called with the record's index, on the GUI thread.
   std::function<void(int index)> action;
