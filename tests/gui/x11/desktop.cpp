@@ -46,6 +46,11 @@ void SetWorkArea(VirtualDisplay& x, NativeBox area) {
   XSync(display, False);
 }
 
+void ResizeWindow(VirtualDisplay& x, XWindow window, NativePoint size) {
+  XResizeWindow(x.GetConnection(), window, size.x, size.y);
+  XSync(x.GetConnection(), False);
+}
+
 void ReplaceKeySymbol(VirtualDisplay& x, const char* name, const char* newName) {
   Display* display = x.GetConnection();
   KeySym symbol = XStringToKeysym(newName);

@@ -7,5 +7,7 @@
 bool DragAndDrop(VirtualDisplay& x, XWindow source, XWindow target, const char* type, const std::string& data);
 /// As a panel and the window manager.
 void SetWorkArea(VirtualDisplay& x, NativeBox area);
+/// As a window manager that tiles.
+void ResizeWindow(VirtualDisplay& x, XWindow window, NativePoint size);
 /// As a change of the keyboard layout.
 void ReplaceKeySymbol(VirtualDisplay& x, const char* name, const char* newName);

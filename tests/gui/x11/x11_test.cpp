@@ -6,6 +6,7 @@
 
 #include "core/base/exception.h"
 #include "core/io/clipboard.h"
+#include "gfx/alpha_mask.h"
 #include "gui/base/gui_thread.h"
 #include "gui/base/gui_timer.h"
 #include "gui/base/window.h"
@@ -100,11 +101,11 @@ class X11Test : public testing::TestWithParam<Manager> {
 TEST_P(X11Test, MouseInput) {
   EXPECT_EQ(x.GetBox(editorId), (NativeBox{100, 100, 400, 300}));
   ClickEditor({250, 250});
-  x.Click(InEditor, 3);
-  x.Click(InEditor, 3);
-  x.Click(InEditor, 4);
-  x.Click(InEditor, 5);
-  ExpectLog(*editor, "down up double up wheel120 wheel-120 ");
+  // One at a time: a window manager loses presses that follow each other within microseconds.
+  for (const auto& [button, log] : {std::pair(3, "down up "), {3, "double up "}, {4, "wheel120 "}, {5, "wheel-120 "}}) {
+    x.Click(InEditor, button);
+    ExpectLog(*editor, log);
+  }
 
   // A drag goes on beyond the window's edge.
   x.SetButton(1, true);
@@ -261,6 +262,29 @@ TEST_P(X11Test, NothingIsPaintedWhileTheHostHidesItsWindow) {
   RunOnGuiThread([&] { editor->probe.color = {0, 0, 200}; });
   x.SetMapped(host, true);
   AWAIT(x.GetPixel({x.GetBox(editorId).x + 200, x.GetBox(editorId).y + 150}) == Blue);
+}
+
+TEST_P(X11Test, ShapeSizeAndMinimizing) {
+  RunOnGuiThread([&] {
+    WindowSystem().CreateWindow(*dialog, true);
+    dialog->ShowWindow();
+  });
+  AWAIT(x.GetPixel(InDialog) == Red);
+  ResizeWindow(x, x.FindWindow("Dialog"), {300, 250});
+  AWAIT(x.GetPixel({1080, 430}) == Red);
+  AWAIT_GUI(dialog->Size == (ZPoint{300, 250}) && dialog->Pos == (ZPoint{800, 200}));
+
+  ZAlphaMask leftPart(300, 250);
+  for (int y = 0; y < 250; y++) std::fill_n(leftPart.GetRow(y), 150, 255);
+  RunOnGuiThread([&] { WindowSystem().SetWindowShape(*dialog, leftPart); });
+  AWAIT(x.GetPixel({1080, 430}) != Red && x.GetPixel(InDialog) == Red);
+
+  if (GetParam() == Manager::Absent) return;
+  RunOnGuiThread([&] { WindowSystem().Minimize(*dialog); });
+  AWAIT_GUI(WindowSystem().IsMinimized(*dialog));
+  RunOnGuiThread([&] { WindowSystem().Restore(*dialog); });
+  AWAIT_GUI(!WindowSystem().IsMinimized(*dialog));
+  AWAIT(x.GetPixel(InDialog) == Red);
 }
 
 TEST_P(X11Test, WorkArea) {
