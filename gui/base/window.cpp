@@ -3,6 +3,7 @@
 #include "gui/base/window.h"
 
 #include "core/base/exception.h"
+#include "gfx/alpha_mask.h"
 #include "gui/base/renderer.h"
 #include "gui/base/style.h"
 #include "gui/base/window_system.h"
@@ -69,6 +70,10 @@ void ZControl::PrepareForDisplay() {
   Prepared = true;
   Reposition();
   if (std::exchange(MoveToScreenCenter, false) && !restored) CenterOnScreen();
+  if (ZAlphaMask shape; !WindowShape) {
+    GetStyle().GetWindowShape(*this, shape);
+    if (!shape.IsEmpty()) WindowSystem().SetWindowShape(*this, shape);
+  }
   Invalidate();
   RefreshCursor();
 }

@@ -267,6 +267,7 @@ TEST_P(X11Test, NothingIsPaintedWhileTheHostHidesItsWindow) {
 TEST_P(X11Test, ShapeSizeAndMinimizing) {
   RunOnGuiThread([&] {
     WindowSystem().CreateWindow(*dialog, true);
+    dialog->AutoDetectMinimalSize = false;  // which would find nothing that can grow
     dialog->ShowWindow();
   });
   AWAIT(x.GetPixel(InDialog) == Red);
