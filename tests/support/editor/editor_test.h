@@ -73,7 +73,7 @@ class EditorTest : public GuiTest {
   /// Lets the editor's 50 ms tick run once.
   void Tick() { Advance(ZGuiTimer::TickMilliseconds); }
 
-  // The host. Parameters go by their full names, such as "Output gain" or "Equalizer band 4 - Gain".
+  // The host. Parameters go by their full names, such as "Output gain" or "Equalizer band 4 - Gain 4".
 
   /// Throws for an unknown name.
   int FindParameter(const std::string& name) const;
