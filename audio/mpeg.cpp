@@ -1,6 +1,7 @@
 #include <mpg123.h>
 
 #include "audio/formats.h"
+#include "audio/mpeg_frames.h"
 #include "audio/mpeg_program_stream.h"
 #include "audio/pcm_reader.h"
 
@@ -37,9 +38,16 @@ int64_t FindSound(std::unique_ptr<ZStream>& stream) {
   if (begins("INFO", 4)) {
     skip(ReadBigEndian(*stream));
   } else if (begins("ID3", 3)) {
-    skip(2);
-    const uint32_t size = ReadBigEndian(*stream);  // 7 bits of each byte
-    skip((size >> 24 & 127) << 21 | (size >> 16 & 127) << 14 | (size >> 8 & 127) << 7 | (size & 127));
+    // Some files have several tags, one after the other.
+    int64_t behindTags;
+    do {
+      skip(2);
+      const uint32_t size = ReadBigEndian(*stream);  // 7 bits of each byte
+      skip((size >> 24 & 127) << 21 | (size >> 16 & 127) << 14 | (size >> 8 & 127) << 7 | (size & 127));
+      behindTags = stream->GetPosition();
+    } while (stream->Read(head, 4) == 4 && begins("ID3", 3));
+    stream->Seek(behindTags);
+    return end - behindTags;
   } else {
     stream->Seek(start);
   }
@@ -62,6 +70,7 @@ class MpegReader final : public ZAudioReader {
         mpg123_open_feed(decoder.get()) != MPG123_OK || mpg123_set_filesize(decoder.get(), bytesLeft) != MPG123_OK)
       ThrowInvalidFile(DecoderFailed);
     AllowFormats(MPG123_MONO | MPG123_STEREO);
+    FeedFirstFrames();
     Decode();
     if (!started) ThrowInvalidFile(NoSound);
     // An estimate, unless the encoder noted the length in the first frame. No frame has more than 24 samples a byte.
@@ -91,6 +100,15 @@ class MpegReader final : public ZAudioReader {
   struct Delete {
     void operator()(mpg123_handle* handle) const { mpg123_delete(handle); }
   };
+
+  void FeedFirstFrames() {
+    const int64_t count = stream->Read(bytes.data(), std::min<int64_t>(bytes.size(), bytesLeft));
+    bytesLeft -= count;
+    const auto head = std::span(bytes).first(static_cast<size_t>(count));
+    const std::optional<size_t> start = FindFirstMpegFrame(head);
+    if (!start || mpg123_feed(decoder.get(), &head[*start], head.size() - *start) != MPG123_OK)
+      ThrowInvalidFile(NoSound);
+  }
 
   /// What the decoder may give: every rate, but 16 bits only.
   void AllowFormats(int channels) {

@@ -86,7 +86,7 @@ Spectrum LoadAnalysisFile(const ZString& path) {
 void CopyComparison(ZSpectralAnalyzerAdvanced& analyzer, BlockProcessorKind kind) {
   if (!analyzer.processors[int(kind)].enabled) return;
   Spectrum spectrum;
-  analyzer.GetSpectrum(analyzer.GetDisplaySet(), spectrum, kind, analyzer.deharmonize);
+  analyzer.GetSpectrum(analyzer.GetDisplaySet(), spectrum, kind, analyzer.GetDeharmonize());
   ZXMLItem item("ZAnalyzerSpectrum");
   SerializeSpectrum(spectrum, {true, item});
   item.CopyToClipboard(GetSpectrumFormat());
@@ -148,7 +148,7 @@ double AudioFileAnalysis::GetProgress() const {
 Spectrum AudioFileAnalysis::GetSpectrum() {
   Spectrum spectrum = GetLongTermSpectrum(analyzer, heard);
   // A sound that is shorter than a block is followed by silence.
-  for (int missing = 4 << analyzer.blockSizePower; missing > 0 && !HasSound(spectrum); missing -= PieceSize) {
+  for (int missing = 4 << analyzer.GetBlockSizePower(); missing > 0 && !HasSound(spectrum); missing -= PieceSize) {
     const float* const silence = nullptr;
     analyzer.AnalyzeChannels(&silence, PieceSize, 1, heard);
     spectrum = GetLongTermSpectrum(analyzer, heard);

@@ -203,19 +203,20 @@ void FelquistCore::LoadSourceAnalysis(const ZString& path) {
   SetAnalysis(Analysis::Source, LoadAnalysisFile(path));
 }
 
-void FelquistCore::SaveSourceAnalysis(const ZString& path) {
-  const std::optional<Spectrum> source = GetAnalysis(Analysis::Source);
-  if (!source) throw ZException(Translate("You have to analyse your recording first using Analyse button."));
-  SaveAnalysisFile(path, *source);
+void FelquistCore::SaveAnalysis(const ZString& path, Analysis which) {
+  const std::optional<Spectrum> analysis = GetAnalysis(which);
+  if (!analysis || !GetAnalysis(Analysis::Source))
+    throw ZException(Translate("You have to analyse your recording first using Analyse button."));
+  SaveAnalysisFile(path, *analysis);
 }
 
 void FelquistCore::SwitchDrawing(bool on) {
   {
     ZSynchronizerGuard hold(lock);
     if (on)
-      drawnCurve.MinY = analyzer.resolution;
+      drawnCurve.MinY = analyzer.GetResolution();
     else
-      analyses[int(Analysis::Source)] = RenderDrawnCurve(drawnCurve, analyzer.slope);
+      analyses[int(Analysis::Source)] = RenderDrawnCurve(drawnCurve, analyzer.GetSlope());
   }
   drawing = on;
   Notify();
@@ -252,7 +253,7 @@ std::unique_ptr<BandFitter> FelquistCore::PrepareFit(bool separate) {
   }
   if (!target || !source) throw ZException(Translate("Invalid source data. Please perform analyzation."));
   const double rate = analyzer.sampleRate;
-  settings.smoothness = analyzer.smoothness;
+  settings.smoothness = analyzer.GetSmoothness();
   settings.separate = separate;
   settings.spaceInMixLimit = spaceInMixLimit;
   settings.lowestFrequency = lowestFrequency;

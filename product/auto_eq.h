@@ -76,7 +76,8 @@ class FelquistCore final : public ZEventTarget {
   void LoadAndAnalyseAudioFile(const ZString& path, Analysis which);
   /// Both throw what is wrong with the file; the analysis is then what it was.
   void LoadSourceAnalysis(const ZString& path);
-  void SaveSourceAnalysis(const ZString& path);
+  /// Refuses an undefined analysis, and any while the source is undefined.
+  void SaveAnalysis(const ZString& path, Analysis which = Analysis::Source);
 
   /// Drawing the source. What was drawn becomes the analysis when it is switched off.
   void SwitchDrawing(bool on);

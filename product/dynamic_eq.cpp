@@ -13,6 +13,13 @@ bool KeepsState(const std::optional<Filter>& from, const std::optional<Filter>& 
   return !to || (from && CanTakeOver(*from, *to));
 }
 
+/// True when a section of the new chain is too far from all old ones to take over a state.
+bool Jumps(std::span<const Filter> from, std::span<const Filter> to) {
+  return std::ranges::any_of(to, [from](const Filter& next) {
+    return std::ranges::none_of(from, [&next](const Filter& old) { return CanTakeOver(old, next); });
+  });
+}
+
 }  // namespace
 
 ZDynamicEqProcessor::ZDynamicEqProcessor() : ZEqualizerBase(Kind::SevenDynamicBands), records(RecordCount) {
@@ -22,8 +29,10 @@ ZDynamicEqProcessor::ZDynamicEqProcessor() : ZEqualizerBase(Kind::SevenDynamicBa
 void ZDynamicEqProcessor::SetProcessing(double rate, int channelCount) {
   channelCount = std::clamp(channelCount, 0, MaximumChannels);
   std::vector<ChannelState> next(channelCount == GetChannelCount() ? 0 : channelCount);
+  FilterFades nextFades(rate, channelCount);
   ZSynchronizerGuard hold(lock);
   lanes.Finish();
+  std::swap(fades, nextFades);
   if (!next.empty() || channelCount == 0) channels.swap(next);
   // Bands are silent when they are built.
   for (ChannelState& channel : channels) channel.highPass = channel.lowPass = {};
@@ -143,6 +152,7 @@ void ZDynamicEqProcessor::BuildBand(int band) {
       oldDetector = record.dynamics.filter;
       const ZReleaseTimeMode oldRelease = record.dynamics.followerSettings.ReleaseTimeMode;
       const std::optional<Filter> oldHighPass = record.dynamics.highPass, oldLowPass = record.dynamics.lowPass;
+      const bool wasDynamic = record.isDynamic, actedOn[] = {record.left, record.right};
       next.Build(record, series, gainCurves[band]);
       for (ChannelState& channel : channels) {
         BandState& state = channel.bands[index];
@@ -156,8 +166,14 @@ void ZDynamicEqProcessor::BuildBand(int band) {
       TellManualRelease(index);
       if (!isNew && keepsFilter && keepsDetector && keepsRelease) continue;
       lanes.Finish();
-      for (ChannelState& channel : channels) {
-        BandState& state = channel.bands[index];
+      if (isNew) fades.StopStage(index);
+      const bool jumps = !isNew && !keepsFilter && Jumps(oldFilter.Sections(), record.filter.Sections());
+      for (int c = 0; c < GetChannelCount(); c++) {
+        BandState& state = channels[c].bands[index];
+        if (jumps && actedOn[c % 2]) {
+          if (wasDynamic) oldFilter.SetGain(state.gain);
+          fades.Start(index, c, oldFilter.Sections(), state.filter);
+        }
         if (isNew) state = {.gain = static_cast<float>(record.gain)};
         if (!keepsFilter) MoveStates(oldFilter, record.filter, state.filter);
         if (!keepsDetector) MoveStates(oldDetector, record.dynamics.filter, state.detector);
@@ -172,8 +188,7 @@ bool ZDynamicEqProcessor::UpdatePassFilter(PassFilter& filter, std::optional<dou
                                            bool isLowPass) {
   const double next = frequency.value_or(0);
   if (next == filter.frequency && type == filter.type && sampleRate == filter.sampleRate) return false;
-  const int sections = filter.bank.count;
-  const Filter old = filter.bank.filters[0];
+  const PassFilterBank old = filter.bank;
   filter.frequency = next;
   filter.type = type;
   filter.sampleRate = sampleRate;
@@ -183,13 +198,18 @@ bool ZDynamicEqProcessor::UpdatePassFilter(PassFilter& filter, std::optional<dou
     DesignLowPass(filter.bank, next, sampleRate, static_cast<LowPassType>(type));
   else
     DesignHighPass(filter.bank, next, sampleRate, static_cast<HighPassType>(type));
-  if (sections != filter.bank.count || !CanTakeOver(old, filter.bank.filters[0]))
-    for (ChannelState& channel : channels) (isLowPass ? channel.lowPass : channel.highPass) = {};
+  if (old.count == filter.bank.count && CanTakeOver(old.filters[0], filter.bank.filters[0])) return true;
+  for (int c = 0; c < GetChannelCount(); c++) {
+    auto& states = isLowPass ? channels[c].lowPass : channels[c].highPass;
+    fades.Start(isLowPass ? LowPassStage : HighPassStage, c, old.Sections(), states);
+    states = {};
+  }
   return true;
 }
 
 void ZDynamicEqProcessor::ResetChannel(int channel) {
   lanes.Finish();
+  fades.StopChannel(channel);
   ChannelState& state = channels[channel];
   state.highPass = state.lowPass = {};
   for (int i = 0; i < RecordCount; i++) {

@@ -7,6 +7,7 @@
 #include "dsp/levels/meter_levels.h"
 #include "plugin/equalizer/equalizer_base.h"
 #include "product/band_lanes.h"
+#include "product/filter_fades.h"
 
 /// Seven bands whose gains can follow a level, and a high-pass and a low-pass around them.
 ///
@@ -53,6 +54,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
 
   // One band is measured: its detector's level, and the gain that it adds.
   ZRelaxed<int> meterBand{-1};
+  ZRelaxed<int> meterChannelBase{0};  // the channel that the first meter shows
+  ZRelaxed<int> meterChannelCount{MaximumChannels};
   MeterLevels bandLevel{MeterLevels::Scale::Level};
   MeterLevels bandGain{MeterLevels::Scale::GainRange};
 
@@ -62,7 +65,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   static constexpr int BandCount = 7;
   static constexpr int RecordsPerBand = 1 + BandPoint::MaximumHarmonics;
   static constexpr int RecordCount = BandCount * RecordsPerBand;
-  static constexpr int BlockSize = 512;  // longer ones are cut
+  static constexpr int BlockSize = FilterFades::MaximumFrames;  // longer ones are cut
+  static constexpr int HighPassStage = -2, LowPassStage = -1;   // of fades; the stage of a record is its place
 
   struct ChannelState {
     std::array<BandState, RecordCount> bands;
@@ -90,6 +94,13 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   bool UpdatePassFilter(PassFilter& filter, std::optional<double> frequency, int type, bool isLowPass);
 
   void ProcessPiece(const float* const* sideChain, float* const* outputs, int frames);
+  /// The fast way: cascades and lanes across records.
+  void ProcessJoined(const float* const* sideChain, float* const* outputs, int frames, int end);
+  /// One filter after the other, while some of them fade.
+  void ProcessFading(const float* const* sideChain, float* const* outputs, int frames, int end);
+  const float* const* GetDetectorSource(int index, const float* const* sideChain, float* const* outputs) const {
+    return settings[index / RecordsPerBand].sideChain ? sideChain : outputs;
+  }
   using LaneArray = std::array<BandLanes::Lane, BandLanes::Width>;
   std::span<const BandLanes::Lane> GetLanes(int first, int last, LaneArray& bands);
   bool IsWorthwhile(int first, int last, int frames) const;
@@ -102,6 +113,9 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   /// What the detector hears, through its filters; not squared.
   void Detect(int index, int channel, const float* source, float* destination, int frames);
   void MoveGain(int index, int first, int count, float* const* outputs, int frames);
+  /// For the meters of the channels `first` to `last`, as far as they are shown.
+  void ReportLevel(int first, int last, double level, int frames);
+  void ReportGain(int first, int last, double lowest, double highest, int frames);
   bool IsMetered(int index) const { return index == metered; }
 
   std::vector<BandRecord> records;  // by band, then by harmonic; a place of its own for each
@@ -124,6 +138,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
 
   std::vector<ChannelState> channels;
   BandLanes lanes;
+  FilterFades fades;
   int framesToCome = 0;                                 // of the block
   ZDynamicEqProcessorFilters::FilterChain replaced[2];  // what a record had before: filter, detector
   Buffers buffers;

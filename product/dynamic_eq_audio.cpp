@@ -71,29 +71,52 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
 
 void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* const* outputs, int frames) {
   const bool isMonitoring = bandsOn && monitored >= 0;
-  const auto getSource = [&](int index) {
-    return settings[index / RecordsPerBand].sideChain ? sideChain : static_cast<const float* const*>(outputs);
-  };
-  if (!bandsOn || isMonitoring || !lanes.CanContinue(outputs[0], outputs[1], frames)) lanes.Finish();
-  int next = ProcessFixed(-1, bandsOn && !isMonitoring ? activeCount.Get() : 0, outputs, frames);
-  if (isMonitoring) return Monitor(monitored, getSource(monitored), outputs, frames);
-  while (bandsOn && next < activeCount) {
+  const int end = bandsOn && !isMonitoring ? activeCount.Get() : 0;  // of the records that run
+  if (!bandsOn || isMonitoring || fades.IsActive() || !lanes.CanContinue(outputs[0], outputs[1], frames))
+    lanes.Finish();
+  if (fades.IsActive())
+    ProcessFading(sideChain, outputs, frames, end);
+  else
+    ProcessJoined(sideChain, outputs, frames, end);
+  if (isMonitoring) return Monitor(monitored, GetDetectorSource(monitored, sideChain, outputs), outputs, frames);
+
+  // A band that stands still shows empty meters.
+  if (metered < 0 || metered >= RecordCount || (bandsOn && isUsed[metered] && records[metered].isDynamic)) return;
+  ReportLevel(0, 1, 0, frames);
+  ReportGain(0, 1, 0, 0, frames);
+}
+
+void ZDynamicEqProcessor::ProcessJoined(const float* const* sideChain, float* const* outputs, int frames, int end) {
+  int next = ProcessFixed(-1, end, outputs, frames);
+  while (next < end) {
     int last = next + laneCounts[next];
     if (IsWorthwhile(next, last, frames)) {
       ProcessLanes(next, last, outputs, frames);
     } else {
       last = next + 1;
-      ProcessDynamic(active[next], getSource(active[next]), outputs, frames);
+      ProcessDynamic(active[next], GetDetectorSource(active[next], sideChain, outputs), outputs, frames);
     }
-    next = ProcessFixed(last, activeCount, outputs, frames);
+    next = ProcessFixed(last, end, outputs, frames);
   }
+}
 
-  // A band that stands still shows empty meters.
-  if (metered < 0 || metered >= RecordCount || (bandsOn && isUsed[metered] && records[metered].isDynamic)) return;
-  for (int c = 0; c < 2; c++) {
-    bandLevel.AddPeak(c, 0, frames);
-    bandGain.AddGainRange(c, 0, 0, frames);
-  }
+void ZDynamicEqProcessor::ProcessFading(const float* const* sideChain, float* const* outputs, int frames, int end) {
+  const auto pass = [&](int stage, const PassFilter& filter, auto ChannelState::*states) {
+    fades.Process(stage, outputs, frames, [&] {
+      for (int c = 0; c < GetChannelCount(); c++)
+        RunBiquadCascade(filter.bank.Sections(), channels[c].*states, outputs[c], outputs[c], frames);
+    });
+  };
+  pass(HighPassStage, highPass, &ChannelState::highPass);
+  pass(LowPassStage, lowPass, &ChannelState::lowPass);
+  for (int i = 0; i < end; i++)
+    fades.Process(active[i], outputs, frames, [&] {
+      if (records[active[i]].isDynamic)
+        ProcessDynamic(active[i], GetDetectorSource(active[i], sideChain, outputs), outputs, frames);
+      else
+        ProcessFixed(i, i + 1, outputs, frames);
+    });
+  fades.Advance(frames);
 }
 
 std::span<const BandLanes::Lane> ZDynamicEqProcessor::GetLanes(int first, int last, LaneArray& bands) {
@@ -164,8 +187,7 @@ void ZDynamicEqProcessor::Monitor(int index, const float* const* source, float* 
     Detect(index, c, source[c], outputs[c], frames);
     loudest = std::max(loudest, vec::maxAbs(outputs[c], frames));
   }
-  if (IsMetered(index))
-    for (int c = 0; c < 2; c++) bandLevel.AddPeak(c, loudest, frames);
+  if (IsMetered(index)) ReportLevel(0, 1, loudest, frames);
 }
 
 void ZDynamicEqProcessor::ProcessDynamic(int index, const float* const* source, float* const* outputs, int frames) {
@@ -208,13 +230,10 @@ void ZDynamicEqProcessor::MoveGain(int index, int first, int count, float* const
   dynamics.follower.Process(channels[isShared ? 0 : first].bands[index].follower, gains, frames);
   const bool isMetered = IsMetered(index);
   const int firstMeter = isShared ? 0 : first, lastMeter = isShared ? 1 : first;
-  if (isMetered)
-    for (int c = firstMeter; c <= lastMeter; c++)
-      bandLevel.AddPeak(c, vec::maxAbs(gains, frames) * dynamics.levelGain, frames);
+  if (isMetered) ReportLevel(firstMeter, lastMeter, vec::maxAbs(gains, frames) * dynamics.levelGain, frames);
   dynamics.LevelsToGains(gains, frames);
   if (isMetered)
-    for (int c = firstMeter; c <= lastMeter; c++)
-      bandGain.AddGainRange(c, vec::minimumAt(gains, frames).value, vec::maximumAt(gains, frames).value, frames);
+    ReportGain(firstMeter, lastMeter, vec::minimumAt(gains, frames).value, vec::maximumAt(gains, frames).value, frames);
   vec::addConstant(gains, static_cast<float>(record.gain), frames);
 
   FilterState* states[MaximumChannels];
@@ -225,4 +244,16 @@ void ZDynamicEqProcessor::MoveGain(int index, int first, int count, float* const
   }
   ProcessChainSections(record.filter.Sections(), record.filter.Shares(), {states, size_t(count)}, outputs + first,
                        gains, frames);
+}
+
+void ZDynamicEqProcessor::ReportLevel(int first, int last, double level, int frames) {
+  const int base = meterChannelBase;
+  for (int slot = std::max(first - base, 0); slot <= last - base && slot < meterChannelCount; slot++)
+    bandLevel.AddPeak(slot, level, frames);
+}
+
+void ZDynamicEqProcessor::ReportGain(int first, int last, double lowest, double highest, int frames) {
+  const int base = meterChannelBase;
+  for (int slot = std::max(first - base, 0); slot <= last - base && slot < meterChannelCount; slot++)
+    bandGain.AddGainRange(slot, lowest, highest, frames);
 }

@@ -22,17 +22,26 @@ bool IsFinite(const float* samples, int count) {
 
 }  // namespace
 
-ZDynamicEqAudioEffectPlugin::ZDynamicEqAudioEffectPlugin() : equalizer(*this), automaticEqualizer(equalizer) {
-  for (int i = 0; i < GlobalControlCount; i++) controls[i] = MakeGlobalControl(static_cast<GlobalControl>(i));
+ZDynamicEqAudioEffectPlugin::ZDynamicEqAudioEffectPlugin(std::initializer_list<GlobalControl> absent)
+    : equalizer(*this), automaticEqualizer(equalizer) {
+  int present = 0, last = GlobalControlCount;
+  for (int i = 0; i < GlobalControlCount; i++) {
+    const auto control = static_cast<GlobalControl>(i);
+    places[i] = std::ranges::count(absent, control) > 0 ? --last : present++;
+    GetControl(control) = MakeGlobalControl(control);
+  }
   specialRecords[0].adapter = &equalizer.GetParameters();
-  information.parameters = controls;
+  ::CommitParameterValues(controls);
+  information.parameters = std::span(controls).first(present);
   information.specialRecords = specialRecords;
   information.inputBuses = 2;
   information.panel.fill = true;
 
   equalizer.lock = &GetLock();
-  equalizer.BindHighPassFrequency(&GetControl(GlobalControl::HighPass).value);
-  equalizer.BindLowPassFrequency(&GetControl(GlobalControl::LowPass).value);
+  if (GetControlIndex(GlobalControl::HighPass) >= 0)
+    equalizer.BindHighPassFrequency(&GetControl(GlobalControl::HighPass).value);
+  if (GetControlIndex(GlobalControl::LowPass) >= 0)
+    equalizer.BindLowPassFrequency(&GetControl(GlobalControl::LowPass).value);
   saturator.evenHarmonics = 0.5f;
   automaticEqualizer.onBandsChanged.AddHandler(this, [this](ZOnNotifyParams&) {
     if (equalizer.view) equalizer.view->BandsChanged();
@@ -43,6 +52,11 @@ ZDynamicEqAudioEffectPlugin::~ZDynamicEqAudioEffectPlugin() {
   DetachEvents();
 }
 
+int ZDynamicEqAudioEffectPlugin::GetControlIndex(GlobalControl control) const {
+  const int place = places[static_cast<int>(control)];
+  return place < std::ssize(information.parameters) ? place : -1;
+}
+
 void ZDynamicEqAudioEffectPlugin::SetLock(ZSynchronizer& next) {
   ZPlugin::SetLock(next);
   equalizer.lock = &next;
@@ -50,11 +64,12 @@ void ZDynamicEqAudioEffectPlugin::SetLock(ZSynchronizer& next) {
 
 void ZDynamicEqAudioEffectPlugin::SetParameter(int index) {
   // The analyzer's settings hold it too, and may be saved before the next block.
-  if (index == static_cast<int>(GlobalControl::Smoothness))
+  if (index == GetControlIndex(GlobalControl::Smoothness))
     automaticEqualizer.SetSmoothness(GetControl(GlobalControl::Smoothness).Get());
 }
 
 void ZDynamicEqAudioEffectPlugin::Update() {
+  NotifyHost(ZEffectHostOpcode::Updating);
   equalizer.amount = GetControl(GlobalControl::DryWet).Current();
   equalizer.UpdateFilters();
   automaticEqualizer.SetSmoothness(GetControl(GlobalControl::Smoothness).Current());
@@ -106,24 +121,6 @@ int64_t ZDynamicEqAudioEffectPlugin::Dispatch(int opcode, ZEffectArguments& argu
   return 0;
 }
 
-ZDynamicEqAudioEffectPlugin::GainRamp ZDynamicEqAudioEffectPlugin::TakeRamp(GlobalControl control, double startAmount,
-                                                                            double endAmount) {
-  ZParameterRecord& record = GetControl(control);
-  const double next = record.Current();
-  const double start = record.committedValue * startAmount, end = next * endAmount;
-  const double startGain = start == 0 ? 1 : std::pow(10, start / 20);
-  const GainRamp ramp{startGain, end == start ? startGain : std::pow(10, end / 20)};
-  record.committedValue = next;
-  return ramp;
-}
-
-void ZDynamicEqAudioEffectPlugin::GainRamp::Apply(float* const* outputs, int channels, int frames) const {
-  if (start == 1 && end == 1) return;
-  const double step = (end - start) / frames;
-  for (int c = 0; c < channels; c++)
-    vec::ramp(outputs[c], outputs[c], static_cast<float>(start), static_cast<float>(step), frames);
-}
-
 void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* const* inputs, float* const* outputs,
                                           int frames) {
   if (frames <= 0) return;
@@ -131,7 +128,7 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
   equalizer.bandsOn = !automaticEqualizer.IsListening();
   automaticEqualizer.FeedInput(inputs, frames, channels);
   for (int c = 0; c < channels; c++) CopySound(outputs[c], inputs[c], frames);
-  TakeRamp(GlobalControl::InputGain, 1, 1).Apply(outputs, channels, frames);
+  ApplyGainParameterInPlace(GetControl(GlobalControl::InputGain), {outputs, size_t(channels)}, frames);
   equalizer.ProcessBands(inputs + SideChainSlot, outputs, frames);
 
   FinishPiece();
@@ -140,7 +137,8 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
   waiting.frames = frames;
   waiting.saturation = static_cast<float>(GetControl(GlobalControl::SoftSaturation).Current());
   ZParameterRecord& dryWet = GetControl(GlobalControl::DryWet);
-  waiting.outputGain = TakeRamp(GlobalControl::OutputGain, dryWet.committedValue, dryWet.Current());
+  waiting.outputGain = GetGainParameterRamp(GetControl(GlobalControl::OutputGain), frames)
+                           .Partly(dryWet.committedValue, dryWet.Current());
   dryWet.committedValue = dryWet.Current();
   if (!equalizer.IsWaiting()) FinishPiece();
 }
@@ -160,7 +158,7 @@ void ZDynamicEqAudioEffectPlugin::FinishPiece() {
     saturator.dry = 1 - saturator.wet;
     for (int c = 0; c < channels; c++) saturator.Process(outputs[c], frames);
   }
-  waiting.outputGain.Apply(outputs, channels, frames);
+  waiting.outputGain.Apply(outputs, {outputs, size_t(channels)}, frames);
 
   for (int c = 0; c < channels; c++)
     if (!IsFinite(outputs[c], frames)) {

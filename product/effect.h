@@ -2,6 +2,7 @@
 
 #include "core/module/module.h"
 #include "plugin/effect/effect.h"
+#include "plugin/parameters/gain_parameter.h"
 #include "product/auto_eq.h"
 #include "product/dynamic_eq.h"
 #include "product/global_controls.h"
@@ -11,12 +12,15 @@
 /// listens, and an automatic equalizer may set the bands.
 class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
  public:
-  ZDynamicEqAudioEffectPlugin();
+  /// The `absent` controls are no parameters of this effect, and stay at their neutral defaults.
+  explicit ZDynamicEqAudioEffectPlugin(std::initializer_list<GlobalControl> absent = {});
   ~ZDynamicEqAudioEffectPlugin() override;
 
   ZDynamicEqProcessor& GetEqualizer() { return equalizer; }
   FelquistCore& GetAutomaticEqualizer() { return automaticEqualizer; }
-  ZParameterRecord& GetControl(GlobalControl control) { return controls[static_cast<int>(control)]; }
+  ZParameterRecord& GetControl(GlobalControl control) { return controls[places[static_cast<int>(control)]]; }
+  /// Among the parameter records; -1 for an absent control.
+  int GetControlIndex(GlobalControl control) const;
 
   void SetLock(ZSynchronizer& next) override;
   void SetWorker(ZWorker& next) override { automaticEqualizer.SetWorker(next); }
@@ -44,20 +48,13 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
     explicit Equalizer(ZDynamicEqAudioEffectPlugin& effect) : effect(effect) {}
     void RequestUpdate() override { effect.RequestUpdate(); }
     void OnPassFilterChanged(bool lowPass) override {
-      effect.NotifyParameterChanged(static_cast<int>(lowPass ? GlobalControl::LowPass : GlobalControl::HighPass));
+      const int index = effect.GetControlIndex(lowPass ? GlobalControl::LowPass : GlobalControl::HighPass);
+      if (index >= 0) effect.NotifyParameterChanged(index);
     }
 
    private:
     ZDynamicEqAudioEffectPlugin& effect;
   };
-
-  /// Two ends of a block's gain, linear.
-  struct GainRamp {
-    void Apply(float* const* outputs, int channels, int frames) const;
-    double start, end;
-  };
-  /// `amount`: the part of the gain (in dB) that is applied, at both ends.
-  GainRamp TakeRamp(GlobalControl control, double startAmount, double endAmount);
 
   /// What is still to happen to a piece of sound when the bands are done with it.
   struct Piece {
@@ -65,12 +62,13 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
     const float* sideChain[ZDynamicEqProcessor::MaximumChannels];
     int frames = 0;
     float saturation;
-    GainRamp outputGain;
+    ZGainRamp outputGain;
   };
   void FinishPiece();
 
-  ZModuleUser module;  // a host may hold the effect without a plug-in around it
-  std::array<ZParameterRecord, GlobalControlCount> controls;
+  ZModuleUser module;                                         // a host may hold the effect without a plug-in around it
+  std::array<ZParameterRecord, GlobalControlCount> controls;  // absent ones last
+  std::array<int, GlobalControlCount> places;                 // in `controls`, by GlobalControl
   std::array<ZSpecialRecord, 1> specialRecords;
   Equalizer equalizer;
   SoftSaturator saturator;

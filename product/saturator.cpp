@@ -14,8 +14,10 @@ struct CurveRow {
   float scale, gain;
 };
 constexpr CurveRow rows[] = {
-    {Pi / 2, 2 / Pi},    {1.1941918983186133f, 0.837386354243376f}, {1, 0.5f}, {1, 1}, {Pi, 1 / Pi}, {3, 1.0f / 3},
-    {2 * Pi, 0.5f / Pi},
+    {Pi / 2, 2 / Pi},    {1.1941918983186133f, 0.837386354243376f},
+    {1, 0.5f},           {1, 1},
+    {Pi, 1 / Pi},        {3, 1.0f / 3},
+    {2 * Pi, 0.5f / Pi}, {1, 1},
 };
 
 float Bend(SoftSaturator::Curve curve, float x) {
@@ -34,6 +36,8 @@ float Bend(SoftSaturator::Curve curve, float x) {
       return x * (x * x + 27) / (9 * x * x + 27);
     case SoftSaturator::Curve::Arctangent:
       return std::atan(x);
+    case SoftSaturator::Curve::Identity:
+      break;
   }
   return x;
 }
@@ -47,7 +51,7 @@ float Bend(SoftSaturator::Curve curve, float x) {
 }  // namespace
 
 void SoftSaturator::Configure(Curve nextCurve, double nextKnee) {
-  curve = nextCurve;
+  curve = nextCurve < Curve::Sine || nextCurve > Curve::Identity ? Curve::Identity : nextCurve;
   const CurveRow& row = rows[static_cast<int>(curve)];
   knee = static_cast<float>(nextKnee);
   const float range = 1 - knee;

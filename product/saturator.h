@@ -3,7 +3,8 @@
 /// Bends loud samples towards full level, softly, and adds a little of even harmonics.
 class SoftSaturator {
  public:
-  enum class Curve { Sine, Cubic, Parabola, Hyperbola, Tanh, Rational, Arctangent };
+  /// Identity only limits at full level; so does every number above it.
+  enum class Curve { Sine, Cubic, Parabola, Hyperbola, Tanh, Rational, Arctangent, Identity };
 
   SoftSaturator() { Configure(Curve::Sine, 0); }
   /// Below the knee (0 to 1) samples are only scaled.

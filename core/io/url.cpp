@@ -1,6 +1,5 @@
 #include "core/io/url.h"
 
-#include "core/io/path_text.h"
 #include "core/text/number_text.h"
 
 namespace {
@@ -46,6 +45,22 @@ ZString Before(const ZString& text, char16_t character) {
   return end < 0 ? text : text.Mid(0, end);
 }
 
+/// Resolves "." and ".." in the path, never above the root. The query stays as it is.
+ZURL WithoutDotSegments(ZURL url) {
+  const ZString path = Before(url.path, '?');
+  ZString result;
+  for (int start = 0; start < path.Length();) {
+    const ZString segment = Before(path.Mid(start + 1), '/');
+    start += segment.Length() + 1;
+    const bool isDots = segment == "." || segment == "..";
+    if (segment == "..") result = result.Mid(0, std::max(result.FindLastChar('/'), 0));
+    if (!isDots) result += "/" + segment;
+    if (isDots && start == path.Length()) result += "/";
+  }
+  url.path = result + url.path.Mid(path.Length());
+  return url;
+}
+
 }  // namespace
 
 ZURL SplitURL(const ZString& address) {
@@ -64,16 +79,16 @@ ZURL SplitURL(const ZString& address) {
 ZURL ResolveURL(const ZURL& from, const ZString& address) {
   // A place within the page is the reader's own affair.
   const ZString location = Before(address, '#');
-  if (FindSchemeEnd(location) >= 0) return SplitURL(location);
-  if (location.Mid(0, 2) == "//") return SplitURL(location.Mid(2));
+  if (FindSchemeEnd(location) >= 0) return WithoutDotSegments(SplitURL(location));
+  if (location.Mid(0, 2) == "//") return WithoutDotSegments(SplitURL(location.Mid(2)));
   ZURL url = from;
   if (location[0] == u'/') {
     url.path = location;
   } else {
     const ZString page = Before(from.path, '?');
-    url.path = location[0] == u'?' ? page + location : CombinePaths(GetPathDirectory(page), location);
+    url.path = (location[0] == u'?' ? page : page.Mid(0, page.FindLastChar('/') + 1)) + location;
   }
-  return url;
+  return WithoutDotSegments(url);
 }
 
 bool HasScheme(const ZString& text) {

@@ -58,16 +58,15 @@ bool ZHTTPStream::SendRequest(int redirects) {
 }
 
 void ZHTTPStream::WriteRequest() {
-  // Servers of ours have always been sent bare line feeds and the port.
   ZString header = isPost ? "POST " : "GET ";
   header += EncodeURLPath(target.path);
   if (!isPost && !query.IsEmpty()) header += "?" + query;
-  header += " HTTP/1.0\n";
+  header += " HTTP/1.0\r\n";
   if (isPost) {
-    header += "Content-Type: application/x-www-form-urlencoded\n";
-    header += Format("Content-Length: {0}\n", static_cast<uint64_t>(body.size()));
+    header += "Content-Type: application/x-www-form-urlencoded\r\n";
+    header += Format("Content-Length: {0}\r\n", static_cast<uint64_t>(body.size()));
   }
-  header += Format("Host: {0}:{1}\nConnection: Close\n\n", target.host, static_cast<int>(target.port));
+  header += Format("Host: {0}:{1}\r\nConnection: Close\r\n\r\n", target.host, static_cast<int>(target.port));
   WriteString(header);
   if (isPost) Write(body.data(), static_cast<int64_t>(body.size()));
 }

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <functional>
 
 #include "core/base/exception.h"
 #include "core/base/string_compare.h"
@@ -14,6 +15,7 @@
 namespace {
 
 constexpr int MaxDepth = 256;
+constexpr int MaxNodes = 2'000'000;  // elements and attributes: a small compressed state must not take gigabytes
 
 [[noreturn]] void Fail(const char* reason) {
   throw ZException(Translate("Invalid file contents. ") + Translate(reason), ZErrorCode::StreamData);
@@ -79,6 +81,7 @@ bool ZMarkupParser::Parse(std::string_view input) {
   next = input.data();
   end = next + input.size();
   names.fill({});
+  nodes = 0;
   bool found = false;
   for (;;) {
     ZString text;
@@ -108,6 +111,7 @@ bool ZMarkupParser::ReadStartTag() {
   const ZString name = GetName(token);
   bool instruction = token.front() == '?';
   attributes.clear();
+  CountNode();
   bool closing = false;
   for (;;) {
     SkipBlanks();
@@ -116,6 +120,7 @@ bool ZMarkupParser::ReadStartTag() {
       if (special == '>') break;
       if (special != '/') Fail("Special character found where attribute expected.");
       if (ReadSpecial() != '>') Fail("Invalid element finishing sequence.");
+      SortAttributes();
       if (!instruction && OnElement(name, attributes, false)) return true;
       attributes.clear();
       closing = true;
@@ -132,8 +137,10 @@ bool ZMarkupParser::ReadStartTag() {
     next++;
     // Any other special character here is dropped.
     ZString value = Decode(ReadSpecial() == '"' ? ReadQuoted() : ReadToken());
-    AddAttribute(GetName(attribute), std::move(value));
+    CountNode();
+    attributes.push_back({GetName(attribute), std::move(value)});
   }
+  SortAttributes();
   if (!instruction) return OnElement(name, attributes, closing);
   for (const ZXMLItem::Attribute& attribute : attributes)
     if (EqualNoCase(attribute.name, "encoding")) {
@@ -143,14 +150,17 @@ bool ZMarkupParser::ReadStartTag() {
   return false;
 }
 
-void ZMarkupParser::AddAttribute(const ZString& name, ZString value) {
+void ZMarkupParser::CountNode() {
+  if (++nodes > MaxNodes) Fail("Too many elements and attributes.");
+}
+
+/// Of equal names the later one comes first.
+void ZMarkupParser::SortAttributes() {
+  const auto isBefore = [](const auto& a, const auto& b) { return CompareNoCase(a.name, b.name) < 0; };
   // Written documents have them in order already.
-  auto place = attributes.end();
-  if (!attributes.empty() && CompareNoCase(attributes.back().name, name) >= 0)
-    place = std::lower_bound(attributes.begin(), attributes.end(), name, [](const auto& attribute, const ZString& n) {
-      return CompareNoCase(attribute.name, n) < 0;
-    });
-  attributes.insert(place, {name, std::move(value)});
+  if (std::ranges::adjacent_find(attributes, std::not_fn(isBefore)) == attributes.end()) return;
+  std::ranges::reverse(attributes);
+  std::ranges::stable_sort(attributes, isBefore);
 }
 
 bool ZMarkupParser::ReadEndTag() {

@@ -35,7 +35,8 @@ class ZMarkupParser {
   bool ReadStartTag();
   bool ReadEndTag();
   void ReadDeclaration();
-  void AddAttribute(const ZString& name, ZString value);
+  void CountNode();
+  void SortAttributes();
   void SwitchEncoding(const ZString& encoding);
 
   void SkipBlanks();
@@ -53,6 +54,7 @@ class ZMarkupParser {
   bool lines = false;  // a document: the line ends inside its quoted values are nothing
   bool encodingKnown = false;
   std::string recoded;  // the rest of a document in another encoding, as UTF-8
+  int nodes = 0;        // elements and attributes so far
   std::string scratch;
   Attributes attributes;  // of the tag being read
 

@@ -12,6 +12,10 @@ using ChannelMode = ZSpectralAnalyzerChannelMode;
 
 constexpr double LowestX = 1.3010299956639813, HighestX = 4.301029995663981;  // log10 of 20 and 20000 Hz
 
+double Fraction(double value) {
+  return std::clamp(value, 0.0, 1.0);
+}
+
 /// The mean of some channels; null ones are silent.
 struct Signal {
   const float* const* channels;
@@ -63,16 +67,17 @@ void ZSpectralAnalyzerAdvanced::Update() {
   if (!(sampleRate > 0)) return;
 
   Setup({.sampleRate = sampleRate,
-         .blockSize = superResolution ? 2048 : 1 << blockSizePower,
-         .timeResolution = timeResolution,
+         .blockSize = superResolution ? 2048 : 1 << GetBlockSizePower(),
+         .timeResolution = Fraction(timeResolution),
          .windowType = windowType});
-  smoother.SetSmoothness(smoothness);
+  smoother.SetSmoothness(GetSmoothness());
 
-  BlockProcessorConfiguration configuration{
-      .averageLength = averageLength, .overlap = 1 - std::ldexp(1.0, -overlapPower), .multiLevel = superResolution};
+  BlockProcessorConfiguration configuration{.averageLength = Fraction(averageLength),
+                                            .overlap = 1 - std::ldexp(1.0, -std::clamp(overlapPower.Get(), 0, 12)),
+                                            .multiLevel = superResolution};
   for (const Consumer& consumer : consumers) {
-    configuration.wanted = {};
-    configuration.wanted[int(consumer.kind)] = true;
+    for (int i = 0; i < BlockProcessorKinds; i++)
+      configuration.wanted[i] = !consumer.kind || *consumer.kind == BlockProcessorKind(i);
     ConfigureBlockProcessorSet(*consumer.set, configuration);
   }
   const bool isOn = enabled || sonogramEnabled;
@@ -93,19 +98,19 @@ void ZSpectralAnalyzerAdvanced::UpdatePrefilter() {
   if (prefilter.IsConstant(0)) return prefilterWeights.fill(1);
   ZEnvelopeComputer(prefilter).Render(prefilterWeights.data(), prefilter.MinX,
                                       (prefilter.MaxX - prefilter.MinX) / SpectrumBins, SpectrumBins);
-  vec::scale(prefilterWeights.data(), float(prefilterDepth * -0.115129255), SpectrumBins);  // dB to ln
+  vec::scale(prefilterWeights.data(), float(Fraction(prefilterDepth) * -0.115129255), SpectrumBins);  // dB to ln
   vec::exp(prefilterWeights.data(), SpectrumBins);
 }
 
-void ZSpectralAnalyzerAdvanced::AddConsumer(BlockProcessorSet& set, BlockProcessorKind kind) {
+void ZSpectralAnalyzerAdvanced::AddConsumer(BlockProcessorSet& set, std::optional<BlockProcessorKind> kind) {
   ZSynchronizerGuard hold(GetLock());
   consumers.push_back({&set, kind});
 }
 
 void ZSpectralAnalyzerAdvanced::SetDisplay(AnalyzerDisplay* next) {
   ZSynchronizerGuard hold(GetLock());
-  display = next;
-  displaySet.listener = next;
+  RemoveListener(displaySet, std::exchange(display, next));
+  if (next) AddListener(displaySet, *next);
 }
 
 bool ZSpectralAnalyzerAdvanced::FeedAnalyzerInput(const float* const* channels, int frames, int channelCount) {
@@ -166,8 +171,8 @@ void ZSpectralAnalyzerAdvanced::ApplyPrefilterWeights(Spectrum& spectrum) {
 
 void ZSpectralAnalyzerAdvanced::PostProcess(Spectrum& spectrum) {
   constexpr double OctavesPerBin = 0.0097322265625;
-  double factor = std::pow(10, gain / 20);
-  const double step = std::pow(10, slope * OctavesPerBin / 20);
+  double factor = std::pow(10, std::clamp(gain.Get(), -48.0, 48.0) / 20);
+  const double step = std::pow(10, GetSlope() * OctavesPerBin / 20);
   for (float& value : spectrum) {
     value = float(value * factor);
     factor *= step;
@@ -180,8 +185,8 @@ void ZSpectralAnalyzerAdvanced::PostProcess(Spectrum& spectrum) {
       smoother.ApplySymmetricKernel(spectrum.data(), spectrum.data(), SpectrumBins, true);
   }
 
-  if (viewType == ViewType::Normal) return;
-  const int bands = viewType == ViewType::Octaves ? 10 : 30;
+  int bands = std::min(bandCount.Get(), SpectrumBins);
+  if (bands <= 0 && viewType != ViewType::Normal) bands = viewType == ViewType::Octaves ? 10 : 30;
   for (int band = 0; band < bands; band++) {
     const int first = SpectrumBins * band / bands, end = SpectrumBins * (band + 1) / bands;
     vec::fill(spectrum.data() + first, vec::maxAbs(spectrum.data() + first, end - first), end - first);

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <algorithm>
+#include <optional>
+
 #include "core/values/color.h"
 #include "core/values/enum_catalogue.h"
 #include "dsp/analysis/gaussian_smoother.h"
@@ -47,6 +50,7 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
   ZSpectralAnalyzerAdvanced();
 
   // Settings. Any thread may change them. How sound is analysed follows with the next Update, the rest at once.
+  // Numbers stay as a state holds them, also out of range: whoever uses one clamps it.
 
   ZRelaxed<double> sampleRate{44100};
   ZRelaxed<bool> enabled{true};
@@ -71,6 +75,7 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
   ZRelaxed<double> decay{0};           // of the curves: 0 falls at once, 1 never
   ZRelaxed<double> prefilterDepth{1};  // how much of the prefilter counts
   ZRelaxed<ViewType> viewType{ViewType::Normal};
+  ZRelaxed<int> bandCount{0};  // above 0: so many bands in place of those of the view type; not saved
   ZRelaxed<bool> maximizedSmoothing{false};
   ZRelaxed<bool> normalize{true};
   ZRelaxed<int> resolution{-60};  // dB: the lower end of the display
@@ -82,6 +87,17 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
 
   ZRelaxed<bool> comparisonEnabled{false};
   CurveLook comparisonLook;
+
+  // The clamped numbers that are used outside of the analyzer too.
+
+  int GetBlockSizePower() const { return std::clamp(blockSizePower.Get(), 10, 18); }
+  double GetSmoothness() const { return std::clamp(smoothness.Get(), 0.0, 1.0); }
+  double GetSlope() const { return std::clamp(slope.Get(), -9.0, 9.0); }
+  double GetDeharmonize() const { return std::clamp(deharmonize.Get(), 0.0, 1.0); }
+  double GetDecay() const { return std::clamp(decay.Get(), 0.0, 1.0); }
+  int GetResolution() const { return std::clamp(resolution.Get(), -180, -30); }
+  double GetOpacity() const { return std::clamp(opacity.Get(), 0.0, 1.0); }
+  double GetSonogramOpacity() const { return std::clamp(sonogramOpacity.Get(), 0.0, 1.0); }
 
   // Under GetLock().
 
@@ -96,9 +112,9 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
   /// Has the next Process do it. Any thread.
   void RequestUpdate() { updateRequested.store(true, std::memory_order_release); }
 
-  /// Another signal that is analysed like the displayed one, for one kind of result. Before sound is fed; the set lives
-  /// as long as the analyzer is used.
-  void AddConsumer(BlockProcessorSet& set, BlockProcessorKind kind);
+  /// Another signal that is analysed like the displayed one, for one kind of result or, without `kind`, for all. Before
+  /// sound is fed; the set lives as long as the analyzer is used.
+  void AddConsumer(BlockProcessorSet& set, std::optional<BlockProcessorKind> kind);
   /// Null without one. From then on it isn't called any more.
   void SetDisplay(AnalyzerDisplay* display);
   /// An editor shows the analyzer. Before the first one nothing is fed, and without one no capture.
@@ -134,7 +150,7 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
  private:
   struct Consumer {
     BlockProcessorSet* set;
-    BlockProcessorKind kind;
+    std::optional<BlockProcessorKind> kind;
   };
 
   void UpdatePrefilter();

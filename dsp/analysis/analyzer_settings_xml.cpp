@@ -1,4 +1,8 @@
+// Numbers are kept as they were read, so that saving gives them back. The analyzer clamps them where it uses them.
+
 #include <bit>
+#include <climits>
+#include <limits>
 
 #include "core/text/formatter.h"
 #include "core/values/store_fields.h"
@@ -17,13 +21,17 @@ void StoreLook(const ZStoreRecord& store, ZSpectralAnalyzerAdvanced::CurveLook& 
   StoreKept(store, "Color", look.color);
 }
 
+template <class T>
+void StoreNumber(const ZStoreRecord& store, const ZString& key, ZRelaxed<T>& value, std::type_identity_t<T> missing) {
+  StoreField(store, key, value, missing, std::numeric_limits<T>::lowest(), std::numeric_limits<T>::max());
+}
+
 /// Saved as a power of two. Older states hold the number itself, under another name.
-void StorePower(const ZStoreRecord& store, const ZString& key, const ZString& oldKey, ZRelaxed<int>& power, int missing,
-                int minimum, int maximum) {
-  StoreField(store, key, power, missing, minimum, maximum);
+void StorePower(const ZStoreRecord& store, const ZString& key, const ZString& oldKey, ZRelaxed<int>& power,
+                int missing) {
+  StoreNumber(store, key, power, missing);
   if (store.saving || !store.item.HasAttribute(oldKey)) return;
-  const auto number = static_cast<uint64_t>(store.item.GetInteger(oldKey, 1, 1, 1 << maximum));
-  power = std::max(int(std::bit_width(number)) - 1, minimum);
+  power = int(std::bit_width(static_cast<uint64_t>(store.item.GetInteger(oldKey, 1, 1, INT_MAX)))) - 1;
 }
 
 }  // namespace
@@ -39,31 +47,31 @@ void ZSpectralAnalyzerAdvanced::SerializeSettings(const ZStoreRecord& store) {
   StoreField(store, "Freeze", freeze, false);
   StoreEnum(store, "AnalyzerChannelMode", channelMode, ZSpectralAnalyzerChannelMode::Mix);
 
-  StorePower(store, "FFTSizePow", "FFTSize", blockSizePower, 12, 10, 18);
-  StorePower(store, "OverlapPow", "Overlap", overlapPower, 2, 0, 12);
+  StorePower(store, "FFTSizePow", "FFTSize", blockSizePower, 12);
+  StorePower(store, "OverlapPow", "Overlap", overlapPower, 2);
   StoreField(store, "SuperResolution", superResolution, false);
   StoreEnum(store, "WindowType", windowType, ZSignalWindowType::Hann);
-  StoreField(store, "TimeResolution", timeResolution, 0, 0, 1);
-  StoreField(store, "AverageLength", averageLength, 0.1, 0, 1);
-  StoreField(store, "Smoothness", smoothness, 0.01, 0, 1);
-  StoreField(store, "PeakDetection", peakDetection, 0, 0, 1);
-  StoreField(store, "PeakDetectionThreshold", peakDetectionThreshold, -40, -100, 0);
+  StoreNumber(store, "TimeResolution", timeResolution, 0);
+  StoreNumber(store, "AverageLength", averageLength, 0.1);
+  StoreNumber(store, "Smoothness", smoothness, 0.01);
+  StoreNumber(store, "PeakDetection", peakDetection, 0);
+  StoreNumber(store, "PeakDetectionThreshold", peakDetectionThreshold, -40);
 
-  StoreField(store, "Slope", slope, 3, -9, 9);
-  StoreField(store, "Gain", gain, 0, -48, 48);
-  StoreField(store, "Deharmonize", deharmonize, 0, 0, 1);
-  StoreField(store, "Decay", decay, 0, 0, 1);
+  StoreNumber(store, "Slope", slope, 3);
+  StoreNumber(store, "Gain", gain, 0);
+  StoreNumber(store, "Deharmonize", deharmonize, 0);
+  StoreNumber(store, "Decay", decay, 0);
   ZRelaxed<int> view(int(viewType.Get()));
   StoreField(store, "ViewType", view, 0, 0, 2);
   viewType = ViewType(view.Get());
   StoreField(store, "MaximizedSmoothing", maximizedSmoothing, false);
   StoreField(store, "Normalize", normalize, true);
-  StoreField(store, "ResolutiondB", resolution, -60, -180, -30);
-  StoreField(store, "Alpha", opacity, 1, 0, 1);
+  StoreNumber(store, "ResolutiondB", resolution, -60);
+  StoreNumber(store, "Alpha", opacity, 1);
 
   const ZStoreRecord prefiltering = child("Prefiltering");
   StoreEnvelope(prefilter, prefiltering);
-  StoreField(prefiltering, "Depth", prefilterDepth, 1, 0, 1);
+  StoreNumber(prefiltering, "Depth", prefilterDepth, 1);
 
   for (int i = 0; i < BlockProcessorKinds; i++) {
     const ZStoreRecord processor = child(Format("Processor{0}", i));
@@ -81,7 +89,7 @@ void ZSpectralAnalyzerAdvanced::SerializeSettings(const ZStoreRecord& store) {
 
   const ZStoreRecord sonogram = child("Sonogram");
   StoreKept(sonogram, "Enabled", sonogramEnabled);
-  StoreField(sonogram, "Alpha", sonogramOpacity, 0.5, 0, 1);
+  StoreNumber(sonogram, "Alpha", sonogramOpacity, 0.5);
   const ZStoreRecord colors = child("Colors");
   for (size_t i = 0; i < sonogramColors.size(); i++) StoreKept(colors, Format("Color{0}", i), sonogramColors[i]);
 }

@@ -17,7 +17,7 @@ enum class BlockProcessorKind {
 };
 constexpr int BlockProcessorKinds = 4;
 
-/// Turns a stream of spectra into one. Spectra hold the natural logarithms of magnitudes.
+/// Turns a stream of spectra into one. Spectra hold magnitudes, or in a logarithmic set their natural logarithms.
 class BlockProcessor {
  public:
   static std::unique_ptr<BlockProcessor> Make(BlockProcessorKind kind);
@@ -38,6 +38,7 @@ struct BlockProcessorConfiguration {
   double overlap = 0.75;       // the part of a block that the next one shares, below 1
   bool multiLevel = false;     // five levels of resolution, each an octave below the last
   std::array<bool, BlockProcessorKinds> wanted = {};
+  bool logarithmic = true;  // processors get logarithms of magnitudes; else the magnitudes themselves
 
   bool operator==(const BlockProcessorConfiguration&) const = default;
 };
@@ -82,5 +83,5 @@ class BlockProcessorSet {
   std::array<Level, Levels> levels;
   std::array<ZAudioFilters::FilterState, 4> inputLowPass;
   int inputPhase = 0;  // so many samples the decimation still leaves out
-  Listener* listener = nullptr;
+  std::vector<Listener*> listeners;
 };

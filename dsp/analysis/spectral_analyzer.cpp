@@ -71,6 +71,8 @@ void ZSpectralAnalyzer::ConfigureBlockProcessorSet(BlockProcessorSet& set,
   ZSynchronizerGuard hold(lock);
   const int size = transform.size();
   if (set.configuration == configuration && set.blockSize == size && set.sampleRate == analysisRate) return;
+  // Magnitudes and logarithms must not meet in one average.
+  if (set.configuration.logarithmic != configuration.logarithmic) set.levels = {};
   set.configuration = configuration;
   set.blockSize = size;
   set.sampleRate = analysisRate;
@@ -120,6 +122,16 @@ void ZSpectralAnalyzer::ClearBlockProcessorSet(BlockProcessorSet& set) {
   set.inputPhase = 0;
 }
 
+void ZSpectralAnalyzer::AddListener(BlockProcessorSet& set, BlockProcessorSet::Listener& listener) {
+  ZSynchronizerGuard hold(lock);
+  set.listeners.push_back(&listener);
+}
+
+void ZSpectralAnalyzer::RemoveListener(BlockProcessorSet& set, const BlockProcessorSet::Listener* listener) {
+  ZSynchronizerGuard hold(lock);
+  std::erase(set.listeners, listener);
+}
+
 void ZSpectralAnalyzer::GetSpectrum(BlockProcessorSet& set, Spectrum& spectrum, BlockProcessorKind kind,
                                     double deharmonize) {
   ZSynchronizerGuard hold(lock);
@@ -135,8 +147,11 @@ bool ZSpectralAnalyzer::ReadLevel(BlockProcessorSet& set, int level, BlockProces
   const auto& processor = set.levels[level].processors[int(kind)];
   if (!processor) return false;
   processor->GetResult(magnitudes.data());
-  vec::exp(magnitudes.data(), int(magnitudes.size()));
-  Deharmonize(deharmonize);
+  if (set.configuration.logarithmic)
+    vec::exp(magnitudes.data(), int(magnitudes.size()));
+  else
+    vec::raiseBelow(magnitudes.data(), 0, int(magnitudes.size()));  // an empty or fallen result is negative
+  Deharmonize(std::min(deharmonize, 1.0));
   return true;
 }
 

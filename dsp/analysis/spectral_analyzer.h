@@ -42,6 +42,10 @@ class ZSpectralAnalyzer {
   /// Forgets the samples, too: the next ones begin another sound.
   void ClearBlockProcessorSet(BlockProcessorSet& set);
 
+  /// Listeners are called in the order in which they were added. Once RemoveListener returns, that one is not.
+  void AddListener(BlockProcessorSet& set, BlockProcessorSet::Listener& listener);
+  void RemoveListener(BlockProcessorSet& set, const BlockProcessorSet::Listener* listener);
+
   /// Analyses the samples on this thread.
   void AddSamples(BlockProcessorSet& set, const float* samples, int count);
   /// Analyses what the audio thread has written into the set.

@@ -96,23 +96,27 @@ void ZSpectralAnalyzer::AnalyzeBlock(BlockProcessorSet& set, int index, int hop)
   block[1] = 0;  // the term at half the sample rate
   vec::magnitudes(magnitudes.data(), block.data(), bins);
   IsolatePeaks();
-  vec::raiseBelow(magnitudes.data(), 1e-10f, bins);
-  vec::log(magnitudes.data(), bins);
+  if (set.configuration.logarithmic) {
+    vec::raiseBelow(magnitudes.data(), 1e-10f, bins);
+    vec::log(magnitudes.data(), bins);
+  }
   for (const auto& processor : level.processors)
     if (processor) processor->AddBlock(magnitudes.data());
 
   vec::move(level.samples.data(), level.samples.data() + hop, size - hop);
   level.fill = level.passedOn = size - hop;
-  if (index == 0 && set.listener) set.listener->OnSpectrum(set);
+  if (index > 0) return;
+  for (BlockProcessorSet::Listener* listener : set.listeners) listener->OnSpectrum(set);
 }
 
 // Takes off what lies between the peaks.
 void ZSpectralAnalyzer::IsolatePeaks() {
-  const double amount = peakDetection;
+  const double amount = std::min(peakDetection.Get(), 1.0);
   if (amount <= 1e-20) return;
   const int count = int(magnitudes.size());
   float* const m = magnitudes.data();
-  const float least = float(std::pow(10, peakDetectionThreshold * 0.05)) * vec::maxAbs(m, count);
+  const float least =
+      float(std::pow(10, std::clamp(peakDetectionThreshold.Get(), -100.0, 0.0) * 0.05)) * vec::maxAbs(m, count);
   const float rest = float(std::pow(1e-6, amount));
   int done = 0;
   for (int i = 2; i < count - 2; i++) {

@@ -24,7 +24,7 @@ void SpectrumInterpolator::Setup(int fftSize, double sampleRate, double lowest, 
   }
 }
 
-void SpectrumInterpolator::Apply(const float* magnitudes, float* bins) const {
+void SpectrumInterpolator::Apply(const float* magnitudes, float* bins, Aggregation aggregation) const {
   // Between two magnitudes the curve is straight in decibels.
   constexpr float Nothing = 1e-37f;
   float lower[SpectrumBins], upper[SpectrumBins];
@@ -41,6 +41,7 @@ void SpectrumInterpolator::Apply(const float* magnitudes, float* bins) const {
   for (int i = between; i < count; i++) {
     const int from = below[i - 1], end = below[i];
     if (from == end) return vec::zero(bins + i, count - i);
-    bins[i] = vec::maxAbs(magnitudes + from, end - from);
+    bins[i] = aggregation == Aggregation::Maximum ? vec::maxAbs(magnitudes + from, end - from)
+                                                  : float(vec::sum(magnitudes + from, end - from) / (end - from));
   }
 }

@@ -10,11 +10,14 @@ using Spectrum = std::array<float, SpectrumBins>;
 /// Maps the magnitudes of a Fourier transform onto bins that are evenly spaced by pitch.
 class SpectrumInterpolator {
  public:
+  /// What a bin makes of the several magnitudes that it covers.
+  enum class Aggregation { Maximum, Mean };
+
   /// `count` bins, at most SpectrumBins, share the range from `lowest` to `highest` (Hz).
   void Setup(int fftSize, double sampleRate, double lowest, double highest, int count);
-  /// Low bins lie between two magnitudes, high ones take the largest of several. From half the sample rate on there is
+  /// Low bins lie between two magnitudes, high ones aggregate several. From half the sample rate on there is
   /// nothing: 0.
-  void Apply(const float* magnitudes, float* bins) const;
+  void Apply(const float* magnitudes, float* bins, Aggregation aggregation = Aggregation::Maximum) const;
   /// The middle of a bin, in Hz.
   double GetFrequency(int bin) const { return frequencies[bin]; }
 

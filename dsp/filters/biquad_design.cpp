@@ -117,6 +117,15 @@ bool TryRetune(Filter& section, double frequency, double Q) {
   return true;
 }
 
+void UpdateSectionCascade(std::span<Filter> cascade, std::span<const SectionSpecification> specifications,
+                          double sampleRate) {
+  for (size_t i = 0; i < std::min(cascade.size(), specifications.size()); i++) {
+    const auto& [Q, type, logFrequency, gain] = specifications[i];
+    const double frequency = std::pow(10, logFrequency);
+    cascade[i] = frequency <= sampleRate / 2 ? DesignBandFilter(type, gain, frequency, sampleRate, Q) : Filter();
+  }
+}
+
 bool CanTakeOver(const Filter& from, const Filter& to) {
   return from.type == to.type && AreNear(from.cosine, to.cosine);
 }

@@ -11,6 +11,17 @@ namespace ZAudioFilters {
 /// rate on are designed 1 Hz below it, as filters beyond would explode.
 Filter DesignBandFilter(FilterType type, double gain, double frequency, double sampleRate, double Q);
 
+struct SectionSpecification {
+  double Q;
+  FilterType type;
+  double logFrequency;  // log10 of Hz
+  double gain;          // dB
+};
+
+/// Designs each section from the specification of the same index. One above Nyquist lets everything pass.
+void UpdateSectionCascade(std::span<Filter> cascade, std::span<const SectionSpecification> specifications,
+                          double sampleRate);
+
 /// Gives a section of the second order another frequency and Q; ComputeBiquadCoefficients then makes the taps for them.
 /// False, with nothing changed, when it could not take over its own memory there.
 bool TryRetune(Filter& section, double frequency, double Q);

@@ -16,10 +16,10 @@ std::array<ZAudioFilters::Filter, 2> ZAudioFilters::DesignLoudnessWeighting(doub
 }
 
 void ZAutomaticGainCompensation::Setup(double sampleRate, int channelCount, int inputDelay) {
-  constexpr double window = 0.4, hold = 2;  // seconds
+  constexpr double hold = 2;  // seconds
   weighting = ZAudioFilters::DesignLoudnessWeighting(sampleRate);
-  inputLevel.SetLength(sampleRate * window);
-  outputLevel.SetLength(sampleRate * window);
+  inputLevel.SetLength(sampleRate * windowLength);
+  outputLevel.SetLength(sampleRate * windowLength);
   inputStates = outputStates = {};
   delayed = inputDelay > 0;
   if (delayed)
@@ -40,7 +40,7 @@ void ZAutomaticGainCompensation::Measure(ZMovingAverage& level, States& states, 
     for (int c = 0; c < channelCount; ++c) {
       prepare(c, start, samples, now);
       vec::makeFinite(samples, now);
-      ZAudioFilters::RunBiquadCascade(weighting, states[c], samples, samples, now);
+      if (weightingOn) ZAudioFilters::RunBiquadCascade(weighting, states[c], samples, samples, now);
       vec::addProduct(squares, samples, samples, now);
     }
     vec::scale(squares, 1 / float(channelCount), now);
@@ -49,6 +49,7 @@ void ZAutomaticGainCompensation::Measure(ZMovingAverage& level, States& states, 
 }
 
 void ZAutomaticGainCompensation::MeasureInput(const float* const* channels, int frames, int channelCount) {
+  assumedInputPower.reset();
   Measure(inputLevel, inputStates, frames, channelCount, [&](int c, int start, float* samples, int n) {
     if (delayed)
       delays[c].Process(channels[c] + start, samples, n);
@@ -61,8 +62,9 @@ void ZAutomaticGainCompensation::ProcessOutput(float* const* channels, int frame
   if (frames <= 0) return;
   Measure(outputLevel, outputStates, frames, channelCount,
           [&](int c, int start, float* samples, int n) { vec::copy(samples, channels[c] + start, n); });
+  const double inputPower = assumedInputPower.value_or(inputLevel.Mean());
   const double outputPower = outputLevel.Mean();
-  double next = outputPower < 1e-10 ? 1 : std::clamp(std::sqrt(inputLevel.Mean() / outputPower), 0.01, 100.0);
+  double next = outputPower < 1e-10 ? 1 : std::clamp(std::sqrt(inputPower / outputPower), 0.01, 100.0);
   if (holdFrames > 0) {
     next = std::min(next, 1.0);
     holdFrames -= frames;

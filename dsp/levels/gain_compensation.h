@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <vector>
 
 #include "dsp/filters/biquad.h"
@@ -14,17 +15,24 @@ std::array<Filter, 2> DesignLoudnessWeighting(double sampleRate);
 
 }  // namespace ZAudioFilters
 
-/// Makes the output as loud as the input: the weighted mean power of the last 0.4 seconds decides. Never more than
+/// Makes the output as loud as the input: the weighted mean power over a short window decides. Never more than
 /// 40 dB up or down, and not up in the first two seconds. Audio thread, but for Setup.
 class ZAutomaticGainCompensation {
  public:
   static constexpr int MaxChannels = 8;
+
+  // Set before Setup.
+
+  double windowLength = 0.4;  // seconds
+  bool weightingOn = true;    // false measures plain power
 
   /// The delay says by how many samples the output comes later than the input. Starts again from silence. Allocates.
   void Setup(double sampleRate, int channelCount, int inputDelay);
 
   /// First the input of each block, before it is processed ...
   void MeasureInput(const float* const* channels, int frames, int channelCount);
+  /// In place of MeasureInput where there is no input: the output is brought to this mean power.
+  void AssumeInputPower(double power) { assumedInputPower = power; }
   /// ... then its output, which is changed in place.
   void ProcessOutput(float* const* channels, int frames, int channelCount);
   /// What the end of that output was multiplied by.
@@ -40,6 +48,7 @@ class ZAutomaticGainCompensation {
   ZMovingAverage inputLevel, outputLevel;
   States inputStates, outputStates;
   std::array<ZAudioFilters::Delay, MaxChannels> delays;
+  std::optional<double> assumedInputPower;  // until the next MeasureInput
   bool delayed = false;
   double gain = 0;     // at the end of the last block
   int holdFrames = 0;  // as long as the gain may not exceed 1

@@ -267,7 +267,7 @@ void ZDynamicsProcessorFollower::AttachStateToSettings(State& state) const {
 }
 
 void ZDynamicsProcessorFollower::ResetState(State& state) {
-  state.Detector = state.Level = 0;
+  state.Detector = state.Level = state.BlockMaximum = 0;
   state.ReleaseCoefficient = state.AdaptiveTime = 0;
   state.Counter = 0;
   state.Mean.Clear();
@@ -280,6 +280,11 @@ void ZDynamicsProcessorFollower::Process(State& state, float* samples, int count
     Detect(state, samples + done, length);
     Follow(state, samples + done, length);
   }
+}
+
+void ZDynamicsProcessorFollower::ProcessWithMaximum(State& state, float* samples, int count) {
+  Process(state, samples, count);
+  state.BlockMaximum = vec::maxAbs(samples, count);
 }
 
 void ZDynamicsProcessorFollower::Detect(State& state, float* samples, int count) const {

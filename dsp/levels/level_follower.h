@@ -50,8 +50,9 @@ class ZDynamicsProcessorFollower {
 
   /// What the follower remembers of one channel. A new one is silent.
   struct State {
-    double Detector = 0;  // power
-    double Level = 0;     // amplitude
+    double Detector = 0;      // power
+    double Level = 0;         // amplitude
+    double BlockMaximum = 0;  // of the last ProcessWithMaximum
     double ReleaseCoefficient = 0;
     double AdaptiveTime = 0;  // samples
     int Counter = 0;          // samples since the release was adapted
@@ -77,6 +78,8 @@ class ZDynamicsProcessorFollower {
 
   /// Replaces squared samples by the level after each. Not finite and negative ones count as silence.
   void Process(State& state, float* samples, int count);
+  /// The same, and leaves the highest of these levels in the state's BlockMaximum.
+  void ProcessWithMaximum(State& state, float* samples, int count);
 
  private:
   enum class DetectorMode : uint8_t { Peak, TrueRMS, SmoothRMS };

@@ -44,6 +44,16 @@ BRENVIK_CLONES void scaleCopy(float* d, const float* s, float gain, int n) {
   EACH d[i] = s[i] * gain;
 }
 
+void scaleToTwo(float* d1, float* d2, const float* s, float gain, int n) {
+  scaleCopy(d1, s, gain, n);
+  copy(d2, d1, n);
+}
+
+void multiplyToTwo(float* d1, float* d2, const float* a, const float* b, int n, float gain) {
+  multiply(d1, a, b, n, gain);
+  copy(d2, d1, n);
+}
+
 BRENVIK_CLONES void addScaled(float* d, const float* s, float gain, int n) {
   EACH d[i] += s[i] * gain;
 }
@@ -159,6 +169,10 @@ template <class Better>
 
 BRENVIK_CLONES double sum(const float* s, int n) {
   return sumOf(n, [s](int i) { return double(s[i]); });
+}
+
+BRENVIK_CLONES double sumAbs(const float* s, int n) {
+  return sumOf(n, [s](int i) { return double(std::abs(s[i])); });
 }
 
 BRENVIK_CLONES double dot(const float* a, const float* b, int n) {

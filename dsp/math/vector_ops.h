@@ -36,6 +36,9 @@ void minimum(float* d, const float* s, int n);   // the smaller of d and s
 void addConstant(float* d, float c, int n);
 void scale(float* d, float gain, int n);
 void scaleCopy(float* d, const float* s, float gain, int n);
+/// The same result into two destinations; either may be a source.
+void scaleToTwo(float* d1, float* d2, const float* s, float gain, int n);
+void multiplyToTwo(float* d1, float* d2, const float* a, const float* b, int n, float gain = 1);
 
 void addScaled(float* d, const float* s, float gain, int n);                          // d += s * gain
 void addProduct(float* d, const float* a, const float* b, int n);                     // d += a * b
@@ -61,6 +64,7 @@ void squareRoot(float* d, int n);  // of a negative number: 0
 
 /// Sums are kept in 64 bits.
 double sum(const float* s, int n);
+double sumAbs(const float* s, int n);
 double dot(const float* a, const float* b, int n);
 
 /// 0 for an empty array.

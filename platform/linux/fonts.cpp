@@ -19,6 +19,13 @@ FcConfig* GetConfig() {
   return config.get();
 }
 
+/// A pattern whose results carry their English names, whatever the user's locale.
+Pattern MakePattern() {
+  Pattern pattern(FcPatternCreate());
+  FcPatternAddString(pattern.get(), FC_NAMELANG, reinterpret_cast<const FcChar8*>("en-us"));
+  return pattern;
+}
+
 std::string GetText(FcPattern* pattern, const char* object) {
   FcChar8* text = nullptr;
   const bool found = FcPatternGetString(pattern, object, 0, &text) == FcResultMatch;
@@ -45,7 +52,7 @@ FontFile Describe(FcPattern* pattern) {
 std::vector<FontFile> InstalledFonts() {
   std::vector<FontFile> fonts;
   if (!GetConfig()) return fonts;
-  const Pattern all(FcPatternCreate());
+  const Pattern all = MakePattern();
   const std::unique_ptr<FcObjectSet, Destroyer<FcObjectSetDestroy>> wanted(
       FcObjectSetBuild(FC_FILE, FC_FAMILY, FC_STYLE, FC_SLANT, FC_WEIGHT, FC_INDEX, nullptr));
   const std::unique_ptr<FcFontSet, Destroyer<FcFontSetDestroy>> found(FcFontList(GetConfig(), all.get(), wanted.get()));
@@ -57,7 +64,9 @@ std::vector<FontFile> InstalledFonts() {
 
 std::optional<FontFile> MatchFont(const std::string& name, bool bold, bool italic) {
   if (!GetConfig()) return std::nullopt;
-  const Pattern wanted(FcPatternCreate());
+  const Pattern wanted = MakePattern();
+  // Left to the locale, "sans-serif" may become a face without Latin letters.
+  FcPatternAddString(wanted.get(), FC_LANG, reinterpret_cast<const FcChar8*>("en"));
   FcPatternAddString(wanted.get(), FC_FAMILY, reinterpret_cast<const FcChar8*>(name.c_str()));
   FcPatternAddInteger(wanted.get(), FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
   FcPatternAddInteger(wanted.get(), FC_SLANT, italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);

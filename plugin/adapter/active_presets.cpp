@@ -5,11 +5,13 @@
 
 void ZActivePresets::LoadFile(const ZString& path) {
   ZXMLItem file;
+  bool incomplete = false;
   try {
-    file.LoadFromFile(path);
+    file.LoadFromFile(path, &incomplete);
   } catch (const ZException&) {
     return;
   }
+  if (incomplete) return;
   const ZString prefix = file.GetAttribute("NamePrefix");
   for (const ZXMLItem& preset : ZXMLItemsNamed(file, "preset"))
     records.push_back({prefix + preset.GetAttribute("Name"), preset.text});

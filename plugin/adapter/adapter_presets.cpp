@@ -9,6 +9,8 @@ void ZAudioEffectPluginToAudioPluginAdapter::SetupPresets() {
     StoreSettings(record);
     if (!record.saving) TellHostOfAllParameters();
   });
+  HostPresets.LoadBuiltInPresets(GetModule().GetResources());
+  HostPresets.LoadPresetList(Presets.GetPresetRootDirectory());
   const auto tellEditor = [this](const ZStoreRecord& record) {
     if (!record.saving) view.Post([](ZAdapterView& editor) { editor.ModulatorsChanged(); });
   };
@@ -52,14 +54,31 @@ void ZAudioEffectPluginToAudioPluginAdapter::SetDefaultSettingsToCurrent() {
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::StoreModulators(const ZStoreRecord& record) {
+  const auto nameOf = [](const ZLFO& modulator) { return "LFO" + ZString::FromInteger(modulator.index); };
+  if (record.saving) {
+    for (ZLFO& modulator : Modulators)
+      modulator.StoreSettings({true, record.item.GetOrAddSubItem(nameOf(modulator))}, true);
+    return;
+  }
+  // Whatever may refuse the preset comes first, for all four.
+  struct {
+    ZXMLItem* item;
+    ZLFO::ParameterList targets;
+    std::unique_ptr<ZSignalGenerator> shape;
+  } read[std::tuple_size_v<decltype(Modulators)>];
+  for (const ZLFO& modulator : Modulators) {
+    auto& [item, targets, shape] = read[modulator.index];
+    item = record.item.FindSubItem(nameOf(modulator));
+    if (item) targets = modulator.ReadTargets(*item);
+    shape = item ? modulator.DrawShape(*item) : std::make_unique<ZSignalGenerator>();
+  }
+  ZSynchronizerGuard hold(channelCountLock);
   for (ZLFO& modulator : Modulators) {
-    const ZString itemName = ZString("LFO") + ZString::FromInteger(modulator.index);
-    if (record.saving)
-      modulator.StoreSettings({true, record.item.GetOrAddSubItem(itemName)}, true);
-    else if (ZXMLItem* item = record.item.FindSubItem(itemName))
-      modulator.StoreSettings({false, *item}, true);
+    auto& [item, targets, shape] = read[modulator.index];
+    if (item)
+      modulator.LoadSettings(*item, targets, *shape);
     else
-      modulator.CreateValues();
+      modulator.CreateValues(*shape);
   }
 }
 

@@ -17,11 +17,12 @@ void ZAudioEffectPluginToAudioPluginAdapter::PrepareEffect(double rate, int chan
   channels = channelCount;
   MIDIControllers.Reset();
   if (!effect) return;
-  const int longest = std::min(maximumBlock, effect->GetInformation().maximumBlock);
-  effect->SetProcessing(rate, channels, longest);
+  UpdateMaxBufferSize();
+  preparedBlock = std::min(maximumBlock, effectBlockLimit.Get());
+  effect->SetProcessing(rate, channels, preparedBlock);
   effect->Update();
   effect->CommitParameterValues();
-  sharedModulation.pitches.Prepare(rate, longest);
+  sharedModulation.pitches.Prepare(rate, preparedBlock);
   for (ZLFO& modulator : Modulators) modulator.InitProcessing(rate);
   if (view) view.Post([=](ZAdapterView& editor) { editor.ProcessingInitialized(rate, channelCount); });
 }
@@ -32,7 +33,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::PreProcess(int frames) {
   if (ModulatorsEnabled)
     for (const ZLFO& modulator : Modulators) isModulating |= modulator.IsRunning();
   for (ZMultiParameter& multiParameter : MultiParameters) isModulating |= multiParameter.CheckSwitch();
-  const int longest = effect->GetInformation().maximumBlock;
+  const int longest = std::min(preparedBlock, effectBlockLimit.Get());
   maximumSubBlock = isModulating ? std::min(longest, MaxLFOBlockSize.Get()) : longest;
   interpolationBlock = MaxLFOBlockSize;
 }
@@ -110,6 +111,8 @@ void ZAudioEffectPluginToAudioPluginAdapter::FeedMeters(const float* const* inpu
     feed(ZMeterSink::Input, channel, inputs[channel]);
     if (hasSideChain) feed(ZMeterSink::SideChain, channel, inputs[BusStride + channel]);
     feed(ZMeterSink::Output, channel, outputs[channel]);
+    if (effect->GetInformation().reportsGainReduction)
+      meters->AddPeak(ZMeterSink::GainReduction, channel, effect->channelGains[channel], frames);
   }
 }
 

@@ -52,8 +52,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::Store(ZStoreRecord& record) {
   {
     ZSynchronizerGuard hold(stateLock);
     if (record.saving) StoreState(record);
-    TransferSettings(record);  // first when loading: settings that are refused have changed nothing
-    if (!record.saving) StoreState(record);
+    TransferSettings(record, [&] { StoreState(record); });  // last when loading: refused settings change nothing
   }
   if (!record.saving) LoadingFinished();
 }
@@ -107,7 +106,8 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreChannels(const ZStoreRecord& r
   if (channelMode == ZChannelMode::Surround && GetChannelsPerBus() <= 2) channelMode = ZChannelMode::LeftRight;
 }
 
-void ZAudioEffectPluginToAudioPluginAdapter::TransferSettings(const ZStoreRecord& record) {
+void ZAudioEffectPluginToAudioPluginAdapter::TransferSettings(const ZStoreRecord& record,
+                                                              const std::function<void()>& loadRest) {
   if (record.saving) {
     effect->WriteParameters(record.item);
     StoreStandardSettings(record, {});
@@ -128,7 +128,9 @@ void ZAudioEffectPluginToAudioPluginAdapter::TransferSettings(const ZStoreRecord
     throw;
   }
   StoreStandardSettings(record, std::move(shapes));
+  if (loadRest) loadRest();
   ResetInterpolation();
+  PrepareProcessing();
 }
 
 /// A new shape where the settings have no modulator, none where they are damaged.
@@ -147,7 +149,8 @@ ZAudioEffectPluginToAudioPluginAdapter::ModulatorShapes ZAudioEffectPluginToAudi
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::LoadingFinished() {
-  InitProcessing();
+  if (isInTrial) return;
+  TellHostOfLatency();
   view.Post([](ZAdapterView& editor) { editor.SettingsLoaded(); });
 }
 

@@ -23,7 +23,8 @@ class ZAdapterView {
 /// Level meters. On the audio thread: neither call waits nor allocates.
 class ZMeterSink {
  public:
-  enum Meter { Input, SideChain, Output };
+  /// GainReduction is fed only by an effect that reports it, with the factor that it applies.
+  enum Meter { Input, SideChain, Output, GainReduction };
   /// The largest sample of a block.
   virtual void AddPeak(Meter meter, int channel, double level, int frames) = 0;
   /// After each block of the host.

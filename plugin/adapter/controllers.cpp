@@ -93,7 +93,8 @@ void ZMIDIControllers::ProcessNote(const ZNoteRecord& note) {
   receivedController = channel * 256 + ZController::VelocityOn;
 
   if (NoteControllersEnabled) {
-    heldNotes = std::max(heldNotes + (note.on ? 1 : -1), 0);
+    // A note under the pedal ends twice: when its key goes up, and when the pedal does.
+    if (note.on || !note.sustain) heldNotes = std::max(heldNotes + (note.on ? 1 : -1), 0);
     for (const ZNoteController& controller : NoteControllers) {
       if (!controller.Enabled.IsOn() || !Hears(controller.Channel, channel)) continue;
       if (note.on && IsPitch(controller.Mode)) {
@@ -211,4 +212,11 @@ const ZEnumNames& NamesOf(ZNoteControllerMode) {
   static constexpr const char* names[] = {"Linear", "Logarithmic",         "On/Off", "On/Off (all octaves)",
                                           "Switch", "Switch (all octaves)"};
   return EnumTable<names>;
+}
+
+void ZMIDIControllers::ResolveTargets() {
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  for (auto& controller : Controllers) controller.ParameterID = plugin.ResolveParameterName(controller.ParameterName);
+  for (auto& controller : NoteControllers)
+    controller.ParameterID = plugin.ResolveParameterName(controller.ParameterName);
 }

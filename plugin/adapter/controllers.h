@@ -108,6 +108,9 @@ class ZMIDIControllers final : public ZMIDIProcessorBase {
   void ProcessPitchBend(int frame, double time, int channel, double value) override;
   void FinishMIDIController(int frame, double time, int channel, int controller, double value) override;
 
+  /// After the plug-in's parameters were numbered anew: finds each controller's parameter by its name.
+  void ResolveTargets();
+
  private:
   /// Points a controller at a parameter, over its whole range.
   void Aim(ZController& controller, const ZString& parameterName);

@@ -27,6 +27,7 @@ ZAudioEffectPluginToAudioPluginAdapter::~ZAudioEffectPluginToAudioPluginAdapter(
 
 void ZAudioEffectPluginToAudioPluginAdapter::Finish() {
   worker.Finish();
+  if (effectHost) effectHost->hook = nullptr;
   for (ZLFO& modulator : Modulators) modulator.DetachEvents();
   for (ZMultiParameter& multiParameter : MultiParameters) multiParameter.DetachEvents();
   DetachEvents();
@@ -41,6 +42,7 @@ bool ZAudioEffectPluginToAudioPluginAdapter::Initialize(const ZString& productNa
     makerName = maker;
     CreatePinNames(effect->GetInformation().inputBuses, ZConfiguration(GetModule()).GetSurround());
     CreateParameters();
+    effectHost->hook = [this](ZEffectHostOpcode opcode) { OnEffectCall(opcode); };
     RememberNewSettings();
     effect->SetWorker(worker);
     SetupPresets();
@@ -83,6 +85,38 @@ void ZAudioEffectPluginToAudioPluginAdapter::CreateParameters() {
   UpdateAutomationAdapters();
 }
 
+void ZAudioEffectPluginToAudioPluginAdapter::OnEffectCall(ZEffectHostOpcode opcode) {
+  if (opcode == ZEffectHostOpcode::MaximumBlockChanged) UpdateMaxBufferSize();
+  if (!effect->GetInformation().hasExtraParameters) return;
+  if (opcode == ZEffectHostOpcode::ExtraParametersEnding) {
+    ZSynchronizerGuard hold(stateLock);
+    DestroyTemporaryAutomationAdapters();
+  }
+  if (opcode == ZEffectHostOpcode::ExtraParametersChanged) RebuildParameters();
+  if (opcode == ZEffectHostOpcode::ExtraEditorsChanged) ConnectEvents();
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::RebuildParameters() {
+  {
+    // No block drives a parameter by its old number.
+    ZSynchronizerGuard hold(stateLock);
+    ZSynchronizerGuard holdProcessing(processingLock);
+    DestroyTemporaryAutomationAdapters();
+    CreateTemporaryAutomationAdapters(*this, *effect);
+    ZSynchronizerGuard holdChannels(channelCountLock);
+    UpdateTemporaryAutomationAdapters();
+    for (ZLFO& modulator : Modulators) modulator.ResolveTargets();
+    for (ZMultiParameter& multiParameter : MultiParameters) multiParameter.ResolveTargets();
+    MIDIControllers.ResolveTargets();
+  }
+  ConnectEvents();
+  view.Post([](ZAdapterView& editor) { editor.SettingsLoaded(); });
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::UpdateMaxBufferSize() {
+  effectBlockLimit = std::max(effect->GetInformation().maximumBlock, 1);
+}
+
 void ZAudioEffectPluginToAudioPluginAdapter::SwitchPreset(int step) {
   pendingPresetStep = step;
   worker.Request(presetStepRequest);
@@ -115,6 +149,7 @@ bool ZAudioEffectPluginToAudioPluginAdapter::ApplyGainCompensation(double factor
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::SendAutomation(int identifier, double value) {
+  if (isInTrial) return;
   ZAudioPlugin::SendAutomation(identifier, value);
   for (ZLFO& modulator : Modulators) modulator.LearnParameterChange(identifier, value);
   for (ZMultiParameter& multiParameter : MultiParameters) multiParameter.LearnParameterChange(identifier, value);

@@ -14,6 +14,7 @@
 #include "plugin/effect/effect_host.h"
 #include "plugin/modulators/modulator.h"
 #include "plugin/modulators/shared_modulation.h"
+#include "plugin/presets/host_preset_list.h"
 #include "plugin/presets/preset_manager.h"
 
 class ZPlugin;
@@ -63,6 +64,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   /// Of the whole plug-in, of all four modulators together, and of each one's shape.
   ZPresetManagerBase Presets, ModulatorsPresets;
   std::array<ZPresetManagerBase, 4> SignalPresets;
+  ZHostPresetList HostPresets;
   ZActivePresets ActivePresets;
   /// Gives the plug-in the settings of one of them. Nothing without such a one; throws when it is damaged.
   void LoadActivePreset(int index);
@@ -73,7 +75,9 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   virtual void LoadAdjacentPreset(int step) { Presets.LoadNextPreset(step); }
 
   /// The host hears all values anew, soon, from the worker. Any thread, never waits.
-  void TellHostOfAllParameters() { worker.Request(hostUpdateRequest); }
+  void TellHostOfAllParameters() {
+    if (!isInTrial) worker.Request(hostUpdateRequest);
+  }
 
   /// For long jobs, and for what the audio thread has others do.
   ZWorker& GetWorker() { return worker; }
@@ -127,12 +131,12 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
 
   /// One load or save at a time. Taken before all other locks, never on the audio thread nor while a host is called.
   ZLock stateLock;
-  /// Saves or loads the part that presets hold, with stateLock held. What it loads counts once LoadingFinished has run.
-  /// Loading that throws has changed nothing.
-  void TransferSettings(const ZStoreRecord& record);
-  /// The rest of the state, in the same way.
+  /// Saves or loads the part that presets hold, with stateLock held. Loading, `loadRest` and preparing the sound anew
+  /// happen in one hold of processingLock; LoadingFinished follows. Loading that throws has changed nothing.
+  void TransferSettings(const ZStoreRecord& record, const std::function<void()>& loadRest = {});
+  /// The rest of the state.
   virtual void StoreState(ZStoreRecord& record);
-  /// Prepares the sound for what was loaded, and tells host and editor. Without a lock.
+  /// Tells host and editor. Without a lock.
   void LoadingFinished();
 
   void PrepareEffect(double rate, int channels, int maximumBlock) override;
@@ -148,6 +152,10 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
 
  private:
   void CreateParameters();
+  void OnEffectCall(ZEffectHostOpcode opcode);
+  /// Makes the adapters of the effect's extra parameters anew, and has everything that drives parameters find its own.
+  void RebuildParameters();
+  void UpdateMaxBufferSize();
   using ModulatorShapes = std::array<std::unique_ptr<ZSignalGenerator>, 4>;
 
   void StoreChannels(const ZStoreRecord& record);
@@ -156,6 +164,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void StoreModulators(const ZStoreRecord& record);
   void GenerateRandomModulatorSettings();
   void RandomizeModulators(const std::function<bool(const ZLFO&)>& isWanted);
+  void FillBankAtRandom(ZMultiParameter& target, int bank);
   void SetupPresets();
   void RememberNewSettings();
   void RunModulation(const ZEffectHostData& data, const float* const* inputs, int frames);
@@ -169,6 +178,9 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
 
   ZSharedModulation sharedModulation;  // audio thread
   int channels = 0;                    // that the effect processes; under processingLock
+  int preparedBlock = 1;               // the longest that the effect was prepared for; under processingLock
+  ZRelaxed<int> effectBlockLimit{1};   // the longest that it wants now
+  ZRelaxed<bool> isInTrial{false};     // the settings are only being tried: neither host nor editor is told of them
 
   ZParameterRecord presetTriggerPrevious, presetTriggerNext;  // hosts step through the presets by raising them
   double lastPrevious = 0, lastNext = 0;                      // their values at the last block

@@ -308,6 +308,7 @@ void ZMultiParameter::CreateHostParameters(const std::function<void()>& onChange
     record->randomizable = false;
 
   valueAdapter = &add(Value, ZString(), 0);
+  valueAdapter->hasUserDefault = true;
   valueAdapter->changeCallbacks.push_back([this](ParameterBaseCustom&) { ApplyValue(false); });
   for (ZParameterRecord* record : {&entry.Value, &entry.MaxValue, &entry.Range, &SwitchTime}) add(*record, group, 3);
   for (RangeRecords& copies : hostCopies)

@@ -45,6 +45,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::GenerateRandomSettings(double amoun
   } catch (const ZException&) {
     // A damaged preset of a modulator: all else is there, and has to count.
   }
+  PrepareProcessing();
   LoadingFinished();
 }
 
@@ -58,6 +59,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::GenerateRandomSettingsForMultiParam
     multiParameter.ApplyValue(true);
   }
   ResetInterpolation();
+  PrepareProcessing();
   LoadingFinished();
 }
 
@@ -65,8 +67,11 @@ int ZAudioEffectPluginToAudioPluginAdapter::GenerateRandomSettingsSmart() {
   try {
     const int weight = Presets.ApplyRandomPresetMix();
     if (weight == 0) return 0;
+    effect->MixGeneratorPresets();
+    effect->MixGroupPresets();
     GenerateRandomModulatorSettings();
     ResetInterpolation();
+    PrepareProcessing();
     LoadingFinished();
     return weight;
   } catch (const ZException&) {
@@ -122,14 +127,31 @@ void ZAudioEffectPluginToAudioPluginAdapter::RestoreModulatedParameters() {
 
 void ZAudioEffectPluginToAudioPluginAdapter::RandomizeBank(int multiParameter, int bank) {
   ZMultiParameter& target = MultiParameters.at(static_cast<size_t>(multiParameter));
+  {
+    // One short silence: no block hears the trial settings, and the host is called only afterwards.
+    ZSynchronizerGuard hold(stateLock);
+    ZSynchronizerGuard holdProcessing(processingLock);
+    isInTrial = true;
+    const struct Trial {
+      ~Trial() { isInTrial = false; }
+      ZRelaxed<bool>& isInTrial;
+    } trial{isInTrial};
+    FillBankAtRandom(target, bank);
+  }
+  LoadingFinished();
+  target.LoadBank(bank);
+  TellHostOfAllParameters();
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::FillBankAtRandom(ZMultiParameter& target, int bank) {
   ZXMLItem everything("settings"), before("before"), after("after");
   StoreSettings({true, everything});
   MIDIControllers.StoreControllers({true, everything}, true);  // chance moves the unused ones as well
   std::vector<double> values;                                  // and parameters that no settings hold
-  for (int i = 0; i < GetParameterCount(); i++) values.push_back(GetParameter(i));
+  for (int i = 0; i < GetIdentifierCount(); i++) values.push_back(GetParameter(i));
   target.StoreSettings({true, before});
   const auto restore = [&](ZXMLItem& own) {
-    for (int i = 0; i < GetParameterCount(); i++) SetParameterIfChanged(i, values[i], true);
+    for (int i = 0; i < GetIdentifierCount(); i++) SetParameterIfChanged(i, values[i], true);
     StoreSettings({false, everything});
     target.StoreSettings({false, own});
   };
@@ -145,6 +167,4 @@ void ZAudioEffectPluginToAudioPluginAdapter::RandomizeBank(int multiParameter, i
     throw;
   }
   restore(after);
-  target.LoadBank(bank);
-  TellHostOfAllParameters();  // it may have heard the values of the mix
 }

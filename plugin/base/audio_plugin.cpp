@@ -11,6 +11,7 @@ ZAudioPlugin::ZAudioPlugin() {
 ZAudioPlugin::~ZAudioPlugin() = default;
 
 void ZAudioPlugin::CreatePinNames(int inputBuses, bool surround) {
+  hasInput = inputBuses > 0;
   inputBuses = std::clamp(inputBuses, 1, SlotCount / BusStride);
   channelsPerBus = surround ? BusStride : 2;
   inputPinNames.Clear();
@@ -46,24 +47,57 @@ void ZAudioPlugin::AddAutomationAdapter(AutomationAdapter& adapter) {
 
 void ZAudioPlugin::UpdateAutomationAdapters() {
   ZSynchronizerGuard holdProcessing(processingLock);
-  std::stable_sort(adapters.begin(), adapters.end(), [](auto* a, auto* b) { return a->sortKey < b->sortKey; });
   parameters.clear();
+  temporaryParameters.clear();
   ramps.clear();
-  for (AutomationAdapter* adapter : adapters) {
-    adapter->firstIdentifier = GetParameterCount();
-    for (int i = 0; i < adapter->count; i++) {
-      const bool ramped = adapter->IsInterpolated(i);
-      parameters.push_back({adapter, i, ramped ? static_cast<int>(ramps.size()) : -1});
-      if (ramped) ramps.push_back({adapter, i, adapter->GetValue(i)});
-    }
-  }
+  NumberParameters(false);
+  UpdateTemporaryAutomationAdapters();
+}
+
+void ZAudioPlugin::UpdateTemporaryAutomationAdapters() {
+  ZSynchronizerGuard holdProcessing(processingLock);
+  ZSynchronizerGuard holdChannels(channelCountLock);
+  temporaryParameters.clear();
+  std::erase_if(ramps, [](const Ramp& ramp) { return ramp.adapter->temporary; });
+  NumberParameters(true);
   names = ZParameterNames::Get(*this);
 }
 
+void ZAudioPlugin::NumberParameters(bool temporary) {
+  std::ranges::stable_sort(adapters, {}, [](auto* adapter) { return std::pair(adapter->temporary, adapter->sortKey); });
+  for (AutomationAdapter* adapter : adapters) {
+    if (adapter->temporary != temporary) continue;
+    adapter->firstIdentifier = GetIdentifierCount();
+    for (int i = 0; i < adapter->count; i++) {
+      const bool ramped = adapter->IsInterpolated(i);
+      (temporary ? temporaryParameters : parameters)
+          .push_back({adapter, i, ramped ? static_cast<int>(ramps.size()) : -1});
+      if (ramped) ramps.push_back({adapter, i, adapter->GetValue(i)});
+    }
+  }
+}
+
+void ZAudioPlugin::DestroyTemporaryAutomationAdapters() {
+  const auto isTemporary = [](const auto& adapter) { return adapter->temporary; };
+  {
+    ZSynchronizerGuard holdProcessing(processingLock);
+    ZSynchronizerGuard holdChannels(channelCountLock);
+    std::erase_if(adapters, isTemporary);
+    UpdateTemporaryAutomationAdapters();
+  }
+  std::erase_if(ownedAdapters, isTemporary);
+}
+
+const ZAudioPlugin::Parameter* ZAudioPlugin::FindParameter(int identifier) const {
+  if (identifier < 0) return nullptr;
+  if (identifier < GetParameterCount()) return &parameters[identifier];
+  return identifier < GetIdentifierCount() ? &temporaryParameters[identifier - GetParameterCount()] : nullptr;
+}
+
 AutomationAdapter* ZAudioPlugin::FindAutomationAdapter(int identifier, int* index) const {
-  if (identifier < 0 || identifier >= GetParameterCount()) return nullptr;
-  if (index) *index = parameters[identifier].index;
-  return parameters[identifier].adapter;
+  const Parameter* parameter = FindParameter(identifier);
+  if (parameter && index) *index = parameter->index;
+  return parameter ? parameter->adapter : nullptr;
 }
 
 void ZAudioPlugin::NeedUpdateEditor(AutomationAdapter& adapter) {
@@ -95,8 +129,9 @@ void ZAudioPlugin::SetParameterIfChanged(int identifier, double value, bool quie
 }
 
 void ZAudioPlugin::DriveParameter(int identifier, double value) {
-  if (identifier < 0 || identifier >= GetParameterCount() || !std::isfinite(value)) return;
-  const Parameter& parameter = parameters[identifier];
+  const Parameter* found = FindParameter(identifier);
+  if (!found || !std::isfinite(value)) return;
+  const Parameter& parameter = *found;
   value = std::clamp(value, 0.0, 1.0);
   if (isInBlock && parameter.ramp >= 0) {
     Ramp& ramp = ramps[parameter.ramp];
@@ -169,7 +204,7 @@ bool ZAudioPlugin::IsParameterRandomizable(int identifier) const {
 
 int ZAudioPlugin::PickRandomParameterID(const ZStringList& excludedWords) const {
   std::vector<int> candidates;
-  for (int identifier = 0; identifier < GetParameterCount(); identifier++) {
+  for (int identifier = 0; identifier < GetIdentifierCount(); identifier++) {
     if (!IsParameterRandomizable(identifier)) continue;
     const std::u16string text = GetParameterID(identifier).ToWide();
     const bool excluded = std::any_of(excludedWords.begin(), excludedWords.end(), [&](const ZString& word) {
@@ -184,13 +219,15 @@ int ZAudioPlugin::PickRandomParameterID(const ZStringList& excludedWords) const 
 // Towards the host
 
 void ZAudioPlugin::SendAutomation(int identifier, double value) {
-  if (host) host->SendAutomation(identifier, value);
+  if (host && identifier < GetParameterCount()) host->SendAutomation(identifier, value);
+}
+
+void ZAudioPlugin::SendParameterToHost(int identifier) {
+  ZAudioPlugin::SendAutomation(identifier, GetParameter(identifier));
 }
 
 void ZAudioPlugin::SendAllParametersToHost() {
-  if (!host) return;
-  for (int identifier = 0; identifier < GetParameterCount(); identifier++)
-    host->SendAutomation(identifier, GetParameter(identifier));
+  for (int identifier = 0; identifier < GetParameterCount(); identifier++) SendParameterToHost(identifier);
 }
 
 void ZAudioPlugin::GenerateMIDIEvent(int frame, const ZMIDIMessage& message) {

@@ -90,10 +90,13 @@ class ZAudioPlugin : public ZMIDIProcessor {
   bool acceptsMIDIInput = false;
   bool producesMIDIOutput = false;
 
-  // Parameters by identifier, 0 to GetParameterCount() - 1; others read as defaults and take no values.
+  // Parameters by identifier, 0 to GetIdentifierCount() - 1; others read as defaults and take no values.
   // Values are normalized; those that are not finite are refused, others are held to 0..1. Any thread.
 
+  /// Those that hosts see. It never changes.
   int GetParameterCount() const { return static_cast<int>(parameters.size()); }
+  /// With the parameters of temporary adapters, which follow all others.
+  int GetIdentifierCount() const { return GetParameterCount() + static_cast<int>(temporaryParameters.size()); }
   void SetParameter(int identifier, double value, bool quiet = false);
   /// Only when it differs by more than 1e-7.
   void SetParameterIfChanged(int identifier, double value, bool quiet = false);
@@ -120,6 +123,8 @@ class ZAudioPlugin : public ZMIDIProcessor {
 
   /// A change by the user, for the host to record. The effect adapter also tells its modulators.
   virtual void SendAutomation(int identifier, double value);
+  /// To the host alone: no modulator or multiparameter learns from it.
+  void SendParameterToHost(int identifier);
   void SendAllParametersToHost();
   void GenerateMIDIEvent(int frame, const ZMIDIMessage& message) override;
 
@@ -133,6 +138,10 @@ class ZAudioPlugin : public ZMIDIProcessor {
   void AddAutomationAdapter(AutomationAdapter& adapter);
   /// Sorts the adapters by their keys, keeping the order of equal ones, and numbers the parameters.
   void UpdateAutomationAdapters();
+  /// Temporary adapters are the exception: they may be replaced while the plug-in runs, on the event thread, and no
+  /// identifier that hosts know changes. Other threads use their identifiers only under one of the plug-in's locks.
+  void DestroyTemporaryAutomationAdapters();
+  void UpdateTemporaryAutomationAdapters();
   /// Null when there is none. `index` receives the parameter within the adapter.
   AutomationAdapter* FindAutomationAdapter(int identifier, int* index = nullptr) const;
   const std::vector<AutomationAdapter*>& GetAutomationAdapters() const { return adapters; }
@@ -210,6 +219,12 @@ class ZAudioPlugin : public ZMIDIProcessor {
   /// Whether a modulator may be bound to the parameter at random.
   virtual bool AcceptRandomParameter(int identifier) const { return true; }
 
+  // The two halves of InitProcessing, for callers that hold processingLock across the first.
+
+  bool PrepareProcessing();
+  /// Nothing when the host knows the latency already. Without a lock.
+  void TellHostOfLatency();
+
   /// Once, before the host asks for anything. `surround`: eight channels a bus instead of two.
   void CreatePinNames(int inputBuses, bool surround);
 
@@ -234,6 +249,10 @@ class ZAudioPlugin : public ZMIDIProcessor {
     int ramp;  // -1 without one
   };
 
+  const Parameter* FindParameter(int identifier) const;
+  /// Appends the parameters of the adapters of one kind.
+  void NumberParameters(bool temporary);
+
   int GetHostChannels() const;
   std::unique_ptr<Processing> Prepare();
   void ProcessPiece(const float* const* inputs, float* const* outputs, int offset, int frames, bool replacing);
@@ -251,10 +270,11 @@ class ZAudioPlugin : public ZMIDIProcessor {
   ZAudioPluginAdapter* host = nullptr;
   ZStringList inputPinNames, outputPinNames;
   int channelsPerBus = 2;
+  bool hasInput = true;  // false for a generator, whose input pins carry nothing of use
 
   std::vector<std::unique_ptr<AutomationAdapter>> ownedAdapters;
   std::vector<AutomationAdapter*> adapters;
-  std::vector<Parameter> parameters;  // by identifier
+  std::vector<Parameter> parameters, temporaryParameters;  // by identifier
   std::shared_ptr<const ZParameterNames> names = std::make_shared<ZParameterNames>();
   std::vector<Ramp> ramps;  // under channelCountLock
   bool isInBlock = false;   // under channelCountLock: whoever reads true is the audio thread
@@ -270,7 +290,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
   ZRelaxed<bool> offline{false};
   ZRelaxed<int> latency{0};
   ZRelaxed<double> compensationGain{1};
-  int reportedLatency = 0;                 // under processingLock
+  std::atomic<int> reportedLatency{0};
   std::unique_ptr<Processing> processing;  // under processingLock and channelCountLock; null: silence
 };
 

@@ -86,7 +86,7 @@ void ZAudioPlugin::ProcessSound(int frames) {
     for (int channel = 0; channel < p.channels; channel++)
       vec::addConstant(p.inputs[bus * BusStride + channel], 1e-15f, frames);
   PreProcess(frames);
-  if (p.compensatesGain) p.loudness.MeasureInput(p.inputs.data(), frames, p.channels);
+  if (p.compensatesGain && hasInput) p.loudness.MeasureInput(p.inputs.data(), frames, p.channels);
 
   if (p.factor > 1) {
     for (int bus = 0; bus < p.buses; bus++)

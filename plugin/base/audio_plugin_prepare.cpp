@@ -56,25 +56,28 @@ int ZAudioPlugin::GetTailSamples() const {
 }
 
 bool ZAudioPlugin::InitProcessing() {
-  std::unique_ptr<Processing> next;
-  bool ready = false, newLatency = false;
-  if (offline) ResetInterpolation();  // the next file
-  {
-    ZSynchronizerGuard holdProcessing(processingLock);
-    Guarded([&] { next = Prepare(); });
-    ZSynchronizerGuard holdChannels(channelCountLock);
-    processing.swap(next);
-    ready = processing != nullptr;
-    if (ready) {
-      latency = processing->latency;
-      newLatency = processing->latency != reportedLatency;
-      reportedLatency = processing->latency;
-      // What was playing goes on, also through a bypass.
-      if (next && next->latency == processing->latency) processing->bypassDelays.swap(next->bypassDelays);
-    }
-  }
-  if (newLatency && host) host->ReportLatency(latency);
+  const bool ready = PrepareProcessing();
+  TellHostOfLatency();
   return ready;
+}
+
+bool ZAudioPlugin::PrepareProcessing() {
+  if (offline) ResetInterpolation();  // the next file
+  std::unique_ptr<Processing> next;   // the old one dies after the locks
+  ZSynchronizerGuard holdProcessing(processingLock);
+  Guarded([&] { next = Prepare(); });
+  ZSynchronizerGuard holdChannels(channelCountLock);
+  processing.swap(next);
+  if (!processing) return false;
+  latency = processing->latency;
+  // What was playing goes on, also through a bypass.
+  if (next && next->latency == processing->latency) processing->bypassDelays.swap(next->bypassDelays);
+  return true;
+}
+
+void ZAudioPlugin::TellHostOfLatency() {
+  const int samples = latency;
+  if (reportedLatency.exchange(samples) != samples && host) host->ReportLatency(samples);
 }
 
 std::unique_ptr<ZAudioPlugin::Processing> ZAudioPlugin::Prepare() {
@@ -139,5 +142,6 @@ std::unique_ptr<ZAudioPlugin::Processing> ZAudioPlugin::Prepare() {
 
   p.compensatesGain = gainCompensation;
   if (p.compensatesGain) p.loudness.Setup(hostSampleRate, p.channels, p.latency);
+  if (!hasInput) p.loudness.AssumeInputPower(0.05);
   return result;
 }

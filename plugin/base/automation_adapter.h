@@ -56,6 +56,8 @@ class AutomationAdapter : public ZEventTarget {
   int count = 1;
   int firstIdentifier = 0;  // given by the plug-in's numbering
   int sortKey = 0;
+  bool temporary = false;       // hidden from hosts; removed by DestroyTemporaryAutomationAdapters
+  bool hasUserDefault = false;  // users set what GetDefaultValue answers
   ZAudioPlugin* owner = nullptr;
   ZString groupText;
   ZString identifierText;

@@ -30,7 +30,7 @@ ZString MoveParentheses(ZString text) {
 std::shared_ptr<const ZParameterNames> ZParameterNames::Get(const ZAudioPlugin& plugin) {
   static std::mutex mutex;
   static std::weak_ptr<const ZParameterNames> last;
-  const int count = plugin.GetParameterCount();
+  const int count = plugin.GetIdentifierCount();
   std::vector<ZString> identifiers(count);
   for (int i = 0; i < count; i++) identifiers[i] = plugin.GetParameterID(i);
   const std::lock_guard hold(mutex);

@@ -1,6 +1,8 @@
 #include "plugin/effect/effect.h"
 
+#include "core/base/random.h"
 #include "core/xml/xml_item.h"
+#include "plugin/presets/preset_manager.h"
 
 ZPlugin::ZPlugin() = default;
 ZPlugin::~ZPlugin() = default;
@@ -17,8 +19,33 @@ void ZPlugin::SetParameterText(int index, ZString text) {
 
 void ZPlugin::RandomizeParameters(double amount) {
   for (ZParameterRecord& record : information.parameters) record.Randomize(amount);
+  if (amount >= 1) MixGeneratorPresets();
   ZSynchronizerGuard hold(*lock);
   Update();
+}
+
+void ZPlugin::MixGeneratorPresets() {
+  for (const ZSpecialRecord& record : information.specialRecords) {
+    const bool isDrawn = NextRandomWord() % std::max(record.refreshPeriod, 1u) == 0;
+    if (isDrawn && record.presets && std::holds_alternative<ZSignalModel>(record.model))
+      record.presets->ApplyRandomPresetMix();
+  }
+}
+
+void ZPlugin::MixGroupPresets() {
+  for (const ZParameterRecord& record : information.parameters)
+    if (record.groupPresets) record.groupPresets->ApplyRandomPresetMix();
+}
+
+void ZPlugin::SetupGroupPresets(int first, ZPresetManagerBase& manager, const ZString& folder,
+                                const ZString& typeName) {
+  manager.Setup(folder, typeName, [this, first](const ZStoreRecord& record) {
+    if (record.saving)
+      WriteParameterGroup(first, record.item);
+    else
+      ReadParameterGroup(first, record.item);
+  });
+  information.parameters[first].groupPresets = &manager;
 }
 
 void ZPlugin::WriteParameters(ZXMLItem& item) {

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <array>
 #include <atomic>
 #include <span>
 #include <variant>
+#include <vector>
 
 #include "core/threads/event.h"
 #include "core/threads/lock.h"
@@ -14,6 +16,7 @@
 
 class AutomationAdapter;
 class ZMIDIProcessorBase;
+class ZPresetManagerBase;
 class ZWorker;
 class ZXMLItem;
 struct ZStoreRecord;
@@ -29,6 +32,10 @@ struct ZSpecialRecord {
   ZString firstText;
   ZString secondText;
   int sortKey = 0;
+
+  // Of a signal generator: randomizing mixes its presets one time in `refreshPeriod`.
+  ZPresetManagerBase* presets = nullptr;
+  uint32_t refreshPeriod = 1;
 };
 
 /// What a host reads of an effect once, after creating it. The effect fills it in its constructor.
@@ -39,6 +46,13 @@ struct ZEffectInformation {
   int maximumBlock = 0x7FFFFFFF;  // the effect wants no more frames at once
   ZMIDIProcessorBase* midiProcessor = nullptr;
   ZPanelAppearance panel;
+  bool reportsGainReduction = false;  // in ZPlugin::channelGains
+
+  /// The effect has parameters that come and go while it runs: see ZEffectHostOpcode. Modulators and controllers may
+  /// drive them, hosts do not see them. Their record indexes follow those of `parameters`.
+  bool hasExtraParameters = false;
+  std::vector<ZParameterRecord*> extraParameters;
+  std::vector<ZSpecialRecord*> extraSpecialRecords;
 };
 
 /// Base of every effect that the framework hosts. The effect owns its parameter records and processes audio; the
@@ -76,6 +90,10 @@ class ZPlugin : public ZEventTarget {
   /// The next gain ramps start from the current values.
   void CommitParameterValues() { ::CommitParameterValues(information.parameters); }
   virtual void RandomizeParameters(double amount);
+  /// Random mixes of presets for the signal generators and the parameter groups that have preset managers. They read
+  /// files: not on the audio thread, and without the lock.
+  virtual void MixGeneratorPresets();
+  virtual void MixGroupPresets();
 
   /// Settings besides the records, saved and loaded by one function.
   virtual void Store(ZStoreRecord& record) {}
@@ -84,6 +102,8 @@ class ZPlugin : public ZEventTarget {
   /// The group that begins with record `first`, for presets of a single group.
   void WriteParameterGroup(int first, ZXMLItem& item);
   void ReadParameterGroup(int first, const ZXMLItem& item);
+  /// Makes `manager`, which the effect owns, the preset manager of that group.
+  void SetupGroupPresets(int first, ZPresetManagerBase& manager, const ZString& folder, const ZString& typeName);
   virtual void OnParametersRead() {}
 
   // Audio. Channels lie in slots: bus * 8 + channel; the side-chain begins at input slot 8.
@@ -100,6 +120,9 @@ class ZPlugin : public ZEventTarget {
   /// Periodic work away from the audio thread, while an editor is open.
   virtual void ProcessUpdate() {}
 
+  /// The factor that the effect applies to each channel just now, for the gain-reduction meter. Audio thread.
+  std::array<double, 8> channelGains{1, 1, 1, 1, 1, 1, 1, 1};
+
   /// Serves a call through the effect interface; -1 for an opcode that it doesn't know. An effect with opcodes of its
   /// own passes all others on to this.
   virtual int64_t Dispatch(int opcode, ZEffectArguments& arguments);
@@ -113,6 +136,8 @@ class ZPlugin : public ZEventTarget {
 
   void NotifyParameterChanged(int index);
   void NotifyParametersRead();
+  /// For the opcodes without an argument; each says where it may be sent.
+  void NotifyHost(ZEffectHostOpcode opcode) { CallHost(opcode); }
 
   ZEffectInformation information;
 

@@ -28,15 +28,20 @@ int64_t ZAudioEffectPluginHost::Call(ZEffectOpcode opcode, uint64_t first, uint6
 }
 
 int64_t ZAudioEffectPluginHost::OnPluginCall(void* host, int opcode, ZEffectArguments* arguments) {
-  if (opcode <= static_cast<int>(ZEffectHostOpcode::First) || opcode > static_cast<int>(ZEffectHostOpcode::Last))
-    return -1;
+  using enum ZEffectHostOpcode;
+  const auto call = static_cast<ZEffectHostOpcode>(opcode);
+  if (call <= Query || call > MaximumBlockChanged) return -1;
   auto& self = *static_cast<ZAudioEffectPluginHost*>(host);
+  if (call != ParametersRead && call != ParameterChanged) {
+    if (self.hook) self.hook(call);
+    return 0;
+  }
   if (!self.listener) return 0;
   const ZSynchronizerGuard hold(IsEventThread() ? nullptr : &self.listenerLock);
   if (ZEffectHost* listener = self.listener.Get()) {
-    if (opcode == static_cast<int>(ZEffectHostOpcode::ParametersRead))
+    if (call == ParametersRead)
       listener->OnEffectParametersRead();
-    else if (opcode == static_cast<int>(ZEffectHostOpcode::ParameterChanged))
+    else
       listener->OnEffectParameterChanged(static_cast<int>(arguments->slots[0].value));
   }
   return 0;

@@ -66,8 +66,9 @@ int64_t ZPlugin::Dispatch(int opcode, ZEffectArguments& arguments) {
       return 0;
     }
     case ZEffectOpcode::Process:
-      ProcessForHost(*Pointer<const ZEffectHostData>(slots[0]), Pointer<const float* const>(slots[1]),
-                     Pointer<float* const>(slots[2]), static_cast<int>(slots[3].value));
+      ProcessForHost(slots[0].value ? *Pointer<const ZEffectHostData>(slots[0]) : ZEffectHostData(),
+                     Pointer<const float* const>(slots[1]), Pointer<float* const>(slots[2]),
+                     static_cast<int>(slots[3].value));
       return 0;
     case ZEffectOpcode::ProcessUpdate:
       ProcessUpdate();

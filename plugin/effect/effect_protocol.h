@@ -36,10 +36,16 @@ enum class ZEffectOpcode {
 };
 
 enum class ZEffectHostOpcode {
-  First = 0,
+  Query = 0,     // answered with -1
+  Updating = 1,  // also on the audio thread
   ParametersRead = 2,
   ParameterChanged = 3,  // the record's index
-  Last = 7,
+  // The extra parameters: the first before their records die, the second once the new ones are listed. On the event
+  // thread, without a lock.
+  ExtraParametersEnding = 4,
+  ExtraParametersChanged = 5,
+  ExtraEditorsChanged = 6,
+  MaximumBlockChanged = 7,
 };
 
 /// What the effect is told with every block. Values are -1 when the host told none.

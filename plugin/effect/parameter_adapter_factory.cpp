@@ -31,26 +31,44 @@ void AddSpecialRecord(ZAudioPlugin& plugin, ZPlugin& effect, const ZSpecialRecor
       record.model);
 }
 
+/// `groupName` is carried from record to record.
+void AddRecord(ZAudioPlugin& plugin, ZPlugin& effect, ZParameterRecord& record, int index, ZString& groupName) {
+  if (record.endsGroup) groupName.Clear();
+  if (!record.exposed) return;
+  if (!IsKnown(record.kind)) ThrowInvalidType();
+  if (record.kind == ZParameterKind::Group) groupName = record.name;
+  if (!record.HasValue()) return;
+  plugin.AddAutomationAdapter(std::make_unique<ParameterBase>(effect, record, index, groupName)).sortKey =
+      record.sortKey;
+}
+
 }  // namespace
 
 void CreateParameterAutomationAdapters(ZAudioPlugin& plugin, ZPlugin& effect) {
   effect.SetLock(plugin.channelCountLock);
-
   ZString groupName;
-  const std::span<ZParameterRecord> records = effect.GetParameters();
-  for (size_t i = 0; i < records.size(); i++) {
-    const ZParameterRecord& record = records[i];
-    if (record.endsGroup) groupName.Clear();
-    if (!record.exposed) continue;
-    if (!IsKnown(record.kind)) ThrowInvalidType();
-    if (record.kind == ZParameterKind::Group) groupName = record.name;
-    if (!record.HasValue()) continue;
-    auto adapter = std::make_unique<ParameterBase>(effect, static_cast<int>(i), groupName);
-    adapter->sortKey = record.sortKey;
-    plugin.AddAutomationAdapter(std::move(adapter));
-  }
-
+  int index = 0;
+  for (ZParameterRecord& record : effect.GetParameters()) AddRecord(plugin, effect, record, index++, groupName);
   for (const ZSpecialRecord& record : effect.GetInformation().specialRecords) AddSpecialRecord(plugin, effect, record);
+  CreateTemporaryAutomationAdapters(plugin, effect);
+}
+
+void CreateTemporaryAutomationAdapters(ZAudioPlugin& plugin, ZPlugin& effect) {
+  const ZEffectInformation& information = effect.GetInformation();
+  if (!information.hasExtraParameters) return;
+  const std::vector<AutomationAdapter*>& adapters = plugin.GetAutomationAdapters();
+  // Also those that were added before a record was refused.
+  const struct Marker {
+    ~Marker() {
+      for (size_t i = first; i < adapters.size(); i++) adapters[i]->temporary = true;
+    }
+    const std::vector<AutomationAdapter*>& adapters;
+    size_t first;
+  } marker{adapters, adapters.size()};
+  ZString groupName;
+  auto index = static_cast<int>(information.parameters.size());
+  for (ZParameterRecord* record : information.extraParameters) AddRecord(plugin, effect, *record, index++, groupName);
+  for (const ZSpecialRecord* record : information.extraSpecialRecords) AddSpecialRecord(plugin, effect, *record);
 }
 
 ParameterBaseCustom& CreateCustomParameter(ZAudioPlugin& plugin, ZParameterRecord& record, ZString groupText,

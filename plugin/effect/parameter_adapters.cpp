@@ -54,10 +54,8 @@ void ParameterMainBase::SetRamp(int index, double value) {
   record.ramping = true;
 }
 
-ParameterBase::ParameterBase(ZPlugin& effect, int recordIndex, ZString groupName)
-    : ParameterMainBase(effect.GetParameters()[recordIndex], std::move(groupName)),
-      effect(effect),
-      recordIndex(recordIndex) {}
+ParameterBase::ParameterBase(ZPlugin& effect, ZParameterRecord& record, int recordIndex, ZString groupName)
+    : ParameterMainBase(record, std::move(groupName)), effect(effect), recordIndex(recordIndex) {}
 
 void ParameterBase::OnValueSet(bool quiet) {
   if (quiet) return;

@@ -44,7 +44,7 @@ class ParameterMainBase : public AutomationAdapter {
 /// A record of the effect.
 class ParameterBase final : public ParameterMainBase {
  public:
-  ParameterBase(ZPlugin& effect, int recordIndex, ZString groupName);
+  ParameterBase(ZPlugin& effect, ZParameterRecord& record, int recordIndex, ZString groupName);
 
   int GetRecordIndex() const { return recordIndex; }
   void Randomize(double amount) override { record.Randomize(amount); }
@@ -83,6 +83,8 @@ ParameterMainBase* FindParameterAdapter(const ZAudioPlugin& plugin, const ZParam
 /// Makes an adapter for each exposed record and special record of the effect, and adds them to the plug-in; hands the
 /// plug-in's channel-count lock to the effect. Throws "Invalid plugin parameter type.".
 void CreateParameterAutomationAdapters(ZAudioPlugin& plugin, ZPlugin& effect);
+/// The same for the effect's extra records, as temporary adapters. Nothing for an effect without such.
+void CreateTemporaryAutomationAdapters(ZAudioPlugin& plugin, ZPlugin& effect);
 
 /// Adds an adapter for a record of the plug-in itself. Throws "Invalid plugin parameter type." for one without a value.
 ParameterBaseCustom& CreateCustomParameter(ZAudioPlugin& plugin, ZParameterRecord& record, ZString groupText,

@@ -2,19 +2,25 @@
 
 #include <array>
 
-#include "dsp/filters/biquad.h"
+#include "dsp/filters/pass_filters.h"
 #include "plugin/equalizer/equalizer_base.h"
 
-/// The plain equalizer that modulators hear their side-chain through. It has no pass filters.
-/// The owner keeps UpdateFilters and Process apart.
+/// The plain equalizer that modulators hear their side-chain through. Its pass filters, where their frequencies are
+/// bound, follow the bands. The owner keeps UpdateFilters and Process apart.
 class ZEqualizerProcessor final : public ZEqualizerBase {
  public:
   /// Six bands, each with its harmonic copies.
   static constexpr int MaximumSections = 6 * (1 + BandPoint::MaximumHarmonics);
   /// One for each channel; a new one is silent.
-  using ChannelState = std::array<ZAudioFilters::FilterState, MaximumSections>;
+  struct ChannelState {
+    std::array<ZAudioFilters::FilterState, MaximumSections> bands;
+    std::array<ZAudioFilters::FilterState, 10> highPass, lowPass;
+  };
 
   ZEqualizerProcessor() : ZEqualizerBase(Kind::SixBands) {}
+
+  /// Multiplies the gain of every band; at 0 there are no bands.
+  ZRelaxed<double> gainScale{1};
 
   void UpdateFilters() override;
   void GetResponse(int channel, std::vector<ZAudioFilters::Filter>& sections) const override;
@@ -28,4 +34,5 @@ class ZEqualizerProcessor final : public ZEqualizerBase {
 
   std::array<ZAudioFilters::Filter, MaximumSections> sections;
   int sectionCount = 0;
+  ZAudioFilters::PassFilterBank highPass, lowPass;
 };

@@ -36,6 +36,7 @@ void ZHostInput::Reserve(int count) {
   order.reserve(slots);
   events.clear();
   events.reserve(MostEvents);
+  hasOverflowed = false;
 }
 
 int ZHostInput::FindSlot(int identifier) const {
@@ -64,7 +65,10 @@ void ZHostInput::AddMessage(int frame, const ZMIDIMessage& message) {
 }
 
 void ZHostInput::AddEvent(const Event& event) {
-  if (events.size() < events.capacity()) events.push_back(event);
+  if (events.size() < events.capacity())
+    events.push_back(event);
+  else
+    hasOverflowed = true;
 }
 
 void ZHostInput::Deliver(ZAudioPlugin& plugin) {
@@ -82,6 +86,12 @@ void ZHostInput::Deliver(ZAudioPlugin& plugin) {
       plugin.ProcessNotePerform(event.note);
     else
       plugin.ProcessMIDIEvent(event.note.frame, event.message);
+  }
+  if (std::exchange(hasOverflowed, false) && !events.empty()) {
+    constexpr int SustainPedal = 64;
+    const ZNoteRecord& last = events.back().note;
+    plugin.ProcessMIDIController(last.frame, last.time, 0, SustainPedal, 0);
+    plugin.ProcessAllNotesOff(last.frame, last.time);
   }
   events.clear();
 }

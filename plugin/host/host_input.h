@@ -56,7 +56,7 @@ class ZHostInput {
     ZNoteRecord note;
     ZMIDIMessage message;  // at note.frame
   };
-  static constexpr size_t MostEvents = 1024;
+  static constexpr size_t MostEvents = 8192;
 
   int FindSlot(int identifier) const;
   void AddEvent(const Event& event);
@@ -67,4 +67,5 @@ class ZHostInput {
   std::vector<char> waiting;   // whether the slot stands in `order`
   std::vector<int> order;
   std::vector<Event> events;
+  bool hasOverflowed = false;  // events were dropped, maybe the ends of notes
 };

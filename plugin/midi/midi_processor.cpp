@@ -24,14 +24,17 @@ void ZMIDIProcessorBase::ProcessProgramChange(int frame, double time, int channe
 }
 
 void ZMIDIProcessorBase::ProcessVolume(int frame, double time, int channel, double value) {
+  lastVolume = value;
   PassOn(channel, [&](auto& p) { p.ProcessVolume(frame, time, channel, value); });
 }
 
 void ZMIDIProcessorBase::ProcessPan(int frame, double time, int channel, double value) {
+  lastPan = value;
   PassOn(channel, [&](auto& p) { p.ProcessPan(frame, time, channel, value); });
 }
 
 void ZMIDIProcessorBase::ProcessPitchBend(int frame, double time, int channel, double value) {
+  lastPitchBend = value;
   PassOn(channel, [&](auto& p) { p.ProcessPitchBend(frame, time, channel, value); });
 }
 

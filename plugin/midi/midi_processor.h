@@ -29,6 +29,12 @@ class ZMIDIProcessorBase {
   /// Not during a block.
   void Attach(ZMIDIProcessorBase& processor) { attached.push_back(&processor); }
 
+  // The values that arrived last, on any channel.
+
+  double lastVolume = 0.5;
+  double lastPan = 0;
+  double lastPitchBend = 0;
+
   uint32_t channelMask = 0xFFFFFFFF;           // the channels that this processor takes when it is attached
   const ZRelaxed<bool>* enableFlag = nullptr;  // when set: takes events only while it is true
 

@@ -3,9 +3,21 @@
 #include <algorithm>
 #include <cmath>
 
+int ZAutoTune::FindAllowedNote(double note) const {
+  int candidate = static_cast<int>(std::floor(note + 0.5));
+  if (candidate < 0) return -1;
+  // Outwards to both sides by turns, first to the side on which the pitch lies.
+  int direction = note > candidate ? 1 : -1;
+  for (int step = 1; step <= 12; step++, direction = -direction) {
+    if (allowedPitchClasses[(candidate + 12) % 12]) return candidate;
+    candidate += step * direction;
+  }
+  return -1;
+}
+
 double ZAutoTune::Process(double note, int frames) {
   if (frames <= 0) return note;
-  const int nearest = static_cast<int>(std::floor(note + 0.5));
+  const int nearest = FindAllowedNote(note);
   if (nearest < 0) {
     lastNote = -1;
     return note;

@@ -98,6 +98,10 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   /// The shape that the item's settings give. Drawing it takes longer than all else, so whoever loads while no sound is
   /// made does it before.
   std::unique_ptr<ZSignalGenerator> DrawShape(ZXMLItem& item) const;
+  /// Loading in two steps, for several modulators at once. The first throws for damaged settings and changes nothing;
+  /// the second swaps the targets in, and leaves the old ones in `targets` to be freed outside of the lock.
+  ParameterList ReadTargets(ZXMLItem& item) const { return LoadParameters(item, 0, true); }
+  void LoadSettings(ZXMLItem& item, ParameterList& targets, const ZSignalGenerator& shape);
   ZPresetManagerBase Presets;  // of the settings alone
 
   // The parameters' values are kept when the modulator goes on, whoever switches it, and come back when it goes off.
@@ -131,6 +135,8 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   void DoWork();
 
  private:
+  /// All but the targets. `shape` is null when saving.
+  void StoreValues(const ZStoreRecord& record, bool withSwitch, const ZSignalGenerator* shape);
   void InitRecords();
   std::vector<ZParameterRecord*> GetRecords();
   void StoreReset(const ZStoreRecord& record);

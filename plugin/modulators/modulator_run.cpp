@@ -130,6 +130,7 @@ void ZLFO::TriggerReset() {
 
 void ZLFO::DoWork() {
   Signal.RenderIfPending();
+  // No edit of the user's, so nothing may learn from it.
   if (hasNewOutput.exchange(false))
-    GlobalEventProcessor.Post(*this, [this] { automatedValueAdapter->SendAllAutomation(); });
+    GlobalEventProcessor.Post(*this, [this] { plugin.SendParameterToHost(automatedValueAdapter->firstIdentifier); });
 }

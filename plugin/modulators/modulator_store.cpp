@@ -58,22 +58,30 @@ std::unique_ptr<ZSignalGenerator> ZLFO::DrawShape(ZXMLItem& item) const {
 }
 
 void ZLFO::StoreSettings(const ZStoreRecord& record, bool withTargets, const ZSignalGenerator* shape) {
-  ZXMLItem& item = record.item;
-  ParameterList next;
-  std::unique_ptr<ZSignalGenerator> drawn;
-  if (withTargets && record.saving) SaveParameters(item, 0, true);
-  if (!record.saving) {
-    // What refuses damaged settings comes first: until then nothing has changed.
-    if (withTargets) next = LoadParameters(item, 0, true);
-    if (!shape) drawn = DrawShape(item);
-    if (drawn) shape = drawn.get();
+  if (record.saving) {
+    // Saving only reads, and what needs the lock for that takes it by itself: a block would wait for all this text.
+    if (withTargets) SaveParameters(record.item, 0, true);
+    return StoreValues(record, withTargets, nullptr);
   }
+  // What refuses damaged settings comes first: until then nothing has changed.
+  ParameterList targets = withTargets ? ReadTargets(record.item) : ParameterList();
+  const std::unique_ptr<ZSignalGenerator> drawn = shape ? nullptr : DrawShape(record.item);
+  LoadSettings(record.item, targets, shape ? *shape : *drawn);
+}
 
-  // No block meets half of new settings. Saving only reads, and what needs the lock for that takes it by itself: a
-  // block would wait for all the text that is made here.
-  const ZSynchronizerGuard hold(record.saving ? nullptr : &plugin.channelCountLock);
-  if (!next.empty()) SwapParameters(next);
-  if (withTargets) StoreField(record, "Enabled", Enabled, 0);
+void ZLFO::LoadSettings(ZXMLItem& item, ParameterList& targets, const ZSignalGenerator& shape) {
+  const ZSynchronizerGuard hold(plugin.channelCountLock);  // no block meets half of new settings
+  const bool withTargets = !targets.empty();
+  if (withTargets) SwapParameters(targets);
+  StoreValues({false, item}, withTargets, &shape);
+  CancelLearning();
+  isSwitchedOn = Enabled.IsOn();
+  plugin.ResetInterpolation();
+}
+
+void ZLFO::StoreValues(const ZStoreRecord& record, bool withSwitch, const ZSignalGenerator* shape) {
+  ZXMLItem& item = record.item;
+  if (withSwitch) StoreField(record, "Enabled", Enabled, 0);
   StoreField(record, "Frequency", Frequency, 0.1);
   StoreField(record, "HiSpeed", HiSpeed, false);
   StoreField(record, "RestoreWhenDisabled", RestoreWhenDisabled, false);
@@ -97,11 +105,6 @@ void ZLFO::StoreSettings(const ZStoreRecord& record, bool withTargets, const ZSi
     Signal.CurrentPresetIndex = shape->CurrentPresetIndex.Get();
   }
   StoreSync(In(record, "Sync"));
-  if (record.saving) return;
-
-  CancelLearning();
-  isSwitchedOn = Enabled.IsOn();
-  plugin.ResetInterpolation();
 }
 
 void ZLFO::StoreReset(const ZStoreRecord& record) {

@@ -30,12 +30,54 @@ std::unique_ptr<ZValueRangeParameters> ZParameterToEditContainer::MakeEntry() co
   return std::make_unique<ZValueRangeParameters>(*this);
 }
 
+// Host copies
+
+template <class Function>
+void ZParameterToEditContainer::ForEachHostCopy(Function function) {
+  for (size_t i = 0; i < std::min(parameters.size() - 1, hostCopies.size()); i++) {
+    ZValueRangeParameters& entry = *parameters[i + 1];
+    function(hostCopies[i][0].value, entry.Value.value, lastCopies[i][0]);
+    function(hostCopies[i][1].value, entry.MaxValue.value, lastCopies[i][1]);
+    function(hostCopies[i][2].value, entry.Range.value, lastCopies[i][2]);
+  }
+}
+
+void ZParameterToEditContainer::SyncHostParameterCopies() {
+  ForEachHostCopy([](ZRelaxed<double>& copy, ZRelaxed<double>& own, double& last) {
+    if (const double edited = own; edited != last)
+      copy = last = edited;
+    else if (const double automated = copy; automated != last)
+      own = last = automated;
+  });
+}
+
+void ZParameterToEditContainer::OverwriteHostParameterCopies() {
+  ForEachHostCopy([](ZRelaxed<double>& copy, ZRelaxed<double>& own, double& last) { copy = last = own; });
+}
+
+void ZParameterToEditContainer::OnRangeEdited() {
+  ZSynchronizerGuard hold(plugin.channelCountLock);
+  SyncHostParameterCopies();
+}
+
+class ZParameterToEditContainer::ListChange {
+ public:
+  explicit ListChange(ZParameterToEditContainer& owner) : owner(owner), hold(owner.plugin.channelCountLock) {
+    owner.SyncHostParameterCopies();
+  }
+  ~ListChange() { owner.OverwriteHostParameterCopies(); }
+
+ private:
+  ZParameterToEditContainer& owner;
+  ZSynchronizerGuard hold;
+};
+
 // The list
 
 void ZParameterToEditContainer::AddParameter(int after, int identifier) {
   auto entry = MakeEntry();
   entry->Choose(plugin, identifier);
-  ZSynchronizerGuard hold(plugin.channelCountLock);
+  const ListChange change(*this);
   const auto place = static_cast<size_t>(std::max(after, 0)) + 1;
   parameters.insert(parameters.begin() + static_cast<std::ptrdiff_t>(std::min(place, parameters.size())),
                     std::move(entry));
@@ -64,7 +106,7 @@ std::unique_ptr<ZValueRangeParameters> ZParameterToEditContainer::TakeParameter(
 
 bool ZParameterToEditContainer::RemoveParameter(int entry) {
   std::unique_ptr<ZValueRangeParameters> removed;
-  ZSynchronizerGuard hold(plugin.channelCountLock);
+  const ListChange change(*this);
   if (parameters.size() < 2 || entry < 0 || static_cast<size_t>(entry) >= parameters.size()) return false;
   OnParameterLeft(*parameters[entry]);
   removed = TakeParameter(static_cast<size_t>(entry));
@@ -92,25 +134,26 @@ void ZParameterToEditContainer::SwapParameters(ParameterList& next) {
   first.TakeSettings(*next.front());
   std::swap(next.front(), parameters.front());
   std::swap(next, parameters);
-  // What hosts have moved so far was meant for the old list.
-  for (size_t entry = 0; entry < hostCopies.size(); entry++)
-    for (size_t i = 0; i < 3; i++) lastCopies[entry][i] = hostCopies[entry][i].value;
+  OverwriteHostParameterCopies();
+}
+
+void ZParameterToEditContainer::ResolveTargets() {
+  ParameterList removed;
+  const ListChange change(*this);
+  for (size_t i = 0; i < parameters.size();) {
+    if (const int identifier = plugin.FindParameterByIdentifier(parameters[i]->ParameterName); identifier >= 0) {
+      parameters[i++]->ParameterID = identifier;
+    } else if (parameters.size() > 1) {
+      removed.push_back(TakeParameter(i));
+    } else {
+      first.Choose(plugin, 0);
+      first.ParameterEnabled = false;
+      break;
+    }
+  }
 }
 
 // Driving
-
-void ZParameterToEditContainer::SyncHostParameterCopies() {
-  const size_t count = std::min(parameters.size() - 1, hostCopies.size());
-  for (size_t entry = 0; entry < count; entry++) {
-    const auto take = [&](int i, ZParameterRecord ZValueRangeParameters::*record) {
-      const double value = hostCopies[entry][i].value;
-      if (value != lastCopies[entry][i]) (*parameters[entry + 1].*record).value = lastCopies[entry][i] = value;
-    };
-    take(0, &ZValueRangeParameters::Value);
-    take(1, &ZValueRangeParameters::MaxValue);
-    take(2, &ZValueRangeParameters::Range);
-  }
-}
 
 void ZParameterToEditContainer::DriveParameters(double value) {
   for (const auto& entry : parameters)
@@ -139,7 +182,7 @@ void ZParameterToEditContainer::LearnParameterChange(int identifier, double valu
   auto added = MakeEntry();
   added->Choose(plugin, identifier);
 
-  ZSynchronizerGuard hold(plugin.channelCountLock);
+  const ListChange change(*this);
   if (!learning) return;  // it has ended meanwhile: nothing would take the entry out again
   auto found = std::find_if(parameters.begin(), parameters.end(),
                             [&](const auto& entry) { return entry->ParameterID == identifier; });
@@ -165,7 +208,7 @@ void ZParameterToEditContainer::StopLearning() {
     return hasMoved || entry.Low < -0.5 || entry.Value.value != entry.MaxValue.value;
   };
   ParameterList removed;
-  ZSynchronizerGuard hold(plugin.channelCountLock);
+  const ListChange change(*this);
   learning = false;
   for (size_t i = 0; i < parameters.size();) {
     if (stays(*parameters[i])) {

@@ -12,7 +12,7 @@ class ParameterBaseCustom;
 /// it by moving these parameters themselves.
 ///
 /// The list holds at least one entry, and the first is always the same object: its range is known to hosts. Entries 2
-/// to 4 have copies of their ranges for hosts, which they follow when a host changes these.
+/// to 4 have copies of their ranges for hosts; each side follows the other.
 ///
 /// Lock: `plugin.channelCountLock` guards the list with all texts and curves in it. The audio thread holds it for the
 /// length of a block, so everyone else builds outside, swaps inside and frees outside.
@@ -37,6 +37,11 @@ class ZParameterToEditContainer : public ZEventTarget, public ZParameterTexts {
   /// A new container's list: a single entry that moves nothing.
   void ResetParameters();
   void SetShape(int entry, const ZEnvelope& shape);
+  /// After Value, MaxValue or Range of an entry were written directly, as an editor does: hosts read the new values.
+  void OnRangeEdited();
+  /// After the plug-in's parameters were numbered anew: finds each entry's parameter by its name. Entries whose
+  /// parameter is gone leave the list; the only one is switched off instead.
+  void ResolveTargets();
 
   // Learning. Meanwhile the container moves nothing, and each parameter that the user moves joins the list with the
   // interval through which it went. What was not moved leaves it in the end.
@@ -59,7 +64,7 @@ class ZParameterToEditContainer : public ZEventTarget, public ZParameterTexts {
   /// An entry leaves its parameter: it is removed, or chosen to move another one. Under the lock.
   virtual void OnParameterLeft(const ZValueRangeParameters& entry) {}
 
-  /// What a host has changed in the copies goes into the entries. Under the lock.
+  /// Carries what has changed on either side, entries or host copies, over to the other. Under the lock.
   void SyncHostParameterCopies();
   /// Moves all enabled parameters to where the control value, -1 to 1, puts them. Under the lock; the audio thread may.
   void DriveParameters(double value);
@@ -80,12 +85,19 @@ class ZParameterToEditContainer : public ZEventTarget, public ZParameterTexts {
   std::array<RangeRecords, 3> hostCopies;
 
  private:
+  /// Holds the lock while entries move in the list, and keeps the host copies in step with them.
+  class ListChange;
+
+  /// Calls `function` with each host copy that has an entry, the entry's record, and their last common value.
+  template <class Function>
+  void ForEachHostCopy(Function function);
+  void OverwriteHostParameterCopies();
   std::unique_ptr<ZValueRangeParameters> MakeEntry() const;
   /// Under the lock. What it returns dies outside.
   std::unique_ptr<ZValueRangeParameters> TakeParameter(size_t entry);
 
   ParameterList parameters;  // under channelCountLock
   ZValueRangeParameters& first;
-  std::array<std::array<double, 3>, 3> lastCopies;  // what SyncHostParameterCopies took last
+  std::array<std::array<double, 3>, 3> lastCopies;  // what entry and copy last agreed on
   ZRelaxed<bool> learning{false};
 };

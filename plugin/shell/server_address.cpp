@@ -9,10 +9,22 @@ namespace {
 constexpr const char* UpdatePage = "/updatecheck.php";
 constexpr int LongestWait = 10000;  // ms
 
+[[noreturn]] void ThrowNoConnection() {
+  throw ZException(Translate("Couldn't connect to Tarnwell server. Please check your internet connection."),
+                   ZErrorCode::Network);
+}
+
 }  // namespace
 
 ZString GetServerPage(const ZConfiguration& configuration, const char* path) {
   return configuration.plugins.GetAttribute("Server") + path;
+}
+
+ZString GetBrowserAddress(const ZConfiguration& configuration, const char* path) {
+  const ZURL page = SplitURL(GetServerPage(configuration, path));
+  if (page.host.IsEmpty()) ThrowNoConnection();
+  const ZString port = page.port == ZURL().port ? ZString() : ":" + ZString::FromInteger(page.port);
+  return "http://" + page.host + port + page.path;
 }
 
 ZContactPage GetContactPage(const ZConfiguration& configuration) {
@@ -35,11 +47,10 @@ std::optional<ZString> FindNewVersion(const ZConfiguration& configuration, const
     if (EqualNoCase(newest, version)) return {};
     return newest;
   } catch (const ZException&) {
-    throw ZException(Translate("Couldn't connect to Tarnwell server. Please check your internet connection."),
-                     ZErrorCode::Network);
+    ThrowNoConnection();
   }
 }
 
 ZString GetDownloadPage(const ZConfiguration& configuration, const ZString& product) {
-  return GetServerPage(configuration, UpdatePage) + "?cmd=redirect&product=" + EncodeURL(product);
+  return GetBrowserAddress(configuration, UpdatePage) + "?cmd=redirect&product=" + EncodeURL(product);
 }

@@ -8,6 +8,8 @@
 
 /// The address of a page, "host:port/path". Without a server it has no host, and requests to it fail at once.
 ZString GetServerPage(const ZConfiguration& configuration, const char* path);
+/// The same for the browser: "http://host:port/path". Without a server it throws the text of FindNewVersion.
+ZString GetBrowserAddress(const ZConfiguration& configuration, const char* path);
 
 /// Where notes go. The factor that signs them is a setting, too: "CheckFactor".
 ZContactPage GetContactPage(const ZConfiguration& configuration);
@@ -16,5 +18,5 @@ ZContactPage GetContactPage(const ZConfiguration& configuration);
 /// Throws "Couldn't connect to Tarnwell server. Please check your internet connection.".
 std::optional<ZString> FindNewVersion(const ZConfiguration& configuration, const ZString& product,
                                       const ZString& version);
-/// Where the browser gets it.
+/// Where the browser gets it. Throws as GetBrowserAddress does.
 ZString GetDownloadPage(const ZConfiguration& configuration, const ZString& product);

@@ -31,6 +31,8 @@ ZAudioPluginVST3Adapter::ZAudioPluginVST3Adapter(std::unique_ptr<ZAudioPlugin> o
       inputs(plugin->GetInputBuses(), StereoArrangement),
       outputs(plugin->GetOutputBuses(), StereoArrangement) {
   midiOutput.reserve(256);
+  for (int i = 0; i < plugin->GetParameterCount(); i++)
+    startingValues.push_back(static_cast<float>(plugin->GetParameter(i)));
   if (createEditor) editor = createEditor(*plugin);
   plugin->SetHost(this);
 }
@@ -231,7 +233,9 @@ Result ZAudioPluginVST3Adapter::getParameterInfo(int32_t index, ParameterInfo* i
       info->identifier = index;
       SetField(info->title, plugin->GetParameterID(index).ToWide());
       info->steps = plugin->GetParameterType(index) == ZParameterType::Switch;
-      info->defaultValue = static_cast<float>(plugin->GetParameterDefaultValue(index));
+      info->defaultValue = plugin->FindAutomationAdapter(index)->hasUserDefault
+                               ? static_cast<float>(plugin->GetParameterDefaultValue(index))
+                               : startingValues[index];
       info->flags = CanAutomate;
     } else if (index == own) {
       info->identifier = ZHostInput::Bypass;
