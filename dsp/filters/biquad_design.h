@@ -18,7 +18,7 @@ struct SectionSpecification {
   double gain;          // dB
 };
 
-/// Designs each section from the specification of the same index. One above Nyquist lets everything pass.
+/// Designs each section from the entry of the same index. One above Nyquist lets everything pass.
 void UpdateSectionCascade(std::span<Filter> cascade, std::span<const SectionSpecification> specifications,
                           double sampleRate);
 

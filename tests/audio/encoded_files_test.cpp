@@ -1,5 +1,7 @@
 #include <FLAC/stream_encoder.h>
 
+#include <random>
+
 #include "audio/formats.h"
 #include "tests/audio/small_mp3.h"
 #include "tests/audio/sound_files.h"
@@ -174,6 +176,27 @@ TEST(Mpeg, FindsTheSoundInEveryContainer) {
   ExpectSmallMP3(film, "film, version 1");
   ExpectSmallMP3(film + film, "film with another behind its end");
   ExpectSmallMP3(films[1].bytes, "film, version 2");
+}
+
+TEST(Mpeg, TakesNothingElseForSound) {
+  // Layer II at 44.1 kHz and 64 kbit/s, mono and silent; and one at 48 kHz.
+  const std::string frame = FileBytes().Big(0xFFFD40C0, 4).Zeros(204).bytes;
+  const std::string foreign = FileBytes().Big(0xFFFD44C0, 4).Zeros(188).bytes;
+  const std::string frames = frame + frame + frame + frame, gap(100, 'x');
+  std::mt19937 random(1);
+  std::string noise(200'000, 0), quietPCM;
+  for (char& byte : noise) byte = static_cast<char>(random());
+  for (int i = 0; i < 50'000; i++) quietPCM += FileBytes().Little(static_cast<int>(random() % 41) - 20, 2).bytes;
+  int number = 0;
+  for (const std::string& file : {noise, quietPCM, std::string(1025, 'x') + frames,
+                                  frame + gap + frame + gap + frame + gap, frame + foreign + frame + foreign})
+    EXPECT_EQ(ReadError(OpenMpeg, file), "Invalid file contents. Error initializing MPEG decoder.") << number++;
+
+  EXPECT_EQ(ReadBytes(OpenMpeg, std::string(1024, 'x') + frames).GetLength(), 4 * 1152);
+  EXPECT_EQ(ReadBytes(OpenMpeg, frame).GetLength(), 1152);
+  EXPECT_EQ(ReadBytes(OpenMpeg, frame + frame + "TAG" + std::string(125, ' ')).GetLength(), 2 * 1152);
+  const std::string tag = FileBytes().Text("ID3").Big(0x030000, 3).Big(0x1000, 4).Zeros(2048).bytes;
+  EXPECT_EQ(ReadBytes(OpenMpeg, tag + tag + frames).GetLength(), 4 * 1152);
 }
 
 TEST(Mpeg, PassesOverDamage) {

@@ -195,6 +195,25 @@ TEST_P(BothInterfaces, FollowTheSideChain) {
   EXPECT_NEAR(play(0), 0, 0.5);
 }
 
+TEST_P(BothInterfaces, EachChannelFollowsItsOwnSideChain) {
+  const std::string state = R"(<settings><Graph><point x="3" q="1" Dynamics.Depth="12" Dynamics.SideChain="1"
+                                                       Dynamics.LinkChannels="0"/></Graph></settings>)";
+  for (const int loud : {0, 1}) {
+    auto plugin = Open();
+    ASSERT_TRUE(plugin->LoadState({reinterpret_cast<const uint8_t*>(state.data()), state.size()}));
+    Channels in(4, 9600), out(2, 9600);
+    for (int i = 0; i < 9600; i++) {
+      const auto tone = static_cast<float>(std::sin(2 * M_PI * i / 48));
+      in.samples[0][i] = in.samples[1][i] = 0.001f * tone;
+      in.samples[2 + loud][i] = 0.5f * tone;
+    }
+    for (int at = 0; at < 9600; at += 96) plugin->Process(in.From(at).data(), out.From(at).data(), 96);
+    const auto gain = [&](int channel) { return 10 * std::log10(out.Power(channel, 4800) / in.Power(channel, 4800)); };
+    EXPECT_GT(gain(loud), 6);
+    EXPECT_NEAR(gain(1 - loud), 0, 0.1);
+  }
+}
+
 // Hosts save and automate from their own threads while the song plays.
 TEST_P(BothInterfaces, SaveWhilePlaying) {
   auto plugin = Open();

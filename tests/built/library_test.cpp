@@ -2,9 +2,12 @@
 
 #include <fstream>
 
+#include "core/io/path_text.h"
+#include "core/module/loaded_library.h"
 #include "core/module/module.h"
 #include "plugin/effect/effect_protocol.h"
 #include "tests/built/built_plugin.h"
+#include "tests/support/failure_message.h"
 
 namespace {
 
@@ -108,6 +111,31 @@ TEST(BuiltLibrary, SharesTheLockOfHostsOfTheFramework) {
     }
     ASSERT_FALSE(IsMapped("Brenvik.so"));
   }
+}
+
+TEST(BuiltLibrary, StaysLoadedWhileAnInstanceIsOpen) {
+  Library library = LoadLibrary(BuiltLibrary());
+  auto plugin = std::make_unique<ZLoadedVST2>(reinterpret_cast<vst2::Entry>(library.Find(vst2::EntryName)));
+  library = Library();  // as some scanners do
+  ASSERT_TRUE(IsMapped("Brenvik.so"));
+  library = LoadLibrary(BuiltLibrary());
+  plugin.reset();
+  library = Library();
+  EXPECT_FALSE(IsMapped("Brenvik.so"));
+}
+
+TEST(BuiltLibrary, OffersServicesToAnotherModule) {
+  const ZModuleUser module;
+  ArgumentRecord arguments{{ArgumentSlot::Borrowing("/plug-ins")}};
+  ZLoadedLibrary library(PathFromSystem(BuiltLibrary()));
+  const auto call = [&] { return library.CallService("ZRegisterAllPlugins", arguments); };
+  EXPECT_EQ(MessageOf(call), "The library does not support Tarnwell service access.");
+  module->DLLLoaded(library);
+  EXPECT_EQ(call(), 0);
+  EXPECT_EQ(library.CallService("Unknown", arguments), -1);
+  library.UnloadModule();
+  EXPECT_FALSE(IsMapped("Brenvik.so"));
+  EXPECT_EQ(MessageOf(call), "Dynamic link library has not been loaded.");
 }
 
 }  // namespace

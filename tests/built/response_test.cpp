@@ -66,7 +66,7 @@ struct Reference {
     for (double f = from; f < to; f *= 2) Section(type, gain, f, std::sqrt(0.5));
   }
 
-  double Decibels() {
+  Complex Compute() {
     const double order = 10 * (1 - band.width) * (1 - band.width);
     const std::string& type = band.type;
     if (type == "BandShelfHO")
@@ -88,7 +88,7 @@ struct Reference {
       Section("HighShelf", band.gain, band.frequency, std::sqrt(0.5));
     else
       Section(type, band.gain, band.frequency, band.Q);
-    return 20 * std::log10(std::abs(response));
+    return response;
   }
 };
 
@@ -102,7 +102,8 @@ std::vector<uint8_t> MakeState(const Band& band, const std::string& dynamics) {
 
 class Responses : public testing::TestWithParam<double> {
  protected:
-  /// Plays an impulse and compares its spectrum. `held`: the band's gain comes from a steady side-chain.
+  /// Plays an impulse and compares its spectrum, level and phase. `held`: the band's gain comes from a steady
+  /// side-chain.
   void Check(Band band, bool held) {
     band.frequency = std::pow(10, std::stod(std::to_string(std::log10(band.frequency))));
     band.Q = std::stod(std::to_string(band.Q));
@@ -133,9 +134,11 @@ class Responses : public testing::TestWithParam<double> {
       }
     }
     for (size_t k = 0; k < frequencies.size(); k++) {
-      const double expected = Reference{band, rate, frequencies[k]}.Decibels();
-      if (expected <= Quietest) continue;
-      EXPECT_NEAR(20 * std::log10(std::abs(sums[k])), expected, Tolerance)
+      const Complex expected = Reference{band, rate, frequencies[k]}.Compute();
+      if (20 * std::log10(std::abs(expected)) <= Quietest) continue;
+      // Its real part is the error of the level in dB, the imaginary part that of the phase on the same scale.
+      const Complex error = 20.0 * std::log10(sums[k] / expected);
+      EXPECT_LT(std::abs(error), Tolerance)
           << band.type << " at " << band.frequency << " Hz, " << band.gain << " dB, Q " << band.Q << ", order "
           << band.order << (held ? ", held" : "") << ", measured at " << frequencies[k] << " Hz";
     }

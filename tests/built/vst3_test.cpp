@@ -293,4 +293,23 @@ TEST_F(VST3, SetUpsThatCannotBeAreRefused) {
   }
 }
 
+TEST_F(VST3, DefaultsAreTheValuesOfANewInstance) {
+  const int gain = plugin.FindParameter("Band 4 gain");
+  std::vector<double> fresh;
+  for (size_t i = 0; i < 1089; i++) fresh.push_back(controller.getParamNormalized(static_cast<uint32_t>(i)));
+  plugin.SetValue(gain, 0.9);
+  for (size_t i = 0; i < fresh.size(); i++) {
+    vst3::ParameterInfo info;
+    ASSERT_EQ(controller.getParameterInfo(static_cast<int32_t>(i), &info), vst3::Ok);
+    EXPECT_NEAR(info.defaultValue, fresh[i], 1e-6) << i;
+  }
+
+  const std::string state =
+      R"(<settings><MultiParameters><MultiParameter0 DefaultValue="0.25"/></MultiParameters></settings>)";
+  ASSERT_TRUE(plugin.LoadState({reinterpret_cast<const uint8_t*>(state.data()), state.size()}));
+  vst3::ParameterInfo info;
+  controller.getParameterInfo(plugin.FindParameter("MultiParameter 1"), &info);
+  EXPECT_EQ(info.defaultValue, 0.25);
+}
+
 }  // namespace

@@ -8,6 +8,9 @@
 
 #include "core/base/exception.h"
 #include "core/io/clipboard.h"
+#include "core/io/file_stream.h"
+#include "core/io/path_text.h"
+#include "core/xml/shared_document.h"
 #include "platform/folders.h"
 #include "tests/support/failure_message.h"
 
@@ -212,6 +215,56 @@ TEST(ClipboardTest, HoldsOneThingAtATime) {
   EXPECT_EQ(MessageOf([] { ZClipboard::GetText(); }), "No data present in clipboard. No data available");
   ZClipboard::SetData(ZClipboard::NarrowText, ZByteBuffer({'a', 'b', 0, 'c'}));
   EXPECT_EQ(ZClipboard::GetText(), "ab");
+}
+
+TEST_F(FileSystemTest, ListedNamesOfAnyBytesMeanTheirOwnFile) {
+  const char* const names[] = {"..\\victim",
+                               "a\\b",
+                               "\x80",
+                               "\x80..",
+                               "caf\xE9.wav",
+                               "caf\xC3\xA9.wav",
+                               "\xEF\xBB\xBFmark",
+                               "\xC0\xAF",
+                               "\xED\xA0\x80",
+                               "\xF4\x8F\xB8\xAF",
+                               "\xF0\x9F\x8E\xB5",
+                               "cut\xE2\x82",
+                               "\xFF"};
+  Write("victim");
+  Write("neighbour/file");
+  for (const std::string name : names) {
+    Write("files/x" + name, name);
+    Write("folders/" + name + "/inner");
+    Write("files/" + name);
+    EXPECT_EQ(PathFromSystem(name).ToUTF8(), name);
+  }
+  EXPECT_EQ(PathFromSystem("caf\xC3\xA9"), ZString::FromWide(u"caf\u00E9"));
+
+  size_t found = 0;
+  for (const ZFile::FileEntry& entry : ZFile::GetFileList(At("files"), false, true)) {
+    if (entry.name[0] != u'x') continue;
+    found++;
+    ZStdFileStream file(CombinePaths(At("files"), entry.name), ZStdFileStream::Mode::Read);
+    EXPECT_EQ("x" + file.ReadRest(), entry.name.ToUTF8());
+  }
+  EXPECT_EQ(found, std::size(names));
+
+  for (const char* tree : {"files", "folders"}) {
+    ZFile::DeleteTree(At(tree));
+    EXPECT_FALSE(fs::exists(folder / tree));
+  }
+  EXPECT_TRUE(fs::exists(folder / "victim"));
+  EXPECT_TRUE(fs::exists(folder / "neighbour/file"));
+}
+
+TEST_F(FileSystemTest, BackslashSeparatesForEveryWriter) {
+  fs::create_directory(folder / "dir");
+  ZStdFileStream(At("dir\\plain"), ZStdFileStream::Mode::Create).Close();
+  ZFileReplacement(At("dir\\replaced")).Commit();
+  ChangeSharedDocument(At("dir\\shared"), "root", [](ZXMLItem&) {});
+  for (const char* name : {"plain", "replaced", "shared"}) EXPECT_TRUE(fs::exists(folder / "dir" / name)) << name;
+  EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 1);
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include <cstdio>
 
 #include "core/base/exception.h"
+#include "core/io/url.h"
 #include "core/net/contact_message.h"
 #include "core/text/number_text.h"
 #include "core/xml/xml_item.h"
@@ -203,6 +204,20 @@ TEST(URLTest, TakesAddressesApart) {
         << c.address;
   }
   EXPECT_EQ(EncodeURL(ZString::FromUTF8("\xC3\xA9 \xC4\x8D \xF0\x9F\x8E\xB5")).ToUTF8(), "%E9%20%C4%8D%20%F0%9F%8E%B5");
+}
+
+TEST(URL, ResolvesDotSegmentsInEveryKindOfLocation) {
+  const struct {
+    const char *from, *location, *path;
+  } cases[] = {{"/a/b/c.php", "./d/../x.php", "/a/b/x.php"},
+               {"/c.php", "../x.php", "/x.php"},
+               {"/a/b/c.php?q=/z/", "..", "/a/"},
+               {"/a/b/c.php", ".", "/a/b/"},
+               {"/a/c.php", "/p/./q/../../../r//s/", "/r//s/"},
+               {"/a/c.php", "x..y/.z?to=/../w", "/a/x..y/.z?to=/../w"},
+               {"/a/c.php", "http://other/p/../q", "/q"},
+               {"/a/c.php", "//other/../q", "/q"}};
+  for (const auto& c : cases) EXPECT_EQ(ResolveURL({"host", c.from}, c.location).path.ToUTF8(), c.path) << c.location;
 }
 
 }  // namespace

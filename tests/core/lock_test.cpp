@@ -152,4 +152,18 @@ TEST(LibraryLock, IsReplacedUnderThoseWhoWait) {
   EXPECT_TRUE(entered);
 }
 
+TEST(Mutex, TimesOutAndOutlivesItsOwner) {
+  ZMutex mutex;
+  ASSERT_EQ(mutex.Lock(), 0u);
+  ASSERT_EQ(mutex.Lock(0), 0u);
+  mutex.Unlock();
+  std::thread([&] { EXPECT_EQ(mutex.Lock(10), 1u); }).join();
+  mutex.Unlock();
+
+  std::thread([&] { EXPECT_EQ(mutex.Lock(), 0u); }).join();  // and never unlocks
+  EXPECT_EQ(mutex.Lock(5000), 0u);
+  mutex.Unlock();
+  std::thread([&] { const ZSynchronizerGuard hold(mutex, 0); }).join();
+}
+
 }  // namespace

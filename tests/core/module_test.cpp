@@ -124,3 +124,18 @@ TEST_F(Module, FindsItsFiles) {
   EXPECT_EQ(module->LoadDocumentation("FPresets").ToUTF8(), "a\n\xC3\xA9");
   EXPECT_EQ(module->LoadDocumentation("FPresets.txt").ToUTF8(), "a\n\xC3\xA9");
 }
+
+TEST(ModuleServices, AreFoundByNameInAnyCase) {
+  struct Serving final : ZModule {
+    Serving() : ZModule("/nowhere/Test.so", "") {
+      AddService("Twice", [](ArgumentRecord& arguments) { return static_cast<int64_t>(2 * arguments.slots[0].value); });
+    }
+    void RegisterAllPlugins(const ZString& path) const override { folder = path; }
+    mutable ZString folder;
+  } module;
+  ArgumentRecord number{{{1, 21}}}, text{{ArgumentSlot::Borrowing("/plug-ins")}};
+  EXPECT_EQ(module.CallService("twice", number), 42);
+  EXPECT_EQ(module.CallService("Thrice", number), -1);
+  EXPECT_EQ(module.CallService("zregisterallplugins", text), 0);
+  EXPECT_EQ(module.folder, "/plug-ins");
+}

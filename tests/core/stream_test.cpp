@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "core/io/console_stream.h"
+#include "core/io/hash_stream.h"
+#include "core/io/hexa.h"
 #include "core/io/memory_stream.h"
 #include "tests/support/failure_message.h"
 
@@ -147,4 +149,47 @@ TEST(ConsoleStream, WritesUTF8) {
   testing::internal::CaptureStdout();
   ZConsoleStream().WriteLine(ZString::FromUTF8("\xC3\xA9"));
   EXPECT_EQ(testing::internal::GetCapturedStdout(), "\xC3\xA9\n");
+}
+
+TEST(Stream, SwapsTheBytesOfWholeUnits) {
+  const std::pair<int, std::string> cases[] = {
+      {1, "1234567"}, {2, "2143657"}, {3, "3216547"}, {4, "4321567"}, {5, "1234567"}};
+  for (const auto& [width, expected] : cases) {
+    std::string bytes = "1234567";
+    SwapByteOrder({reinterpret_cast<uint8_t*>(bytes.data()), bytes.size()}, width);
+    EXPECT_EQ(bytes, expected);
+  }
+}
+
+TEST(HexaStream, SeeksInDigitsAndForgetsHalfAByte) {
+  ZMemoryStream digits;
+  digits.SetData("4142434", 7);
+  ZHexaStream stream(digits);
+  EXPECT_EQ(stream.ReadRest(), "ABC");
+  stream.Seek(2);
+  EXPECT_EQ(stream.ReadRest(), "BC");
+}
+
+TEST(HashStream, HandsOverWholeBlocksAndStartsAnew) {
+  struct Blocks final : ZHashStream {
+    explicit Blocks(size_t size) : ZHashStream(size) {}
+    void TransformBlock(const uint8_t* bytes) override { seen.append(bytes, bytes + 2); }
+    void WriteDigest(ZStream& target) const override { target.Write(seen.data(), GetDigestSize()); }
+    int GetDigestSize() const override { return static_cast<int>(seen.size()); }
+    std::string seen;
+  } blocks(2);
+  blocks.WriteString("A");
+  blocks.WriteString("BC");
+  EXPECT_EQ(blocks.GetDigestHex(), "4142");
+  blocks.Finish();
+  EXPECT_EQ(blocks.GetDigestHex(), "41424300");
+  EXPECT_EQ(MessageOf([] { Blocks(0).WriteString("A"); }), "Cryptographic hash stream has not been initialized.");
+
+  ZMD5Stream md5;
+  md5.WriteString("something else");
+  md5.Initialize();
+  md5.WriteString("abc");
+  md5.Finish();
+  EXPECT_EQ(md5.GetDigestHex(), "900150983CD24FB0D6963F7D28E17F72");
+  EXPECT_EQ(md5.GetDigestSize(), 16);
 }

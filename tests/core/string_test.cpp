@@ -128,3 +128,12 @@ TEST(String, CaseOfPlainLettersOnly) {
   EXPECT_EQ(text.ToUpper(), ZString::FromWide(u"\u00C4BZ\u00E4"));
   EXPECT_EQ(text.ToLower(), ZString::FromWide(u"\u00C4bz\u00E4"));
 }
+
+TEST(String, ToNarrowFoldsAccents) {
+  EXPECT_EQ(ZString::FromWide(u"\u010D\u0100x").ToNarrow(), "cAx");
+}
+
+TEST(String, FormatPrintfCutsLongOutput) {
+  EXPECT_EQ(ZString::FormatPrintf("%s %03d", "band", 7), "band 007");
+  EXPECT_EQ(ZString::FormatPrintf("%10000d", 1).Length(), 8191);
+}

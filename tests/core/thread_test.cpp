@@ -4,6 +4,7 @@
 
 #include "core/base/exception.h"
 #include "core/base/random.h"
+#include "core/module/module.h"
 #include "core/threads/event_thread.h"
 #include "core/threads/worker.h"
 
@@ -188,6 +189,48 @@ TEST(RandomTest, FollowsItsFormula) {
   EXPECT_EQ(NextRandomWord(), (2531011u * 214013u + 2531011u) >> 16);
   const uint64_t seed = NextSeed();
   EXPECT_EQ(NextSeed(), seed * 214013 + 2531011);
+}
+
+TEST(Thread, AKeptWakeUpEndsEveryLaterWait) {
+  TestThread thread([](TestThread& self) {
+    for (int i = 0; i < 3; i++) self.Wait(NoTimeout);
+    return 0;
+  });
+  thread.keepsWakeUp = true;
+  thread.WakeUp();
+  thread.Resume();
+  EXPECT_TRUE(thread.Stop(60'000));
+}
+
+TEST(Thread, DeletesItselfAfterItsNotification) {
+  ZSemaphore ended, deleted;
+  struct SelfDeleting final : ZThread {
+    SelfDeleting(ZSemaphore& ended, ZSemaphore& deleted) : ended(ended), deleted(deleted) { autoDelete = true; }
+    ~SelfDeleting() override { deleted.Unlock(); }
+    int Run() override {
+      while (!notifyProcessor && !IsStopRequested()) Wait(NoTimeout);
+      return 0;
+    }
+    void OnRunFinished() override { ended.Unlock(); }
+    ZSemaphore &ended, &deleted;
+  };
+  ZEventProcessor processor;
+  ZEventTarget listener;
+  int notifications = 0;
+  auto* notifying = new SelfDeleting(ended, deleted);
+  notifying->notifyProcessor = &processor;
+  notifying->onThreadNotify.AddHandler(&listener, [&](ZOnThreadNotifyParams&) { notifications++; });
+  notifying->Resume();
+  ended.Lock();
+  while (deleted.Lock(1) != 0) processor.ProcessEvents();
+  EXPECT_EQ(notifications, 1);
+
+  // One that would run for ever ends with the last instance.
+  {
+    const ZModuleUser instance;
+    (new SelfDeleting(ended, deleted))->Resume();
+  }
+  EXPECT_EQ(deleted.Lock(0), 0u);
 }
 
 }  // namespace

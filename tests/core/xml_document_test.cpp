@@ -11,6 +11,7 @@
 #include "core/io/memory_stream.h"
 #include "core/io/zlib_stream.h"
 #include "core/xml/xml_item.h"
+#include "tests/support/failure_message.h"
 
 namespace fs = std::filesystem;
 
@@ -289,4 +290,19 @@ TEST(XMLDocument, Files) {
   loaded.LoadFromFile(path);
   EXPECT_EQ(loaded.GetSubItems().Count(), 1);
   fs::remove(file);
+}
+
+TEST(XMLDocument, SortsManyAttributesInReasonableTime) {
+  // Inserting them one by one would take many minutes, and the test would time out.
+  ZXMLItem item;
+  ASSERT_TRUE(Load(item, "<a b=first" + Repeated(" a=1", 600'000) + " A=last B=second />"));
+  EXPECT_EQ(item.GetAttributes().front().value, "last");
+  EXPECT_EQ(item.GetAttributes().back().value, "first");
+  EXPECT_EQ(item.GetAttribute("b"), "second");
+}
+
+TEST(XMLDocument, RefusesMoreThanTwoMillionElementsAndAttributes) {
+  ZXMLItem item;
+  const std::string message = MessageOf([&] { Load(item, "<a>" + Repeated("<b c=1 d=1 e=1 />", 500'000) + "</a>"); });
+  EXPECT_TRUE(message.starts_with("Invalid file contents. ")) << message;
 }

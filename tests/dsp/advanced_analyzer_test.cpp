@@ -315,3 +315,46 @@ TEST(AdvancedAnalyzer, SettingsFromOutsideStayInRange) {
     EXPECT_EQ(analyzer.comparison, Spectrum());  // there was none in the item
   }
 }
+
+TEST(AdvancedAnalyzer, KeepsStoredNumbersAndClampsThemInUse) {
+  const auto analyse = [](int power, double slope, int overlap, ZXMLItem& saved) {
+    ZXMLItem stored;
+    stored.SetAttribute("FFTSizePow", power);
+    stored.SetAttribute("OverlapPow", overlap);
+    stored.SetAttribute("Slope", slope);
+    stored.SetAttribute("AverageLength", 2);
+    ZSpectralAnalyzerAdvanced analyzer;
+    analyzer.SerializeSettings({false, stored});
+    analyzer.Update();
+    const std::vector<float> noise = Noise(8192);
+    analyzer.AddSamples(analyzer.GetDisplaySet(), noise.data(), 8192);
+    Spectrum spectrum;
+    analyzer.GetSpectrum(analyzer.GetDisplaySet(), spectrum, BlockProcessorKind::Average);
+    analyzer.PostProcess(spectrum);
+    analyzer.SerializeSettings({true, saved});
+    return spectrum;
+  };
+  ZXMLItem saved, other;
+  EXPECT_EQ(analyse(-9, 12, -70, saved), analyse(10, 9, 0, other));
+  EXPECT_EQ(saved.GetAttribute("FFTSizePow"), "-9");
+  EXPECT_EQ(saved.GetAttribute("Slope"), "12");
+  EXPECT_EQ(saved.GetAttribute("AverageLength"), "2");
+}
+
+TEST(AdvancedAnalyzer, ServesAConsumerOfAllKindsAndAnyBandCount) {
+  ZSpectralAnalyzerAdvanced analyzer;
+  BlockProcessorSet set;
+  analyzer.AddConsumer(set, std::nullopt);
+  analyzer.Update();
+  const std::vector<float> noise = Noise(8192);
+  analyzer.AddSamples(set, noise.data(), 8192);
+  Spectrum spectrum;
+  for (int kind = 0; kind < BlockProcessorKinds; kind++) {
+    analyzer.GetSpectrum(set, spectrum, BlockProcessorKind(kind));
+    EXPECT_GT(spectrum[500], 1e-4) << kind;
+  }
+  analyzer.viewType = ZSpectralAnalyzerAdvanced::ViewType::Octaves;
+  analyzer.bandCount = 4;
+  analyzer.PostProcess(spectrum);
+  EXPECT_EQ(std::unique(spectrum.begin(), spectrum.end()) - spectrum.begin(), 4);
+}

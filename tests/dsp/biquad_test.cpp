@@ -157,4 +157,14 @@ TEST(MovingChain, AtRestEqualsTheFixedDesign) {
   }
 }
 
+TEST(Biquad, ACascadeLeavesOutSectionsAboveNyquist) {
+  using namespace ZAudioFilters;
+  const SectionSpecification entries[] = {{1, FilterType::Peak, 3, 6}, {1, FilterType::HighPass, 4.3, 0}};
+  Filter cascade[2];
+  UpdateSectionCascade(cascade, entries, 96000);
+  EXPECT_LT(ResponseInDecibels(cascade, 1000, 96000), -40);
+  UpdateSectionCascade(cascade, entries, 32000);
+  EXPECT_NEAR(ResponseInDecibels(cascade, 1000, 32000), 6, 1e-6);
+}
+
 }  // namespace

@@ -104,4 +104,19 @@ TEST(GainCompensation, ComparesInputAndOutputAtTheSameTime) {
   EXPECT_NEAR(lowest, 1, 1e-3);
 }
 
+TEST(GainCompensation, MeasuresPlainPowerOverAChosenWindow) {
+  // The weighting would take all of a constant signal away.
+  ZAutomaticGainCompensation compensation;
+  compensation.weightingOn = false;
+  compensation.windowLength = 0.01;
+  compensation.Setup(48000, 1, 0);
+  for (const float level : {0.1f, 0.25f}) {
+    std::vector<float> in(480, level), out(480, 0.5f);
+    float *input = in.data(), *output = out.data();
+    compensation.MeasureInput(&input, 480, 1);
+    compensation.ProcessOutput(&output, 480, 1);
+    EXPECT_NEAR(compensation.Gain(), level / 0.5, 1e-6);
+  }
+}
+
 }  // namespace

@@ -199,4 +199,18 @@ TEST(LevelFollower, DrawnShapesScaleTheSpeed) {
   EXPECT_NEAR(Feed(follower, state, 1, 0.025), 1 - std::exp(-1), 1e-3);
 }
 
+TEST(LevelFollower, TellsTheHighestLevelOfABlock) {
+  ZDynamicsProcessorFollower follower;
+  follower.Setup({.Attack = 0});
+  ZDynamicsProcessorFollower::State state;
+  follower.AttachStateToSettings(state);
+  std::vector<float> squares(1000);
+  squares[100] = 0.25f;
+  follower.ProcessWithMaximum(state, squares.data(), 1000);
+  EXPECT_NEAR(state.BlockMaximum, 0.5, 1e-3);
+  EXPECT_LT(state.Level, 0.4);
+  follower.ProcessWithMaximum(state, squares.data(), 0);
+  EXPECT_EQ(state.BlockMaximum, 0);
+}
+
 }  // namespace

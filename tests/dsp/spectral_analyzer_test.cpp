@@ -233,3 +233,40 @@ TEST(SpectralAnalyzer, OneBadSampleDoesNotStay) {
     for (float value : spectrum) ASSERT_TRUE(value >= 0 && value < 10) << kind;
   }
 }
+
+TEST(SpectralAnalyzer, ALinearSetAveragesMagnitudesAndTellsAllListeners) {
+  struct Counter final : BlockProcessorSet::Listener {
+    void OnSpectrum(BlockProcessorSet&) override { count++; }
+    int count = 0;
+  } first, second;
+  ZSpectralAnalyzer analyzer;
+  analyzer.Setup({.blockSize = 1024});
+  BlockProcessorSet set;
+  analyzer.ConfigureBlockProcessorSet(set, {.overlap = 0, .wanted = {false, true}, .logarithmic = false});
+  analyzer.AddListener(set, first);
+  analyzer.AddListener(set, second);
+  const auto loudest = [&] {
+    Spectrum spectrum;
+    analyzer.GetSpectrum(set, spectrum, BlockProcessorKind::AverageInfinite);
+    return std::ranges::max(spectrum, {}, [](float value) { return std::abs(value); });
+  };
+  EXPECT_EQ(loudest(), 0);
+  analyzer.AddSamples(set, Sine(200 * 44100.0 / 1024, 44100, 1024).data(), 1024);
+  analyzer.RemoveListener(set, &first);
+  analyzer.AddSamples(set, std::vector<float>(1024).data(), 1024);
+  EXPECT_NEAR(loudest(), 0.25, 0.01);  // the mean of logarithms would be next to nothing
+  EXPECT_EQ(first.count, 1);
+  EXPECT_EQ(second.count, 2);
+}
+
+TEST(SpectrumInterpolator, TakesTheLargestOrTheMeanOfSeveralMagnitudes) {
+  std::vector<float> magnitudes(32768, 1);
+  for (size_t i = 0; i < magnitudes.size(); i += 2) magnitudes[i] = 3;
+  SpectrumInterpolator interpolator;
+  interpolator.Setup(65536, 48000, 20, 20000, SpectrumBins);
+  Spectrum bins;
+  interpolator.Apply(magnitudes.data(), bins.data());
+  EXPECT_EQ(bins[1000], 3);
+  interpolator.Apply(magnitudes.data(), bins.data(), SpectrumInterpolator::Aggregation::Mean);
+  EXPECT_NEAR(bins[1000], 2, 0.02);
+}

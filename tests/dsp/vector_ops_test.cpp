@@ -110,4 +110,15 @@ TEST(VectorOps, ZeroStuffSpreadsSamples) {
   }
 }
 
+TEST(VectorOps, WriteTwoDestinationsAndSumMagnitudes) {
+  std::vector<float> a{1, -2, 3}, b{2, 2, -1}, other(3);
+  EXPECT_EQ(vec::sumAbs(a.data(), 3), 6);
+  vec::scaleToTwo(a.data(), other.data(), a.data(), 2, 3);
+  EXPECT_EQ(a, (std::vector<float>{2, -4, 6}));
+  EXPECT_EQ(other, a);
+  vec::multiplyToTwo(other.data(), b.data(), a.data(), b.data(), 3, 0.5f);
+  EXPECT_EQ(b, (std::vector<float>{2, -4, -3}));
+  EXPECT_EQ(other, b);
+}
+
 }  // namespace

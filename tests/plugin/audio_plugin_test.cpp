@@ -425,3 +425,16 @@ TEST(AudioPlugin, IsUsedByManyThreads) {
   host.join();
   editor.join();
 }
+
+TEST(AudioPlugin, CompensatesAGeneratorToAFixedLoudness) {
+  TestPlugin plugin(0);
+  plugin.gainCompensation = true;
+  plugin.effect = [](const float* const*, float* const* outputs, int frames) {
+    for (int i = 0; i < frames; i++) outputs[0][i] = outputs[1][i] = static_cast<float>(std::sin(2 * M_PI * i / 100));
+  };
+  ASSERT_TRUE(plugin.InitProcessing());
+  TestBlock block(1000);
+  for (int slot : {0, 1}) block[slot];
+  for (int i = 0; i < 30; i++) plugin.ProcessHostBlock(nullptr, block, 1000);
+  EXPECT_NEAR(plugin.GetCompensationGain(), std::sqrt(0.05 / 0.5), 0.005);
+}

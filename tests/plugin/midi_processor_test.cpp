@@ -169,3 +169,13 @@ TEST(HostSync, FollowsTempoAndPosition) {
     sync.enabled = false;
   }
 }
+
+TEST(MIDIProcessor, RemembersVolumePanAndPitchBend) {
+  ZMIDIProcessor processor;
+  EXPECT_EQ(processor.lastVolume, 0.5);
+  for (const ZMIDIMessage message : {ZMIDIMessage{0xB0, 7, 127}, {0xB3, 10, 0}, {0xE1, 127, 127}})
+    processor.ProcessMIDIEvent(0, message);
+  EXPECT_EQ(processor.lastVolume, 1);
+  EXPECT_EQ(processor.lastPan, -1);
+  EXPECT_DOUBLE_EQ(processor.lastPitchBend, 1);
+}

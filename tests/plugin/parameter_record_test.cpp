@@ -5,6 +5,7 @@
 #include "core/base/random.h"
 #include "core/values/unit_text.h"
 #include "core/xml/xml_item.h"
+#include "plugin/parameters/gain_parameter.h"
 
 namespace {
 
@@ -211,4 +212,27 @@ TEST(ParameterXML, GroupsReadEachOther) {
   EXPECT_EQ(records[4].value, 7);
   EXPECT_EQ(records[5].value, 2);
   WriteParameterGroup(records, 6, item);  // behind the last
+}
+
+TEST(GainParameter, RampsInEveryUnit) {
+  const struct {
+    const ZUnit* unit;
+    double unity, fourfold;
+  } cases[] = {{nullptr, 0, 20 * std::log10(4.0)}, {&VolumeUnit, 1, 4}, {&VolumeSqrUnit, 1, 2}};
+  for (const auto& c : cases) {
+    ZParameterRecord gain = MakeNumberParameter("Gain", "Gain", "", 0, 24, c.unity, "", c.unit);
+    CommitParameterValues({&gain, 1});
+    gain.Set(c.fourfold);
+    EXPECT_FALSE(GetGainParameterRamp(gain, 0).Moves());  // a block without frames leaves the change to the next
+
+    std::vector<float> in(3, 1), out(3, 10);
+    const float* const inputs[] = {in.data()};
+    float* const outputs[] = {out.data()};
+    ApplyGainParameter(gain, inputs, outputs, 3, 2, true);
+    EXPECT_EQ(out, (std::vector<float>{12, 14, 16}));
+    ApplyGainParameter(gain, inputs, outputs, 3);
+    EXPECT_EQ(out, (std::vector<float>{4, 4, 4}));
+    ApplyGainParameterInPlace(gain, outputs, 3, 1, 0.5);
+    EXPECT_EQ(out, (std::vector<float>{8, 8, 8}));
+  }
 }

@@ -4,8 +4,14 @@
 
 #include "core/io/memory_stream.h"
 #include "core/xml/xml_item.h"
+#include "dsp/analysis/spectrum_xml.h"
+#include "plugin/effect/effect_host.h"
 #include "plugin/equalizer/response_curve.h"
+#include "product/analysis_files.h"
 #include "product/product.h"
+#include "tests/support/audio_thread_guard.h"
+#include "tests/support/temporary_folder.h"
+#include "core/base/exception.h"
 
 namespace {
 
@@ -40,12 +46,12 @@ class Effect : public testing::Test {
     effect.RequestUpdate();
     return band;
   }
-  void Play() {
+  void Play(int frames = Block) {
     const float* inputs[16] = {};
     float* outputs[8] = {};
     for (int c = 0; c < 8; c++) inputs[c] = in[c].data(), inputs[8 + c] = side[c].data(), outputs[c] = out[c].data();
     effect.ApplyPendingUpdate();
-    effect.Process({}, inputs, outputs, Block);
+    effect.Process({}, inputs, outputs, frames);
   }
   /// The level of a sine of -20 dB, once it is steady.
   double Measure(double hertz, int channel = 0) {
@@ -129,7 +135,7 @@ TEST_F(Effect, SaturatesSoftly) {
 }
 
 TEST(SoftSaturator, LeavesFullLevelWhereItIs) {
-  for (int curve = 0; curve < 7; curve++)
+  for (int curve = 0; curve < 9; curve++)
     for (double knee : {0.0, 0.4, 1.0}) {
       SoftSaturator saturator;
       saturator.Configure(static_cast<SoftSaturator::Curve>(curve), knee);
@@ -180,6 +186,49 @@ TEST_F(Effect, ChangesItsFiltersWithoutABang) {
       }
     }
     EXPECT_LT(loudest, 0.3) << c[0].type << " to " << c[1].type;
+  }
+}
+
+TEST_F(Effect, FiltersJumpWithoutAClick) {
+  const struct {
+    const char* type;  // null: the overall low-pass
+    double gain, dynamics;
+    int frames, blocksBetweenJumps;
+  } cases[] = {{nullptr, 0, 0, 512, 7},    {nullptr, 0, 0, 32, 1},       {"LowShelf", 12, 0, 32, 50},
+               {"LowShelf", 12, 0, 32, 1}, {"LowShelf", 12, 0, 4, 1},    {"LowShelf", 6, 6, 32, 3},
+               {"LowPass", 0, 0, 64, 2},   {"LowShelfHO", 12, 0, 100, 3}};
+  for (const auto& c : cases) {
+    Prepare(2);
+    if (c.type) AddBand(3, c.type, 1000, c.gain).DynamicsDepth = c.dynamics;
+    Set(GlobalControl::LowPass, BandPoint::HighestFrequency);
+    float last = 0, steepest = 0, lateLevel = 0;
+    std::string forbidden;
+    for (int block = 0, t = 0; t < 24000; block++) {
+      // Settled at first and at last; jumps by more than half an octave in between.
+      const double hertz =
+          t < 4800 || t > 14400 ? 1000 : std::array{1450, 2200, 1000}[block / c.blocksBetweenJumps % 3];
+      if (c.type)
+        AddBand(3, c.type, hertz, c.gain);
+      else
+        Set(GlobalControl::LowPass, std::log10(hertz));
+      for (int i = 0; i < c.frames; i++)
+        in[0][i] = in[1][i] = 0.5f * static_cast<float>(std::sin(2 * M_PI * 100 * (t + i) / Rate));
+      {
+        const AudioThreadGuard guard(forbidden, 1);
+        Play(c.frames);
+      }
+      for (int i = 0; i < c.frames; i++, t++) {
+        if (t > 2400) steepest = std::max(steepest, std::abs(out[1][i] - last));
+        if (t > 20000) lateLevel = std::max(lateLevel, std::abs(out[1][i]));
+        last = out[1][i];
+      }
+    }
+    const double ownSlope = lateLevel * 2 * M_PI * 100 / Rate;
+    EXPECT_LT(steepest, 5 * ownSlope) << "case " << &c - cases;
+    if (c.dynamics == 0) {
+      EXPECT_NEAR(20 * std::log10(lateLevel / 0.5), c.gain, 0.3) << "case " << &c - cases;
+    }
+    EXPECT_EQ(forbidden, "");
   }
 }
 
@@ -409,6 +458,70 @@ TEST_F(Effect, MakesARecordForEachAudibleCopy) {
     effect.Update();
     EXPECT_EQ(equalizer.GetRecordCount(), c.count) << c.type << ' ' << c.gain << ' ' << c.depth << ' ' << c.harmonics;
   }
+}
+
+TEST_F(Effect, MetersShowTheChosenChannels) {
+  BandPoint& band = AddBand(0, "Peak", 1000, 0);
+  band.DynamicsDepth = -12;
+  band.DynamicsLinkChannels = 0;
+  band.DynamicsMode = static_cast<int>(ZDynamicBandEqMode::EntireSpectrum);
+  equalizer.meterBand = 0;
+  equalizer.meterChannelBase = equalizer.meterChannelCount = 1;
+  Prepare(4);
+  for (int c = 0; c < 4; c++) in[c].assign(Block, c == 1 ? 0.1f : 0.5f);
+  Play();
+  EXPECT_NEAR(equalizer.bandLevel.GetMaximum(0), 0.1 * std::sqrt(2), 0.01);
+  EXPECT_EQ(equalizer.bandLevel.GetMaximum(1), 0);
+}
+
+TEST_F(Effect, SavesEitherAnalysisOnceItIsDefined) {
+  using enum FelquistCore::Analysis;
+  const TemporaryFolder folder;
+  const ZString path = folder.GetPath("analysis");
+  FelquistCore& core = effect.GetAutomaticEqualizer();
+  Spectrum source, target;
+  source.fill(0.5f);
+  target.fill(0.25f);
+  SaveAnalysisFile(path, source);
+  core.LoadSourceAnalysis(path);
+  EXPECT_THROW(core.SaveAnalysis(path, Target), ZException);
+
+  ZXMLItem state;
+  state.SetAttribute("TargetAnalysisDefined", true);
+  SerializeSpectrum(target, {true, state.AddSubItem("TargetAnalysis")});
+  core.Serialize({false, state});
+  core.SaveAnalysis(path, Target);
+  EXPECT_EQ(LoadAnalysisFile(path), target);
+}
+
+TEST(EffectInterface, TellsOfUpdatesAndNeedsNoHostData) {
+  ZAudioEffectPluginHost host("Brenvik", &ZDynamicEqAudioEffectPluginInterface);
+  int updates = 0;
+  host.hook = [&](ZEffectHostOpcode opcode) { updates += opcode == ZEffectHostOpcode::Updating; };
+  host.Call(ZEffectOpcode::SetProcessing, 1, reinterpret_cast<uintptr_t>(&Rate));
+  EXPECT_GT(updates, 0);
+
+  float input = 0.5f, output = 0;
+  const float* inputs[16] = {&input};
+  float* outputs[8] = {&output};
+  ZEffectArguments arguments{{{1, 0}, ArgumentSlot::Borrowing(inputs), ArgumentSlot::Borrowing(outputs), {1, 1}}};
+  EXPECT_EQ(host.GetPlugin().Dispatch(static_cast<int>(ZEffectOpcode::Process), arguments), 0);
+  EXPECT_EQ(output, 0.5f);
+}
+
+TEST(EffectControls, AbsentOnesAreNoParametersAndLeaveTheSoundAlone) {
+  using enum GlobalControl;
+  ZDynamicEqAudioEffectPlugin effect({DryWet, InputGain, LowPass});
+  EXPECT_EQ(effect.GetParameters().size(), size_t{GlobalControlCount - 3});
+  EXPECT_EQ(effect.GetControlIndex(InputGain), -1);
+  effect.GetParameters()[effect.GetControlIndex(OutputGain)].Set(20);
+  effect.SetProcessing(Rate, 1, 1);
+  effect.CommitParameterValues();
+  float input = 0.05f, output = 0;
+  const float* inputs[16] = {&input};
+  float* outputs[8] = {&output};
+  effect.Process({}, inputs, outputs, 1);
+  EXPECT_FLOAT_EQ(output, 0.5f);
 }
 
 }  // namespace

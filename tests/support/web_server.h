@@ -50,9 +50,9 @@ class WebServer {
     close(connection);
   }
   static bool IsComplete(const std::string& request) {
-    const size_t end = request.find("\n\n"), length = request.find("Content-Length: ");
+    const size_t end = request.find("\r\n\r\n"), length = request.find("Content-Length: ");
     if (end == request.npos) return false;
-    return length > end || request.size() >= end + 2 + std::stoul(request.substr(length + 16));
+    return length > end || request.size() >= end + 4 + std::stoul(request.substr(length + 16));
   }
 
   const int socket;

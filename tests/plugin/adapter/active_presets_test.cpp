@@ -24,7 +24,7 @@ TEST(ActivePresets, AreOfferedInTheFilesOrder) {
     const char *file, *names;
   } cases[] = {
       {R"(<p NamePrefix="P"><preset Name="x"/><other/><preset Name="y"/><preset/></p>)", "Px Py P "},
-      {R"(<p><preset Name="x"/>)", "x "},
+      {R"(<p><preset Name="x"/><preset Name="y">78DA)", ""},
       {R"(<p><preset Name="x"/><pres)", ""},
       {"", ""},
   };

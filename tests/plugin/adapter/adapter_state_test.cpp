@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "plugin/host/state_transfer.h"
 #include "tests/plugin/adapter/test_adapter.h"
 
@@ -88,6 +90,41 @@ TEST(AdapterState, ReadsOldAndDamagedOnes) {
     adapter.Run(300);
     EXPECT_EQ(adapter.Effect().heard[0].frames, size < 1 ? 256 : 1);
   }
+}
+
+TEST(AdapterState, NoBlockRunsBetweenTheHalvesOfAState) {
+  struct Watched final : TestedPlugin<ZAudioEffectPluginToAudioPluginAdapter> {
+    ~Watched() override { Finish(); }
+    void StoreState(ZStoreRecord& record) override {
+      if (!record.saving) TryBlock();
+      TestedPlugin::StoreState(record);
+    }
+    void TryBlock() {
+      std::thread([this] {
+        couldRun = LockForBlock();
+        if (couldRun) processingLock.Unlock();
+      }).join();
+    }
+    bool couldRun = true;
+  } adapter;
+  Load(adapter, Save(adapter));
+  EXPECT_FALSE(adapter.couldRun);
+  adapter.TryBlock();
+  EXPECT_TRUE(adapter.couldRun);
+}
+
+TEST(AdapterState, ADamagedPresetOfAllModulatorsChangesNone) {
+  TestAdapter adapter;
+  const std::string before = Text(Save(adapter));
+  ZXMLItem preset("preset");
+  preset.AddSubItem("LFO0").SetAttribute("Frequency", 0.5);
+  ZXMLItem& signal = preset.AddSubItem("LFO1").AddSubItem("Signal");
+  signal.AddSubItem("CustomSample").text = "ZZ";
+  EXPECT_THROW(adapter.ModulatorsPresets.LoadPresetData(preset), ZException);
+  EXPECT_TRUE(Text(Save(adapter)) == before);
+  signal.RemoveAllSubItems();
+  adapter.ModulatorsPresets.LoadPresetData(preset);
+  EXPECT_EQ(adapter.Modulators[0].Frequency.Get(), 0.5);
 }
 
 }  // namespace

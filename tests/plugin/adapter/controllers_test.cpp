@@ -180,4 +180,20 @@ TEST_F(Controllers, KeepTheirSettingsInItems) {
   EXPECT_EQ(midi.NoteControllers[0].Note, 0);
 }
 
+TEST_F(Controllers, ANoteUnderThePedalEndsOnce) {
+  midi.NoteControllersEnabled = true;
+  ZNoteController& controller = midi.NoteControllers[0];
+  controller.Enabled.value = 1;
+  controller.ParameterID = adapter.ID("First");
+  controller.Mode = ZNoteControllerMode::Logarithmic;
+  Send(0xB0, 64, 127);
+  Send(0x90, 60, 100);
+  Send(0x90, 64, 100);
+  Send(0x80, 60, 0);
+  Send(0xB0, 64, 0);
+  const double unbent = adapter.Get("First");
+  Send(0xE0, 127, 127);  // bends the note that is still held
+  EXPECT_GT(adapter.Get("First"), unbent);
+}
+
 }  // namespace

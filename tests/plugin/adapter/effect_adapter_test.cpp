@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <deque>
 #include <future>
 #include <string>
 #include <thread>
@@ -203,6 +204,93 @@ TEST(EffectAdapter, DoesNotWaitForOtherInstances) {
     EXPECT_EQ(done.wait_for(20s), std::future_status::ready);
   }
   for (std::thread& thread : waiting) thread.join();
+}
+
+/// Has parameters that come and go, and tells its gain reduction.
+struct ChangingEffect final : TestEffect {
+  ChangingEffect() {
+    information.hasExtraParameters = information.reportsGainReduction = true;
+    List({"Low", "High"});
+  }
+  void List(std::initializer_list<const char*> names) {
+    NotifyHost(ZEffectHostOpcode::ExtraParametersEnding);
+    extras.clear();
+    information.extraParameters.clear();
+    for (const char* name : names) {
+      extras.push_back(MakeNumberParameter(name, name, "", 0, 10, 5));
+      extras.back().smoothed = true;
+      information.extraParameters.push_back(&extras.back());
+    }
+    NotifyHost(ZEffectHostOpcode::ExtraParametersChanged);
+  }
+  void LimitBlocks(int frames) {
+    information.maximumBlock = frames;
+    NotifyHost(ZEffectHostOpcode::MaximumBlockChanged);
+  }
+  std::deque<ZParameterRecord> extras;
+};
+
+struct ChangingAdapter : testing::Test {
+  ChangingAdapter() {
+    EXPECT_TRUE(adapter.Initialize("Test", "Tarnwell", ServeEffectInterface<ChangingEffect>));
+    EXPECT_TRUE(adapter.InitProcessing());
+  }
+  ChangingEffect& Effect() { return static_cast<ChangingEffect&>(*adapter.GetEffect()); }
+  void Run(int frames) {
+    TestBlock block(frames);
+    for (int slot : {0, 1}) block[slot];
+    Effect().calls = 0;
+    adapter.ProcessHostBlock(block, block, frames);
+  }
+
+  ZAudioEffectPluginToAudioPluginAdapter adapter;
+};
+
+TEST_F(ChangingAdapter, TargetsFollowExtraParametersByName) {
+  const int visible = TestAdapter().GetParameterCount();
+  EXPECT_EQ(adapter.GetParameterCount(), visible);
+  EXPECT_EQ(adapter.GetIdentifierCount(), visible + 2);
+  const int low = adapter.FindParameterByIdentifier("Low"), high = adapter.FindParameterByIdentifier("High");
+  ZMultiParameter& multi = adapter.MultiParameters[0];
+  multi.ChooseParameter(0, low);
+  multi.AddParameter(0, high);
+  ZLFO& modulator = adapter.Modulators[0];
+  modulator.ChooseParameter(0, low);
+  modulator.GetFirst().ParameterEnabled = true;
+  const ZController& controller = adapter.MIDIControllers.Controllers[adapter.MIDIControllers.AssignController("High")];
+
+  Effect().List({"New", "Newer", "High"});
+  EXPECT_EQ(adapter.GetParameterCount(), visible);
+  EXPECT_EQ(adapter.GetIdentifierCount(), visible + 3);
+  EXPECT_EQ(controller.ParameterID, visible + 2);
+  EXPECT_FALSE(modulator.GetFirst().ParameterEnabled);
+  ASSERT_EQ(multi.GetParameters().size(), 1u);
+  adapter.SetParameter(adapter.FindParameterByIdentifier("MultiParameter 1"), 1);
+  Run(600);
+  EXPECT_EQ(Effect().extras[2].Get(), 10);
+  EXPECT_EQ(Effect().extras[0].Get(), 5);
+}
+
+TEST_F(ChangingAdapter, BlocksFollowTheEffectsLimitUpToThePreparedSize) {
+  for (const auto& [limit, frames] : {std::pair(100, 100), std::pair(0, 1), std::pair(4096, 512)}) {
+    Effect().LimitBlocks(limit);
+    Run(1000);
+    EXPECT_EQ(Effect().heard[0].frames, frames);
+  }
+}
+
+TEST_F(ChangingAdapter, FeedsTheGainReductionMeter) {
+  struct Sink final : ZMeterSink {
+    void AddPeak(Meter meter, int channel, double level, int) override {
+      if (meter == GainReduction) gains.at(channel) = level;
+    }
+    void UpdateDisplay() override {}
+    std::array<double, 2> gains{};
+  } sink;
+  const ZViewLink link = adapter.meters.Attach(sink);
+  Effect().channelGains[1] = 0.25;
+  Run(64);
+  EXPECT_EQ(sink.gains, (std::array{1.0, 0.25}));
 }
 
 }  // namespace

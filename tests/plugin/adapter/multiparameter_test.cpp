@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <future>
+
 #include "core/base/exception.h"
 #include "core/base/random.h"
 #include "tests/plugin/adapter/test_adapter.h"
@@ -278,6 +280,50 @@ TEST_F(MultiParameter, KeepsItsSettingsInItems) {
   EXPECT_EQ(adapter.MultiParameters[3].Name.ToUTF8(), "Heat");
   EXPECT_EQ(adapter.MultiParameters[1].GetFirst().ParameterID, adapter.ID("Third"));
   EXPECT_FALSE(adapter.MultiParameters[0].GetFirst().ParameterEnabled);
+}
+
+TEST_F(MultiParameter, HostCopiesOfRangesFollowTheirEntries) {
+  const char* const copy = "MultiParameter 1 - Parameter 2 Value";
+  ASSERT_GE(adapter.ID(copy), 0);
+  Add("First");
+  Add("Second").Value.value = 0.2;
+  Add("Third").Value.value = 0.7;
+  multi.OnRangeEdited();
+  EXPECT_EQ(adapter.Get(copy), 0.2);
+
+  TestAdapter loaded;
+  Load(loaded, Save(adapter));
+  EXPECT_EQ(loaded.Get(copy), 0.2);
+  loaded.Set(copy, 0.5);  // what the copy of a new instance starts with
+  loaded.Set("MultiParameter 1", 0);
+  EXPECT_EQ(loaded.Get("Second"), 0.5);
+
+  multi.RemoveParameter(1);
+  EXPECT_EQ(adapter.Get(copy), 0.7);
+  adapter.Set(copy, 0.6);  // belongs to the entry that is second now, also when another one comes before it
+  multi.AddParameter(0, adapter.ID("Fourth"));
+  EXPECT_EQ(adapter.Get("MultiParameter 1 - Parameter 3 Value"), 0.6);
+
+  multi.StartLearning(true);
+  for (const double value : {0.1, 0.4}) adapter.SendAutomation(adapter.ID("Third"), value);
+  EXPECT_EQ(adapter.Get(copy), 0.1);
+}
+
+TEST_F(MultiParameter, DoesNotLearnWhatAModulatorWrites) {
+  ZLFO& modulator = adapter.Modulators[0];
+  modulator.ChooseParameter(0, adapter.ID("First"));
+  modulator.GetFirst().ParameterEnabled = modulator.AutomationW = true;
+  modulator.SwitchOn();
+  adapter.SetOffline(true);
+  multi.StartLearning(true);
+  for (int i = 0; i < 4; i++) {
+    adapter.Run(100);
+    std::promise<void> delivered;
+    GlobalEventProcessor.Post([&] { delivered.set_value(); });
+    delivered.get_future().wait();
+  }
+  multi.StopLearning();
+  EXPECT_FALSE(multi.GetFirst().ParameterEnabled) << multi.GetFirst().ParameterName.ToUTF8();
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <fstream>
 #include <future>
 #include <set>
+#include <thread>
 
 #include "core/base/random.h"
 #include "plugin/base/host_adapter.h"
@@ -160,6 +161,79 @@ TEST(Randomize, HostsDoNotKeepWhatABankWasDrawnFrom) {
     idle.get_future().wait();
     ASSERT_NEAR(host.second, 0.3, 1e-9);
   }
+}
+
+TEST(Randomize, NoBlockHearsTheTrialsOfABank) {
+  TestAdapter adapter;
+  adapter.Set("First", 0.3);
+  std::atomic<int> foreignBlocks{0};
+  std::jthread audio([&](std::stop_token stop) {
+    while (!stop.stop_requested()) {
+      adapter.Run(16);
+      if (adapter.Effect().calls > 0 && std::abs(adapter.Effect().heard[0].first - 3) > 1e-6) foreignBlocks++;
+      std::this_thread::yield();
+    }
+  });
+  for (int round = 0; round < 20; round++) adapter.RandomizeBank(0, 0);
+  EXPECT_EQ(foreignBlocks, 0);
+}
+
+TEST(Randomize, MixesThePresetsOfGroupsAndGenerators) {
+  struct Grouped final : TestEffect {
+    Grouped() {
+      records[2] = MakeSwitchParameter("Group", "Group", "", groupSwitch);
+      const ZString folder = ZModuleUser()->GetMakerDataPath();
+      SetupGroupPresets(2, groupPresets, folder, "Group");
+      signalPresets.Setup(folder, "Signal", [this](const ZStoreRecord&) { signalMixes++; });
+      special[0] = {.model = ZSignalModel{&signal}, .name = "Signal", .presets = &signalPresets, .refreshPeriod = 2};
+      information.specialRecords = special;
+    }
+    ZRelaxed<bool> groupSwitch;
+    ZSignalGenerator signal;
+    ZSpecialRecord special[1];
+    ZPresetManagerBase groupPresets, signalPresets;
+    int signalMixes = 0;
+  };
+  ZAudioEffectPluginToAudioPluginAdapter adapter;
+  ASSERT_TRUE(adapter.Initialize("Test", "Tarnwell", ServeEffectInterface<Grouped>));
+  auto& effect = static_cast<Grouped&>(*adapter.GetEffect());
+  const PresetsFile signals(effect.signalPresets, "<preset/><preset/><preset/>"), groups(effect.groupPresets, "");
+  effect.records[3].Set(9);
+  for (const char* name : {"a", "b", "c"}) effect.groupPresets.AddPreset(name);
+  effect.records[3].Set(1);
+  EXPECT_EQ(adapter.GenerateRandomSettingsSmart(), 0);  // without presets of the whole plug-in nothing is mixed
+  EXPECT_EQ(effect.records[3].Get(), 1);
+
+  const PresetsFile whole(adapter.Presets, "<preset/><preset/><preset/>");
+  SetRandomState(1);
+  for (int round = 0; round < 24; round++) ASSERT_GT(adapter.GenerateRandomSettingsSmart(), 0);
+  EXPECT_EQ(effect.records[3].Get(), 9);
+  EXPECT_NEAR(effect.signalMixes, 12, 8);
+}
+
+TEST(HostPresets, AreTheTopLevelOfTheFileOrElseTheBuiltInOnes) {
+  const auto namesOf = [](const ZHostPresetList& list) {
+    std::string names;
+    for (const ZXMLItem* preset : list.GetPresets()) names += preset->GetAttribute("name").ToUTF8();
+    return names;
+  };
+  const std::string data = R"(<presets><preset name="x"/></presets>)";
+  const std::string index = R"(<solution><resources><resource id="zpresets" offset="0" size=")" +
+                            std::to_string(data.size()) + R"("/></resources></solution>)";
+  const uint32_t header[] = {0, static_cast<uint32_t>(index.size()), static_cast<uint32_t>(data.size())};
+  const std::string image = std::string(reinterpret_cast<const char*>(header), sizeof header) + index + data;
+  ZResourceContainer resources;
+  resources.LoadFromMemory({reinterpret_cast<const uint8_t*>(image.data()), image.size()});
+  ZHostPresetList list;
+  list.LoadBuiltInPresets(resources);
+  list.LoadPresetList("/no/such/file.xml");
+  EXPECT_EQ(namesOf(list), "x");
+
+  TestAdapter first;
+  const PresetsFile file(first.Presets, R"(<preset name="a"/><folder><preset name="b"/></folder><preset name="c"/>)");
+  list.LoadPresetList(first.Presets.GetPresetRootDirectory());
+  EXPECT_EQ(namesOf(list), "ac");
+  EXPECT_EQ(namesOf(TestAdapter().HostPresets), "ac");
 }
 
 }  // namespace

@@ -1,3 +1,5 @@
+#include <numeric>
+
 #include "core/io/memory_stream.h"
 #include "core/xml/xml_item.h"
 #include "dsp/filters/biquad_design.h"
@@ -331,6 +333,28 @@ TEST(BandFields, EveryFieldSurvivesAListOfAnyLength) {
   for (size_t i = 0; i < saved.size(); i++)
     for (const BandFieldInfo& info : GetBandFields(true))
       EXPECT_NEAR(info.Get(loaded[i]), info.Get(saved[i]), 1e-6) << info.key;
+}
+
+TEST(SixBands, ScalesItsGainsAndRunsItsPassFilters) {
+  ZEqualizerProcessor equalizer;
+  ZRelaxed<double> highPass = 2, lowPass = 4;
+  equalizer.sampleRate = 48000;
+  equalizer.BindHighPassFrequency(&highPass);
+  equalizer.BindLowPassFrequency(&lowPass);
+  equalizer.SetFields(3, {{BandField::Frequency, 3}, {BandField::Gain, 12}});
+  const auto measure = [&](double gainScale, double hertz) {
+    equalizer.gainScale = gainScale;
+    equalizer.UpdateFilters();
+    std::vector<float> samples(9600);
+    for (int i = 0; i < 9600; i++) samples[i] = static_cast<float>(std::sin(2 * M_PI * hertz * i / 48000));
+    ZEqualizerProcessor::ChannelState state{};
+    equalizer.Process(state, samples.data(), samples.data(), 9600);
+    return 10 * std::log10(std::inner_product(&samples[4800], &samples.back() + 1, &samples[4800], 0.0) / 2400);
+  };
+  EXPECT_NEAR(measure(0.5, 1000), 6, 0.02);
+  EXPECT_NEAR(measure(0, 100), -3.01, 0.02);
+  EXPECT_NEAR(measure(0, 10000), -3.01, 0.02);
+  EXPECT_TRUE(equalizer.GetSections().empty());
 }
 
 }  // namespace

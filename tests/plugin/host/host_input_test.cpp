@@ -47,3 +47,22 @@ TEST(HostClock, KeepsWhatItKnowsWhenTheHostTellsNonsense) {
   EXPECT_EQ(time.tempo, 90);
   EXPECT_EQ(time.timeSignatureNumerator, 3);
 }
+
+TEST(HostInput, AFloodOfEventsLeavesNoNoteHeld) {
+  struct Notes final : ZMIDIProcessorBase {
+    void ProcessNote(const ZNoteRecord& note) override { held = note.channelCount; }
+    int held = 0;
+  } notes;
+  TestPlugin plugin;
+  plugin.Attach(notes);
+  ZHostInput input;
+  input.Reserve(0);
+  // The second note is never ended by the host: it shows whether all notes were cut off.
+  for (const auto& [flood, held] : {std::pair(8000, 1), std::pair(9000, 0)}) {
+    for (const uint8_t note : {60, 64}) input.AddMessage(0, {0x90, note, 100});
+    for (int i = 0; i < flood; i++) input.AddMessage(1, {0xB0, 1, 5});
+    input.AddMessage(2, {0x80, 60, 0});
+    input.Deliver(plugin);
+    EXPECT_EQ(notes.held, held) << flood;
+  }
+}

@@ -2,6 +2,8 @@
 
 #include <numbers>
 
+#include "plugin/modulators/auto_tune.h"
+
 namespace {
 
 constexpr double Rate = 48000;
@@ -46,6 +48,21 @@ TEST(PitchAnalyses, AreSharedByThoseWhoHearTheSame) {
     listener.analysis = analyses.Attach(listener.analysis, listener.source);
     play();
     for (const Listener& each : listeners) EXPECT_NEAR(each.pitch, each.source.bus ? 300 : 440, 1);
+  }
+}
+
+TEST(AutoTune, FindsTheNearestAllowedPitchClass) {
+  const struct {
+    unsigned allowed;
+    double sung, tuned;
+  } cases[] = {{0xFFF, 61.3, 61}, {0b101, 61.3, 62}, {0b101, 60.7, 60}, {0b1, 66.2, 72},
+               {0b1, 65.8, 60},   {0, 61.3, 61.3},   {0x800, 0.2, 0.2}};
+  for (const auto& c : cases) {
+    ZAutoTune tune;
+    tune.speed = tune.depth = 1;
+    tune.allowedPitchClasses = c.allowed;
+    tune.Process(c.sung, 64);
+    EXPECT_NEAR(tune.Process(c.sung, 64), c.tuned, 1e-9) << c.allowed << " " << c.sung;
   }
 }
 

@@ -61,9 +61,9 @@ TEST_F(OnlineExchange, TakesWhatIsNewAndSendsWhatIsOwn) {
             2);
   EXPECT_EQ(Presets(), "9: Bright0 My Preset 20 B9 Old4 C9");
   ASSERT_EQ(requests.size(), 2u);
-  EXPECT_EQ(requests[0].substr(0, 24), "POST /page.php HTTP/1.0\n");
-  EXPECT_EQ(requests[0].substr(requests[0].find("\n\n") + 2), "id=Test&cmd=receive");
-  const std::string sent = requests[1].substr(requests[1].find("\n\n") + 2), head = "id=Test&cmd=send&data=";
+  EXPECT_EQ(requests[0].substr(0, 25), "POST /page.php HTTP/1.0\r\n");
+  EXPECT_EQ(requests[0].substr(requests[0].find("\r\n\r\n") + 4), "id=Test&cmd=receive");
+  const std::string sent = requests[1].substr(requests[1].find("\r\n\r\n") + 4), head = "id=Test&cmd=send&data=";
   ASSERT_EQ(sent.substr(0, head.size()), head);
   ZMemoryStream packed;
   DecodeHexToStream(ZString::FromUTF8(sent.substr(head.size())), packed, false);

@@ -32,7 +32,7 @@ TEST(UpdateCheck, OffersAnyOtherVersion) {
     WebServer server({c.answer});
     configuration.plugins.SetAttribute("Server", ZString::FromUTF8(server.GetAddress()));
     EXPECT_EQ(find(), c.newest) << c.answer;
-    EXPECT_EQ(server.requests.at(0).substr(0, 62), "GET /updatecheck.php?cmd=check&product=Brenvik HTTP/1.0\nHost: ");
+    EXPECT_EQ(server.requests.at(0).substr(0, 63), "GET /updatecheck.php?cmd=check&product=Brenvik HTTP/1.0\r\nHost: ");
   }
 }
 
@@ -45,6 +45,17 @@ TEST(ContactPage, SignsWithTheServersFactor) {
   SubmitNote(GetContactPage(configuration), "S", "Hello", "");
   EXPECT_TRUE(server.requests.at(0).ends_with("&hash=7099AD311E32FB710AF7E3BE84502507"))
       << server.requests[0];  // of "0S"
+}
+
+TEST(DownloadPage, HasASchemeOrIsRefused) {
+  ZModuleUser module("Test");
+  const ZConfiguration configuration(*module);
+  for (const char* server : {"host:8080", "http://host:8080"}) {
+    configuration.plugins.SetAttribute("Server", server);
+    EXPECT_EQ(GetDownloadPage(configuration, "A B"), "http://host:8080/updatecheck.php?cmd=redirect&product=A%20B");
+  }
+  configuration.plugins.SetAttribute("Server", "");
+  EXPECT_THROW(GetDownloadPage(configuration, "A"), ZException);
 }
 
 }  // namespace

@@ -1,0 +1,29 @@
+// The main function of every test program. It shows the message of a ZException that ends a test: GoogleTest itself
+// only knows those of std::exception.
+
+#include <gtest/gtest.h>
+
+#include "core/base/exception.h"
+
+namespace {
+
+class ExceptionPrinter final : public testing::EmptyTestEventListener {
+  // GoogleTest reports an escaped exception from within its catch block.
+  void OnTestPartResult(const testing::TestPartResult& result) override {
+    if (!result.failed() || !std::current_exception()) return;
+    try {
+      throw;
+    } catch (const ZException& exception) {
+      std::printf("ZException: %s\n", exception.message.ToUTF8().c_str());
+    } catch (...) {
+    }
+  }
+};
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  testing::InitGoogleTest(&count, arguments);
+  testing::UnitTest::GetInstance()->listeners().Append(new ExceptionPrinter);
+  return RUN_ALL_TESTS();
+}
