@@ -34,18 +34,7 @@ void ZPlugin::MixGeneratorPresets() {
 
 void ZPlugin::MixGroupPresets() {
   for (const ZParameterRecord& record : information.parameters)
-    if (record.groupPresets) record.groupPresets->ApplyRandomPresetMix();
-}
-
-void ZPlugin::SetupGroupPresets(int first, ZPresetManagerBase& manager, const ZString& folder,
-                                const ZString& typeName) {
-  manager.Setup(folder, typeName, [this, first](const ZStoreRecord& record) {
-    if (record.saving)
-      WriteParameterGroup(first, record.item);
-    else
-      ReadParameterGroup(first, record.item);
-  });
-  information.parameters[first].groupPresets = &manager;
+    if (record.appearance.presets) record.appearance.presets->ApplyRandomPresetMix();
 }
 
 void ZPlugin::WriteParameters(ZXMLItem& item) {

@@ -102,8 +102,6 @@ class ZPlugin : public ZEventTarget {
   /// The group that begins with record `first`, for presets of a single group.
   void WriteParameterGroup(int first, ZXMLItem& item);
   void ReadParameterGroup(int first, const ZXMLItem& item);
-  /// Makes `manager`, which the effect owns, the preset manager of that group.
-  void SetupGroupPresets(int first, ZPresetManagerBase& manager, const ZString& folder, const ZString& typeName);
   virtual void OnParametersRead() {}
 
   // Audio. Channels lie in slots: bus * 8 + channel; the side-chain begins at input slot 8.

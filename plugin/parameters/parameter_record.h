@@ -6,7 +6,6 @@
 #include "core/base/string.h"
 #include "plugin/parameters/parameter_appearance.h"
 
-class ZPresetManagerBase;
 class ZXMLItem;
 struct ZUnit;
 struct ZParameterRecord;
@@ -67,10 +66,9 @@ struct ZParameterRecord {
 
   ZParameterAppearance appearance;
 
-  ZRelaxed<double> value;                      // numbers, integers, the index of an enumeration, 0 or 1 of a boolean
-  ZRelaxed<bool>* groupSwitch = nullptr;       // of a group; owned elsewhere, and is its value
-  ZPresetManagerBase* groupPresets = nullptr;  // of a group that has presets of its own
-  ZString text;                                // of a text parameter
+  ZRelaxed<double> value;                 // numbers, integers, the index of an enumeration, 0 or 1 of a boolean
+  ZRelaxed<bool>* groupSwitch = nullptr;  // of a group; owned elsewhere, and is its value
+  ZString text;                           // of a text parameter
 
   // While a ramp runs, the effect follows it; `value` stays what the host has set, and is where the ramp ends.
   ZRelaxed<double> rampValue;

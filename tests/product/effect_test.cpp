@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "core/base/exception.h"
 #include "core/io/memory_stream.h"
 #include "core/xml/xml_item.h"
 #include "dsp/analysis/spectrum_xml.h"
@@ -11,7 +12,6 @@
 #include "product/product.h"
 #include "tests/support/audio_thread_guard.h"
 #include "tests/support/temporary_folder.h"
-#include "core/base/exception.h"
 
 namespace {
 

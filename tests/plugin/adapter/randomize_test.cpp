@@ -7,6 +7,7 @@
 
 #include "core/base/random.h"
 #include "plugin/base/host_adapter.h"
+#include "plugin/effect/group_presets.h"
 #include "tests/plugin/adapter/test_adapter.h"
 
 namespace {
@@ -183,7 +184,7 @@ TEST(Randomize, MixesThePresetsOfGroupsAndGenerators) {
     Grouped() {
       records[2] = MakeSwitchParameter("Group", "Group", "", groupSwitch);
       const ZString folder = ZModuleUser()->GetMakerDataPath();
-      SetupGroupPresets(2, groupPresets, folder, "Group");
+      groupPresets.Setup(folder, "Group", *this, 2);
       signalPresets.Setup(folder, "Signal", [this](const ZStoreRecord&) { signalMixes++; });
       special[0] = {.model = ZSignalModel{&signal}, .name = "Signal", .presets = &signalPresets, .refreshPeriod = 2};
       information.specialRecords = special;
@@ -191,7 +192,8 @@ TEST(Randomize, MixesThePresetsOfGroupsAndGenerators) {
     ZRelaxed<bool> groupSwitch;
     ZSignalGenerator signal;
     ZSpecialRecord special[1];
-    ZPresetManagerBase groupPresets, signalPresets;
+    ZPresetManagerPluginGroupBase groupPresets;
+    ZPresetManagerBase signalPresets;
     int signalMixes = 0;
   };
   ZAudioEffectPluginToAudioPluginAdapter adapter;
