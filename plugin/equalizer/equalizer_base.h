@@ -62,6 +62,7 @@ class ZEqualizerBase : public ZEventTarget {
   /// log10 of Hz: the bands are spread evenly over the spectrum.
   double GetDefaultFrequency(int band) const;
   /// All bands at their defaults: spread over the spectrum, the fourth one on.
+  std::vector<BandPoint> MakeDefaultBands() const;
   void InitDefaultBandPoints();
   /// Moves all bands at random; from an amount of 0.5 on types and switches too.
   void RandomizeBands(double amount);
@@ -125,7 +126,6 @@ class ZEqualizerBase : public ZEventTarget {
   ZSynchronizer* lock = nullptr;
 
  private:
-  std::vector<BandPoint> MakeDefaultBands() const;
   void SerializePassFilter(ZStoreRecord& record, ZRelaxed<double>* frequency, ZRelaxed<int>& type, bool lowPass);
 
   std::vector<BandPoint> bands;  // their number never changes

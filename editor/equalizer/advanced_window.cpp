@@ -1,0 +1,68 @@
+#include "editor/equalizer/advanced_window.h"
+
+#include "core/text/formatter.h"
+#include "editor/equalizer/equalizer_view.h"
+#include "gui/base/caption_button.h"
+#include "gui/dialogs/button_rows.h"
+#include "gui/layouts/strip_layout.h"
+
+namespace {
+
+constexpr int ValuesPerRow = 2;
+
+}  // namespace
+
+ZAdvancedDynamicSettingsWindow::ZAdvancedDynamicSettingsWindow(ZEqualizerView& view, int band)
+    : ZBandWindowBase(view, band, "EqBandAdvancedDynamicSettings", "Band {0} advanced settings") {
+  CreateOkCancelButtons(*this, false);
+  AddGeneralPanel();
+  AddBandPassPanel();
+}
+
+ZAdvancedDynamicSettingsWindow::~ZAdvancedDynamicSettingsWindow() {
+  SetMonitoredBand(-1);
+}
+
+void ZAdvancedDynamicSettingsWindow::AddGeneralPanel() {
+  ZControl& panel = AddPanel(AddLayout<ZLayoutTop>(), "GeneralSettings", "General settings",
+                             "<name>General settings panel</name> contains additional parameters, which are too "
+                             "scientific to be available from the main band settings.");
+  AddSwitcher(panel,
+              {"Shape", "Shape", BandField::DynamicsShape,
+               "<name>Shape</name> affects the processing shape. The plug-in features special non-linear transfer "
+               "shapes which affect the way the level is interpreted. <b>Logarithmic</b> is the most physical one, "
+               "tends to high gains and needs the most CPU. <b>Linear</b> is the most aggressive one and needs the "
+               "least CPU. <b>Squared</b> is a compromise between the two."});
+}
+
+void ZAdvancedDynamicSettingsWindow::AddBandPassPanel() {
+  ZControl& panel = AddPanel(AddLayout<ZLayoutTop>(), "Bandpass", "Band-pass",
+                             "<name>Band-pass panel</name> contains parameters of the band pass, which you can use to "
+                             "additionally process the signal used measure level of the band. For example, set the "
+                             "low-pass to 200 Hz to make a band at high frequencies react to the bass.");
+  ZCaptionButton& play = panel.AddCaptionButton("Monitor", ZStdIcon::Play, true, &monitor);
+  play.Help = Translate(
+      "<name><img icon=play> button</name> enables tha band-pass monitoring and hence could be useful to tweak the "
+      "band pass.");
+  play.OnClick.AddHandler(this, [this](auto&) { SetMonitoredBand(monitor ? band : -1); });
+  AddEnableButton(panel, BandField::DynamicsBandPassEnabled,
+                  "<name><img icon=enable> button</name> enables the band-pass module. It is off by default to save "
+                  "CPU resources.");
+  AddValues(panel, ValuesPerRow,
+            {{"HighPass", "High-pass", BandField::DynamicsHighPass},
+             {"HighPassQ", "High-pass Q", BandField::DynamicsHighPassQ},
+             {"LowPass", "Low-pass", BandField::DynamicsLowPass},
+             {"LowPassQ", "Low-pass Q", BandField::DynamicsLowPassQ}});
+}
+
+void ZAdvancedDynamicSettingsWindow::SetMonitoredBand(int monitored) {
+  if (equalizer.monitoredBand == monitored) return;
+  equalizer.monitoredBand = monitored;
+  equalizer.UpdateFilters();
+}
+
+void ZAdvancedDynamicSettingsWindow::OnHide() {
+  monitor = false;  // a click may still be waiting
+  SetMonitoredBand(-1);
+  ZBandWindowBase::OnHide();
+}

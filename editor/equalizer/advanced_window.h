@@ -1,0 +1,19 @@
+#pragma once
+
+#include "editor/equalizer/band_window_base.h"
+
+/// "Band n advanced settings": how a dynamic band measures its level, and the curve from that level to its gain.
+/// Listening to the detector's band-pass ends when the window is hidden or destroyed.
+class ZAdvancedDynamicSettingsWindow final : public ZBandWindowBase {
+ public:
+  ZAdvancedDynamicSettingsWindow(ZEqualizerView& view, int band);
+  ~ZAdvancedDynamicSettingsWindow() override;
+
+ private:
+  void AddGeneralPanel();
+  void AddBandPassPanel();
+  void SetMonitoredBand(int monitored);
+  void OnHide() override;
+
+  bool monitor = false;
+};

@@ -1,0 +1,108 @@
+#include "editor/equalizer/band_list.h"
+
+#include "core/text/formatter.h"
+#include "editor/equalizer/band_pictures.h"
+#include "editor/equalizer/equalizer_view.h"
+#include "gui/layouts/grid_layout.h"
+#include "gui/widgets/button.h"
+#include "gui/widgets/static_controls.h"
+#include "gui/widgets/tracker.h"
+#include "plugin/equalizer/band_value.h"
+
+namespace {
+
+struct Column {
+  const char* name;
+  const char* title;
+  BandField field;
+};
+constexpr Column Columns[] = {
+    {"freq", "Frequency", BandField::Frequency},
+    {"q", "Q", BandField::Q},
+    {"gain", "Gain", BandField::Gain},
+    {"dynamics", "Dynamics", BandField::DynamicsDepth},
+    {"attack", "Attack", BandField::DynamicsAttack},
+    {"release", "Release", BandField::DynamicsRelease},
+    {"threshold", "Threshold", BandField::DynamicsThreshold},
+};
+constexpr size_t BasicColumnCount = 4;
+constexpr int ButtonColumnCount = 2;
+constexpr uint8_t DisabledMarkerAlpha = 60;
+
+bool TakesEffect(BandField field, const FilterKindInfo& type) {
+  return field == BandField::Frequency || (field == BandField::Q ? type.hasQ : type.hasGain);
+}
+
+class BandRow final : public ZEventTarget {
+ public:
+  BandRow(ZEqualizerView& view, int band, ZLayout& grid, std::span<const Column> columns)
+      : view(view),
+        band(band),
+        number(ZString::FromInteger(band + 1)),
+        enable(grid.Add<ZButton>("enable" + number, BandMarkerContent(band, DisabledMarkerAlpha))),
+        type(grid.Add<ZButton>("type" + number)) {
+    SetupButtons();
+    for (const Column& column : columns) {
+      auto& slider = grid.Add<ZTracker>(column.name + number, MakeBandValue(view.Equalizer, band, column.field));
+      ReportEdits(slider, column.field);
+      sliders.emplace_back(&slider, column.field);
+    }
+    view.OnBandChanged.AddHandler(this, [this](auto& params) {
+      if (params.item == this->band) UpdateBandControls();
+    });
+    UpdateBandControls();
+  }
+
+ private:
+  void SetupButtons() {
+    using enum ZEqualizerView::WindowKind;
+    enable.SetSwitchedContent(BandMarkerContent(band, 255));
+    enable.SetButtonLook(false);
+    enable.NoOverlay = enable.Switchable = true;
+    enable.BindSwitchState(&view.Equalizer.GetBands()[band].Enabled);
+    enable.LayoutRatio.x = type.LayoutRatio.x = 0;
+    ReportEdits(enable, BandField::Enabled);
+    enable.OnRightClick.AddHandler(&view, [this](auto&) { view.ShowBandWindow(band, Floating); });
+    type.OnClicked.AddHandler(&view, [this](auto&) { view.ShowBandWindow(band, Floating); });
+    type.OnRightClick.AddHandler(&view, [this](auto&) { view.ShowAdvancedDynamicSettingsWindow(band, Floating); });
+  }
+
+  void ReportEdits(ZControl& control, BandField field) {
+    control.OnNotify.AddHandler(&view, [this, field](auto&) { view.Equalizer.OnFieldChanged(band, field); });
+  }
+
+  void UpdateBandControls() {
+    const BandPoint& point = view.Equalizer.GetBands()[band];
+    const FilterKindInfo& info = view.Equalizer.types.GetInfo(point.Type);
+    enable.Actualise();
+    if (std::exchange(shownType, &info) != &info)
+      type.SetContent(ZContentData{.image = [&info, &button = type] { return &GetBandTypePicture(info, button); }});
+    type.SetEnabled(point.Enabled);
+    for (const auto& [slider, field] : sliders) {
+      slider->SetEnabled(point.Enabled && TakesEffect(field, info));
+      slider->Actualise();
+    }
+  }
+
+  ZEqualizerView& view;
+  const int band;
+  const ZString number;
+  ZButton& enable;
+  ZButton& type;
+  std::vector<std::pair<ZTracker*, BandField>> sliders;
+  const FilterKindInfo* shownType = nullptr;
+};
+
+}  // namespace
+
+void BuildBandListPanel(ZEqualizerView& view, ZControl& panel, bool showDynamics) {
+  const std::span<const Column> columns(Columns, showDynamics ? std::size(Columns) : BasicColumnCount);
+  panel.SaveSubControlState = false;
+  auto& grid = panel.AddLayout<ZLayoutGrid>(ButtonColumnCount + static_cast<int>(columns.size()));
+  grid.SkipCells(ButtonColumnCount);
+  for (const Column& column : columns)
+    grid.Add<ZStaticMultiLine>(ZString("header") + column.name, Translate(column.title),
+                               ZTextFlags::Center | ZTextFlags::Middle | ZTextFlags::SingleLine);
+  for (int band = 0; band < std::ssize(view.Equalizer.GetBands()); band++)
+    panel.AdoptObject(std::make_unique<BandRow>(view, band, grid, columns));
+}

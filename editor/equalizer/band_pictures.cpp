@@ -1,0 +1,44 @@
+#include "editor/equalizer/band_pictures.h"
+
+#include <map>
+#include <string>
+
+#include "editor/equalizer/band_marker.h"
+#include "gfx/drawer.h"
+#include "gui/base/control.h"
+#include "gui/styles/built_in_resources.h"
+#include "plugin/equalizer/band_types.h"
+
+namespace {
+
+class BandMarker final : public ZCustomContent {
+ public:
+  BandMarker(int band, uint8_t alpha) : band(band), alpha(alpha) {}
+
+  ZPoint ComputeSize(ZDrawer& drawer) const override {
+    const int diameter = 2 * drawer.ScaleX(BandMarkerRadius) + 1;
+    return {diameter, diameter};
+  }
+  void Draw(ZDrawer& drawer, const ZRect& rect) const override {
+    DrawBandMarker(drawer, {(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2}, band, alpha);
+  }
+
+ private:
+  const int band;
+  const uint8_t alpha;
+};
+
+}  // namespace
+
+const ZBitmap& GetBandTypePicture(const FilterKindInfo& type, const ZControl& control) {
+  static std::map<std::pair<std::string, int>, ZBitmap> pictures;
+  const std::pair key(std::string("eq") + type.icon, control.ScaleX(1000));
+  auto found = pictures.find(key);
+  if (found == pictures.end())
+    found = pictures.emplace(key, LoadModuleImage(key.first.c_str(), key.second / 1000.0)).first;
+  return found->second;
+}
+
+ZSharedContent BandMarkerContent(int band, uint8_t alpha) {
+  return ZContentData{.custom = std::make_shared<BandMarker>(band, alpha), .border = ZPoint()};
+}

@@ -1,0 +1,12 @@
+// The pictures by which lists and windows show a band and its type.
+#pragma once
+
+#include "gfx/content.h"
+
+class ZControl;
+struct FilterKindInfo;
+
+/// A small response curve, at the scale of the control's style. Kept until the library is unloaded. GUI thread.
+const ZBitmap& GetBandTypePicture(const FilterKindInfo& type, const ZControl& control);
+/// The band's marker, as the graph draws it.
+ZSharedContent BandMarkerContent(int band, uint8_t alpha);

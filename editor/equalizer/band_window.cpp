@@ -1,0 +1,281 @@
+#include "editor/equalizer/band_window.h"
+
+#include "core/text/formatter.h"
+#include "core/xml/xml_item.h"
+#include "editor/equalizer/advanced_window.h"
+#include "editor/equalizer/band_pictures.h"
+#include "editor/equalizer/equalizer_view.h"
+#include "gui/base/caption_button.h"
+#include "gui/dialogs/button_rows.h"
+#include "gui/layouts/strip_layout.h"
+#include "gui/styledtext/document.h"
+#include "gui/widgets/arrow_slider.h"
+#include "gui/widgets/button.h"
+#include "gui/widgets/check_box.h"
+#include "gui/widgets/selector.h"
+#include "gui/widgets/static_controls.h"
+#include "product/dynamic_eq.h"
+
+namespace {
+
+constexpr int ValuesPerRow = 3;
+
+ZString GetTypeText(const ZEqualizerBase& equalizer, int type, int order) {
+  const char* const separator = "<p><i>";
+  return equalizer.IsDynamic() ? FormatFilterTypeName(static_cast<DynamicBandType>(type), order, separator)
+                               : FormatFilterSlope(static_cast<ZAudioFilters::FilterType>(type), order, separator);
+}
+
+}  // namespace
+
+ZBandWindow::ZBandWindow(ZEqualizerView& view, int band)
+    : ZBandWindowBase(view, band, view.Equalizer.IsDynamic() ? "EqBandSettingsDynamic" : "EqBandSettings",
+                      "Band {0} settings"),
+      processor(dynamic_cast<ZDynamicEqProcessor*>(&equalizer)),
+      clipboard({.typeName = "EqBand", .description = "Equalizer band", .extensions = "zeqb"},
+                [this](const ZStoreRecord& record) { StoreBand(record); }) {
+  SetHelp(
+      Translate("<name>Band settings</name> window contains settings for the particular band and can be displayed by "
+                "right-clicking on a band or from a band list (if provided)."));
+  clipboard.CreateButtons(*this, true, false);
+  clipboard.OnChange.AddHandler(this, [this](auto&) { this->view.UpdateFilters(); });
+
+  AddTypeButtons();
+  AddGeneralPanel();
+  if (processor) AddDynamicsPanel();
+  AddHarmonicsPanel();
+  CreateOkCancelButtons(*this, false);
+  ZBandWindow::Actualise();
+}
+
+ZBandWindow::~ZBandWindow() {
+  StopMetering();
+}
+
+void ZBandWindow::AddTypeButtons() {
+  const auto side = processor ? ZLayoutSide::Side::Left : ZLayoutSide::Side::Top;
+  auto& chooser = AddLayout<ZLayoutSide>(side).Add<ZContainer>("bandtype");
+  if (processor) chooser.MinClientSize.x = 100;
+  auto& rows = chooser.AddLayout<ZLayoutVertical>();
+  ZLayout* row = nullptr;
+  for (int type = 0; type <= equalizer.GetFieldInfo(BandField::Type).maximum; type++) {
+    if (equalizer.types.GetInfo(type).startsRow)
+      row = &rows.Add<ZContainer>(ZString::FromInteger(type)).AddLayout<ZLayoutHorizontal>();
+    auto& button = row->Add<ZButton>(ZString());
+    button.MinClientSize.y = 35;
+    button.OnClicked.AddHandler(this, [this, type](auto&) {
+      equalizer.SetField(band, BandField::Type, type);
+      OnBandValueChange(BandField::Type);
+    });
+    button.OnDoubleClick.AddHandler(this, [this](auto&) { CloseWithOk(); });
+    typeButtons.push_back(&button);
+  }
+}
+
+void ZBandWindow::AddGeneralPanel() {
+  ZControl& panel = AddPanel(AddLayout<ZLayoutTop>(), "settings", "General",
+                             "<name>General panel</name> contains standard filter settings such as frequency or Q.");
+  ZCaptionButton& invert = panel.AddCaptionButton("InvertGain", Translate("Invert gain"));
+  invert.Help = Translate("<name>Invert gain</name> inverts the gain of the band, e.g. makes -6dB from +6dB.");
+  invert.OnClick.AddHandler(this, [this](auto&) { OnInvertGain(); });
+
+  AddValues(panel, ValuesPerRow,
+            {{"freq", "Frequency", BandField::Frequency,
+              "<name>Frequency</name> defines band central frequency, which has different meaning depending of filter "
+              "type."},
+             {"Q", "Q", BandField::Q,
+              "<name>Q</name> defines bandwidth. The higher the Q, the narrower the band. The control runs the other "
+              "way, so that the band widens as you move it to the right. The value it displays is the real Q."},
+             {"Gain", "Gain", BandField::Gain,
+              "<name>Gain</name> defines how the particular frequencies are amplified or attenuated. This parameter is "
+              "used only by peak and shelf filters."}});
+  AddSwitcher(panel, {"Order", "Order", BandField::Order,
+                      "<name>Order</name> can potentially duplicate some of the filters creating steeper ones. The "
+                      "default of 12 dB/oct uses 2-pole filters, 24 dB/oct uses 4-pole filters, and so on."});
+  if (processor) AddChannelSelector(panel);
+}
+
+void ZBandWindow::AddChannelSelector(ZControl& panel) {
+  channels = &panel.Add<ZSelector>("Channels");
+  channels->GradientMark = true;
+  using Texts = std::array<const char*, 3>;
+  for (const char* text : view.MidSide ? Texts{"Mid", "Mid + Side", "Side"} : Texts{"Left", "Left + Right", "Right"})
+    channels->AddItem(Translate(text));
+  AddLabeledControl(panel, Translate("Channels"), *channels);
+  channels->OnNotify.AddHandler(this, [this](auto&) {
+    const int selected = channels->GetSelected();
+    equalizer.SetFields(band, {{BandField::Left, selected < 2}, {BandField::Right, selected > 0}});
+    OnBandValueChange({});
+  });
+}
+
+void ZBandWindow::AddDynamicsPanel() {
+  ZControl& panel = AddPanel(AddLayout<ZLayoutTop>(), "Dynamics", "Dynamics",
+                             "<name>Dynamics panel</name> contains settings of the dynamics processing which control "
+                             "how the filter behaves depending on input signal.");
+  AddCaptionSwitch(panel, {"SideChain", "Side-chain", BandField::DynamicsSideChain,
+                           "<name>Side-chain</name> switch makes the band measure input from the side-chain instead of "
+                           "the input it is processing. For example, a bass can make room for the bass drum only while "
+                           "the drum sounds."});
+  ZCaptionButton& advanced = panel.AddCaptionButton("Advanced", Translate("Advanced"));
+  advanced.Help = Translate("<name>Advanced button</name> displays additional settings for this band.");
+  advanced.OnClick.AddHandler(this, [this](auto&) { OnAdvanced(); });
+  AddEnableButton(panel, BandField::DynamicsEnabled,
+                  "<name><img icon=enable> button</name> enables the dynamic processing. Use it to compare the band "
+                  "with and without its dynamics.");
+
+  AddValues(
+      panel, ValuesPerRow,
+      {{"Dynamics", "Dynamics", BandField::DynamicsDepth,
+        "<name>Dynamics</name> defines the maximum gain of the filter caused by the input signal. With -24 dB, for "
+        "example, the band leaves silence alone and attenuates by up to 24 dB as the level rises. It then works like a "
+        "compressor for its part of the spectrum."},
+       {"Attack", "Attack", BandField::DynamicsAttack,
+        "<name>Attack</name> controls how quickly can the input level rise in that band causing the gain you specified "
+        "in <reference>Dynamics</reference> parameter."},
+       {"Release", "Release", BandField::DynamicsRelease,
+        "<name>Release</name> controls how quickly can the input level fall in that band."},
+       {"Threshold", "Threshold", BandField::DynamicsThreshold,
+        "<name>Threshold</name> controls minimum level at which the dynamic gain actually starts working."},
+       {"LevelGain", "Level gain", BandField::DynamicsLevelGain,
+        "<name>Level gain</name> controls gain applied on the detector, which can be used for example when the input "
+        "level is too low, so that dynamic processing becomes negligible."},
+       {"LinkChannels", "Link channels", BandField::DynamicsLinkChannels,
+        "<name>Link channels</name> controls how much the signal level for each channel is controlled by the other "
+        "channels. At 0% each channel is processed on its own. At 100% all channels get the same gain."}});
+  AddSwitcher(panel,
+              {"Mode", "Mode", BandField::DynamicsMode,
+               "<name>Mode</name> controls the way the band reacts on input signal. It has no meaning if the dynamic "
+               "gain is 0dB. <b>Filtered compensated</b>, the default, measures the part of the spectrum that the band "
+               "works on, and makes up for the lower level of narrow or low bands. <b>Filtered</b> does the same "
+               "without the compensation. <b>Entire spectrum</b> measures the unfiltered input."});
+  AddMeters(panel);
+}
+
+void ZBandWindow::AddMeters(ZControl& panel) {
+  constexpr int LabelWidth = 32, DecibelsPerDivision = 4;
+  auto& frame = panel.AddLayout<ZLayoutTop>().Add<ZContainer>("meters");
+  frame.SetControlType(ZControlType::Edit);
+  auto& rows = frame.AddLayout<ZLayoutVertical>();
+  meters.SetChannelCount(processor->GetChannelCount());
+
+  rows.Add<PeakMeterAxis>(MeterLayout::Rows, ZAxisRendererVolumedB(0));
+  meters.Add(rows.Add<PeakMeter>("Level", processor->bandLevel, MeterLayout::Rows));
+
+  // Indented like a meter, so that the arrow points at the level from which the dynamics act.
+  auto& thresholdRow = rows.Add<ZContainer>("Custom");
+  thresholdRow.AddLayout<ZLayoutLeft>().Add<ZStatic>("name", " ").MinClientSize.x = LabelWidth;
+  thresholdRow.AddLayout<ZLayoutRight>().Add<ZContainer>("spacer").MinClientSize.x = LabelWidth;
+  auto& threshold = static_cast<ZControlValue&>(GetControl(BandField::DynamicsThreshold));
+  auto& arrow = thresholdRow.Add<ZArrowSlider>("Threshold", threshold.GetValue());
+  arrow.SetHelp(threshold.Help);
+  thresholdRow.SetClientControl(&arrow);
+  Bind(arrow, BandField::DynamicsThreshold);
+
+  rows.Add<ZSpacer>("Spacer", ZPoint{5, 5});
+  meters.Add(rows.Add<PeakMeter>("Gain", processor->bandGain, MeterLayout::Rows));
+  rows.Add<PeakMeterAxis>(
+      MeterLayout::Rows, PeakMeterAxis::DecibelLabels(-BandPoint::GainRange, BandPoint::GainRange, DecibelsPerDivision),
+      true);
+
+  processor->bandLevel.Reset();
+  processor->bandGain.Reset();
+  processor->meterBand = band;
+  meterTick.EveryTick([this] { meters.UpdateDisplay(); });
+}
+
+void ZBandWindow::AddHarmonicsPanel() {
+  ZControl& panel = AddPanel(AddLayout<ZLayoutTop>(), "Harmonics", "Harmonics",
+                             "<name>Harmonics panel</name> contains parameters of harmonics - cloned bands created at "
+                             "defined higher frequencies. They help to remove natural noises such as hum, which consist "
+                             "of a fundamental frequency and its overtones.");
+  panel.MinClientSize.x = 450;
+  AddCaptionSwitch(panel, {"Linear", "Linear", BandField::HarmonicsLinear,
+                           "<name>Linear button</name> enables the linear harmonics spacing. With logarithmic spacing "
+                           "a band at 100 Hz has harmonics at 200, 400 and 800 Hz. With linear spacing they lie at "
+                           "200, 300, 400 and 500 Hz; only a limited set is created, and their Q is modified."});
+  AddValues(panel, ValuesPerRow,
+            {{"Depth", "Depth", BandField::HarmonicsDepth,
+              "<name>Depth</name> defines gain of the created harmonics. At full depth each has the gain of the band. "
+              "At a lower depth the gain falls from one harmonic to the next, and a negative depth alternates its "
+              "sign."},
+             {"Semitones", "Semitones", BandField::HarmonicsSemitones,
+              "<name>Semitones</name> defines frequency of the harmonics. With 12 semitones a band at 100 Hz has "
+              "harmonics at 200 Hz, 400 Hz and so on, and with linear spacing at 200, 300, 400 and 500 Hz."},
+             {"maxcount", "Maximal count", BandField::HarmonicsMaxCount,
+              "<name>Maximal count</name> defines maximum number of harmonics created."}});
+
+  UseTwoColumns(panel);
+  auto& boxes = panel.Add<ZContainer>("Harmonics");
+  AddLabeledControl(panel, Translate("Harmonics"), boxes);
+  auto& row = boxes.AddLayout<ZLayoutTop>();
+  for (int i = 0; i < BandPoint::MaximumHarmonics; i++) {
+    auto& box = row.Add<ZCheckBox>(ZString::FromInteger(i), ZString(), &point.Harmonics[i]);
+    box.LayoutRatio.x = 0;
+    Bind(box, {});
+  }
+  boxes.Children.front()->SetHelp(
+      Translate("<name>Harmonics checkboxes</name> are useful to manually turn on/off particular harmonics."));
+}
+
+void ZBandWindow::Actualise() {
+  ZBandWindowBase::Actualise();
+  UpdateTypeButtons();
+  const FilterKindInfo& type = equalizer.types.GetInfo(point.Type);
+  GetControl(BandField::Order).SetEnabled(type.hasOrder);
+  GetControl(BandField::Gain).SetEnabled(type.hasGain);
+  GetControl(BandField::Q).SetEnabled(type.hasQ);
+  if (channels) channels->SetValueReference(!point.Left ? 2 : point.Right ? 1 : 0);
+}
+
+void ZBandWindow::UpdateTypeButtons() {
+  const int order = point.Order;
+  const bool newTexts = std::exchange(shownOrder, order) != order;
+  for (int type = 0; type < std::ssize(typeButtons); type++) {
+    ZButton& button = *typeButtons[type];
+    if (newTexts) {
+      auto text =
+          std::make_shared<ZSTML>("<tr><td autosize=1><img number=0><td><b>" + GetTypeText(equalizer, type, order + 1));
+      text->RegisterObject(0, &GetBandTypePicture(equalizer.types.GetInfo(type), *this));
+      button.SetContent(ZContentData{.styledText = std::move(text)});
+    }
+    const ZControlType before = button.ControlType;
+    button.SetButtonLook(type != point.Type);
+    if (button.ControlType != before) button.UpdateLayout();
+  }
+}
+
+void ZBandWindow::StoreBand(const ZStoreRecord& record) {
+  BandPoint copy = equalizer.CopyBand(band);
+  if (record.saving) return ZEqualizerBase::SaveBand(copy, record.item, equalizer.IsDynamic());
+  ZEqualizerBase::LoadBand(copy, record.item, equalizer.IsDynamic());
+  equalizer.SetBand(band, std::move(copy));
+}
+
+void ZBandWindow::OnInvertGain() {
+  // Subtracting from 0 never gives a negative zero.
+  equalizer.SetFields(band, {{BandField::Gain, 0 - point.Gain}, {BandField::DynamicsDepth, 0 - point.DynamicsDepth}});
+  view.UpdateFilters();
+}
+
+void ZBandWindow::OnAdvanced() {
+  ZAdvancedDynamicSettingsWindow(view, band).ShowModal(this);
+}
+
+void ZBandWindow::OnBandValueChange(std::optional<BandField> field) {
+  if (processor) {
+    processor->bandLevel.Reset();
+    processor->bandGain.Reset();
+  }
+  ZBandWindowBase::OnBandValueChange(field);
+}
+
+void ZBandWindow::OnHide() {
+  StopMetering();
+  ZBandWindowBase::OnHide();
+}
+
+void ZBandWindow::StopMetering() {
+  meterTick.Stop();
+  if (processor) processor->meterBand = -1;
+}

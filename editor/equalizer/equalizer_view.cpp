@@ -1,0 +1,208 @@
+#include "editor/equalizer/equalizer_view.h"
+
+#include "core/text/formatter.h"
+#include "core/values/unit_text.h"
+#include "core/values/value_list.h"
+#include "editor/equalizer/advanced_window.h"
+#include "editor/equalizer/areas_window.h"
+#include "editor/equalizer/band_ranges.h"
+#include "editor/equalizer/band_window.h"
+#include "editor/presets/preset_buttons.h"
+#include "gui/graphs/graph_editor.h"
+#include "gui/layouts/layout.h"
+#include "gui/widgets/button.h"
+#include "gui/widgets/value_button.h"
+#include "product/dynamic_eq.h"
+
+namespace {
+
+constexpr ZColor FirstChannelColor(0, 60, 120), SecondChannelColor(0, 160, 0), PassLineColor(128, 0, 0);
+
+std::vector<double> ReadBand(const ZEqualizerBase& equalizer, const BandPoint& band) {
+  std::vector<double> numbers(band.Harmonics.begin(), band.Harmonics.end());
+  for (const BandFieldInfo& field : GetBandFields(equalizer.IsDynamic())) numbers.push_back(field.Get(band));
+  return numbers;
+}
+
+/// Stores `next`, and answers whether that changed anything.
+bool Renew(std::vector<double>& shown, const std::vector<double>& next) {
+  return std::exchange(shown, next) != next;
+}
+
+/// Bold text on the graph's own ground.
+void SetHeaderLook(ZControl& control) {
+  control.SetButtonLook(false);
+  control.SetFont(ZStdFont::Bold);
+}
+
+}  // namespace
+
+ZEqualizerView::ZEqualizerView(ZEqualizerBase& equalizer, ZGraphEditor& editor, ZValueControlKind valueControlKind)
+    : Equalizer(equalizer),
+      GraphEditor(editor),
+      ValueControlKind(valueControlKind),
+      bandGraph(equalizer),
+      autoListenGraph(equalizer),
+      firstShape(equalizer, 0),
+      secondShape(equalizer, 1),
+      areasGraph(equalizer.areas),
+      shownBands(equalizer.GetBands().size()),
+      link(equalizer.view.Attach(*this)) {
+  SetupGraphEditor();
+  bandGraph.OnPointChange.AddHandler(this, [this](auto& params) { Equalizer.OnBandChanged(params.item); });
+  bandGraph.OnPointRightClick.AddHandler(this, [this](auto& params) {
+    if (Equalizer.IsDynamic() && (ZControl::GetModifierKeys() & ZKeys::Ctrl))
+      ShowAdvancedDynamicSettingsWindow(params.item, WindowKind::Popup);
+    else
+      ShowBandWindow(params.item, WindowKind::Popup);
+  });
+  tick.EveryTick([this] { OnTick(); });
+  Actualise();
+}
+
+ZEqualizerView::~ZEqualizerView() {
+  link.Detach();
+  advancedWindow.reset();
+  bandWindow.reset();
+  GraphEditor.AxisX.Renderer = GraphEditor.AxisY.Renderer = nullptr;
+  // The event that ends a drag may still be waiting, and would leave its band playing alone.
+  Equalizer.currentBand = -1;
+  Equalizer.listening = false;
+  Equalizer.UpdateFilters();
+}
+
+void ZEqualizerView::SetupGraphEditor() {
+  // A press is offered to the graphs in this order, and they are painted in the opposite one.
+  for (ZGraph* graph :
+       std::initializer_list<ZGraph*>{&bandGraph, &autoListenGraph, &firstShape, &secondShape, &areasGraph}) {
+    if (graph != &autoListenGraph) graph->Layer = ZGraph::ZLayer::Top;
+    GraphEditor.AddGraph(*graph);
+  }
+  secondShape.OwnColor = SecondChannelColor;
+
+  gainAxis.BuildLabels(BandRanges.MinY, BandRanges.MaxY, 6, true);
+  GraphEditor.Extent = BandRanges;
+  GraphEditor.AxisX.Renderer = &frequencyAxis;
+  GraphEditor.AxisY.Renderer = &gainAxis;
+  GraphEditor.SetXValueFormatter(FormatLogFrequency);
+  GraphEditor.SetYValueFormatter(FormatSignedDecibels);
+  GraphEditor.SetHelp(Translate(
+      "<name>Equalizer shape graph</name> defines the frequency response. You can use it to edit each eq band or you "
+      "can use the separate editors underneath. Double-click on a band point to enable or disable it. Click using the "
+      "right mouse button on a band point to edit additional settings."));
+}
+
+void ZEqualizerView::InsertPassLines(ZRelaxed<double>& highPass, ZRelaxed<double>& lowPass) {
+  for (const bool isLowPass : {false, true}) {
+    ZLineGraphVertical& line = isLowPass ? lowPassLine : highPassLine;
+    line.Value = isLowPass ? &lowPass : &highPass;
+    line.OwnColor = PassLineColor;
+    line.Wide = true;
+    line.OnChange.AddHandler(this, [this, isLowPass](auto&) {
+      UpdateFilters();
+      Equalizer.OnPassFilterChanged(isLowPass);
+    });
+    GraphEditor.InsertGraph(0, line);
+  }
+}
+
+void ZEqualizerView::CreatePassTypeControls(ZLayout& layout) {
+  const auto add = [&](const char* name, ZRelaxed<int>& type, const ZEnumNames& names) {
+    auto& button = layout.Add<ZValueButton>(name, std::make_unique<ZValueList>(&type, names));
+    button.OnNotify.AddHandler(this, [this](auto&) { UpdateFilters(); });
+    settingControls.push_back(&button);
+  };
+  add("HPType", Equalizer.highPassType, NamesOf(ZAudioFilters::HighPassType()));
+  add("LPType", Equalizer.lowPassType, NamesOf(ZAudioFilters::LowPassType()));
+}
+
+void ZEqualizerView::CreateGraphButtons(ZLayout& layout, const ZString& presetFolder) {
+  auto& areas = layout.Add<ZButton>("Areas", Translate("Areas"));
+  SetHeaderLook(areas);
+  areas.SetHelp(
+      Translate("<name>Areas button</name> displays settings of visual areas, which are useful for better "
+                "orientation in the frequency spectrum."));
+  areas.OnClicked.AddHandler(this, [this, &areas, presetFolder](auto&) { ShowAreasEditor(areas, presetFolder); });
+
+  auto& listen = layout.Add<ZButton>("AutoListen", Translate("Auto-listen"));
+  SetHeaderLook(listen);
+  listen.SetHelp(Translate(
+      "<name>Auto-listen button</name> enables auto-listen feature, which temporarily changes the equalizer shape when "
+      "dragging a band to let you show what the particular band is actually doing. A peak filter, for example, becomes "
+      "a band pass while you drag it, so that you hear only the frequencies it affects. With auto-listen on, or while "
+      "you hold <control>Shift</control>, you can also click anywhere in the graph to listen at that position. The "
+      "vertical position then sets the band width."));
+  listen.Switchable = true;
+  listen.BindSwitchState(&Equalizer.autoListenEnabled);
+  settingControls.push_back(&listen);
+}
+
+void ZEqualizerView::ShowAreasEditor(ZControl& button, const ZString& presetFolder) {
+  ZAreasWindow window(&button, Equalizer.areas, presetFolder);
+  window.OnNotify.AddHandler(this, [this](auto&) { GraphEditor.Invalidate(); });
+  if (ShowPresetMenu(window.Presets, button)) window.ShowModal(&button);
+  GraphEditor.Invalidate();
+}
+
+void ZEqualizerView::ShowBands(bool show) {
+  if (std::exchange(bandGraph.Visible, show) == show) return;
+  bandGraph.Active = show;
+  bandGraph.CancelPress(GraphEditor);
+  UpdateShapeGraphs();
+  GraphEditor.Invalidate();
+}
+
+void ZEqualizerView::UpdateShapeGraphs() {
+  const bool twoCurves = Equalizer.channelsDiffer;
+  firstShape.Visible = bandGraph.Visible;
+  firstShape.OwnColor = twoCurves ? FirstChannelColor : ZColor();
+  secondShape.Visible = bandGraph.Visible && twoCurves;
+}
+
+void ZEqualizerView::ShowBandWindow(int band, WindowKind kind) {
+  bandWindow.reset();  // first, since the old window gives the meters back
+  bandWindow = std::make_unique<ZBandWindow>(*this, band);
+  ShowWindow(*bandWindow, kind);
+}
+
+void ZEqualizerView::ShowAdvancedDynamicSettingsWindow(int band, WindowKind kind) {
+  advancedWindow.reset();
+  advancedWindow = std::make_unique<ZAdvancedDynamicSettingsWindow>(*this, band);
+  ShowWindow(*advancedWindow, kind);
+}
+
+void ZEqualizerView::ShowWindow(ZControl& window, WindowKind kind) {
+  if (kind == WindowKind::Popup) return window.ShowModeless(&GraphEditor);
+  window.CloseOnDeactivate = false;
+  window.ShowWindow();
+  window.ActivateWindow();
+}
+
+void ZEqualizerView::UpdateFilters() {
+  Equalizer.UpdateFilters();
+  Actualise();
+}
+
+void ZEqualizerView::Actualise() {
+  bool changed = Equalizer.filtersChanged.exchange(false);
+  for (int band = 0; band < std::ssize(shownBands); band++) {
+    if (!Renew(shownBands[band], ReadBand(Equalizer, Equalizer.GetBands()[band]))) continue;
+    OnBandChanged.Fire({{nullptr, this}, band});
+    changed = true;
+  }
+  const auto position = [](const ZLineGraphVertical& line) { return line.Value ? line.Value->Get() : 0; };
+  if (Renew(shownSettings, {double(Equalizer.highPassType), double(Equalizer.lowPassType), position(highPassLine),
+                            position(lowPassLine), double(Equalizer.autoListenEnabled)})) {
+    InvalidateControls(settingControls);
+    changed = true;
+  }
+  if (!changed) return;
+  UpdateShapeGraphs();
+  GraphEditor.Invalidate();
+}
+
+void ZEqualizerView::OnTick() {
+  Actualise();
+  const auto* const processor = dynamic_cast<const ZDynamicEqProcessor*>(&Equalizer);
+  if (processor && processor->HasMovingGain()) GraphEditor.Invalidate();
+}

@@ -1,0 +1,96 @@
+#include "editor/product/product_editor.h"
+
+#include "core/text/formatter.h"
+#include "editor/equalizer/band_list.h"
+#include "editor/equalizer/equalizer_view.h"
+#include "editor/host/plugin_editor.h"
+#include "gui/base/caption_button.h"
+#include "gui/graphs/graph_editor.h"
+#include "gui/layouts/strip_layout.h"
+#include "gui/widgets/panel.h"
+#include "product/effect.h"
+
+namespace {
+
+/// A panel that folds up. Whether it is folded is one of the effect's settings, which a load may change.
+class CollapsablePanel final : public ZPanel {
+ public:
+  CollapsablePanel(ZControl* parent, const ZString& name, const ZString& caption, ZRelaxed<bool>& setting)
+      : ZPanel(parent, name), setting(setting) {
+    SetCaption(caption);
+    Collapsable = true;
+    Collapsed = setting;
+    tick.EveryTick([this] { SetCollapsed(this->setting); });
+  }
+
+ private:
+  void OnCollapsedChanged() override { setting = Collapsed; }
+
+  ZRelaxed<bool>& setting;
+  ZGuiTimer tick;
+};
+
+}  // namespace
+
+ZProductEditor::ZProductEditor(ZPluginEditor& window, ZDynamicEqAudioEffectPlugin& effect)
+    : window(window), effect(effect), link(effect.editor.Attach(*this)) {}
+
+ZProductEditor::~ZProductEditor() = default;
+
+void ZProductEditor::CreateEditor(const ZEffectEditorArea& area) {
+  ZControl& container = *area.user;
+  auto& graph = container.Add<ZGraphEditor>("Graph");
+  graph.MinClientSize.y = 300;
+  container.SetClientControl(&graph);
+  equalizerView = std::make_unique<ZEqualizerView>(effect.GetEqualizer(), graph,
+                                                   static_cast<ZValueControlKind>(window.GetEditorMode()));
+
+  auto& buttons = graph.AddLayout<ZLayoutTop>();
+  equalizerView->CreatePassTypeControls(buttons);
+  equalizerView->CreateGraphButtons(buttons, window.GetModule().GetMakerDataPath());
+
+  // The first bottom layout lies lowest.
+  container.AddLayout<ZLayoutBottom>().Add<CollapsablePanel>("AutoEqualizer", Translate("Automatic equalizer"),
+                                                             effect.autoEqPanelCollapsed);
+  CreateBandsPanel(container);
+
+  // Last, so that the lines get a press before all other graphs.
+  equalizerView->InsertPassLines(effect.GetControl(GlobalControl::HighPass).value,
+                                 effect.GetControl(GlobalControl::LowPass).value);
+}
+
+void ZProductEditor::CloseEditor() {
+  equalizerView.reset();
+}
+
+void ZProductEditor::CreateBandsPanel(ZControl& container) {
+  auto& panel = container.AddLayout<ZLayoutBottom>().Add<CollapsablePanel>("Bands", Translate("Bands"),
+                                                                           effect.bandsPanelCollapsed);
+  BuildBandListPanel(*equalizerView, panel, true);
+
+  const auto addButton = [&](const char* name, const char* help, void (ZProductEditor::*action)()) {
+    ZCaptionButton& button = panel.AddCaptionButton(name, Translate(name));
+    button.Help = Translate(help);
+    button.OnClick.AddHandler(equalizerView.get(), [this, action](auto&) {
+      (this->*action)();
+      equalizerView->UpdateFilters();
+    });
+  };
+  addButton("Reset", "<name>Reset button</name> restores the original equalizer settings.",
+            &ZProductEditor::OnResetBands);
+  addButton("Invert", "<name>Invert button</name> inverts gains of all bands.", &ZProductEditor::OnInvertBands);
+}
+
+// Neither of these tells the host. It hears of a band's new values when that band is next edited.
+
+void ZProductEditor::OnResetBands() {
+  ZEqualizerBase& equalizer = effect.GetEqualizer();
+  std::vector<BandPoint> defaults = equalizer.MakeDefaultBands();
+  for (int band = 0; band < std::ssize(defaults); band++) equalizer.SetBand(band, std::move(defaults[band]));
+}
+
+void ZProductEditor::OnInvertBands() {
+  ZEqualizerBase& equalizer = effect.GetEqualizer();
+  for (int band = 0; band < std::ssize(equalizer.GetBands()); band++)
+    equalizer.SetField(band, BandField::Gain, 0 - equalizer.GetField(band, BandField::Gain));  // never a negative zero
+}

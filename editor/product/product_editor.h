@@ -1,0 +1,37 @@
+// Brenvik's own part of the editor, between the row of knobs and the rows of modulators:
+//
+//     "Graph"            equalizer and analyzer, with a row of buttons along its top edge
+//     "Bands"            the band list
+//     "AutoEqualizer"
+#pragma once
+
+#include <memory>
+
+#include "core/threads/view_slot.h"
+#include "gui/base/control_ref.h"
+#include "plugin/effect/effect_views.h"
+
+class ZDynamicEqAudioEffectPlugin;
+class ZEqualizerView;
+class ZPluginEditor;
+
+/// Builds its controls when the effect is asked for its editor.
+class ZProductEditor final : public ZEventTarget, private ZEffectEditor {
+ public:
+  /// Both outlive this object.
+  ZProductEditor(ZPluginEditor& window, ZDynamicEqAudioEffectPlugin& effect);
+  ~ZProductEditor() override;
+
+ private:
+  void CreateEditor(const ZEffectEditorArea& area) override;
+  void CloseEditor() override;
+
+  void CreateBandsPanel(ZControl& container);
+  void OnResetBands();
+  void OnInvertBands();
+
+  ZPluginEditor& window;
+  ZDynamicEqAudioEffectPlugin& effect;
+  std::unique_ptr<ZEqualizerView> equalizerView;  // while the controls exist
+  ZViewLink link;
+};
