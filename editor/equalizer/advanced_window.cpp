@@ -1,6 +1,6 @@
 #include "editor/equalizer/advanced_window.h"
 
-#include "core/text/formatter.h"
+#include "core/base/exception.h"
 #include "editor/equalizer/equalizer_view.h"
 #include "gui/base/caption_button.h"
 #include "gui/dialogs/button_rows.h"

@@ -1,6 +1,6 @@
 #include "editor/equalizer/band_list.h"
 
-#include "core/text/formatter.h"
+#include "core/base/exception.h"
 #include "editor/equalizer/band_pictures.h"
 #include "editor/equalizer/equalizer_view.h"
 #include "gui/layouts/grid_layout.h"

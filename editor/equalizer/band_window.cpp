@@ -1,6 +1,6 @@
 #include "editor/equalizer/band_window.h"
 
-#include "core/text/formatter.h"
+#include "core/base/exception.h"
 #include "core/xml/xml_item.h"
 #include "editor/equalizer/advanced_window.h"
 #include "editor/equalizer/band_pictures.h"

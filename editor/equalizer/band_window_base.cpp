@@ -1,5 +1,6 @@
 #include "editor/equalizer/band_window_base.h"
 
+#include "core/base/exception.h"
 #include "core/text/formatter.h"
 #include "editor/equalizer/equalizer_view.h"
 #include "gui/base/caption_button.h"

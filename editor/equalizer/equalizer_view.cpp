@@ -1,6 +1,6 @@
 #include "editor/equalizer/equalizer_view.h"
 
-#include "core/text/formatter.h"
+#include "core/base/exception.h"
 #include "core/values/unit_text.h"
 #include "core/values/value_list.h"
 #include "editor/equalizer/advanced_window.h"

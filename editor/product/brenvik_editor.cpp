@@ -1,10 +1,12 @@
 #include "editor/product/brenvik_editor.h"
 
 #include "editor/host/embedded_editor.h"
+#include "editor/product/product_editor.h"
 #include "editor/shell/shell_editor.h"
 #include "gui/base/window_system.h"
 #include "gui/start_gui.h"
 #include "plugin/shell/effect_shell.h"
+#include "product/effect.h"
 #include "product/product.h"
 
 namespace {
@@ -12,6 +14,12 @@ namespace {
 class ZBrenvikEditor final : public ZShellEditor {
  public:
   explicit ZBrenvikEditor(ZTarnwellAudioEffectPlugin& shell) : ZShellEditor(shell, {750, 600}, BrenvikVersion) {}
+
+ private:
+  void CreateEditor() override {
+    AddPart<ZProductEditor>(*this, dynamic_cast<ZDynamicEqAudioEffectPlugin&>(*Shell.GetEffect()));
+    ZShellEditor::CreateEditor();
+  }
 };
 
 }  // namespace

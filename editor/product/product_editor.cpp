@@ -1,6 +1,6 @@
 #include "editor/product/product_editor.h"
 
-#include "core/text/formatter.h"
+#include "core/base/exception.h"
 #include "editor/equalizer/band_list.h"
 #include "editor/equalizer/equalizer_view.h"
 #include "editor/host/plugin_editor.h"
