@@ -185,10 +185,11 @@ void ZBandWindow::AddMeters(ZControl& panel) {
 }
 
 void ZBandWindow::AddHarmonicsPanel() {
-  ZControl& panel = AddPanel(AddLayout<ZLayoutTop>(), "Harmonics", "Harmonics",
-                             "<name>Harmonics panel</name> contains parameters of harmonics - cloned bands created at "
-                             "defined higher frequencies. They help to remove natural noises such as hum, which consist "
-                             "of a fundamental frequency and its overtones.");
+  ZControl& panel =
+      AddPanel(AddLayout<ZLayoutTop>(), "Harmonics", "Harmonics",
+               "<name>Harmonics panel</name> contains parameters of harmonics - cloned bands created at "
+               "defined higher frequencies. They help to remove natural noises such as hum, which consist "
+               "of a fundamental frequency and its overtones.");
   panel.MinClientSize.x = 450;
   AddCaptionSwitch(panel, {"Linear", "Linear", BandField::HarmonicsLinear,
                            "<name>Linear button</name> enables the linear harmonics spacing. With logarithmic spacing "

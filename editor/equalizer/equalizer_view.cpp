@@ -109,6 +109,9 @@ void ZEqualizerView::InsertPassLines(ZRelaxed<double>& highPass, ZRelaxed<double
 void ZEqualizerView::CreatePassTypeControls(ZLayout& layout) {
   const auto add = [&](const char* name, ZRelaxed<int>& type, const ZEnumNames& names) {
     auto& button = layout.Add<ZValueButton>(name, std::make_unique<ZValueList>(&type, names));
+    SetHeaderLook(button);
+    button.BarOpacity = 0;
+    button.MinClientSize.x = 48;  // for the longest name, so that the row stands still
     button.OnNotify.AddHandler(this, [this](auto&) { UpdateFilters(); });
     settingControls.push_back(&button);
   };
