@@ -2,13 +2,13 @@
 
 #include "core/base/exception.h"
 #include "core/values/value_units.h"
+#include "editor/colors/color_select_button.h"
 #include "editor/presets/preset_buttons.h"
 #include "gui/base/caption_button.h"
 #include "gui/dialogs/button_rows.h"
 #include "gui/layouts/strip_layout.h"
 #include "gui/lists/list_box.h"
 #include "gui/widgets/check_box.h"
-#include "gui/widgets/color_button.h"
 #include "gui/widgets/edit.h"
 #include "gui/widgets/panel.h"
 #include "gui/widgets/static_controls.h"
@@ -134,7 +134,7 @@ void ZAreasWindow::AddProperties() {
     Commit();
   });
 
-  auto& color = properties->Add<ZColorButton>("Color", &selected.color);
+  auto& color = properties->Add<ZColorSelectButton>("Color", &selected.color);
   AddLabeledControl(*properties, Translate("Color"), color);
   boundControls.push_back(&color);
   AddTracker(*properties, "Min", "Min", std::make_unique<ZValueFrequencyLog>(&selected.minimum));
