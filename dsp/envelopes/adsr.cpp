@@ -58,6 +58,25 @@ void ZADSR::UpdateEnvelope() {
   computer.Build(envelope);
 }
 
+void ZADSR::CopyTo(Snapshot& copy) const {
+  ZSynchronizerGuard guard(Lock);
+  copy.settings = *this;
+  copy.customShape = CustomShape;
+  copy.envelope = envelope;
+}
+
+void ZADSR::Set(double ZADSRSettings::*setting, double value) {
+  ZSynchronizerGuard guard(Lock);
+  this->*setting = value;
+  UpdateEnvelope();
+}
+
+void ZADSR::SetCustomShape(bool on) {
+  ZSynchronizerGuard guard(Lock);
+  CustomShape = on;
+  UpdateEnvelope();
+}
+
 void ZADSR::BuildStages(const ZADSRSettings& settings) {
   ends.Delay = SampleRate * settings.Delay;
   ends.Attack = ends.Delay + SampleRate * settings.Attack;

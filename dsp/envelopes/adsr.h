@@ -17,6 +17,8 @@ struct ZADSRSettings {
   double AttackShape = 0;
   double DecayShape = 0;
   double ReleaseShape = 0;
+
+  bool operator==(const ZADSRSettings&) const = default;
 };
 
 /// The envelope of a note: delay, attack, hold, decay, sustain and release, or two drawn shapes.
@@ -53,6 +55,23 @@ class ZADSR : public ZADSRSettings {
   };
 
   void UpdateEnvelope();
+
+  // For editors. These take the lock, and the setters rebuild the envelope.
+
+  struct Snapshot {
+    ZADSRSettings settings;
+    bool customShape = false;
+    ZEnvelope envelope;
+
+    bool operator==(const Snapshot&) const = default;
+  };
+  /// Reuses the memory of `copy`.
+  void CopyTo(Snapshot& copy) const;
+  void Set(double ZADSRSettings::*setting, double value);
+  void SetCustomShape(bool on);
+
+  // Playing.
+
   /// The level at the player's place; then the player moves on by `frames`.
   double Advance(Player& player, double frames);
   /// Note on. An envelope that has ended starts at `position`; a falling one goes on with its attack from the level

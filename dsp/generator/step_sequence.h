@@ -4,6 +4,7 @@
 #include <cstdint>
 
 class ZSignalGenerator;
+struct ZSignalGeneratorSettings;
 
 /// A step sequence by itself, as editors and presets handle it.
 struct ZStepSequence {
@@ -20,7 +21,9 @@ struct ZStepSequence {
   void ApplyChanges(const ZStepSequence& before, const ZStepSequence& after);
 };
 
-// Both hold the generator's lock.
+void SetSteps(ZSignalGeneratorSettings& settings, const ZStepSequence& steps);
+
+// These two hold the generator's lock.
 
 ZStepSequence CopySteps(const ZSignalGenerator& generator);
 /// ZStepSequence::ApplyChanges on the generator's steps. Requests a render.

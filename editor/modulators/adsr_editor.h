@@ -42,19 +42,18 @@ class ZADSREditor : public ZPanel, public ZADSREditorSlot {
   void Actualise() override;
 
  private:
-  struct Stage;
-
   void AddCustomShapeButton(ZControl& captionOwner);
   void BuildNormalPage(const ZADSREditorOptions& options);
   void BuildCustomPage(const ZADSREditorOptions& options);
-  void AddValue(ZControl& parent, const Stage& stage, const char* caption, bool bold);
+  ZControlValue& AddValue(ZControl& parent, const char* name, const char* caption, double ZADSRSettings::*setting,
+                          ZValueHolder value);
+  ZControlValue& AddTime(ZControl& parent, const char* name, double ZADSRSettings::*setting);
   void UpdateGraphs();
-  void OnCustomShapeChange();
   void NotifyChange();
 
   const ZValueControlKind kind;
-  ZADSRSettings settings;  // the value controls are bound to this copy
-  ZEnvelope picture;       // the model's whole envelope when it was last read
+  ZADSR::Snapshot stored;  // the model when it was last read
+  ZADSRSettings edited;    // the value controls are bound to it
   ZEnvelopeGraph normalGraph, customGraph;
   int customGraphPart = -1;  // the selector's item that customGraph shows
 

@@ -25,11 +25,9 @@ class EnvelopeEditorContent {
  protected:
   EnvelopeEditorContent(ZControl& control, const ZString& graphEditorName);
 
-  /// Also renews the extent and the labels of the axes.
-  void ShowEnvelope(SharedEnvelope envelope);
-
  private:
   void UpdateAxes();
+  void StorePreset(const ZStoreRecord& record);
 
   ZAxisRendererPercents labelsX, labelsY;
 };

@@ -30,12 +30,14 @@ ZEnvelope ZEnvelopeGraph::GetEnvelope() const {
   return copy;
 }
 
-void ZEnvelopeGraph::Read() {
+bool ZEnvelopeGraph::Read() {
   shared.CopyTo(envelope);
-  if (envelope == stored) return;
+  if (envelope == stored) return false;
   if (envelope.Points.size() != stored.Points.size()) drag.reset();
   stored = envelope;
   computer.Build(stored);
+  OnReload.Fire(this);
+  return true;
 }
 
 void ZEnvelopeGraph::Write() {
@@ -87,6 +89,12 @@ void ZEnvelopeGraph::UpdateTransform(ZGraphEditor& editor) {
   Read();
   editor.AxisX.Override = MakeUnitLabels(envelope.OverrideUnitsX);
   editor.AxisY.Override = MakeUnitLabels(envelope.OverrideUnitsY);
+  if (watch.IsRunning()) return;
+  watch.EveryTick([this] {
+    if (!GetEditor() || !GetEditor()->IsShowing() || !Read()) return;
+    UpdateTransform(*GetEditor());
+    Invalidate();
+  });
 }
 
 void ZEnvelopeGraph::GetHelpText(ZXMLItem& help) const {

@@ -4,16 +4,18 @@
 //     editor.AddGraph(graph);
 //     graph.OnChange.AddHandler(this, [this](auto&) { PostNotify(); });
 //
-// The graph works on a copy, which it renews before every paint and event, and swaps each change in as a whole. Points
-// are therefore named by index. A drag ends when somebody else changes their number.
+// The graph works on a copy, which it renews before every paint and event and at every tick while it is showing, and
+// swaps each change in as a whole. Points are therefore named by index. A drag ends when somebody else changes their
+// number.
 #pragma once
 
-#include <array>
 #include <climits>
 
 #include "core/base/string.h"
 #include "dsp/envelopes/envelope_computer.h"
 #include "dsp/envelopes/shared_envelope.h"
+#include "dsp/generator/step_sequence.h"
+#include "gui/base/gui_timer.h"
 #include "gui/graphs/graph.h"
 
 class EnvelopeGeometry;
@@ -35,7 +37,9 @@ class ZEnvelopeGraph : public ZGraph {
 
   /// Posted after every change, and after a mere press of the left button.
   ZEvent<ZOnNotifyParams> OnChange;
-  /// Fired at once when the right button is released without Shift or Ctrl. The handler may run a modal menu.
+  /// Fired when the graph finds that somebody else has changed the envelope. GetEnvelope gives the new one.
+  ZCallback<ZOnNotifyParams> OnReload;
+  /// Fired when the right button is released without a modifier. Without a handler, ZEnvelopeGraphMenu opens.
   ZCallback<ZOnEnvelopeMenuParams> OnMenu;
 
   bool Filled = true;
@@ -44,9 +48,8 @@ class ZEnvelopeGraph : public ZGraph {
   int MinimumPointCount = 0, MaximumPointCount = INT_MAX;
   /// The text beside a dragged point. Null: the editor's text of the point.
   std::function<ZString(const ControlPoint&)> PointText;
-  /// What the step sequencer last showed for this graph; the count is -1 before its first use.
-  int StepCount = -1;
-  std::array<float, 32> StepValues{};
+  /// What the step sequencer last showed for this graph; nothing before its first use.
+  std::optional<ZStepSequence> Steps;
 
   /// Ends any drag and repaints.
   void SetEnvelope(SharedEnvelope envelope);
@@ -80,8 +83,8 @@ class ZEnvelopeGraph : public ZGraph {
   };
 
   // envelope_graph.cpp
-  /// Renews the copy from the model.
-  void Read();
+  /// Renews the copy from the model. True when somebody else has changed that.
+  bool Read();
   /// Hands the changed copy to the model, unless that has changed meanwhile. Repaints.
   void Write();
   void NotifyChange();
@@ -119,6 +122,7 @@ class ZEnvelopeGraph : public ZGraph {
   std::optional<Drag> drag;
   ZPoint lastPointer;
   bool changePending = false;
+  ZGuiTimer watch;
 };
 
 /// Draws an envelope as a plain curve into the whole area of a drawer, inside a margin of one pixel: a preview.

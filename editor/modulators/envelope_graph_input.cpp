@@ -5,6 +5,7 @@
 
 #include "editor/modulators/envelope_geometry.h"
 #include "editor/modulators/envelope_graph.h"
+#include "editor/modulators/envelope_graph_menu.h"
 #include "gui/graphs/graph_editor.h"
 
 namespace {
@@ -324,7 +325,11 @@ void ZEnvelopeGraph::RequestMenu(ZGraphEditor& editor, ZPoint pixel) {
     request.points.resize(envelope.Points.size());
     std::iota(request.points.begin(), request.points.end(), 0);
   }
-  OnMenu.Fire(std::move(request));
+  if (OnMenu.HasHandlers()) return OnMenu.Fire(std::move(request));
+  // Posted, because a load under the open menu may delete the editor that is handling this click.
+  GlobalEventProcessor.Post(*this, [this, request] {
+    if (GetEditor() == request.editor) ZEnvelopeGraphMenu(*this, request).ExecuteMenu();
+  });
 }
 
 std::optional<ZStdCursor> ZEnvelopeGraph::GetCursor(ZGraphEditor& editor, ZPoint pixel) {

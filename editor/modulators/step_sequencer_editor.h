@@ -35,6 +35,7 @@ class ZStepSequencerEditor : public ZWindow {
   /// Of the type "ZStepSequence".
   ZPresetManagerBase Presets;
 
+  /// Takes over what others have changed in the model.
   void Actualise() override;
 
  private:
@@ -44,13 +45,12 @@ class ZStepSequencerEditor : public ZWindow {
   void AddShapeButtons();
   void AddRandomButtons();
   ZStepSequence ReadModel() const;
-  /// Takes over what others have changed in the model.
-  void Read();
   /// Hands the changes in `edited` to the model, and notifies.
   void Commit();
   void UpdateControls();
   void UpdateStepLabels();
   void UpdateBase();
+  void StorePreset(const ZStoreRecord& record);
   void OnRandomValues();
   void OnRandomShapes();
   void OnCancel();

@@ -4,18 +4,12 @@
 #include "dsp/envelopes/envelope_xml.h"
 #include "dsp/generator/numbered_attributes.h"
 
-void StoreStepSequence(const ZStoreRecord& record, ZSignalGenerator& generator) {
-  {
-    ZSynchronizerGuard hold(generator.Lock);
-    ZRelaxed<int> count = generator.StepItemCount;
-    StoreKept(record, "Count", count, 1, ZSignalGenerator::MaximumSteps);
-    generator.StepItemCount = count;
-    SerializeFloatList(record, generator.StepValues, "Item");
-    SerializeValueList(record, std::span(generator.StepTypes).first(static_cast<size_t>(count.Get())), "Types");
-    if (record.saving) return;
-    generator.HoldToRanges();
-  }
-  generator.RequestRender();
+void StoreStepSequence(const ZStoreRecord& record, ZStepSequence& steps, bool withTypes) {
+  ZRelaxed<int> count = steps.Count;
+  StoreKept(record, "Count", count, 1, ZStepSequence::MaximumSteps);
+  steps.Count = count;
+  SerializeFloatList(record, steps.Values, "Item");
+  if (withTypes) SerializeValueList(record, std::span(steps.Types).first(static_cast<size_t>(steps.Count)), "Types");
 }
 
 void StoreEnvelopePreset(const ZStoreRecord& record, ZEnvelope& envelope, ZSynchronizer* lock) {

@@ -5,28 +5,26 @@
 namespace {
 
 TEST(CurvePresets, HoldAStepSequence) {
-  ZSignalGenerator generator, other;
-  generator.StepItemCount = 8;
-  generator.StepValues.fill(0.25f);
-  generator.StepTypes[2] = 3;
+  ZStepSequence steps{.Count = 6}, other;
+  steps.Values.fill(0.25f);
+  steps.Types[2] = 3;
   ZXMLItem preset("preset");
-  StoreStepSequence({true, preset}, generator);
-  EXPECT_EQ(preset.GetAttribute("Count"), "8");
+  StoreStepSequence({true, preset}, steps, true);
+  EXPECT_EQ(preset.GetAttribute("Count"), "6");
   EXPECT_EQ(preset.GetAttribute("Item31"), "0.250000");
   EXPECT_EQ(preset.GetAttribute("Types2"), "3");
-  StoreStepSequence({false, preset}, other);
-  EXPECT_EQ(other.StepItemCount, 8);
-  EXPECT_EQ(other.StepValues, generator.StepValues);
-  EXPECT_EQ(other.StepTypes, generator.StepTypes);
-  EXPECT_TRUE(other.IsRenderPending());
+  StoreStepSequence({false, preset}, other, true);
+  EXPECT_EQ(other.Count, 6);
+  EXPECT_EQ(other.Values, steps.Values);
+  EXPECT_EQ(other.Types, steps.Types);
 
   // Too long, partly as subitems; and without a length.
   for (const char* text : {"<preset Count='99'><Item3 value='0.5'/></preset>", "<preset Item3='0.5'/>"}) {
     ZXMLItem odd = Parse(text);
-    StoreStepSequence({false, odd}, other);
-    EXPECT_EQ(other.StepItemCount, 32);
-    EXPECT_EQ(other.StepValues[3], 0.5f);
-    EXPECT_EQ(other.StepValues[4], 0);
+    StoreStepSequence({false, odd}, other, true);
+    EXPECT_EQ(other.Count, 32);
+    EXPECT_EQ(other.Values[3], 0.5f);
+    EXPECT_EQ(other.Values[4], 0);
   }
 }
 
