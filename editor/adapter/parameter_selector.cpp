@@ -1,0 +1,42 @@
+#include "editor/adapter/parameter_selector.h"
+
+#include "core/base/exception.h"
+#include "gui/dialogs/button_rows.h"
+#include "gui/trees/list_with_tree.h"
+#include "plugin/base/audio_plugin.h"
+
+namespace {
+
+class ZStringListBoxWithTreeWindow final : public ZStringListBoxWithTree {
+ public:
+  ZStringListBoxWithTreeWindow(const ZString& name, const ZString& title, const ZString& rootText)
+      : ZStringListBoxWithTree(nullptr, name, rootText) {
+    SetControlType(ZControlType::Control);
+    InitializeWindow(nullptr, title);
+    // A saved selection would replace the caller's.
+    Tree.EnableSaveState = List.EnableSaveState = SingleList.EnableSaveState = false;
+    Tree.MinClientSize = List.MinClientSize = {240, 360};
+    for (ZControl* control : std::initializer_list<ZControl*>{&Tree, &List, &SingleList})
+      control->OnDoubleClick.AddHandler(this, [this](auto&) { OnItemActivated(); });
+    CreateOkCancelButtons(*this, true);
+  }
+
+ private:
+  void OnItemActivated() {
+    if (GetSelectedValue()) CloseWithOk();
+  }
+};
+
+}  // namespace
+
+std::optional<int> SelectParameter(const ZAudioPlugin& plugin, ZControl& owner, int current) {
+  ZStringListBoxWithTreeWindow window("ParameterSelector", Translate("Select parameter"), Translate("Global"));
+  for (int i = 0; i < plugin.GetIdentifierCount(); i++) {
+    ZStringList path;
+    plugin.GetParameterID(i).SplitByText(" - ", path);
+    window.AddEntry(path, i);
+  }
+  window.SelectValue(current);
+  if (window.ShowModal(&owner) != ZResult::Ok) return std::nullopt;
+  return window.GetSelectedValue();
+}
