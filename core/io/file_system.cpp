@@ -2,6 +2,7 @@
 
 #include "core/base/exception.h"
 #include "core/base/string_compare.h"
+#include "core/io/mail.h"
 #include "core/io/path_text.h"
 #include "core/io/url.h"
 #include "core/text/formatter.h"
@@ -183,11 +184,15 @@ void ZFile::ExecuteWWW(const ZString& address) noexcept {
   }
 }
 
+bool OpenMailClient(const ZString& address, const ZString& subject) {
+  ZString text = "mailto:" + EncodeMailText(address);
+  if (!subject.IsEmpty()) text += "?subject=" + EncodeMailText(subject);
+  return OpenExternally(text.ToUTF8());
+}
+
 void ZFile::ExecuteMail(const ZString& address, const ZString& subject) noexcept {
   try {
-    ZString text = "mailto:" + EncodeMailText(address);
-    if (!subject.IsEmpty()) text += "?subject=" + EncodeMailText(subject);
-    (void)OpenExternally(text.ToUTF8());
+    (void)OpenMailClient(address, subject);
   } catch (...) {
   }
 }

@@ -127,6 +127,11 @@ void ZPluginEditor::TakeHostSize(ZPoint size) {
   Invalidate();
 }
 
+void ZPluginEditor::RequestSize(ZPoint size) {
+  TakeHostSize(size);
+  if (hostWindow) AskHostToResize();
+}
+
 void ZPluginEditor::OnSizeChanged(ZPoint, ZPoint) {
   if (hostWindow && reportsSize) AskHostToResize();
 }

@@ -41,6 +41,8 @@ class ZPluginEditor : public ZControl {
   /// Builds the contents anew, after a change of mode, style or default size. That happens once the running handler and
   /// the editor's dialogs have returned. The editor then has its default size.
   void RecreateEditor();
+  /// Takes this size, or MinSize where that is larger, and asks the host for it even if nothing has changed.
+  void RequestSize(ZPoint size);
   /// Throws when the configuration cannot be written.
   void SetDefaultSizeToCurrent();
 

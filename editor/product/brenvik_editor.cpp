@@ -3,8 +3,8 @@
 #include "editor/host/embedded_editor.h"
 #include "editor/product/product_editor.h"
 #include "editor/shell/shell_editor.h"
+#include "editor/shell/style_setup.h"
 #include "gui/base/window_system.h"
-#include "gui/start_gui.h"
 #include "plugin/shell/effect_shell.h"
 #include "product/effect.h"
 #include "product/product.h"
@@ -27,7 +27,7 @@ class ZBrenvikEditor final : public ZShellEditor {
 std::unique_ptr<ZEmbeddedEditor> CreateBrenvikEditor(ZAudioPlugin& plugin) {
   auto& shell = dynamic_cast<ZTarnwellAudioEffectPlugin&>(plugin);
   return std::make_unique<ZThreadedEditor>([&shell]() -> std::unique_ptr<ZPluginEditor> {
-    if (!StartGui()) return nullptr;
+    if (!InitializeZWindows(*ZModuleUser())) return nullptr;
     CloseOnDeactivateDefault = true;
     return std::make_unique<ZBrenvikEditor>(shell);
   });

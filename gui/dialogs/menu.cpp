@@ -136,6 +136,12 @@ ZCursorChoice ZMenu::GetCursor(ZPoint) {
   return items.IsEmpty() ? ZStdCursor::No : ZStdCursor::Link;
 }
 
+bool ZMenu::FitsOnScreen(const ZControl* owner) {
+  PrepareShowing(owner, GetScreenCursorPosition());
+  const int room = GetStyle().SubtractBorder(*this, true, WindowSystem().GetWorkArea(showPoint).Height());
+  return DivideRoundingUp(Count(), GetColumnCount()) * GetRowHeight() <= room;
+}
+
 void ZMenu::PrepareShowing(const ZControl* styleSource, ZPoint point) {
   HideSubmenus();
   Result = NoChoice;

@@ -42,6 +42,8 @@ class ZMenu : public ZListBoxT<ZMenuItem> {
   /// For a menu bar: opens at a point of the screen. `target` gets the keys Left and Right, and gets MenuClosed in
   /// place of the menu hiding itself.
   void ShowAt(ZPoint point, ZControl* owner, ZControl* target);
+  /// Whether all items will be seen when the menu opens at the pointer.
+  bool FitsOnScreen(const ZControl* owner);
   /// Chooses the current item, or opens its submenu.
   void ChooseCurrent();
   /// Closes the whole chain of menus without a choice.

@@ -46,6 +46,11 @@ class ZSelector : public ZControl {
   bool SaveState(ZXMLItem& item) override;
   void LoadState(const ZXMLItem& item) override;
 
+ protected:
+  const ZSharedContent& GetItem(int index) const { return items[index]; }
+  /// The item under the pointer, or -1.
+  int GetHovered() const { return hovered; }
+
  private:
   void SetHovered(int index);
 

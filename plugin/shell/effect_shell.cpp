@@ -10,10 +10,6 @@ namespace {
 
 constexpr const char* ClipboardType = "ZAudioPluginSettings";
 
-ZString GetExchangePage(const ZConfiguration& configuration) {
-  return GetServerPage(configuration, "/zonlinepresetexchange.php");
-}
-
 ZString SlotName(int slot) {
   return ZString("Preset") + ZString::FromInteger(slot);
 }
@@ -81,7 +77,7 @@ void ZTarnwellAudioEffectPlugin::SwitchToPreviousPreset() {
 }
 
 void ZTarnwellAudioEffectPlugin::CompleteRequests() {
-  GetWorker().Complete(slotRequest);
+  CompleteSlotSwitch();
   ZAudioEffectPluginToAudioPluginAdapter::CompleteRequests();
 }
 

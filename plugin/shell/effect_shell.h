@@ -21,6 +21,8 @@ class ZTarnwellAudioEffectPlugin : public ZAudioEffectPluginToAudioPluginAdapter
   void SelectSlot(int slot);
   /// Goes back to the slot before the last switch, or to "B".
   void SwitchToPreviousPreset();
+  /// Once this returns, a switch that was asked for has been made. Not on the audio thread.
+  void CompleteSlotSwitch() { GetWorker().Complete(slotRequest); }
   /// The switch that was asked for: the settings of now go into the slot that is left. Nothing when it is active
   /// already.
   void OnChangePreset();

@@ -16,15 +16,31 @@ constexpr int LongestWait = 10000;  // ms
 
 }  // namespace
 
+bool HasServer(const ZConfiguration& configuration) {
+  return !SplitURL(GetServerPage(configuration, "/")).host.IsEmpty();
+}
+
+void RequireServer(const ZConfiguration& configuration) {
+  if (!HasServer(configuration)) ThrowNoConnection();
+}
+
 ZString GetServerPage(const ZConfiguration& configuration, const char* path) {
   return configuration.plugins.GetAttribute("Server") + path;
 }
 
 ZString GetBrowserAddress(const ZConfiguration& configuration, const char* path) {
+  RequireServer(configuration);
   const ZURL page = SplitURL(GetServerPage(configuration, path));
-  if (page.host.IsEmpty()) ThrowNoConnection();
   const ZString port = page.port == ZURL().port ? ZString() : ":" + ZString::FromInteger(page.port);
   return "http://" + page.host + port + page.path;
+}
+
+ZString GetExchangePage(const ZConfiguration& configuration) {
+  return GetServerPage(configuration, "/zonlinepresetexchange.php");
+}
+
+ZString GetSupportMail(const ZConfiguration& configuration) {
+  return configuration.plugins.GetAttribute("SupportMail");
 }
 
 ZContactPage GetContactPage(const ZConfiguration& configuration) {

@@ -6,11 +6,18 @@
 // The makers' web server. Its name is a setting of the user's, "Server" = "host" or "host:port"; there is none at
 // first.
 
+bool HasServer(const ZConfiguration& configuration);
+/// Without a server it throws the text of FindNewVersion.
+void RequireServer(const ZConfiguration& configuration);
+
 /// The address of a page, "host:port/path". Without a server it has no host, and requests to it fail at once.
 ZString GetServerPage(const ZConfiguration& configuration, const char* path);
 /// The same for the browser: "http://host:port/path". Without a server it throws the text of FindNewVersion.
 ZString GetBrowserAddress(const ZConfiguration& configuration, const char* path);
 
+ZString GetExchangePage(const ZConfiguration& configuration);
+/// The setting "SupportMail"; empty at first.
+ZString GetSupportMail(const ZConfiguration& configuration);
 /// Where notes go. The factor that signs them is a setting, too: "CheckFactor".
 ZContactPage GetContactPage(const ZConfiguration& configuration);
 

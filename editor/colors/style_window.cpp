@@ -1,0 +1,233 @@
+#include "editor/colors/style_window.h"
+
+#include "core/base/exception.h"
+#include "core/base/string_compare.h"
+#include "core/io/file_stream.h"
+#include "core/module/module.h"
+#include "core/text/formatter.h"
+#include "editor/colors/color_select_button.h"
+#include "editor/presets/preset_buttons.h"
+#include "editor/presets/preset_previews.h"
+#include "gui/dialogs/menu.h"
+#include "gui/dialogs/message_box.h"
+#include "gui/files/choose_file.h"
+#include "gui/layouts/grid_layout.h"
+#include "gui/layouts/strip_layout.h"
+#include "gui/styledtext/document.h"
+#include "gui/styles/definition.h"
+#include "gui/styles/textured_style.h"
+#include "gui/widgets/fitting_scroller.h"
+#include "gui/widgets/static_controls.h"
+#include "gui/widgets/tracker.h"
+
+namespace {
+
+constexpr double SmallestScale = 0.8, LargestScale = 2, ScaleStep = 0.01;
+
+std::optional<ZString> ChooseDefinitionFile(ZControl& owner, ZFileMode mode, const char* title) {
+  return ChooseFile(&owner, "BaseStyleLoadDialog", mode, Translate(title), Translate("Style definition files"), "zrf");
+}
+
+ZPanel& AddPanel(ZLayout& column, const char* name, const char* caption) {
+  auto& panel = column.Add<ZPanel>(name);
+  panel.SetCaption(Translate(caption));
+  panel.LayoutRatio.y = 0;
+  return panel;
+}
+
+}  // namespace
+
+ZBaseStyleConfiguration::ZBaseStyleConfiguration(ZControl* owner, ZBaseStyle& style, WithoutControls)
+    : ZControl(nullptr, "ZBaseStyleConfiguration"), EditedStyle(style), mainColors(style.GetMainColors()) {
+  InitializeWindow(owner, Translate("Style configuration"), true);
+  SaveSubControlState = false;
+  style.WriteConfiguration(Configuration);
+}
+
+ZBaseStyleConfiguration::ZBaseStyleConfiguration(ZControl* owner, ZBaseStyle& style)
+    : ZBaseStyleConfiguration(owner, style, WithoutControls()) {
+  AddMainColors(*this);
+  auto& row = AddLayout<ZLayoutHorizontal>();
+  auto& load = row.Add<ZButton>("loaddef", "Load definition");
+  load.SetHelp(Translate("<name>Load definition button</name> loads style resource from a file."));
+  load.OnClicked.AddHandler(this, [this](auto&) { OnLoadDefinitionClick(); });
+  auto& save = row.Add<ZButton>("savedef", "Save definition");
+  save.SetHelp(Translate("<name>Save definition button</name> saves current style resource into a file."));
+  save.OnClicked.AddHandler(this, [this](auto&) { OnSaveDefinitionClick(); });
+  AddOkAndCancel(row);
+}
+
+void ZBaseStyleConfiguration::AddMainColors(ZControl& panel) {
+  PresetManager.Setup(ZModuleUser()->GetMakerDataPath(), "zbasestyleconfiguration",
+                      [this](const ZStoreRecord& record) { StorePreset(record); });
+  PresetManager.OnChange.AddHandler(this, [this](auto&) { Notify(); });
+  CreatePresetsButton({PresetManager, CreateStylePresetImage}, panel);
+
+  constexpr const char* Labels[] = {"General control background", "Control title background", "Background of editors",
+                                    "Highlight of selectors"};
+  panel.AddLayout<ZLayoutGrid>(4);
+  for (int i = 0; i < std::ssize(Labels); i++) {
+    auto& button = panel.Add<ZColorSelectButton>(Format("maincoloreditor{0}", i), &mainColors[i]);
+    AddLabeledControl(panel, Translate(Labels[i]), button);
+    button.SetCaption(Format(Translate("Main color {0}"), i));
+    button.SetHelp(Translate("<name>Color button</name> shows a color editor to configure particular color."));
+    button.MinClientSize.y = 32;
+    button.EnableSaveState = false;
+    button.OnNotify.AddHandler(this, [this](auto&) { OnMainColorChanged(); });
+  }
+}
+
+void ZBaseStyleConfiguration::AddOkAndCancel(ZLayout& row) {
+  auto& ok = row.Add<ZButton>("ok", ZStdIcon::Ok);
+  ok.SetHelp(Translate("<name><img icon=ok> button</name> accepts the settings and closes the window."));
+  ok.ModalValue = ZResult::Ok;
+  auto& cancel = row.Add<ZButton>("cancel", ZStdIcon::Cancel);
+  cancel.SetHelp(Translate("<name><img icon=cancel> button</name> cancels any changes."));
+  cancel.OnClicked.AddHandler(this, [this](auto&) { OnCancelClick(); });
+  ok.LayoutRatio.y = cancel.LayoutRatio.y = 0;
+}
+
+void ZBaseStyleConfiguration::Reload() {
+  EditedStyle.Load(EditedStyle.Owner);
+  Changed = true;
+  mainColors = EditedStyle.GetMainColors();
+  if (EditedStyle.Owner) RefreshStyleOnWindows(*EditedStyle.Owner, &EditedStyle);
+  Invalidate();
+}
+
+void ZBaseStyleConfiguration::StorePreset(const ZStoreRecord& record) {
+  for (int i = 0; i < std::ssize(mainColors); i++) {
+    const ZString key = Format("value{0}", i);
+    if (record.saving)
+      record.item.SetAttribute(key, ToHexadecimal(mainColors[i]));
+    else if (const ZString* text = record.item.FindAttribute(key))
+      mainColors[i] = ParseHexadecimal(*text);
+  }
+  if (!record.saving) OnMainColorChanged();
+}
+
+void ZBaseStyleConfiguration::OnMainColorChanged() {
+  ZXMLItem& root = EditedStyle.CheckStyleResources().GetIndex();
+  for (int i = 0; i < std::ssize(mainColors); i++) root.SetAttribute(GetMainColorKey(i), ToHexadecimal(mainColors[i]));
+  Reload();
+}
+
+void ZBaseStyleConfiguration::OnCancelClick() {
+  EditedStyle.ReadConfiguration(Configuration);
+  Reload();
+  Close(ZResult::Cancel);
+}
+
+void ZBaseStyleConfiguration::OnLoadDefinitionClick() {
+  const auto path = ChooseDefinitionFile(*this, ZFileMode::Load, "Load style definition");
+  if (!path) return;
+  try {
+    ZStdFileStream file(*path, ZStdFileStream::Mode::Read);
+    EditedStyle.LoadResources(file);
+    Reload();
+  } catch (const ZException&) {
+    ZMessageDialogWindow::ShowError(Translate("Error loading specified style definition."), this);
+  }
+}
+
+void ZBaseStyleConfiguration::OnSaveDefinitionClick() {
+  const auto path = ChooseDefinitionFile(*this, ZFileMode::Save, "Save style definition");
+  if (!path) return;
+  try {
+    ZFileReplacement file(*path);
+    EditedStyle.SaveResources(file.Stream());
+    file.Commit();
+  } catch (const ZException&) {
+    ZMessageDialogWindow::ShowError(Translate("Error saving specified style definition."), this);
+  }
+}
+
+ZTexturedStyleConfiguration::ZTexturedStyleConfiguration(ZControl* owner, ZTexturedStyle& style)
+    : ZBaseStyleConfiguration(owner, style, WithoutControls()),
+      ResizeXValue(1, SmallestScale, LargestScale, ScaleStep),
+      ResizeYValue(1, SmallestScale, LargestScale, ScaleStep) {
+  constexpr ZPoint FrameCaptionAndButtons{16, 76};
+  auto& buttons = AddLayout<ZLayoutBottom>();
+  body = &Add<ZFittingScroller>("body", FrameCaptionAndButtons);
+  SetClientControl(body);
+
+  auto& column = body->Container.AddLayout<ZLayoutVertical>();
+  auto& warning = column.Add<ZStaticMultiLine>(
+      "warning",
+      StyledContent(Translate(
+          "When you select different style, size of most control will change. However some of the properties "
+          "cannot be adjusted correctly, so the style will be fully updated after you restart the application.")));
+  warning.LayoutRatio.y = 0;
+  warning.Plastic = true;
+  AddStyleList(column, style);
+  AddSizePanel(column);
+  AddMainColors(AddPanel(column, "colors", "Color settings"));
+  AddOkAndCancel(buttons);
+  FitOnScreen();
+}
+
+void ZTexturedStyleConfiguration::AddStyleList(ZLayout& column, const ZTexturedStyle& style) {
+  StyleList = &column.Add<ZStringListBox>("styles");
+  StyleList->SetCaption(Translate("Available styles"));
+  StyleList->MinClientSize.x = 300;
+  for (const ZString& name : style.GetAvailableStyles()) {
+    StyleList->Emplace(name);
+    if (EqualNoCase(name, style.GetStyleName())) StyleList->SetSelected(StyleList->Count() - 1, false);
+  }
+  StyleList->OnSelect.AddHandler(this, [this](auto&) { OnStyleSettingsChanged(); });
+}
+
+void ZTexturedStyleConfiguration::AddSizePanel(ZLayout& column) {
+  ZPanel& panel = AddPanel(column, "size", "Size");
+  const auto addSlider = [&](const char* name, const char* label, ZValueStepPercents& value, double scale) {
+    value.Set(scale);
+    auto& slider = panel.Add<ZTracker>(name, value);
+    slider.LayoutRatio.y = 0;
+    AddLabeledControl(panel, label, slider);
+    // A new scale moves and stretches the slider, which would change the value under the pointer again. So a drag
+    // takes effect when it ends.
+    slider.OnNotify.AddHandler(this, [this, &slider](auto&) {
+      if (!slider.HasMouseCapture()) return OnStyleSettingsChanged();
+      dragWatch.EveryTick([this, &slider] {
+        if (slider.HasMouseCapture()) return;
+        dragWatch.Stop();
+        slider.PostNotify();
+      });
+    });
+  };
+  addSlider("resizex", "X", ResizeXValue, EditedStyle.GetResize().x);
+  addSlider("resizey", "Y", ResizeYValue, EditedStyle.GetResize().y);
+}
+
+void ZTexturedStyleConfiguration::OnStyleSettingsChanged() {
+  const ZVector2DT<double> oldScale = EditedStyle.GetResize();
+  ZXMLItem configuration;
+  EditedStyle.WriteConfiguration(configuration);
+  configuration.SetAttribute("Style", StyleList->GetCurrentItemText());
+  configuration.SetAttribute("ResizeX", ResizeXValue.Get());
+  configuration.SetAttribute("ResizeY", ResizeYValue.Get());
+  EditedStyle.ReadConfiguration(configuration);
+  Reload();
+  if (EditedStyle.GetResize() == oldScale) return;
+  Size = MinSize = {};
+  FitOnScreen();
+}
+
+void ZTexturedStyleConfiguration::FitOnScreen() {
+  // On a low screen the list gives way, so that the sliders below it can be seen without scrolling.
+  constexpr int HeightWithFullList = 460;
+  StyleList->MinVisibleRows = body->GetRoom().y >= ScaleY(HeightWithFullList) ? 8 : 2;
+  MinimalSizeComputed = false;
+  PrepareForDisplay();
+  MoveInsideArea(*this, Pos, GetWorkArea());
+}
+
+bool ShowStyleConfiguration(ZBaseStyle& style, ZControl* parent) {
+  const auto show = [&](ZBaseStyleConfiguration&& window) {
+    window.ShowModal(parent);
+    return window.Changed;
+  };
+  if (auto* const textured = dynamic_cast<ZTexturedStyle*>(&style))
+    return show(ZTexturedStyleConfiguration(parent, *textured));
+  return show(ZBaseStyleConfiguration(parent, style));
+}

@@ -1,0 +1,157 @@
+#include "editor/shell/bottom_bar.h"
+
+#include "core/base/exception.h"
+#include "core/values/value_number.h"
+#include "editor/shell/abcd_editor.h"
+#include "editor/shell/shell_editor.h"
+#include "gfx/span_ops.h"
+#include "gui/layouts/strip_layout.h"
+#include "gui/styles/base_style.h"
+#include "gui/widgets/button.h"
+#include "gui/widgets/selector.h"
+#include "gui/widgets/static_controls.h"
+#include "gui/widgets/switcher.h"
+#include "plugin/shell/effect_shell.h"
+
+namespace {
+
+constexpr int GroupGap = 6;  // at 100 %
+
+/// The slots stand on faces like the buttons beside them, the chosen one in the colour of all that is switched on.
+class ZSlotSelector final : public ZSelector {
+ public:
+  using ZSelector::ZSelector;
+
+  void Paint(ZDrawer& drawer) override {
+    const auto* style = dynamic_cast<const ZBaseStyle*>(&GetStyle());
+    ZColor accent = style ? style->GetMainColors()[0] : GetColor(ZStdColor::Highlight);
+    accent.alpha = 255;
+    const ZColor outline = Faded(GetColor(ZStdColor::Shape), Window->FocusedControl == this ? 100 : 60);
+    const int gap = ScaleX(2), radius = ScaleX(3);
+    for (int index = 0; index < GetItemCount(); index++) {
+      ZRect face = GetItemRect(index);
+      face.left += gap;
+      face.right -= gap;
+      const bool chosen = index == GetSelected();
+      drawer.FillRoundRectangle(face, radius, chosen ? accent : GetColor(ZStdColor::Light), ZColorOp::Alphablend);
+      if (!chosen) drawer.RoundRectangle(face, radius, outline, ZColorOp::Alphablend);
+      if (!chosen && index == GetHovered())
+        drawer.FillRoundRectangle(face, radius, Faded(outline, 64), ZColorOp::Alphablend);
+      GetItem(index)->Draw(drawer, face);
+    }
+  }
+};
+
+/// A clipboard that refuses the settings or holds none is not worth a message.
+void IgnoreFailure(const std::function<void()>& action) try { action(); } catch (const ZException&) {
+}
+
+}  // namespace
+
+ZBottomBar::ZBottomBar(ZControl* parent, const ZString& name, ZShellEditor& editor)
+    : ZContainer(parent, name), editor(editor), row(AddLayout<ZLayoutTop>()) {
+  SaveSubControlState = false;
+  AddUpsampling();
+  AddGainCompensation();
+  AddSlots();
+  AddClipboard();
+  ZBottomBar::Actualise();
+  editor.OnSettingsLoaded.AddHandler(this, [this](auto&) { Actualise(); });
+}
+
+void ZBottomBar::Actualise() {
+  upsamplingFactor = editor.Shell.GetUpsamplingFactor();
+  selectedSlot = editor.Shell.GetActiveSlot();
+  upsampling->Actualise();
+  Invalidate();
+}
+
+ZString ZBottomBar::GetDocumentation(const char* key) const {
+  return editor.GetModule().LoadDocumentation(key);
+}
+
+ZButton& ZBottomBar::AddButton(const char* name, const ZSharedContent& content, const ZString& help,
+                               std::function<void()> action) {
+  auto& button = row.Add<ZButton>(name, content);
+  button.LayoutRatio.x = 0;
+  button.SetHelp(help);
+  button.OnClicked.AddHandler(this, [action = std::move(action)](auto&) { action(); });
+  return button;
+}
+
+void ZBottomBar::AddUpsampling() {
+  auto factor = std::make_unique<ZValueNumber<int>>(&upsamplingFactor, 1, 4);
+  factor->format = "{0}x";
+  factor->maximumIncrement = 10;
+  upsampling = &Add<ZSwitcher>("upsampling", std::move(factor));
+  AddLabeledControl(*this, Translate("Upsampling"), *upsampling);
+  upsampling->MinClientSize.x = 60;
+  upsampling->LayoutRatio.x = 0;
+  upsampling->SetHelp(GetDocumentation("FUpsampling"));
+  upsampling->OnNotify.AddHandler(this, [this](auto&) {
+    editor.Shell.SetUpsamplingFactor(upsamplingFactor);
+    editor.Invalidate();
+  });
+}
+
+void ZBottomBar::AddGainCompensation() {
+  ZButton& agc = AddButton("AGC", "AGC", GetDocumentation("FAGC"), [this] { editor.Shell.InitProcessing(); });
+  agc.Switchable = true;
+  agc.BindSwitchState(&editor.Shell.gainCompensation);
+  ZSharedContent switched("AGC");
+  switched.Edit().textColor = ZStdColor::Green;
+  agc.SetSwitchedContent(switched);
+
+  if (!editor.Shell.ApplyGainCompensation(0)) return;
+  AddButton(
+      "SetAGC", Translate("Set"),
+      Translate("<name>Set button</name> uses AGC (automatic gain compensation) processor to calculate ideal output "
+                "gain to make the output audio loudness equal to the input level. If AGC is off, the button "
+                "enables it temporarily. Feed the plugin with a universal signal meanwhile, in most cases white "
+                "noise. Note that no single gain suits every kind of material."),
+      [this] { editor.OnSetOutputGainCommand.Fire(&editor); });
+}
+
+void ZBottomBar::AddSlots() {
+  row.GetControls().back()->LayoutSpace = ScaleX(GroupGap);
+  auto& slots = row.Add<ZSlotSelector>("presets");
+  for (const char* name : {"A", "B", "C", "D", "E", "F", "G", "H"}) slots.AddItem(name);
+  slots.SetValueReference(&selectedSlot);
+  slots.Font = ZStdFont::Bold;
+  slots.LayoutSpace = ScaleX(GroupGap);
+  slots.SetHelp(GetDocumentation("FAHPresets"));
+  slots.OnNotify.AddHandler(this, [this](auto&) {
+    editor.Shell.SelectSlot(selectedSlot);
+    CompleteSlotSwitch();
+  });
+
+  AddButton("AH", "A/B",
+            Translate("<name>A/B button</name> switches between this and previous preset. You can do the same thing by "
+                      "clicking on particular preset, but this makes it easier letting you close your eyes and listen, "
+                      "hence avoiding prejudice."),
+            [this] {
+              editor.Shell.SwitchToPreviousPreset();
+              CompleteSlotSwitch();
+            });
+  AddButton("Morph", ZStdIcon::Arrow, GetDocumentation("FAHMorphing"), [this] {
+    ShowABCDMorphing(editor);
+    Actualise();
+  });
+}
+
+void ZBottomBar::CompleteSlotSwitch() {
+  editor.Shell.CompleteSlotSwitch();
+  Actualise();  // also when the slot could not be loaded
+}
+
+void ZBottomBar::AddClipboard() {
+  AddButton(
+      "copy", ZStdIcon::ClipboardCopy,
+      Translate("<name><img icon=clipboardcopy> button</name> copies current settings to clipboard. Other presets "
+                "and upsampling settings are not copied."),
+      [this] { IgnoreFailure([this] { editor.Shell.CopySettingsToClipboard(); }); });
+  AddButton(
+      "paste", ZStdIcon::ClipboardPaste,
+      Translate("<name><img icon=clipboardpaste> button</name> pastes settings from clipboard into current preset."),
+      [this] { IgnoreFailure([this] { editor.Shell.PasteSettingsFromClipboard(); }); });
+}

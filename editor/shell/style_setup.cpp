@@ -1,0 +1,79 @@
+#include "editor/shell/style_setup.h"
+
+#include <cstdio>
+
+#include "core/base/exception.h"
+#include "core/io/file_system.h"
+#include "core/io/path_text.h"
+#include "editor/colors/color_editor.h"
+#include "editor/colors/style_window.h"
+#include "editor/host/plugin_editor.h"
+#include "gui/base/windows.h"
+#include "gui/start_gui.h"
+#include "gui/styles/definition.h"
+#include "gui/styles/textured_style.h"
+
+namespace {
+
+ZString GetStyleFilePath(const ZModule& module) {
+  return CombinePaths(module.GetModuleDataPath(), "Style.cfg");
+}
+
+ZXMLItem LoadStyleConfiguration(const ZModule& module) try {
+  ZXMLItem stored;
+  stored.LoadFromFile(GetStyleFilePath(module));
+  return stored;
+} catch (const ZException&) {
+  ZXMLItem defaults;
+  defaults.SetAttribute("Style", ZTexturedStyle::BuiltInStyleName);
+  for (int index = 0; const char* color : {"F9A002B6", "F9A002FF", "E7DE81DC", "2CE312FF"})
+    defaults.SetAttribute(GetMainColorKey(index++), color);
+  return defaults;
+}
+
+/// There is no window yet that could show it.
+void Warn(const ZString& text) {
+  std::fprintf(stderr, "%s: %s\n", ZModule::ProductName, text.ToUTF8().c_str());
+}
+
+ZPoint GetScale(const ZControl& control) {
+  return {control.ScaleX(1000), control.ScaleY(1000)};
+}
+
+}  // namespace
+
+bool InitializeZWindows(const ZModule& module) try {
+  ZBaseStyle::ConfigurationWindow = &ShowStyleConfiguration;
+  RegisterColorElements();
+  if (ZWindows::Get()) return true;
+  auto style = std::make_unique<ZTexturedStyle>();
+  const ZString failure = style->LoadOrFallBack(LoadStyleConfiguration(module), nullptr);
+  if (!failure.IsEmpty()) Warn(failure);
+  return StartGui(std::move(style));
+} catch (const ZException&) {
+  Warn(
+      Translate("Could not load required resources. The software hasn't been installed correctly. Please reinstall the "
+                "software and contact our support if it won't help."));
+  return false;
+}
+
+void EditStyle(ZPluginEditor& editor) {
+  ZStyle& style = editor.GetStyle();
+  const ZPoint oldSize = editor.GetSize(), oldScale = GetScale(editor);
+  style.ShowConfigurationWindow(&editor);
+
+  // An editor grows with the scale, but never shrinks by itself, and some of its sizes are fixed when it is built.
+  if (GetScale(editor) != oldScale)
+    editor.RecreateEditor();
+  else
+    editor.RequestSize(oldSize);
+
+  ZXMLItem configuration("StyleConfiguration");
+  style.WriteConfiguration(configuration);
+  configuration.SaveToFile(GetStyleFilePath(editor.GetModule()));
+}
+
+void ResetStyle(const ZModule& module) {
+  const ZString path = GetStyleFilePath(module);
+  if (ZFile::PathExists(path)) ZFile::Delete(path);
+}

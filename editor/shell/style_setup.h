@@ -1,0 +1,12 @@
+// The user's choice of style, scale and colours, which "Style.cfg" in the product's data folder keeps.
+#pragma once
+
+class ZModule;
+class ZPluginEditor;
+
+/// Starts the GUI with the user's style, unless it runs already. False when it cannot be started. GUI thread.
+bool InitializeZWindows(const ZModule& module);
+/// Shows the style window modally, lets the editor follow, and stores the result. Throws when that cannot be written.
+void EditStyle(ZPluginEditor& editor);
+/// The next start has the default style. Throws when the stored choice cannot be deleted.
+void ResetStyle(const ZModule& module);

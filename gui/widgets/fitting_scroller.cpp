@@ -1,0 +1,40 @@
+#include "gui/widgets/fitting_scroller.h"
+
+#include "gui/widgets/scroll_bar.h"
+
+ZFittingScroller::ZFittingScroller(ZControl* parent, const ZString& name, ZPoint reserved)
+    : ZScroller(parent, name, Bars::None, ZControlType::Empty), reserved(reserved) {
+  LayoutsGiveMinimalSize = false;
+}
+
+ZPoint ZFittingScroller::GetRoom() const {
+  // A window that has not been shown yet will open on its owner's screen.
+  const ZRect screen = (Window->Owner && !Window->Shown ? Window->Owner : Window)->GetWorkArea();
+  return {screen.Width() - ScaleX(reserved.x), screen.Height() - ScaleY(reserved.y)};
+}
+
+ZPoint ZFittingScroller::GetBarSizes() const {
+  const int gap = GetMetric(ZStyleMetric::DefLayoutSpace) + GetMetric(ZStyleMetric::ScrollerLayoutSpace);
+  return {VerticalScrollBar.Size.x + gap, HorizontalScrollBar.Size.y + gap};
+}
+
+ZPoint ZFittingScroller::GetMinimalContentSize() {
+  const ZPoint room = GetRoom();
+  ZPoint needed = Container.MinSize;
+  if (needed.y > room.y) needed.x += GetBarSizes().x;
+  if (needed.x > room.x) needed.y += GetBarSizes().y;
+  return {std::min(needed.x, room.x), std::min(needed.y, room.y)};
+}
+
+uint8_t ZFittingScroller::GetExpandFlags() {
+  return Container.GetExpandFlags();
+}
+
+void ZFittingScroller::UpdatePlacement() {
+  const ZPoint needed = Container.MinSize;
+  VerticalScrollBar.Visible = needed.y > Size.y;
+  HorizontalScrollBar.Visible = needed.x + (VerticalScrollBar.Visible ? GetBarSizes().x : 0) > Size.x;
+  Container.ScrollOffset = {};
+  Container.Size = Size;
+  ZScroller::UpdatePlacement();
+}
