@@ -65,7 +65,8 @@ class MpegReader final : public ZAudioReader {
  public:
   explicit MpegReader(std::unique_ptr<ZStream> source) : stream(std::move(source)) {
     const int64_t soundBytes = bytesLeft = FindSound(stream);
-    if (!decoder || mpg123_param(decoder.get(), MPG123_ADD_FLAGS, MPG123_QUIET, 0) != MPG123_OK ||
+    // No read-ahead: FeedFirstFrames checks what follows the first frame, and a file may have only one.
+    if (!decoder || mpg123_param(decoder.get(), MPG123_ADD_FLAGS, MPG123_QUIET | MPG123_NO_READAHEAD, 0) != MPG123_OK ||
         mpg123_param(decoder.get(), MPG123_REMOVE_FLAGS, MPG123_AUTO_RESAMPLE, 0) != MPG123_OK ||
         mpg123_open_feed(decoder.get()) != MPG123_OK || mpg123_set_filesize(decoder.get(), bytesLeft) != MPG123_OK)
       ThrowInvalidFile(DecoderFailed);

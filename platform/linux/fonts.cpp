@@ -65,8 +65,10 @@ std::vector<FontFile> InstalledFonts() {
 std::optional<FontFile> MatchFont(const std::string& name, bool bold, bool italic) {
   if (!GetConfig()) return std::nullopt;
   const Pattern wanted = MakePattern();
-  // Left to the locale, "sans-serif" may become a face without Latin letters.
-  FcPatternAddString(wanted.get(), FC_LANG, reinterpret_cast<const FcChar8*>("en"));
+  // Left to the locale, "sans-serif" may become a face without Latin letters. "und" keeps the library from appending
+  // the locale's languages, which rules of the configuration test for.
+  for (const char* language : {"en", "und"})
+    FcPatternAddString(wanted.get(), FC_LANG, reinterpret_cast<const FcChar8*>(language));
   FcPatternAddString(wanted.get(), FC_FAMILY, reinterpret_cast<const FcChar8*>(name.c_str()));
   FcPatternAddInteger(wanted.get(), FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
   FcPatternAddInteger(wanted.get(), FC_SLANT, italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);

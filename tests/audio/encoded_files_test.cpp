@@ -192,11 +192,14 @@ TEST(Mpeg, TakesNothingElseForSound) {
                                   frame + gap + frame + gap + frame + gap, frame + foreign + frame + foreign})
     EXPECT_EQ(ReadError(OpenMpeg, file), "Invalid file contents. Error initializing MPEG decoder.") << number++;
 
-  EXPECT_EQ(ReadBytes(OpenMpeg, std::string(1024, 'x') + frames).GetLength(), 4 * 1152);
-  EXPECT_EQ(ReadBytes(OpenMpeg, frame).GetLength(), 1152);
-  EXPECT_EQ(ReadBytes(OpenMpeg, frame + frame + "TAG" + std::string(125, ' ')).GetLength(), 2 * 1152);
   const std::string tag = FileBytes().Text("ID3").Big(0x030000, 3).Big(0x1000, 4).Zeros(2048).bytes;
-  EXPECT_EQ(ReadBytes(OpenMpeg, tag + tag + frames).GetLength(), 4 * 1152);
+  const std::pair<std::string, int> sounds[] = {
+      {std::string(1024, 'x') + frames, 4}, {frame, 1}, {frame + frame + "TAG" + std::string(125, ' '), 2}, {tag + tag + frames, 4}};
+  for (const auto& [file, count] : sounds) {
+    int length = 0;
+    EXPECT_EQ(MessageOf([&] { length = ReadBytes(OpenMpeg, file).GetLength(); }), "no exception") << file.size();
+    EXPECT_EQ(length, count * 1152) << file.size();
+  }
 }
 
 TEST(Mpeg, PassesOverDamage) {

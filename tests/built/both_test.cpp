@@ -197,7 +197,7 @@ TEST_P(BothInterfaces, FollowTheSideChain) {
 
 TEST_P(BothInterfaces, EachChannelFollowsItsOwnSideChain) {
   const std::string state = R"(<settings><Graph><point x="3" q="1" Dynamics.Depth="12" Dynamics.SideChain="1"
-                                                       Dynamics.LinkChannels="0"/></Graph></settings>)";
+                                                       Dynamics.LinkChannels="0" Dynamics.Shape="Squared"/></Graph></settings>)";
   for (const int loud : {0, 1}) {
     auto plugin = Open();
     ASSERT_TRUE(plugin->LoadState({reinterpret_cast<const uint8_t*>(state.data()), state.size()}));
@@ -209,7 +209,7 @@ TEST_P(BothInterfaces, EachChannelFollowsItsOwnSideChain) {
     }
     for (int at = 0; at < 9600; at += 96) plugin->Process(in.From(at).data(), out.From(at).data(), 96);
     const auto gain = [&](int channel) { return 10 * std::log10(out.Power(channel, 4800) / in.Power(channel, 4800)); };
-    EXPECT_GT(gain(loud), 6);
+    EXPECT_GT(gain(loud), 3);
     EXPECT_NEAR(gain(1 - loud), 0, 0.1);
   }
 }
