@@ -72,8 +72,8 @@ void ZSpectralAnalyzerAdvanced::Update() {
          .windowType = windowType});
   smoother.SetSmoothness(GetSmoothness());
 
-  BlockProcessorConfiguration configuration{.averageLength = Fraction(averageLength),
-                                            .overlap = 1 - std::ldexp(1.0, -std::clamp(overlapPower.Get(), 0, 12)),
+  BlockProcessorConfiguration configuration{.averageLength = GetAverageLength(),
+                                            .overlap = 1 - std::ldexp(1.0, -GetOverlapPower()),
                                             .multiLevel = superResolution};
   for (const Consumer& consumer : consumers) {
     for (int i = 0; i < BlockProcessorKinds; i++)

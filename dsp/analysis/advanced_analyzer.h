@@ -91,6 +91,8 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
   // The clamped numbers that are used outside of the analyzer too.
 
   int GetBlockSizePower() const { return std::clamp(blockSizePower.Get(), 10, 18); }
+  int GetOverlapPower() const { return std::clamp(overlapPower.Get(), 0, 12); }
+  double GetAverageLength() const { return std::clamp(averageLength.Get(), 0.0, 1.0); }
   double GetSmoothness() const { return std::clamp(smoothness.Get(), 0.0, 1.0); }
   double GetSlope() const { return std::clamp(slope.Get(), -9.0, 9.0); }
   double GetDeharmonize() const { return std::clamp(deharmonize.Get(), 0.0, 1.0); }

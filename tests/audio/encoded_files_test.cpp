@@ -187,14 +187,15 @@ TEST(Mpeg, TakesNothingElseForSound) {
   std::string noise(200'000, 0), quietPCM;
   for (char& byte : noise) byte = static_cast<char>(random());
   for (int i = 0; i < 50'000; i++) quietPCM += FileBytes().Little(static_cast<int>(random() % 41) - 20, 2).bytes;
-  int number = 0;
   for (const std::string& file : {noise, quietPCM, std::string(1025, 'x') + frames,
-                                  frame + gap + frame + gap + frame + gap, frame + foreign + frame + foreign})
-    EXPECT_EQ(ReadError(OpenMpeg, file), "Invalid file contents. Error initializing MPEG decoder.") << number++;
+                                  frame + gap + frame + gap + frame + gap, frame + foreign + frame + foreign + gap})
+    EXPECT_EQ(ReadError(OpenMpeg, file), "Invalid file contents. Error initializing MPEG decoder.") << file.size();
 
   const std::string tag = FileBytes().Text("ID3").Big(0x030000, 3).Big(0x1000, 4).Zeros(2048).bytes;
-  const std::pair<std::string, int> sounds[] = {
-      {std::string(1024, 'x') + frames, 4}, {frame, 1}, {frame + frame + "TAG" + std::string(125, ' '), 2}, {tag + tag + frames, 4}};
+  const std::pair<std::string, int> sounds[] = {{std::string(1024, 'x') + frames, 4},
+                                                {frame, 1},
+                                                {frame + frame + "TAG" + std::string(125, ' '), 2},
+                                                {tag + tag + frames, 4}};
   for (const auto& [file, count] : sounds) {
     int length = 0;
     EXPECT_EQ(MessageOf([&] { length = ReadBytes(OpenMpeg, file).GetLength(); }), "no exception") << file.size();

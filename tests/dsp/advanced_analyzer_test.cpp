@@ -287,18 +287,18 @@ TEST(AdvancedAnalyzer, SettingsComeBack) {
 TEST(AdvancedAnalyzer, SettingsFromOutsideStayInRange) {
   const struct {
     const char *key, *text;
-    ZRelaxed<int> ZSpectralAnalyzerAdvanced::*field;
+    int (ZSpectralAnalyzerAdvanced::*inUse)() const;
     int expected;
   } cases[] = {
-      {"FFTSizePow", "12", &ZSpectralAnalyzerAdvanced::blockSizePower, 12},
-      {"FFTSizePow", "0", &ZSpectralAnalyzerAdvanced::blockSizePower, 10},
-      {"FFTSizePow", "99", &ZSpectralAnalyzerAdvanced::blockSizePower, 18},
-      {"FFTSize", "8192", &ZSpectralAnalyzerAdvanced::blockSizePower, 13},
-      {"FFTSize", "-1", &ZSpectralAnalyzerAdvanced::blockSizePower, 10},
-      {"OverlapPow", "54", &ZSpectralAnalyzerAdvanced::overlapPower, 12},
-      {"Overlap", "4", &ZSpectralAnalyzerAdvanced::overlapPower, 2},
-      {"Overlap", "7", &ZSpectralAnalyzerAdvanced::overlapPower, 2},
-      {"ResolutiondB", "0", &ZSpectralAnalyzerAdvanced::resolution, -30},
+      {"FFTSizePow", "12", &ZSpectralAnalyzerAdvanced::GetBlockSizePower, 12},
+      {"FFTSizePow", "0", &ZSpectralAnalyzerAdvanced::GetBlockSizePower, 10},
+      {"FFTSizePow", "99", &ZSpectralAnalyzerAdvanced::GetBlockSizePower, 18},
+      {"FFTSize", "8192", &ZSpectralAnalyzerAdvanced::GetBlockSizePower, 13},
+      {"FFTSize", "-1", &ZSpectralAnalyzerAdvanced::GetBlockSizePower, 10},
+      {"OverlapPow", "54", &ZSpectralAnalyzerAdvanced::GetOverlapPower, 12},
+      {"Overlap", "4", &ZSpectralAnalyzerAdvanced::GetOverlapPower, 2},
+      {"Overlap", "7", &ZSpectralAnalyzerAdvanced::GetOverlapPower, 2},
+      {"ResolutiondB", "0", &ZSpectralAnalyzerAdvanced::GetResolution, -30},
   };
   for (const auto& c : cases) {
     ZSpectralAnalyzerAdvanced analyzer;
@@ -309,9 +309,9 @@ TEST(AdvancedAnalyzer, SettingsFromOutsideStayInRange) {
     item.SetAttribute("ComparisonEnable", "1");
     analyzer.comparison.fill(1);
     analyzer.SerializeSettings({false, item});
-    EXPECT_EQ(analyzer.*c.field, c.expected) << c.key << " " << c.text;
+    EXPECT_EQ((analyzer.*c.inUse)(), c.expected) << c.key << " " << c.text;
     EXPECT_EQ(analyzer.slope, 3);
-    EXPECT_EQ(analyzer.averageLength, 1);
+    EXPECT_EQ(analyzer.GetAverageLength(), 1);
     EXPECT_EQ(analyzer.comparison, Spectrum());  // there was none in the item
   }
 }

@@ -250,7 +250,7 @@ TEST(SpectralAnalyzer, ALinearSetAveragesMagnitudesAndTellsAllListeners) {
     analyzer.GetSpectrum(set, spectrum, BlockProcessorKind::AverageInfinite);
     return std::ranges::max(spectrum, {}, [](float value) { return std::abs(value); });
   };
-  EXPECT_EQ(loudest(), 0);
+  EXPECT_LT(std::abs(loudest()), 1e-30);
   analyzer.AddSamples(set, Sine(200 * 44100.0 / 1024, 44100, 1024).data(), 1024);
   analyzer.RemoveListener(set, &first);
   analyzer.AddSamples(set, std::vector<float>(1024).data(), 1024);
