@@ -11,14 +11,17 @@
 #include "editor/modulators/envelope_graph.h"
 #include "gui/base/gui_timer.h"
 #include "gui/base/window.h"
+#include "gui/widgets/value_controls.h"
 #include "plugin/modulators/detector_options.h"
 
+class ZEqualizerView;
 class ZLFO;
 
 class ZDynamicsProcessorAdvancedSettings : public ZWindow {
  public:
-  /// The modulator outlives the window.
-  ZDynamicsProcessorAdvancedSettings(ZControl* owner, ZLFO& modulator);
+  /// The modulator outlives the window. `kind` is that of the controls in the equalizer's band windows.
+  ZDynamicsProcessorAdvancedSettings(ZControl* owner, ZLFO& modulator,
+                                     ZValueControlKind kind = ZValueControlKind::Tracker);
   ~ZDynamicsProcessorAdvancedSettings() override;
 
   void Actualise() override;
@@ -26,15 +29,17 @@ class ZDynamicsProcessorAdvancedSettings : public ZWindow {
  private:
   void AddLevelDetector(ZControl& parent);
   void AddEnvelopeDetector(ZControl& parent);
-  void AddSideChainEq(ZLayout& layout);
-  /// A control has changed this field of `options`.
-  template <class T>
-  void Commit(T ZDetectorOptions::*field);
+  void AddSideChainEq(ZLayout& layout, ZValueControlKind kind);
+  void Bind(ZControl& control);
+  /// Hands `edited` to the follower, and notifies.
+  void Commit();
 
   ZLFO& modulator;
-  ZDetectorOptions options;  // the controls are bound to this copy
+  ZDetectorOptions stored;  // what the follower held when it was last read
+  ZDetectorOptions edited;  // the controls are bound to it
   ZEnvelopeGraph attackGraph, releaseGraph;
   ZControl* sideChainPanel = nullptr;
   std::vector<ZControl*> boundControls;
+  std::unique_ptr<ZEqualizerView> equalizerView;
   ZGuiTimer watch;
 };

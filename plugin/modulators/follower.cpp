@@ -76,6 +76,29 @@ void ZModulatorFollower::Update(const Settings& settings) {
   SideChainEq.UpdateFilters();
 }
 
+ZDetectorOptions ZModulatorFollower::GetOptions() const {
+  const ZSynchronizerGuard hold(SideChainEq.lock);
+  return {.TrueRMS = Detector.TrueRMS,
+          .PsychoAcousticPrefiltering = SideChain.DynamicsPsychoAcousticPrefiltering,
+          .SpectralSmoothing = SideChain.ThreePhaseFiltering,
+          .SideChainEqEnabled = SideChain.SideChainEqEnabled,
+          .AttackMode = Detector.AttackMode,
+          .ReleaseMode = Detector.ReleaseMode};
+}
+
+void ZModulatorFollower::ReplaceOptions(const ZDetectorOptions& expected, const ZDetectorOptions& next,
+                                        const Settings& settings) {
+  const ZSynchronizerGuard hold(SideChainEq.lock);
+  if (GetOptions() != expected) return;
+  Detector.TrueRMS = next.TrueRMS;
+  SideChain.DynamicsPsychoAcousticPrefiltering = next.PsychoAcousticPrefiltering;
+  SideChain.ThreePhaseFiltering = next.SpectralSmoothing;
+  SideChain.SideChainEqEnabled = next.SideChainEqEnabled;
+  Detector.AttackMode = next.AttackMode;
+  Detector.ReleaseMode = next.ReleaseMode;
+  Update(settings);
+}
+
 double ZModulatorFollower::FromDecibels(double decibels) {
   return std::pow(10, decibels / 20);
 }

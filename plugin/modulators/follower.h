@@ -6,6 +6,7 @@
 #include "dsp/levels/side_chain_filter.h"
 #include "plugin/equalizer/six_band.h"
 #include "plugin/modulators/cached_function.h"
+#include "plugin/modulators/detector_options.h"
 #include "plugin/modulators/modulator.h"
 
 struct ZStoreRecord;
@@ -34,6 +35,12 @@ class ZModulatorFollower {
   void Prepare(double sampleRate);
   void Update(const Settings& settings);
   void ResetLevel() { level = 0; }
+
+  // For editors. These two take the lock by themselves.
+
+  ZDetectorOptions GetOptions() const;
+  /// Also updates. Nothing when the options are no longer `expected`: an edit never undoes a load.
+  void ReplaceOptions(const ZDetectorOptions& expected, const ZDetectorOptions& next, const Settings& settings);
 
   // Audio thread.
 
