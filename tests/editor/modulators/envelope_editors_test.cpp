@@ -54,9 +54,9 @@ TEST(ListedPoints, DistributeKeepsTheOrderAndSparesLockedPoints) {
   envelope.Points[2].X = 0.2;
   ListedPoints listed(envelope, {0, 1, 3});
   listed.Distribute(envelope);
-  EXPECT_EQ(Collect(envelope, &Point::X), (std::vector{0, 0.2, 0.5, 1}));
+  EXPECT_EQ(Collect(envelope, &Point::X), (std::vector{0.0, 0.2, 0.5, 1.0}));
   listed.Delete(envelope);
-  EXPECT_EQ(Collect(envelope, &Point::X), (std::vector{0, 0.2, 1}));
+  EXPECT_EQ(Collect(envelope, &Point::X), (std::vector{0.0, 0.2, 1.0}));
 }
 
 TEST(ListedPoints, RandomizeDrawsOneNumberForEachPointAndStaysInRange) {
@@ -66,7 +66,7 @@ TEST(ListedPoints, RandomizeDrawsOneNumberForEachPointAndStaysInRange) {
   envelope.Points[3].Y = 1;
   SetRandomState(1);  // 41, 18467, 6334, 26500
   ListedPoints(envelope, {0, 1, 2, 3}).Randomize(envelope);
-  EXPECT_EQ(Collect(envelope, &Point::Y), (std::vector{0.2, 0.8, 0.339, 1}));
+  EXPECT_EQ(Collect(envelope, &Point::Y), (std::vector{0.2, 0.8, 0.339, 1.0}));
 }
 
 class EnvelopeControl : public GuiTest {
@@ -209,7 +209,7 @@ TEST_F(EnvelopeControl, StepSequencerBuildsAStaircaseUnlessCancelled) {
     drawFirstStep("okbutton");
     Click(Find(menu, "StepSequencer"));
   });
-  EXPECT_EQ(Collect(envelope, &Point::X), (std::vector{0, 0.125, 0.25, 0.375, 0.5, 0.625, 0.75, 0.875}));
+  EXPECT_EQ(Collect(envelope, &Point::X), (std::vector{0.0, 0.125, 0.25, 0.375, 0.5, 0.625, 0.75, 0.875}));
   for (const auto& [x, y] : {std::pair(0.01, 1.0), {0.12, 1.0}, {0.13, 0.5}, {1.0, 0.5}})
     EXPECT_NEAR(envelope.GetValueAt(x), y, 1e-6) << x;
 }
