@@ -39,9 +39,9 @@ TEST_F(ModulatorPanels, ADSRValuesGoBothWaysBetweenEditorAndHost) {
   TypeValue(Find(editor, "EditorNormal/Attack"), "2000");
   EXPECT_DOUBLE_EQ(lfo.MIDIEnvelope.GetEnds().Attack, 2 * SampleRate);
   EXPECT_DOUBLE_EQ(Find<ZGraphEditor>(editor, "envelope").GetGraphs()[0]->GetRanges().MaxX, 1);
-  EXPECT_TRUE(WasEdited("LFO 1 - Attack"));
+  EXPECT_TRUE(WasEdited("LFO 1 - Envelope - Attack"));
 
-  Automate("LFO 1 - Smoothing", "25%");
+  Automate("LFO 1 - Envelope - Smoothing", "25%");
   EXPECT_EQ(TextOf(Find(editor, "Smoothing")), "25.0%");
   EXPECT_EQ(TakeEditedNames(), Names{});
   EXPECT_EQ(changes, 1);
