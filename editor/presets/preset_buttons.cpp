@@ -60,8 +60,7 @@ ZCaptionButton& AddButton(ZControl& control, const char* name, const ZSharedCont
 
 void ShowPresetWindow(const ZPresetType& type, ZControl& owner) {
   ZPresetManagerBase& manager = type.manager;
-  auto document = std::make_unique<ZPresetDocument>();
-  document->Open(manager.GetPresetRootDirectory(), manager.GetRootName());
+  auto document = std::make_unique<ZPresetDocument>(manager.OpenDocument());
   try {
     document->CompressFile();
   } catch (const ZException&) {

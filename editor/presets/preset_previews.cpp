@@ -34,7 +34,7 @@ ZBitmap DrawEnvelope(const ZEnvelope& envelope, const ZControl& control) {
   const ZColor frame = control.GetColor(ZStdColor::Blue);
   bitmap.Fill({frame.red, frame.green, frame.blue, 0});
   drawer.Rectangle(bitmap.GetBounds(), ZColor(frame.red, frame.green, frame.blue, (frame.alpha + 1) / 8),
-                   ZColorOp::Copy);
+                   ZColorOp::Overlay);
 
   const int right = bitmap.GetWidth() - 2, bottom = bitmap.GetHeight() - 2;
   const double height = envelope.MaxY - envelope.MinY;

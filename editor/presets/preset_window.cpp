@@ -39,6 +39,8 @@ class ZPresetWindow::List : public ZListBoxT<PresetRow> {
     }
     SetColumnWidth(width + ScaleX(10));
     SetSelected(IsValidIndex(previous) ? previous : 0, false);
+    // Before its first placement the list has room for one row, so selecting scrolled further than needed.
+    if (!std::exchange(hasSize, Window->Prepared)) SetFirstVisible(0);
     EnsureVisible(GetCurrentIndex());
   }
 
@@ -46,6 +48,9 @@ class ZPresetWindow::List : public ZListBoxT<PresetRow> {
     for (int i = 0; i < Count(); i++)
       if (&GetItem(i).preset == &preset) SetSelected(i, false);
   }
+
+ private:
+  bool hasSize = false;
 };
 
 ZPresetWindow::ZPresetWindow(const ZPresetType& type, std::unique_ptr<ZPresetDocument> opened, ZControl& owner)

@@ -36,6 +36,21 @@ ZXMLItem* Follow(const ZXMLItem& folder, const char* kind, const ZPresetPlace::S
   return count == 1 ? found : nullptr;
 }
 
+/// Takes a small part of the time that parsing does, and unlike a time stamp misses no change. 0 for an unreadable
+/// file.
+size_t HashFile(const ZString& path) {
+  try {
+    ZStdFileStream file(path, ZStdFileStream::Mode::Read);
+    std::string block(1 << 16, '\0');
+    size_t hash = 1;
+    while (const int64_t count = file.Read(block.data(), std::ssize(block)))
+      hash = hash * 31 + std::hash<std::string_view>()({block.data(), static_cast<size_t>(count)});
+    return hash;
+  } catch (const ZException&) {
+    return 0;
+  }
+}
+
 }  // namespace
 
 ZPresetPlace ZPresetPlace::Of(const ZXMLItem& item) {
@@ -62,26 +77,17 @@ ZXMLItem& ZPresetPlace::Get(ZXMLItem& root) const {
   throw ZException(Translate("The preset doesn't exist any more."));
 }
 
-std::string ZPresetDocument::ReadContent() const {
-  try {
-    return ZStdFileStream(path, ZStdFileStream::Mode::Read).ReadRest();
-  } catch (const ZException&) {
-    return {};
-  }
-}
-
 void ZPresetDocument::Open(const ZString& nextPath, const ZString& root) {
   path = nextPath;
   rootName = root;
-  content.reset();
+  fileHash.reset();
   document.CopyFrom(ZXMLItem(rootName));
   Refresh();
 }
 
 bool ZPresetDocument::Refresh() {
-  std::string next = ReadContent();
-  if (next == content) return false;
-  content = std::move(next);
+  const size_t hash = HashFile(path);
+  if (std::exchange(fileHash, hash) == hash) return false;
   try {
     document.LoadFromFile(path, &damaged);
   } catch (const ZException&) {
@@ -101,7 +107,7 @@ void ZPresetDocument::Change(const std::function<void(ZXMLItem& root)>& change) 
     CompressPresetItems(root);
   });
   // Another process may have written the file since the lock was released: the next Refresh reads it in any case.
-  content.reset();
+  fileHash.reset();
   damaged = false;
 }
 

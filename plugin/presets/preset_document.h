@@ -2,7 +2,6 @@
 
 #include <functional>
 #include <optional>
-#include <string>
 #include <vector>
 
 #include "core/xml/xml_item.h"
@@ -63,11 +62,10 @@ class ZPresetDocument {
  private:
   /// Change for a function that returns the item it worked on.
   ZPresetPlace ChangeItem(const std::function<ZXMLItem&(ZXMLItem& root)>& change);
-  std::string ReadContent() const;
 
   ZString path;
   ZString rootName;
   ZXMLItem document;
-  std::optional<std::string> content;  // of the file when it was read last; none after a change
+  std::optional<size_t> fileHash;  // of the file when it was read last; none after a change
   bool damaged = false;
 };

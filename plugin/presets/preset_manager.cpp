@@ -4,7 +4,6 @@
 #include "core/base/random.h"
 #include "core/io/file_system.h"
 #include "core/io/path_text.h"
-#include "plugin/presets/preset_document.h"
 #include "plugin/presets/preset_file.h"
 #include "plugin/presets/preset_mix.h"
 
@@ -40,13 +39,14 @@ void ZPresetManagerBase::TakeOverOldFile(const ZString& path) {
   }
 }
 
-bool ZPresetManagerBase::LoadPresetsFile(ZXMLItem& document) {
-  try {
-    document.LoadFromFile(GetPresetRootDirectory());
-    return true;
-  } catch (const ZException&) {
-    return false;
-  }
+ZPresetDocument ZPresetManagerBase::OpenDocument() {
+  const ZString path = GetPresetRootDirectory();
+  const std::lock_guard hold(cacheLock);
+  if (cache)
+    cache->Refresh();
+  else
+    cache.emplace().Open(path, GetRootName());
+  return *cache;  // the copy shares the texts
 }
 
 void ZPresetManagerBase::Apply(ZXMLItem& settings) {
@@ -67,14 +67,12 @@ ZXMLItem ZPresetManagerBase::MakePreset(const ZString& name) const {
 }
 
 int ZPresetManagerBase::CountPresets() {
-  ZXMLItem document;
-  return LoadPresetsFile(document) ? static_cast<int>(CollectPresetItems(document).size()) : 0;
+  return static_cast<int>(CollectPresetItems(OpenDocument().Root()).size());
 }
 
 bool ZPresetManagerBase::LoadPreset(const std::function<int64_t(int64_t)>& choose) {
-  ZXMLItem document;
-  if (!LoadPresetsFile(document)) return false;
-  const std::vector<ZXMLItem*> presets = CollectPresetItems(document);
+  ZPresetDocument document = OpenDocument();
+  const std::vector<ZXMLItem*> presets = CollectPresetItems(document.Root());
   const auto count = static_cast<int64_t>(presets.size());
   if (count == 0) return false;
   const int64_t position = choose(count);
@@ -101,8 +99,7 @@ bool ZPresetManagerBase::LoadRandomPreset() {
 }
 
 bool ZPresetManagerBase::ReplaceCurrentPreset() {
-  ZPresetDocument document;
-  document.Open(GetPresetRootDirectory(), GetRootName());
+  ZPresetDocument document = OpenDocument();
   const std::vector<ZXMLItem*> presets = CollectPresetItems(document.Root());
   const int position = CurrentIndex;
   if (position < 0 || position >= static_cast<int>(presets.size())) return false;
@@ -111,15 +108,11 @@ bool ZPresetManagerBase::ReplaceCurrentPreset() {
 }
 
 void ZPresetManagerBase::AddPreset(const ZString& name) {
-  ZPresetDocument document;
-  document.Open(GetPresetRootDirectory(), GetRootName());
-  document.AddPreset({}, MakePreset(name));
+  OpenDocument().AddPreset({}, MakePreset(name));
 }
 
 int ZPresetManagerBase::ApplyRandomPresetMix() {
-  ZXMLItem document;
-  if (!LoadPresetsFile(document)) return 0;
-  ZPresetMix mix(document);
+  ZPresetMix mix(OpenDocument().Root());
   if (mix.weight > 0) Apply(mix.settings);
   return mix.weight;
 }

@@ -1,11 +1,12 @@
 #pragma once
 
 #include <functional>
+#include <mutex>
 
 #include "core/base/relaxed.h"
 #include "core/threads/event.h"
 #include "core/threads/view_slot.h"
-#include "core/xml/xml_item.h"
+#include "plugin/presets/preset_document.h"
 
 /// The holder of a manager's preset window. Called on the GUI thread.
 class ZPresetView {
@@ -55,6 +56,8 @@ class ZPresetManagerBase {
   ZString GetPresetRootDirectory();
   /// The name of the file's top element.
   ZString GetRootName() const { return TypeName + "presets"; }
+  /// What the file holds now; empty when it can't be read. A file that has not changed is not parsed again.
+  ZPresetDocument OpenDocument();
 
   /// Gives the object the settings of a preset.
   void LoadPresetData(const ZXMLItem& preset);
@@ -77,8 +80,6 @@ class ZPresetManagerBase {
   int ApplyRandomPresetMix();
 
  private:
-  /// False when the file can't be read.
-  bool LoadPresetsFile(ZXMLItem& document);
   /// `choose` gets the number of presets, above 0, and answers a position.
   bool LoadPreset(const std::function<int64_t(int64_t count)>& choose);
   void Apply(ZXMLItem& settings);
@@ -88,4 +89,6 @@ class ZPresetManagerBase {
   StoreFunction store;
   ZRelaxed<int> ownIndex{0};
   std::atomic<bool> lookedForOldFile{false};
+  std::mutex cacheLock;
+  std::optional<ZPresetDocument> cache;  // under cacheLock
 };

@@ -11,7 +11,7 @@
 #include "gui/widgets/selector.h"
 #include "gui/widgets/switcher.h"
 #include "gui/widgets/tracker.h"
-#include "plugin/effect/effect.h"
+#include "plugin/effect/group_presets.h"
 #include "tests/support/gui/gui_test.h"
 
 namespace {
@@ -208,6 +208,22 @@ TEST(DisplayOrder, MovesEachRecordOnceAndStopsAtTheEnds) {
     for (size_t i = 0; i < records.size(); i++) records[i].appearance.placements[1].move = c.moves[i];
     EXPECT_EQ(GetDisplayOrder(records, ZEditorMode::Knobs), c.expected) << testing::PrintToString(c.moves);
   }
+}
+
+TEST_F(ParameterPanel, GroupPresetsHoldTheirGroupAlone) {
+  ZPresetManagerPluginGroupBase presets;
+  presets.Setup(GetHome().GetPath(""), "Filter", effect, Filter);
+  Build();
+  effect.records[Shape].value = 2;
+  Click(Get("Group3/presetbutton"));
+  InModal([&](ZControl&) { Key(ZKeyCode::Enter); });
+  Click(Find(*FindWindow("Filterpresets"), "listbox/add"));
+
+  effect.records[Shape].value = effect.records[Range].value = 1;
+  Click(Get("Group3/presetbutton"), ZKeys::Ctrl);
+  EXPECT_EQ(effect.records[Shape].Index(), 2);
+  EXPECT_EQ(effect.records[Range].Index(), 1);
+  EXPECT_EQ(panel.reported, (std::vector<int>{Filter, Shape, Solo, Invert}));
 }
 
 }  // namespace
