@@ -27,7 +27,7 @@ ZValueToColorEditor::ZValueToColorEditor(ZControl* parent, const ZString& name, 
 }
 
 void ZValueToColorEditor::CreatePresetsButton() {
-  ::CreatePresetsButton({Presets, GetGradientPreview}, *this);
+  ::CreatePresetsButton({Presets, GetGradientPreview}, *this, {.menu = true});
 }
 
 void ZValueToColorEditor::StoreColors(const ZStoreRecord& record) {
