@@ -1,0 +1,111 @@
+// Every type of preset is saved and loaded from its own button or menu.
+
+#include "editor/colors/color_editor.h"
+#include "editor/colors/gradient_editor.h"
+#include "editor/colors/style_window.h"
+#include "editor/equalizer/areas_window.h"
+#include "editor/modulators/envelope_editor.h"
+#include "editor/modulators/step_sequencer_editor.h"
+#include "gui/base/window_system.h"
+#include "gui/dialogs/menu.h"
+#include "gui/styles/textured_style.h"
+#include "plugin/equalizer/areas.h"
+#include "tests/support/editor/editor_test.h"
+
+namespace {
+
+struct PresetTypes : EditorTest {
+  enum Form { Named = 1, Menu = 2, Picture = 0 };
+
+  /// Saves the object, calls `change`, and loads the preset: `read` must answer as at first. `open` clicks the button.
+  template <class Read>
+  void ExpectRoundTrip(const char* typeName, int form, const std::function<void()>& open, Read read,
+                       const std::function<void()>& change) {
+    SCOPED_TRACE(typeName);
+    const auto window = [&]() -> ZControl& {
+      ZControl* const found = FindWindow(ZString(typeName) + "presets");
+      if (!found) throw std::runtime_error(std::string("No preset window of ") + typeName);
+      return *found;
+    };
+    Tick();
+    const auto saved = read();
+    open();
+    if (form & Named) InModal([&](ZControl&) { Key(ZKeyCode::Enter); });
+    Click(Find(window(), "listbox/add"));
+
+    change();
+    Tick();
+    ASSERT_FALSE(read() == saved);
+    if (form & Menu) InModal([&](ZControl& menu) { Click({menu, {20, 10}}); });
+    open();
+    if (!(form & Menu)) {
+      Click(Find(window(), "listbox/load"));
+      Click(Find(window(), "closebutton"));
+    }
+    Tick();
+    EXPECT_TRUE(read() == saved);
+  }
+  template <class Read>
+  void ExpectRoundTrip(const char* typeName, int form, ZControl& carrier, Read read,
+                       const std::function<void()>& change) {
+    ExpectRoundTrip(
+        typeName, form, [&] { Click(Find(carrier, "presetbutton")); }, read, change);
+  }
+
+  /// Shows a control with a caption bar in a window of its own.
+  template <class T, class... Arguments>
+  T& ShowAlone(ZWindow& window, Arguments&&... arguments) {
+    auto& control = window.Add<T>("edited", std::forward<Arguments>(arguments)...);
+    control.SetControlType(ZControlType::Panel);
+    control.SetCaption("Edited");
+    window.SetClientControl(&control);
+    Show(window, {600, 400});
+    return control;
+  }
+};
+
+TEST_F(PresetTypes, Color) {
+  ZWindow window;
+  auto& editor = ShowAlone<ZColorEditor>(window, ZColor(10, 20, 30, 40));
+  ExpectRoundTrip(
+      "zcolor", Picture, editor, [&] { return editor.GetEditedColor(); }, [&] { editor.SetColor(ZColor()); });
+}
+
+TEST_F(PresetTypes, Style) {
+  auto& style = dynamic_cast<ZTexturedStyle&>(DefaultStyle());
+  ZTexturedStyleConfiguration window(&Editor(), style);
+  Show(window);
+  ZXMLItem other("preset");
+  other.SetAttribute("value1", "123456");
+  ExpectRoundTrip(
+      "zbasestyleconfiguration", Picture, window, [&] { return style.GetMainColors(); },
+      [&] { window.PresetManager.LoadPresetData(other); });
+}
+
+TEST_F(PresetTypes, Envelope) {
+  ZEnvelope curve;
+  ResetCurveToLine(curve, 0.25, 1);
+  ZWindow window;
+  auto& editor = ShowAlone<ZEnvelopeEditorControl>(window, SharedEnvelope(curve, nullptr));
+  ExpectRoundTrip(
+      "zenvelope", Picture, editor, [&] { return curve.GetValueAt(0); }, [&] { ResetCurveToLine(curve, 1, 0); });
+}
+
+TEST_F(PresetTypes, StepSequence) {
+  ZStepSequence steps{.Values = {0.5f}};
+  ZStepSequencerEditor window(&Editor(), "steps", steps, {});
+  Show(window);
+  ExpectRoundTrip(
+      "ZStepSequence", Named, window, [&] { return steps; }, [&] { steps = {.Count = 3}; });
+}
+
+TEST_F(PresetTypes, Areas) {
+  ZAreas areas;
+  areas.rowHeight = 33;
+  ZAreasWindow window(&Editor(), areas, GetHome().GetPath(""));
+  Show(window);
+  ExpectRoundTrip(
+      "ZEqualizerAreasEditor", Named, window, [&] { return areas.rowHeight; }, [&] { areas.rowHeight = 5; });
+}
+
+}  // namespace
