@@ -92,11 +92,15 @@ void ZDynamicsProcessorAdvancedSettings::AddEnvelopeDetector(ZControl& parent) {
   addMode("AttackMode", "Attack shape", "attack", &edited.AttackMode);
   addMode("ReleaseMode", "Release shape", "release", &edited.ReleaseMode);
 
+  distanceLabels.BuildLabels(0, 100, 25);
+  speedLabels.BuildLabels(0, 400, 100);
   auto& row = panel.AddLayout<ZLayoutHorizontal>();
   const auto addShape = [&](const char* name, const char* caption, ZEnvelopeGraph& graph, ZEnvelope& shape) {
     auto& editor = row.Add<ZGraphEditor>(name);
     editor.SetCaption(Translate(caption));
     editor.MinClientSize = {200, 200};
+    editor.AxisX.Renderer = &distanceLabels;
+    editor.AxisY.Renderer = &speedLabels;
     graph.SetEnvelope(SharedEnvelope(shape, &modulator.plugin.channelCountLock,
                                      [&modulator = modulator] { modulator.UpdateFollowerSettings(); }));
     graph.OnChange.AddHandler(this, [this](auto&) { PostNotify(); });
@@ -109,6 +113,7 @@ void ZDynamicsProcessorAdvancedSettings::AddEnvelopeDetector(ZControl& parent) {
 
 void ZDynamicsProcessorAdvancedSettings::AddSideChainEq(ZLayout& layout, ZValueControlKind kind) {
   sideChainPanel = &layout.Add<ZPanel>("SideChainEq");
+  sideChainPanel->LayoutRatio.x = 70;  // with equal columns the window would not fit a small screen
   sideChainPanel->SetCaption(Translate("Side-chain equalizer"));
   auto& editor = sideChainPanel->Add<ZGraphEditor>("EqEditor");
   editor.MinClientSize = {300, 300};

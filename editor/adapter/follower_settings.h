@@ -11,6 +11,7 @@
 #include "editor/modulators/envelope_graph.h"
 #include "gui/base/gui_timer.h"
 #include "gui/base/window.h"
+#include "gui/graphs/axis_renderer.h"
 #include "gui/widgets/value_controls.h"
 #include "plugin/modulators/detector_options.h"
 
@@ -38,6 +39,7 @@ class ZDynamicsProcessorAdvancedSettings : public ZWindow {
   ZDetectorOptions stored;  // what the follower held when it was last read
   ZDetectorOptions edited;  // the controls are bound to it
   ZEnvelopeGraph attackGraph, releaseGraph;
+  ZAxisRendererPercents distanceLabels, speedLabels;
   ZControl* sideChainPanel = nullptr;
   std::vector<ZControl*> boundControls;
   std::unique_ptr<ZEqualizerView> equalizerView;

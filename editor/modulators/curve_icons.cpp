@@ -63,7 +63,7 @@ std::function<double(double)> GetCurve(ZEnvelopePointType type) {
     case Mode3:
       return [power = std::exp(2.7)](double x) { return 1 - std::pow(1 - std::pow(x, power), 1 / power); };
     case Free1:
-      return Segment(type, 0.6, 1);
+      return Segment(type, -0.6, 1);
     case Double1:
       return Segment(type, 0.9);
     case Smooth1:
@@ -89,7 +89,7 @@ ZSharedContent GetCurveTypeIcon(ZEnvelopePointType type) {
   using enum ZEnvelopePointType;
   const auto curve = GetCurve(type);
   auto icon = std::make_shared<CurveIcon>(48, curve);
-  if (ZEnvelope::GetTypeInfo(type).handleOnCurve) icon->handle = {0.5, curve(0.5)};
+  if (const auto& info = ZEnvelope::GetTypeInfo(type); info.usesCurvature && info.handleOnCurve) icon->handle = {0.5, curve(0.5)};
   if (type == Free1) icon->handle = {1, 0.2};
   icon->caption = ZContentData{.text = Translate(EnumText(type)),
                                .textFlags = ZTextFlags::Middle | ZTextFlags::SingleLine,

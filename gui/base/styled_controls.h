@@ -21,6 +21,8 @@ class ZStyledValue {
   virtual bool ShowsValueButton() const { return false; }
   /// The text names two values, so the box is twice as wide.
   virtual bool ShowsInterval() const { return false; }
+  /// What the text of one value needs, in pixels. The box grows when that is more than the style gives it.
+  virtual int GetValueTextWidth() const { return 0; }
 
  protected:
   ~ZStyledValue() = default;

@@ -1,5 +1,6 @@
 #include "gui/widgets/tracker.h"
 
+#include "gfx/drawer.h"
 #include "gui/base/style.h"
 #include "gui/widgets/usage_help.h"
 #include "gui/widgets/value_help.h"
@@ -11,6 +12,18 @@ ZTracker::ZTracker(ZControl* parent, const ZString& name, ZValueHolder value, ZV
 
 bool ZTracker::IsOnValueText(ZPoint at) const {
   return GetStyle().GetTrackerValueButtonRect(*this).Contains(at.x, at.y);
+}
+
+int ZTracker::GetValueTextWidth() const {
+  if (!GetValue()) return 0;
+  // Measured at fixed positions, so that the track keeps its length during a drag.
+  ZDrawer drawer = CreateDrawer();
+  int width = 0;
+  for (const double position : {0.0, 0.5, 1.0}) {
+    const ZContentData text{.text = GetValue()->GetTextOf(position), .border = ZPoint{ScaleX(3), 0}};
+    width = std::max(width, text.ComputeSize(drawer).x);
+  }
+  return width;
 }
 
 bool ZTracker::ProcessInput(const ZSystemEvent& event) {

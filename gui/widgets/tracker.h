@@ -16,6 +16,7 @@ class ZTracker : public ZDraggedValue {
 
   bool ShowsValueButton() const override { return EnableValueButton; }
   bool ShowsInterval() const override { return GetMaxValue() != nullptr; }
+  int GetValueTextWidth() const override;
   uint8_t GetExpandFlags() override { return ZExpand::X; }
   bool ProcessInput(const ZSystemEvent& event) override;
   void GetUsageHelp(ZXMLItem& item) const override;
