@@ -89,7 +89,8 @@ ZSharedContent GetCurveTypeIcon(ZEnvelopePointType type) {
   using enum ZEnvelopePointType;
   const auto curve = GetCurve(type);
   auto icon = std::make_shared<CurveIcon>(48, curve);
-  if (const auto& info = ZEnvelope::GetTypeInfo(type); info.usesCurvature && info.handleOnCurve) icon->handle = {0.5, curve(0.5)};
+  if (const auto& info = ZEnvelope::GetTypeInfo(type); info.usesCurvature && info.handleOnCurve)
+    icon->handle = {0.5, curve(0.5)};
   if (type == Free1) icon->handle = {1, 0.2};
   icon->caption = ZContentData{.text = Translate(EnumText(type)),
                                .textFlags = ZTextFlags::Middle | ZTextFlags::SingleLine,

@@ -43,9 +43,14 @@ ZLayoutSideBase::Totals ZLayoutSideBase::Measure(int thickness, SizeComputer com
 
 int ZLayoutSideBase::GetLength(int fixed, int weights, SizeComputer computer) const {
   int shared = 0;
-  for (ZControl* control : Controls)
-    if (control->Visible && !control->Plastic)
-      shared = std::max(shared, GetShare(computer(*control).*ZLayoutAxis(vertical).of, weights, GetWeight(*control)));
+  for (ZControl* control : Controls) {
+    if (!control->Visible || control->Plastic) continue;
+    const int size = computer(*control).*ZLayoutAxis(vertical).of, weight = GetWeight(*control);
+    int length = GetShare(size, weights, weight);
+    // Shares are rounded down, and one pixel too few makes a text wrap.
+    if (weight > 0 && GetShare(length, weight, weights) < size) length++;
+    shared = std::max(shared, length);
+  }
   return std::max(fixed + shared - GetSpacing(), 0);
 }
 

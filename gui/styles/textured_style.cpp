@@ -165,7 +165,8 @@ ZRect ZTexturedStyle::OffsetContentRect(ZControl& control, ZRect rect) const {
 std::optional<int> ZTexturedStyle::GetValueButtonWidth(const ZElementSlider& element, const ZControl& control) {
   const auto* value = dynamic_cast<const ZStyledValue*>(&control);
   if (!element.EnableValueButton || !value || !value->ShowsValueButton()) return std::nullopt;
-  const int width = std::max(element.ValueButton.GetNaturalSize().x, value->GetValueTextWidth()) * (value->ShowsInterval() ? 2 : 1);
+  const int width =
+      std::max(element.ValueButton.GetNaturalSize().x, value->GetValueTextWidth()) * (value->ShowsInterval() ? 2 : 1);
   return control.GetSize().x >= 1.3 * width ? std::optional(width) : std::nullopt;
 }
 

@@ -2,11 +2,14 @@
 
 #include "editor/adapter/follower_settings.h"
 #include "editor/modulators/adsr_editor.h"
+#include "editor/modulators/envelope_editor.h"
+#include "editor/modulators/envelope_parameter_link.h"
 #include "editor/modulators/sync_panel.h"
 #include "gui/graphs/graph_editor.h"
 #include "gui/widgets/check_box.h"
 #include "gui/widgets/selector.h"
 #include "gui/widgets/value_button.h"
+#include "plugin/automation/model_families.h"
 #include "plugin/modulators/follower.h"
 #include "tests/support/editor/editor_test.h"
 
@@ -131,6 +134,34 @@ TEST_F(ModulatorPanels, FollowerWindowEditsTheFollowerAndFollowsLoads) {
   Settle();
   Click(Find(second, "TrueRMS"));
   EXPECT_EQ(plugin.Modulators[1].GetFollower().GetOptions(), ZDetectorOptions{.TrueRMS = false});
+}
+
+/// An effect's envelope, which outlives the plug-in that has parameters for it.
+struct MadeUpCurve {
+  ZEnvelope curve;
+  ZViewSlot<ZEnvelopeGraphSlot> graphSlot;
+  ZViewSlot<ZParameterEditorSlot> editorSlot;
+};
+class EnvelopeParameters : protected MadeUpCurve, public ModulatorPanels {};
+
+TEST_F(EnvelopeParameters, PointsGoBothWaysBetweenGraphAndHost) {
+  ResetCurveToLine(curve, 0.25, 0.25);
+  AddModelParameters(plugin, {"Test", "Curve", 1000}, ZEnvelopeModel{&curve, &graphSlot, &editorSlot});
+  plugin.UpdateAutomationAdapters();
+  auto& control = window.Add<ZEnvelopeEditorControl>("Curve", SharedEnvelope());
+  int rebuilds = 0;
+  ZEnvelopeParameterLink link(control.Graph, curve, plugin.channelCountLock, [&] { rebuilds++; });
+  const ZViewLink graphLink = graphSlot.Attach(link), editorLink = editorSlot.Attach(link);
+  plugin.ConnectEvents();
+  window.SetClientControl(&control);
+  Show(window);
+
+  Automate("Test - Curve - Point 2 Y", "50%");
+  EXPECT_EQ(rebuilds, 1);
+  EXPECT_EQ(TakeEditedNames(), Names{});
+  Drag(At(control.GraphEditor, 1, 0.5), {0, -500});
+  EXPECT_EQ(curve.Points[1].Y, 1);
+  EXPECT_TRUE(WasEdited("Test - Curve - Point 2 Y"));
 }
 
 }  // namespace
