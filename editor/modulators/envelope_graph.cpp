@@ -1,5 +1,7 @@
 #include "editor/modulators/envelope_graph.h"
 
+#include "core/xml/xml_item.h"
+#include "dsp/envelopes/envelope_xml.h"
 #include "editor/modulators/envelope_geometry.h"
 #include "gui/graphs/axis_renderer.h"
 #include "gui/graphs/graph_editor.h"
@@ -18,10 +20,29 @@ std::shared_ptr<const ZAxisRenderer> MakeUnitLabels(int units) {
 
 void ZEnvelopeGraph::SetEnvelope(SharedEnvelope next) {
   shared = std::move(next);
+  ownsEnvelope = false;
   drag.reset();
   Read();
   if (GetEditor()) UpdateTransform(*GetEditor());
   Invalidate();
+}
+
+void ZEnvelopeGraph::CreateOwnEnvelope() {
+  SetEnvelope(SharedEnvelope());
+  ownsEnvelope = true;
+}
+
+bool ZEnvelopeGraph::SaveState(ZXMLItem& item) const {
+  if (!ownsEnvelope) return false;
+  ZEnvelope own = GetEnvelope();
+  StoreEnvelope(own, {true, item});
+  return true;
+}
+
+void ZEnvelopeGraph::LoadState(const ZXMLItem& item) {
+  if (!ownsEnvelope) return;
+  ZXMLItem state = item;
+  Edit([&](ZEnvelope& own) { StoreEnvelope(own, {false, state}); }, false);
 }
 
 ZEnvelope ZEnvelopeGraph::GetEnvelope() const {

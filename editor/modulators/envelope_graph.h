@@ -53,7 +53,8 @@ class ZEnvelopeGraph : public ZGraph {
 
   /// Ends any drag and repaints.
   void SetEnvelope(SharedEnvelope envelope);
-  void CreateOwnEnvelope() { SetEnvelope(SharedEnvelope()); }
+  /// Only such an envelope is part of the saved window state; one of a model belongs to the model.
+  void CreateOwnEnvelope();
   const SharedEnvelope& GetSharedEnvelope() const { return shared; }
   /// A copy of the envelope as it is now.
   ZEnvelope GetEnvelope() const;
@@ -68,6 +69,8 @@ class ZEnvelopeGraph : public ZGraph {
   void Paint(ZGraphEditor& editor, ZDrawer& drawer) override;
   bool ProcessInput(ZGraphEditor& editor, const ZSystemEvent& event) override;
   void CancelPress(ZGraphEditor& editor) override;
+  bool SaveState(ZXMLItem& item) const override;
+  void LoadState(const ZXMLItem& item) override;
   std::optional<ZStdCursor> GetCursor(ZGraphEditor& editor, ZPoint point) override;
   void GetHelpText(ZXMLItem& help) const override;
   void UpdateTransform(ZGraphEditor& editor) override;
@@ -115,6 +118,7 @@ class ZEnvelopeGraph : public ZGraph {
   void PaintPoints(const ZGraphEditor& editor, ZDrawer& drawer, ZColor color);
   ZString GetDragText(const ZGraphEditor& editor) const;
 
+  bool ownsEnvelope = true;
   SharedEnvelope shared;
   ZEnvelope stored;            // what the model held when it was last read or written
   ZEnvelope envelope;          // the copy that is shown and edited

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "core/xml/xml_item.h"
 #include "gfx/drawer.h"
 #include "gui/graphs/axis_renderer.h"
 #include "gui/graphs/graph_editor.h"
@@ -217,6 +218,21 @@ TEST(EnvelopePreview, RunsFromCornerToCorner) {
   DrawEnvelopePolyline(rising, drawer, ZColor(255, 255, 255));
   for (const ZPoint pixel : {ZPoint{1, 20}, {21, 10}, {39, 1}}) EXPECT_GT(bitmap.GetRow(pixel.y)[pixel.x].red, 240);
   EXPECT_EQ(bitmap.GetRow(5)[10].red, 0);
+}
+
+TEST(EnvelopeGraphState, HoldsAnOwnEnvelopeButNeverAModels) {
+  ZEnvelopeGraph drawn, own, bound;
+  drawn.Edit([](ZEnvelope& envelope) { ResetCurveToLine(envelope, 0.25, 1); }, false);
+  ZXMLItem state("graph0");
+  ASSERT_TRUE(drawn.SaveState(state));
+  own.LoadState(state);
+  EXPECT_EQ(own.GetEnvelope().GetValueAt(0), 0.25);
+
+  ZEnvelope model;
+  bound.SetEnvelope(SharedEnvelope(model, nullptr));
+  bound.LoadState(state);
+  EXPECT_TRUE(model.Points.empty());
+  EXPECT_FALSE(bound.SaveState(state));
 }
 
 }  // namespace

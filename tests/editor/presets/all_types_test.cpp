@@ -91,6 +91,16 @@ TEST_F(PresetTypes, Envelope) {
       "zenvelope", Picture, editor, [&] { return curve.GetValueAt(0); }, [&] { ResetCurveToLine(curve, 1, 0); });
 }
 
+TEST_F(PresetTypes, ClosingTheEditorEndsThePresetWindow) {
+  Click(Get("presetbutton"));
+  ASSERT_TRUE(FindWindow("Brenvikpresets"));
+  CloseEditor();
+  EXPECT_FALSE(FindWindow("Brenvikpresets"));
+  OpenEditor();
+  Click(Get("presetbutton"));
+  EXPECT_TRUE(FindWindow("Brenvikpresets"));
+}
+
 TEST_F(PresetTypes, StepSequence) {
   ZStepSequence steps{.Values = {0.5f}};
   ZStepSequencerEditor window(&Editor(), "steps", steps, {});
