@@ -139,10 +139,12 @@ void StoreHarmonics(Settings::HarmonicsSettings& harmonics, const ZStoreRecord& 
     harmonics.Seed = static_cast<uint64_t>(StringToInteger(*seed));
   StoreNumber(store, "SampleRatio", harmonics.SampleRatio);
   StoreNumber(store, "SamplePosition", harmonics.SamplePosition);
-  if (store.saving)
+  if (store.saving) {
     item.SetAttribute("SampleFilePath", harmonics.SampleFilePath);
-  else
-    harmonics.SampleFilePath = item.GetAttribute("SampleFilePath", harmonics.SampleFilePath);
+  } else if (const ZString* const path = item.FindAttribute("SampleFilePath")) {
+    if (*path != harmonics.SampleFilePath) harmonics.Sample = nullptr;  // it is the sound of another file
+    harmonics.SampleFilePath = *path;
+  }
   StoreAmount(store, "PostProcess.Sharpen", harmonics.PostProcess.Sharpen);
   StoreAmount(store, "PostProcess.Noise", harmonics.PostProcess.Noise);
   StoreAmount(store, "PostProcess.Clean", harmonics.PostProcess.Clean);

@@ -1,6 +1,7 @@
 #include "editor/modulators/curve_icons.h"
 
 #include <cmath>
+#include <numbers>
 
 #include "core/base/exception.h"
 #include "dsp/envelopes/envelope_computer.h"
@@ -44,6 +45,21 @@ class CurveIcon final : public ZCustomContent {
  private:
   const int size;  // at 100 %
   const std::function<double(double)> curve;
+};
+
+class HarmonicsIcon final : public ZCustomContent {
+ public:
+  ZPoint ComputeSize(ZDrawer& drawer) const override { return {drawer.ScaleX(20), drawer.ScaleY(20)}; }
+
+  void Draw(ZDrawer& drawer, const ZRect& rect) const override {
+    const int width = drawer.ScaleX(2), bottom = rect.top + (rect.Height() + drawer.ScaleY(14)) / 2 - 1;
+    int left = rect.left + (rect.Width() - 7 * width) / 2;
+    for (const int height : {14, 8, 10, 4}) {
+      drawer.FillRectangle({left, bottom - drawer.ScaleY(height) + 1, left + width - 1, bottom},
+                           drawer.GetStyleColor(ZStdColor::Shape), ZColorOp::Alphablend);
+      left += 2 * width;
+    }
+  }
 };
 
 /// An envelope's own segment from (0, 0) to (1, 1).
@@ -104,4 +120,13 @@ ZSharedContent GetStepShapeIcon(int type) {
       32, [&shape = GetStepShape(type)](double x) { return shape[static_cast<size_t>(x * (shape.size() - 1))]; });
   icon->filled = true;
   return ZContentData{.custom = std::move(icon), .border = ZPoint()};
+}
+
+ZSharedContent GetWaveIcon() {
+  const auto sine = [](double x) { return 0.5 + 0.5 * std::sin(2 * std::numbers::pi * x); };
+  return ZContentData{.custom = std::make_shared<CurveIcon>(20, sine)};
+}
+
+ZSharedContent GetHarmonicsIcon() {
+  return ZContentData{.custom = std::make_shared<HarmonicsIcon>()};
 }

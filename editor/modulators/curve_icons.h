@@ -8,3 +8,6 @@
 ZSharedContent GetCurveTypeIcon(ZEnvelopePointType type);
 /// 32 x 32, for a step type from 0 to 36.
 ZSharedContent GetStepShapeIcon(int type);
+/// 20 x 20: a sine period, and a row of falling bars.
+ZSharedContent GetWaveIcon();
+ZSharedContent GetHarmonicsIcon();

@@ -1,6 +1,7 @@
 #include "editor/product/brenvik_editor.h"
 
 #include "editor/host/embedded_editor.h"
+#include "editor/modulators/signal_generator_editor.h"
 #include "editor/product/product_editor.h"
 #include "editor/shell/shell_editor.h"
 #include "editor/shell/style_setup.h"
@@ -29,6 +30,7 @@ std::unique_ptr<ZEmbeddedEditor> CreateBrenvikEditor(ZAudioPlugin& plugin) {
   return std::make_unique<ZThreadedEditor>([&shell]() -> std::unique_ptr<ZPluginEditor> {
     if (!InitializeZWindows(*ZModuleUser())) return nullptr;
     CloseOnDeactivateDefault = true;
+    ZSignalGeneratorEditor::RegisterXmlElement();
     return std::make_unique<ZBrenvikEditor>(shell);
   });
 }
