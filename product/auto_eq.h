@@ -7,6 +7,7 @@
 #include "core/threads/view_slot.h"
 #include "core/threads/worker.h"
 #include "dsp/analysis/advanced_analyzer.h"
+#include "dsp/analysis/sonogram_history.h"
 #include "product/auto_eq_curve.h"
 #include "product/auto_eq_fit.h"
 
@@ -99,6 +100,7 @@ class FelquistCore final : public ZEventTarget {
   void Serialize(const ZStoreRecord& store);
 
   ZSpectralAnalyzerAdvanced analyzer;
+  ZSonogramHistory sonogram{analyzer};
 
   // Settings.
 

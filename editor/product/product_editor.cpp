@@ -1,9 +1,11 @@
 #include "editor/product/product_editor.h"
 
 #include "core/base/exception.h"
+#include "editor/analyzer/analyzer_view.h"
 #include "editor/equalizer/band_list.h"
 #include "editor/equalizer/equalizer_view.h"
 #include "editor/host/plugin_editor.h"
+#include "editor/product/analyzer_buttons.h"
 #include "gui/base/caption_button.h"
 #include "gui/graphs/graph_editor.h"
 #include "gui/layouts/strip_layout.h"
@@ -42,12 +44,17 @@ void ZProductEditor::CreateEditor(const ZEffectEditorArea& area) {
   auto& graph = container.Add<ZGraphEditor>("Graph");
   graph.MinClientSize.y = 300;
   container.SetClientControl(&graph);
-  equalizerView = std::make_unique<ZEqualizerView>(effect.GetEqualizer(), graph,
-                                                   static_cast<ZValueControlKind>(window.GetEditorMode()));
+  const auto kind = static_cast<ZValueControlKind>(window.GetEditorMode());
+  FelquistCore& core = effect.GetAutomaticEqualizer();
+  analyzerView = std::make_unique<ZAnalyzerView>(core.analyzer, core.sonogram, graph, ZAnalyzerView::Axes::Right);
+  equalizerView = std::make_unique<ZEqualizerView>(effect.GetEqualizer(), graph, kind);
 
   auto& buttons = graph.AddLayout<ZLayoutTop>();
   equalizerView->CreatePassTypeControls(buttons);
   equalizerView->CreateGraphButtons(buttons, window.GetModule().GetMakerDataPath());
+  // The analyzer's smoothness is the effect's parameter.
+  analyzerButtons = std::make_unique<ZAnalyzerButtons>(
+      *analyzerView, buttons, ZAnalyzerButtons::Options{.window = {.smoothness = false, .kind = kind}});
 
   // The first bottom layout lies lowest.
   container.AddLayout<ZLayoutBottom>().Add<CollapsablePanel>("AutoEqualizer", Translate("Automatic equalizer"),
@@ -60,7 +67,9 @@ void ZProductEditor::CreateEditor(const ZEffectEditorArea& area) {
 }
 
 void ZProductEditor::CloseEditor() {
+  analyzerButtons.reset();
   equalizerView.reset();
+  analyzerView.reset();
 }
 
 void ZProductEditor::CreateBandsPanel(ZControl& container) {

@@ -11,6 +11,8 @@
 #include "gui/base/control_ref.h"
 #include "plugin/effect/effect_views.h"
 
+class ZAnalyzerButtons;
+class ZAnalyzerView;
 class ZDynamicEqAudioEffectPlugin;
 class ZEqualizerView;
 class ZPluginEditor;
@@ -32,6 +34,9 @@ class ZProductEditor final : public ZEventTarget, private ZEffectEditor {
 
   ZPluginEditor& window;
   ZDynamicEqAudioEffectPlugin& effect;
-  std::unique_ptr<ZEqualizerView> equalizerView;  // while the controls exist
+  // While the controls exist.
+  std::unique_ptr<ZAnalyzerView> analyzerView;
+  std::unique_ptr<ZEqualizerView> equalizerView;
+  std::unique_ptr<ZAnalyzerButtons> analyzerButtons;
   ZViewLink link;
 };

@@ -9,6 +9,16 @@ constexpr ZColor Inverted(ZColor color) {
   return ZColor(255 - color.red, 255 - color.green, 255 - color.blue, color.alpha);
 }
 
+/// The perceived brightness, 0 to 255.
+constexpr int GetLuminance(ZColor color) {
+  return (color.red * 19595 + color.green * 38469 + color.blue * 7471) >> 16;
+}
+
+/// White for a dark colour and black for a light one, with the same alpha.
+constexpr ZColor GetContrastColor(ZColor color) {
+  return GetLuminance(color) < 128 ? ZColor(255, 255, 255, color.alpha) : ZColor(0, 0, 0, color.alpha);
+}
+
 /// The rectangle with these opposite corners.
 constexpr ZRect RectBetween(ZPoint a, ZPoint b) {
   return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};

@@ -13,15 +13,6 @@ namespace {
 
 constexpr int AxisWeight = 150, MajorGridWeight = 120, MinorGridWeight = 50;  // 256ths of the shape colour's alpha
 
-int GetLuminance(ZColor color) {
-  return (color.red * 19595 + color.green * 38469 + color.blue * 7471) >> 16;
-}
-
-/// The opposite of the curves' colour, taken to the extreme: the plain inverse may be just as bright as the ground.
-ZColor GetGridColor(ZColor shape) {
-  return GetLuminance(shape) < 128 ? ZColor(255, 255, 255, shape.alpha) : ZColor(0, 0, 0, shape.alpha);
-}
-
 /// Paints the texts and the grid of one axis.
 class AxisPainter {
  public:
@@ -66,7 +57,7 @@ class AxisPainter {
     const int width = GetLineWidth(drawer), first = RoundHalfUp(pixel - (width - 1) / 2.0), last = first + width - 1;
     const ZRect line =
         horizontal ? ZRect{first, area.top, last, area.bottom} : ZRect{area.left, first, area.right, last};
-    drawer.FillRectangle(line.Intersect(area), Faded(GetGridColor(shape), weight), ZColorOp::Alphablend);
+    drawer.FillRectangle(line.Intersect(area), Faded(GetContrastColor(shape), weight), ZColorOp::Alphablend);
   }
 
   /// Leaves out labels that the end of the axis would cut. Texts that are too wide for the margin of a vertical axis

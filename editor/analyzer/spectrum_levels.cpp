@@ -1,0 +1,94 @@
+#include "editor/analyzer/spectrum_levels.h"
+
+#include <cmath>
+
+#include "dsp/analysis/advanced_analyzer.h"
+#include "dsp/math/vector_math.h"
+#include "dsp/math/vector_ops.h"
+#include "gui/graphs/graph.h"
+
+namespace {
+
+constexpr double LowestFrequency = 20, HighestFrequency = 20000, Decades = 3;
+constexpr double DecibelsPerNeper = 8.685889;
+constexpr int MostPeaks = 4;
+
+double ToLevel(float magnitude, ZSpectrumScale scale) {
+  return 1 - 20 * std::log10(std::max(magnitude, 1e-10f)) / scale.floor;
+}
+
+}  // namespace
+
+ZSpectrumScale ZSpectrumScale::Of(const ZSpectralAnalyzerAdvanced& analyzer) {
+  const double highest = std::clamp(analyzer.sampleRate / 2, 2 * LowestFrequency, HighestFrequency);
+  return {analyzer.GetResolution(), std::log10(highest / LowestFrequency) / Decades};
+}
+
+double ZSpectrumPeak::GetFrequency() const {
+  return LowestFrequency * std::pow(10, position * Decades);
+}
+
+ZSpectrumLevels::ZSpectrumLevels(const Spectrum& spectrum, ZSpectrumScale scale) : levels(spectrum), span(scale.span) {
+  vec::log(levels.data(), SpectrumBins);
+  vec::scale(levels.data(), float(DecibelsPerNeper / -scale.floor), SpectrumBins);
+  vec::addConstant(levels.data(), 1, SpectrumBins);
+  vec::clamp(levels.data(), 0, 1, SpectrumBins);
+}
+
+float ZSpectrumLevels::Interpolate(float bin) const {
+  const int below = std::min(int(bin), SpectrumBins - 2);
+  return levels[below] + (levels[below + 1] - levels[below]) * (bin - float(below));
+}
+
+float ZSpectrumLevels::GetHighest(double position, double width) const {
+  if (position - width / 2 > span) return 0;
+  // A bin stands in the middle of its share of the axis.
+  const double binsPerUnit = SpectrumBins / span;
+  const auto toBin = [&](double at) { return std::clamp(float(at * binsPerUnit - 0.5), 0.f, SpectrumBins - 1.f); };
+  const float first = toBin(position - width / 2), last = toBin(position + width / 2);
+  float highest = std::max(Interpolate(first), Interpolate(last));
+  for (int bin = int(first) + 1; bin <= int(last); bin++) highest = std::max(highest, levels[bin]);
+  return highest;
+}
+
+void ZSpectrumLevels::GetColumns(const ZGraphMapping& mapping, int firstColumn, std::span<float> columns) const {
+  const double width = mapping.ToValueX(1) - mapping.ToValueX(0);
+  for (int i = 0; i < std::ssize(columns); i++) columns[i] = GetHighest(mapping.ToValueX(firstColumn + i), width);
+}
+
+std::vector<ZSpectrumPeak> FindPeaks(const Spectrum& spectrum, ZSpectrumScale scale) {
+  const float maximum = vec::maxAbs(spectrum.data(), SpectrumBins);
+  if (maximum <= 1e-10f) return {};
+  std::vector<int> bins;
+  for (int i = 2; i < SpectrumBins - 2; i++)
+    if (spectrum[i] > std::max({0.1f * maximum, spectrum[i - 2], spectrum[i - 1], spectrum[i + 1], spectrum[i + 2]}))
+      bins.push_back(i);
+  const int count = std::min(int(bins.size()), MostPeaks);
+  std::ranges::partial_sort(bins, bins.begin() + count, std::greater(), [&](int bin) { return spectrum[bin]; });
+
+  std::vector<ZSpectrumPeak> peaks;
+  for (int rank = 0; rank < count; rank++) {
+    const int bin = bins[rank];
+    const double before = ToLevel(spectrum[bin - 1], scale), after = ToLevel(spectrum[bin + 1], scale);
+    const double level = ToLevel(spectrum[bin], scale);
+    if (level <= 0 || level > 1.0001) continue;  // a normalized maximum may be a rounding error above 1
+    // The apex of the symmetric triangle through the three levels.
+    const double offset = 0.5 * (after - before) / std::max(level - std::min(before, after), 1e-12);
+    peaks.push_back({(bin + 0.5 + offset) / SpectrumBins * scale.span, std::min(level, 1.0), rank});
+  }
+  return peaks;
+}
+
+ZLevelGradient GetLevelGradient(const ZSpectralAnalyzerAdvanced& analyzer) {
+  ZLevelGradient gradient;
+  std::ranges::copy(analyzer.sonogramColors, gradient.begin());
+  return gradient;
+}
+
+ZColor GetLevelColor(const ZLevelGradient& gradient, float level) {
+  const float place = std::clamp(5 * level, 0.f, 4.f);
+  const int index = std::min(int(place), 3), weight = int((place - float(index)) * 255);
+  const ZColor low = gradient[index], high = gradient[index + 1];
+  const auto mix = [weight](int a, int b) { return uint8_t((a * (255 - weight) + b * weight) >> 8); };
+  return {mix(low.red, high.red), mix(low.green, high.green), mix(low.blue, high.blue), mix(low.alpha, high.alpha)};
+}
