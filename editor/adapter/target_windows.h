@@ -11,8 +11,11 @@
 #include <array>
 #include <functional>
 #include <memory>
+#include <vector>
 
 #include "core/threads/event.h"
+#include "gfx/style_enums.h"
+#include "gui/base/control_ref.h"
 
 class ZAdapterEditor;
 class ZControl;
@@ -27,7 +30,8 @@ class ZTargetWindows : public ZEventTarget {
 
   /// The menu command "Attach MIDI controller" of the multiparameter with this index. Absent while unset.
   std::function<void(int index)> AttachController;
-  /// The "Auto-gain" button of a multiparameter's editor, which is `owner`. Absent while unset.
+  /// The "Auto-gain" button of a multiparameter's editor, which is `owner`. Unset, as for an effect without an
+  /// output gain, there is no such button.
   std::function<void(ZControl& owner, int index)> AutoGainBanks;
 
   // While the modulator or multiparameter is learning, each of these four ends that and opens nothing.
@@ -39,16 +43,21 @@ class ZTargetWindows : public ZEventTarget {
   void ShowMultiParameterSmartLearnMenu(int index, ZControl& owner);
 
  private:
-  using WindowSlot = std::unique_ptr<ZControl>;
+  ZControl& Show(std::unique_ptr<ZControl> window);
+  /// Nothing for null.
+  void Close(ZControl* window);
+  void DeleteClosedWindows();
 
+  /// `window` is the container's editor, which closes when learning starts.
+  void CreateLearnMenu(ZParameterToEditContainer& container, const ZControlRef<>& window);
+  void AddMenuItem(const char* text, const char* hint, ZStdIcon icon, std::function<void()> command);
   /// False when it was not learning.
   bool StopLearning(ZParameterToEditContainer& container);
-  void CreateLearnMenu(ZParameterToEditContainer& container, WindowSlot& window);
-  void Open(WindowSlot& slot, const std::function<WindowSlot()>& create);
-  void Close(WindowSlot& slot);
+  void Reorder(int from, int to);
   void UpdateButtons();
 
   ZAdapterEditor& editor;
-  std::array<WindowSlot, 4> modulatorEditors, multiParameterEditors;
+  std::vector<std::unique_ptr<ZControl>> windows;  // closed ones too, until it is safe to delete them
+  std::array<ZControlRef<>, 4> modulatorEditors, multiParameterEditors;
   std::unique_ptr<ZMenu> menu;
 };
