@@ -2,6 +2,7 @@
 
 #include "core/base/exception.h"
 #include "editor/equalizer/equalizer_view.h"
+#include "editor/modulators/envelope_editor.h"
 #include "gui/base/caption_button.h"
 #include "gui/dialogs/button_rows.h"
 #include "gui/layouts/strip_layout.h"
@@ -17,6 +18,7 @@ ZAdvancedDynamicSettingsWindow::ZAdvancedDynamicSettingsWindow(ZEqualizerView& v
   CreateOkCancelButtons(*this, false);
   AddGeneralPanel();
   AddBandPassPanel();
+  AddLevelTransformation();
 }
 
 ZAdvancedDynamicSettingsWindow::~ZAdvancedDynamicSettingsWindow() {
@@ -53,6 +55,29 @@ void ZAdvancedDynamicSettingsWindow::AddBandPassPanel() {
              {"HighPassQ", "High-pass Q", BandField::DynamicsHighPassQ},
              {"LowPass", "Low-pass", BandField::DynamicsLowPass},
              {"LowPassQ", "Low-pass Q", BandField::DynamicsLowPassQ}});
+}
+
+void ZAdvancedDynamicSettingsWindow::AddLevelTransformation() {
+  const SharedEnvelope curve(point.DynamicGainShape, equalizer.lock, [&model = equalizer] { model.UpdateCurves(); });
+  auto& editor = Add<ZEnvelopeEditorControl>("GainShapeGraph", curve);
+  SetClientControl(&editor);
+  editor.GraphEditor.MinClientSize = {350, 350};
+  editor.SetControlType(ZControlType::Panel);
+  editor.SetCaption(Translate("Level transformation"));
+  editor.SetHelp(Translate(
+      "<name>Level transformation</name> graph lets you transform the dynamic gain according to input level. X axis "
+      "contains the input level, Y axis controls the output level, which is then used to set the dynamic gain."));
+  editor.OnNotify.AddHandler(this, [this](auto&) { view.UpdateFilters(); });
+  AddValues(editor, ValuesPerRow,
+            {{"Shift", "Shift", BandField::DynamicsGainShapeShift,
+              "<name>Shift</name> lets you virtually shift the whole graph vertically. This basically shifts the "
+              "dynamic gain."},
+             {"Scale", "Scale", BandField::DynamicsGainShapeScale,
+              "<name>Scale</name> lets you virtually scale the whole graph vertically. This basically scales the "
+              "dynamic gain."}});
+  AddEnableButton(editor, BandField::DynamicsGainShapeEnabled,
+                  "<name><img icon=enable> button</name> enables the level transformation module. It is off by default "
+                  "to save CPU resources.");
 }
 
 void ZAdvancedDynamicSettingsWindow::SetMonitoredBand(int monitored) {

@@ -12,6 +12,7 @@ class ZAdvancedDynamicSettingsWindow final : public ZBandWindowBase {
  private:
   void AddGeneralPanel();
   void AddBandPassPanel();
+  void AddLevelTransformation();
   void SetMonitoredBand(int monitored);
   void OnHide() override;
 

@@ -98,8 +98,9 @@ void ZBandWindow::AddGeneralPanel() {
 void ZBandWindow::AddChannelSelector(ZControl& panel) {
   channels = &panel.Add<ZSelector>("Channels");
   channels->GradientMark = true;
+  const bool midSide = view.IsMidSide && view.IsMidSide();
   using Texts = std::array<const char*, 3>;
-  for (const char* text : view.MidSide ? Texts{"Mid", "Mid + Side", "Side"} : Texts{"Left", "Left + Right", "Right"})
+  for (const char* text : midSide ? Texts{"Mid", "Mid + Side", "Side"} : Texts{"Left", "Left + Right", "Right"})
     channels->AddItem(Translate(text));
   AddLabeledControl(panel, Translate("Channels"), *channels);
   channels->OnNotify.AddHandler(this, [this](auto&) {

@@ -33,7 +33,8 @@ class ZEqualizerView final : public ZEventTarget, private EqualizerView {
   ZEqualizerBase& Equalizer;
   ZGraphEditor& GraphEditor;
   const ZValueControlKind ValueControlKind;  // of the band windows
-  bool MidSide = false;                      // band windows call the two channels "Mid" and "Side"
+  /// Whether the two channels are mid and side. Asked when a band window opens; null means left and right.
+  std::function<bool()> IsMidSide;
 
   /// Fired with the index of each band whose settings differ from those shown so far.
   ZCallback<ZOnItemParams<int>> OnBandChanged;

@@ -1,0 +1,259 @@
+// The equalizer's part of the whole editor: graph, band list and band windows, against the host and the sound.
+
+#include "editor/equalizer/equalizer_view.h"
+
+#include "core/io/clipboard.h"
+#include "editor/equalizer/band_ranges.h"
+#include "editor/modulators/envelope_editor.h"
+#include "gui/base/caption_button.h"
+#include "gui/graphs/graph_editor.h"
+#include "gui/widgets/button.h"
+#include "gui/widgets/selector.h"
+#include "plugin/equalizer/six_band.h"
+#include "product/effect.h"
+#include "tests/support/editor/editor_test.h"
+
+namespace {
+
+constexpr double Band4Hertz = 632.456;
+
+ZControl& CaptionButton(ZControl& carrier, const ZString& name) {
+  for (const auto& button : carrier.CaptionButtons)
+    if (button->Name == name) return *button->Button;
+  throw std::runtime_error("No such caption button");
+}
+
+std::vector<ZControl*> GetTypeButtons(ZControl& window) {
+  std::vector<ZControl*> buttons;
+  for (ZControl* row : TestGui::Find(window, "bandtype").Children)
+    buttons.insert(buttons.end(), row->Children.begin(), row->Children.end());
+  return buttons;
+}
+
+Spot At(ZGraphEditor& graph, double logFrequency, double gain) {
+  return {graph, ZGraphMapping(BandRanges, graph.GetView(), graph.GetGraphArea()).ToNearestPixel({logFrequency, gain})};
+}
+
+class EqualizerEditor : public EditorTest {
+ protected:
+  ZGraphEditor& Graph() const { return Get<ZGraphEditor>("Graph"); }
+  Spot Marker(int index) const { return At(Graph(), bands[index].Frequency, bands[index].Gain); }
+  ZControl& OpenBandWindow(int number) {
+    RightClick(Get("enable" + std::to_string(number)));
+    return *FindWindow("EqBandSettingsDynamic");
+  }
+
+  ZDynamicEqProcessor& equalizer = Effect().GetEqualizer();
+  const std::span<BandPoint> bands = equalizer.GetBands();
+  BandPoint& band = bands[3];
+};
+
+TEST_F(EqualizerEditor, EachSliderEditsItsOwnParameterInListAndWindow) {
+  const struct {
+    const char *inList, *inWindow, *parameter, *typed, *shown, *typedNext, *shownNext;
+  } cases[] = {
+      {"freq4", "freq", "Frequency", "1k", "1000 Hz", "300", "300 Hz"},
+      {"q4", "Q", "Q", "2", "2.00", "30", "20.00"},
+      {"gain4", "settings/Gain", "Gain", "6", "+6.00 dB", "-99", "-24.00 dB"},
+      {"dynamics4", "Dynamics/Dynamics", "Dynamics", "-3", "-3.00 dB", "4", "+4.00 dB"},
+      {"attack4", "Attack", "Attack", "20", "20 ms", "0", "Auto"},
+      {"release4", "Release", "Release", "150", "150 ms", "0", "Auto"},
+      {"threshold4", "Threshold", "Threshold", "-24", "-24.0 dB", "-12", "-12.0 dB"},
+  };
+  ZControl& window = OpenBandWindow(4);
+  for (const auto& c : cases) {
+    const Names parameter{std::string("Equalizer band 4 - ") + c.parameter + " 4"};
+    TypeValue(Get(c.inList), c.typed);
+    EXPECT_EQ(TextOf(Find(window, c.inWindow)), c.shown);
+    EXPECT_EQ(TakeEditedNames(), parameter);
+    TypeValue(Find(window, c.inWindow), c.typedNext);
+    EXPECT_EQ(TextOf(c.inList), c.shownNext);
+    EXPECT_EQ(TakeEditedNames(), parameter);
+  }
+}
+
+TEST_F(EqualizerEditor, AutomatedValueIsNotEchoedAndAnEditBackIsReported) {
+  Automate("Equalizer band 4 - Gain 4", "6 dB");
+  Wheel(Marker(3), 1);
+  EXPECT_EQ(TakeEditedNames(), Names{"Equalizer band 4 - Q 4"});
+
+  Automate("Equalizer band 4 - Dynamics 4", "6 dB");
+  TypeValue(Get("dynamics4"), "0");
+  EXPECT_EQ(TakeEditedNames(), Names{"Equalizer band 4 - Dynamics 4"});
+}
+
+TEST_F(EqualizerEditor, TypeAndSwitchDecideWhichControlsAreEnabled) {
+  const struct {
+    DynamicBandType type;
+    bool order, gain, q;
+    const char* qText;
+  } cases[] = {{DynamicBandType::BandShelfOrderHO, true, true, true, "87.5%"},
+               {DynamicBandType::LowSlope, false, true, false, "0.71"},
+               {DynamicBandType::Notch, false, false, true, "0.71"},
+               {DynamicBandType::HighPass, true, false, true, "0.71"}};
+  ZControl& window = OpenBandWindow(4);
+  const std::vector<ZControl*> buttons = GetTypeButtons(window);
+  ASSERT_EQ(buttons.size(), 14u);
+  for (const auto& c : cases) {
+    ZControl& button = *buttons[static_cast<int>(c.type)];
+    Click(button);
+    EXPECT_EQ(TakeEditedNames(), Names{"Equalizer band 4 - Type 4"});
+    for (ZControl* other : buttons) EXPECT_EQ(other->ControlType == ZControlType::NoBackground, other == &button);
+    EXPECT_EQ(Find(window, "Order").Enabled, c.order);
+    EXPECT_EQ(Find(window, "settings/Gain").Enabled, c.gain);
+    EXPECT_EQ(Find(window, "Q").Enabled, c.q);
+    for (const char* name : {"gain4", "dynamics4", "threshold4"}) EXPECT_EQ(Get(name).Enabled, c.gain) << name;
+    EXPECT_EQ(Get("q4").Enabled, c.q);
+    EXPECT_EQ(TextOf("q4"), c.qText);
+  }
+  TypeValue(Find(window, "Order"), "24 dB/oct");
+  EXPECT_NE(TextOf(*buttons[12]).find("24 dB/oct"), std::string::npos);
+
+  DoubleClick(*buttons[0]);
+  EXPECT_EQ(band.Type, 0);
+  EXPECT_FALSE(FindWindow("EqBandSettingsDynamic"));
+  Click(Get("enable4"));
+  for (const char* name : {"type4", "freq4", "gain4"}) EXPECT_FALSE(Get(name).Enabled) << name;
+}
+
+TEST_F(EqualizerEditor, ResetAndInvertReachTheHostWithTheBandsNextEdit) {
+  TypeValue(Get("gain4"), "6");
+  TypeValue(Get("dynamics4"), "-12");
+  TakeEditedNames();
+  ZControl& window = OpenBandWindow(4);
+
+  Click(CaptionButton(Find(window, "settings"), "InvertGain"));
+  EXPECT_EQ(TextOf(Find(window, "settings/Gain")), "-6.00 dB");
+  EXPECT_EQ(TextOf("dynamics4"), "+12.00 dB");
+  Click(CaptionButton(Get("Bands"), "Invert"));
+  EXPECT_EQ(TextOf("gain4"), "+6.00 dB");
+  EXPECT_EQ(TextOf("dynamics4"), "+12.00 dB");
+  EXPECT_FALSE(std::signbit(bands[0].Gain));
+  Click(CaptionButton(Get("Bands"), "Reset"));
+  EXPECT_NEAR(MeasureGain(Band4Hertz), 0, 0.01);
+  EXPECT_EQ(TakeEditedNames(), Names{});
+
+  Wheel(Marker(3), 1);
+  EXPECT_EQ(TakeEditedNames(),
+            (Names{"Equalizer band 4 - Gain 4", "Equalizer band 4 - Q 4", "Equalizer band 4 - Dynamics 4"}));
+}
+
+TEST_F(EqualizerEditor, BandIsPastedIntoAnotherAndABrokenOneIsRefused) {
+  TypeValue(Get("gain4"), "-9");
+  Click(CaptionButton(OpenBandWindow(4), "copy"));
+  ZControl& window = OpenBandWindow(2);
+  Click(CaptionButton(window, "paste"));
+  EXPECT_EQ(TextOf(Find(window, "freq")), "632 Hz");
+  EXPECT_NEAR(MeasureGain(Band4Hertz), -18, 0.05);
+
+  const std::string_view cut = R"(<EqBand x="2" y="3"><Harmonics/>)";
+  ZClipboard::SetData(RegisterClipboardType("EqBand"), ZByteBuffer(cut.data(), cut.size()));
+  Click(CaptionButton(window, "paste"));
+  EXPECT_EQ(TakeErrors().size(), 1u);
+  EXPECT_EQ(TextOf("gain2"), "-9.00 dB");
+}
+
+TEST_F(EqualizerEditor, BandOnOneChannelGetsASecondCurve) {
+  const auto hasGreenCurve = [&] {
+    const ZColor pixel = GetPixel(At(Graph(), std::log10(Band4Hertz) + 0.1, 5));
+    return pixel.green > pixel.blue + 20;
+  };
+  TypeValue(Get("gain4"), "12");
+  EXPECT_FALSE(hasGreenCurve());
+  auto& channels = Find<ZSelector>(OpenBandWindow(4), "Channels");
+  Click({channels, {channels.GetItemRect(2).left + 5, channels.GetItemRect(2).top + 5}});
+  EXPECT_NEAR(MeasureGain(Band4Hertz), 0, 0.01) << "the left channel";
+  EXPECT_TRUE(hasGreenCurve());
+}
+
+TEST_F(EqualizerEditor, PassLinesAndSlopesFilterTheSound) {
+  Drag(At(Graph(), BandRanges.MinX, 12), At(Graph(), 3, 12).point - At(Graph(), BandRanges.MinX, 12).point);
+  EXPECT_EQ(TakeEditedNames(), Names{"High-pass"});
+  EXPECT_NEAR(MeasureGain(250), -24, 0.5);
+  Click(Get("HPType"));
+  ChooseFromMenu("HP 24");
+  EXPECT_NEAR(MeasureGain(250), -48, 1);
+
+  Drag(At(Graph(), BandRanges.MaxX, 12), {-50, 0});
+  EXPECT_EQ(TakeEditedNames(), Names{"Low-pass"});
+}
+
+TEST_F(EqualizerEditor, DetectorIsHeardOnlyWhileItsWindowIsOpen) {
+  TypeValue(Get("dynamics4"), "-1");
+  const auto monitor = [&](ZControl& window) {
+    Click(CaptionButton(Find(window, "Bandpass"), "Monitor"));
+    EXPECT_LT(MeasureGain(10000), -10);
+  };
+  RightClick(Marker(3), ZKeys::Ctrl);
+  monitor(*FindWindow("Band 4 advanced settings"));
+  ClickOutside();
+  EXPECT_NEAR(MeasureGain(10000), 0, 0.1);
+
+  InModal([&](ZControl& window) {
+    monitor(window);
+    Click(Find(window, "okbutton"));
+  });
+  Click(CaptionButton(Find(OpenBandWindow(4), "Dynamics"), "Advanced"));
+  EXPECT_NEAR(MeasureGain(10000), 0, 0.1);
+
+  RightClick(Get("type4"));
+  monitor(*FindWindow("EqBandAdvancedDynamicSettings"));
+  CloseEditor();
+  EXPECT_NEAR(MeasureGain(10000), 0, 0.1);
+  EXPECT_EQ(equalizer.meterBand, -1);
+}
+
+TEST_F(EqualizerEditor, LevelTransformationCurveChangesTheSound) {
+  TypeValue(Get("dynamics4"), "-12");
+  RightClick(Get("type4"));
+  auto& curve = Find<ZEnvelopeEditorControl>(*FindWindow("EqBandAdvancedDynamicSettings"), "GainShapeGraph");
+  Click(CaptionButton(curve, "Enable"));
+  const double before = MeasureGain(Band4Hertz);
+
+  const ZGraphMapping mapping = curve.GraphEditor.GetViewMapping();
+  Drag({curve.GraphEditor, mapping.ToNearestPixel({0, 0})}, mapping.ToNearestPixel({0, 1}) - mapping.ToNearestPixel({}));
+  EXPECT_GT(before, -10);
+  EXPECT_NEAR(MeasureGain(Band4Hertz), -12, 0.2);
+}
+
+TEST_F(EqualizerEditor, CollapsedPanelsAreSettingsAndGiveTheirHeightToTheGraph) {
+  EXPECT_TRUE(Get("AutoEqualizer").Collapsed);
+  const ZPoint windowSize = Editor().GetSize();
+  const int graphHeight = Graph().GetSize().y;
+  Get("Bands").ToggleCollapsed();
+  EXPECT_GT(Graph().GetSize().y, graphHeight + 100);
+  EXPECT_EQ(Editor().GetSize(), windowSize);
+  CloseEditor();
+  OpenEditor();
+  EXPECT_TRUE(Get("Bands").Collapsed);
+
+  Effect().bandsPanelCollapsed = false;  // as a load does
+  Tick();
+  EXPECT_FALSE(Get("Bands").Collapsed);
+}
+
+TEST_F(GuiTest, SixBandEqualizerHasTheSameViewWithoutDynamics) {
+  ZEqualizerProcessor equalizer;
+  equalizer.sampleRate = 48000;
+  ZWindow owner;
+  auto& graph = owner.Add<ZGraphEditor>("EqEditor");
+  owner.SetClientControl(&graph);
+  ZEqualizerView view(equalizer, graph, ZValueControlKind::Tracker);
+  Show(owner, {600, 300});
+
+  RightClick(At(graph, equalizer.GetDefaultFrequency(3), 0), ZKeys::Ctrl);
+  ZControl* const window = FindWindow("EqBandSettings");
+  ASSERT_TRUE(window);
+  EXPECT_FALSE(window->FindControl("Dynamics"));
+  EXPECT_FALSE(window->FindControl("Channels"));
+  const std::vector<ZControl*> buttons = GetTypeButtons(*window);
+  ASSERT_EQ(buttons.size(), 9u);
+  Click(*buttons[static_cast<int>(ZAudioFilters::FilterType::LowPass6)]);
+  EXPECT_TRUE(Find(*window, "Order").Enabled);
+  EXPECT_FALSE(Find(*window, "Q").Enabled);
+  ResponseCurve response;
+  response.Take(equalizer, 0);
+  EXPECT_LT(response.GetLevel(4), -12);
+}
+
+}  // namespace
