@@ -186,8 +186,8 @@ TEST_P(Equalizer, DynamicBandTamesALoudToneAndFollowsTheSideChain) {
 
   editor.Click("type6");
   const auto meter = [&](const char* name) { return std::atof(editor.Find(name).text.c_str()); };
-  EXPECT_TRUE(editor.WaitUntil([&] { return meter("meters/Gain/Channel0/READOUT") < -3; }));
-  EXPECT_TRUE(editor.WaitUntil([&] { return meter("meters/Level/Channel0/READOUT") < -3; }));
+  EXPECT_TRUE(editor.WaitUntil([&] { return meter("meters/Gain/Channel0/text") < -3; }));
+  EXPECT_TRUE(editor.WaitUntil([&] { return meter("meters/Level/Channel0/text") < -3; }));
   editor.SaveScreenshot("equalizer-dynamic");
 
   EXPECT_NEAR(MeasureWithSideChain(Harsh, Quiet, Loud), 0, 0.05);

@@ -147,7 +147,7 @@ TEST_F(EqualizerEditor, BandIsPastedIntoAnotherAndABrokenOneIsRefused) {
   EXPECT_NEAR(MeasureGain(Band4Hertz), -18, 0.05);
 
   const std::string_view cut = R"(<EqBand x="2" y="3"><Harmonics/>)";
-  ZClipboard::SetData(RegisterClipboardType("EqBand"), ZByteBuffer(cut.data(), cut.size()));
+  ZClipboard::SetData(RegisterClipboardType("EqBand"), ZByteBuffer(std::vector<uint8_t>(cut.begin(), cut.end())));
   Click(CaptionButton(window, "paste"));
   EXPECT_EQ(TakeErrors().size(), 1u);
   EXPECT_EQ(TextOf("gain2"), "-9.00 dB");
