@@ -33,7 +33,9 @@ ZValueHolder IntegerValue(int* variable, int minimum, int maximum) {
 /// Dragging a row also moves its area.
 class ZAreasWindow::List : public ZListBoxT<AreaRow> {
  public:
-  List(ZControl* parent, const ZString& name, ZAreasWindow& window) : ZListBoxT(parent, name), window(window) {}
+  List(ZControl* parent, const ZString& name, ZAreasWindow& window) : ZListBoxT(parent, name), window(window) {
+    SavesItemState = false;  // the checks belong to the areas
+  }
 
  private:
   void MoveItem(int from, int to) override {

@@ -5,6 +5,8 @@
 #include "editor/equalizer/advanced_window.h"
 #include "editor/equalizer/band_pictures.h"
 #include "editor/equalizer/equalizer_view.h"
+#include "gfx/drawer.h"
+#include "gfx/span_ops.h"
 #include "gui/base/caption_button.h"
 #include "gui/dialogs/button_rows.h"
 #include "gui/layouts/strip_layout.h"
@@ -26,6 +28,21 @@ ZString GetTypeText(const ZEqualizerBase& equalizer, int type, int order) {
                                : FormatFilterSlope(static_cast<ZAudioFilters::FilterType>(type), order, separator);
 }
 
+/// The band's current type has no button look. A tint shows that it is the chosen one, and not a disabled one.
+class TypeButton final : public ZButton {
+ public:
+  using ZButton::ZButton;
+
+  void PaintBackground(ZDrawer& drawer) override {
+    if (ControlType != ZControlType::NoBackground) return ZButton::PaintBackground(drawer);
+    drawer.FillRoundRectangle({0, 0, GetSize().x - 1, GetSize().y - 1}, ScaleX(3),
+                              Faded(GetColor(ZStdColor::Highlight), 150), ZColorOp::Alphablend);
+  }
+
+ private:
+  void OnContentChanged(ZSharedContent&) override {}  // does not centre, so that the pictures line up
+};
+
 }  // namespace
 
 ZBandWindow::ZBandWindow(ZEqualizerView& view, int band)
@@ -45,6 +62,7 @@ ZBandWindow::ZBandWindow(ZEqualizerView& view, int band)
   if (processor) AddDynamicsPanel();
   AddHarmonicsPanel();
   CreateOkCancelButtons(*this, false);
+  MoveLastLayoutTo(1);  // behind the type chooser, and ahead of the panels
   ZBandWindow::Actualise();
 }
 
@@ -55,13 +73,12 @@ ZBandWindow::~ZBandWindow() {
 void ZBandWindow::AddTypeButtons() {
   const auto side = processor ? ZLayoutSide::Side::Left : ZLayoutSide::Side::Top;
   auto& chooser = AddLayout<ZLayoutSide>(side).Add<ZContainer>("bandtype");
-  if (processor) chooser.MinClientSize.x = 100;
   auto& rows = chooser.AddLayout<ZLayoutVertical>();
   ZLayout* row = nullptr;
   for (int type = 0; type <= equalizer.GetFieldInfo(BandField::Type).maximum; type++) {
     if (equalizer.types.GetInfo(type).startsRow)
       row = &rows.Add<ZContainer>(ZString::FromInteger(type)).AddLayout<ZLayoutHorizontal>();
-    auto& button = row->Add<ZButton>(ZString());
+    auto& button = row->Add<TypeButton>(ZString());
     button.MinClientSize.y = 35;
     button.OnClicked.AddHandler(this, [this, type](auto&) {
       equalizer.SetField(band, BandField::Type, type);
@@ -97,7 +114,7 @@ void ZBandWindow::AddGeneralPanel() {
 
 void ZBandWindow::AddChannelSelector(ZControl& panel) {
   channels = &panel.Add<ZSelector>("Channels");
-  channels->GradientMark = true;
+  channels->AlwaysBackground = true;
   const bool midSide = view.IsMidSide && view.IsMidSide();
   using Texts = std::array<const char*, 3>;
   for (const char* text : midSide ? Texts{"Mid", "Mid + Side", "Side"} : Texts{"Left", "Left + Right", "Right"})
@@ -178,6 +195,7 @@ void ZBandWindow::AddMeters(ZControl& panel) {
   rows.Add<PeakMeterAxis>(
       MeterLayout::Rows, PeakMeterAxis::DecibelLabels(-BandPoint::GainRange, BandPoint::GainRange, DecibelsPerDivision),
       true);
+  for (ZControl* row : frame.Children) row->LayoutRatio.y = 0;
 
   processor->bandLevel.Reset();
   processor->bandGain.Reset();
@@ -239,7 +257,7 @@ void ZBandWindow::UpdateTypeButtons() {
       auto text =
           std::make_shared<ZSTML>("<tr><td autosize=1><img number=0><td><b>" + GetTypeText(equalizer, type, order + 1));
       text->RegisterObject(0, &GetBandTypePicture(equalizer.types.GetInfo(type), *this));
-      button.SetContent(ZContentData{.styledText = std::move(text)});
+      button.SetContent(ZContentData{.styledText = std::move(text), .alignment = ZAlignment::LeftCenter});
     }
     const ZControlType before = button.ControlType;
     button.SetButtonLook(type != point.Type);

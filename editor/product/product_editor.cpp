@@ -4,12 +4,13 @@
 #include "editor/analyzer/analyzer_view.h"
 #include "editor/equalizer/band_list.h"
 #include "editor/equalizer/equalizer_view.h"
-#include "editor/host/plugin_editor.h"
+#include "editor/adapter/adapter_editor.h"
 #include "editor/product/analyzer_buttons.h"
 #include "gui/base/caption_button.h"
 #include "gui/graphs/graph_editor.h"
 #include "gui/layouts/strip_layout.h"
 #include "gui/widgets/panel.h"
+#include "plugin/adapter/effect_adapter.h"
 #include "product/effect.h"
 
 namespace {
@@ -34,7 +35,7 @@ class CollapsablePanel final : public ZPanel {
 
 }  // namespace
 
-ZProductEditor::ZProductEditor(ZPluginEditor& window, ZDynamicEqAudioEffectPlugin& effect)
+ZProductEditor::ZProductEditor(ZAdapterEditor& window, ZDynamicEqAudioEffectPlugin& effect)
     : window(window), effect(effect), link(effect.editor.Attach(*this)) {}
 
 ZProductEditor::~ZProductEditor() = default;
@@ -48,6 +49,11 @@ void ZProductEditor::CreateEditor(const ZEffectEditorArea& area) {
   FelquistCore& core = effect.GetAutomaticEqualizer();
   analyzerView = std::make_unique<ZAnalyzerView>(core.analyzer, core.sonogram, graph, ZAnalyzerView::Axes::Right);
   equalizerView = std::make_unique<ZEqualizerView>(effect.GetEqualizer(), graph, kind);
+  equalizerView->IsMidSide = [this] {
+    const ZChannelMode mode = window.Adapter.channelMode;
+    return mode == ZChannelMode::Mono || mode == ZChannelMode::Stereo || mode == ZChannelMode::MonoStereo;
+  };
+  window.OnSettingsLoaded.AddHandler(equalizerView.get(), [this](auto&) { equalizerView->Actualise(); });
 
   auto& buttons = graph.AddLayout<ZLayoutTop>();
   equalizerView->CreatePassTypeControls(buttons);

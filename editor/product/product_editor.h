@@ -15,13 +15,13 @@ class ZAnalyzerButtons;
 class ZAnalyzerView;
 class ZDynamicEqAudioEffectPlugin;
 class ZEqualizerView;
-class ZPluginEditor;
+class ZAdapterEditor;
 
 /// Builds its controls when the effect is asked for its editor.
 class ZProductEditor final : public ZEventTarget, private ZEffectEditor {
  public:
   /// Both outlive this object.
-  ZProductEditor(ZPluginEditor& window, ZDynamicEqAudioEffectPlugin& effect);
+  ZProductEditor(ZAdapterEditor& window, ZDynamicEqAudioEffectPlugin& effect);
   ~ZProductEditor() override;
 
  private:
@@ -32,7 +32,7 @@ class ZProductEditor final : public ZEventTarget, private ZEffectEditor {
   void OnResetBands();
   void OnInvertBands();
 
-  ZPluginEditor& window;
+  ZAdapterEditor& window;
   ZDynamicEqAudioEffectPlugin& effect;
   // While the controls exist.
   std::unique_ptr<ZAnalyzerView> analyzerView;

@@ -104,7 +104,7 @@ void ZSelector::Paint(ZDrawer& drawer) {
     if (index != GetSelected()) {
       if (index == hovered && !GradientMark) fill(cell, HoverOpacity);
     } else if (GradientMark) {
-      DrawGradientMark(drawer, cell, color);
+      DrawGradientMark(drawer, cell, Faded(color, SelectedOpacity));  // the text on top has the same colour
     } else {
       fill(cell, SelectedOpacity);
     }

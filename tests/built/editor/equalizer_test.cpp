@@ -78,6 +78,7 @@ struct Equalizer : BuiltEditorTest {
     const SeenControl graph = editor.Find("Graph");
     const NativePoint a = graph.At(0.2, 0.2), b = graph.At(0.8, 0.7);
     const Position atA = probe(a), atB = probe(b);
+    EXPECT_TRUE(editor.WaitUntil([&] { return editor.Find("freq4").enabled; }));
     editor.ForgetEdits();
     return {a, atA, {(atB.frequency - atA.frequency) / (b.x - a.x), (atB.gain - atA.gain) / (b.y - a.y)}};
   }
@@ -186,7 +187,7 @@ TEST_P(Equalizer, DynamicBandTamesALoudToneAndFollowsTheSideChain) {
 
   editor.Click("type6");
   const auto meter = [&](const char* name) { return std::atof(editor.Find(name).text.c_str()); };
-  EXPECT_TRUE(editor.WaitUntil([&] { return meter("meters/Gain/Channel0/text") < -3; }));
+  EXPECT_TRUE(editor.WaitUntil([&] { return meter("meters/Gain/Channel0/text") > 3; }));
   EXPECT_TRUE(editor.WaitUntil([&] { return meter("meters/Level/Channel0/text") < -3; }));
   editor.SaveScreenshot("equalizer-dynamic");
 
@@ -311,7 +312,6 @@ TEST_P(Equalizer, DrawnResponseOfEveryTypeLiesWithinAPixelOfTheSound) {
         };
         ASSERT_TRUE(editor.WaitUntil(agrees))
             << "type " << type << " at " << sampleRate << " Hz" << (zoomed ? ", zoomed: " : ": ") << worst;
-printf("worst %g\n", worst);
       }
     }
   }

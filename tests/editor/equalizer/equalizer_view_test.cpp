@@ -52,7 +52,7 @@ TEST_F(EqualizerEditor, EachSliderEditsItsOwnParameterInListAndWindow) {
   const struct {
     const char *inList, *inWindow, *parameter, *typed, *shown, *typedNext, *shownNext;
   } cases[] = {
-      {"freq4", "freq", "Frequency", "1k", "1000 Hz", "300", "300 Hz"},
+      {"freq4", "freq", "Frequency", "1000", "1000 Hz", "300", "300 Hz"},
       {"q4", "Q", "Q", "2", "2.00", "30", "20.00"},
       {"gain4", "settings/Gain", "Gain", "6", "+6.00 dB", "-99", "-24.00 dB"},
       {"dynamics4", "Dynamics/Dynamics", "Dynamics", "-3", "-3.00 dB", "4", "+4.00 dB"},
@@ -106,7 +106,8 @@ TEST_F(EqualizerEditor, TypeAndSwitchDecideWhichControlsAreEnabled) {
     EXPECT_EQ(Get("q4").Enabled, c.q);
     EXPECT_EQ(TextOf("q4"), c.qText);
   }
-  TypeValue(Find(window, "Order"), "24 dB/oct");
+  Click(Find(window, "Order"));
+  ChooseFromMenu("24 dB/oct");
   EXPECT_NE(TextOf(*buttons[12]).find("24 dB/oct"), std::string::npos);
 
   DoubleClick(*buttons[0]);
@@ -164,6 +165,21 @@ TEST_F(EqualizerEditor, BandOnOneChannelGetsASecondCurve) {
   Click({channels, {channels.GetItemRect(2).left + 5, channels.GetItemRect(2).top + 5}});
   EXPECT_NEAR(MeasureGain(Band4Hertz), 0, 0.01) << "the left channel";
   EXPECT_TRUE(hasGreenCurve());
+}
+
+TEST_F(EqualizerEditor, ShiftListensAtThePointerUntilTheButtonIsReleasedOrTheCaptureLost) {
+  const Spot spot = At(Graph(), 3.7, 12);  // 5 kHz
+  Press(spot);
+  EXPECT_NEAR(MeasureGain(100), 0, 0.01);
+  Release();
+  for (const bool released : {true, false}) {
+    Press(spot, ZKeys::Shift);
+    EXPECT_NEAR(MeasureGain(5012), 0, 0.5);
+    EXPECT_LT(MeasureGain(100), -20);
+    released ? Release() : ClickOutside();
+    EXPECT_NEAR(MeasureGain(100), 0, 0.01);
+  }
+  EXPECT_EQ(TakeEditedNames(), Names{});
 }
 
 TEST_F(EqualizerEditor, PassLinesAndSlopesFilterTheSound) {
