@@ -6,6 +6,7 @@
 #include "editor/shell/shell_editor.h"
 #include "editor/shell/style_setup.h"
 #include "gui/base/window_system.h"
+#include "gui/graphs/graph.h"
 #include "plugin/shell/effect_shell.h"
 #include "product/effect.h"
 #include "product/product.h"
@@ -14,23 +15,27 @@ namespace {
 
 class ZBrenvikEditor final : public ZShellEditor {
  public:
-  explicit ZBrenvikEditor(ZTarnwellAudioEffectPlugin& shell) : ZShellEditor(shell, {750, 600}, BrenvikVersion) {}
+  ZBrenvikEditor(ZTarnwellAudioEffectPlugin& shell, ZGraphRanges& graphView)
+      : ZShellEditor(shell, {750, 600}, BrenvikVersion), graphView(graphView) {}
 
  private:
   void CreateEditor() override {
-    AddPart<ZProductEditor>(*this, dynamic_cast<ZDynamicEqAudioEffectPlugin&>(*Shell.GetEffect()));
+    AddPart<ZProductEditor>(*this, dynamic_cast<ZDynamicEqAudioEffectPlugin&>(*Shell.GetEffect()), graphView);
     ZShellEditor::CreateEditor();
   }
+
+  ZGraphRanges& graphView;
 };
 
 }  // namespace
 
 std::unique_ptr<ZEmbeddedEditor> CreateBrenvikEditor(ZAudioPlugin& plugin) {
   auto& shell = dynamic_cast<ZTarnwellAudioEffectPlugin&>(plugin);
-  return std::make_unique<ZThreadedEditor>([&shell]() -> std::unique_ptr<ZPluginEditor> {
-    if (!InitializeZWindows(*ZModuleUser())) return nullptr;
-    CloseOnDeactivateDefault = true;
-    ZSignalGeneratorEditor::RegisterXmlElement();
-    return std::make_unique<ZBrenvikEditor>(shell);
-  });
+  return std::make_unique<ZThreadedEditor>(
+      [&shell, graphView = ZGraphRanges()]() mutable -> std::unique_ptr<ZPluginEditor> {
+        if (!InitializeZWindows(*ZModuleUser())) return nullptr;
+        CloseOnDeactivateDefault = true;
+        ZSignalGeneratorEditor::RegisterXmlElement();
+        return std::make_unique<ZBrenvikEditor>(shell, graphView);
+      });
 }

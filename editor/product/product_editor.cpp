@@ -1,10 +1,10 @@
 #include "editor/product/product_editor.h"
 
 #include "core/base/exception.h"
+#include "editor/adapter/adapter_editor.h"
 #include "editor/analyzer/analyzer_view.h"
 #include "editor/equalizer/band_list.h"
 #include "editor/equalizer/equalizer_view.h"
-#include "editor/adapter/adapter_editor.h"
 #include "editor/product/analyzer_buttons.h"
 #include "gui/base/caption_button.h"
 #include "gui/graphs/graph_editor.h"
@@ -35,8 +35,8 @@ class CollapsablePanel final : public ZPanel {
 
 }  // namespace
 
-ZProductEditor::ZProductEditor(ZAdapterEditor& window, ZDynamicEqAudioEffectPlugin& effect)
-    : window(window), effect(effect), link(effect.editor.Attach(*this)) {}
+ZProductEditor::ZProductEditor(ZAdapterEditor& window, ZDynamicEqAudioEffectPlugin& effect, ZGraphRanges& graphView)
+    : window(window), effect(effect), graphView(graphView), link(effect.editor.Attach(*this)) {}
 
 ZProductEditor::~ZProductEditor() = default;
 
@@ -44,6 +44,7 @@ void ZProductEditor::CreateEditor(const ZEffectEditorArea& area) {
   ZControl& container = *area.user;
   auto& graph = container.Add<ZGraphEditor>("Graph");
   graph.MinClientSize.y = 300;
+  graph.SetView(graphView);
   container.SetClientControl(&graph);
   const auto kind = static_cast<ZValueControlKind>(window.GetEditorMode());
   FelquistCore& core = effect.GetAutomaticEqualizer();
@@ -73,6 +74,7 @@ void ZProductEditor::CreateEditor(const ZEffectEditorArea& area) {
 }
 
 void ZProductEditor::CloseEditor() {
+  if (equalizerView) graphView = equalizerView->GraphEditor.GetView();
   analyzerButtons.reset();
   equalizerView.reset();
   analyzerView.reset();

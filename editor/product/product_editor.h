@@ -8,20 +8,20 @@
 #include <memory>
 
 #include "core/threads/view_slot.h"
-#include "gui/base/control_ref.h"
 #include "plugin/effect/effect_views.h"
 
+class ZAdapterEditor;
 class ZAnalyzerButtons;
 class ZAnalyzerView;
 class ZDynamicEqAudioEffectPlugin;
 class ZEqualizerView;
-class ZAdapterEditor;
+struct ZGraphRanges;
 
 /// Builds its controls when the effect is asked for its editor.
 class ZProductEditor final : public ZEventTarget, private ZEffectEditor {
  public:
-  /// Both outlive this object.
-  ZProductEditor(ZAdapterEditor& window, ZDynamicEqAudioEffectPlugin& effect);
+  /// All three outlive this object. `graphView` carries the graph's zoom from one opening to the next.
+  ZProductEditor(ZAdapterEditor& window, ZDynamicEqAudioEffectPlugin& effect, ZGraphRanges& graphView);
   ~ZProductEditor() override;
 
  private:
@@ -34,6 +34,7 @@ class ZProductEditor final : public ZEventTarget, private ZEffectEditor {
 
   ZAdapterEditor& window;
   ZDynamicEqAudioEffectPlugin& effect;
+  ZGraphRanges& graphView;
   // While the controls exist.
   std::unique_ptr<ZAnalyzerView> analyzerView;
   std::unique_ptr<ZEqualizerView> equalizerView;

@@ -34,7 +34,8 @@ BandParameters::BandParameters(ZEqualizerBase& equalizer)
 void BandParameters::SetValue(int index, double value, bool quiet) {
   Slot& slot = slots[index];
   slot.info->Set(*slot.band, slot.info->FromPosition(std::clamp(value, 0.0, 1.0)));
-  // Otherwise the next edit of the band would echo this value, and an edit back to the value before would go unreported.
+  // Otherwise the next edit of the band would echo this value, and an edit back to the value before would go
+  // unreported.
   slot.lastSent = GetValue(index);
   if (!quiet) TellOfChange();
 }

@@ -52,7 +52,9 @@ double GetGain(std::span<const float> impulseResponse, double cyclesPerSample) {
 }
 
 struct Equalizer : BuiltEditorTest {
-  double Value(const std::string& parameter) { return editor.plugin->GetValue(editor.plugin->FindParameter(parameter)); }
+  double Value(const std::string& parameter) {
+    return editor.plugin->GetValue(editor.plugin->FindParameter(parameter));
+  }
   void SetValue(const std::string& parameter, double value) {
     editor.session->player->BetweenBlocks(
         [&] { editor.plugin->SetValue(editor.plugin->FindParameter(parameter), value); });
@@ -118,8 +120,9 @@ struct Equalizer : BuiltEditorTest {
     constexpr int Silence = 16384, Length = 8192;
     std::vector<float> impulse(Silence + Length);
     impulse[Silence] = 1;
-    const ZSound result = editor.session->player->BetweenBlocks(
-        [&] { return Play(*editor.plugin, {sampleRate, {impulse, impulse}}, BlockSize); });
+    const ZSound result = editor.session->player->BetweenBlocks([&] {
+      return Play(*editor.plugin, {sampleRate, {impulse, impulse}}, BlockSize);
+    });
     return {result.channels[0].begin() + Silence, result.channels[0].end()};
   }
 

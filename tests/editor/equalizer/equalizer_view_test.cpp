@@ -227,7 +227,8 @@ TEST_F(EqualizerEditor, LevelTransformationCurveChangesTheSound) {
   const double before = MeasureGain(Band4Hertz);
 
   const ZGraphMapping mapping = curve.GraphEditor.GetViewMapping();
-  Drag({curve.GraphEditor, mapping.ToNearestPixel({0, 0})}, mapping.ToNearestPixel({0, 1}) - mapping.ToNearestPixel({}));
+  Drag({curve.GraphEditor, mapping.ToNearestPixel({0, 0})},
+       mapping.ToNearestPixel({0, 1}) - mapping.ToNearestPixel({}));
   EXPECT_GT(before, -10);
   EXPECT_NEAR(MeasureGain(Band4Hertz), -12, 0.2);
 }
@@ -246,6 +247,17 @@ TEST_F(EqualizerEditor, CollapsedPanelsAreSettingsAndGiveTheirHeightToTheGraph) 
   Effect().bandsPanelCollapsed = false;  // as a load does
   Tick();
   EXPECT_FALSE(Get("Bands").Collapsed);
+}
+
+TEST_F(EqualizerEditor, ZoomSurvivesAutomationAndReopening) {
+  Wheel(At(Graph(), 2, 10), 3);
+  const ZGraphRanges view = Graph().GetView();
+  ASSERT_LT(view.MaxX, 0.9);
+  Automate("Output gain", "3 dB");
+  CloseEditor();
+  OpenEditor();
+  EXPECT_NEAR(Graph().GetView().MaxX, view.MaxX, 1e-6);
+  EXPECT_NEAR(Graph().GetView().MinY, view.MinY, 1e-6);
 }
 
 TEST_F(GuiTest, SixBandEqualizerHasTheSameViewWithoutDynamics) {
