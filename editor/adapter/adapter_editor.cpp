@@ -1,6 +1,10 @@
 #include "editor/adapter/adapter_editor.h"
 
+#include "editor/adapter/modulator_row.h"
+#include "editor/adapter/multiparameter_row.h"
 #include "editor/adapter/parameter_panel.h"
+#include "editor/adapter/target_windows.h"
+#include "gui/base/caption_button.h"
 #include "editor/presets/preset_buttons.h"
 #include "gui/layouts/strip_layout.h"
 #include "plugin/adapter/effect_adapter.h"
@@ -24,6 +28,36 @@ class PluginParametersExt final : public ZPluginParameters {
   ZAudioEffectPluginToAudioPluginAdapter& adapter;
 };
 
+/// The caption buttons "Bypass" and "Panic".
+class ZBypassAndPanic : public ZEventTarget {
+ public:
+  explicit ZBypassAndPanic(ZAdapterEditor& editor) : adapter(editor.Adapter) {
+    ZCaptionButton& bypass = editor.AddCaptionButton("Bypass", Translate("Bypass"), true, &switchState);
+    bypass.OnClick.AddHandler(this, [this](auto&) { adapter.SwitchBypass(bypassed = switchState); });
+    // Hosts switch it without telling the editor. Comparing with the last known state spares a click that is still queued.
+    editor.OnUpdate.AddHandler(this, [this, &bypass](auto&) {
+      if (adapter.IsBypassed() == bypassed) return;
+      switchState = bypassed = !bypassed;
+      if (bypass.Button) bypass.Button->Invalidate();
+    });
+
+    ZCaptionButton& panic = editor.AddCaptionButton("Panic", "!");
+    panic.Help = Translate(
+        "<name>! button</name> resets the plugin state. You can use it to force to plugin to rereport latency to the "
+        "host and to avoid any audio problems."
+        "<p><example>For example, some settings add a look-ahead latency. If your host has not noticed the change, the "
+        "track plays out of time with the others. Click this button to re-align it.</example>"
+        "<p><example>Or a malfunctioning plugin before this one may feed it with extremely high values, so that the "
+        "playback stops. Click this button to reset the plugin, and the playback can start again.</example>");
+    panic.OnClick.AddHandler(this, [this](auto&) { adapter.Panic(); });
+  }
+
+ private:
+  ZAudioEffectPluginToAudioPluginAdapter& adapter;
+  bool bypassed = adapter.IsBypassed();
+  bool switchState = bypassed;
+};
+
 }  // namespace
 
 ZAdapterEditor::ZAdapterEditor(ZAudioEffectPluginToAudioPluginAdapter& adapter, ZPoint minimalClientSize,
@@ -40,12 +74,30 @@ void ZAdapterEditor::CreateEditor() {
   parameters = &container.Add<PluginParametersExt>("MainPluginParameters", Adapter);
   container.SetClientControl(parameters);
   parameters->CreateParameterControls(&Adapter.GetEffectHost(), GetEditorMode());
+
+  auto& windows = AddPart<ZTargetWindows>(*this);
+  container.AddLayout<ZLayoutBottom>().Add<ZMultiParameterRow>("MultiParameters", *this, windows);
+  container.AddLayout<ZLayoutBottom>().Add<ZModulatorRow>("LFOs", *this, windows);
 }
 
 ZControl& ZAdapterEditor::CreatePresetsBar() {
   SetCaption(Adapter.name, ZCaptionType::Normal);
-  CreatePresetsButton(Adapter.Presets, *this);
+  ZCaptionButton& presets = CreatePresetsButton(Adapter.Presets, *this);
+  if (const ZString help = GetModule().LoadDocumentation("FPresets"); !help.IsEmpty()) presets.Help = help;
+  AddPart<ZBypassAndPanic>(*this);
   return *this;
+}
+
+void ZAdapterEditor::FollowMultiParameter(int index, ZEventTarget& target, const std::function<void()>& update) {
+  update();
+  OnSettingsLoaded.AddHandler(&target, [update](auto&) { update(); });
+  OnMultiParameterChanged.AddHandler(&target, [index, update](ZOnItemParams<int>& changed) {
+    if (changed.item == index) update();
+  });
+}
+
+void ZAdapterEditor::ReportEdit(const ZParameterRecord& record) {
+  if (ParameterMainBase* const parameter = FindParameterAdapter(Adapter, record)) parameter->SendAllAutomation();
 }
 
 void ZAdapterEditor::OnEditorDestroyed() {

@@ -4,6 +4,8 @@
 //     "UserControls"
 //     "PluginParametersContainer"
 //         "MainPluginParameters"    the controls of the effect's records, then the effect's own (ZEffectEditor)
+//         "LFOs"                    the row of modulators
+//         "MultiParameters"         the row of multiparameters
 #pragma once
 
 #include "core/threads/view_slot.h"
@@ -11,6 +13,7 @@
 #include "plugin/adapter/adapter_view.h"
 
 class ZAudioEffectPluginToAudioPluginAdapter;
+struct ZParameterRecord;
 class ZPluginParameters;
 
 /// The plug-in's one ZAdapterView. It passes what it hears on as events, so that each row and window of the editor
@@ -35,6 +38,11 @@ class ZAdapterEditor : public ZPluginEditor, private ZAdapterView {
   ZCallback<ProcessingParams> OnProcessingInitialized;
   /// The window of the modulator or multiparameter with this index must close.
   ZCallback<ZOnItemParams<int>> OnCloseModulatorEditor, OnCloseMultiParameterEditor;
+
+  /// Calls `update` now, and after each change of the multiparameter and each load for as long as `target` lives.
+  void FollowMultiParameter(int index, ZEventTarget& target, const std::function<void()>& update);
+  /// Tells the host that the user has edited a record. Nothing for a record that hosts do not see.
+  void ReportEdit(const ZParameterRecord& record);
 
  protected:
   void CreateEditor() override;

@@ -22,6 +22,11 @@ ZMultiParameter::ZMultiParameter(ZAudioPlugin& plugin, int index)
   SwitchTime.curve = ZParameterCurve::Square;
 }
 
+ZMultiParameter::Texts ZMultiParameter::GetTexts() const {
+  const ZSynchronizerGuard hold(plugin.channelCountLock);
+  return {Name, Group, Info};
+}
+
 void ZMultiParameter::Reset() {
   ResetParameters();
   ZString name, group, info;

@@ -28,6 +28,12 @@ class ZMultiParameter final : public ZParameterToEditContainer {
   ZRelaxed<ZMultiParameterValueMode> ValueMode{ZMultiParameterValueMode::Percents};
   ZRelaxed<int> BankCount{4};  // 2 to 32
 
+  struct Texts {
+    ZString name, group, info;
+  };
+  /// A copy, made under the lock.
+  Texts GetTexts() const;
+
   /// Back to a new one's state.
   void Reset();
   /// Moves all parameters to where the value puts them; `notify` tells the host of the value. Nothing while learning,

@@ -1,0 +1,34 @@
+// The editor's row of modulator buttons, and the menu for all modulators at its end.
+#pragma once
+
+#include <array>
+
+#include "gui/widgets/panel.h"
+
+class ZAdapterEditor;
+class ZCheckBox;
+class ZMenu;
+class ZTargetButton;
+class ZTargetWindows;
+
+class ZModulatorRow : public ZContainer {
+ public:
+  ZModulatorRow(ZControl* parent, const ZString& name, ZAdapterEditor& editor, ZTargetWindows& windows);
+  ~ZModulatorRow() override;
+
+ private:
+  struct Cell {
+    ZTargetButton* button = nullptr;
+    ZCheckBox* enable = nullptr;
+    bool enabled = false;  // the modulator's state when last seen; the box is ahead of it until its click is handled
+  };
+
+  void CreateModulatorButton(ZLayout& row, int index, ZTargetWindows& windows);
+  void UpdateModulatorButtons();
+  void OnEnableClicked(int index);
+  void ShowModulatorsMenu();
+
+  ZAdapterEditor& editor;
+  std::array<Cell, 4> cells;
+  std::unique_ptr<ZMenu> menu;
+};

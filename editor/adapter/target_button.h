@@ -1,0 +1,19 @@
+// The button of a modulator or multiparameter in the editor's rows.
+#pragma once
+
+#include "gui/widgets/button.h"
+
+/// Carries a pencil button named "Menu". The pencil and the right mouse button ask for the smart-learn menu.
+class ZTargetButton : public ZButton {
+ public:
+  /// `showMenu` gets the clicked control.
+  ZTargetButton(ZControl* parent, const ZString& name, const std::function<void(ZControl&)>& showMenu);
+
+  /// Only the first button of a row is `documented`, so that the generated help explains each kind once.
+  void Describe(const ZString& help, const ZString& pencilHelp, bool documented);
+  /// Shows "REC" in place of the title while learning.
+  void ShowTitle(const ZString& title, bool learning);
+
+ private:
+  ZButton& pencil;
+};
