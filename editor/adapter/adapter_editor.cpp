@@ -1,11 +1,12 @@
 #include "editor/adapter/adapter_editor.h"
 
+#include "core/base/exception.h"
 #include "editor/adapter/modulator_row.h"
 #include "editor/adapter/multiparameter_row.h"
 #include "editor/adapter/parameter_panel.h"
 #include "editor/adapter/target_windows.h"
-#include "gui/base/caption_button.h"
 #include "editor/presets/preset_buttons.h"
+#include "gui/base/caption_button.h"
 #include "gui/layouts/strip_layout.h"
 #include "plugin/adapter/effect_adapter.h"
 #include "plugin/effect/effect.h"
@@ -34,7 +35,8 @@ class ZBypassAndPanic : public ZEventTarget {
   explicit ZBypassAndPanic(ZAdapterEditor& editor) : adapter(editor.Adapter) {
     ZCaptionButton& bypass = editor.AddCaptionButton("Bypass", Translate("Bypass"), true, &switchState);
     bypass.OnClick.AddHandler(this, [this](auto&) { adapter.SwitchBypass(bypassed = switchState); });
-    // Hosts switch it without telling the editor. Comparing with the last known state spares a click that is still queued.
+    // Hosts switch it without telling the editor. Comparing with the last known state spares a click that is still
+    // queued.
     editor.OnUpdate.AddHandler(this, [this, &bypass](auto&) {
       if (adapter.IsBypassed() == bypassed) return;
       switchState = bypassed = !bypassed;

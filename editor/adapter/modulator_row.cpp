@@ -1,5 +1,6 @@
 #include "editor/adapter/modulator_row.h"
 
+#include "core/base/exception.h"
 #include "core/text/formatter.h"
 #include "editor/adapter/adapter_editor.h"
 #include "editor/adapter/target_button.h"
@@ -51,8 +52,9 @@ ZModulatorRow::ZModulatorRow(ZControl* parent, const ZString& name, ZAdapterEdit
 ZModulatorRow::~ZModulatorRow() = default;
 
 void ZModulatorRow::CreateModulatorButton(ZLayout& row, int index, ZTargetWindows& windows) {
-  auto& button = row.Add<ZTargetButton>(
-      Format("lfo{0}", index), [&windows, index](ZControl& owner) { windows.ShowModulatorSmartLearnMenu(index, owner); });
+  auto& button = row.Add<ZTargetButton>(Format("lfo{0}", index), [&windows, index](ZControl& owner) {
+    windows.ShowModulatorSmartLearnMenu(index, owner);
+  });
   button.Describe(Translate(ButtonHelp), Translate(PencilHelp), index == 0);
   button.OnClicked.AddHandler(this, [&windows, index](auto&) { windows.ShowLFOEditor(index); });
 

@@ -1,5 +1,6 @@
 #include "editor/adapter/multiparameter_row.h"
 
+#include "core/base/exception.h"
 #include "core/text/formatter.h"
 #include "editor/adapter/adapter_editor.h"
 #include "editor/adapter/multiparameter_controls.h"

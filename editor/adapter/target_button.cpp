@@ -1,6 +1,6 @@
 #include "editor/adapter/target_button.h"
 
-#include "core/text/formatter.h"
+#include "core/base/exception.h"
 #include "gui/layouts/strip_layout.h"
 
 ZTargetButton::ZTargetButton(ZControl* parent, const ZString& name, const std::function<void(ZControl&)>& showMenu)

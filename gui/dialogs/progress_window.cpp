@@ -125,7 +125,7 @@ void ZProgressWindow::SetCustomStatistics(const ZString& text) {
 }
 
 void ZProgressWindow::CheckCancelled() const {
-  if (cancelled || closed) throw MakeCancelledError();
+  if (IsCancelled()) throw MakeCancelledError();
 }
 
 void ZProgressWindow::SetProgress(double value, int bar) {

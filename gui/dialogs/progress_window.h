@@ -101,6 +101,8 @@ class ZProgressWindow : public ZControl {
   void SetStage(const ZSharedContent& text, double minimum, double maximum, double value, int bar = 0);
   void SetStatusText(const ZSharedContent& text, int bar = 0);
   void CheckCancelled() const;
+  /// By the user, or because the window was closed.
+  bool IsCancelled() const { return cancelled || closed; }
 
   /// Limited to 1 to MaximumBars.
   void SetBarCount(int count);

@@ -15,6 +15,7 @@
 void ZAudioEffectPluginToAudioPluginAdapter::PrepareEffect(double rate, int channelCount, int maximumBlock) {
   ZSynchronizerGuard hold(channelCountLock);
   channels = channelCount;
+  processingRate = rate;
   MIDIControllers.Reset();
   if (!effect) return;
   UpdateMaxBufferSize();

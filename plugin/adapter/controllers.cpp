@@ -29,15 +29,10 @@ bool IsPitch(ZNoteControllerMode mode) {
 
 }  // namespace
 
-ZController::ZController()
-    : Enabled(MakeSwitch("Enabled")),
-      Value(MakeFraction("Value", 0)),
-      MaxValue(MakeFraction("MaxValue", 1)),
-      Range(MakeFraction("Range", 1)),
-      Invert(MakeSwitch("Invert")) {}
-
-ZNoteController::ZNoteController()
+ZControllerBase::ZControllerBase()
     : Enabled(MakeSwitch("Enabled")), Value(MakeFraction("Value", 0)), MaxValue(MakeFraction("MaxValue", 1)) {}
+
+ZController::ZController() : Range(MakeFraction("Range", 1)), Invert(MakeSwitch("Invert")) {}
 
 // What comes in
 
@@ -136,13 +131,24 @@ std::optional<ZMIDIControllers::Received> ZMIDIControllers::Take(std::atomic<int
 
 // Setting up
 
-void ZMIDIControllers::Aim(ZController& controller, const ZString& parameterName) {
-  ZString wanted = parameterName;
-  const int identifier = plugin.ResolveParameterName(wanted);
+ZString ZMIDIControllers::GetTargetName(const ZControllerBase& controller) const {
+  {
+    ZSynchronizerGuard hold(plugin.channelCountLock);
+    if (!controller.ParameterName.IsEmpty()) return controller.ParameterName;
+  }
+  return plugin.GetParameterID(controller.ParameterID);
+}
+
+void ZMIDIControllers::SetTarget(ZControllerBase& controller, int identifier) {
   ZString name = plugin.GetParameterID(identifier);
   ZSynchronizerGuard hold(plugin.channelCountLock);
   std::swap(controller.ParameterName, name);
   controller.ParameterID = identifier;
+}
+
+void ZMIDIControllers::Aim(ZController& controller, const ZString& parameterName) {
+  ZString wanted = parameterName;
+  SetTarget(controller, plugin.ResolveParameterName(wanted));
   controller.Value.value = 0;
   controller.MaxValue.value = 1;
   controller.RangeMode = ZRangeMode::Interval;

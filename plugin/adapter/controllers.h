@@ -19,37 +19,35 @@ const ZEnumNames& NamesOf(ZNoteControllerMode);
 // MIDI channels are 1 to 16 here, 0 stands for all. Numbers and switches of the records change on any thread, their
 // texts under the plug-in's channelCountLock.
 
-/// Moves one parameter by a MIDI controller. Its source is a controller's number or one of the names below.
-struct ZController {
-  enum Source { Aftertouch = 128, PitchBend = 129, VelocityOnOff = 130, VelocityOn = 131 };
-
-  ZController();
+/// What controllers and note controllers have in common.
+struct ZControllerBase {
+  ZControllerBase();
 
   ZParameterRecord Enabled;
   ZRelaxed<int> ParameterID{0};
   ZString ParameterName;
-  ZParameterRecord Value;     // where the movement starts, or its middle
-  ZParameterRecord MaxValue;  // where it ends in an interval
+  ZParameterRecord Value;     // where the movement starts, or its middle; of a switch, off
+  ZParameterRecord MaxValue;  // where it ends in an interval; of a switch, on
+  ZRelaxed<int> Channel{0};
+};
+
+/// Moves one parameter by a MIDI controller. Its source is a controller's number or one of the names below.
+struct ZController : ZControllerBase {
+  enum Source { Aftertouch = 128, PitchBend = 129, VelocityOnOff = 130, VelocityOn = 131 };
+
+  ZController();
+
   ZParameterRecord Range;
   ZRelaxed<ZRangeMode> RangeMode{ZRangeMode::Interval};
   ZParameterRecord Invert;
-  ZRelaxed<int> Channel{0};
   ZRelaxed<int> Controller{1};
 
   void Store(const ZStoreRecord& record, ZAudioPlugin& plugin);
 };
 
 /// Moves one parameter by notes: by their pitch, or as a switch.
-struct ZNoteController {
-  ZNoteController();
-
-  ZParameterRecord Enabled;
-  ZParameterRecord Value;     // low or off
-  ZParameterRecord MaxValue;  // high or on
-  ZRelaxed<int> ParameterID{0};
-  ZString ParameterName;
+struct ZNoteController : ZControllerBase {
   ZRelaxed<ZNoteControllerMode> Mode{ZNoteControllerMode::Logarithmic};
-  ZRelaxed<int> Channel{0};
   ZRelaxed<int> Note{48};  // of the switches
 
   void Store(const ZStoreRecord& record, ZAudioPlugin& plugin);
@@ -86,6 +84,11 @@ class ZMIDIControllers final : public ZMIDIProcessorBase {
 
   /// Forgets held notes. With each new preparation of the sound.
   void Reset() { heldNotes = 0; }
+
+  /// A copy of ParameterName; while that is empty, the identifier text of ParameterID.
+  ZString GetTargetName(const ZControllerBase& controller) const;
+  /// Chooses the parameter that the controller moves, and leaves its other settings alone.
+  void SetTarget(ZControllerBase& controller, int identifier);
 
   /// The controller that moves the parameter of that identifier text, or else a free one, set up for it. Returns its
   /// index. Throws "Sorry, all controllers are already in use.".

@@ -133,14 +133,18 @@ void ZAudioEffectPluginToAudioPluginAdapter::MoveMultiParameter(int from, int to
   MultiParameters[to].StoreSettings({false, items[from]});
 }
 
-bool ZAudioEffectPluginToAudioPluginAdapter::ApplyGainCompensation(double factor) {
-  if (!effect) return false;
+ZParameterRecord* ZAudioEffectPluginToAudioPluginAdapter::FindOutputGain() const {
+  if (!effect) return nullptr;
   const std::span<ZParameterRecord> records = effect->GetParameters();
-  const auto gain =
-      std::find_if(records.begin(), records.end(), [](const auto& record) { return record.isOutputGain; });
-  if (gain == records.end()) return false;
+  const auto gain = std::ranges::find_if(records, &ZParameterRecord::isOutputGain);
+  return gain == records.end() ? nullptr : &*gain;
+}
+
+bool ZAudioEffectPluginToAudioPluginAdapter::ApplyGainCompensation(double factor) {
+  ZParameterRecord* const gain = FindOutputGain();
+  if (!gain) return false;
   if (!(factor > 0)) return true;
-  const auto index = static_cast<int>(gain - records.begin());
+  const auto index = static_cast<int>(gain - effect->GetParameters().data());
   gain->Set(gain->Get() + 20 * std::log10(factor));
   effect->SetParameter(index);
   effect->RequestUpdate();

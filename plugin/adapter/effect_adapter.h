@@ -105,6 +105,8 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
 
   /// Adds the factor to the effect's output gain; one that is not above 0 changes nothing.
   bool ApplyGainCompensation(double factor) override;
+  /// Null when the effect has none.
+  ZParameterRecord* FindOutputGain() const;
 
   // Towards an editor
 
@@ -115,6 +117,10 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void ProcessUpdate() override;
   /// What owns the effect; the parameter panel is built from it.
   ZAudioEffectPluginHost& GetEffectHost() const { return *effectHost; }
+
+  /// As the effect was last prepared. The rate includes up-sampling.
+  int GetProcessedChannels() const { return channels; }
+  double GetProcessingRate() const { return processingRate; }
 
   ZViewSlot<ZAdapterView> view;
   ZViewSlot<ZMeterSink> meters{&channelCountLock};
@@ -176,11 +182,12 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   std::unique_ptr<ZAudioEffectPluginHost> effectHost;
   ZPlugin* effect = nullptr;  // owned by effectHost
 
-  ZSharedModulation sharedModulation;  // audio thread
-  int channels = 0;                    // that the effect processes; under processingLock
-  int preparedBlock = 1;               // the longest that the effect was prepared for; under processingLock
-  ZRelaxed<int> effectBlockLimit{1};   // the longest that it wants now
-  ZRelaxed<bool> isInTrial{false};     // the settings are only being tried: neither host nor editor is told of them
+  ZSharedModulation sharedModulation;      // audio thread
+  ZRelaxed<int> channels{0};               // that the effect processes; written under processingLock
+  ZRelaxed<double> processingRate{44100};  // the same
+  int preparedBlock = 1;                   // the longest that the effect was prepared for; under processingLock
+  ZRelaxed<int> effectBlockLimit{1};       // the longest that it wants now
+  ZRelaxed<bool> isInTrial{false};         // the settings are only being tried: neither host nor editor is told of them
 
   ZParameterRecord presetTriggerPrevious, presetTriggerNext;  // hosts step through the presets by raising them
   double lastPrevious = 0, lastNext = 0;                      // their values at the last block
