@@ -25,6 +25,7 @@ HarmonicsPanel::HarmonicsPanel(ZControl* parent, const ZString& name, SharedGene
   });
 
   AddButtons(editor);
+  percentLabels.BuildLabels(0, 100, 50);
   auto& graphs = AddLayout<ZLayoutVertical>();
   AddBars(graphs, magnitudes, "Magnitudes",
           "<name>Magnitudes graph</name> contains levels of the individual harmonics.", generator->Harmonics.Magnitudes,
@@ -76,6 +77,7 @@ void HarmonicsPanel::AddBars(ZLayout& layout, ZBarGraph& bars, const char* name,
   graphEditor.SetControlType(ZControlType::NoBackground);
   graphEditor.SetHelp(Translate(help));
   graphEditor.AxisX.Renderer = &harmonicNumbers;
+  graphEditor.AxisY.Renderer = &percentLabels;
   graphEditor.AddGraph(bars);
 }
 

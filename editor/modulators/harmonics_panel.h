@@ -35,5 +35,6 @@ class HarmonicsPanel : public ZContainer {
   ZControl* countTracker = nullptr;
   ZBarGraph magnitudes, phases;
   ZAxisRenderer harmonicNumbers;
+  ZAxisRendererPercents percentLabels;
   ZGuiTimer watch;
 };

@@ -153,6 +153,7 @@ void ZSignalGeneratorEditorHarmonicsGenerator::BuildSamplePanel() {
   levelAxis.BuildLabels(-100, 100, 50);
   positionLine.Value = mirror.Add(generator->Harmonics.SamplePosition);
   positionLine.ColorIndex = ZStdColor::Red;
+  positionLine.Wide = true;
   positionLine.OnChange.AddHandler(this, [this](auto&) { Regenerate(); });
 
   auto& pictures = panel.AddLayout<ZLayoutHorizontal>();

@@ -28,7 +28,11 @@ ZSignalTypeMenu::ZSignalTypeMenu(ZControl& owner) : ZMenu(&owner, "SignalTypeMen
   SetColumnCount(2);
   for (int i = 0; i < SignalShapeCount; i++) {
     icons[i] = DrawShapeIcon(GetSignalShape(i), owner);
-    Emplace(EnumText(static_cast<ZSignalGeneratorShape>(i)), icons[i], i);
+    const ZContentData row{.text = EnumText(static_cast<ZSignalGeneratorShape>(i)),
+                           .image = &icons[i],
+                           .spacing = owner.ScaleX(8),
+                           .alignment = ZAlignment::LeftCenter};
+    Emplace(ZSharedContent(row), i);
   }
   AddSeparator();
   AddSeparator();
