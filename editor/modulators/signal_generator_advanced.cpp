@@ -14,6 +14,15 @@
 
 namespace {
 
+/// Takes only its zoom from the window's state: the switch in its caption belongs to the generator.
+struct TransformEditor final : ZEnvelopeEditorControl {
+  using ZEnvelopeEditorControl::ZEnvelopeEditorControl;
+
+  void LoadState(const ZXMLItem& item) override {
+    if (const ZXMLItem* const graph = item.FindSubItem(GraphEditor.Name)) GraphEditor.LoadState(*graph);
+  }
+};
+
 ZPanel& AddPanel(ZControl& container, const char* name, const char* caption, const char* help) {
   auto& panel = container.AddLayout<ZLayoutTop>().Add<ZPanel>(name);
   panel.SetCaption(Translate(caption));
@@ -35,10 +44,10 @@ ZSignalGeneratorEditorAdvanced::ZSignalGeneratorEditorAdvanced(ZControl* owner, 
       sample(*mirror.Add(generator->CustomSample)) {
   InitializeWindow(owner, Translate("Advanced settings"));
   MinClientSize.x = 300;
-  SaveSubControlState = false;
   CreateOkCancelButtons(*this, false);
 
   auto& container = AddLayout<ZLayoutTop>().Add<ZContainer>("Container");
+  container.EnableSaveState = false;
   BuildSamplePanel(container);
   BuildShapePanel(container, editor);
   BuildHarmonicsPanel(container, editor);
@@ -121,7 +130,7 @@ void ZSignalGeneratorEditorAdvanced::AddTracker(ZControl& panel, const ZString& 
 
 void ZSignalGeneratorEditorAdvanced::AddTransform(ZLayout& layout, const char* name, const char* caption,
                                                   const char* help, ZEnvelope& curve, bool& enabled) {
-  auto& control = layout.Add<ZEnvelopeEditorControl>(name, generator.ShareCurve(curve));
+  auto& control = layout.Add<TransformEditor>(name, generator.ShareCurve(curve));
   control.SetControlType(ZControlType::Panel);
   control.SetCaption(Translate(caption), ZCaptionType::Small);
   control.SetHelp(Translate(help));

@@ -142,6 +142,7 @@ TEST_F(GeneratorEditor, OpeningWindowsChangesNothing) {
   ZControl& first = OpenAdvanced();
   Click(Find(first, "Transform/Enabled"));
   TypeValue(Find(first, "Skew"), "30");
+  Find<ZGraphEditor>(first, "Transform/Graph").SetView({0, 0.5, 0, 1});
   Click(Find(first, "okbutton"));
   Click(Find(OpenHarmonicsGenerator(), "closebutton"));
   window->HideWindow();
@@ -152,7 +153,11 @@ TEST_F(GeneratorEditor, OpeningWindowsChangesNothing) {
   TakeEditedNames();
 
   Open();
-  Click(Find(OpenAdvanced(), "okbutton"));
+  ZControl& second = OpenAdvanced();
+  EXPECT_NEAR(Find<ZGraphEditor>(second, "Transform/Graph").GetView().MaxX, 0.5, 0.01);
+  EXPECT_FALSE(Find<ZButton>(second, "Transform/Enabled").IsSwitched());
+  EXPECT_EQ(TextOf(Find(second, "Skew")), "0.00%");
+  Click(Find(second, "okbutton"));
   Tick();
   EXPECT_EQ(signal.Mode, ZSignalGeneratorMode::Normal);
   EXPECT_EQ(signal.ShapePosition, 2.345);
