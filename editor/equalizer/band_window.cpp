@@ -22,10 +22,14 @@ namespace {
 
 constexpr int ValuesPerRow = 3;
 
-ZString GetTypeText(const ZEqualizerBase& equalizer, int type, int order) {
+ZContentData GetTypeContent(const ZEqualizerBase& equalizer, int type, int order, const ZControl& button) {
   const char* const separator = "<p><i>";
-  return equalizer.IsDynamic() ? FormatFilterTypeName(static_cast<DynamicBandType>(type), order, separator)
-                               : FormatFilterSlope(static_cast<ZAudioFilters::FilterType>(type), order, separator);
+  const ZString name = equalizer.IsDynamic()
+                           ? FormatFilterTypeName(static_cast<DynamicBandType>(type), order + 1, separator)
+                           : FormatFilterSlope(static_cast<ZAudioFilters::FilterType>(type), order + 1, separator);
+  auto text = std::make_shared<ZSTML>("<tr><td autosize=1><img number=0><td><b>" + name);
+  text->RegisterObject(0, &GetBandTypePicture(equalizer.types.GetInfo(type), button));
+  return {.styledText = std::move(text), .alignment = ZAlignment::LeftCenter};
 }
 
 /// The band's current type has no button look. A tint shows that it is the chosen one, and not a disabled one.
@@ -33,6 +37,12 @@ class TypeButton final : public ZButton {
  public:
   using ZButton::ZButton;
 
+  ZContentData WidestContent;  // with the steepest slope, so that no choice of order wraps the text
+
+  ZPoint GetMinimalContentSize() override {
+    ZDrawer drawer = CreateDrawer();
+    return WidestContent.ComputeSize(drawer);
+  }
   void PaintBackground(ZDrawer& drawer) override {
     if (ControlType != ZControlType::NoBackground) return ZButton::PaintBackground(drawer);
     drawer.FillRoundRectangle({0, 0, GetSize().x - 1, GetSize().y - 1}, ScaleX(3),
@@ -74,12 +84,14 @@ void ZBandWindow::AddTypeButtons() {
   const auto side = processor ? ZLayoutSide::Side::Left : ZLayoutSide::Side::Top;
   auto& chooser = AddLayout<ZLayoutSide>(side).Add<ZContainer>("bandtype");
   auto& rows = chooser.AddLayout<ZLayoutVertical>();
+  const auto highestOrder = static_cast<int>(equalizer.GetFieldInfo(BandField::Order).maximum);
   ZLayout* row = nullptr;
   for (int type = 0; type <= equalizer.GetFieldInfo(BandField::Type).maximum; type++) {
     if (equalizer.types.GetInfo(type).startsRow)
       row = &rows.Add<ZContainer>(ZString::FromInteger(type)).AddLayout<ZLayoutHorizontal>();
     auto& button = row->Add<TypeButton>(ZString());
     button.MinClientSize.y = 35;
+    button.WidestContent = GetTypeContent(equalizer, type, highestOrder, button);
     button.OnClicked.AddHandler(this, [this, type](auto&) {
       equalizer.SetField(band, BandField::Type, type);
       OnBandValueChange(BandField::Type);
@@ -205,7 +217,7 @@ void ZBandWindow::AddMeters(ZControl& panel) {
 
 void ZBandWindow::AddHarmonicsPanel() {
   ZControl& panel =
-      AddPanel(AddLayout<ZLayoutTop>(), "Harmonics", "Harmonics",
+      AddPanel(AddLayout<ZLayoutVertical>(), "Harmonics", "Harmonics",
                "<name>Harmonics panel</name> contains parameters of harmonics - cloned bands created at "
                "defined higher frequencies. They help to remove natural noises such as hum, which consist "
                "of a fundamental frequency and its overtones.");
@@ -253,12 +265,7 @@ void ZBandWindow::UpdateTypeButtons() {
   const bool newTexts = std::exchange(shownOrder, order) != order;
   for (int type = 0; type < std::ssize(typeButtons); type++) {
     ZButton& button = *typeButtons[type];
-    if (newTexts) {
-      auto text =
-          std::make_shared<ZSTML>("<tr><td autosize=1><img number=0><td><b>" + GetTypeText(equalizer, type, order + 1));
-      text->RegisterObject(0, &GetBandTypePicture(equalizer.types.GetInfo(type), *this));
-      button.SetContent(ZContentData{.styledText = std::move(text), .alignment = ZAlignment::LeftCenter});
-    }
+    if (newTexts) button.SetContent(GetTypeContent(equalizer, type, order, button));
     const ZControlType before = button.ControlType;
     button.SetButtonLook(type != point.Type);
     if (button.ControlType != before) button.UpdateLayout();
