@@ -249,6 +249,14 @@ TEST_F(EqualizerEditor, CollapsedPanelsAreSettingsAndGiveTheirHeightToTheGraph) 
   EXPECT_FALSE(Get("Bands").Collapsed);
 }
 
+TEST_F(EqualizerEditor, AreasButtonLeadsToTheAreasWindow) {
+  InModal([&](ZControl& window) {  // without stored presets there is no menu before it
+    EXPECT_EQ(TextOf(window), "Area settings");
+    Click(Find(window, "okbutton"));
+  });
+  Click(Get("Areas"));
+}
+
 TEST_F(EqualizerEditor, ZoomSurvivesAutomationAndReopening) {
   Wheel(At(Graph(), 2, 10), 3);
   const ZGraphRanges view = Graph().GetView();
