@@ -235,7 +235,7 @@ void ZAnalyzerWindow::AddSonogramPanel(ZControl& page) {
   auto& row = panel.AddLayout<ZLayoutTop>();
   auto& colors = row.Add<ZValueToColorEditor>("Colors", &analyzer.sonogramColors);
   colors.SetControlType(ZControlType::NoBackground);
-  CreatePresetsButton({colors.Presets, GetGradientPreview}, panel);
+  CreatePresetsButton({colors.Presets, GetGradientPreview}, panel, {.menu = true});
   for (const auto& color : analyzer.sonogramColors) watch.Add(color, colors);
   AddValue(row.Add<ZContainer>(), ZValueControlKind::Tracker, "Opacity", "Opacity", analyzer.sonogramOpacity,
            Percents(1), "<name>Opacity</name> controls opacity of the sonogram.");
@@ -259,5 +259,5 @@ void ZAnalyzerWindow::AddPrefilterControls(ZControl& page) {
   editor.AxisY.Renderer = &gainAxis;
   editor.SetXValueFormatter(FormatLogFrequency);
   editor.SetYValueFormatter(FormatSignedDecibels);
-  CreatePresetsButton(prefilterPresets, editor);
+  CreatePresetsButton(prefilterPresets, editor, {.menu = true});
 }

@@ -111,10 +111,14 @@ void ZAnalyzerCurveGraph::PaintPeakLabel(const ZGraphEditor& editor, ZDrawer& dr
   const ZRect box =
       editor.PlaceLabel({point.x, point.y - drawer.ScaleY(LabelDistance)}, MeasureText(font, text) + padding + padding);
 
-  const ZColor color = Faded(GetContrastColor(GetColor(drawer)), 255 - 31 * peak.rank);
+  // A dark curve lies on a light ground, so its label has dark ink. The ink fades more slowly than the box, which keeps
+  // the labels of a translucent curve readable.
+  const ZColor boxColor = Faded(GetContrastColor(GetColor(drawer)), 255 - 31 * peak.rank);
+  ZColor color = Inverted(boxColor);
+  color.alpha = uint8_t(std::sqrt(255.0 * boxColor.alpha));
   const ZPoint start{box.left > point.x ? box.left : box.right, (box.top + box.bottom) / 2};
   const ZPoint leader[] = {start, {(start.x + point.x) / 2, start.y}, point};
   drawer.FillCircle(point, drawer.ScaleX(2), color, ZColorOp::Alphablend);
   drawer.PolyLine(leader, color, ZColorOp::Alphablend);
-  DrawLabelBox(drawer, text, color, Inverted(color), font, box);
+  DrawLabelBox(drawer, text, color, boxColor, font, box);
 }

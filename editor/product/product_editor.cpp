@@ -6,6 +6,7 @@
 #include "editor/equalizer/band_list.h"
 #include "editor/equalizer/equalizer_view.h"
 #include "editor/product/analyzer_buttons.h"
+#include "editor/product/auto_eq_panel.h"
 #include "gui/base/caption_button.h"
 #include "gui/graphs/graph_editor.h"
 #include "gui/layouts/strip_layout.h"
@@ -66,8 +67,9 @@ void ZProductEditor::CreateEditor(const ZEffectEditorArea& area) {
   for (ZControl* button : buttons.GetControls()) button->RatioFromMinimalSize = button->LayoutRatio.x > 0;
 
   // The first bottom layout lies lowest.
-  container.AddLayout<ZLayoutBottom>().Add<CollapsablePanel>("AutoEqualizer", Translate("Automatic equalizer"),
-                                                             effect.autoEqPanelCollapsed);
+  auto& panel = container.AddLayout<ZLayoutBottom>().Add<CollapsablePanel>(
+      "AutoEqualizer", Translate("Automatic equalizer"), effect.autoEqPanelCollapsed);
+  autoEqPanel = std::make_unique<ZAutoEqPanel>(core, panel, *analyzerView, *equalizerView);
   CreateBandsPanel(container);
 
   // Last, so that the lines get a press before all other graphs.
@@ -77,6 +79,7 @@ void ZProductEditor::CreateEditor(const ZEffectEditorArea& area) {
 
 void ZProductEditor::CloseEditor() {
   if (equalizerView) graphView = equalizerView->GraphEditor.GetView();
+  autoEqPanel.reset();
   analyzerButtons.reset();
   equalizerView.reset();
   analyzerView.reset();

@@ -13,6 +13,7 @@
 class ZAdapterEditor;
 class ZAnalyzerButtons;
 class ZAnalyzerView;
+class ZAutoEqPanel;
 class ZDynamicEqAudioEffectPlugin;
 class ZEqualizerView;
 struct ZGraphRanges;
@@ -39,5 +40,6 @@ class ZProductEditor final : public ZEventTarget, private ZEffectEditor {
   std::unique_ptr<ZAnalyzerView> analyzerView;
   std::unique_ptr<ZEqualizerView> equalizerView;
   std::unique_ptr<ZAnalyzerButtons> analyzerButtons;
+  std::unique_ptr<ZAutoEqPanel> autoEqPanel;
   ZViewLink link;
 };

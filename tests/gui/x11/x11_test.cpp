@@ -13,10 +13,10 @@
 #include "gui/base/window_system.h"
 #include "gui/base/windows.h"
 #include "gui/start_gui.h"
-#include "tests/gui/x11/desktop.h"
 #include "tests/support/gui/probe.h"
 #include "tests/support/own_folders.h"
 #include "tests/support/temporary_folder.h"
+#include "tests/support/x11/desktop.h"
 #include "tests/support/x11/virtual_display.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "tests/gui/x11/desktop.h"
+#include "tests/support/x11/desktop.h"
 
 #include <X11/Xatom.h>
 #include <X11/Xlib.h>

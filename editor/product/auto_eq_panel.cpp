@@ -1,0 +1,255 @@
+#include "editor/product/auto_eq_panel.h"
+
+#include "core/base/exception.h"
+#include "editor/analyzer/analyzer_view.h"
+#include "editor/equalizer/equalizer_view.h"
+#include "editor/product/auto_eq_settings.h"
+#include "gui/base/caption_button.h"
+#include "gui/files/file_dialog.h"
+#include "gui/graphs/graph_drawing.h"
+#include "gui/graphs/graph_editor.h"
+#include "gui/layouts/occupy_border_layout.h"
+#include "gui/layouts/strip_layout.h"
+#include "gui/styledtext/document.h"
+#include "gui/widgets/button.h"
+#include "plugin/equalizer/band_parameters.h"
+#include "product/analysis_files.h"
+
+namespace {
+
+using Analysis = FelquistCore::Analysis;
+
+constexpr ZColor GetAnalysisColor(Analysis which) {
+  return which == Analysis::Source ? ZColor(0xAC, 0x40, 0) : ZColor(0, 0x40, 0xAC);
+}
+
+/// A framed square that the control owns.
+const ZBitmap* MakeSwatch(ZControl& control, ZColor color) {
+  ZBitmap& swatch = control.AdoptObject(std::make_unique<ZBitmap>(control.ScaleX(10), control.ScaleY(10)));
+  swatch.Fill(color);
+  ZDrawer(swatch).Rectangle(swatch.GetBounds(), GetContrastColor(color), ZColorOp::Copy);
+  return &swatch;
+}
+
+/// Styled text whose <img number=N> are these pictures.
+ZContentData MakeCaption(const ZString& markup, std::initializer_list<const ZBitmap*> images) {
+  const auto text = std::make_shared<ZSTML>(markup, true);
+  for (int number = 0; const ZBitmap* image : images) text->RegisterObject(number++, image);
+  return {.styledText = text, .alignment = ZAlignment::CenterCenter};
+}
+
+/// Takes dropped files.
+class ZButtonAnalyse final : public ZButton {
+ public:
+  using ZButton::ZButton;
+
+  std::function<void(const ZString& path)> OnFile;
+
+  bool OnDropFiles(const std::vector<ZString>& paths) override {
+    if (paths.empty() || !IsEnabledInTree()) return false;
+    OnFile(paths.front());
+    return true;
+  }
+};
+
+/// The dialog starts in `folder` until it remembers another.
+std::optional<ZString> AskForFile(ZControl& owner, const char* name, ZFileMode mode, const char* title,
+                                  ZFile::FileTypes types, const ZString& folder = {}) {
+  ZFileDialog dialog(name, mode, Translate(title), {}, std::move(types));
+  if (!folder.IsEmpty()) dialog.SetPath(folder, false);
+  if (dialog.ShowModal(&owner) != ZResult::Ok) return std::nullopt;
+  return dialog.GetFilePath();
+}
+
+/// Creates the folder of saved analyses. Empty when that is not possible.
+ZString ProvideAnalysisFolder() {
+  try {
+    const ZString folder = GetAnalysisFolder();
+    if (!folder.IsEmpty()) ZFile::CreatePath(folder);
+    return folder;
+  } catch (const ZException&) {
+    return {};
+  }
+}
+
+}  // namespace
+
+ZAutoEqPanel::ZAutoEqPanel(FelquistCore& core, ZControl& panel, ZAnalyzerView& analyzerView,
+                           ZEqualizerView& equalizerView)
+    : core(core),
+      panel(panel),
+      analyzerView(analyzerView),
+      equalizerView(equalizerView),
+      liveCurve(analyzerView.AddExtraCurve(core.GetCaptureSet(), BlockProcessorKind::AverageInfinite)),
+      targetCurve(AddAnalysisCurve(Analysis::Target)),
+      sourceCurve(AddAnalysisCurve(Analysis::Source)),
+      swatches{MakeSwatch(panel, GetAnalysisColor(Analysis::Target)),
+               MakeSwatch(panel, GetAnalysisColor(Analysis::Source))},
+      jobs(core, panel),
+      link(core.view.Attach(*this)) {
+  drawnCurve.SetEnvelope(SharedEnvelope(core.drawnCurve, &core.GetLock()));
+  drawnCurve.OwnColor = GetAnalysisColor(Analysis::Source);
+  drawnCurve.Filled = false;
+  analyzerView.GraphEditor.InsertGraph(0, drawnCurve, false);
+  BuildPanel();
+  core.onBandsChanged.AddHandler(this,
+                                 [this](auto&) { this->equalizerView.Equalizer.GetParameters().SendAllAutomation(); });
+  AutoEqualizerChanged();
+}
+
+ZAnalyzerCurveGraph& ZAutoEqPanel::AddAnalysisCurve(Analysis which) {
+  ZAnalyzerCurveGraph& curve =
+      analyzerView.AddExtraCurve([&core = core, which] { return core.GetAnalysis(which).value_or(Spectrum{}); });
+  curve.SetLook({.color = GetAnalysisColor(which)});
+  return curve;
+}
+
+void ZAutoEqPanel::BuildPanel() {
+  panel.SetHelp(Translate(
+      "<name>Automatic equalizer panel</name> contains long-term analysis and automatic equalization functions."));
+  panel.AddCaptionButton("settings", "Settings").OnClick.AddHandler(this, [this](auto&) {
+    ShowAutoEqSettingsWindow(analyzerView.GraphEditor, core, equalizerView.ValueControlKind);
+  });
+
+  auto& row = panel.AddLayout<ZLayoutTop>();
+  sourceButton = &AddAnalyseButton(
+      row, Analysis::Source,
+      "<name>Analyse source button</name> starts or stops the source analysis, which defines how you want your audio "
+      "to sound like. Start the playback, press the button, wait until the graph stops moving and press it again. You "
+      "can also drop an audio file on the button to have the entire file analysed.");
+  targetButton = &AddAnalyseButton(
+      row, Analysis::Target,
+      "<name>Analyse target button</name> starts or stops the target analysis, which defines the audio you want to "
+      "process. Start the playback, press the button, wait until the graph stops moving and press it again. You can "
+      "also drop an audio file on the button to have the entire file analysed.");
+  equalizeButton = &AddEqualizeButton(
+      row, false, "<center><l1>Equalize</l1><center><img number=0> to sound like <img number=1>",
+      "<name>Equalize button</name> performs automatic equalization. First analyse your recording, which gives the "
+      "blue line. Then create the source analysis, the orange line, and press this button. Use the "
+      "<reference>Smoothness</reference> parameter to control how much detail is matched.");
+  separateButton = &AddEqualizeButton(
+      row, true, "<center><l1>Separate</l1><center><img number=0> to don't sound like <img number=1>",
+      "<name>Separate button</name> performs automatic equalization trying to fit a track into your mix by removing "
+      "frequencies existing in both, the mix and the track. Mute the track and analyse the mix on the master track as "
+      "the source. Then analyse the track itself as the target, and press this button. Use the "
+      "<reference>Dry/wet</reference> parameter to control the amount of the separation.");
+  AddSourceButtons();
+}
+
+ZButton& ZAutoEqPanel::AddAnalyseButton(ZLayout& row, Analysis which, const char* help) {
+  const ZString markup =
+      ZString("<tr><td valign=center autosize=1><img number=0></td><td><center><l1>Analyse</l1><p>") +
+      (which == Analysis::Source ? "source" : "target") + "</td></tr>";
+  auto& button = row.Add<ZButtonAnalyse>("analyse", MakeCaption(markup, {GetSwatch(which)}));
+  button.Switchable = button.AcceptFiles = true;
+  button.EnableSaveState = false;
+  button.MinClientSize.y = 40;
+  button.SetFont(ZStdFont::Large1);
+  button.SetHelp(Translate(help));
+  button.OnClicked.AddHandler(this, [this, which](auto&) { core.ToggleAnalysis(which); });
+  button.OnFile = [this, which](const ZString& path) { LoadAndAnalyseAudioFile(path, which); };
+  return button;
+}
+
+ZButton& ZAutoEqPanel::AddEqualizeButton(ZLayout& row, bool separate, const char* markup, const char* help) {
+  auto& button =
+      row.Add<ZButton>("equalize", MakeCaption(markup, {GetSwatch(Analysis::Target), GetSwatch(Analysis::Source)}));
+  button.SetFont(ZStdFont::Bold);
+  button.SetHelp(Translate(help));
+  button.OnClicked.AddHandler(this, [this, separate](auto&) {
+    core.Equalize(separate);
+    jobs.Await("Analysing...");
+  });
+  return button;
+}
+
+void ZAutoEqPanel::AddSourceButtons() {
+  const auto add = [this](const char* name, const char* text, void (ZAutoEqPanel::*action)(), const char* help) {
+    auto& button = sourceButton->Layouts.back()->Add<ZButton>(name, Translate(text));
+    button.SetHelp(Translate(help));
+    button.OnClicked.AddHandler(this, [this, action](auto&) {
+      try {
+        (this->*action)();
+      } catch (const ZException& failure) {
+        ShowError(failure.message);
+      }
+    });
+    return &button;
+  };
+  const int margin = panel.ScaleX(2);
+  sourceButton->AddLayout<ZLayoutOccupyBorder>(0, margin, margin, margin);
+  sourceButton->AddLayout<ZLayoutRight>();
+  fileButton = add("analyse", "File", &ZAutoEqPanel::AnalyseAudioFile,
+                   "<name>File button</name> let's you choose a file in your file system and analyse it completely "
+                   "resulting in source analysis.");
+  drawButton = add("DrawSourceAnalysis", "Draw", &ZAutoEqPanel::ToggleDrawMode,
+                   "<name>Draw button</name> enables drawing mode, which you can use to draw requested frequency "
+                   "response instead of comparing it to spectrum of another recording.");
+  drawButton->Switchable = true;
+  drawButton->EnableSaveState = false;
+  sourceButton->AddLayout<ZLayoutRight>();
+  loadButton = add("LoadSourceAnalysis", "Load", &ZAutoEqPanel::LoadSourceAnalysis,
+                   "<name>Load button</name> loads a source analysis graph which you can then use for automatic "
+                   "equalization.");
+  saveButton = add("SaveSourceAnalysis", "Save", &ZAutoEqPanel::SaveSourceAnalysis,
+                   "<name>Save button</name> stores current source analysis graph (orange line). It is worth saving "
+                   "the analyses that you have drawn, so that you can use them again.");
+}
+
+void ZAutoEqPanel::AnalyseAudioFile() {
+  if (const auto path =
+          AskForFile(panel, "AudioFileAnalysis", ZFileMode::Load, "Analyse audio file", GetAudioFileTypes()))
+    LoadAndAnalyseAudioFile(*path, Analysis::Source);
+}
+
+void ZAutoEqPanel::LoadAndAnalyseAudioFile(const ZString& path, Analysis which) {
+  if (core.IsCapturing()) core.ToggleAnalysis(which);  // else its end would overwrite the file's analysis
+  core.LoadAndAnalyseAudioFile(path, which);
+  jobs.Await("Loading the file...");
+}
+
+void ZAutoEqPanel::LoadSourceAnalysis() {
+  if (const auto path = AskForFile(panel, "SourceAnalysis", ZFileMode::Load, "Load source analysis",
+                                   GetAnalysisFileTypes(), ProvideAnalysisFolder()))
+    core.LoadSourceAnalysis(*path);
+}
+
+void ZAutoEqPanel::SaveSourceAnalysis() {
+  if (!core.GetAnalysis(Analysis::Source))
+    return ShowInformation(Translate("You have to analyse your recording first using Analyse button."));
+  if (const auto path = AskForFile(panel, "SourceAnalysis", ZFileMode::Save, "Save source analysis",
+                                   GetAnalysisFileTypes(), ProvideAnalysisFolder()))
+    core.SaveAnalysis(*path);
+}
+
+void ZAutoEqPanel::ToggleDrawMode() {
+  core.SwitchDrawing(!core.IsDrawing());
+}
+
+void ZAutoEqPanel::AutoEqualizerChanged() {
+  const bool capturing = core.IsCapturing(), capturingSource = core.IsCapturingSource(), drawing = core.IsDrawing();
+  const bool idle = !capturing && !drawing;
+  const bool hasSource = core.GetAnalysis(Analysis::Source).has_value();
+
+  sourceButton->SetEnabled(!capturing || capturingSource || drawing);
+  sourceButton->SetSwitched(capturingSource);
+  targetButton->SetEnabled(!capturingSource && !drawing);
+  targetButton->SetSwitched(capturing && !capturingSource);
+  for (ZButton* button : {equalizeButton, separateButton}) button->SetEnabled(core.CanEqualize());
+  for (ZButton* button : {loadButton, fileButton}) button->SetEnabled(idle);
+  saveButton->SetEnabled(idle && hasSource);
+  drawButton->SetEnabled(!capturing);
+  drawButton->SetSwitched(drawing);
+
+  liveCurve.SetLook({.color = GetAnalysisColor(capturingSource ? Analysis::Source : Analysis::Target), .strip = true});
+  liveCurve.SetVisible(capturing);
+  targetCurve.SetVisible(!capturing && core.GetAnalysis(Analysis::Target));
+  sourceCurve.SetVisible(idle && hasSource);
+  if (std::exchange(drawnCurve.Visible, drawing) != drawing) {
+    drawnCurve.CancelPress(analyzerView.GraphEditor);
+    drawnCurve.Invalidate();
+  }
+  drawnCurve.Active = drawing;
+  equalizerView.ShowBands(idle);
+  analyzerView.UpdateGraphs();
+}

@@ -1,0 +1,345 @@
+#include <future>
+#include <numbers>
+
+#include "editor/analyzer/analyzer_view.h"
+#include "editor/analyzer/analyzer_window.h"
+#include "gui/graphs/graph_editor.h"
+#include "gui/widgets/button.h"
+#include "product/effect.h"
+#include "tests/support/editor/editor_test.h"
+
+namespace {
+
+constexpr ZColor Magenta(255, 0, 255);
+
+double PositionOf(double hertz) {
+  return std::log10(hertz / 20) / 3;
+}
+
+TEST(SpectrumPeaks, AreTheFourStrongestAndLieBetweenTheirBins) {
+  Spectrum spectrum;
+  spectrum.fill(1e-3f);
+  const std::pair<int, float> bins[] = {{100, 0.3f}, {200, 1}, {300, 0.5f}, {400, 0.2f}, {500, 0.4f}, {600, 0.05f}};
+  for (const auto& [bin, magnitude] : bins) spectrum[bin] = magnitude;
+  spectrum[301] = 0.4999f;
+  const std::vector<ZSpectrumPeak> peaks = FindPeaks(spectrum, {-60});
+  const double expected[] = {200.5, 301, 500.5, 100.5};
+  ASSERT_EQ(peaks.size(), 4u);
+  for (int i = 0; i < 4; i++) EXPECT_NEAR(peaks[i].position * SpectrumBins, expected[i], 0.01);
+  EXPECT_NEAR(peaks[1].level, 0.9, 0.001);
+
+  for (const int bin : {100, 400, 500}) spectrum[bin] = 0.09f;
+  EXPECT_EQ(FindPeaks(spectrum, {-60}).size(), 2u) << "more than 20 dB below the strongest";
+  EXPECT_TRUE(FindPeaks({}, {-60}).empty());
+}
+
+TEST(SpectrumLevels, NarrowPeakKeepsItsHeightAtEveryWidth) {
+  Spectrum spectrum = {};
+  spectrum[613] = 0.1f;
+  const ZSpectrumLevels levels(spectrum, {-60});
+  for (const int width : {40, 300, 700, 1024, 5000}) {
+    std::vector<float> columns(width);
+    levels.GetColumns({{}, {}, {0, 0, width - 1, 9}}, 0, columns);
+    const auto highest = std::ranges::max_element(columns);
+    EXPECT_NEAR(*highest, 2 / 3.0, 1e-4) << width;
+    EXPECT_NEAR(highest - columns.begin(), 613.5 / SpectrumBins * (width - 1), 0.51) << width;
+  }
+}
+
+/// An analyzer with the main axes, in a window of its own. The test feeds it and does the worker's job.
+struct AnalyzerView : GuiTest {
+  AnalyzerView() {
+    window.SetClientControl(&graph);
+    analyzer.slope = analyzer.smoothness = 0;
+    analyzer.processors[0].peaks = analyzer.processors[0].showColorValues = analyzer.processors[0].fill = false;
+    analyzer.processors[0].overrideColor = true;
+    analyzer.processors[0].color = Magenta;
+    analyzer.Update();
+    window.PaintedCallback.AddHandler(&window, [this](auto&) { paints++; });
+    Show(window, {700, 400});
+  }
+
+  void Play(double hertz, float amplitude, double seconds = 0.5) {
+    std::vector<float> samples(size_t(seconds * analyzer.sampleRate));
+    for (size_t i = 0; i < samples.size(); i++)
+      samples[i] = amplitude * float(std::sin(2 * std::numbers::pi * hertz * double(i) / analyzer.sampleRate));
+    const float* const channel = samples.data();
+    analyzer.FeedAnalyzerInput(&channel, int(samples.size()), 1);
+    analyzer.Process();
+    Advance(ZGuiTimer::TickMilliseconds);
+  }
+  /// The topmost pixel of the curve, normalized.
+  ZGraphPoint FindTop() {
+    const ZBitmap pixels = GetPixels(graph);
+    for (int y = 0; y < pixels.GetHeight(); y++)
+      for (int x = 0; x < pixels.GetWidth(); x++)
+        if (pixels.GetRow(y)[x].red > pixels.GetRow(y)[x].green + 100) return graph.GetViewMapping().ToValue({x, y});
+    return {-1, -1};
+  }
+  bool IsSonogramLoud(double hertz, int rowsFromBottom) {
+    const int x = int(graph.GetViewMapping().ToPixelX(PositionOf(hertz)));
+    const ZColor color = GetPixel({graph, {x, graph.GetGraphArea().bottom - rowsFromBottom}});
+    return color.blue < 60;
+  }
+
+  ZSpectralAnalyzerAdvanced analyzer;
+  ZSonogramHistory history{analyzer};
+  ZWindow window;
+  ZGraphEditor& graph = window.Add<ZGraphEditor>("Graph");
+  std::optional<ZAnalyzerView> view{std::in_place, analyzer, history, graph, ZAnalyzerView::Axes::Main};
+  int paints = 0;
+};
+
+TEST_F(AnalyzerView, ToneStandsAtItsFrequencyAlsoBelow40kHz) {
+  for (const double rate : {16000, 32000, 192000}) {
+    analyzer.sampleRate = rate;
+    analyzer.Update();
+    Play(5000, 0.1f, 0.6 * std::min(1.0, 44100 / rate) + 0.1);
+    EXPECT_NEAR(FindTop().x, PositionOf(5000), 0.004) << rate;
+    EXPECT_NEAR(FindTop().y, 1, 0.005) << "normalized";
+  }
+}
+
+TEST_F(AnalyzerView, DecayFallsOnceForEachTickHoweverOftenItIsPainted) {
+  analyzer.normalize = false;
+  analyzer.decay = 0.25;  // 6 dB a tick
+  Play(44100.0 * 465 / 4096, 1);
+  Play(0, 0);
+  for (int i = 0; i < 5; i++) {
+    graph.Invalidate();
+    Settle();
+  }
+  EXPECT_NEAR(FindTop().y, 1 - 12.04 / 60, 0.005);
+}
+
+TEST_F(AnalyzerView, NothingIsPaintedWhileNothingChanges) {
+  analyzer.sonogramEnabled = true;
+  analyzer.processors[0].peaks = analyzer.processors[0].showColorValues = true;
+  analyzer.Update();
+  Play(0, 0);
+  const auto countPaints = [&](const std::function<void()>& action) {
+    paints = 0;
+    action();
+    return paints;
+  };
+  EXPECT_EQ(countPaints([&] { Play(0, 0); }), 0) << "silence";
+  EXPECT_EQ(countPaints([&] { Play(1000, 1); }), 1);
+  EXPECT_EQ(countPaints([&] { Advance(500); }), 0) << "the host has stopped";
+  Play(0, 0);
+  EXPECT_EQ(countPaints([&] { Play(0, 0); }), 1) << "the tone still scrolls through the sonogram";
+  for (int i = 0; i < 20; i++) Play(0, 0);
+  EXPECT_EQ(countPaints([&] { Play(0, 0); }), 0) << "it has left";
+}
+
+TEST_F(AnalyzerView, SonogramScrollsUpAndOutlivesTheEditor) {
+  analyzer.enabled = false;
+  analyzer.sonogramEnabled = true;
+  analyzer.smoothness = 0.02;
+  analyzer.Update();
+  Play(0, 0);
+  Play(200, 1, 1);  // 43 rows
+  Play(2000, 1, 1);
+  EXPECT_TRUE(IsSonogramLoud(2000, 10) && !IsSonogramLoud(200, 10));
+  EXPECT_TRUE(IsSonogramLoud(200, 53) && !IsSonogramLoud(2000, 53));
+
+  view.reset();
+  Play(600, 1, 1);
+  view.emplace(analyzer, history, graph, ZAnalyzerView::Axes::Main);
+  graph.SetView({0.2, 0.8, 0, 1});
+  Settle();
+  EXPECT_TRUE(IsSonogramLoud(600, 10) && IsSonogramLoud(2000, 53) && IsSonogramLoud(200, 96));
+
+  for (const bool on : {false, true}) {
+    analyzer.sonogramEnabled = on;
+    analyzer.Update();
+  }
+  Advance(ZGuiTimer::TickMilliseconds);
+  EXPECT_FALSE(IsSonogramLoud(2000, 53)) << "switching it off clears it";
+}
+
+TEST_F(AnalyzerView, NonFiniteComparisonIsDrawnAsSilence) {
+  analyzer.enabled = false;
+  analyzer.comparisonEnabled = analyzer.comparisonLook.peaks = analyzer.comparisonLook.showColorValues = true;
+  analyzer.comparisonLook.color = Magenta;
+  analyzer.comparison.fill(NAN);
+  analyzer.comparison[300] = INFINITY;
+  Advance(ZGuiTimer::TickMilliseconds);
+  EXPECT_NEAR(FindTop().y, 0, 0.005);
+}
+
+struct AnalyzerEditor : EditorTest {
+  FelquistCore& Core() const { return Effect().GetAutomaticEqualizer(); }
+  ZSpectralAnalyzerAdvanced& Analyzer() const { return Core().analyzer; }
+  ZString SaveSettings() const {
+    ZXMLItem item("Analyzer");
+    Analyzer().SerializeSettings({true, item});
+    return item.ToHexText(false);
+  }
+  /// The buttons of the automatic equalizer that are enabled.
+  std::string ListEnabled() {
+    std::string list;
+    const std::function<void(ZControl&)> visit = [&](ZControl& control) {
+      const std::string text = TextOf(control);
+      if (dynamic_cast<ZButton*>(&control) && control.IsEnabledInTree())
+        list += (text.starts_with("Analyse") ? text.substr(8) : text.substr(0, text.find(' '))) + " ";
+      for (ZControl* child : control.Children)
+        if (child->Name != "CaptionPanel") visit(*child);
+    };
+    visit(Get("AutoEqualizer"));
+    return list;
+  }
+  void OpenPanel() {
+    Effect().autoEqPanelCollapsed = false;
+    Tick();
+  }
+};
+
+TEST_F(AnalyzerEditor, FillSwitchesTheAnalyzerOnAndButtonsFollowALoad) {
+  const ZBitmap off = GetPixels(Get("Graph/Analyzer"));
+  Click(Get("Graph/Fill"));
+  Click(Get("Graph/Fill"));
+  EXPECT_TRUE(Analyzer().enabled);
+  EXPECT_FALSE(Analyzer().processors[0].showColorValuesFill);
+  EXPECT_NE(GetPixels(Get("Graph/Analyzer")).GetPixels(), off.GetPixels());
+  Analyzer().enabled = false;
+  Tick();
+  EXPECT_EQ(GetPixels(Get("Graph/Analyzer")).GetPixels(), off.GetPixels());
+}
+
+TEST_F(AnalyzerEditor, SettingsWindowChangesNothingByOpeningAndFollowsALoad) {
+  InModal([&](ZControl& window) {
+    TypeValue(Find(window, "Slope"), "-2");
+    Click(Find(window, "SuperResolution"));
+    Click(Find(window, "okbutton"));
+  });
+  Click(Get("Graph/Settings"));
+  EXPECT_EQ(Analyzer().slope, -2);
+  EXPECT_TRUE(Analyzer().superResolution);
+
+  Analyzer().slope = 50;  // as a state may hold it
+  Analyzer().superResolution = false;
+  const ZString before = SaveSettings();
+  InModal([&](ZControl& window) {
+    EXPECT_EQ(SaveSettings(), before);
+    EXPECT_FALSE(Find(window, "Maximum/ShowPeaks").Enabled);
+    Analyzer().blockSizePower = 14;
+    Analyzer().processors[2].enabled = true;
+    Tick();
+    EXPECT_EQ(TextOf(Find(window, "FFTSize")), "16384");
+    EXPECT_TRUE(Find(window, "Maximum/ShowPeaks").Enabled);
+    Click(Find(window, "okbutton"));
+  });
+  Click(Get("Graph/Settings"));
+}
+
+TEST_F(AnalyzerEditor, CopiedCurveIsPastedAsTheComparison) {
+  Click(Get("Graph/Analyzer"));
+  MeasureGain(1000);
+  Analyzer().Process();
+  InModal([&](ZControl& window) {
+    Click(Find(window, "comparepaste"));
+    EXPECT_FALSE(Analyzer().comparisonEnabled) << "the clipboard is empty";
+    Click(Find(window, "Average/comparecopy"));
+    Click(Find(window, "comparepaste"));
+    EXPECT_TRUE(Find(window, "Comparison/ShowPeaks").Enabled);
+    Click(Find(window, "okbutton"));
+  });
+  Click(Get("Graph/Settings"));
+  const Spectrum& pasted = Analyzer().comparison;
+  EXPECT_NEAR(std::ranges::max_element(pasted) - pasted.begin(), PositionOf(1000) * SpectrumBins, 2);
+}
+
+TEST_F(AnalyzerEditor, PaintingHoldsNoLockThatSoundOrAnalysisNeed) {
+  struct Probe : ZGraph {
+    std::function<void()> onPaint;
+    void Paint(ZGraphEditor&, ZDrawer&) override { onPaint(); }
+  } probe;
+  for (const char* button : {"Graph/Analyzer", "Graph/Sonogram"}) Click(Get(button));
+  std::vector<std::future<void>> attempts;
+  probe.onPaint = [&] {
+    attempts.push_back(std::async(std::launch::async, [&] {
+      const ZSynchronizerGuard sound(Effect().GetLock()), analysis(Analyzer().GetLock());
+    }));
+    EXPECT_EQ(attempts.back().wait_for(std::chrono::seconds(10)), std::future_status::ready);
+  };
+  Get<ZGraphEditor>("Graph").InsertGraph(5, probe);
+  MeasureGain(1000);
+  EXPECT_FALSE(attempts.empty());
+}
+
+TEST_F(AnalyzerEditor, PanelOffersWhatCanBeDoneInEachState) {
+  OpenPanel();
+  ZControl &panel = Get("AutoEqualizer"), &source = *panel.Children[0], &target = *panel.Children[1];
+  const auto clickSource = [&] { Click({source, {8, 8}}); };
+  EXPECT_EQ(ListEnabled(), "source File Draw Load target ");
+  clickSource();
+  EXPECT_EQ(ListEnabled(), "source ");
+  MeasureGain(1000);
+  clickSource();
+  EXPECT_EQ(ListEnabled(), "source File Draw Load Save target ");
+  Click(target);
+  EXPECT_EQ(ListEnabled(), "target ");
+  MeasureGain(1000);
+  Click(target);
+  EXPECT_EQ(ListEnabled(), "source File Draw Load Save target Equalize Separate ");
+  Click(Get("DrawSourceAnalysis"));
+  EXPECT_EQ(ListEnabled(), "source Draw ");
+}
+
+TEST_F(AnalyzerEditor, DrawnSourceIsSavedAndLoaded) {
+  OpenPanel();
+  auto& graph = Get<ZGraphEditor>("Graph");
+  Click(Get("DrawSourceAnalysis"));
+  const ZPoint point = graph.GetViewMapping().ToNearestPixel({PositionOf(1000), 1});
+  Drag({graph, point}, {0, graph.GetGraphArea().Height() / 2});
+  Click(Get("DrawSourceAnalysis"));
+  const Spectrum drawn = Core().GetAnalysis(FelquistCore::Analysis::Source).value();
+  const double slope = 3 * std::log2(1000 / 20.0);
+  EXPECT_NEAR(20 * std::log10(drawn[int(PositionOf(1000) * SpectrumBins)]) + slope, -30, 1.5);
+
+  InModal([&](ZControl& dialog) {
+    Click(Find(dialog, "filename"));
+    Type("mine");
+    Click(Find(dialog, "ok"));
+  });
+  Click(Get("SaveSourceAnalysis"));
+  Core().ToggleAnalysis(FelquistCore::Analysis::Source);
+  MeasureGain(100);
+  Core().ToggleAnalysis(FelquistCore::Analysis::Source);
+  Settle();
+  ASSERT_NE(Core().GetAnalysis(FelquistCore::Analysis::Source), drawn);
+  InModal([&](ZControl& dialog) { Click(Find(dialog, "ok")); });  // the dialog remembers the file
+  Click(Get("LoadSourceAnalysis"));
+  EXPECT_EQ(Core().GetAnalysis(FelquistCore::Analysis::Source), drawn);
+}
+
+TEST_F(AnalyzerEditor, LongFileAnalysisShowsProgressAndCanBeCancelled) {
+  OpenPanel();
+  const ZSynchronizerGuard stall(Analyzer().GetLock());  // the job reads the analyzer's settings
+  DropFiles({*Get("AutoEqualizer").Children[1], {8, 8}}, {GetHome().Write("long.wav", "")});
+  InModal([&](ZControl& progress) {
+    EXPECT_EQ(TextOf(Find(progress, "info")), "Loading the file...");
+    InModal([&](ZControl& question) { Click(Find(question, "yesbutton")); });
+    Click(Find(progress, "cancel"));
+    InModal([&](ZControl& box) {
+      EXPECT_EQ(TextOf(Find(box, "Info")), "Processing has been cancelled.");
+      Click(Find(box, "closebutton"));
+    });
+    Tick();
+  });
+  Advance(300);
+  EXPECT_LT(Core().GetProgress(), 0);
+}
+
+TEST_F(AnalyzerEditor, AutoEqSettingsStayAfterCancel) {
+  InModal([&](ZControl& window) {
+    TypeValue(Find(window, "maxbands"), "7");
+    Click(Find(window, "neveramplify"));
+    Click(Find(window, "cancelbutton"));
+  });
+  Click(Get("AutoEqualizer/settings"));
+  EXPECT_EQ(Core().maximumBands, 7);
+  EXPECT_TRUE(Core().neverAmplify);
+}
+
+}  // namespace
