@@ -43,6 +43,7 @@ ZColorEditor::ZColorEditor(ZControl* parent, const ZString& name, const ZValueSt
   AddSliders();
 
   hexEdit = &Add<ZEdit>("hex");
+  hexEdit->MinClientSize.x = 150;
   AddLabeledControl(*this, Translate("Hex"), *hexEdit);
   hexEdit->OnNotify.AddHandler(this, [this](auto&) {
     // The text stays as it is typed until the edit loses the focus.

@@ -88,10 +88,12 @@ void ZBaseStyleConfiguration::AddOkAndCancel(ZLayout& row) {
 }
 
 void ZBaseStyleConfiguration::Reload() {
+  const ZVector2DT<double> oldScale = EditedStyle.GetResize();
   EditedStyle.Load(EditedStyle.Owner);
   Changed = true;
   mainColors = EditedStyle.GetMainColors();
   if (EditedStyle.Owner) RefreshStyleOnWindows(*EditedStyle.Owner, &EditedStyle);
+  if (EditedStyle.GetResize() != oldScale) OnScaleChanged();
   Invalidate();
 }
 
@@ -144,6 +146,7 @@ void ZBaseStyleConfiguration::OnSaveDefinitionClick() {
 
 ZTexturedStyleConfiguration::ZTexturedStyleConfiguration(ZControl* owner, ZTexturedStyle& style)
     : ZBaseStyleConfiguration(owner, style, WithoutControls()),
+      texturedStyle(style),
       ResizeXValue(1, SmallestScale, LargestScale, ScaleStep),
       ResizeYValue(1, SmallestScale, LargestScale, ScaleStep) {
   constexpr ZPoint FrameCaptionAndButtons{16, 76};
@@ -159,21 +162,19 @@ ZTexturedStyleConfiguration::ZTexturedStyleConfiguration(ZControl* owner, ZTextu
           "cannot be adjusted correctly, so the style will be fully updated after you restart the application.")));
   warning.LayoutRatio.y = 0;
   warning.Plastic = true;
-  AddStyleList(column, style);
+  AddStyleList(column);
   AddSizePanel(column);
   AddMainColors(AddPanel(column, "colors", "Color settings"));
   AddOkAndCancel(buttons);
   FitOnScreen();
 }
 
-void ZTexturedStyleConfiguration::AddStyleList(ZLayout& column, const ZTexturedStyle& style) {
+void ZTexturedStyleConfiguration::AddStyleList(ZLayout& column) {
   StyleList = &column.Add<ZStringListBox>("styles");
   StyleList->SetCaption(Translate("Available styles"));
   StyleList->MinClientSize.x = 300;
-  for (const ZString& name : style.GetAvailableStyles()) {
-    StyleList->Emplace(name);
-    if (EqualNoCase(name, style.GetStyleName())) StyleList->SetSelected(StyleList->Count() - 1, false);
-  }
+  for (const ZString& name : texturedStyle.GetAvailableStyles()) StyleList->Emplace(name);
+  SelectStyleInUse();
   StyleList->OnSelect.AddHandler(this, [this](auto&) { OnStyleSettingsChanged(); });
 }
 
@@ -200,15 +201,26 @@ void ZTexturedStyleConfiguration::AddSizePanel(ZLayout& column) {
 }
 
 void ZTexturedStyleConfiguration::OnStyleSettingsChanged() {
-  const ZVector2DT<double> oldScale = EditedStyle.GetResize();
   ZXMLItem configuration;
   EditedStyle.WriteConfiguration(configuration);
   configuration.SetAttribute("Style", StyleList->GetCurrentItemText());
   configuration.SetAttribute("ResizeX", ResizeXValue.Get());
   configuration.SetAttribute("ResizeY", ResizeYValue.Get());
-  EditedStyle.ReadConfiguration(configuration);
-  Reload();
-  if (EditedStyle.GetResize() == oldScale) return;
+  try {
+    EditedStyle.ReadConfiguration(configuration);
+    Reload();
+  } catch (const ZException&) {
+    SelectStyleInUse();
+    throw;
+  }
+}
+
+void ZTexturedStyleConfiguration::SelectStyleInUse() {
+  for (int i = 0; i < StyleList->Count(); i++)
+    if (EqualNoCase(StyleList->GetItem(i).Text, texturedStyle.GetStyleName())) StyleList->SetSelected(i, false);
+}
+
+void ZTexturedStyleConfiguration::OnScaleChanged() {
   Size = MinSize = {};
   FitOnScreen();
 }

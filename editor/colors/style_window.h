@@ -32,6 +32,7 @@ class ZBaseStyleConfiguration : public ZControl {
   void AddOkAndCancel(ZLayout& row);
   /// Loads the style and shows it in all its windows.
   void Reload();
+  virtual void OnScaleChanged() {}
 
  private:
   void StorePreset(const ZStoreRecord& record);
@@ -50,12 +51,16 @@ class ZTexturedStyleConfiguration : public ZBaseStyleConfiguration {
   ZTexturedStyleConfiguration(ZControl* owner, ZTexturedStyle& style);
 
  private:
-  void AddStyleList(ZLayout& column, const ZTexturedStyle& style);
+  void AddStyleList(ZLayout& column);
   void AddSizePanel(ZLayout& column);
   void OnStyleSettingsChanged();
-  /// Makes the window as small as its scale allows, and moves all of it onto the screen.
+  void SelectStyleInUse();
+  /// Makes the window as small as the new scale allows.
+  void OnScaleChanged() override;
+  /// Sizes the window for its screen, and moves all of it there.
   void FitOnScreen();
 
+  const ZTexturedStyle& texturedStyle;
   ZValueStepPercents ResizeXValue, ResizeYValue;
   ZFittingScroller* body = nullptr;
   ZStringListBox* StyleList = nullptr;

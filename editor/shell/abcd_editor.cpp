@@ -113,7 +113,8 @@ void ZABCDEditor::PaintCorners(ZDrawer& drawer) const {
     const int left = corner & 1 ? ClientRect.right - size + 1 : ClientRect.left;
     const int top = corner & 2 ? ClientRect.bottom - size + 1 : ClientRect.top;
     const ZRect box{left, top, left + size - 1, top + size - 1};
-    drawer.FillRectangle(box, GetColor(ZStdColor::Blue), Blend);
+    // At full strength the blue would hide the letter and the marker.
+    drawer.FillRectangle(box, Faded(GetColor(ZStdColor::Blue), 96), Blend);
     drawer.AlignedTextOut(GetFont(), box, CornerNames[corner],
                           ZTextFlags::Center | ZTextFlags::Middle | ZTextFlags::SingleLine, ZColor(0, 0, 0), Blend);
   }

@@ -99,7 +99,7 @@ void ZBottomBar::AddGainCompensation() {
   agc.Switchable = true;
   agc.BindSwitchState(&editor.Shell.gainCompensation);
   ZSharedContent switched("AGC");
-  switched.Edit().textColor = ZStdColor::Green;
+  switched.Edit().ownTextColor = WithValue(GetColor(ZStdColor::Green), 72);  // dark enough for a lit button
   agc.SetSwitchedContent(switched);
 
   if (!editor.Shell.ApplyGainCompensation(0)) return;
