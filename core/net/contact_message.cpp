@@ -42,8 +42,12 @@ void SubmitContactMessage(const ZContactPage& page, const ZContactMessage& messa
         ZErrorCode::HTTP);
 }
 
-void SubmitNote(const ZContactPage& page, const ZString& subject, const ZString& note, const ZString& email) {
+void RequireNote(const ZString& note) {
   if (note.IsEmpty()) throw ZException(Translate("You did not specify any note."));
+}
+
+void SubmitNote(const ZContactPage& page, const ZString& subject, const ZString& note, const ZString& email) {
+  RequireNote(note);
   SubmitContactMessage(page, {email, note, subject});
 }
 

@@ -24,7 +24,8 @@ struct ZContactMessage {
 
 void SubmitContactMessage(const ZContactPage& page, const ZContactMessage& message);
 
-/// Throws "You did not specify any note." when there is none.
+/// Both throw "You did not specify any note." when there is none.
+void RequireNote(const ZString& note);
 void SubmitNote(const ZContactPage& page, const ZString& subject, const ZString& note, const ZString& email);
 
 /// What a user says about a preset.

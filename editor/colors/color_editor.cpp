@@ -27,6 +27,21 @@ constexpr ZColor Palette[] = {
     {0, 128, 128},   {0, 0, 128},     {128, 0, 128}, {64, 64, 64},
 };
 
+/// Tells when the user has finished typing.
+class ZHexEdit final : public ZEdit {
+ public:
+  ZHexEdit(ZControl* parent, const ZString& name, std::function<void()> onFocusLost)
+      : ZEdit(parent, name), onFocusLost(std::move(onFocusLost)) {}
+
+  bool ProcessInput(const ZSystemEvent& event) override {
+    if (event.Type == ZSystemEvent::FocusLost) onFocusLost();
+    return ZEdit::ProcessInput(event);
+  }
+
+ private:
+  const std::function<void()> onFocusLost;
+};
+
 }  // namespace
 
 ZColorEditor::ZColorEditor(ZControl* parent, const ZString& name, const ZValueStorage<ZColor>& initial)
@@ -42,7 +57,7 @@ ZColorEditor::ZColorEditor(ZControl* parent, const ZString& name, const ZValueSt
   });
   AddSliders();
 
-  hexEdit = &Add<ZEdit>("hex");
+  hexEdit = &Add<ZHexEdit>("hex", [this] { GlobalEventProcessor.Post(*this, [this] { ShowHexText(); }); });
   hexEdit->MinClientSize.x = 150;
   AddLabeledControl(*this, Translate("Hex"), *hexEdit);
   hexEdit->OnNotify.AddHandler(this, [this](auto&) {
@@ -140,11 +155,6 @@ void ZColorEditor::ShowComponents() {
 
 void ZColorEditor::ShowHexText() {
   hexEdit->SetText(ToHexadecimal(GetEditedColor()));
-}
-
-bool ZColorEditor::PreviewInput(ZControl* child, const ZSystemEvent& event) {
-  if (child == hexEdit && event.Type == ZSystemEvent::FocusLost) ShowHexText();
-  return ZPanel::PreviewInput(child, event);
 }
 
 // A clipboard that refuses the colour or holds none is not worth a message.

@@ -27,7 +27,6 @@ class ZColorEditor : public ZPanel {
   void LoadState(const ZXMLItem& item) override;
   ZPoint GetMinimalContentSize() override;
   void Paint(ZDrawer& drawer) override;
-  bool PreviewInput(ZControl* child, const ZSystemEvent& event) override;
 
  private:
   void AddCaptionButtons();

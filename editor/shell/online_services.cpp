@@ -17,7 +17,8 @@ namespace {
 /// False when the editor was closed meanwhile.
 bool SendNote(ZShellEditor& editor, const ZString& note, const ZString& email) {
   const ZConfiguration configuration = editor.GetConfiguration();
-  if (!note.IsEmpty()) RequireServer(configuration);  // an empty note is the more helpful complaint
+  RequireNote(note);
+  RequireServer(configuration);
   const ZContactPage page = GetContactPage(configuration);
   const ZString subject = (editor.Shell.name + " (prog)").ToUpper();
   ZProgressWindow progress(Translate("Sending your note..."), &editor);

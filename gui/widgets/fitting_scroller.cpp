@@ -14,7 +14,7 @@ ZPoint ZFittingScroller::GetRoom() const {
 }
 
 ZPoint ZFittingScroller::GetBarSizes() const {
-  const int gap = GetMetric(ZStyleMetric::DefLayoutSpace) + GetMetric(ZStyleMetric::ScrollerLayoutSpace);
+  const int gap = 2 * GetMetric(ZStyleMetric::DefLayoutSpace) + GetMetric(ZStyleMetric::ScrollerLayoutSpace);
   return {VerticalScrollBar.Size.x + gap, HorizontalScrollBar.Size.y + gap};
 }
 
