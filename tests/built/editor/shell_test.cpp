@@ -106,6 +106,9 @@ TEST_P(ShellScenarios, AllIsAsItWasLeftAfterReopeningEditorAndHost) {
   editor->Choose("2x");
   Command("Sliders");
   ASSERT_TRUE(editor->WaitUntil([&] { return editor->Find("GainOut").box.height < knobHeight; }));
+  ASSERT_TRUE(editor->WaitUntil([&] {
+    return x.GetBox(editor->session->window->GetHandle()).width == editor->Inspect().front().box.width;
+  })) << "the host follows the new size";
   Command("Style");
   editor->Click("maincoloreditor0");
   editor->Click(editor->Find("hex").At(0.6));
