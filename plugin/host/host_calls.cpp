@@ -25,6 +25,7 @@ void ZHostCalls::Flush() {
   std::unique_lock hold(lock);
   lastFlush = GetMilliseconds();
   if (runLoopSignal) runLoopSignal->Clear();
+  if (const auto resize = std::exchange(postponedResize, std::nullopt)) waiting.push_front(*resize);
   DeliverAll(hold, true);
 }
 
@@ -39,6 +40,7 @@ void ZHostCalls::StartQueueing(ReadySignal* signal) {
 void ZHostCalls::StopQueueing() {
   std::unique_lock hold(lock);
   queueing = false;
+  postponedResize.reset();
   runLoopSignal = nullptr;
   DeliverAll(hold, false);
 }
@@ -72,7 +74,11 @@ void ZHostCalls::DeliverAll(std::unique_lock<std::mutex>& hold, bool mayResize) 
   while (!waiting.empty()) {
     const ZHostCall call = waiting.front();
     waiting.pop_front();
-    if (call.kind == ZHostCall::Kind::ResizeEditor && !mayResize) continue;  // our window has its size already
+    if (call.kind == ZHostCall::Kind::ResizeEditor) {
+      // A host that was merely busy would otherwise leave the editor cut off.
+      postponedResize = !mayResize && queueing ? std::optional(call) : std::nullopt;
+      if (!mayResize) continue;
+    }
     if (call.kind == ZHostCall::Kind::Edit && queueing) echoes.Expect(call.identifier, call.value);
     hold.unlock();
     Guarded([&] { deliver(call); });

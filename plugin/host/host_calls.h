@@ -3,6 +3,7 @@
 #include <deque>
 #include <functional>
 #include <mutex>
+#include <optional>
 
 #include "core/base/geometry.h"
 #include "core/threads/thread.h"
@@ -60,6 +61,7 @@ class ZHostCalls final : private ZThread {
 
   std::mutex lock;  // guards all below
   std::deque<ZHostCall> waiting;
+  std::optional<ZHostCall> postponedResize;  // the courier has left it for the next Flush
   ReadySignal* runLoopSignal = nullptr;
   uint32_t lastFlush = 0;
   bool queueing = false;

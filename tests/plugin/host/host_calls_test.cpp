@@ -69,7 +69,7 @@ TEST_F(HostCalls, RunLoopDeliversInOrderOnItsOwnThread) {
   calls.StopQueueing();
 }
 
-TEST_F(HostCalls, CourierServesHostsWithoutIdleCallsAndDropsSizes) {
+TEST_F(HostCalls, CourierServesHostsWithoutIdleCallsAndLeavesSizesToTheHostsThread) {
   for (bool editorIsOpen : {false, true}) {
     if (editorIsOpen) calls.StartQueueing();
     SendFromGuiThread({{.kind = Kind::ResizeEditor, .size = {10, 10}}, {Kind::Edit, 3, 0.25}});
@@ -77,6 +77,19 @@ TEST_F(HostCalls, CourierServesHostsWithoutIdleCallsAndDropsSizes) {
     EXPECT_EQ(heard.back().call.kind, Kind::Edit);
     EXPECT_FALSE(heard.back().onGuiThread);
   }
+}
+
+TEST_F(HostCalls, ABusyHostGetsTheSizeWithItsNextIdleCall) {
+  calls.StartQueueing();
+  SendFromGuiThread({{.kind = Kind::ResizeEditor, .size = {10, 20}}, {Kind::Edit, 3, 0.25}});
+  WaitFor(1);  // the courier has passed the size over
+  for (bool delivered = false; !delivered;) {
+    calls.Flush();  // does nothing until the courier has finished
+    const std::lock_guard hold(lock);
+    delivered = heard.size() == 2;
+  }
+  EXPECT_EQ(heard[1].call.size, (ZPoint{10, 20}));
+  EXPECT_EQ(heard[1].thread, std::this_thread::get_id());
 }
 
 TEST_F(HostCalls, LateEchoesOfADragAreIgnored) {
