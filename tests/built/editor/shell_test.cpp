@@ -19,7 +19,7 @@ class OwnHome {
 
 struct ShellScenarios : testing::TestWithParam<PluginFormat> {
   ShellScenarios() { StartHost(); }
-  void StartHost() { editor.emplace(x, GetParam(), ZPoint{800, 20}); }
+  void StartHost() { editor.emplace(x, GetParam(), ZPoint{1200, 20}); }
   void SetGain(const std::string& decibels) { editor->TypeValue("GainOut", decibels); }
   void Command(const std::string& text) {
     editor->Click("CaptionPanel/settings");
@@ -29,11 +29,12 @@ struct ShellScenarios : testing::TestWithParam<PluginFormat> {
   int GetSlotColorError(ZColor color) {
     const NativePoint point = editor->Find("container/presets/0").At(0.2, 0.5);
     const ZColor shown = editor->Screenshot().GetRow(point.y)[point.x];
-    return std::max({std::abs(shown.red - color.red), std::abs(shown.green - color.green), std::abs(shown.blue - color.blue)});
+    return std::max(
+        {std::abs(shown.red - color.red), std::abs(shown.green - color.green), std::abs(shown.blue - color.blue)});
   }
 
   OwnHome home;
-  VirtualDisplay x;
+  VirtualDisplay x{VirtualDisplay::WindowManager::Absent, 2400, 1100};  // room for two editors
   std::optional<EditorDriver> editor;
 };
 BRENVIK_BOTH_FORMATS(ShellScenarios);

@@ -1,6 +1,5 @@
 // The colour editor, the colour button, the gradient editor and the style windows.
 
-
 #include "core/io/file_stream.h"
 #include "editor/colors/color_editor.h"
 #include "editor/colors/color_field.h"
@@ -39,7 +38,9 @@ struct ColorEditor : GuiTest {
     editor.OnNotify.AddHandler(&window, [this](auto&) { notifications++; });
     Show(window);
   }
-  std::string HSV() { return SliderText(editor, "Hue") + " " + SliderText(editor, "Saturation") + " " + SliderText(editor, "Value"); }
+  std::string HSV() {
+    return SliderText(editor, "Hue") + " " + SliderText(editor, "Saturation") + " " + SliderText(editor, "Value");
+  }
 
   ZColor color{255, 0, 0, 200};
   int notifications = 0;
@@ -49,8 +50,8 @@ struct ColorEditor : GuiTest {
 
 TEST_F(ColorEditor, GreyKeepsTheHueAndBlackTheSaturationToo) {
   const std::pair<ZColor, const char*> steps[] = {
-      {{0, 0, 255}, "170 255 255"}, {{0, 255, 0}, "85 255 255"}, {{255, 255, 0}, "42 255 255"},
-      {{255, 0, 100}, "240 255 255"}, {{0, 0, 0}, "240 255 0"},  {{90, 90, 90}, "240 0 90"},
+      {{0, 0, 255}, "170 255 255"},   {{0, 255, 0}, "85 255 255"}, {{255, 255, 0}, "42 255 255"},
+      {{255, 0, 100}, "240 255 255"}, {{0, 0, 0}, "240 255 0"},    {{90, 90, 90}, "240 0 90"},
   };
   for (const auto& [next, expected] : steps) {
     editor.SetColor(next);
@@ -68,9 +69,9 @@ TEST_F(ColorEditor, FieldAndStripSetTheComponentsOfTheirMode) {
     ZPoint point;
     const char* hsv;
   } steps[] = {
-      {"Huelabel", {100, 55}, "0 100 200"},        {"Huelabel", {264, 170}, "85 100 200"},
-      {"Saturationlabel", {10, 5}, "10 100 250"},  {"Saturationlabel", {280, 0}, "10 255 250"},
-      {"Valuelabel", {263, 155}, "255 100 250"},   {"Valuelabel", {300, 205}, "255 100 50"},
+      {"Huelabel", {100, 55}, "0 100 200"},       {"Huelabel", {264, 170}, "85 100 200"},
+      {"Saturationlabel", {10, 5}, "10 100 250"}, {"Saturationlabel", {280, 0}, "10 255 250"},
+      {"Valuelabel", {263, 155}, "255 100 250"},  {"Valuelabel", {300, 205}, "255 100 50"},
   };
   for (const auto& step : steps) {
     Click(Find(editor, step.mode));

@@ -93,8 +93,11 @@ TEST_F(Shell, SlotsKeepTheirSettingsAndABGoesBack) {
 
 TEST_F(Shell, ALoadedStateShowsInTheHeaderTheBarAndTheOpenSettings) {
   ZXMLItem state = SaveState();
-  for (const auto& [key, value] : {std::pair{"upsampling", "3"}, {"hqupsampling", "0"}, {"PresetIndex", "3"},
-                                   {"ChannelMode", "Mono + Stereo"}, {"MaxLFOBlockSize", "100"}})
+  for (const auto& [key, value] : {std::pair{"upsampling", "3"},
+                                   {"hqupsampling", "0"},
+                                   {"PresetIndex", "3"},
+                                   {"ChannelMode", "Mono + Stereo"},
+                                   {"MaxLFOBlockSize", "100"}})
     state.SetAttribute(key, value);
   ZControl& settings = OpenSettings();
   EXPECT_TRUE(FindBox(settings, "Modulator", "High").IsChecked());
@@ -162,7 +165,8 @@ TEST_F(Shell, PreferencesAreStoredOrElseGoBack) {
   EXPECT_FALSE(plugin.Presets.OnlineExchangeUrl.IsEmpty());
 
   BlockDataFolders();
-  for (const char* name : {"enableonlinepresetexchange", "automationcompatibilitymode", "TabletMode", "SurroundActivated"}) {
+  for (const char* name :
+       {"enableonlinepresetexchange", "automationcompatibilitymode", "TabletMode", "SurroundActivated"}) {
     auto& box = Find<ZCheckBox>(settings, name);
     const bool before = box.IsChecked();
     Click(box);
@@ -210,8 +214,8 @@ TEST_F(Shell, TheEditorFollowsTheScaleBothWays) {
     return Editor().GetSize();
   };
   EXPECT_EQ(scaleTo(1, "cancel"), original);
-  EXPECT_GT(scaleTo(0.5, "ok").x, original.x * 1.3);
-  EXPECT_LT(scaleTo(0, "ok").x, original.x * 0.9);
+  EXPECT_GT(scaleTo(0.5, "ok").y, original.y * 1.3);
+  EXPECT_LT(scaleTo(0, "ok").y, original.y * 0.9);
 }
 
 struct Morphing : Shell {

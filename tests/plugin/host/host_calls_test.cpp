@@ -89,7 +89,7 @@ TEST_F(HostCalls, ABusyHostGetsTheSizeWithItsNextIdleCall) {
     delivered = heard.size() == 2;
   }
   EXPECT_EQ(heard[1].call.size, (ZPoint{10, 20}));
-  EXPECT_EQ(heard[1].thread, std::this_thread::get_id());
+  EXPECT_TRUE(heard[1].thread == std::this_thread::get_id());
 }
 
 TEST_F(HostCalls, LateEchoesOfADragAreIgnored) {
