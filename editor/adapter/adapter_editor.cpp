@@ -1,8 +1,12 @@
 #include "editor/adapter/adapter_editor.h"
 
 #include "core/base/exception.h"
+#include "core/text/formatter.h"
+#include "editor/adapter/active_presets_view.h"
+#include "editor/adapter/midi_settings.h"
 #include "editor/adapter/modulator_row.h"
 #include "editor/adapter/multiparameter_row.h"
+#include "editor/adapter/output_gain.h"
 #include "editor/adapter/parameter_panel.h"
 #include "editor/adapter/target_windows.h"
 #include "editor/presets/preset_buttons.h"
@@ -78,6 +82,11 @@ void ZAdapterEditor::CreateEditor() {
   parameters->CreateParameterControls(&Adapter.GetEffectHost(), GetEditorMode());
 
   auto& windows = AddPart<ZTargetWindows>(*this);
+  windows.AttachController = [this](int index) {
+    GetControllerEditor().AssignController(Format("Multiparameter {0}", index + 1));
+  };
+  if (Adapter.FindOutputGain())
+    windows.AutoGainBanks = [this](ZControl& owner, int index) { AutoGainBanks(*this, owner, index); };
   container.AddLayout<ZLayoutBottom>().Add<ZMultiParameterRow>("MultiParameters", *this, windows);
   container.AddLayout<ZLayoutBottom>().Add<ZModulatorRow>("LFOs", *this, windows);
 }
@@ -86,8 +95,14 @@ ZControl& ZAdapterEditor::CreatePresetsBar() {
   SetCaption(Adapter.name, ZCaptionType::Normal);
   ZCaptionButton& presets = CreatePresetsButton(Adapter.Presets, *this);
   if (const ZString help = GetModule().LoadDocumentation("FPresets"); !help.IsEmpty()) presets.Help = help;
+  ZControl* const normalView = ZActivePresetsView::CreateSidePanels(*this);
   AddPart<ZBypassAndPanic>(*this);
-  return *this;
+  return normalView ? *normalView : *this;
+}
+
+ControllerEditor& ZAdapterEditor::GetControllerEditor() {
+  if (!controllerEditor) controllerEditor = &AddPart<ControllerEditor>(*this);
+  return *controllerEditor;
 }
 
 void ZAdapterEditor::FollowMultiParameter(int index, ZEventTarget& target, const std::function<void()>& update) {

@@ -1,6 +1,7 @@
 // The editor of an effect that the adapter has made a plug-in: the frame that all such products share.
 //
 //     caption
+//     "ActivePresets"               only with active presets; all below then lies in "ActivePresetsEditor"
 //     "UserControls"
 //     "PluginParametersContainer"
 //         "MainPluginParameters"    the controls of the effect's records, then the effect's own (ZEffectEditor)
@@ -12,6 +13,7 @@
 #include "editor/host/plugin_editor.h"
 #include "plugin/adapter/adapter_view.h"
 
+class ControllerEditor;
 class ZAudioEffectPluginToAudioPluginAdapter;
 struct ZParameterRecord;
 class ZPluginParameters;
@@ -29,6 +31,8 @@ class ZAdapterEditor : public ZPluginEditor, private ZAdapterView {
                  ZEditorMode defaultMode = ZEditorMode::Sliders);
 
   ZAudioEffectPluginToAudioPluginAdapter& Adapter;
+  /// Shown beside the active presets. A product that has one sets it before the contents are built, and keeps it alive.
+  const ZBitmap* SidePanelPicture = nullptr;
 
   ZCallback<ZOnNotifyParams> OnModulatorsChanged;
   ZCallback<ZOnItemParams<int>> OnMultiParameterChanged;
@@ -38,6 +42,9 @@ class ZAdapterEditor : public ZPluginEditor, private ZAdapterView {
   ZCallback<ProcessingParams> OnProcessingInitialized;
   /// The window of the modulator or multiparameter with this index must close.
   ZCallback<ZOnItemParams<int>> OnCloseModulatorEditor, OnCloseMultiParameterEditor;
+
+  /// The "MIDI settings" window, which is built on first use.
+  ControllerEditor& GetControllerEditor();
 
   /// Calls `update` now, and after each change of the multiparameter and each load for as long as `target` lives.
   void FollowMultiParameter(int index, ZEventTarget& target, const std::function<void()>& update);
@@ -60,5 +67,6 @@ class ZAdapterEditor : public ZPluginEditor, private ZAdapterView {
   void CloseEditor(Editor kind, int index) override;
 
   ZControlRef<ZPluginParameters> parameters;
+  ZControlRef<ControllerEditor> controllerEditor;  // a part
   ZViewLink link;
 };

@@ -4,6 +4,7 @@
 #include "core/values/value_enum.h"
 #include "core/values/value_units.h"
 #include "editor/adapter/parameter_selector.h"
+#include "editor/adapter/range_mode_help.h"
 #include "editor/adapter/target_value.h"
 #include "editor/modulators/envelope_editor.h"
 #include "gui/base/caption_button.h"
@@ -19,16 +20,6 @@ namespace {
 
 constexpr char DeleteButtonHelp[] =
     "<name><img icon=delete> button</name> deletes the selected parameter from the list of controlled parameters.";
-constexpr char RangeModeHelp[] =
-    "<name>Range mode</name> defines how the parameter range is deduced. <p><value>Up and down</value> mode makes the "
-    "values go above and below selected <reference>Value</reference>, which is considered the center. The interval is "
-    "compressed if necessary. For example, when value is 10% and range 100%, possible outputs are going from 0% to "
-    "20%, thus maximal interval around 10%.<p><value>Full range mode</value> is similar, except the interval is never "
-    "compressed, so the selected value may not be the center anymore. For example, when value is 10% and range 50%, "
-    "possible outputs are going from 0% to 50%. But if value is 50%, then the interval is from 25% to "
-    "75%.<p><value>Up/down only modes</value> goes from the selected value up/down only. For example, when value is "
-    "10% and range 50%, possible outputs are going from 10% to 60% in up only mode.<p><value>Interval mode</value> is "
-    "the most simple and goes between specified value and maximal value.";
 constexpr char ValueHelp[] = "<name>Value</name> defines center value of the modulation.";
 constexpr char MaximalValueHelp[] =
     "<name>Maximal value</name> defines limit when <reference>interval mode</reference> is being used.";

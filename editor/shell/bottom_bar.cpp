@@ -2,6 +2,7 @@
 
 #include "core/base/exception.h"
 #include "core/values/value_number.h"
+#include "editor/adapter/output_gain.h"
 #include "editor/shell/abcd_editor.h"
 #include "editor/shell/shell_editor.h"
 #include "gfx/span_ops.h"
@@ -102,14 +103,20 @@ void ZBottomBar::AddGainCompensation() {
   switched.Edit().ownTextColor = WithValue(GetColor(ZStdColor::Green), 72);  // dark enough for a lit button
   agc.SetSwitchedContent(switched);
 
-  if (!editor.Shell.ApplyGainCompensation(0)) return;
-  AddButton(
+  if (!editor.Shell.FindOutputGain()) return;
+  setButton = &AddButton(
       "SetAGC", Translate("Set"),
       Translate("<name>Set button</name> uses AGC (automatic gain compensation) processor to calculate ideal output "
                 "gain to make the output audio loudness equal to the input level. If AGC is off, the button "
                 "enables it temporarily. Feed the plugin with a universal signal meanwhile, in most cases white "
                 "noise. Note that no single gain suits every kind of material."),
-      [this] { editor.OnSetOutputGainCommand.Fire(&editor); });
+      [this] {
+        constexpr uint8_t BatchKeys = ZKeys::Ctrl | ZKeys::Alt | ZKeys::Shift;
+        if ((setButton->ClickKeys & BatchKeys) == BatchKeys)
+          ProcessPresets(editor);
+        else
+          ComputeOutputGainByAGC(editor);
+      });
 }
 
 void ZBottomBar::AddSlots() {

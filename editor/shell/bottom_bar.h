@@ -30,4 +30,5 @@ class ZBottomBar : public ZContainer {
   int upsamplingFactor = 1;  // what the switcher and the selector are bound to
   int selectedSlot = 0;
   ZSwitcher* upsampling = nullptr;
+  ZButton* setButton = nullptr;
 };

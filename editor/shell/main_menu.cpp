@@ -2,6 +2,7 @@
 
 #include "core/base/exception.h"
 #include "core/text/formatter.h"
+#include "editor/adapter/midi_settings.h"
 #include "editor/shell/online_services.h"
 #include "editor/shell/settings_window.h"
 #include "editor/shell/shell_editor.h"
@@ -49,7 +50,7 @@ void ZMainMenu::CreateMainMenu(bool withHints) {
   addTranslated("Settings", "Displays plugin processing settings defining mostly audio quality and performance.",
                 ZStdIcon::Process, [this] { ShowSettings(); });
   addTranslated("MIDI settings", "Displays a setup for external MIDI controllers.", ZStdIcon::Process,
-                [this] { editor.OnMIDISettingsCommand.Fire(&editor); });
+                [this] { editor.GetControllerEditor().Open(); });
   addTranslated("Style", "Shows a style configuration, which defines appearance and size of the plugin.", ZStdIcon::Eye,
                 [this] { EditStyle(editor); });
   menu->AddSeparator();

@@ -13,9 +13,6 @@ class ZShellEditor : public ZAdapterEditor {
   ZTarnwellAudioEffectPlugin& Shell;
   const ZString Version;
 
-  /// The user has chosen "MIDI settings" from the main menu, or clicked "Set" in the bottom bar.
-  ZCallback<ZOnNotifyParams> OnMIDISettingsCommand, OnSetOutputGainCommand;
-
  protected:
   void CreateEditor() override;
 
