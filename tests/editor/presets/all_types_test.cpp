@@ -1,14 +1,14 @@
 // Every type of preset is saved and loaded from its own button or menu.
 
+#include "editor/analyzer/analyzer_window.h"
 #include "editor/colors/color_editor.h"
-#include "editor/colors/gradient_editor.h"
 #include "editor/colors/style_window.h"
 #include "editor/equalizer/areas_window.h"
 #include "editor/modulators/envelope_editor.h"
 #include "editor/modulators/step_sequencer_editor.h"
 #include "gui/base/window_system.h"
-#include "gui/dialogs/menu.h"
 #include "gui/styles/textured_style.h"
+#include "gui/widgets/tab_set.h"
 #include "plugin/equalizer/areas.h"
 #include "tests/support/editor/editor_test.h"
 
@@ -116,6 +116,43 @@ TEST_F(PresetTypes, Areas) {
   Show(window);
   ExpectRoundTrip(
       "ZEqualizerAreasEditor", Named, window, [&] { return areas.rowHeight; }, [&] { areas.rowHeight = 5; });
+}
+
+TEST_F(PresetTypes, AnalyzerSettingsGradientAndPrefilter) {
+  const auto analyzer = std::make_unique<ZSpectralAnalyzerAdvanced>();
+  ZAnalyzerWindow window(&Editor(), *analyzer, {});
+  Show(window);
+  ExpectRoundTrip(
+      "ZSpectralAnalyzer", Named, window, [&] { return analyzer->slope.Get(); }, [&] { analyzer->slope = 1; });
+  ExpectRoundTrip(
+      "ZValueToColor5", Picture | Menu, Find(window, "SettingsPage/Sonogram"),
+      [&] { return analyzer->sonogramColors[2].Get(); }, [&] { analyzer->sonogramColors[2] = ZColor(1, 2, 3); });
+  Find<ZTabSet>(window, "Header").SetSelected(1, true);
+  ExpectRoundTrip(
+      "ZSpectralAnalyzerPrefilter", Named | Menu, Find(window, "Prefiltering"),
+      [&] { return analyzer->prefilter.GetValueAt(3); }, [&] { ResetCurveToLine(analyzer->prefilter, -7, -7); });
+}
+
+TEST_F(PresetTypes, ModulatorsAndSignalShape) {
+  ZLFO& modulator = plugin.Modulators[0];
+  const auto read = [&] { return modulator.HiSpeed.Get(); };
+  const auto change = [&] { modulator.HiSpeed = !modulator.HiSpeed; };
+  const auto openFromMenu = [&] {
+    Click(Get("LFOMenu"));
+    ChooseFromMenu("Presets");
+  };
+  ExpectRoundTrip("ZModulators", Named, openFromMenu, read, change);
+
+  Click(Get("lfo0"));
+  ZControl* const window = FindWindow("ModulatorEditor1");
+  ASSERT_TRUE(window);
+  ExpectRoundTrip("ZModulator", Named, *window, read, change);
+  ExpectRoundTrip(
+      "ZSignalGenerator", Named, Find(*window, "SignalGenerator"), [&] { return modulator.Signal.ShapePosition; },
+      [&] {
+        ZSynchronizerGuard hold(modulator.Signal.Lock);
+        modulator.Signal.ShapePosition = 2;
+      });
 }
 
 }  // namespace
