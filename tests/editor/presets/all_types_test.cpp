@@ -1,5 +1,6 @@
 // Every type of preset is saved and loaded from its own button or menu.
 
+#include "editor/adapter/midi_settings.h"
 #include "editor/analyzer/analyzer_window.h"
 #include "editor/colors/color_editor.h"
 #include "editor/colors/style_window.h"
@@ -153,6 +154,16 @@ TEST_F(PresetTypes, ModulatorsAndSignalShape) {
         ZSynchronizerGuard hold(modulator.Signal.Lock);
         modulator.Signal.ShapePosition = 2;
       });
+}
+
+TEST_F(PresetTypes, MIDIControllers) {
+  ControllerEditor window(Editor());
+  window.Open();
+  Settle();
+  auto& controller = plugin.MIDIControllers.Controllers[0];
+  controller.Enabled.value = 1;
+  ExpectRoundTrip(
+      "BrenvikControllers", Named, window, [&] { return controller.Channel.Get(); }, [&] { controller.Channel = 7; });
 }
 
 }  // namespace
