@@ -39,6 +39,7 @@ ZEnvelopeGraphMenu::ZEnvelopeGraphMenu(ZEnvelopeGraph& graph, const ZOnEnvelopeM
   const ZEnvelope envelope = graph.GetEnvelope();
   SetCaption(GetTitle(points.Get().size(), envelope.Points.size()));
   SetControlType(ZControlType::Window);
+  SetShowHelp(ZCaptionFlags::Close);
   AutoSaveState = false;
   CreateOkCancelButtons(*this, false);
   AddOptions(envelope);
