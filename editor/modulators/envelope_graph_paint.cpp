@@ -126,7 +126,6 @@ void ZEnvelopeGraph::PaintPoints(const ZGraphEditor& editor, ZDrawer& drawer, ZC
                       ZColorOp::Alphablend);
   }
 
-  const ZClipScope handleClip(drawer, Grown(editor.GetGraphArea(), 1));
   const ZColor face = WithValue(color, 255 - ToHSV(color).value);
   for (int i = 0; i + 1 < count; ++i) {
     const auto handle = geometry.GetCurvatureHandle(i);
