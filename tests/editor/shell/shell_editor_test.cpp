@@ -293,6 +293,26 @@ TEST_F(Shell, WithoutAServerOnlineCommandsFailAtOnce) {
   }
 }
 
+TEST_F(Shell, PagesAndMailGoToTheDesktop) {
+  const TemporaryFolder programs;
+  const std::string searchPath = getenv("PATH"), log = programs.GetPath("opened").ToUTF8();
+  setenv("PATH", programs.GetPath("").ToUTF8().c_str(), 1);
+  ExpectBox("Could not open your mail client.", "okbutton");
+  Command("Mail support");
+
+  fs::permissions(programs.Write("xdg-open", "#!/bin/sh\necho \"$1\" >" + log).ToUTF8(), fs::perms::owner_all);
+  Editor().GetConfiguration().plugins.SetAttribute("Server", "tarnwell.example:81");
+  Editor().GetConfiguration().plugins.SetAttribute("SupportMail", "help@tarnwell.example");
+  for (const auto& [command, address] : {std::pair{"Home", "http://tarnwell.example:81/plugins/product.php?id=Brenvik"},
+                                         {"Audio tutorials", "http://tarnwell.example:81/audiotutorials/"},
+                                         {"Mail support", "mailto:help@tarnwell.example?subject=Brenvik"}}) {
+    Command(command);
+    std::string opened;
+    EXPECT_TRUE(WaitUntil([&] { return std::ifstream(log) >> opened && opened == address; })) << opened;
+  }
+  setenv("PATH", searchPath.c_str(), 1);
+}
+
 TEST_F(Shell, UpdateCheckTellsWhatTheServerAnswered) {
   const std::string ok = "HTTP/1.0 200 OK\r\n\r\n";
   WebServer server({ok + "ok\n7.10\n", ok + "OK\n7.20\n", "HTTP/1.0 404 Not Found\r\n\r\nNo such page\n"});
