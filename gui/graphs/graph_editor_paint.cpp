@@ -85,7 +85,8 @@ class AxisPainter {
   }
 
   std::vector<double> PaintLabels(const ZAxisRenderer& renderer) {
-    const ZAxisLayout layout = LayoutLabels(renderer, drawer.ScaleX(10), from, to);
+    // The height of a text includes its leading, so labels above each other need no gap.
+    const ZAxisLayout layout = LayoutLabels(renderer, horizontal ? drawer.ScaleX(10) : 0, from, to);
     if (axis.ShowTexts) DrawTexts(layout);
     if (side == Side::Right) return {};
 

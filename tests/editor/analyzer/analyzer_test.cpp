@@ -2,8 +2,8 @@
 #include <numbers>
 
 #include "editor/analyzer/analyzer_view.h"
-#include "editor/analyzer/analyzer_window.h"
 #include "gui/graphs/graph_editor.h"
+#include "gui/styledtext/document.h"
 #include "gui/widgets/button.h"
 #include "product/effect.h"
 #include "tests/support/editor/editor_test.h"
@@ -329,6 +329,31 @@ TEST_F(AnalyzerEditor, LongFileAnalysisShowsProgressAndCanBeCancelled) {
   });
   Advance(300);
   EXPECT_LT(Core().GetProgress(), 0);
+}
+
+TEST_F(AnalyzerEditor, ClosingTheEditorEndsTheProgressWindowAndTheJob) {
+  OpenPanel();
+  const ZSynchronizerGuard stall(Analyzer().GetLock());
+  DropFiles({*Get("AutoEqualizer").Children[0], {8, 8}}, {GetHome().Write("long.wav", "")});
+  InModal([&](ZControl&) { CloseEditor(); });
+  Advance(300);
+  EXPECT_LT(Core().GetProgress(), 0);
+  EXPECT_EQ(FindWindow("Wait please..."), nullptr);
+}
+
+TEST_F(AnalyzerEditor, HelpTextsAreValidMarkup) {
+  const std::function<void(ZControl&)> parse = [&](ZControl& control) {
+    EXPECT_NO_THROW(ZSTML{control.Help}) << control.Name.ToUTF8();
+    for (ZControl* child : control.Children) parse(*child);
+  };
+  for (const char* path : {"Graph", "AutoEqualizer"}) parse(Get(path));
+  for (const char* button : {"Graph/Settings", "AutoEqualizer/settings"}) {
+    InModal([&](ZControl& window) {
+      parse(window);
+      Click(Find(window, "okbutton"));
+    });
+    Click(Get(button));
+  }
 }
 
 TEST_F(AnalyzerEditor, AutoEqSettingsStayAfterCancel) {
