@@ -22,7 +22,12 @@ struct ShellScenarios : testing::TestWithParam<PluginFormat> {
   void StartHost() { editor.emplace(x, GetParam(), ZPoint{1200, 20}); }
   void SetGain(const std::string& decibels) { editor->TypeValue("GainOut", decibels); }
   void Command(const std::string& text) {
-    editor->Click("CaptionPanel/settings");
+    // Panels have caption buttons of that name too.
+    const std::vector<SeenControl> controls = editor->Inspect();
+    const auto button =
+        std::ranges::find(controls, controls.front().path + "/CaptionPanel/settings", &SeenControl::path);
+    ASSERT_NE(button, controls.end());
+    editor->Click(button->At());
     editor->Choose(text);
   }
   /// The largest difference between a component of `color` and that of slot A, beside its letter.
