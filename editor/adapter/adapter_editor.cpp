@@ -143,7 +143,3 @@ void ZAdapterEditor::SettingsLoaded() {
 void ZAdapterEditor::ProcessingInitialized(double rate, int channels) {
   OnProcessingInitialized.Fire({{nullptr, this}, rate, channels});
 }
-
-void ZAdapterEditor::CloseEditor(Editor kind, int index) {
-  (kind == Editor::Modulator ? OnCloseModulatorEditor : OnCloseMultiParameterEditor).Fire({{nullptr, this}, index});
-}

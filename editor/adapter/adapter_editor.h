@@ -40,8 +40,6 @@ class ZAdapterEditor : public ZPluginEditor, private ZAdapterView {
   /// A state or a preset was loaded, so everything may have changed. The editor is laid out and painted afterwards.
   ZCallback<ZOnNotifyParams> OnSettingsLoaded;
   ZCallback<ProcessingParams> OnProcessingInitialized;
-  /// The window of the modulator or multiparameter with this index must close.
-  ZCallback<ZOnItemParams<int>> OnCloseModulatorEditor, OnCloseMultiParameterEditor;
 
   /// The "MIDI settings" window, which is built on first use.
   ControllerEditor& GetControllerEditor();
@@ -64,7 +62,6 @@ class ZAdapterEditor : public ZPluginEditor, private ZAdapterView {
   void ControllersChanged() override;
   void SettingsLoaded() override;
   void ProcessingInitialized(double rate, int channels) override;
-  void CloseEditor(Editor kind, int index) override;
 
   ZControlRef<ZPluginParameters> parameters;
   ZControlRef<ControllerEditor> controllerEditor;  // a part

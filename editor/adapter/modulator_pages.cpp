@@ -116,8 +116,9 @@ void ZModulatorPages::BuildNormalPage(ZControl& page, ZPresetManagerBase& signal
   shape.SetHelp(Translate(Texts::SignalGenerator));
   shape.AttachTo(modulator.signalEditor);
 
-  ZControl& panel = AddSection(page, "Frequency", "Frequency", Texts::FrequencyPanel);
-  panel.SetCaptionType(ZCaptionType::Normal);
+  auto& panel = page.AddLayout<ZLayoutTop>().Add<ZPanel>("Frequency");
+  panel.SetCaption(Translate("Frequency"));
+  panel.SetHelp(Translate(Texts::FrequencyPanel));
   auto& grid = panel.AddLayout<ZLayoutGrid>(3);
   ZControl& frequency = AddValue(panel, {"Frequency", "Frequency", modulator.Frequency, Texts::Frequency});
   frequency.MinClientSize.x = 250;

@@ -19,7 +19,6 @@
 #include "gui/widgets/switcher.h"
 #include "gui/widgets/tracker.h"
 #include "plugin/adapter/effect_adapter.h"
-#include "plugin/effect/parameter_adapters.h"
 
 namespace Texts = MultiParameterHelp;
 
@@ -73,8 +72,7 @@ void MultiParameterEditor::AddGlobalPanel() {
   switchTime = &panel.Add<ZTracker>("SwitchTime", MakeSwitchTime(multiParameter.SwitchTime));
   AddValue(panel, *switchTime, "Switch time", Texts::SwitchTime);
   grid.SetSpan(*switchTime, 3);
-  if (AutomationAdapter* parameter = FindParameterAdapter(editor.Adapter, multiParameter.SwitchTime))
-    switchTime->OnNotify.AddHandler(this, [parameter](auto&) { parameter->SendAllAutomation(); });
+  switchTime->OnNotify.AddHandler(this, [this](auto&) { editor.ReportEdit(multiParameter.SwitchTime); });
 
   auto& setDefault = grid.Add<ZButton>("SetDefault", Translate("Set current value as defaut"));
   grid.SetSpan(setDefault, 2);
@@ -94,7 +92,7 @@ void MultiParameterEditor::AddParametersPanel(std::function<void()> autoGain) {
   targets->MinClientSize.x = 150;
   targets->SetHelp(Translate(Texts::ParametersPanel));
   targets->OnNotify.AddHandler(this, [this](auto&) { NotifyEditor(); });
-  targets->AddList(targets->AddLayout<ZLayoutLeft>(), Texts::AddButton);
+  targets->AddList(targets->AddLayout<ZLayoutLeft>(), Texts::AddButton).MinClientSize.x = 290;
   targets->AddLayout<ZLayoutGrid>(2);
   targets->AddParameterButton(*targets, Texts::Parameter);
   pages = &targets->AddLayout<ZLayoutSwitch>();
@@ -133,7 +131,7 @@ void MultiParameterEditor::AddValue(ZControl& panel, ZControl& control, const ch
 void MultiParameterEditor::EditInformation() {
   informationWindow =
       ZEditTextDialog::ExecuteModeless(this, Translate("Specify multiparameter information"),
-                                       CopyTexts(multiParameter).Info, this, [this](const ZString& text) {
+                                       multiParameter.GetTexts().info, this, [this](const ZString& text) {
                                          SetText(multiParameter, &ZMultiParameter::Info, text);
                                          NotifyEditor();
                                        });
@@ -156,9 +154,9 @@ void MultiParameterEditor::Actualise() {
 
 // An edit is written only when the model has changed: what the user has just typed may not have reached the model yet.
 void MultiParameterEditor::UpdateTexts() {
-  const ZMultiParameterTexts texts = CopyTexts(multiParameter);
-  if (texts.Name != lastTexts.Name && texts.Name != nameEdit->GetText()) nameEdit->SetText(texts.Name);
-  if (texts.Group != lastTexts.Group && texts.Group != groupEdit->GetText()) groupEdit->SetText(texts.Group);
+  const ZMultiParameter::Texts texts = multiParameter.GetTexts();
+  if (texts.name != lastTexts.name && texts.name != nameEdit->GetText()) nameEdit->SetText(texts.name);
+  if (texts.group != lastTexts.group && texts.group != groupEdit->GetText()) groupEdit->SetText(texts.group);
   lastTexts = texts;
 }
 

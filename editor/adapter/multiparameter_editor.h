@@ -3,7 +3,7 @@
 #pragma once
 
 #include "editor/adapter/target_editor.h"
-#include "plugin/adapter/target_model.h"
+#include "plugin/adapter/multiparameter.h"
 
 class ZBankPanel;
 class ZEdit;
@@ -31,7 +31,7 @@ class MultiParameterEditor final : public ZTargetEditor {
   void NotifyEditor() override;
 
   ZMultiParameter& multiParameter;
-  ZMultiParameterTexts lastTexts;
+  ZMultiParameter::Texts lastTexts;
   ZEdit *nameEdit = nullptr, *groupEdit = nullptr;
   ZControl* switchTime = nullptr;
   std::vector<ZControl*> boundControls;

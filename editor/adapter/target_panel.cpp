@@ -18,6 +18,8 @@
 
 namespace {
 
+constexpr int LabelWidth = 96;  // lines up rows that lie in different layouts
+
 constexpr char DeleteButtonHelp[] =
     "<name><img icon=delete> button</name> deletes the selected parameter from the list of controlled parameters.";
 constexpr char ValueHelp[] = "<name>Value</name> defines center value of the modulation.";
@@ -86,7 +88,7 @@ void ZTargetPanel::AddParameterButton(ZControl& parent, const char* help) {
   parameterButton = &parent.Add<ZButton>("Parameter");
   parameterButton->SetHelp(Translate(help));
   parameterButton->OnClicked.AddHandler(this, [this](auto&) { ChooseParameter(); });
-  AddLabeledControl(parent, Translate("Parameter"), *parameterButton);
+  AddLabeledControl(parent, Translate("Parameter"), *parameterButton).MinClientSize.x = LabelWidth;
 }
 
 void ZTargetPanel::AddRangeControls(ZControl& parent, ZValueControlKind kind) {
@@ -94,7 +96,7 @@ void ZTargetPanel::AddRangeControls(ZControl& parent, ZValueControlKind kind) {
   auto modes = std::make_unique<ZValueEnum<ZRangeMode>>(&values.RangeMode);
   modes->defaultValue = 0;
   rangeMode = &parent.Add<ZSwitcher>("RangeMode", std::move(modes));
-  AddLabeledControl(parent, Translate("Range mode"), *rangeMode);
+  AddLabeledControl(parent, Translate("Range mode"), *rangeMode).MinClientSize.x = LabelWidth;
   Watch(*rangeMode, RangeModeHelp);
 
   if (kind != ZValueControlKind::Tracker) parent.AddLayout<ZLayoutGrid>(6);
@@ -177,8 +179,11 @@ void ZTargetPanel::ShowSelected() {
   value->SetEnabled(hasOwnRange);
   maxValue->SetEnabled(hasOwnRange && isInterval);
   depth->SetEnabled(hasOwnRange && !isInterval);
-  parameterButton->SetContent(values.ParameterName);
   InvalidateControls(boundControls);
+  if (parameterButton->GetContent()->GetText() != values.ParameterName) {
+    parameterButton->SetContent(values.ParameterName);
+    UpdateLayout();  // the texts of another unit may need more room
+  }
   if (std::exchange(shape->ChildrenEnabled, values.ShapeEnabled) != values.ShapeEnabled) shape->UpdateLayout();
 }
 
@@ -187,9 +192,10 @@ void ZTargetPanel::ShowSelected() {
 void ZTargetPanel::ChooseParameter() {
   UpdateControls();
   ZParameterToEditContainer& container = model.Container;
+  const int entry = GetSelected();
   const std::optional<int> chosen = SelectParameter(container.plugin, *this, selected.Values.ParameterID);
   if (!chosen) return;
-  container.ChooseParameter(GetSelected(), *chosen);
+  container.ChooseParameter(entry, *chosen);
   UpdateControls();
   PostNotify();
 }

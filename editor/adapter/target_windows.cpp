@@ -8,6 +8,7 @@
 #include "gui/dialogs/menu.h"
 #include "gui/styledtext/document.h"
 #include "plugin/adapter/effect_adapter.h"
+#include "plugin/adapter/target_model.h"
 
 ZTargetWindows::ZTargetWindows(ZAdapterEditor& editor) : editor(editor) {
   editor.OnUpdate.AddHandler(this, [this](auto&) { DeleteClosedWindows(); });

@@ -10,6 +10,7 @@
 #include "gui/widgets/button.h"
 #include "gui/widgets/check_box.h"
 #include "gui/widgets/selector.h"
+#include "gui/widgets/tab_set.h"
 #include "plugin/base/guarded.h"
 
 namespace {
@@ -52,6 +53,9 @@ struct Inspector {
       for (int i = 0; i < selector->GetItemCount(); i++)
         Report(control, itemPath(i), selector->GetValue() ? selector->GetValue()->GetStepText(i) : ZString(),
                selector->GetItemRect(i), i == selector->GetSelected());
+    } else if (auto* const tabs = dynamic_cast<const ZTabSet*>(&control)) {
+      for (int i = 0; i < tabs->GetTabCount(); i++)
+        Report(control, itemPath(i), ZString(), tabs->GetTabRect(i), i == tabs->GetSelected());
     }
     for (const ZControl* child : control.Children) Visit(*child, path + "/" + GetName(*child));
   }

@@ -75,7 +75,6 @@ ZMIDIResetProcessorEditor::ZMIDIResetProcessorEditor(ZControl* parent, ZMIDIRese
   addValue("Phase", "Phase", WithDefault<ZValueDegreesFrom01>(0, &processor.Phase),
            "<name>Phase</name> defines initial oscillator phase after reset.");
 
-  if (kind != ZValueControlKind::Tracker) AddLayout<ZLayoutGrid>(2);  // trackers keep their column
   auto& channel = Add<ZSwitcher>("Channel", WithDefault<ZValueList>(0, &processor.Channel, ZEnumNames(ChannelNames)));
   AddLabeledControl(*this, Translate("Channel"), channel);
   keep(channel, "<name>Channel</name> defines note MIDI channel to reset the oscillator.");

@@ -13,9 +13,6 @@ class ZAdapterView {
   /// Processing was prepared anew, for this internal sample rate and this many channels a bus.
   virtual void ProcessingInitialized(double rate, int channels) {}
 
-  enum class Editor { Modulator, MultiParameter };
-  virtual void CloseEditor(Editor kind, int index) = 0;
-
  protected:
   ~ZAdapterView() = default;
 };

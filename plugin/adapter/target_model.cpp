@@ -109,11 +109,6 @@ void ZTargetDraft::Select(int next) {
   Sync();
 }
 
-ZMultiParameterTexts CopyTexts(const ZMultiParameter& multiParameter) {
-  const ZSynchronizerGuard hold(multiParameter.plugin.channelCountLock);
-  return {multiParameter.Name, multiParameter.Group, multiParameter.Info};
-}
-
 void SetText(ZMultiParameter& multiParameter, ZString ZMultiParameter::*field, ZString text) {
   const ZSynchronizerGuard hold(multiParameter.plugin.channelCountLock);
   std::swap(multiParameter.*field, text);

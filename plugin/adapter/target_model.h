@@ -69,11 +69,7 @@ class ZTargetDraft {
   ZTargetValues lastRead;
 };
 
-struct ZMultiParameterTexts {
-  ZString Name, Group, Info;
-};
-ZMultiParameterTexts CopyTexts(const ZMultiParameter& multiParameter);
-/// `field` is Name, Group or Info.
+/// Replaces Name, Group or Info.
 void SetText(ZMultiParameter& multiParameter, ZString ZMultiParameter::*field, ZString text);
 
 /// After an editor has replaced all settings of a modulator or multiparameter: the host hears of all parameters of its

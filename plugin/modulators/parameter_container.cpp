@@ -212,7 +212,9 @@ void ZParameterToEditContainer::StopLearning() {
   learning = false;
   for (size_t i = 0; i < parameters.size();) {
     if (stays(*parameters[i])) {
-      parameters[i++]->ParameterEnabled = true;
+      ZValueRangeParameters& entry = *parameters[i++];
+      // The first entry of a new list has no name: nobody chose its parameter, so it must not start moving it.
+      if (!entry.ParameterName.IsEmpty() || entry.High > entry.Low) entry.ParameterEnabled = true;
     } else if (parameters.size() > 1) {
       removed.push_back(TakeParameter(i));
     } else {

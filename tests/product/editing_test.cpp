@@ -16,7 +16,6 @@ struct View final : ZAdapterView {
   void MultiParameterChanged(int) override { calls++; }
   void ControllersChanged() override { calls++; }
   void SettingsLoaded() override { calls++; }
-  void CloseEditor(Editor, int) override { calls++; }
   std::atomic<int> calls{0};
 };
 

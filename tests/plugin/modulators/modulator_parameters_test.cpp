@@ -166,7 +166,6 @@ TEST(ModulatorParameters, ThatNoEditorShowsLeaveEditorsAlone) {
     void MultiParameterChanged(int) override {}
     void ControllersChanged() override {}
     void SettingsLoaded() override {}
-    void CloseEditor(Editor, int) override {}
     int changes = 0;
   } view;
   TestAdapter adapter;

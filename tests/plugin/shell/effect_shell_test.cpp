@@ -109,7 +109,6 @@ TEST(Shell, GoesBackToThePreviousSlot) {
     void MultiParameterChanged(int) override {}
     void ControllersChanged() override {}
     void SettingsLoaded() override {}
-    void CloseEditor(Editor, int) override {}
   } view;
   for (bool shown : {false, true}) {
     const ZViewLink link = shown ? plugin.view.Attach(view) : ZViewLink();
