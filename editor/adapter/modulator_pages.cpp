@@ -66,14 +66,13 @@ std::unique_ptr<ZValue> MakeValue(const ZLFO& modulator, ZParameterRecord& recor
   return std::make_unique<ZValueScale>(std::move(value), range.curve == ZParameterCurve::Square ? Square : Fourth);
 }
 
-/// A row across the page, set apart from what stands above it.
-ZLayout& AddSectionRow(ZControl& page) {
-  if (!page.Layouts.empty()) page.AddLayout<ZLayoutOccupyBorder>(0, page.ScaleY(SectionGap), 0, 0);
-  return page.AddLayout<ZLayoutTop>();
+void AddSectionGap(ZControl& page) {
+  page.AddLayout<ZLayoutOccupyBorder>(0, page.ScaleY(SectionGap), 0, 0);
 }
 
 ZControl& AddSection(ZControl& page, const char* name, const char* caption, const char* help) {
-  auto& section = AddSectionRow(page).Add<ZPanel>(name);
+  AddSectionGap(page);
+  auto& section = page.AddLayout<ZLayoutTop>().Add<ZPanel>(name);
   section.SetCaption(Translate(caption), ZCaptionType::Small);
   section.SetHelp(Translate(help));
   return section;
@@ -109,14 +108,14 @@ ZModulatorPages::ZModulatorPages(ZControl* parent, const ZString& name, ZLFO& mo
 // Pages
 
 void ZModulatorPages::BuildNormalPage(ZControl& page, ZPresetManagerBase& signalPresets) {
-  auto& shape =
-      AddSectionRow(page).Add<ZSignalGeneratorEditor>("SignalGenerator", modulator.Signal, &signalPresets, kind);
+  auto& column = page.AddLayout<ZLayoutVertical>();
+  auto& shape = column.Add<ZSignalGeneratorEditor>("SignalGenerator", modulator.Signal, &signalPresets, kind);
   shape.SetControlType(ZControlType::Panel);
   shape.SetCaption(Translate("Modulator shape"));
   shape.SetHelp(Translate(Texts::SignalGenerator));
   shape.AttachTo(modulator.signalEditor);
 
-  auto& panel = page.AddLayout<ZLayoutTop>().Add<ZPanel>("Frequency");
+  auto& panel = column.Add<ZPanel>("Frequency");
   panel.SetCaption(Translate("Frequency"));
   panel.SetHelp(Translate(Texts::FrequencyPanel));
   auto& grid = panel.AddLayout<ZLayoutGrid>(3);
@@ -133,12 +132,14 @@ void ZModulatorPages::BuildNormalPage(ZControl& page, ZPresetManagerBase& signal
   grid.SetSpan(group, 2);
   freeRunningControls = {&frequency, &highSpeed, &group};
 
-  auto& sync = AddSectionRow(page).Add<ZPanel>("Sync");
+  auto& sync = column.Add<ZPanel>("Sync");
   BuildSynchronizationPanel(modulator, sync);
   sync.SetCaptionType(ZCaptionType::Small);
   sync.OnNotify.AddHandler(this, [this](auto&) { UpdateEnabledStates(); });
 
-  auto& reset = AddSectionRow(page).Add<ZMIDIResetProcessorEditor>(modulator, kind);
+  auto& reset = column.Add<ZMIDIResetProcessorEditor>(modulator, kind);
+  for (ZControl* section : std::initializer_list<ZControl*>{&panel, &sync, &reset})
+    section->LayoutRatio.y = 0;  // the shape gets the spare height
   boundControls.insert(boundControls.end(), {&highSpeed, &group, &reset});
 }
 
@@ -192,7 +193,7 @@ void ZModulatorPages::BuildEnvelopePage(ZControl& page) {
   CreateSideChainCheckBox(page);
   AddProjection(page, envelope, Texts::EnvelopeProjectPanel, Texts::EnvelopeInterval);
 
-  page.AddLayout<ZLayoutOccupyBorder>(0, ScaleY(SectionGap), 0, 0);
+  AddSectionGap(page);
   auto& shape = page.Add<ZADSREditor>("Envelope.ADSR", modulator.MIDIEnvelope, kind);
   shape.SetControlType(ZControlType::Panel);
   shape.SetCaption(Translate("Shape"), ZCaptionType::Small);
