@@ -4,7 +4,7 @@
 #include "core/values/value_enum.h"
 #include "core/values/value_units.h"
 #include "editor/adapter/adapter_editor.h"
-#include "editor/adapter/midi_values.h"
+#include "editor/modulators/midi_values.h"
 #include "editor/adapter/parameter_selector.h"
 #include "editor/adapter/range_mode_help.h"
 #include "editor/adapter/target_value.h"

@@ -1,8 +1,8 @@
 #include "editor/modulators/midi_reset_panel.h"
 
 #include "core/base/exception.h"
-#include "core/values/value_list.h"
 #include "core/values/value_units.h"
+#include "editor/modulators/midi_values.h"
 #include "gui/base/caption_button.h"
 #include "gui/layouts/grid_layout.h"
 #include "gui/layouts/strip_layout.h"
@@ -12,9 +12,6 @@
 #include "plugin/midi/midi_processor.h"
 
 namespace {
-
-constexpr const char* ChannelNames[] = {"All", "1",  "2",  "3",  "4",  "5",  "6",  "7", "8",
-                                        "9",   "10", "11", "12", "13", "14", "15", "16"};
 
 template <class Value, class... Arguments>
 std::unique_ptr<Value> WithDefault(int defaultValue, Arguments... arguments) {
@@ -75,7 +72,7 @@ ZMIDIResetProcessorEditor::ZMIDIResetProcessorEditor(ZControl* parent, ZMIDIRese
   addValue("Phase", "Phase", WithDefault<ZValueDegreesFrom01>(0, &processor.Phase),
            "<name>Phase</name> defines initial oscillator phase after reset.");
 
-  auto& channel = Add<ZSwitcher>("Channel", WithDefault<ZValueList>(0, &processor.Channel, ZEnumNames(ChannelNames)));
+  auto& channel = Add<ZSwitcher>("Channel", MakeMIDIChannelValue(&processor.Channel));
   AddLabeledControl(*this, Translate("Channel"), channel);
   keep(channel, "<name>Channel</name> defines note MIDI channel to reset the oscillator.");
 }

@@ -1,4 +1,4 @@
-#include "editor/adapter/midi_values.h"
+#include "editor/modulators/midi_values.h"
 
 #include "core/base/exception.h"
 #include "core/base/list.h"
@@ -75,7 +75,9 @@ ZStringList MakeSourceNames() {
 
 std::unique_ptr<ZValue> MakeMIDIChannelValue(ZValueStorage<int> channel) {
   static const ZStringList names = MakeChannelNames();
-  return std::make_unique<ZValueList>(channel, names);
+  auto value = std::make_unique<ZValueList>(channel, names);
+  value->defaultValue = 0;
+  return value;
 }
 
 std::unique_ptr<ZValue> MakeMIDISourceValue(ZValueStorage<int> source) {
