@@ -20,6 +20,17 @@
 
 namespace {
 
+/// A new instance marks the first preset without having loaded it, so a click on the marked one notifies too.
+class ZPresetSelector final : public ZSelector {
+ public:
+  using ZSelector::ZSelector;
+
+  bool ProcessInput(const ZSystemEvent& event) override {
+    if (event.Type == ZSystemEvent::LeftDown && GetItemAt(ToControl(event)) == GetSelected()) PostNotify();
+    return ZSelector::ProcessInput(event);
+  }
+};
+
 struct NamedMultiParameter {
   int index;
   ZMultiParameter::Texts texts;
@@ -147,12 +158,11 @@ void ZActivePresetsView::AddEditButtons(ZLayout& column) {
 
 void ZActivePresetsView::AddSelector(ZLayout& column) {
   ZActivePresets& model = editor.Adapter.ActivePresets;
-  selector = &column.Add<ZSelector>("Selector");
+  selector = &column.Add<ZPresetSelector>("Selector");
   selector->Vertical = true;
-  selector->Font = ZStdFont::Bold;
   selector->MinClientSize.x = 100;
   for (const ActivePresetRecord& record : model.GetRecords())
-    selector->AddItem(StyledContent("<center>" + EscapeMarkup(record.Name), ZAlignment::CenterCenter));
+    selector->AddItem(StyledContent("<center><b>" + EscapeMarkup(record.Name), ZAlignment::CenterCenter));
   selector->SetValueReference(&model.CurrentActivePreset);
   selector->OnNotify.AddHandler(this, [this](auto&) { editor.Adapter.LoadActivePreset(selector->GetSelected()); });
 }

@@ -90,9 +90,8 @@ ZControllerPanelBase::ZControllerPanelBase(ZControl* parent, const ZString& name
   midiPanel->SetCaption(Translate("MIDI"), ZCaptionType::Small);
   midiPanel->AddLayout<ZLayoutGrid>(4);
   learnButton = &AddLearnButton(*midiPanel, &learning[0]);
-  AddSwitcher(*midiPanel, "Channel", "Channel", ChannelHelp,
-              [this](int index) { return MakeMIDIChannelValue(&this->controllerAt(index).Channel); });
-  MakeNarrow(*fields.back().control);
+  MakeNarrow(AddSwitcher(*midiPanel, "Channel", "Channel", ChannelHelp,
+              [this](int index) { return MakeMIDIChannelValue(&this->controllerAt(index).Channel); }));
 
   valuesPanel = &Add<ZPanel>("Values");
   valuesPanel->SetCaption(Translate("Values"), ZCaptionType::Small);
@@ -102,7 +101,7 @@ ZControllerPanelBase::ZControllerPanelBase(ZControl* parent, const ZString& name
 void ZControllerPanelBase::CreateList(const ZString& name) {
   auto& rows = AddLayout<ZLayoutLeft>().Add<ZListBoxT<ZControllerListBoxItem>>(name);
   list = &rows;
-  rows.MinClientSize.x = 240;
+  rows.MinClientSize.x = 220;
   rows.ItemChecks = true;
   rows.SavesItemState = false;
   for (int index = 0; index < ZMIDIControllers::Count; index++) rows.Emplace(model, controllerAt(index));
@@ -117,9 +116,11 @@ void ZControllerPanelBase::AddField(ZControlValue& control, const char* label, c
   fields.push_back({&control, std::move(makeValue)});
 }
 
-void ZControllerPanelBase::AddSwitcher(ZControl& panel, const char* name, const char* label, const char* help,
+ZControl& ZControllerPanelBase::AddSwitcher(ZControl& panel, const char* name, const char* label, const char* help,
                                        MakeValue makeValue) {
-  AddField(panel.Add<ZSwitcher>(name), label, help, std::move(makeValue));
+  auto& switcher = panel.Add<ZSwitcher>(name);
+  AddField(switcher, label, help, std::move(makeValue));
+  return switcher;
 }
 
 void ZControllerPanelBase::AddTracker(const char* name, const char* label, const char* help, const FindRecord& recordAt,
@@ -179,7 +180,8 @@ ZControllersPanel::ZControllersPanel(ZControl* parent, ZAdapterEditor& editor)
   SetHelp(Translate("<name>Controllers panel</name> contains settings of MIDI controllers."));
   auto& table = model.Controllers;
   AddSwitcher(*midiPanel, "Controller", "Controller", SourceHelp,
-              [&](int i) { return MakeMIDISourceValue(&table[i].Controller); });
+              [&](int i) { return MakeMIDISourceValue(&table[i].Controller); })
+      .MinClientSize.x = 190;  // for the longest name
   AddTracker(
       "Value", "Value",
       "<name>Value</name> defines center value (or minimum in case <reference>interval mode</reference> is used).",

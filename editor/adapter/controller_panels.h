@@ -42,7 +42,7 @@ class ZControllerPanelBase : public ZMIDIPanel {
 
   // These add a labelled control that follows the selection.
 
-  void AddSwitcher(ZControl& panel, const char* name, const char* label, const char* help, MakeValue makeValue);
+  ZControl& AddSwitcher(ZControl& panel, const char* name, const char* label, const char* help, MakeValue makeValue);
   /// For a record that hosts see. Without `makeValue` it is shown in the units of the controller's parameter.
   void AddTracker(const char* name, const char* label, const char* help, const FindRecord& recordAt,
                   MakeValue makeValue = {});

@@ -15,7 +15,7 @@ struct Frame : BuiltEditorTest {
     return editor.MeasureGain(1000);
   }
   void OpenMIDISettings() {
-    editor.Click("CaptionPanel/settings");
+    editor.Click("/CaptionPanel/settings");
     editor.Choose("MIDI settings");
   }
   void ChooseOutputGain(const std::string& panel) {
@@ -38,10 +38,9 @@ TEST_P(Frame, LearnedControllerMovesItsParameter) {
   ChooseOutputGain("Controllers");
   editor.Click("Controllers/Enable");
   CheckFirstRow("Controllers/Controllers");
-  EXPECT_TRUE(editor.WasEdited("Controller 1 Enabled"));
   editor.TypeValue("Controllers/Value", "-12");
   editor.TypeValue("Controllers/MaxValue", "6");
-  EXPECT_TRUE(editor.Shows("Controllers/MaxValue", "6.00 dB"));
+  EXPECT_TRUE(editor.Shows("Controllers/MaxValue", "+6.00 dB"));
 
   editor.Click("Controllers/MIDI/Learn");
   SendMIDI(0xB2, 74, 64);

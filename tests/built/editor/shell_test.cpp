@@ -22,12 +22,7 @@ struct ShellScenarios : testing::TestWithParam<PluginFormat> {
   void StartHost() { editor.emplace(x, GetParam(), ZPoint{1200, 20}); }
   void SetGain(const std::string& decibels) { editor->TypeValue("GainOut", decibels); }
   void Command(const std::string& text) {
-    // Panels have caption buttons of that name too.
-    const std::vector<SeenControl> controls = editor->Inspect();
-    const auto button =
-        std::ranges::find(controls, controls.front().path + "/CaptionPanel/settings", &SeenControl::path);
-    ASSERT_NE(button, controls.end());
-    editor->Click(button->At());
+    editor->Click("/CaptionPanel/settings");
     editor->Choose(text);
   }
   /// The largest difference between a component of `color` and that of slot A, beside its letter.

@@ -190,7 +190,11 @@ TEST_F(MIDISettingsTest, OpeningChangesNothingWhateverTheLastWindowShowed) {
   Click(In("Controllers/Invert"));
   Click(In("PresetSwitchTrigger/Enable"));
   TypeValue(In("Controllers/Depth"), "30");
-  EXPECT_EQ(TakeEditedNames().size(), 2u);
+  In<ZListBoxBase>("NoteControllers").ToggleCheck(1, true);
+  Settle();
+  EXPECT_EQ(TakeEditedNames(),
+            (Names{"MIDI controllers - Controller 1 Invert", "MIDI controllers - Controller 1 Range",
+                   "MIDI note controllers - Note controller 2 Enabled"}));
   Click(In("okbutton"));
   CloseEditor();
   Load(before);
@@ -208,6 +212,8 @@ TEST_F(MIDISettingsTest, OpeningChangesNothingWhateverTheLastWindowShowed) {
 }
 
 TEST_F(MIDISettingsTest, ShowsChangesByTheHostAndKeepsTheTargetWhenCancelled) {
+  model.Controllers[0].Controller = 71;  // the longest name, for the screenshots
+  model.SetTarget(model.Controllers[1], FindParameter("Equalizer band 4 - Frequency 4"));
   model.SetTarget(model.Controllers[0], FindParameter("Output gain"));
   Automate("MIDI controllers - Controller 1 Value", "25%");
   EXPECT_EQ(TextOf(In("Controllers/Value")), "-12.00 dB");
@@ -373,6 +379,10 @@ TEST_F(ActivePresetsTest, ChosenPresetBringsItsKnobs) {
   EXPECT_FALSE(Get("ActivePresetsEditor").Visible);
   EXPECT_TRUE(Get("ActivePresets/NoEditor").IsShowing());
   Screenshot(Editor(), "active-empty");
+
+  Automate("Output gain", "3");
+  Choose(0);  // marked, but not loaded yet
+  EXPECT_EQ(OutputGain(), 0);
 
   Choose(1);
   EXPECT_EQ(Editor().FindControl("*Hidden"), nullptr);

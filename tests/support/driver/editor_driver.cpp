@@ -12,6 +12,7 @@ constexpr int BlockSize = 512;
 
 /// The names of `wanted` occur in `path` in their order, and both end with the same one.
 bool Matches(const std::string& path, const std::string& wanted) {
+  if (wanted.starts_with('/')) return path.ends_with(wanted) && path.find('/') == path.size() - wanted.size();
   const std::string names = "/" + path + "/";
   size_t at = 0;
   std::istringstream parts(wanted);

@@ -15,6 +15,8 @@
 // lists and cells of selectors are named by their index: "presets/2". Newer windows are searched first. Actions wait
 // for their control and throw if it does not come; when they return, the editor has handled the input and painted. The
 // test's thread is the host's GUI thread, and serves the host during every wait.
+//
+// A path that begins with "/" is complete from the window on: "/CaptionPanel/settings" is the editor's own button.
 #pragma once
 
 #include <gtest/gtest.h>
