@@ -4,10 +4,10 @@
 #include "core/values/value_enum.h"
 #include "core/values/value_units.h"
 #include "editor/adapter/adapter_editor.h"
-#include "editor/modulators/midi_values.h"
 #include "editor/adapter/parameter_selector.h"
 #include "editor/adapter/range_mode_help.h"
 #include "editor/adapter/target_value.h"
+#include "editor/modulators/midi_values.h"
 #include "gui/base/caption_button.h"
 #include "gui/layouts/grid_layout.h"
 #include "gui/layouts/strip_layout.h"
@@ -91,7 +91,7 @@ ZControllerPanelBase::ZControllerPanelBase(ZControl* parent, const ZString& name
   midiPanel->AddLayout<ZLayoutGrid>(4);
   learnButton = &AddLearnButton(*midiPanel, &learning[0]);
   MakeNarrow(AddSwitcher(*midiPanel, "Channel", "Channel", ChannelHelp,
-              [this](int index) { return MakeMIDIChannelValue(&this->controllerAt(index).Channel); }));
+                         [this](int index) { return MakeMIDIChannelValue(&this->controllerAt(index).Channel); }));
 
   valuesPanel = &Add<ZPanel>("Values");
   valuesPanel->SetCaption(Translate("Values"), ZCaptionType::Small);
@@ -117,7 +117,7 @@ void ZControllerPanelBase::AddField(ZControlValue& control, const char* label, c
 }
 
 ZControl& ZControllerPanelBase::AddSwitcher(ZControl& panel, const char* name, const char* label, const char* help,
-                                       MakeValue makeValue) {
+                                            MakeValue makeValue) {
   auto& switcher = panel.Add<ZSwitcher>(name);
   AddField(switcher, label, help, std::move(makeValue));
   return switcher;
@@ -179,9 +179,9 @@ ZControllersPanel::ZControllersPanel(ZControl* parent, ZAdapterEditor& editor)
           "Controllers", [&editor](int i) -> auto& { return editor.Adapter.MIDIControllers.Controllers[i]; }) {
   SetHelp(Translate("<name>Controllers panel</name> contains settings of MIDI controllers."));
   auto& table = model.Controllers;
-  AddSwitcher(*midiPanel, "Controller", "Controller", SourceHelp,
-              [&](int i) { return MakeMIDISourceValue(&table[i].Controller); })
-      .MinClientSize.x = 190;  // for the longest name
+  AddSwitcher(*midiPanel, "Controller", "Controller", SourceHelp, [&](int i) {
+    return MakeMIDISourceValue(&table[i].Controller);
+  }).MinClientSize.x = 190;  // for the longest name
   AddTracker(
       "Value", "Value",
       "<name>Value</name> defines center value (or minimum in case <reference>interval mode</reference> is used).",

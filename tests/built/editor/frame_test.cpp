@@ -45,13 +45,15 @@ TEST_P(Frame, LearnedControllerMovesItsParameter) {
   editor.Click("Controllers/MIDI/Learn");
   SendMIDI(0xB2, 74, 64);
   ASSERT_TRUE(editor.Shows("Controllers/MIDI/Controller", "74 - Brightness"));
-  EXPECT_TRUE(editor.Shows("Controllers/MIDI/Channel", "3"));
+  const bool hasChannels = GetParam() == PluginFormat::VST2;  // in VST 3 one parameter serves all channels
+  EXPECT_TRUE(editor.Shows("Controllers/MIDI/Channel", hasChannels ? "3" : "1"));
   editor.SaveScreenshot("midi");
   editor.Click("Controllers/MIDI/Learn");
 
   EXPECT_NEAR(GainAfter(0xB2, 74, 0), -12, 0.05);
   EXPECT_NEAR(GainAfter(0xB2, 1, 127), -12, 0.05) << "another controller";
-  EXPECT_NEAR(GainAfter(0xB0, 74, 127), -12, 0.05) << "another channel";
+  EXPECT_NEAR(GainAfter(0xB0, 74, 127), hasChannels ? -12 : 6, 0.05) << "another channel";
+  EXPECT_NEAR(GainAfter(0xB2, 74, 0), -12, 0.05);
   editor.Close();
   EXPECT_NEAR(GainAfter(0xB2, 74, 127), 6, 0.05);
 }

@@ -192,9 +192,8 @@ TEST_F(MIDISettingsTest, OpeningChangesNothingWhateverTheLastWindowShowed) {
   TypeValue(In("Controllers/Depth"), "30");
   In<ZListBoxBase>("NoteControllers").ToggleCheck(1, true);
   Settle();
-  EXPECT_EQ(TakeEditedNames(),
-            (Names{"MIDI controllers - Controller 1 Invert", "MIDI controllers - Controller 1 Range",
-                   "MIDI note controllers - Note controller 2 Enabled"}));
+  EXPECT_EQ(TakeEditedNames(), (Names{"MIDI controllers - Controller 1 Invert", "MIDI controllers - Controller 1 Range",
+                                      "MIDI note controllers - Note controller 2 Enabled"}));
   Click(In("okbutton"));
   CloseEditor();
   Load(before);
