@@ -76,6 +76,11 @@ TEST_P(Presets, SoundSurvivesSavingExportAndImport) {
   EXPECT_TRUE(editor.WasEdited("Output gain"));
   EXPECT_TRUE(editor.Shows("GainOut", "-6.00 dB"));
   EXPECT_NEAR(editor.MeasureGain(1000), -6, 0.01);
+
+  editor.Automate("Output gain", "-3 dB");
+  EXPECT_TRUE(editor.Shows("GainOut", "-3.00 dB"));
+  editor.DoubleClick("listbox/0");
+  EXPECT_TRUE(editor.Shows("GainOut", "-6.00 dB"));
 }
 
 }  // namespace

@@ -148,7 +148,16 @@ void VirtualDisplay::MoveBy(NativePoint distance) {
 
 void VirtualDisplay::SetButton(int button, bool down) {
   XTestFakeButtonEvent(display, button, down, CurrentTime);
-  Sync();
+  // A window manager holds the pointer while it looks at a press, and loses presses that pile up meanwhile.
+  const bool arrived = Eventually([&] {
+    Window window = 0;
+    int position = 0;
+    unsigned state = 0;
+    XQueryPointer(display, DefaultRootWindow(display), &window, &window, &position, &position, &position, &position,
+                  &state);
+    return ((state & (Button1Mask << (button - 1))) != 0) == down;
+  });
+  if (!arrived) throw std::runtime_error("The display does not take the mouse button");
 }
 
 void VirtualDisplay::Click(NativePoint point, int button) {
