@@ -83,8 +83,7 @@ void InspectEditor(uintptr_t parent, ZInspectionReceiver receiver, void* context
     RunOnGuiThread([&] {
       ZControl::GetScreenCursorPosition();  // a round trip, which fetches the events that the display has sent
       idle.Every(1, [&] {
-        const std::optional<uint32_t> deafUntil = ZWindows::Get()->IgnoreMouseUntil;
-        if (deafUntil && static_cast<int32_t>(*deafUntil - GuiMilliseconds()) > 0) return;
+        if (ZWindows::Get()->IgnoresMouse()) return;
         for (ZControl* window : ZWindows::Get()->Windows)
           if (auto* const editor = dynamic_cast<ZPluginEditor*>(window); editor && editor->GetHostWindow() == parent)
             Guarded([&] { Inspector{receiver, context}.VisitWindow(*editor); });

@@ -7,8 +7,10 @@
 
 namespace {
 
-ZPoint Larger(ZPoint a, ZPoint b) {
-  return {std::max(a.x, b.x), std::max(a.y, b.y)};
+/// Neither a host nor a damaged configuration may ask for any size whatever: the window's picture is kept in memory.
+ZPoint LimitSize(ZPoint size, ZPoint least) {
+  constexpr int Longest = 16384;
+  return {std::max(std::min(size.x, Longest), least.x), std::max(std::min(size.y, Longest), least.y)};
 }
 
 /// Clears a flag for a scope.
@@ -54,13 +56,12 @@ ZPoint ZPluginEditor::GetDefaultSize() const {
 }
 
 void ZPluginEditor::PrepareEditorWindow(ZPoint size) {
-  constexpr int LargestHeight = 16384;  // a damaged configuration must not ask for a bitmap of gigabytes
   MoveToScreenCenter = AutoSaveState = CloseOnEscape = false;
   SetShowHelp(ZCaptionFlags::Help);
   MinClientSize = minimalClientSize;
   PrepareForDisplay();
   KeepWindowSize = true;
-  Resize(size.x > 0 ? Larger(MinSize, {size.x, std::min(size.y, LargestHeight)}) : Larger(MinSize, Size));
+  Resize(LimitSize(size.x > 0 ? size : Size, MinSize));
   UpdateLayout();
 }
 
@@ -121,7 +122,7 @@ void ZPluginEditor::SetDefaultSizeToCurrent() {
 
 void ZPluginEditor::TakeHostSize(ZPoint size) {
   const ZSuspended quiet(reportsSize);
-  size = Larger(size, MinSize);
+  size = LimitSize(size, MinSize);
   if (size == Size) return;
   Resize(size);
   Invalidate();

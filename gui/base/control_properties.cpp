@@ -61,6 +61,8 @@ void ZControl::SetCollapsed(bool collapsed) {
   OnCollapsedChanged();
   for (ZControl* other : GetCollapseRing()) other->Collapsed = collapsed;
   if (!Window->Prepared) return;
+  if (ZControl* focused = Window->FocusedControl; collapsed && focused && !focused->CanTakeFocus())
+    focused->PassFocus();
   DispatchInput({.Type = ZSystemEvent::CollapseChanged});
   if (Parent) return Parent->UpdateLayout();
   UpdateLayout();

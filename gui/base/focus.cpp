@@ -19,10 +19,17 @@ ZControl* FindFocusControl(ZControl& from, bool forward) {
   return found == order.end() ? nullptr : *found;
 }
 
+/// A collapsed control shows only its caption.
+bool IsFoldedAway(const ZControl& control) {
+  for (const ZControl* child = &control; child->Parent; child = child->Parent)
+    if (child->Parent->Collapsed && !child->CaptionElement) return true;
+  return false;
+}
+
 }  // namespace
 
 bool ZControl::CanTakeFocus() const {
-  return TabStop && Focusable && IsEnabledInTree() && (IsShowing() || !Window->Shown);
+  return TabStop && Focusable && IsEnabledInTree() && !IsFoldedAway(*this) && (IsShowing() || !Window->Shown);
 }
 
 bool ZControl::HasFocus() const {

@@ -148,14 +148,16 @@ void ZControl::ReleaseMouseCapture() {
 
 void ZControl::SetMouseChild(ZControl* child) {
   if (MouseChild == child) return;
+  const ZControlRef<> self = this, next = child;
   if (MouseChild) MouseChild->CancelMouse();
-  MouseChild = child;
+  if (self) MouseChild = next;
 }
 
 void ZControl::UpdateHover(ZControl* child) {
   if (CaptureChild || Tracking || HasMouseCapture()) return;
+  const ZControlRef<> self = this;
   SetMouseChild(child);
-  if (!Hovered) OnMouseEnter();
+  if (self && !Hovered) OnMouseEnter();
 }
 
 void ZControl::RefreshHover(ZPoint point) {

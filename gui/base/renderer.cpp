@@ -5,10 +5,6 @@
 
 namespace {
 
-ZRect Union(const ZRect& a, const ZRect& b) {
-  return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
-}
-
 /// Paints the subtree, as far as it touches `area` of the window, into a bitmap whose corner lies at `corner`.
 void PaintTree(ZControl& control, const ZRect& area, ZBitmap& target, ZPoint corner) {
   const ZRect clip = area.Intersect(control.VisibleRect.Moved(control.AbsPos.x, control.AbsPos.y));
@@ -42,6 +38,11 @@ void TellPainted(ZControl& control) {
 }
 
 }  // namespace
+
+ZRect ZRenderer::Union(const ZRect& a, const ZRect& b) {
+  if (a.IsEmpty() || b.IsEmpty()) return a.IsEmpty() ? b : a;
+  return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
+}
 
 bool ZRenderer::InvalidateRect(const ZRect& area) {
   constexpr size_t MostAreas = 32;

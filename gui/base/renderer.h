@@ -24,6 +24,8 @@ class ZRenderer {
 
   /// A picture of one control with its children, on the backgrounds that lie under it.
   static ZBitmap Capture(ZControl& control);
+  /// The smallest area that covers both; an empty one counts for nothing.
+  static ZRect Union(const ZRect& a, const ZRect& b);
 
  private:
   ZControl& window;

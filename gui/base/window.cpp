@@ -60,9 +60,10 @@ void ZControl::PrepareForDisplay() {
   }
   if (Collapsed) CollapsedSize = GetStyle().GetCollapsedSize(*this);
   if (!std::exchange(SizesAdapted, true)) ExpandAdaptSizes();
-  if (AutoDetectMinimalSize && !std::exchange(MinimalSizeComputed, true)) {
+  if (AutoDetectMinimalSize && !MinimalSizeComputed) {
     ApplyDefaultSizes();
     ComputeMinimalSize();
+    MinimalSizeComputed = true;
     const uint8_t expands = GetExpandFlags();
     ResizableX = expands & ZExpand::X;
     ResizableY = expands & ZExpand::Y;
@@ -130,7 +131,15 @@ void ZControl::ShowAsDialog(ZControl* owner, bool modeless) {
   Modeless = modeless;
   ModalResult = ZResult::None;
   const bool closeOnDeactivate = std::exchange(CloseOnDeactivate, false);
-  ShowWindow();
+  try {
+    ShowWindow();
+  } catch (...) {
+    // A dialog that never appeared must not block its owner.
+    Dialog = Shown = Visible = false;
+    CloseOnDeactivate = closeOnDeactivate;
+    WindowSystem().Hide(*this);
+    throw;
+  }
   ActivateWindow();
   CloseOnDeactivate = closeOnDeactivate;
 }

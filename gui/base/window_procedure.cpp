@@ -144,13 +144,8 @@ bool ZWindowDescriptor::MouseInput(const RawInput& input) {
   }
   // The press that closed a dialog must not act on what lies below, however long the closing took.
   if (IsActivating(input) && std::exchange(system.pressWasBlocked, false)) return true;
-  if (auto& until = system.windows.IgnoreMouseUntil; until && input.type != Type::Move) {
-    // A drag still gets its release.
-    if (static_cast<int32_t>(*until - system.display->Now()) <= 0)
-      until.reset();
-    else if (system.captured != &window)
-      return true;
-  }
+  // A drag still gets its release.
+  if (input.type != Type::Move && system.captured != &window && system.windows.IgnoresMouse()) return true;
   ZSystemEvent event{.Type = GetMouseKind(input),
                      .X = input.position.x,
                      .Y = input.position.y,
@@ -246,10 +241,7 @@ void ZWindowDescriptor::Moved(NativeBox box) {
 }
 
 void ZWindowDescriptor::Exposed(NativeBox box) {
-  const ZRect area = ToRect(box);
-  exposed = exposed.IsEmpty() ? area
-                              : ZRect{std::min(exposed.left, area.left), std::min(exposed.top, area.top),
-                                      std::max(exposed.right, area.right), std::max(exposed.bottom, area.bottom)};
+  exposed = ZRenderer::Union(exposed, ToRect(box));
 }
 
 void ZWindowDescriptor::Gone() {

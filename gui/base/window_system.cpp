@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr uint32_t IgnoreMouseMilliseconds = 100;
 constexpr int ShapeThreshold = 100;
 
 ZWindowDescriptor* DescriptorOf(const ZControl& window) {
@@ -177,7 +176,7 @@ void ZWindowSystem::Hide(ZControl& window) {
   if (!descriptor || !std::exchange(descriptor->shown, false)) return;
   if (descriptor->inModalLoop) EndModal(window, ZResult::Cancel);
   descriptor->native->Hide();
-  state->windows.IgnoreMouseUntil = state->display->Now() + IgnoreMouseMilliseconds;
+  state->windows.IgnoreMouseUntil = state->display->Now() + ZWindows::IgnoreMouseMilliseconds;
   descriptor->Gone();
 }
 

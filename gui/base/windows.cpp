@@ -76,6 +76,12 @@ bool ZWindows::RunGuarded(const std::function<void()>& handler, ZControl* owner)
   return false;
 }
 
+// The clock wraps, so a moment that is weeks old can look like one in the future.
+bool ZWindows::IgnoresMouse() const {
+  const uint32_t remaining = IgnoreMouseUntil ? *IgnoreMouseUntil - WindowSystem->GetDisplay().Now() : 0;
+  return remaining > 0 && remaining <= IgnoreMouseMilliseconds;
+}
+
 void ZWindows::Run() {
   WindowSystem->RunMessageLoop();
 }

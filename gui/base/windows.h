@@ -41,6 +41,9 @@ class ZWindows final : public ZEventLoop {
   int CursorOverride = -1;
   /// The GuiMilliseconds before which presses, releases and the wheel are swallowed.
   std::optional<uint32_t> IgnoreMouseUntil;
+  static constexpr uint32_t IgnoreMouseMilliseconds = 100;
+  /// Whether that moment is still to come.
+  bool IgnoresMouse() const;
   /// Shows an error box. Without it errors are dropped.
   std::function<void(ZControl* owner, const ZString& message)> ShowError;
 

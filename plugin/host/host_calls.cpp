@@ -34,7 +34,10 @@ void ZHostCalls::StartQueueing(ReadySignal* signal) {
   queueing = true;
   runLoopSignal = signal;
   lastFlush = GetMilliseconds();
-  if (signal && !waiting.empty()) signal->Set();
+  if (waiting.empty()) return;
+  if (signal) return signal->Set();
+  Resume();  // these calls were waiting for a run loop that is gone
+  WakeUp();
 }
 
 void ZHostCalls::StopQueueing() {

@@ -98,6 +98,13 @@ TEST_F(EditorTest, ReopeningKeepsTheSizeAndClosingDetachesAllViews) {
   EXPECT_EQ(Editor().Size, size);
 }
 
+TEST_F(EditorTest, AbsurdSizesFromTheHostAreLimited) {
+  embedded->Resize({INT_MAX, -5});
+  EXPECT_EQ(Editor().Size, (ZPoint{16384, Editor().MinSize.y}));
+  embedded->Resize({});
+  EXPECT_EQ(Editor().Size, Editor().MinSize);
+}
+
 TEST_F(EditorTest, ClosingDuringADialogDeletesTheEditorOnlyAfterItsHandler) {
   struct Part {
     bool& destroyed;

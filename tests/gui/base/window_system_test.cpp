@@ -116,6 +116,17 @@ TEST_F(WindowSystemTest, PressesButNotMovesAreSwallowedFor100MsAfterAWindowHides
   EXPECT_EQ(probe.moves, 2);
 }
 
+TEST_F(WindowSystemTest, MouseWorksWeeksAfterAWindowWasHidden) {
+  ProbeWindow other(&window);
+  Show(other);
+  other.HideWindow();
+  GetDisplay().now += 30u * 24 * 60 * 60 * 1000;
+  GetDisplay().QueueMoveTo(GetNative(window).handle, {100, 100}, 0);
+  GetDisplay().QueueMouse({.type = RawInput::Type::Press, .button = RawInput::Left});
+  Settle();
+  EXPECT_EQ(probe.TakeLog(), "down ");
+}
+
 TEST_F(WindowSystemTest, PressOnTheHostClosesADialogUnlessItHitsAMixer) {
   window.AttachToNativeParent(1);
   ProbeWindow dialog;

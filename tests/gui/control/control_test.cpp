@@ -179,6 +179,56 @@ TEST_F(Controls, ADialogBlocksItsOwnerWhoseOwnResultSurvives) {
   EXPECT_EQ(GetActiveWindow(), &window);
 }
 
+TEST_F(Controls, ADialogThatCannotBeShownLeavesItsOwnerUsable) {
+  Show(window);
+  ZWindow dialog;
+  dialog.InitializeWindow(&window, "Dialog");
+  auto& content = dialog.Add<ZControl>("content");
+  content.Plastic = true;  // measuring it throws
+  dialog.SetClientControl(&content);
+  dialog.CloseOnDeactivate = true;
+  EXPECT_ANY_THROW(dialog.ShowModal(&window));
+  Click(a);
+  EXPECT_EQ(a.clicks, 1);
+
+  content.Plastic = false;
+  InModal([&](ZControl&) { ClickOutside(); });
+  EXPECT_EQ(dialog.ShowModal(&window), ZResult::Cancel);
+  EXPECT_GT(dialog.MinSize.y, 0);
+}
+
+TEST_F(Controls, LeavingOneControlMayDeleteTheNext) {
+  ZWindow other;
+  auto& row = other.AddLayout<ZLayoutTop>();
+  auto &left = row.Add<Probe>("left"), &right = row.Add<Probe>("right");
+  Show(other);
+  MoveTo(left);
+  left.onInput = [doomed = ZControlRef<>(&right)](const ZSystemEvent& event) {
+    if (event.Type == ZSystemEvent::MouseLeave) delete doomed.Get();
+    return false;
+  };
+  MoveTo(right);
+  ASSERT_EQ(std::exchange(other.MouseChild, nullptr), nullptr);
+}
+
+TEST_F(Controls, TabPassesOverWhatACollapsedPanelHides) {
+  ZWindow other;
+  auto& panel = other.AddLayout<ZLayoutTop>().Add<ZPanel>("panel");
+  panel.SetCaption("Panel");
+  panel.TabStop = false;
+  auto& inside = panel.AddLayout<ZLayoutTop>().Add<Probe>("inside");
+  auto& outside = other.AddLayout<ZLayoutTop>().Add<Probe>("outside");
+  Show(other);
+  ASSERT_TRUE(inside.HasFocus());
+  panel.SetCollapsed(true);
+  EXPECT_TRUE(outside.HasFocus());
+  Key(ZKeyCode::Tab);
+  EXPECT_FALSE(inside.HasFocus());
+  panel.SetCollapsed(false);
+  Key(ZKeyCode::Tab);
+  EXPECT_TRUE(inside.HasFocus());
+}
+
 class WindowState : public GuiTest {
  protected:
   struct Sample : ZWindow {

@@ -78,8 +78,7 @@ class X11Test : public testing::TestWithParam<Manager> {
     EXPECT_EQ(OnGui([&] { return window.probe.TakeLog(); }), expected);
   }
   void ClickEditor(NativePoint point = InEditor) {
-    AWAIT_GUI(!ZWindows::Get()->IgnoreMouseUntil ||
-              int32_t(GuiMilliseconds() - *ZWindows::Get()->IgnoreMouseUntil) > 0);
+    AWAIT_GUI(!ZWindows::Get()->IgnoresMouse());
     x.Click(point);
     ExpectLog(*editor, "down up ");
     AWAIT(x.GetFocus() == editorId);

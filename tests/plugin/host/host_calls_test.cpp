@@ -92,6 +92,15 @@ TEST_F(HostCalls, ABusyHostGetsTheSizeWithItsNextIdleCall) {
   EXPECT_TRUE(heard[1].thread == std::this_thread::get_id());
 }
 
+TEST_F(HostCalls, CourierTakesOverWhatALostRunLoopLeftWaiting) {
+  ReadySignal signal;
+  calls.StartQueueing(&signal);
+  SendFromGuiThread({{Kind::Edit, 3, 0.25}});
+  calls.StartQueueing();
+  std::unique_lock hold(lock);
+  EXPECT_TRUE(changed.wait_for(hold, std::chrono::seconds(20), [&] { return heard.size() == 1; }));
+}
+
 TEST_F(HostCalls, LateEchoesOfADragAreIgnored) {
   ReadySignal signal;
   calls.StartQueueing(&signal);
