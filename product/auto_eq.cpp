@@ -99,8 +99,11 @@ BandPoint MakeBand(const FittedBand& fitted) {
 
 }  // namespace
 
-FelquistCore::FelquistCore(ZEqualizerBase& equalizer)
-    : drawnCurve(MakeDrawnCurve()), equalizer(equalizer), worker(&ownWorker) {
+FelquistCore::FelquistCore(ZEqualizerBase& equalizer, bool passNotchUnavailable)
+    : passNotchUnavailable(passNotchUnavailable),
+      drawnCurve(MakeDrawnCurve()),
+      equalizer(equalizer),
+      worker(&ownWorker) {
   ResetCurveToLine(adaptionCurve, 0, 1);
   analyzer.enabled = false;
   analyzer.opacity = 0.5;
@@ -267,8 +270,10 @@ std::unique_ptr<BandFitter> FelquistCore::PrepareFit(bool separate) {
     return nullptr;
   }
   fitContext.Prepare(rate);
-  return std::make_unique<BandFitter>(fitContext, *correction,
-                                      BandFitter::Settings{.maximumBands = maximumBands, .algorithm = algorithm});
+  return std::make_unique<BandFitter>(
+      fitContext, *correction,
+      BandFitter::Settings{
+          .maximumBands = maximumBands, .passNotchAllowed = !disablePassNotch, .algorithm = algorithm});
 }
 
 void FelquistCore::SetBands(const std::vector<FittedBand>& fitted) {
@@ -345,6 +350,7 @@ void FelquistCore::Serialize(const ZStoreRecord& store) {
     else
       maximumBands = int(store.item.GetInteger("MaxAdaptionBars", 4, 1, MostBands));
     StoreKept(store, "NeverAmplify", neverAmplify);
+    if (!passNotchUnavailable) StoreKept(store, "DisablePassNotch", disablePassNotch);
     StoreValue(store, "AdaptionFrequencyMin", lowest);
     StoreValue(store, "AdaptionFrequencyMax", highest);
     StoreValue(store, "SpaceInMixLimit", limit);

@@ -43,8 +43,8 @@ class FelquistCore final : public ZEventTarget {
     Source,  // of how it should sound, or of the mix
   };
 
-  /// The equalizer outlives it.
-  explicit FelquistCore(ZEqualizerBase& equalizer);
+  /// The equalizer outlives it. A product that fits peak and shelf filters only passes `passNotchUnavailable`.
+  explicit FelquistCore(ZEqualizerBase& equalizer, bool passNotchUnavailable = true);
   ~FelquistCore() override;
 
   /// Without the plug-in's worker it has one of its own. Before sound is processed.
@@ -110,6 +110,8 @@ class FelquistCore final : public ZEventTarget {
   ZRelaxed<double> spaceInMixLimit{-40};  // dB, -100 to 0
   ZRelaxed<ZFAAlgorithm> algorithm{ZFAAlgorithm::Default};
   ZRelaxed<bool> neverAmplify{false};
+  const bool passNotchUnavailable;  // disablePassNotch stays on, and is neither shown nor stored
+  ZRelaxed<bool> disablePassNotch{passNotchUnavailable};
 
   /// Under GetLock().
   ZEnvelope adaptionCurve;  // relative size of each correction, before and after

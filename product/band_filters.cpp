@@ -11,6 +11,7 @@
 #include <numbers>
 
 #include "dsp/filters/biquad_design.h"
+#include "dsp/filters/biquad_taps.h"
 #include "dsp/filters/pass_filters.h"
 
 using namespace ZAudioFilters;
@@ -37,13 +38,6 @@ double OrderFromWidth(double width) {
 /// Orders below 1 are one section that grows softer.
 double QFromLowOrder(double order) {
   return 0.38 + order * (Butterworth - 0.38);
-}
-
-/// The section lets through only what it adds to the signal.
-void SubtractDirectSignal(Taps& taps) {
-  taps.b0 -= 1;
-  taps.b1 -= taps.a1;
-  taps.b2 -= taps.a2;
 }
 
 }  // namespace

@@ -32,4 +32,11 @@ template <bool High>
                     more + less * m - slope);
 }
 
+/// H(z) - 1: the section then passes only what it adds to the signal.
+inline void SubtractDirectSignal(Taps& taps) {
+  taps.b0 -= 1;
+  taps.b1 -= taps.a1;
+  taps.b2 -= taps.a2;
+}
+
 }  // namespace ZAudioFilters

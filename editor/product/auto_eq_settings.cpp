@@ -64,6 +64,15 @@ void ShowAutoEqSettingsWindow(ZControl& owner, FelquistCore& core, ZValueControl
       "occurs. Amplification also raises the noise, but without it the output level will be lower."));
   watch.Add(core.neverAmplify, neverAmplify);
 
+  if (!core.passNotchUnavailable) {
+    auto& box = window.AddLayout<ZLayoutTop>().Add<ZCheckBox>("disablepassnotch", Translate("Disable pass/notch"),
+                                                              &core.disablePassNotch);
+    box.SetHelp(Translate(
+        "<name>Disable pass/notch</name> makes automatic equalization use only peak and shelf filters. The dry/wet "
+        "parameter then works without linear phase too."));
+    watch.Add(core.disablePassNotch, box);
+  }
+
   auto& curve = window.Add<ZEnvelopeEditorControl>("envelope", SharedEnvelope(core.adaptionCurve, &core.GetLock()));
   window.SetClientControl(&curve);
   curve.SetControlType(ZControlType::Panel);

@@ -70,6 +70,8 @@ int64_t ZPlugin::Dispatch(int opcode, ZEffectArguments& arguments) {
                      Pointer<const float* const>(slots[1]), Pointer<float* const>(slots[2]),
                      static_cast<int>(slots[3].value));
       return 0;
+    case ZEffectOpcode::SecondQuery:
+      return GetLatency();
     case ZEffectOpcode::ProcessUpdate:
       ProcessUpdate();
       return 0;
@@ -83,7 +85,6 @@ int64_t ZPlugin::Dispatch(int opcode, ZEffectArguments& arguments) {
     case ZEffectOpcode::Open:
     case ZEffectOpcode::Trigger:
     case ZEffectOpcode::FirstQuery:
-    case ZEffectOpcode::SecondQuery:
     case ZEffectOpcode::Hook:
       return 0;
     case ZEffectOpcode::GetObject:

@@ -5,6 +5,7 @@
 
 #include "core/xml/xml_item.h"
 #include "plugin/equalizer/band_point.h"
+#include "plugin/parameters/store_fields.h"
 #include "plugin/presets/preset_manager.h"
 
 namespace {
@@ -36,15 +37,6 @@ ZAreas::Item LoadItem(const ZXMLItem& item) {
   area.height = static_cast<int>(item.GetInteger("Height", 1, 0, lastRow));
   area.name = item.GetAttribute("Name", area.name);
   return area;
-}
-
-/// Defaults are not written.
-template <class T>
-void SaveUnless(ZXMLItem& item, const char* name, T value, T usual) {
-  if (value == usual)
-    item.RemoveAttribute(name);
-  else
-    item.SetAttribute(name, value);
 }
 
 }  // namespace

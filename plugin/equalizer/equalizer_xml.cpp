@@ -8,18 +8,11 @@
 #include "core/xml/xml_item.h"
 #include "dsp/envelopes/envelope_xml.h"
 #include "plugin/equalizer/equalizer_base.h"
+#include "plugin/parameters/store_fields.h"
 
 namespace {
 
 constexpr double lowest = BandPoint::LowestFrequency, highest = BandPoint::HighestFrequency;
-
-template <class T>
-void SaveUnless(ZXMLItem& item, const ZString& name, T value, T usual) {
-  if (value == usual)
-    item.RemoveAttribute(name);
-  else
-    item.SetAttribute(name, value);
-}
 
 void SaveField(const BandPoint& band, const BandFieldInfo& info, ZXMLItem& item) {
   const double value = info.Get(band);
@@ -116,8 +109,9 @@ void ZEqualizerBase::Serialize(ZStoreRecord& record) {
     SetBands(std::move(loaded));
     autoListenEnabled = item.GetBool("AutoListenEnabled", false);
   }
-  ZStoreRecord areasRecord{record.saving, item.GetOrAddSubItem("Areas")};
-  areas.Store(areasRecord);
+  ZXMLItem none;  // loading leaves the document as it is
+  ZXMLItem* const areasItem = record.saving ? &item.GetOrAddSubItem("Areas") : item.FindSubItem("Areas");
+  areas.Store({record.saving, areasItem ? *areasItem : none});
   SerializePassFilter(record, highPassFrequency, highPassType, false);
   SerializePassFilter(record, lowPassFrequency, lowPassType, true);
 }

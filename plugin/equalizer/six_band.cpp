@@ -4,21 +4,10 @@
 #include <cmath>
 
 #include "dsp/filters/biquad_design.h"
+#include "dsp/filters/biquad_taps.h"
 #include "plugin/equalizer/harmonics.h"
 
 using namespace ZAudioFilters;
-
-namespace {
-
-/// Turns a section into what it adds to the signal.
-void SubtractDirectSignal(Filter& section) {
-  Taps& taps = section.taps;
-  taps.b0 -= 1;
-  taps.b1 -= taps.a1;
-  taps.b2 -= taps.a2;
-}
-
-}  // namespace
 
 void ZEqualizerProcessor::AddSection(FilterType type, double gain, double frequency, double Q) {
   if (sectionCount < MaximumSections) sections[sectionCount++] = DesignBandFilter(type, gain, frequency, sampleRate, Q);
@@ -30,7 +19,7 @@ void ZEqualizerProcessor::DesignBand(const BandPoint& band, bool solo) {
   int repetitions = band.Order + 1;  // of the types without gain: a steeper slope
   if (solo && (HasGain(type) || type == FilterType::Notch)) {
     AddSection(type, std::abs(20 * std::log10(1 + std::pow(10, gain / 20))), frequency, Q);
-    SubtractDirectSignal(sections[sectionCount - 1]);
+    SubtractDirectSignal(sections[sectionCount - 1].taps);
   } else if (HasGain(type)) {
     const HarmonicSettings harmonics(band);
     HarmonicSeries series(harmonics, frequency, band.Q, gain, 0);

@@ -49,7 +49,7 @@ int ZHostInput::FindSlot(int identifier) const {
 void ZHostInput::AddParameter(int identifier, double value) {
   int slot = FindSlot(identifier);
   if (slot < 0 || !std::isfinite(value)) return;
-  values[slot] = value;
+  values[slot] = std::clamp(value, 0.0, 1.0);
   if (waiting[slot]) return;
   waiting[slot] = true;
   order.push_back(slot);
@@ -57,7 +57,9 @@ void ZHostInput::AddParameter(int identifier, double value) {
 
 void ZHostInput::AddNote(const ZNoteRecord& note) {
   if (note.channel < 0 || note.channel > 15 || note.note < 0 || note.note > 127) return;
-  AddEvent({true, note, {}});
+  Event event{true, note, {}};
+  event.note.velocity = std::isfinite(note.velocity) ? std::clamp(note.velocity, 0.0, 1.0) : 0;
+  AddEvent(event);
 }
 
 void ZHostInput::AddMessage(int frame, const ZMIDIMessage& message) {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "dsp/filters/sample_queue.h"
+
 namespace {
 
 using Floats = std::vector<float>;
@@ -25,6 +27,18 @@ TEST(DelayLine, DelaysAndStretches) {
   EXPECT_EQ(x, (Floats{2, 4}));
   EXPECT_TRUE(squeezed.SetLength(0));
   EXPECT_EQ(squeezed.Length(), 1);
+}
+
+TEST(SampleQueue, DelaysByItsContentAndRefusesToReadMore) {
+  ZArrayQueue<float> queue;
+  queue.AppendZeros(3);
+  Floats x = {1, 2, 3, 4};
+  for (int done : {0, 2}) queue.DelayThrough(&x[done], &x[done], 2);
+  EXPECT_EQ(x, (Floats{0, 0, 0, 1}));
+  EXPECT_THROW(queue.Read(x.data(), 4), ZException);
+  queue.Read(x.data(), 3);
+  EXPECT_EQ(x, (Floats{2, 3, 4, 1}));
+  EXPECT_EQ(queue.Count(), 0);
 }
 
 }  // namespace

@@ -248,6 +248,11 @@ TEST(EffectProtocol, ServesItsOpcodes) {
   EXPECT_EQ(call(effect, 7), static_cast<int64_t>(address(effect)));
   for (int opcode : {-5, 8, 9, 10, 14, 16, 20, 21, 99, 108}) EXPECT_EQ(call(effect, opcode), -1) << opcode;
   for (int opcode : {3, 13, 102, 103, 106, 107}) EXPECT_EQ(call(effect, opcode), 0) << opcode;
+  struct Delaying final : ZPlugin {
+    void Process(const ZEffectHostData&, const float* const*, float* const*, int) override {}
+    int GetLatency() const override { return 64; }
+  } delaying;
+  EXPECT_EQ(call(static_cast<ZPlugin*>(&delaying), 103), 64);
 
   effect->records[1].updatesEffect = false;
   call(effect, 4, 1);

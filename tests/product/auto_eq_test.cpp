@@ -279,6 +279,31 @@ TEST_F(AutoEqualizer, SetsNoMoreBandsThanAsked) {
   }
 }
 
+TEST_F(AutoEqualizer, FitsPassFiltersOnlyWhereTheProductOffersThem) {
+  const std::vector<float> noise = PinkNoise(int(2 * Rate));
+  Capture(noise, Analysis::Target);
+  SetBands({{"HighPass", 200, 0, 0.7}});
+  equalizer.GetBands()[0].Order = FittedBand::Order;
+  Capture(Play(noise), Analysis::Source);
+  core.maximumBands = 1;
+  ZXMLItem state("a");
+  core.Serialize({true, state});
+  EXPECT_FALSE(state.HasAttribute("DisablePassNotch"));
+
+  const struct {
+    bool unavailable, disabled, fitsGain;
+  } cases[] = {{true, false, true}, {false, true, true}, {false, false, false}};
+  for (const auto& c : cases) {
+    FelquistCore other(equalizer, c.unavailable);
+    other.SetSampleRate(Rate);
+    state.SetAttribute("DisablePassNotch", c.disabled);
+    other.Serialize({false, state});
+    other.Equalize(false);
+    while (other.GetProgress() >= 0) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    EXPECT_EQ(equalizer.types.GetInfo(equalizer.GetBands()[0].Type).hasGain, c.fitsGain) << c.unavailable << c.disabled;
+  }
+}
+
 TEST_F(AutoEqualizer, KeepsItsState) {
   ZXMLItem fresh("a");
   core.Serialize({true, fresh});

@@ -148,6 +148,23 @@ TEST(SoftSaturator, LeavesFullLevelWhereItIs) {
     }
 }
 
+TEST(SoftSaturator, UnknownCurvesOnlyClip) {
+  for (int curve : {7, 8, 100}) {
+    SoftSaturator saturator;
+    saturator.Configure(static_cast<SoftSaturator::Curve>(curve), 0);
+    std::vector<float> samples = {0.25f, -0.75f, 1.5f};
+    saturator.Process(samples.data(), 3);
+    EXPECT_EQ(samples, (std::vector{0.25f, -0.75f, 1.0f})) << curve;
+  }
+}
+
+TEST(EffectState, LoadingLeavesTheDocumentUnchanged) {
+  const ZXMLItem settings("settings");
+  const ZString before = settings.ToHexText(false);
+  ZDynamicEqAudioEffectPlugin().ReadParameters(settings);
+  EXPECT_EQ(settings.ToHexText(false), before);
+}
+
 TEST_F(Effect, SlopesReachTheirGainAtTheEndsOfTheSpectrum) {
   struct {
     const char* type;

@@ -48,6 +48,22 @@ TEST(HostClock, KeepsWhatItKnowsWhenTheHostTellsNonsense) {
   EXPECT_EQ(time.timeSignatureNumerator, 3);
 }
 
+TEST(HostInput, ClampsVelocitiesAndControllerValues) {
+  struct Values final : ZMIDIProcessorBase {
+    void ProcessNote(const ZNoteRecord& note) override { seen.push_back(note.velocity); }
+    void ProcessPitchBend(int, double, int, double value) override { seen.push_back(value); }
+    std::vector<double> seen;
+  } values;
+  TestPlugin plugin;
+  plugin.Attach(values);
+  ZHostInput input;
+  input.Reserve(0);
+  input.AddParameter(ZHostInput::FirstController + ZHostInput::PitchBend, 1e30);
+  for (double velocity : {double(NAN), -3.0, 127.0}) input.AddNote({.note = 60, .velocity = velocity, .on = true});
+  input.Deliver(plugin);
+  EXPECT_EQ(values.seen, (std::vector<double>{1, 0, 0, 1}));
+}
+
 TEST(HostInput, AFloodOfEventsLeavesNoNoteHeld) {
   struct Notes final : ZMIDIProcessorBase {
     void ProcessNote(const ZNoteRecord& note) override { held = note.channelCount; }
