@@ -75,7 +75,7 @@ endfunction()
 
 # One program for each folder below ROOT that holds sources, named after its path: tests/plugin/vst2 gives
 # plugin_vst2_tests. It is linked with the library that the path begins with, else with all of them. What stands below
-# "built" loads the plug-in as hosts do, from beside its own program. Such programs, and those of the host interfaces, use
+# "built" or "hosts" loads the plug-in as hosts do, from beside its own program. Such programs, and those of the host interfaces, use
 # the small host's parts.
 function(brenvik_programs root suffix headers out)
     file(GLOB_RECURSE files RELATIVE ${CMAKE_SOURCE_DIR}/${root} CONFIGURE_DEPENDS ${root}/*.cpp)
@@ -92,7 +92,7 @@ function(brenvik_programs root suffix headers out)
         string(REPLACE "/" "_" name ${folder}${suffix})
         string(REGEX MATCH "^[^/]+" library ${folder})
         add_executable(${name} ${sources})
-        if(library STREQUAL built)
+        if(library MATCHES "^(built|hosts)$")
             add_dependencies(${name} Brenvik)
         elseif(TARGET ${library})
             target_link_libraries(${name} PRIVATE ${library})
@@ -151,6 +151,9 @@ function(brenvik_tests)
         elseif(program MATCHES "^built_editor_")
             target_link_libraries(${program} PRIVATE test_driver)
             add_dependencies(${program} host)
+        elseif(program STREQUAL hosts_tests)
+            target_link_libraries(${program} PRIVATE test_driver)
+            target_compile_definitions(${program} PRIVATE HOST_SCRIPTS="${CMAKE_SOURCE_DIR}/tests/hosts")
         endif()
         if(program MATCHES "^built|x11")
             target_link_libraries(${program} PRIVATE test_x11)

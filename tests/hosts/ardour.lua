@@ -1,6 +1,8 @@
 -- ardour.lua make VST2|VST3 FOLDER: makes a song with the plug-in on a bus, with settings and
 -- automation; saves and plays it.
 -- ardour.lua open VST2|VST3 FOLDER: opens the saved song, checks the settings, and plays it again.
+-- ardour.lua make-for-editor VST2|VST3 FOLDER: makes a song that shows the plug-in's editor when Ardour opens it.
+-- ardour.lua measure VST2|VST3 FOLDER: opens that song, and prints the levels of its tones.
 
 local action, kind, folder = arg[1], arg[2], arg[3]
 local Second = 48000
@@ -28,7 +30,8 @@ local function Parameters(processor)
   return found
 end
 
-local function Make()
+-- Three tones, the plug-in and a meter on one bus.
+local function NewSong()
   local session = assert(create_session(folder, "song", Second))
   local bus = session:new_audio_route(2, 2, nil, 1, "Tones", ARDOUR.PresentationInfo.Flag.AudioBus,
                                       ARDOUR.PresentationInfo.max_order):front()
@@ -38,20 +41,37 @@ local function Make()
   assert(bus:add_processor_by_index(ARDOUR.LuaAPI.new_luaproc(session, "Three tones"), 0, nil, true) == 0)
   assert(bus:add_processor_by_index(plugin, 1, nil, true) == 0)
   assert(bus:add_processor_by_index(ARDOUR.LuaAPI.new_luaproc(session, "Tone levels"), 2, nil, true) == 0)
+  return session, bus, plugin
+end
 
-  local parameters = Parameters(plugin)
-  -- 0 dB for ten seconds, then 12 dB.
-  local _, points = ARDOUR.LuaAPI.plugin_automation(plugin, parameters[moving:sub(1, 24)].control)
-  for _, point in ipairs({ { 0, 0.5 }, { 9 * Second, 0.5 }, { 10 * Second, 0.75 }, { 20 * Second, 0.75 } }) do
-    points:add(Temporal.timepos_t(point[1]), point[2], false, true)
-  end
-  local automated = Evoral.Parameter(ARDOUR.AutomationType.PluginAutomation, 0, parameters[moving:sub(1, 24)].index)
+-- A point is a time in seconds and a normalized value.
+local function Automate(plugin, name, points)
+  local parameter = Parameters(plugin)[name:sub(1, 24)]
+  local _, list = ARDOUR.LuaAPI.plugin_automation(plugin, parameter.control)
+  for _, point in ipairs(points) do list:add(Temporal.timepos_t(math.floor(point[1] * Second)), point[2], false, true) end
+  local automated = Evoral.Parameter(ARDOUR.AutomationType.PluginAutomation, 0, parameter.index)
   plugin:to_automatable():automation_control(automated, false):set_automation_state(ARDOUR.AutoState.Play)
+end
+
+local function Make()
+  local session, _, plugin = NewSong()
+  -- 0 dB for ten seconds, then 12 dB.
+  Automate(plugin, moving, { { 0, 0.5 }, { 9, 0.5 }, { 10, 0.75 }, { 20, 0.75 } })
+  local parameters = Parameters(plugin)
   for name, value in pairs(settings) do
     assert(ARDOUR.LuaAPI.set_processor_param(plugin, parameters[name:sub(1, 24)].control, value), name)
   end
   -- At once: the plug-in may not have had a block since.
   session:save_state("", false, false, false, false, false)
+  return session
+end
+
+-- The output gain falls to -6 dB as soon as the transport rolls, which the editor then shows.
+local function MakeForEditor()
+  local session, bus, plugin = NewSong()
+  Automate(plugin, "Output gain", { { 0, 0.5 }, { 0.1, 0.5 }, { 0.2, 0.375 }, { 1000, 0.375 } })
+  session:save_state("", false, false, false, false, false)
+  print("window P-" .. bus:to_stateful():id():to_s() .. "-" .. plugin:to_stateful():id():to_s())
   return session
 end
 
@@ -79,14 +99,29 @@ local function Play(session, start)
   return levels
 end
 
-local session = action == "make" and Make() or Open()
-for start, gain in pairs({ [0] = 0, [10] = 12 }) do
-  local levels = Play(session, start)
-  print(string.format("%s %s, %2d s: %.2f dB, %.2f dB, %.2f dB", kind, action, start, table.unpack(levels)))
-  for tone, tolerance in ipairs({ 0.5, 0.1, 0.5 }) do
-    local expected = tone == 2 and gain - 6 or -6
-    assert(math.abs(levels[tone] - expected) < tolerance, "expected " .. expected .. " dB")
+local function Check(session)
+  for start, gain in pairs({ [0] = 0, [10] = 12 }) do
+    local levels = Play(session, start)
+    print(string.format("%s %s, %2d s: %.2f dB, %.2f dB, %.2f dB", kind, action, start, table.unpack(levels)))
+    for tone, tolerance in ipairs({ 0.5, 0.1, 0.5 }) do
+      local expected = tone == 2 and gain - 6 or -6
+      assert(math.abs(levels[tone] - expected) < tolerance, "expected " .. expected .. " dB")
+    end
   end
+  return session
 end
-session:request_stop(false, false, ARDOUR.TransportRequestSource.TRS_UI)
+
+local function Measure()
+  local session = assert(load_session(folder, "song"))
+  print("levels " .. table.concat(Play(session, 0), " "))
+  return session
+end
+
+local actions = {
+  ["make"] = function() return Check(Make()) end,
+  ["open"] = function() return Check(Open()) end,
+  ["make-for-editor"] = MakeForEditor,
+  ["measure"] = Measure,
+}
+actions[action]():request_stop(false, false, ARDOUR.TransportRequestSource.TRS_UI)
 close_session()

@@ -57,3 +57,37 @@ void ReplaceKeySymbol(VirtualDisplay& x, const char* name, const char* newName) 
   XChangeKeyboardMapping(display, XKeysymToKeycode(display, XStringToKeysym(name)), 1, &symbol, 1);
   XSync(display, False);
 }
+
+void MoveWindow(VirtualDisplay& x, XWindow window, NativePoint position) {
+  XMoveWindow(x.GetConnection(), window, position.x, position.y);
+  XSync(x.GetConnection(), False);
+}
+
+XWindow FindTopLevel(VirtualDisplay& x, XWindow window) {
+  Display* display = x.GetConnection();
+  for (;;) {
+    int count = 0;
+    Atom* const names = XListProperties(display, window, &count);
+    const bool managed = std::count(names, names + count, XInternAtom(display, "WM_STATE", False)) > 0;
+    XFree(names);
+    Window root = 0, parent = 0, *children = nullptr;
+    unsigned childCount = 0;
+    if (managed || !XQueryTree(display, window, &root, &parent, &children, &childCount)) return window;
+    XFree(children);
+    if (parent == root) return window;
+    window = parent;
+  }
+}
+
+void SetFocus(VirtualDisplay& x, XWindow window) {
+  XSetInputFocus(x.GetConnection(), window, RevertToParent, CurrentTime);
+  XSync(x.GetConnection(), False);
+}
+
+// Only where the program listens itself: a further listener would change which window gets a key.
+void WatchKeys(VirtualDisplay& x, XWindow window, XWindow except) {
+  XWindowAttributes attributes;
+  if (window == except || !XGetWindowAttributes(x.GetConnection(), window, &attributes)) return;
+  XSelectInput(x.GetConnection(), window, attributes.all_event_masks & KeyPressMask);
+  for (const XWindow child : x.GetChildren(window)) WatchKeys(x, child, except);
+}

@@ -11,3 +11,11 @@ void SetWorkArea(VirtualDisplay& x, NativeBox area);
 void ResizeWindow(VirtualDisplay& x, XWindow window, NativePoint size);
 /// As a change of the keyboard layout.
 void ReplaceKeySymbol(VirtualDisplay& x, const char* name, const char* newName);
+/// As the user with the window's title bar.
+void MoveWindow(VirtualDisplay& x, XWindow window, NativePoint position);
+/// The window that `window` is embedded in, as the window manager knows it.
+XWindow FindTopLevel(VirtualDisplay& x, XWindow window);
+void SetFocus(VirtualDisplay& x, XWindow window);
+/// From now on, VirtualDisplay::TakeHostKeys also answers the keys that come to this window of another program, or to
+/// one inside it other than `except`.
+void WatchKeys(VirtualDisplay& x, XWindow window, XWindow except);

@@ -19,8 +19,9 @@
 
 using namespace std::chrono_literals;
 
-bool Eventually(const std::function<bool()>& condition) {
-  for (const auto end = std::chrono::steady_clock::now() + 20s; !condition(); std::this_thread::sleep_for(2ms))
+bool Eventually(const std::function<bool()>& condition, int seconds) {
+  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
+  for (; !condition(); std::this_thread::sleep_for(2ms))
     if (std::chrono::steady_clock::now() > end) return false;
   return true;
 }
@@ -43,11 +44,17 @@ ChildProcess::ChildProcess(const std::vector<std::string>& command) {
 }
 
 ChildProcess::~ChildProcess() {
-  kill(id, SIGTERM);
+  if (!status) kill(id, SIGTERM);
   // A program may hang in its own clean-up.
-  for (int waited = 0; waitpid(id, nullptr, WNOHANG) == 0; std::this_thread::sleep_for(1ms))
+  for (int waited = 0; !TryGetStatus(); std::this_thread::sleep_for(1ms))
     if (++waited == 2000) kill(id, SIGKILL);
   close(output);
+}
+
+std::optional<int> ChildProcess::TryGetStatus() {
+  if (int result = 0; !status && waitpid(id, &result, WNOHANG) != 0)
+    status = WIFSIGNALED(result) ? 128 + WTERMSIG(result) : WEXITSTATUS(result);
+  return status;
 }
 
 std::string ChildProcess::Read(std::optional<char> end) {

@@ -19,8 +19,8 @@
 struct _XDisplay;
 using XWindow = unsigned long;
 
-/// Asks until the condition holds. False after 20 seconds.
-[[nodiscard]] bool Eventually(const std::function<bool()>& condition);
+/// Asks until the condition holds. False when the time is over.
+[[nodiscard]] bool Eventually(const std::function<bool()>& condition, int seconds = 20);
 
 /// Another program, ended and awaited by the destructor. It also ends when the test's process dies.
 class ChildProcess {
@@ -32,9 +32,12 @@ class ChildProcess {
 
   /// Its standard output up to the first `end` character, or all of it.
   std::string Read(std::optional<char> end = {});
+  /// Nothing while it runs; then its exit status, or 128 plus the signal that ended it.
+  std::optional<int> TryGetStatus();
 
  private:
   int id = 0, output = -1;
+  std::optional<int> status;
 };
 
 class VirtualDisplay {

@@ -1,0 +1,65 @@
+// The editor in Ardour, through both interfaces.
+
+#include "tests/hosts/ardour_session.h"
+#include "tests/support/x11/desktop.h"
+
+namespace {
+
+struct ArdourEditor : testing::TestWithParam<PluginFormat> {
+  void PressWithControl(const char* key) {
+    const EditorDriver::HeldKey control(editor.x, "Control_L");
+    editor.x.Key(key);
+  }
+
+  HostedEditor editor{GetParam(), VirtualDisplay::WindowManager::Absent};
+  ArdourSession ardour{GetParam()};
+};
+BRENVIK_BOTH_FORMATS(ArdourEditor);
+
+TEST_P(ArdourEditor, EditsAreSavedAndKeysReachWhomTheyAreMeantFor) {
+  using Keys = std::vector<std::string>;
+  VirtualDisplay& x = editor.x;
+  ardour.Start();
+  ASSERT_TRUE(editor.Opens());
+  WatchKeys(x, FindTopLevel(x, editor.window), editor.window);
+
+  editor.DragBand({50, -40});
+  ASSERT_TRUE(editor.LooksLikeTwin("Graph"));
+  ASSERT_GT(editor.twin.MeasureGain(1000), 3);
+
+  // The song lowers the output gain as soon as the transport rolls.
+  ASSERT_TRUE(editor.LooksLikeTwin("GainOut"));
+  x.Key("space");
+  editor.twin.Automate("Output gain", "-6 dB");
+  ASSERT_TRUE(editor.LooksLikeTwin("GainOut")) << "Space has not started the transport";
+  EXPECT_EQ(x.TakeHostKeys(), Keys{"+space"});
+
+  editor.OpenTextEntry("MainPluginParameters/Gain");
+  x.TakeHostKeys();  // Shift
+  editor.TypeAndEnter("-1.25 db");
+  ASSERT_TRUE(editor.twin.Shows("MainPluginParameters/Gain", "-1.25 dB"));
+  ASSERT_TRUE(editor.LooksLikeTwin("MainPluginParameters/Gain"));
+  EXPECT_EQ(x.TakeHostKeys(), Keys{});
+  editor.SaveScreenshot("ardour-edited");
+
+  const auto savedBefore = ardour.GetSaveTime();
+  PressWithControl("s");
+  ASSERT_TRUE(Eventually([&] { return ardour.GetSaveTime() != savedBefore; }, HostedEditor::PatienceSeconds));
+  PressWithControl("q");
+  EXPECT_EQ(ardour.AwaitEnd(), 0);
+  editor.SaveScreenshot("ardour-ended");
+
+  const std::vector<double> gains = ardour.Measure();
+  ASSERT_EQ(gains.size(), 3u);
+  EXPECT_NEAR(gains[0], editor.twin.MeasureGain(100), 0.05);
+  EXPECT_NEAR(gains[1], editor.twin.MeasureGain(1000), 0.05);
+  EXPECT_NEAR(gains[2], editor.twin.MeasureGain(8000), 0.05);
+
+  editor.twin.Close();
+  editor.twin.Open();
+  ardour.Start();
+  EXPECT_TRUE(editor.Opens()) << "with the band where it was left";
+  editor.SaveScreenshot("ardour-reopened");
+}
+
+}  // namespace

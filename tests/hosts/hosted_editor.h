@@ -1,0 +1,45 @@
+// Works the editor inside a real host, where a test cannot ask it for its controls. A twin in the small host, on a
+// display of its own, gets the same input: it knows where the controls are, what they must look like, and how the
+// plug-in must sound.
+#pragma once
+
+#include "tests/support/driver/editor_driver.h"
+
+class HostedEditor {
+ public:
+  /// A real host starts slowly on a busy machine.
+  static constexpr int PatienceSeconds = 90;
+
+  /// Afterwards, DISPLAY names `x`, for the host.
+  HostedEditor(PluginFormat format, VirtualDisplay::WindowManager manager);
+
+  /// Waits until the host shows the editor with the twin's bands.
+  [[nodiscard]] testing::AssertionResult Opens();
+  /// Waits until a control has the same pixels as the twin's.
+  [[nodiscard]] testing::AssertionResult LooksLikeTwin(const std::string& path);
+
+  /// Drags the marker of band 4, which must be the only band that is on.
+  void DragBand(NativePoint distance);
+  /// Shift and a click on a value control. Answers the window of the text entry, once that has the keyboard.
+  XWindow OpenTextEntry(const std::string& path);
+  /// Lower-case letters, digits, blanks and "-.", then Enter.
+  void TypeAndEnter(const std::string& text);
+  /// Answers the menu or dialog that the click opens, once that has the keyboard.
+  XWindow OpenWindow(const std::string& path);
+  /// With Escape.
+  [[nodiscard]] bool CloseWindow(XWindow opened);
+
+  /// The host's whole screen, as NAME.png into the folder that BRENVIK_SCREENSHOTS names.
+  void SaveScreenshot(const std::string& name);
+
+  VirtualDisplay twinDisplay;
+  EditorDriver twin;
+  VirtualDisplay x;
+  XWindow window = 0;  // the editor's, in the host
+
+ private:
+  /// From the twin's screen to the host's.
+  NativePoint ToHost(NativePoint point);
+  NativePoint FindMarker();
+  XWindow AwaitOwnedWindow();
+};
