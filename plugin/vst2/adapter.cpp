@@ -288,7 +288,7 @@ void ZAudioPluginVSTAdapter::Deliver(const ZHostCall& call) {
       CallHost(ToHost::IOChanged);
       break;
     case ZHostCall::Kind::ResizeEditor:
-      CallHost(ToHost::ResizeEditor, call.size.x, call.size.y);
+      RequestEditorSize(call.size);
       break;
   }
 }

@@ -46,6 +46,7 @@ class ZAudioPluginVSTAdapter final : public ZAudioPluginAdapter {
   intptr_t Answer(ToEffect opcode, int index, intptr_t value, void* data, float option);
   intptr_t AnswerForEditor(ToEffect opcode, int index, intptr_t value, void* data);
   bool GetEditorRectangle(Rectangle*& result);
+  void RequestEditorSize(ZPoint size);
   void SetParameter(int identifier, float value);
   void ChooseChannels();
   void Resume();
@@ -70,6 +71,7 @@ class ZAudioPluginVSTAdapter final : public ZAudioPluginAdapter {
   std::unique_ptr<ZAudioPlugin> plugin;
   std::unique_ptr<ZEmbeddedEditor> editor;  // null for a product without one
   Rectangle editorRectangle{};
+  ZPoint hostSize;                     // of the editor, as the host last read it or agreed to it
   int channelsPerGroup = 2;            // that the host sees; at most the plug-in's own
   std::unique_ptr<ZByteBuffer> chunk;  // what GetChunk gave last: the host may still read it
   ZThreadMark automating;

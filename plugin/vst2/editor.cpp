@@ -32,7 +32,16 @@ bool ZAudioPluginVSTAdapter::GetEditorRectangle(Rectangle*& result) {
   const auto narrow = [](int length) { return static_cast<int16_t>(std::min(length, INT16_MAX)); };
   editorRectangle = {0, 0, narrow(size->y), narrow(size->x)};
   result = &editorRectangle;
+  hostSize = *size;
   return true;
+}
+
+// After a refusal the editor goes back to what the host's window has room for.
+void ZAudioPluginVSTAdapter::RequestEditorSize(ZPoint size) {
+  if (CallHost(ToHost::ResizeEditor, size.x, size.y))
+    hostSize = size;
+  else
+    editor->Resize(hostSize);
 }
 
 bool ZAudioPluginVSTAdapter::ChangeEditorSize(int width, int height) {

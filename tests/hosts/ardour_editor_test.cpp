@@ -5,7 +5,14 @@
 
 namespace {
 
+using Keys = std::vector<std::string>;
+
 struct ArdourEditor : testing::TestWithParam<PluginFormat> {
+  Keys TakeHostPresses() {
+    Keys keys = editor.x.TakeHostKeys();
+    std::erase_if(keys, [](const std::string& key) { return key.starts_with('-'); });
+    return keys;
+  }
   void PressWithControl(const char* key) {
     const EditorDriver::HeldKey control(editor.x, "Control_L");
     editor.x.Key(key);
@@ -17,14 +24,13 @@ struct ArdourEditor : testing::TestWithParam<PluginFormat> {
 BRENVIK_BOTH_FORMATS(ArdourEditor);
 
 TEST_P(ArdourEditor, EditsAreSavedAndKeysReachWhomTheyAreMeantFor) {
-  using Keys = std::vector<std::string>;
   VirtualDisplay& x = editor.x;
   ardour.Start();
   ASSERT_TRUE(editor.Opens());
   WatchKeys(x, FindTopLevel(x, editor.window), editor.window);
 
   editor.DragBand({50, -40});
-  ASSERT_TRUE(editor.LooksLikeTwin("Graph"));
+  ASSERT_TRUE(editor.ShowsBandLikeTwin());
   ASSERT_GT(editor.twin.MeasureGain(1000), 3);
 
   // The song lowers the output gain as soon as the transport rolls.
@@ -32,14 +38,14 @@ TEST_P(ArdourEditor, EditsAreSavedAndKeysReachWhomTheyAreMeantFor) {
   x.Key("space");
   editor.twin.Automate("Output gain", "-6 dB");
   ASSERT_TRUE(editor.LooksLikeTwin("GainOut")) << "Space has not started the transport";
-  EXPECT_EQ(x.TakeHostKeys(), Keys{"+space"});
+  EXPECT_EQ(TakeHostPresses(), Keys{"+space"});
 
   editor.OpenTextEntry("MainPluginParameters/Gain");
   x.TakeHostKeys();  // Shift
   editor.TypeAndEnter("-1.25 db");
   ASSERT_TRUE(editor.twin.Shows("MainPluginParameters/Gain", "-1.25 dB"));
   ASSERT_TRUE(editor.LooksLikeTwin("MainPluginParameters/Gain"));
-  EXPECT_EQ(x.TakeHostKeys(), Keys{});
+  EXPECT_EQ(TakeHostPresses(), Keys{});
   editor.SaveScreenshot("ardour-edited");
 
   const auto savedBefore = ardour.GetSaveTime();
@@ -47,7 +53,6 @@ TEST_P(ArdourEditor, EditsAreSavedAndKeysReachWhomTheyAreMeantFor) {
   ASSERT_TRUE(Eventually([&] { return ardour.GetSaveTime() != savedBefore; }, HostedEditor::PatienceSeconds));
   PressWithControl("q");
   EXPECT_EQ(ardour.AwaitEnd(), 0);
-  editor.SaveScreenshot("ardour-ended");
 
   const std::vector<double> gains = ardour.Measure();
   ASSERT_EQ(gains.size(), 3u);
@@ -55,8 +60,6 @@ TEST_P(ArdourEditor, EditsAreSavedAndKeysReachWhomTheyAreMeantFor) {
   EXPECT_NEAR(gains[1], editor.twin.MeasureGain(1000), 0.05);
   EXPECT_NEAR(gains[2], editor.twin.MeasureGain(8000), 0.05);
 
-  editor.twin.Close();
-  editor.twin.Open();
   ardour.Start();
   EXPECT_TRUE(editor.Opens()) << "with the band where it was left";
   editor.SaveScreenshot("ardour-reopened");

@@ -1,6 +1,10 @@
 #include "tests/hosts/hosted_editor.h"
 
 #include <map>
+#include <numeric>
+
+#include "tests/support/driver/busy_editor.h"
+#include "tests/support/x11/desktop.h"
 
 namespace {
 
@@ -26,44 +30,63 @@ NativePoint HostedEditor::ToHost(NativePoint point) {
 }
 
 testing::AssertionResult HostedEditor::Opens() {
-  if (Eventually([&] { return (window = x.FindWindow(twin.plugin->GetName())) != 0; }, PatienceSeconds))
-    return LooksLikeTwin("Graph");
+  // A host may show the editor in a nameless window first, and move that into its own later.
+  const auto isEmbedded = [&] {
+    window = x.FindWindow(twin.plugin->GetName());
+    return window && !GetTitle(x, FindTopLevel(x, window)).empty();
+  };
+  if (Eventually(isEmbedded, PatienceSeconds)) return ShowsBandLikeTwin();
   SaveScreenshot("no-editor");
   return testing::AssertionFailure() << "the host shows no editor";
 }
 
-testing::AssertionResult HostedEditor::LooksLikeTwin(const std::string& path) {
-  const auto agrees = [&] {
-    const NativeBox editor = x.GetBox(window);
-    if (const ZPoint size{editor.width, editor.height}; size != twin.session->window->GetSize())
-      twin.session->window->Resize(twin.plugin->ResizeEditor(size));
-    const NativeBox box = twin.Find(path).box;
-    const NativePoint corner = ToHost({box.x, box.y});
-    return twinDisplay.GetPixels(box) == x.GetPixels({corner.x, corner.y, box.width, box.height});
-  };
-  if (Eventually(agrees, PatienceSeconds)) return testing::AssertionSuccess();
-  SaveScreenshot("differs-host");
-  twin.SaveScreenshot("differs-twin");
-  return testing::AssertionFailure() << path << " does not look as in the small host";
+NativeBox HostedEditor::FindInHost(const std::string& path) {
+  const NativeBox editor = x.GetBox(window);
+  if (const ZPoint size{editor.width, editor.height}; size != twin.session->window->GetSize())
+    twin.session->window->Resize(twin.plugin->ResizeEditor(size));  // the host or its window manager has another
+  const NativeBox box = twin.Find(path).box;
+  const NativePoint corner = ToHost({box.x, box.y});
+  return {corner.x, corner.y, box.width, box.height};
 }
 
-NativePoint HostedEditor::FindMarker() {
-  const NativeBox graph = twin.Find("Graph").box;
-  const ZBitmap screen = twin.Screenshot();
-  int count = 0;
-  NativePoint sum;
-  for (int y = graph.y; y < graph.y + graph.height; y++)
-    for (int column = graph.x; column < graph.x + graph.width; column++)
-      if (const ZColor c = screen.GetRow(y)[column]; c.green > 200 && c.green > c.red + 40 && c.green > c.blue + 40) {
-        sum = {sum.x + column, sum.y + y};
-        count++;
-      }
-  if (count == 0) throw std::runtime_error("The graph shows no green marker");
-  return {sum.x / count, sum.y / count};
+testing::AssertionResult HostedEditor::AwaitLikeness(const std::string& what, const std::function<bool()>& isAlike) {
+  if (Eventually(isAlike, 30)) return testing::AssertionSuccess();
+  SaveScreenshot("differs-host");
+  twin.SaveScreenshot("differs-twin");
+  return testing::AssertionFailure() << what << " does not look as in the small host";
+}
+
+testing::AssertionResult HostedEditor::LooksLikeTwin(const std::string& path) {
+  return AwaitLikeness(path, [&] {
+    const NativeBox box = FindInHost(path);
+    return x.GetPixels(box) == twinDisplay.GetPixels(twin.Find(path).box);
+  });
+}
+
+testing::AssertionResult HostedEditor::ShowsBandLikeTwin() {
+  for (const char* path : {"freq4", "gain4"})
+    if (const auto result = LooksLikeTwin(path); !result) return result;
+  // A frequency that has been through a saved song may round to the next pixel.
+  return AwaitLikeness("the band's marker", [&] {
+    const std::optional<NativePoint> shown = FindBandMarker(x, FindInHost("Graph"));
+    const NativePoint wanted = ToHost(FindBandMarker(twin));
+    return shown && std::abs(shown->x - wanted.x) <= 1 && std::abs(shown->y - wanted.y) <= 1;
+  });
+}
+
+testing::AssertionResult HostedEditor::ShowsWindowLikeTwin(XWindow opened) {
+  return AwaitLikeness("the window", [&] {
+    const std::vector<uint32_t> shown = x.GetPixels(x.GetBox(opened));
+    const std::vector<uint32_t> wanted = twinDisplay.GetPixels(twinDisplay.GetBox(twinDisplay.GetFocus()));
+    if (shown.size() != wanted.size()) return false;
+    // The pointer lights up whatever it happens to be over.
+    const int equal = std::inner_product(shown.begin(), shown.end(), wanted.begin(), 0, std::plus(), std::equal_to());
+    return equal > 0.85 * static_cast<double>(shown.size());
+  });
 }
 
 void HostedEditor::DragBand(NativePoint distance) {
-  const NativePoint from = FindMarker(), halfway{from.x + distance.x / 2, from.y + distance.y / 2},
+  const NativePoint from = FindBandMarker(twin), halfway{from.x + distance.x / 2, from.y + distance.y / 2},
                     to{from.x + distance.x, from.y + distance.y};
   const auto moveBoth = [&](NativePoint point) {
     twin.MoveTo(point);
@@ -79,22 +102,23 @@ void HostedEditor::DragBand(NativePoint distance) {
   moveBoth({Corner.x + 1, Corner.y + 1});  // a marker under the pointer looks different
 }
 
-XWindow HostedEditor::AwaitOwnedWindow() {
+// The editor ignores a click that comes just after one of its windows has closed, so it may take a second one.
+XWindow HostedEditor::OpenWindow(const std::string& path) {
   XWindow focus = 0;
-  if (Eventually([&] { return (focus = x.GetFocus()) != window && AreOfOneConnection(focus, window); })) return focus;
+  const auto hasOpened = [&] { return (focus = x.GetFocus()) != window && AreOfOneConnection(focus, window); };
+  for (const int seconds : {5, 30}) {
+    x.Click(ToHost(twin.Find(path).At()));
+    if (!Eventually(hasOpened, seconds)) continue;
+    twin.Click(path);
+    return focus;
+  }
   SaveScreenshot("no-window");
   throw std::runtime_error("No window of the editor has taken the keyboard");
 }
 
 XWindow HostedEditor::OpenTextEntry(const std::string& path) {
-  const NativePoint point = twin.Find(path).At();
-  {
-    const auto shift = twin.Hold("Shift_L");
-    twin.Click(point);
-  }
-  const EditorDriver::HeldKey shift(x, "Shift_L");
-  x.Click(ToHost(point));
-  return AwaitOwnedWindow();
+  const EditorDriver::HeldKey shift(x, "Shift_L"), twinShift(twinDisplay, "Shift_L");
+  return OpenWindow(path);
 }
 
 void HostedEditor::TypeAndEnter(const std::string& text) {
@@ -106,12 +130,8 @@ void HostedEditor::TypeAndEnter(const std::string& text) {
   }
 }
 
-XWindow HostedEditor::OpenWindow(const std::string& path) {
-  x.Click(ToHost(twin.Find(path).At()));
-  return AwaitOwnedWindow();
-}
-
 bool HostedEditor::CloseWindow(XWindow opened) {
+  twin.Key("Escape");
   x.Key("Escape");
   return Eventually([&] { return !x.CanBeSeen(opened); });
 }

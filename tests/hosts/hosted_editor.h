@@ -13,10 +13,14 @@ class HostedEditor {
   /// Afterwards, DISPLAY names `x`, for the host.
   HostedEditor(PluginFormat format, VirtualDisplay::WindowManager manager);
 
-  /// Waits until the host shows the editor with the twin's bands.
+  /// Waits until the host shows the editor with the twin's band.
   [[nodiscard]] testing::AssertionResult Opens();
+  /// Waits until the marker, the frequency and the gain of band 4 are shown as the twin shows them.
+  [[nodiscard]] testing::AssertionResult ShowsBandLikeTwin();
   /// Waits until a control has the same pixels as the twin's.
   [[nodiscard]] testing::AssertionResult LooksLikeTwin(const std::string& path);
+  /// Waits until a menu or dialog is on the screen, in front, and painted like the one that the twin has open.
+  [[nodiscard]] testing::AssertionResult ShowsWindowLikeTwin(XWindow opened);
 
   /// Drags the marker of band 4, which must be the only band that is on.
   void DragBand(NativePoint distance);
@@ -40,6 +44,6 @@ class HostedEditor {
  private:
   /// From the twin's screen to the host's.
   NativePoint ToHost(NativePoint point);
-  NativePoint FindMarker();
-  XWindow AwaitOwnedWindow();
+  NativeBox FindInHost(const std::string& path);
+  testing::AssertionResult AwaitLikeness(const std::string& what, const std::function<bool()>& isAlike);
 };

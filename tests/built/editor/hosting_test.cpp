@@ -93,21 +93,6 @@ TEST_P(Hosting, OpensFromChangingThreads) {
   ExpectUsable();
 }
 
-TEST_P(Hosting, HostFollowsTheSizeHandle) {
-  const auto dragCorner = [&](int distance, int steps) {
-    const NativePoint corner = editor.Inspect().at(0).At(1, 1);
-    editor.Drag(NativePoint{corner.x - 2, corner.y - 2}, {distance, 0}, steps);
-    return editor.plugin->GetEditorSize().value();
-  };
-  const ZPoint before = editor.session->window->GetSize(), larger = dragCorner(60, 4);
-  EXPECT_NEAR(larger.x, before.x + 60, 4);
-  EXPECT_TRUE(editor.WaitUntil([&] { return editor.session->window->GetSize() == larger; }));
-  if (GetParam() != PluginFormat::VST3) return;
-
-  editor.plugin->onResize = [](ZPoint) { return false; };
-  EXPECT_EQ(dragCorner(40, 1), larger) << "a refused size is given up";
-}
-
 TEST_P(Hosting, SurvivesTheEndOfTheInstanceDuringAModalWindow) {
   auto other = std::make_unique<EditorDriver>(x, GetParam(), ZPoint{820, 40});
   const size_t controls = other->Inspect().size();

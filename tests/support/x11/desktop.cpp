@@ -2,6 +2,7 @@
 
 #include <X11/Xatom.h>
 #include <X11/Xlib.h>
+#include <X11/Xutil.h>
 
 #include <algorithm>
 
@@ -77,6 +78,23 @@ XWindow FindTopLevel(VirtualDisplay& x, XWindow window) {
     if (parent == root) return window;
     window = parent;
   }
+}
+
+std::string GetTitle(VirtualDisplay& x, XWindow window) {
+  XTextProperty name;
+  if (!XGetWMName(x.GetConnection(), window, &name) || !name.value) return {};
+  const std::string title = reinterpret_cast<char*>(name.value);
+  XFree(name.value);
+  return title;
+}
+
+XWindow FindTitleWith(VirtualDisplay& x, const std::string& text, XWindow below) {
+  for (const XWindow child : x.GetChildren(below ? below : DefaultRootWindow(x.GetConnection()))) {
+    if (!x.CanBeSeen(child)) continue;
+    if (GetTitle(x, child).find(text) != std::string::npos) return child;
+    if (const XWindow found = FindTitleWith(x, text, child)) return found;
+  }
+  return 0;
 }
 
 void SetFocus(VirtualDisplay& x, XWindow window) {

@@ -15,6 +15,10 @@ void ReplaceKeySymbol(VirtualDisplay& x, const char* name, const char* newName);
 void MoveWindow(VirtualDisplay& x, XWindow window, NativePoint position);
 /// The window that `window` is embedded in, as the window manager knows it.
 XWindow FindTopLevel(VirtualDisplay& x, XWindow window);
+/// Empty without one.
+std::string GetTitle(VirtualDisplay& x, XWindow window);
+/// A viewable window whose title contains `text`, at any depth; 0 without one.
+XWindow FindTitleWith(VirtualDisplay& x, const std::string& text, XWindow below = 0);
 void SetFocus(VirtualDisplay& x, XWindow window);
 /// From now on, VirtualDisplay::TakeHostKeys also answers the keys that come to this window of another program, or to
 /// one inside it other than `except`.
