@@ -1,3 +1,4 @@
+#include "core/text/code_points.h"
 #include "gfx/drawer.h"
 #include "gfx/font.h"
 #include "gfx/span_ops.h"
@@ -21,7 +22,7 @@ void ZDrawer::DrawText(ZFont& font, const ZRect& rect, const ZString& text, uint
     if (line.y > rect.bottom && line.first > 0) return;
     int x = line.x, y = line.y;
     for (int i = 0; i < line.drawn; ++i) {
-      const char16_t character = text[line.first + i];
+      const char32_t character = GetCodePointAt(text, line.first + i);
       if (character < ' ' && character != '\t') continue;
       const ZGlyph& glyph = font.FindGlyph(character);
       const int left = x + glyph.left, top = y + glyph.top;

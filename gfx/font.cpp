@@ -134,13 +134,13 @@ void ZFont::SetSize(double height, double width) {
   lineHeight = std::max(ascent + descent, static_cast<int>(metrics.height / 64));
 }
 
-const ZGlyph& ZFont::FindGlyph(char16_t character) {
+const ZGlyph& ZFont::FindGlyph(char32_t character) {
   if (character == '\t') character = ' ';
   const auto found = glyphs.find(character);
   return found != glyphs.end() ? found->second : glyphs.emplace(character, RenderText(character)).first->second;
 }
 
-ZGlyph ZFont::RenderText(char16_t character) const {
+ZGlyph ZFont::RenderText(char32_t character) const {
   if (!face || FT_Load_Char(face.get(), character, FT_LOAD_RENDER | FT_LOAD_FORCE_AUTOHINT) != 0) return {};
   const FT_GlyphSlotRec& slot = *face->glyph;
   return {static_cast<int>(slot.advance.x / 64), static_cast<int>(slot.advance.y / 64), slot.bitmap_left,

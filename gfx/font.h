@@ -57,7 +57,7 @@ class ZFont {
 
   /// Valid until the next change of style, size or face. A tab looks like a blank; characters that the font lacks look
   /// as it says.
-  const ZGlyph& FindGlyph(char16_t character);
+  const ZGlyph& FindGlyph(char32_t character);
 
  private:
   struct FaceDeleter {
@@ -66,12 +66,12 @@ class ZFont {
 
   /// Opens a face, from the path or else from `data`.
   void Load(const char* path);
-  ZGlyph RenderText(char16_t character) const;
+  ZGlyph RenderText(char32_t character) const;
 
   ZFontDescriptor descriptor;
   std::shared_ptr<FT_LibraryRec_> library;  // outlives the face
   std::vector<uint8_t> data;                // read by the face
   std::unique_ptr<FT_FaceRec_, FaceDeleter> face;
-  std::unordered_map<char16_t, ZGlyph> glyphs;
+  std::unordered_map<char32_t, ZGlyph> glyphs;
   int ascent = 0, descent = 0, lineHeight = 0;
 };

@@ -1,5 +1,6 @@
 #include "gfx/text_layout.h"
 
+#include "core/text/code_points.h"
 #include "gfx/font.h"
 
 namespace {
@@ -9,9 +10,9 @@ constexpr ZRect Unbounded = {0, 0, 0x7FFFFFFD, 0x7FFFFFFD};
 }  // namespace
 
 ZTextElement ZPlainText::At(int index) {
-  const char16_t code = text[index];
+  const char32_t code = GetCodePointAt(text, index);
   const bool visible = code >= ' ' || code == '\t';
-  return {code, visible ? font.FindGlyph(code).advanceX + font.SpaceBetweenChars : 0, font.GetLineHeight(),
+  return {text[index], visible ? font.FindGlyph(code).advanceX + font.SpaceBetweenChars : 0, font.GetLineHeight(),
           font.GetAscent()};
 }
 

@@ -51,7 +51,7 @@ class ZValue {
   virtual ZString GetTextOf(double position) const = 0;
   /// Takes what a user has typed. Any text that the value shows brings the value back.
   virtual bool SetFromText(const ZString& text);
-  /// What an edit admits for this value.
+  /// The kind of characters that the value is made of: it chooses the keys of the on-screen keyboard.
   virtual const ZCharFilter& GetCharFilter() const = 0;
 
   // Changes.
@@ -71,6 +71,8 @@ class ZValue {
 
   virtual int GetStepCount() const { return 0; }
   virtual ZString GetStepText(int step) const { return GetTextOf(PositionOfStep(step)); }
+  /// The columns that the menu of steps shall have; 0 leaves that to the menu.
+  virtual int GetMenuColumns() const { return 0; }
   virtual bool SetStepOf(int step) { return SetNormalized(PositionOfStep(step)); }
 
  protected:

@@ -36,6 +36,7 @@ class ZValueScale : public ZValue {
 
   int GetStepCount() const override { return value.GetStepCount(); }
   ZString GetStepText(int step) const override { return value.GetStepText(step); }
+  int GetMenuColumns() const override { return value.GetMenuColumns(); }
   bool SetStepOf(int step) override { return value.SetStepOf(step); }
 
  protected:

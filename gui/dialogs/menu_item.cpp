@@ -19,9 +19,10 @@ ZString GetTextCell(const ZString& text) {
 ZContentData MakeRow(const ZString& iconMarkup, const ZString& textCell, const ZBitmap* image = nullptr) {
   auto row = std::make_shared<ZSTML>();
   if (image) row->RegisterObject(0, image);
-  row->SetText(
-      "<tr padding=0 cellspaces=0 height=100%><td valign=center width=MaxStdIconSizeX fillalpha=50 padding=3>" +
-      iconMarkup + "</td>" + textCell + "</tr>");
+  // A picture that is wider than its cell is not drawn at all, so the caller's pictures get a cell of their own width.
+  const ZString width = image ? "autosize=1" : "width=MaxStdIconSizeX";
+  row->SetText("<tr padding=0 cellspaces=0 height=100%><td valign=center " + width + " fillalpha=50 padding=3>" +
+               iconMarkup + "</td>" + textCell + "</tr>");
   return {.styledText = std::move(row), .border = ZPoint{0, 0}};
 }
 

@@ -1,5 +1,6 @@
 #include "gui/styledtext/paragraph.h"
 
+#include "core/text/code_points.h"
 #include "gfx/drawer.h"
 #include "gfx/font.h"
 #include "gfx/span_ops.h"
@@ -13,6 +14,7 @@ class Elements final : public ZTextElements {
   struct Element : ZTextElement {
     const ZSTMLRun* run;
     ZFont* font;  // null for an object
+    char32_t character = 0;
   };
 
   Elements(const ZSTMLParagraph& paragraph, ZSTMLContext& context) {
@@ -24,14 +26,14 @@ class Elements final : public ZTextElements {
       }
       ZFont* font = context.drawer.GetStyleFont(run.style.font == -1 ? context.font : run.style.font);
       for (int i = 0; font && i < run.text.Length(); ++i) {
-        const char16_t code = run.text[i];
+        const char32_t code = GetCodePointAt(run.text, i);
         const int width = IsDrawn(code) ? font->FindGlyph(code).advanceX + font->SpaceBetweenChars : 0;
-        elements.push_back({{code, width, font->GetLineHeight(), font->GetAscent()}, &run, font});
+        elements.push_back({{run.text[i], width, font->GetLineHeight(), font->GetAscent()}, &run, font, code});
       }
     }
   }
 
-  static bool IsDrawn(int code) { return code >= ' ' || code == '\t'; }
+  static bool IsDrawn(char32_t code) { return code >= ' ' || code == '\t'; }
 
   int Count() override { return static_cast<int>(elements.size()); }
   ZTextElement At(int index) override { return elements[index]; }
@@ -53,7 +55,7 @@ void DrawLine(ZSTMLContext& context, const Elements& elements, ZTextLine line, b
   int x = line.x;
   for (int i = 0; i < line.drawn; ++i) {
     const Elements::Element& element = elements[line.first + i];
-    if (element.font && !Elements::IsDrawn(element.code)) continue;
+    if (element.font && !Elements::IsDrawn(element.character)) continue;
     const int width = element.width + (element.font && element.code <= ' ' ? line.TakeBlankSpace() : 0);
     const ZRect cell{x, line.y, x + width - 1, line.y + line.height - 1};
     x += width + line.step;
@@ -65,7 +67,7 @@ void DrawLine(ZSTMLContext& context, const Elements& elements, ZTextLine line, b
     if (run->style.inverse)
       context.drawer.FillRectangle({cell.left, cell.top, x - 1, cell.bottom}, highlight, ZColorOp::Alphablend);
     if (color.alpha == 0) continue;
-    const ZGlyph& glyph = element.font->FindGlyph(static_cast<char16_t>(element.code));
+    const ZGlyph& glyph = element.font->FindGlyph(element.character);
     const int left = cell.left + glyph.left, top = line.y + line.ascent - element.ascent + glyph.top;
     context.drawer.AlphaMask({left, top, left + glyph.mask.GetWidth() - 1, top + glyph.mask.GetHeight() - 1},
                              glyph.mask, {0, 0}, color, ZColorOp::Alphablend);

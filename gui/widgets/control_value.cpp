@@ -4,8 +4,9 @@
 
 #include "core/base/exception.h"
 #include "core/base/rounding.h"
-#include "gui/base/windows.h"
+#include "gui/dialogs/message_box.h"
 #include "gui/dialogs/text_entry.h"
+#include "gui/widgets/edit.h"
 #include "gui/widgets/widget_support.h"
 #include "gui/xml/value_loader.h"
 
@@ -22,8 +23,7 @@ void ZControlValue::SetValue(ZValueHolder next) {
     textEntry.reset();
     valueMenu.reset();
   }
-  // Borrowing the value that the control owns must not delete it.
-  if (next.Get() != value.Get() || next.IsOwned()) value = std::move(next);
+  value.Assign(std::move(next));
   Actualise();
 }
 
@@ -82,17 +82,15 @@ void ZControlValue::EditValueAsText(Limit limit) {
   const ZString prompt = Translate(limit == Limit::Top ? "Enter new maximum value" : "Enter new value");
   auto dialog =
       std::make_unique<ZEditTextDialog>(this, prompt, shown, ZTextEntryOptions{.filter = &target->GetCharFilter()});
+  // The filter only chooses the on-screen keys. Units and words must be typeable: "1k", "30% left", "silence".
+  dialog->GetEdit().SetFilter(ZCharFilter::AllFilter);
   dialog->OnText.AddHandler(this, [this, limit, shown](ZOnStringParams& entered) {
     if (entered.text != shown) EnterValueText(entered.text, limit);
   });
   textEntry = std::move(dialog);
 
-  int& cursorOverride = ZWindows::Get()->CursorOverride;
-  const int previous = std::exchange(cursorOverride, -1);
-  RefreshCursor();
+  const ZCursorOverridePause pause;
   textEntry->ShowModeless(this);
-  cursorOverride = previous;
-  RefreshCursor();
 }
 
 void ZControlValue::Actualise() {

@@ -119,7 +119,7 @@ ZRect ZEdit::GetTextRect() const {
 }
 
 ZTextRuler ZEdit::GetRuler() const {
-  return {model.GetText(), [&font = GetFont(), mask = IsMasked() ? MaskCharacter : u'\0'](char16_t character) {
+  return {model.GetText(), [&font = GetFont(), mask = IsMasked() ? MaskCharacter : u'\0'](char32_t character) {
             return font.FindGlyph(mask ? mask : character).advanceX + font.SpaceBetweenChars;
           }};
 }

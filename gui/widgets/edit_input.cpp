@@ -1,6 +1,7 @@
 // Mouse, keys, clipboard and context menu of an edit.
 #include "core/base/exception.h"
 #include "core/io/clipboard.h"
+#include "core/text/code_points.h"
 #include "gui/dialogs/menu.h"
 #include "gui/dialogs/message_box.h"
 #include "gui/widgets/edit.h"

@@ -1,4 +1,5 @@
 // Painting an edit. Only what can be seen is laid out, however long the text is.
+#include "core/text/code_points.h"
 #include "gfx/drawer.h"
 #include "gui/widgets/edit.h"
 
@@ -52,13 +53,15 @@ void ZEdit::PaintLine(ZDrawer& drawer, const ZTextRuler& ruler, ZTextRange line,
   }
 }
 
-// Fonts hold no characters beyond 16 bits: a surrogate pair shows as one missing glyph, as the ruler measures it.
+// A surrogate pair that begins inside the range is shown whole, and as one mask character.
 ZString ZEdit::GetDisplayText(ZTextRange range) const {
   const ZString& text = model.GetText();
   std::u16string shown;
   for (int i = range.start; i < range.End(); i++) {
-    const bool hasWidth = (text[i] >= ' ' || text[i] == '\t') && SnapToCharacter(text, i) == i;
-    if (hasWidth) shown += IsMasked() ? MaskCharacter : text[i];
+    const char32_t character = GetCodePointAt(text, i);
+    if (character < ' ' && character != '\t') continue;
+    shown += IsMasked() ? MaskCharacter : text[i];
+    if (!IsMasked() && SplitsPair(text, i + 1)) shown += text[i + 1];
   }
   return ZString::FromWide(shown);
 }

@@ -4,12 +4,9 @@
 
 #include "core/base/char_filter.h"
 #include "core/base/string_compare.h"
+#include "core/text/code_points.h"
 
 namespace {
-
-bool SplitsPair(const ZString& text, int position) {
-  return IsLowSurrogate(text[position]) && IsHighSurrogate(text[position - 1]);
-}
 
 int GetPositionAfter(const ZString& text, int position) {
   return std::min(position + (SplitsPair(text, position + 1) ? 2 : 1), text.Length());
@@ -78,9 +75,9 @@ void ZEditText::Insert(const ZString& inserted) {
 }
 
 int ZTextRuler::GetWidthAt(int index) const {
-  const char16_t character = text[index];
+  const char32_t character = GetCodePointAt(text, index);
   const bool isControl = character < ' ' && character != '\t';
-  return isControl || SplitsPair(text, index) ? 0 : characterWidth(character);
+  return isControl ? 0 : characterWidth(character);
 }
 
 int ZTextRuler::MeasureTextWidth(ZTextRange range) const {

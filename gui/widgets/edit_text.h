@@ -9,12 +9,6 @@
 
 #include "core/base/string.h"
 
-constexpr bool IsHighSurrogate(char16_t unit) {
-  return (unit & 0xFC00) == 0xD800;
-}
-constexpr bool IsLowSurrogate(char16_t unit) {
-  return (unit & 0xFC00) == 0xDC00;
-}
 /// Limits `position` to the text and moves it back when it would split a surrogate pair.
 int SnapToCharacter(const ZString& text, int position);
 
@@ -74,7 +68,7 @@ class ZEditText {
 /// Measures runs of one text. Control characters and the second half of a surrogate pair have no width.
 class ZTextRuler {
  public:
-  using CharacterWidth = std::function<int(char16_t)>;
+  using CharacterWidth = std::function<int(char32_t)>;
 
   ZTextRuler(ZString text, CharacterWidth characterWidth)
       : text(std::move(text)), characterWidth(std::move(characterWidth)) {}

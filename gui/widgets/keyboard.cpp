@@ -142,6 +142,9 @@ void ZKeyboardControl::OnSpecialKey(uint32_t keyCode) {
     ZSystemEvent event = MakeEvent(type);
     event.KeyCode = keyCode;
     if (keyCode == ZKeyCode::Tab) event.Keys |= ZKeys::Ctrl;
-    if (Target) Target->ProcessInput(event);
+    if (!Target || Target->ProcessInput(event) || keyCode != ZKeyCode::Enter) continue;
+    // As on a real keyboard, an Enter that the edit does not use goes to the default button.
+    for (ZControl* button : Target->Window->DefaultButtons)
+      if (button->ProcessUnhandledInput(event)) break;
   }
 }

@@ -21,6 +21,7 @@ ZSharedContent PercentageText(double relative) {
 ZProgressBar::ZProgressBar(ZControl* parent, const ZString& name, double minimum, double maximum)
     : ZControl(parent, name), minimum(minimum), maximum(maximum), position(minimum) {
   TabStop = false;
+  Transparent = true;
   LayoutRatio.y = 0;
   InitializeControlType(*this, ZControlType::ProgressBar);
 }

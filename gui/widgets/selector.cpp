@@ -27,7 +27,7 @@ ZSelector::ZSelector(ZControl* parent, const ZString& name, ZValueHolder value) 
 }
 
 void ZSelector::SetValue(ZValueHolder next) {
-  value = std::move(next);
+  value.Assign(std::move(next));
   items.clear();
   hovered = -1;
   if (value) {

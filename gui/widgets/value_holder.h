@@ -13,6 +13,11 @@ class ZValueHolder {
   template <class V>
   ZValueHolder(std::unique_ptr<V> given) : value(given.get()), owned(std::move(given)) {}
 
+  /// Like an assignment, but borrowing the value that this holder owns does not delete it.
+  void Assign(ZValueHolder next) {
+    if (next.value != value || next.owned) *this = std::move(next);
+  }
+
   ZValue* Get() const { return value; }
   ZValue* operator->() const { return value; }
   ZValue& operator*() const { return *value; }

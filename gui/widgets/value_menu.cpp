@@ -71,6 +71,7 @@ void ZControlValue::ShowValueMenu() {
 
   auto menu = std::make_unique<ZMenu>();
   for (int step = 0; step < std::ssize(texts); ++step) menu->Emplace(ZSharedContent(texts[step]), step);
+  if (const int columns = value->GetMenuColumns(); columns > 0) menu->SetColumnCount(columns);
   menu->OnHidden.AddHandler(this, [this, &result = menu->Result](auto&) {
     if (result >= 0) ChooseStep(static_cast<int>(result));
   });

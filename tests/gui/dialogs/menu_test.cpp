@@ -42,6 +42,16 @@ struct Menu : GuiTest {
   std::string log;
 };
 
+TEST_F(Menu, PictureWiderThanTheIconColumnIsShownWhole) {
+  const ZColor magenta(255, 0, 255);
+  ZBitmap picture(54, 25);
+  std::ranges::fill(picture.GetPixels(), magenta);
+  menu->Emplace("Picture", picture, 30);
+  Open();
+  const ZBitmap shown = GetPixels(*menu);
+  EXPECT_EQ(std::ranges::count(shown.GetPixels(), magenta), 54 * 25);
+}
+
 TEST_F(Menu, MouseSkipsDisabledItemsAndChoosesOnRelease) {
   Open();
   Click(Row(*menu, 1));

@@ -2,9 +2,13 @@
 
 #include "core/io/clipboard.h"
 #include "core/xml/xml_item.h"
+#include "gfx/font.h"
+#include "gfx/text_layout.h"
 #include "gui/layouts/strip_layout.h"
+#include "gui/styledtext/document.h"
 #include "gui/widgets/combo_edit.h"
 #include "gui/widgets/keyboard.h"
+#include "gui/widgets/static_controls.h"
 #include "tests/support/gui/gui_test.h"
 
 namespace {
@@ -15,7 +19,7 @@ const ZString Clef = ZString::FromWide(u"\U0001D11E");  // a surrogate pair
 
 /// Every character is one pixel wide.
 ZTextRuler UnitRuler(const ZString& text) {
-  return {text, [](char16_t) { return 1; }};
+  return {text, [](char32_t) { return 1; }};
 }
 
 TEST(EditLines, BreakAtLineFeedsBlanksAndInsideLongWords) {
@@ -261,6 +265,26 @@ TEST_F(Edit, KeyboardShowsThePanelsOfItsFilter) {
     EXPECT_EQ(panels, c.panels);
     EXPECT_EQ(Find(keyboard, ".").Enabled, &c.filter != &ZCharFilter::IntegerHexaFilter);
   }
+}
+
+TEST_F(GuiTest, CharactersBeyond16BitsAreDrawnWithTheirOwnGlyphs) {
+  ZWindow window;
+  auto& edit = window.AddLayout<ZLayoutTop>().Add<ZEdit>();
+  auto& plain = window.AddLayout<ZLayoutTop>().Add<ZStatic>("plain", ZString("x"), true);
+  auto& styled = window.AddLayout<ZLayoutTop>().Add<ZStatic>("styled", ZString("x"), true);
+  Show(window);
+  if (edit.GetFont().GetDescriptor().faceName != "Inter") GTEST_SKIP() << "needs a font with the squared letters";
+  const auto draw = [&](const char16_t* units) {
+    const ZString text = ZString::FromWide(units);
+    edit.SetText(text);
+    plain.SetContent(text);
+    styled.SetContent(StyledContent(text));
+    Settle();
+    return std::array{GetPixels(edit), GetPixels(plain), GetPixels(styled)};
+  };
+  const auto a = draw(u"\U0001F130"), b = draw(u"\U0001F131");
+  for (size_t i = 0; i < a.size(); i++) EXPECT_FALSE(std::ranges::equal(a[i].GetPixels(), b[i].GetPixels())) << i;
+  EXPECT_EQ(MeasureText(edit.GetFont(), edit.GetText()).x, edit.GetFont().FindGlyph(U'\U0001F131').advanceX);
 }
 
 TEST_F(GuiTest, ComboEditTakesAChoiceSilently) {

@@ -225,6 +225,44 @@ TEST_F(ValueControls, TypedTextStaysInRangeAndUnchangedTextChangesNothing) {
   EXPECT_FALSE(TextEntry());
 }
 
+TEST_F(ValueControls, EntryTakesUnitsAndWordsButShowsOnlyTheNumberPad) {
+  auto& frequency = Add<ZKnob>(std::make_unique<ZValueFrequency>(440.0));
+  auto& pan = Add<ZKnob>(std::make_unique<ZValuePan>(0.5));
+  Show();
+  const std::tuple<ZKnob&, ZString, ZString> cases[] = {{frequency, "1k", "1000 Hz"},
+                                                        {frequency, "12.5 kHz", "12.5 kHz"},
+                                                        {pan, "30% left", "30% left"},
+                                                        {pan, "center", "center"}};
+  for (const auto& [knob, typed, shown] : cases) {
+    knob.EditValueAsText();
+    Settle();
+    EXPECT_FALSE(TextEntry()->FindControl("Letters"));
+    Type(typed);
+    Key(ZKeyCode::Enter);
+    EXPECT_EQ(knob.GetContent()->GetText(), shown);
+  }
+}
+
+TEST_F(ValueControls, OnScreenEnterConfirmsTheEntry) {
+  auto& knob = Add<ZKnob>(value);
+  Show();
+  Click(knob);
+  for (const char* key : {"7", "2", "Enter"}) Click(Find(Find(*TextEntry(), "Keyboard"), key));
+  EXPECT_FALSE(TextEntry());
+  EXPECT_EQ(value.Get(), 72);
+}
+
+TEST_F(ValueControls, ItemMenuHasTheColumnsThatTheValueAsksFor) {
+  struct InColumns : ZValueNumber<int> {
+    using ZValueNumber::ZValueNumber;
+    int GetMenuColumns() const override { return 3; }
+  };
+  auto& switcher = Add<ZSwitcher>(std::make_unique<InColumns>(1, 1, 9));
+  Show();
+  Click(Grip(switcher));
+  EXPECT_EQ(dynamic_cast<ZMenu&>(*GetActiveWindow()).GetColumnCount(), 3);
+}
+
 TEST_F(ValueControls, SwitcherStepsWithoutWrapping) {
   auto& switcher = Add<ZSwitcher>(level);
   Show();
