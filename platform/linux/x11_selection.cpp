@@ -50,13 +50,16 @@ void X11Selection::Announce() {
 }
 
 void X11Selection::ClaimIfAnnounced() {
-  if (announced.exchange(false)) XSetSelectionOwner(x.display, x.GetAtom("CLIPBOARD"), GetWindow(), CurrentTime);
+  if (!announced.exchange(false)) return;
+  XSetSelectionOwner(x.display, x.GetAtom("CLIPBOARD"), GetWindow(), CurrentTime);
+  claimed = true;
 }
 
 bool X11Selection::IsHeldElsewhere() {
   ClaimIfAnnounced();
   const Window owner = XGetSelectionOwner(x.display, x.GetAtom("CLIPBOARD"));
-  return owner != None && owner != window;
+  // No owner after our claim: another program has copied something and ended. Our older content must not come back.
+  return owner == None ? claimed : owner != window;
 }
 
 std::optional<std::vector<uint8_t>> X11Selection::Fetch(uint32_t format, const std::string& name) {

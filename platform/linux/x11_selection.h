@@ -33,5 +33,6 @@ class X11Selection final : public SharedClipboard {
   X11Connection& x;
   const std::function<void()> wakeUp;
   std::atomic<bool> announced{false};
-  Window window = 0;  // never shown; it ends with the connection
+  bool claimed = false;  // this connection has owned the clipboard
+  Window window = 0;     // never shown; it ends with the connection
 };

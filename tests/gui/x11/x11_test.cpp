@@ -328,6 +328,8 @@ TEST_P(X11TransferTest, WePasteWhatOtherProgramsCopy) {
         {"xclip", "-quiet", "-selection", "clipboard", "-t", c.target, folder.Write("data", c.data).ToUTF8()});
     AWAIT_GUI(paste(c.format) == c.data);
   }
+  AWAIT(Shell("xclip -o -selection clipboard -t TARGETS 2>/dev/null").empty());  // the last owner has ended
+  EXPECT_EQ(OnGui([&] { return paste(ZClipboard::UnicodeText); }), "nothing");
 }
 
 TEST_P(X11TransferTest, DroppedFilesReachTheControlUnderThePointer) {
