@@ -2,14 +2,23 @@
 
 #include "plugin/base/audio_plugin.h"
 
+namespace {
+
+/// False for NaN, and for a tempo or position so large that the phases of synchronized modulators would overflow.
+bool IsPlausible(std::optional<double> value) {
+  return value && std::abs(*value) < 1e12;
+}
+
+}  // namespace
+
 void ZHostClock::Update(ZHostTime& time, const ZSongPosition& song) {
   time.valid = song.known && song.playing && song.position;
   if (!song.known) return;
-  if (song.position && std::isfinite(*song.position)) time.position = *song.position;
-  if (song.tempo && std::isfinite(*song.tempo) && *song.tempo > 0) time.tempo = *song.tempo;
+  if (IsPlausible(song.position)) time.position = *song.position;
+  if (IsPlausible(song.tempo) && *song.tempo > 0) time.tempo = *song.tempo;
   if (song.timeSignature && song.timeSignature->first > 0 && song.timeSignature->second > 0)
     std::tie(time.timeSignatureNumerator, time.timeSignatureDenominator) = *song.timeSignature;
-  if (song.barStart && std::isfinite(*song.barStart)) {
+  if (IsPlausible(song.barStart)) {
     // Bars begin on a beat: hosts compute them with rounding errors.
     int beats = std::max(time.timeSignatureDenominator / 4, 1);
     time.barStart = std::floor(*song.barStart * beats + 0.5) / beats;

@@ -42,6 +42,7 @@ TEST(HostClock, KeepsWhatItKnowsWhenTheHostTellsNonsense) {
   ZHostTime time;
   clock.Update(time, {.known = true, .position = 8, .tempo = 90, .timeSignature = {{3, 4}}});
   clock.Update(time, {.known = true, .position = NAN, .tempo = 0, .timeSignature = {{0, 0}}});
+  clock.Update(time, {.known = true, .position = 1e308, .tempo = 1e308});
   clock.Update(time, {});
   EXPECT_EQ(time.position, 8);
   EXPECT_EQ(time.tempo, 90);
