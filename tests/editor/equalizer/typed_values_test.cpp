@@ -40,4 +40,11 @@ TEST_F(TypedValues, InTheBandWindow) {
   EXPECT_GT(TypeBackAll(window), 8);
 }
 
+TEST_F(TypedValues, InTheModulatorWindow) {
+  Click({Get("lfo0"), {60, 8}});
+  ZControl& window = *FindWindow("ModulatorEditor1");
+  window.CloseOnDeactivate = false;
+  EXPECT_GT(TypeBackAll(window), 15);
+}
+
 }  // namespace
