@@ -19,8 +19,6 @@
 class ZDynamicEqProcessor : public ZEqualizerBase {
  public:
   static constexpr int MaximumChannels = 8;
-  /// Samples beyond this are no sound: they count as silence.
-  static constexpr float Loudest = 1e9f;
 
   ZDynamicEqProcessor();
 
@@ -93,6 +91,10 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   /// False when nothing has changed.
   bool UpdatePassFilter(PassFilter& filter, std::optional<double> frequency, int type, bool isLowPass);
 
+  /// True when no filter runs and no meter is fed.
+  bool IsIdle() const {
+    return activeCount + highPass.bank.count + lowPass.bank.count == 0 && !fades.IsActive() && metered < 0;
+  }
   void ProcessPiece(const float* const* sideChain, float* const* outputs, int frames);
   /// The fast way: cascades and lanes across records.
   void ProcessJoined(const float* const* sideChain, float* const* outputs, int frames, int end);

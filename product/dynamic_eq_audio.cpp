@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "dsp/math/sanitize.h"
 #include "dsp/math/vector_ops.h"
 #include "product/band_lanes.h"
 #include "product/dynamic_eq.h"
@@ -11,12 +12,6 @@
 using namespace ZAudioFilters;
 
 namespace {
-
-bool IsSound(const float* samples, int count) {
-  int bad = 0;
-  for (int i = 0; i < count; i++) bad |= !(std::abs(samples[i]) <= ZDynamicEqProcessor::Loudest);
-  return !bad;
-}
 
 /// Collects the fixed filters that one channel passes, to run them side by side.
 class Cascade {
@@ -55,6 +50,10 @@ class Cascade {
 void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* const* outputs, int frames) {
   if (channels.empty()) return;
   if (metered != meterBand * RecordsPerBand) Arrange();
+  if (IsIdle()) {
+    framesToCome = std::max(framesToCome - frames, 0);
+    return;
+  }
   float* piece[MaximumChannels] = {};
   const float* sidePiece[MaximumChannels] = {};
   for (int done = 0; done < frames; done += BlockSize) {
@@ -62,7 +61,7 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
     for (int c = 0; c < GetChannelCount(); c++) {
       piece[c] = outputs[c] + done;
       sidePiece[c] = hearsSideChain && sideChain && sideChain[c] ? sideChain[c] + done : nullptr;
-      if (sidePiece[c] && !IsSound(sidePiece[c], count)) sidePiece[c] = nullptr;
+      if (sidePiece[c] && !vec::isWithin(sidePiece[c], vec::LoudestSample, count)) sidePiece[c] = nullptr;
     }
     ProcessPiece(sidePiece, piece, count);
     framesToCome = std::max(framesToCome - count, 0);

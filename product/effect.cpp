@@ -1,24 +1,15 @@
 #include "product/effect.h"
 
-#include <cmath>
+#include <limits>
 
 #include "core/xml/xml_item.h"
+#include "dsp/math/sanitize.h"
 #include "dsp/math/vector_ops.h"
 #include "plugin/equalizer/band_parameters.h"
 
 namespace {
 
 constexpr int SideChainSlot = 8;
-
-void CopySound(float* destination, const float* source, int count) {
-  for (int i = 0; i < count; i++) destination[i] = std::abs(source[i]) <= ZDynamicEqProcessor::Loudest ? source[i] : 0;
-}
-
-bool IsFinite(const float* samples, int count) {
-  int bad = 0;
-  for (int i = 0; i < count; i++) bad |= !std::isfinite(samples[i]);
-  return !bad;
-}
 
 }  // namespace
 
@@ -127,13 +118,15 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
   const int channels = equalizer.GetChannelCount();
   equalizer.bandsOn = !automaticEqualizer.IsListening();
   automaticEqualizer.FeedInput(inputs, frames, channels);
-  for (int c = 0; c < channels; c++) CopySound(outputs[c], inputs[c], frames);
+  for (int c = 0; c < channels; c++) vec::sanitize(outputs[c], inputs[c], frames);
   ApplyGainParameterInPlace(GetControl(GlobalControl::InputGain), {outputs, size_t(channels)}, frames);
   equalizer.ProcessBands(inputs + SideChainSlot, outputs, frames);
 
-  FinishPiece();
-  std::copy_n(outputs, channels, waiting.outputs);
-  std::copy_n(inputs + SideChainSlot, channels, waiting.sideChain);
+  if (waiting.frames > 0) FinishPiece();
+  for (int c = 0; c < channels; c++) {
+    waiting.outputs[c] = outputs[c];
+    waiting.sideChain[c] = inputs[SideChainSlot + c];
+  }
   waiting.frames = frames;
   waiting.saturation = static_cast<float>(GetControl(GlobalControl::SoftSaturation).Current());
   ZParameterRecord& dryWet = GetControl(GlobalControl::DryWet);
@@ -145,23 +138,22 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
 
 void ZDynamicEqAudioEffectPlugin::FinishBlock() {
   equalizer.FinishBlock();
-  FinishPiece();
+  if (waiting.frames > 0) FinishPiece();
 }
 
 void ZDynamicEqAudioEffectPlugin::FinishPiece() {
   const int channels = equalizer.GetChannelCount(), frames = std::exchange(waiting.frames, 0);
   float* const* const outputs = waiting.outputs;
-  if (frames == 0) return;
 
   if (waiting.saturation > 0) {
     saturator.wet = waiting.saturation;
     saturator.dry = 1 - saturator.wet;
     for (int c = 0; c < channels; c++) saturator.Process(outputs[c], frames);
   }
-  waiting.outputGain.Apply(outputs, {outputs, size_t(channels)}, frames);
+  if (!waiting.outputGain.IsUnity()) waiting.outputGain.Apply(outputs, {outputs, size_t(channels)}, frames);
 
   for (int c = 0; c < channels; c++)
-    if (!IsFinite(outputs[c], frames)) {
+    if (!vec::isWithin(outputs[c], std::numeric_limits<float>::max(), frames)) {
       vec::zero(outputs[c], frames);
       equalizer.ResetChannel(c);
     }

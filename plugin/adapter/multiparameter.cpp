@@ -98,8 +98,7 @@ void ZMultiParameter::StartSwitch() {
   Value.value = isSwitch && direction > 0;
 }
 
-bool ZMultiParameter::CheckSwitch() {
-  if (!IsSwitch()) return false;
+bool ZMultiParameter::FollowSwitch() {
   if (IsSwitchedOn() != (Value.value >= 0.5)) StartSwitch();
   return switching && !IsLearning();
 }

@@ -47,7 +47,7 @@ class ZMultiParameter final : public ZParameterToEditContainer {
   bool IsSwitchedOn() const;
   void StartSwitch();
   /// Before each block, under the lock: starts when the value asks for the other side. True while it moves.
-  bool CheckSwitch();
+  bool CheckSwitch() { return IsSwitch() && FollowSwitch(); }
   /// Audio thread, under the lock.
   void AdvanceSwitch(int frames, double sampleRate);
 
@@ -78,6 +78,7 @@ class ZMultiParameter final : public ZParameterToEditContainer {
   void CreateHostParameters(const std::function<void()>& onChange);
 
  private:
+  bool FollowSwitch();
   void StoreValues(const ZStoreRecord& record);
   double GetBankValue(const ZValueRangeParameters& entry, double value) const;
   /// What the first entry gets for a value.

@@ -13,6 +13,7 @@ ZAudioPlugin::~ZAudioPlugin() = default;
 void ZAudioPlugin::CreatePinNames(int inputBuses, bool surround) {
   hasInput = inputBuses > 0;
   inputBuses = std::clamp(inputBuses, 1, SlotCount / BusStride);
+  inputBusCount = inputBuses;
   channelsPerBus = surround ? BusStride : 2;
   inputPinNames.Clear();
   outputPinNames.Clear();
@@ -50,6 +51,7 @@ void ZAudioPlugin::UpdateAutomationAdapters() {
   parameters.clear();
   temporaryParameters.clear();
   ramps.clear();
+  rampWatches.clear();
   NumberParameters(false);
   UpdateTemporaryAutomationAdapters();
 }
@@ -59,6 +61,7 @@ void ZAudioPlugin::UpdateTemporaryAutomationAdapters() {
   ZSynchronizerGuard holdChannels(channelCountLock);
   temporaryParameters.clear();
   std::erase_if(ramps, [](const Ramp& ramp) { return ramp.adapter->temporary; });
+  rampWatches.resize(ramps.size());  // temporary adapters come last
   NumberParameters(true);
   names = ZParameterNames::Get(*this);
 }
@@ -72,7 +75,9 @@ void ZAudioPlugin::NumberParameters(bool temporary) {
       const bool ramped = adapter->IsInterpolated(i);
       (temporary ? temporaryParameters : parameters)
           .push_back({adapter, i, ramped ? static_cast<int>(ramps.size()) : -1});
-      if (ramped) ramps.push_back({adapter, i, adapter->GetValue(i)});
+      if (!ramped) continue;
+      ramps.push_back({adapter, i, adapter->GetValue(i)});
+      rampWatches.push_back({adapter->GetStorage(i)});
     }
   }
 }
@@ -136,6 +141,7 @@ void ZAudioPlugin::DriveParameter(int identifier, double value) {
   if (isInBlock && parameter.ramp >= 0) {
     Ramp& ramp = ramps[parameter.ramp];
     ramp.previous = value;
+    rampWatches[parameter.ramp].restingBits = RampWatch::Unknown;
     if (std::exchange(ramp.active, false)) parameter.adapter->ClearRamp(parameter.index);
   }
   parameter.adapter->Drive(parameter.index, value);

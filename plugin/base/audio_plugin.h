@@ -70,6 +70,8 @@ class ZAudioPlugin : public ZMIDIProcessor {
   /// they may be the same buffers, and `inputs` may be null. `replacing` overwrites the outputs, else the result is
   /// added to them. A plug-in that is being prepared gives silence. Never throws; every output sample is finite.
   void ProcessHostBlock(const float* const* inputs, float* const* outputs, int frames, bool replacing = true);
+  /// The same for a caller that has called LockForBlock itself; `isLocked` is what that returned.
+  void ProcessBlock(const float* const* inputs, float* const* outputs, int frames, bool replacing, bool isLocked);
 
   void SetBypass(bool next) { bypass = next; }
   bool IsBypassed() const { return bypass; }
@@ -78,7 +80,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
   /// How long sound goes on after the input has ended, in the host's samples; -1 without an end.
   int GetTailSamples() const;
 
-  int GetInputBuses() const { return inputPinNames.Count() / channelsPerBus; }
+  int GetInputBuses() const { return inputBusCount; }
   int GetOutputBuses() const { return 1; }
   int GetChannelsPerBus() const { return channelsPerBus; }
   /// One name for each channel, bus by bus.
@@ -243,6 +245,12 @@ class ZAudioPlugin : public ZMIDIProcessor {
     double step = 0;  // each frame
     bool active = false;
   };
+  /// Tells without a call whether a ramp's parameter has changed since the ramp came to rest.
+  struct RampWatch {
+    static constexpr uint64_t Unknown = ~uint64_t{0};  // a NaN, which no parameter holds
+    const ZRelaxed<double>* storage;                   // see AutomationAdapter::GetStorage
+    uint64_t restingBits = Unknown;                    // of the stored number that Ramp::previous was read from
+  };
   struct Parameter {
     AutomationAdapter* adapter;
     int index;
@@ -257,18 +265,21 @@ class ZAudioPlugin : public ZMIDIProcessor {
   std::unique_ptr<Processing> Prepare();
   void ProcessPiece(const float* const* inputs, float* const* outputs, int offset, int frames, bool replacing);
   void ProcessSound(int frames);
-  void ProcessInternal(float* const* inputs, float* const* outputs, int frames);
-  void ProcessSubBlocks(const float* const* inputs, float* const* outputs, int frames);
+  void ProcessInternal(int frames);
+  void ProcessSubBlocks(int frames);
 
   static int SubBlockLength(int wish) { return wish < 1 ? DefaultSubBlock : wish; }
 
   // True when the block is ramped: the first sub-block then runs with the values of the last block.
   bool InterpolationPrepare(int frames);
+  /// Starts the ramp towards its parameter's value, or takes the value at once. True when it runs.
+  bool PrepareRamp(size_t number, int frames, bool takeAtOnce);
   void InterpolationProcess(int frames);
   void InterpolationFinish();
 
   ZAudioPluginAdapter* host = nullptr;
   ZStringList inputPinNames, outputPinNames;
+  int inputBusCount = 0;
   int channelsPerBus = 2;
   bool hasInput = true;  // false for a generator, whose input pins carry nothing of use
 
@@ -276,8 +287,9 @@ class ZAudioPlugin : public ZMIDIProcessor {
   std::vector<AutomationAdapter*> adapters;
   std::vector<Parameter> parameters, temporaryParameters;  // by identifier
   std::shared_ptr<const ZParameterNames> names = std::make_shared<ZParameterNames>();
-  std::vector<Ramp> ramps;  // under channelCountLock
-  bool isInBlock = false;   // under channelCountLock: whoever reads true is the audio thread
+  std::vector<Ramp> ramps;             // under channelCountLock
+  std::vector<RampWatch> rampWatches;  // one for each ramp; apart, since every block reads them all
+  bool isInBlock = false;              // under channelCountLock: whoever reads true is the audio thread
   std::atomic<bool> editorsNeedUpdate{false};
   std::atomic<bool> resetInterpolation{true};
 

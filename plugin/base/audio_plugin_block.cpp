@@ -7,23 +7,15 @@
 // channels.
 
 #include "dsp/math/flush_denormals.h"
+#include "dsp/math/sanitize.h"
 #include "dsp/math/vector_ops.h"
 #include "plugin/base/audio_plugin_processing.h"
 #include "plugin/base/guarded.h"
 
 namespace {
 
-/// Far above any sound, and low enough that no filter behind it reaches the end of the numbers.
-constexpr float Loudest = 1e9f;
-
-/// What is not a number, or beyond all sound, becomes silence.
-void CopySound(float* destination, const float* source, int frames) {
-  for (int i = 0; i < frames; i++) destination[i] = std::abs(source[i]) <= Loudest ? source[i] : 0;
-}
-
-void AddSound(float* destination, const float* source, int frames) {
-  for (int i = 0; i < frames; i++) destination[i] += std::abs(source[i]) <= Loudest ? source[i] : 0;
-}
+/// Added to the effect's input, so that its filters never decay into denormals.
+constexpr float DenormalOffset = 1e-15f;
 
 }  // namespace
 
@@ -35,16 +27,22 @@ void ZAudioPlugin::CatchUp() {
 }
 
 void ZAudioPlugin::ProcessHostBlock(const float* const* inputs, float* const* outputs, int frames, bool replacing) {
+  const bool isLocked = LockForBlock();
+  ProcessBlock(inputs, outputs, frames, replacing, isLocked);
+  if (isLocked) processingLock.Unlock();
+}
+
+void ZAudioPlugin::ProcessBlock(const float* const* inputs, float* const* outputs, int frames, bool replacing,
+                                bool isLocked) {
   if (!outputs || !outputs[0] || frames < 0) return;
-  const FlushDenormals flush;
   int done = 0;
-  if (LockForBlock()) {
+  if (isLocked && processing) {
+    const FlushDenormals flush;
     channelCountLock.Lock();
     const double position = time.position;
     isInBlock = true;
     // After a failure the rest is silent.
     Guarded([&] {
-      if (!processing) return;
       // A block without frames goes the road as well: hosts send them to have parameters taken.
       do {
         const int count = std::min(frames - done, processing->maximumBlock);
@@ -55,9 +53,8 @@ void ZAudioPlugin::ProcessHostBlock(const float* const* inputs, float* const* ou
     isInBlock = false;
     time.position = position;
     channelCountLock.Unlock();
-    processingLock.Unlock();
   }
-  if (replacing)
+  if (replacing && done < frames)
     for (int channel = 0; channel < channelsPerBus; channel++)
       if (outputs[channel]) vec::zero(outputs[channel] + done, frames - done);
 }
@@ -65,26 +62,22 @@ void ZAudioPlugin::ProcessHostBlock(const float* const* inputs, float* const* ou
 void ZAudioPlugin::ProcessPiece(const float* const* inputs, float* const* outputs, int offset, int frames,
                                 bool replacing) {
   Processing& p = *processing;
-  p.ReadInputs(inputs, offset, frames, channelsPerBus);
-  for (int channel = 0; channel < channelsPerBus; channel++)
-    p.bypassDelays[channel].Process(p.inputs[channel], p.bypassed[channel], frames);
-
-  const bool bypassed = bypass;
-  if (!bypassed) ProcessSound(frames);
+  const int covered = bypass ? 0 : p.channels;
+  p.ReadInputs(inputs, offset, frames, channelsPerBus, covered);
+  if (covered > 0) ProcessSound(frames);
 
   for (int channel = 0; channel < channelsPerBus; channel++) {
     if (!outputs[channel]) continue;
-    const bool passed = bypassed || channel >= p.channels;
-    const float* result = passed ? p.bypassed[channel] : p.outputs[channel];
-    (replacing ? CopySound : AddSound)(outputs[channel] + offset, result, frames);
+    const float* const result = channel < covered ? p.outputs[channel] : p.bypassed[channel];
+    if (replacing)
+      vec::sanitize(outputs[channel] + offset, result, frames);
+    else
+      vec::addSanitized(outputs[channel] + offset, result, frames);
   }
 }
 
 void ZAudioPlugin::ProcessSound(int frames) {
   Processing& p = *processing;
-  for (int bus = 0; bus < p.buses; bus++)
-    for (int channel = 0; channel < p.channels; channel++)
-      vec::addConstant(p.inputs[bus * BusStride + channel], 1e-15f, frames);
   PreProcess(frames);
   if (p.compensatesGain && hasInput) p.loudness.MeasureInput(p.inputs.data(), frames, p.channels);
 
@@ -95,7 +88,7 @@ void ZAudioPlugin::ProcessSound(int frames) {
   } else {
     for (int channel = 0; channel < p.channels; channel++) vec::zero(p.outputs[channel], frames);
   }
-  ProcessInternal(p.internalInputs.data(), p.internalOutputs.data(), frames * p.factor);
+  ProcessInternal(frames * p.factor);
   if (p.factor > 1) {
     const auto limit = static_cast<float>(GetOutputLimit());
     for (int channel = 0; channel < p.channels; channel++) {
@@ -109,77 +102,77 @@ void ZAudioPlugin::ProcessSound(int frames) {
   PostProcess(p.inputs.data(), p.outputs.data(), frames);
 }
 
-void ZAudioPlugin::Processing::ReadInputs(const float* const* source, int offset, int frames, int channelsPerBus) {
+void ZAudioPlugin::Processing::ReadInputs(const float* const* source, int offset, int frames, int channelsPerBus,
+                                          int covered) {
   const int filled = hostInputs < 1 ? channelsPerBus : std::min(hostInputs, channelsPerBus);
+  const int audible = channelsPerBus == 2 ? 2 : filled;
   for (int bus = 0; bus < buses; bus++) {
-    const float* const* slots = source ? source + bus * BusStride : nullptr;
+    const float* const* const slots = source ? source + bus * BusStride : nullptr;
     const float* last = slots ? slots[0] : nullptr;
-    const bool isConnected = last != nullptr;
     for (int channel = 0; channel < channelsPerBus; channel++) {
       // A channel that the host left out sounds as the one before it; so does the right one of a mono input.
-      if (isConnected && channel < filled && slots[channel]) last = slots[channel];
-      const bool sounds = isConnected && (channel < filled || (filled == 1 && channelsPerBus == 2));
-      float* const copy = inputs[bus * BusStride + channel];
-      if (sounds)
-        CopySound(copy, last + offset, frames);
-      else
-        vec::zero(copy, frames);
+      if (last && channel < filled && slots[channel]) last = slots[channel];
+      const float* const samples = last && channel < audible ? last + offset : silence;
+      if (channel < covered)
+        vec::sanitizeWithOffset(inputs[bus * BusStride + channel], samples, DenormalOffset, frames);
+      if (bus == 0 && (channel >= covered || latency > 0)) {
+        vec::sanitize(bypassed[channel], samples, frames);
+        bypassDelays[channel].Process(bypassed[channel], bypassed[channel], frames);
+      }
     }
   }
 }
 
-void ZAudioPlugin::ProcessInternal(float* const* inputs, float* const* outputs, int frames) {
+void ZAudioPlugin::ProcessInternal(int frames) {
   Processing& p = *processing;
+  const auto& inputs = p.internalInputs;
+  const auto& outputs = p.internalOutputs;
   PrepareForProcessingOnce(frames);
 
-  for (int bus = 0; bus < p.buses; bus++) {
-    float* const left = inputs[bus * BusStride];
-    float* const right = inputs[bus * BusStride + 1];
-    if (p.midSide) vec::stereoMatrix(left, right, left, right, {0.5f, 0.5f, 0.5f, -0.5f}, frames);
-    if (p.invertRight) vec::scale(right, -1, frames);
-  }
+  if (p.midSide || p.invertRight)
+    for (int bus = 0; bus < p.buses; bus++) {
+      float* const left = inputs[bus * BusStride];
+      float* const right = inputs[bus * BusStride + 1];
+      if (p.midSide) vec::stereoMatrix(left, right, left, right, {0.5f, 0.5f, 0.5f, -0.5f}, frames);
+      if (p.invertRight) vec::scale(right, -1, frames);
+    }
 
-  // The effect sees the processed channels side by side.
-  const float* effectInputs[SlotCount] = {};
-  float* effectOutputs[BusStride] = {};
-  for (size_t i = 0; i < p.processedChannels.size(); i++) {
-    const int channel = p.processedChannels[i];
-    for (int bus = 0; bus < p.buses; bus++) effectInputs[bus * BusStride + i] = inputs[bus * BusStride + channel];
-    effectOutputs[i] = outputs[channel];
-  }
-  if (!p.processedChannels.empty()) ProcessSubBlocks(effectInputs, effectOutputs, frames);
+  if (!p.processedChannels.empty()) ProcessSubBlocks(frames);
   for (int channel : p.passedChannels) p.passedDelays[channel].Process(inputs[channel], outputs[channel], frames);
 
   if (p.midSide) vec::stereoMatrix(outputs[0], outputs[1], outputs[0], outputs[1], {1, 1, 1, -1}, frames);
 }
 
-void ZAudioPlugin::ProcessSubBlocks(const float* const* inputs, float* const* outputs, int frames) {
+void ZAudioPlugin::ProcessSubBlocks(int frames) {
+  Processing& p = *processing;
   int longest = SubBlockLength(maximumSubBlock);
   const bool ramped = InterpolationPrepare(frames);
   if (ramped) longest = std::min(longest, SubBlockLength(interpolationBlock));
 
-  const int channels = static_cast<int>(processing->processedChannels.size());
   const double quartersPerFrame = time.valid ? time.tempo / (sampleRate * 60) : 0;
   const struct Finisher {
-    ~Finisher() { plugin.FinishProcessing(inputs, outputs, frames); }
+    ~Finisher() { plugin.FinishProcessing(block.inputs.data(), block.outputs.data(), frames); }
     ZAudioPlugin& plugin;
-    const float* const* inputs;
-    float* const* outputs;
+    const Processing::EffectSlots& block;
     int frames;
-  } finisher{*this, inputs, outputs, frames};
-  const float* in[SlotCount] = {};
-  float* out[BusStride] = {};
+  } finisher{*this, p.effectBlock, frames};
   int done = 0;
   do {
     const int count = std::min(frames - done, longest);
-    for (int channel = 0; channel < channels; channel++) {
-      for (int slot = channel; slot < processing->buses * BusStride; slot += BusStride) in[slot] = inputs[slot] + done;
-      out[channel] = outputs[channel] + done;
-    }
-    Process(in, out, count);
+    const Processing::EffectSlots& slots = done == 0 ? p.effectBlock : p.GetSubBlock(done);
+    Process(slots.inputs.data(), slots.outputs.data(), count);
     time.position += count * quartersPerFrame;
     done += count;
     if (ramped && done < frames) InterpolationProcess(count);
   } while (done < frames);
   if (ramped) InterpolationFinish();
+}
+
+const ZAudioPlugin::Processing::EffectSlots& ZAudioPlugin::Processing::GetSubBlock(int firstFrame) {
+  for (int channel = 0; channel < std::ssize(processedChannels); channel++) {
+    for (int slot = channel; slot < buses * BusStride; slot += BusStride)
+      subBlock.inputs[slot] = effectBlock.inputs[slot] + firstFrame;
+    subBlock.outputs[channel] = effectBlock.outputs[channel] + firstFrame;
+  }
+  return subBlock;
 }

@@ -111,7 +111,7 @@ std::unique_ptr<ZAudioPlugin::Processing> ZAudioPlugin::Prepare() {
   p.latency = internalLatency / p.factor + ZProcessingState::Latency(p.factor, hostSampleRate, highQuality);
 
   // Buffers
-  const int bufferCount = p.buses * channelsPerBus + 2 * channelsPerBus;
+  const int bufferCount = p.buses * channelsPerBus + 2 * channelsPerBus + 1;
   p.samples.resize(static_cast<size_t>(bufferCount) * p.maximumBlock);
   float* next = p.samples.data();
   const auto take = [&](float*& buffer) {
@@ -124,6 +124,7 @@ std::unique_ptr<ZAudioPlugin::Processing> ZAudioPlugin::Prepare() {
     take(p.outputs[channel]);
     if (p.latency > 0) p.bypassDelays[channel].SetLength(p.latency);
   }
+  p.silence = next;
   if (internalLatency > 0)
     for (int channel : p.passedChannels) p.passedDelays[channel].SetLength(internalLatency);
 
@@ -138,6 +139,12 @@ std::unique_ptr<ZAudioPlugin::Processing> ZAudioPlugin::Prepare() {
         p.internalInputs[bus * BusStride + channel] = p.UpSampler(bus, channel).Input();
       p.internalOutputs[channel] = p.UpSampler(0, channel).Output();
     }
+  }
+  for (size_t i = 0; i < p.processedChannels.size(); i++) {
+    const int channel = p.processedChannels[i];
+    for (int bus = 0; bus < p.buses; bus++)
+      p.effectBlock.inputs[bus * BusStride + i] = p.internalInputs[bus * BusStride + channel];
+    p.effectBlock.outputs[i] = p.internalOutputs[channel];
   }
 
   p.compensatesGain = gainCompensation;

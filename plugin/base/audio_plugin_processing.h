@@ -32,6 +32,16 @@ struct ZAudioPlugin::Processing {
   std::array<float*, BusStride> outputs{};
   std::array<float*, SlotCount> internalInputs{};  // the same buffers without up-sampling
   std::array<float*, BusStride> internalOutputs{};
+  const float* silence = nullptr;  // in place of channels that the host does not give
+
+  /// The internal buffers as the effect sees them: the processed channels side by side, all other slots null.
+  struct EffectSlots {
+    std::array<const float*, SlotCount> inputs{};
+    std::array<float*, BusStride> outputs{};
+  };
+  EffectSlots effectBlock, subBlock;
+  /// `effectBlock` from a later frame on. Valid until the next call.
+  const EffectSlots& GetSubBlock(int firstFrame);
 
   std::array<ZAudioFilters::Delay, BusStride>
       bypassDelays;  // fed with every block, so that a bypass begins with fresh sound
@@ -43,6 +53,7 @@ struct ZAudioPlugin::Processing {
   bool compensatesGain = false;
   ZAutomaticGainCompensation loudness;
 
-  /// Copies a piece of the host's block, with silence where it gives no channel.
-  void ReadInputs(const float* const* source, int offset, int frames, int channelsPerBus);
+  /// Copies a piece of the host's block: the first `covered` channels of each bus to `inputs`, and the main input to
+  /// `bypassed` as far as it is heard or has a delay line to feed.
+  void ReadInputs(const float* const* source, int offset, int frames, int channelsPerBus, int covered);
 };

@@ -5,25 +5,46 @@
 //
 // The adapters keep the ramp beside the value. What the host sets meanwhile stays, and is the target of the next block.
 
+#include <bit>
+
 #include "plugin/base/audio_plugin.h"
 
+namespace {
+
+uint64_t ReadBits(const ZRelaxed<double>& number) {
+  return std::bit_cast<uint64_t>(number.Get());
+}
+
+}  // namespace
+
 bool ZAudioPlugin::InterpolationPrepare(int frames) {
-  const bool reset = resetInterpolation.exchange(false, std::memory_order_relaxed);
+  const bool reset = resetInterpolation.load(std::memory_order_relaxed) && resetInterpolation.exchange(false);
   const bool takeAtOnce = reset || frames <= SubBlockLength(interpolationBlock);
   bool ramped = false;
-  for (Ramp& ramp : ramps) {
-    ramp.target = ramp.adapter->GetValue(ramp.index);
-    ramp.active = !takeAtOnce && std::abs(ramp.target - ramp.previous) > 1e-5;
-    if (ramp.active) {
-      ramp.step = (ramp.target - ramp.previous) / frames;
-      ramp.adapter->SetRamp(ramp.index, ramp.previous);
-      ramped = true;
-    } else {
-      ramp.previous = ramp.target;
-    }
-  }
+#pragma GCC unroll 4
+  for (const RampWatch& watch : rampWatches)
+    if (!watch.storage || ReadBits(*watch.storage) != watch.restingBits) [[unlikely]]
+      ramped |= PrepareRamp(&watch - rampWatches.data(), frames, takeAtOnce);
   if (ramped) OnParametersInterpolated();
   return ramped;
+}
+
+bool ZAudioPlugin::PrepareRamp(size_t number, int frames, bool takeAtOnce) {
+  Ramp& ramp = ramps[number];
+  RampWatch& watch = rampWatches[number];
+  const auto readStorage = [&] { return watch.storage ? ReadBits(*watch.storage) : RampWatch::Unknown; };
+  const uint64_t before = readStorage();
+  ramp.target = ramp.adapter->GetValue(ramp.index);
+  ramp.active = !takeAtOnce && std::abs(ramp.target - ramp.previous) > 1e-5;
+  // Another thread may have written between the two reads: then the next block looks again.
+  watch.restingBits = !ramp.active && readStorage() == before ? before : RampWatch::Unknown;
+  if (ramp.active) {
+    ramp.step = (ramp.target - ramp.previous) / frames;
+    ramp.adapter->SetRamp(ramp.index, ramp.previous);
+  } else {
+    ramp.previous = ramp.target;
+  }
+  return ramp.active;
 }
 
 void ZAudioPlugin::InterpolationProcess(int frames) {

@@ -2,6 +2,7 @@
 
 #include <atomic>
 
+#include "core/base/relaxed.h"
 #include "core/base/string.h"
 #include "core/threads/event.h"
 
@@ -37,6 +38,8 @@ class AutomationAdapter : public ZEventTarget {
   virtual bool IsInterpolated(int index) const { return false; }
   virtual void SetRamp(int index, double value) {}
   virtual void ClearRamp(int index) {}
+  /// The number that alone determines GetValue, or null. Blocks skip a ramped parameter while this number is unchanged.
+  virtual const ZRelaxed<double>* GetStorage(int index) const { return nullptr; }
 
   virtual void ConnectEvents() {}
   /// The editor should show the value anew. On the event thread.

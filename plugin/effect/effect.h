@@ -84,7 +84,8 @@ class ZPlugin : public ZEventTarget {
   /// Has Update run before the next block is processed.
   void RequestUpdate() { updatePending.store(true, std::memory_order_release); }
   void ApplyPendingUpdate() {
-    if (updatePending.exchange(false, std::memory_order_acq_rel)) Update();
+    if (updatePending.load(std::memory_order_relaxed) && updatePending.exchange(false, std::memory_order_acq_rel))
+      Update();
   }
 
   /// The next gain ramps start from the current values.

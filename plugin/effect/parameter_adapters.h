@@ -29,6 +29,7 @@ class ParameterMainBase : public AutomationAdapter {
   bool IsInterpolated(int index) const override;
   void SetRamp(int index, double value) override;
   void ClearRamp(int index) override { record.ramping = false; }
+  const ZRelaxed<double>* GetStorage(int index) const override { return record.groupSwitch ? nullptr : &record.value; }
   bool IsRandomizable() const override { return record.randomizable; }
 
  protected:

@@ -26,6 +26,7 @@ class BandParameters final : public AutomationAdapter {
   bool IsInterpolated(int index) const override;
   void SetRamp(int index, double value) override;
   void ClearRamp(int index) override;
+  const ZRelaxed<double>* GetStorage(int index) const override { return slots[index].field; }
   void UpdateEditor() override;
 
   /// Tells the host what the user changed of a band: items from `first` to `last` that differ from what it was told.

@@ -16,6 +16,6 @@ void ZBlockRunner::Run(const ZHostBlock& block) {
   } else {
     input.Postpone();
   }
-  if (block.frames > 0) plugin.ProcessHostBlock(block.inputs, block.outputs, block.frames, block.replacing);
+  if (block.frames > 0) plugin.ProcessBlock(block.inputs, block.outputs, block.frames, block.replacing, ready);
   if (ready) plugin.processingLock.Unlock();
 }

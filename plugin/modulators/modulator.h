@@ -122,7 +122,11 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   // Audio thread, with the lock held.
 
   /// Once a host block: gives the parameters back when the modulator has gone off since the last one and is to do so.
-  void PrepareForProcessingOnce();
+  void PrepareForProcessingOnce() {
+    const bool isEnabled = Enabled.IsOn();
+    if (wasEnabled && !isEnabled && RestoreWhenDisabled) RestoreParameters(false);
+    wasEnabled = isEnabled;
+  }
   bool IsRunning() const { return Enabled.IsOn() && !IsLearning(); }
   /// Computes one value for the block and moves the parameters. `inputs` in slots, side-chain from 8 on.
   void ProcessBlock(const ZEffectHostData& time, const float* const* inputs, int frames, int channels,

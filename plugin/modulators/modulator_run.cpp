@@ -29,12 +29,6 @@ void ZLFO::InitProcessing(double rate) {
   Signal.RenderIfPending();
 }
 
-void ZLFO::PrepareForProcessingOnce() {
-  const bool isEnabled = Enabled.IsOn();
-  if (wasEnabled && !isEnabled && RestoreWhenDisabled) RestoreParameters(false);
-  wasEnabled = isEnabled;
-}
-
 void ZLFO::ProcessBlock(const ZEffectHostData& time, const float* const* inputs, int frames, int channels,
                         ZSharedModulation& shared) {
   wasEnabled = true;  // another modulator may have switched it on within the block

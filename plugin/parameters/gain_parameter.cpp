@@ -31,7 +31,7 @@ void ZGainRamp::Apply(const float* const* inputs, std::span<float* const> output
   for (size_t c = 0; c < outputs.size(); c++) {
     if (add)
       for (int i = 0; i < frames; i++) outputs[c][i] += inputs[c][i] * (first + step * static_cast<float>(i));
-    else if (start == 1 && end == 1)
+    else if (IsUnity())
       vec::copy(outputs[c], inputs[c], frames);
     else
       vec::ramp(outputs[c], inputs[c], first, step, frames);
@@ -52,5 +52,6 @@ void ApplyGainParameter(ZParameterRecord& record, const float* const* inputs, st
 
 void ApplyGainParameterInPlace(ZParameterRecord& record, std::span<float* const> channels, int frames, double scale,
                                double amount) {
-  GetGainParameterRamp(record, frames, scale).Partly(amount, amount).Apply(channels.data(), channels, frames);
+  const ZGainRamp ramp = GetGainParameterRamp(record, frames, scale);
+  if (!ramp.IsUnity()) ramp.Partly(amount, amount).Apply(channels.data(), channels, frames);
 }

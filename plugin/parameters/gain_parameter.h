@@ -12,6 +12,7 @@ struct ZGainRamp {
   double start = 1, end = 1;
 
   bool Moves() const { return start != end; }
+  bool IsUnity() const { return start == 1 && end == 1; }
   /// Raises each end to a power: the part of the gain, in dB, that is applied.
   ZGainRamp Partly(double startAmount, double endAmount) const;
   /// outputs = inputs * gain, or with `add` outputs += inputs * gain. They may be the same buffers.

@@ -9,13 +9,15 @@ void ZAudioPluginVSTAdapter::Process(float** inputs, float** outputs, int frames
   if (frames <= 0 || !outputs) return;
 
   // The host lists the channels one after another; the plug-in has room for eight in each group.
-  const float* inputSlots[ZAudioPlugin::SlotCount] = {};
-  float* outputSlots[ZAudioPlugin::SlotCount] = {};
-  auto spread = [this](auto** channels, auto** slots, int groups) {
-    for (int i = 0; i < groups * channelsPerGroup; i++)
-      slots[i / channelsPerGroup * ZAudioPlugin::BusStride + i % channelsPerGroup] = channels[i];
+  // Only the slots of the plug-in's channels are set, and read.
+  const float* inputSlots[ZAudioPlugin::SlotCount];
+  float* outputSlots[ZAudioPlugin::SlotCount];
+  const auto spread = [this](auto** channels, auto** slots, int groups) {
+    for (int group = 0; group < groups; group++)
+      for (int i = 0; i < plugin->GetChannelsPerBus(); i++)
+        slots[group * ZAudioPlugin::BusStride + i] = channels && i < channelsPerGroup ? *channels++ : nullptr;
   };
-  if (inputs) spread(inputs, inputSlots, plugin->GetInputBuses());
+  spread(inputs, inputSlots, plugin->GetInputBuses());
   spread(outputs, outputSlots, plugin->GetOutputBuses());
 
   plugin->SetOffline(CallHost(ToHost::GetProcessLevel) == OfflineLevel);

@@ -67,18 +67,21 @@ void ZAudioPluginVST3Adapter::TakeEvents(IEventList& events) {
 }
 
 void ZAudioPluginVST3Adapter::RunBlock(ProcessData& data) {
-  const float* inputSlots[ZAudioPlugin::SlotCount] = {};
-  float* outputSlots[ZAudioPlugin::SlotCount] = {};
+  const float* inputSlots[ZAudioPlugin::SlotCount];  // only those of the plug-in's channels are set, and read
+  float* outputSlots[ZAudioPlugin::BusStride] = {};
   // Hosts may pass other numbers of buses and channels than we told them: what we don't know is silent.
-  for (int bus = 0; data.inputs && bus < std::min<int>(data.inputCount, inputs.size()); bus++)
-    for (int i = 0; data.inputs[bus].buffers && i < std::min(data.inputs[bus].channels, ZAudioPlugin::BusStride); i++)
-      inputSlots[bus * ZAudioPlugin::BusStride + i] = data.inputs[bus].buffers[i];
+  for (int bus = 0; bus < plugin->GetInputBuses(); bus++) {
+    const bool isGiven = data.inputs && bus < data.inputCount && data.inputs[bus].buffers;
+    const int given = isGiven ? data.inputs[bus].channels : 0;
+    for (int i = 0; i < plugin->GetChannelsPerBus(); i++)
+      inputSlots[bus * ZAudioPlugin::BusStride + i] = i < given ? data.inputs[bus].buffers[i] : nullptr;
+  }
   for (int bus = 0; data.outputs && bus < data.outputCount; bus++) {
     AudioBus& output = data.outputs[bus];
     output.silence = 0;
     for (int i = 0; output.buffers && i < output.channels; i++) {
-      if (bus < static_cast<int>(outputs.size()) && i < plugin->GetChannelsPerBus())
-        outputSlots[bus * ZAudioPlugin::BusStride + i] = output.buffers[i];
+      if (bus == 0 && i < plugin->GetChannelsPerBus())
+        outputSlots[i] = output.buffers[i];
       else if (output.buffers[i])
         std::fill_n(output.buffers[i], data.frames, 0.0f);
     }
