@@ -37,6 +37,11 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   bool IsWaiting() const { return lanes.IsRunning(); }
   void FinishBlock();
 
+  /// True when no filter runs and no meter is fed.
+  bool IsIdle() const {
+    return activeCount + highPass.bank.count + lowPass.bank.count == 0 && !fades.IsActive() && metered < 0;
+  }
+
   /// Its filters forget what they have heard.
   void ResetChannel(int channel);
 
@@ -91,10 +96,6 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   /// False when nothing has changed.
   bool UpdatePassFilter(PassFilter& filter, std::optional<double> frequency, int type, bool isLowPass);
 
-  /// True when no filter runs and no meter is fed.
-  bool IsIdle() const {
-    return activeCount + highPass.bank.count + lowPass.bank.count == 0 && !fades.IsActive() && metered < 0;
-  }
   void ProcessPiece(const float* const* sideChain, float* const* outputs, int frames);
   /// The fast way: cascades and lanes across records.
   void ProcessJoined(const float* const* sideChain, float* const* outputs, int frames, int end);

@@ -120,6 +120,7 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
   automaticEqualizer.FeedInput(inputs, frames, channels);
   for (int c = 0; c < channels; c++) vec::sanitize(outputs[c], inputs[c], frames);
   ApplyGainParameterInPlace(GetControl(GlobalControl::InputGain), {outputs, size_t(channels)}, frames);
+  const bool isFiltered = !equalizer.IsIdle();
   equalizer.ProcessBands(inputs + SideChainSlot, outputs, frames);
 
   if (waiting.frames > 0) FinishPiece();
@@ -128,10 +129,11 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
     waiting.sideChain[c] = inputs[SideChainSlot + c];
   }
   waiting.frames = frames;
+  waiting.isFiltered = isFiltered;
   waiting.saturation = static_cast<float>(GetControl(GlobalControl::SoftSaturation).Current());
   ZParameterRecord& dryWet = GetControl(GlobalControl::DryWet);
-  waiting.outputGain = GetGainParameterRamp(GetControl(GlobalControl::OutputGain), frames)
-                           .Partly(dryWet.committedValue, dryWet.Current());
+  const ZGainRamp gain = GetGainParameterRamp(GetControl(GlobalControl::OutputGain), frames);
+  waiting.outputGain = gain.IsUnity() ? gain : gain.Partly(dryWet.committedValue, dryWet.Current());
   dryWet.committedValue = dryWet.Current();
   if (!equalizer.IsWaiting()) FinishPiece();
 }
@@ -153,7 +155,7 @@ void ZDynamicEqAudioEffectPlugin::FinishPiece() {
   if (!waiting.outputGain.IsUnity()) waiting.outputGain.Apply(outputs, {outputs, size_t(channels)}, frames);
 
   for (int c = 0; c < channels; c++)
-    if (!vec::isWithin(outputs[c], std::numeric_limits<float>::max(), frames)) {
+    if (waiting.isFiltered && !vec::isWithin(outputs[c], std::numeric_limits<float>::max(), frames)) {
       vec::zero(outputs[c], frames);
       equalizer.ResetChannel(c);
     }

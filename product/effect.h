@@ -61,6 +61,7 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
     float* outputs[ZDynamicEqProcessor::MaximumChannels];
     const float* sideChain[ZDynamicEqProcessor::MaximumChannels];
     int frames = 0;
+    bool isFiltered;  // only filters can turn sanitized samples into NaN or infinity
     float saturation;
     ZGainRamp outputGain;
   };

@@ -110,13 +110,15 @@ std::unique_ptr<ZAudioPlugin::Processing> ZAudioPlugin::Prepare() {
   const bool highQuality = highQualityUpsampling;
   p.latency = internalLatency / p.factor + ZProcessingState::Latency(p.factor, hostSampleRate, highQuality);
 
-  // Buffers
+  // Buffers. Each begins on a cache line, so that no SIMD access straddles two.
+  constexpr size_t Line = 64 / sizeof(float);
+  const size_t stride = (p.maximumBlock + Line - 1) / Line * Line;
   const int bufferCount = p.buses * channelsPerBus + 2 * channelsPerBus + 1;
-  p.samples.resize(static_cast<size_t>(bufferCount) * p.maximumBlock);
-  float* next = p.samples.data();
+  p.samples.resize(bufferCount * stride + Line);
+  float* next = p.samples.data() + Line - reinterpret_cast<uintptr_t>(p.samples.data()) / sizeof(float) % Line;
   const auto take = [&](float*& buffer) {
     buffer = next;
-    next += p.maximumBlock;
+    next += stride;
   };
   for (int channel = 0; channel < channelsPerBus; channel++) {
     for (int bus = 0; bus < p.buses; bus++) take(p.inputs[bus * BusStride + channel]);

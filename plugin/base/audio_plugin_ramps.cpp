@@ -20,11 +20,13 @@ uint64_t ReadBits(const ZRelaxed<double>& number) {
 bool ZAudioPlugin::InterpolationPrepare(int frames) {
   const bool reset = resetInterpolation.load(std::memory_order_relaxed) && resetInterpolation.exchange(false);
   const bool takeAtOnce = reset || frames <= SubBlockLength(interpolationBlock);
+  const auto isResting = [](const RampWatch& watch) {
+    return watch.storage && ReadBits(*watch.storage) == watch.restingBits;
+  };
   bool ramped = false;
-#pragma GCC unroll 4
-  for (const RampWatch& watch : rampWatches)
-    if (!watch.storage || ReadBits(*watch.storage) != watch.restingBits) [[unlikely]]
-      ramped |= PrepareRamp(&watch - rampWatches.data(), frames, takeAtOnce);
+  const auto end = rampWatches.end();
+  for (auto watch = rampWatches.begin(); (watch = std::find_if_not(watch, end, isResting)) != end; ++watch)
+    ramped |= PrepareRamp(watch - rampWatches.begin(), frames, takeAtOnce);
   if (ramped) OnParametersInterpolated();
   return ramped;
 }

@@ -365,6 +365,51 @@ TEST(AudioPlugin, RampsSmoothedParameters) {
   expect(process(1024), {0.1}, "after a state was loaded");
 }
 
+TEST(AudioPlugin, ReadsARampedParameterOnlyWhenItHasChanged) {
+  struct Counting final : AutomationAdapter {
+    void SetValue(int, double next, bool) override { value = next; }
+    double GetValue(int) const override { return reads++, value.Get(); }
+    bool IsInterpolated(int) const override { return true; }
+    void SetRamp(int, double next) override { steps.push_back(next); }
+    const ZRelaxed<double>* GetStorage(int) const override { return &value; }
+    ZRelaxed<double> value{0.25};
+    mutable int reads = 0;
+    std::vector<double> steps;
+  } parameter;
+  TestPlugin plugin;
+  plugin.AddAutomationAdapter(parameter);
+  plugin.UpdateAutomationAdapters();
+  plugin.InitProcessing();
+  using Steps = std::vector<double>;
+  const auto process = [&](int frames) {
+    TestBlock in(frames), out(frames);
+    in[0], out[0], out[1];
+    parameter.reads = 0;
+    plugin.ProcessHostBlock(in, out, frames);
+    return std::exchange(parameter.steps, {});
+  };
+
+  process(16);
+  process(16);
+  EXPECT_EQ(parameter.reads, 0);
+
+  // Editors and presets write the number itself, and tell nobody.
+  parameter.value = 0.75;
+  EXPECT_EQ(process(512), (Steps{0.25, 0.5}));
+  parameter.value = 0.25;
+  EXPECT_EQ(process(512), (Steps{0.75, 0.5}));
+  process(512);
+  process(512);
+  EXPECT_EQ(parameter.reads, 0);
+
+  // A modulator moves the start of the next ramp, even when the number is back before the next block.
+  plugin.effect = [&](const float* const*, float* const*, int) { plugin.DriveParameter(0, 0.75); };
+  process(16);
+  plugin.effect = nullptr;
+  parameter.value = 0.25;
+  EXPECT_EQ(process(512), (Steps{0.75, 0.5}));
+}
+
 TEST(AudioPlugin, PreparesOnlyWhenItMust) {
   TestPlugin plugin;
   plugin.SetHostSampleRate(48000);
