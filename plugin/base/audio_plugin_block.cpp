@@ -106,20 +106,19 @@ void ZAudioPlugin::Processing::ReadInputs(const float* const* source, int offset
                                           int covered) {
   const int filled = hostInputs < 1 ? channelsPerBus : std::min(hostInputs, channelsPerBus);
   const int audible = channelsPerBus == 2 ? 2 : filled;
-  for (int bus = 0; bus < buses; bus++) {
-    const float* const* const slots = source ? source + bus * BusStride : nullptr;
-    const float* last = slots ? slots[0] : nullptr;
-    for (int channel = 0; channel < channelsPerBus; channel++) {
-      // A channel that the host left out sounds as the one before it; so does the right one of a mono input.
-      if (last && channel < filled && slots[channel]) last = slots[channel];
-      const float* const samples = last && channel < audible ? last + offset : silence;
-      if (channel < covered)
-        vec::sanitizeWithOffset(inputs[bus * BusStride + channel], samples, DenormalOffset, frames);
-      if (bus == 0 && (channel >= covered || latency > 0)) {
-        vec::sanitize(bypassed[channel], samples, frames);
-        bypassDelays[channel].Process(bypassed[channel], bypassed[channel], frames);
-      }
-    }
+  const auto findChannel = [&](int first, int channel) {
+    if (!source || !source[first] || channel >= audible) return silence;
+    // A channel that the host left out sounds as the one before it; so does the right one of a mono input.
+    int slot = first + std::min(channel, filled - 1);
+    while (!source[slot]) slot--;
+    return source[slot] + offset;
+  };
+  for (int first = 0, end = buses * BusStride; first < end; first += BusStride)
+    for (int channel = 0; channel < covered; channel++)
+      vec::sanitizeWithOffset(inputs[first + channel], findChannel(first, channel), DenormalOffset, frames);
+  for (int channel = latency > 0 ? 0 : covered; channel < channelsPerBus; channel++) {
+    vec::sanitize(bypassed[channel], findChannel(0, channel), frames);
+    bypassDelays[channel].Process(bypassed[channel], bypassed[channel], frames);
   }
 }
 
