@@ -1,25 +1,17 @@
 // The library as a file that hosts load and unload.
 
-#include <fstream>
-
 #include "core/io/path_text.h"
 #include "core/module/loaded_library.h"
 #include "core/module/module.h"
 #include "plugin/effect/effect_protocol.h"
 #include "tests/built/built_plugin.h"
 #include "tests/support/failure_message.h"
+#include "tests/support/process_use.h"
 
 namespace {
 
-int CountEntries(const char* folder) {
-  return static_cast<int>(std::distance(std::filesystem::directory_iterator(folder), {}));
-}
-
 bool IsMapped(const std::string& library) {
-  std::ifstream maps("/proc/self/maps");
-  for (std::string line; std::getline(maps, line);)
-    if (line.find(library) != std::string::npos) return true;
-  return false;
+  return CountMappings(library) > 0;
 }
 
 TEST(BuiltLibrary, LeavesNothingBehind) {
@@ -31,13 +23,13 @@ TEST(BuiltLibrary, LeavesNothingBehind) {
     plugin->SaveState();
   };
   play(BuiltLibrary());  // what the system's own libraries keep, they keep from now on
-  int threads = CountEntries("/proc/self/task"), files = CountEntries("/proc/self/fd");
+  const size_t threads = CountThreads(), files = CountDescriptors();
   for (int i = 0; i < 100; i++) {
     play(i % 2 ? BuiltLibrary() : BuiltBundle());
     ASSERT_FALSE(IsMapped("Brenvik.so")) << "after load " << i;
   }
-  EXPECT_EQ(CountEntries("/proc/self/task"), threads);
-  EXPECT_EQ(CountEntries("/proc/self/fd"), files);
+  EXPECT_EQ(CountThreads(), threads);
+  EXPECT_EQ(CountDescriptors(), files);
 }
 
 TEST(BuiltLibrary, ExportsItsEntryPointsAlone) {

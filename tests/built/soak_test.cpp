@@ -5,8 +5,6 @@
 // BRENVIK_SOAK_SECONDS  of sound that each instance plays, 3600 for an hour
 // BRENVIK_SOAK_SEED     for another run of chance
 
-#include <malloc.h>
-
 #include <fstream>
 #include <mutex>
 #include <thread>
@@ -15,9 +13,8 @@
 #include "core/io/memory_stream.h"
 #include "core/xml/xml_item.h"
 #include "tests/built/built_plugin.h"
-
-// Sanitizers have a heap of their own.
-extern "C" size_t __sanitizer_get_current_allocated_bytes() __attribute__((weak));
+#include "tests/support/chance.h"
+#include "tests/support/process_use.h"
 
 namespace {
 
@@ -25,33 +22,6 @@ constexpr int Instances = 8, LargestBlock = 4096, MostFrames = 2 * LargestBlock;
 constexpr int MostInputs = 16, MostOutputs = 8;
 
 using State = std::vector<uint8_t>;
-
-class Chance {
- public:
-  explicit Chance(unsigned seed) : random(seed) {}
-  /// 0 to count - 1.
-  int Draw(int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); }
-  bool OneIn(int count) { return Draw(count) == 0; }
-  double Value() { return Draw(1001) / 1000.0; }
-  template <class List>
-  auto& Of(List& list) {
-    return list[static_cast<size_t>(Draw(static_cast<int>(std::size(list))))];
-  }
-
- private:
-  std::mt19937 random;
-};
-
-double ReadVariable(const char* name, double fallback) {
-  const char* text = getenv(name);
-  return text ? std::strtod(text, nullptr) : fallback;
-}
-
-size_t CountHeapBytes() {
-  if (__sanitizer_get_current_allocated_bytes) return __sanitizer_get_current_allocated_bytes();
-  const auto info = mallinfo2();
-  return info.uordblks + info.hblkhd;
-}
 
 /// A block ends where its memory ends, so that whoever reads or writes behind it is caught.
 float* EndOf(std::vector<float>& samples, int frames) {

@@ -74,6 +74,8 @@ void ZLoopPlayer::Run() {
   };
   for (auto due = Clock::now(); !stopping; played += blockSize) {
     BetweenBlocks([&] { ProcessBlock(plugin, blockSize, sample, output, 0); });
+    for (const auto& channel : output.channels)
+      if (!std::ranges::all_of(channel, [](float value) { return std::isfinite(value); })) heardNonFinite = true;
     due = std::max(due + period, Clock::now() + period / 8);  // a late player leaves others time for the lock
     std::this_thread::sleep_until(due);
   }

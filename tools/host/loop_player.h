@@ -29,6 +29,8 @@ class ZLoopPlayer {
   /// At the same sample rate.
   void SetSound(ZSound next);
   int64_t GetPlayedFrames() const { return played; }
+  /// The plug-in has put out a NaN or an infinity.
+  bool HasHeardNonFinite() const { return heardNonFinite; }
 
  private:
   void Run();
@@ -40,6 +42,6 @@ class ZLoopPlayer {
   ZSound sound;                                // under blockLock
   std::vector<std::pair<int, double>> queued;  // under queueLock
   std::atomic<int64_t> played{0};
-  std::atomic<bool> stopping{false};
+  std::atomic<bool> stopping{false}, heardNonFinite{false};
   std::thread thread;
 };

@@ -1,16 +1,12 @@
 // The editor's life in a host, through both host formats.
 
-#include <filesystem>
 #include <future>
 
 #include "tests/built/built_plugin.h"
 #include "tests/support/driver/editor_driver.h"
+#include "tests/support/process_use.h"
 
 namespace {
-
-size_t CountEntries(const char* folder) {
-  return std::distance(std::filesystem::directory_iterator(folder), std::filesystem::directory_iterator());
-}
 
 struct Hosting : BuiltEditorTest {
   /// Shift and a click open a knob's text entry.
@@ -112,7 +108,7 @@ TEST_P(Hosting, UnusedKeysGoToTheHost) {
 
 TEST_P(Hosting, SeveralEditorsAtOnceLeaveNothingBehind) {
   EditorDriver second(x, GetParam(), {820, 40});
-  const size_t threads = CountEntries("/proc/self/task"), descriptors = CountEntries("/proc/self/fd");
+  const size_t threads = CountThreads(), descriptors = CountDescriptors();
   {
     EditorDriver other(x, GetParam() == PluginFormat::VST2 ? PluginFormat::VST3 : PluginFormat::VST2, {400, 360});
     other.TypeValue("GainOut", "2");
@@ -122,8 +118,8 @@ TEST_P(Hosting, SeveralEditorsAtOnceLeaveNothingBehind) {
     EXPECT_TRUE(editor.Shows("GainOut", "0.00 dB"));
   }
   // The instance that was edited may have started its courier thread.
-  EXPECT_TRUE(Eventually([&] { return CountEntries("/proc/self/task") <= threads + 1; }));
-  EXPECT_EQ(CountEntries("/proc/self/fd"), descriptors);
+  EXPECT_TRUE(Eventually([&] { return CountThreads() <= threads + 1; }));
+  EXPECT_EQ(CountDescriptors(), descriptors);
 }
 
 struct HostingWithWindowManager : BuiltEditorTest {
@@ -165,11 +161,11 @@ TEST(VST3View, NegotiatesSizesAndIgnoresViewsThatAreNeverAttached) {
 
 TEST(LastInstance, LeavesNoThreadAndNoConnection) {
   VirtualDisplay x;
-  const size_t threads = CountEntries("/proc/self/task"), descriptors = CountEntries("/proc/self/fd");
+  const size_t threads = CountThreads(), descriptors = CountDescriptors();
   for (PluginFormat format : {PluginFormat::VST2, PluginFormat::VST3})
     EditorDriver(x, format).TypeValue("GainOut", "1");
-  EXPECT_TRUE(Eventually([&] { return CountEntries("/proc/self/task") == threads; }));
-  EXPECT_EQ(CountEntries("/proc/self/fd"), descriptors);
+  EXPECT_TRUE(Eventually([&] { return CountThreads() == threads; }));
+  EXPECT_EQ(CountDescriptors(), descriptors);
 }
 
 TEST(WithoutDisplay, EditorFailsAndSoundGoesOn) {

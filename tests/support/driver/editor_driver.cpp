@@ -82,15 +82,20 @@ void EditorDriver::Open(bool parentWithAlpha) {
 
 // Looking
 
-std::vector<SeenControl> EditorDriver::Inspect() {
-  std::vector<SeenControl> controls;
-  if (!session->window) return controls;
-  const auto inspect = reinterpret_cast<decltype(&InspectEditor)>(plugin->FindExport("ZInspectEditor"));
+std::vector<SeenControl> InspectControls(ZLoadedPlugin& plugin, XWindow parent) {
+  const auto inspect = reinterpret_cast<decltype(&InspectEditor)>(plugin.FindExport("ZInspectEditor"));
   const auto receive = [](void* list, const ZInspectedControl& c) {
     static_cast<std::vector<SeenControl>*>(list)->push_back(
         {c.path, PlainText(c.text), {c.x, c.y, c.width, c.height}, c.enabled, c.on, c.focused});
   };
-  inspect(session->window->GetHandle(), receive, &controls);
+  std::vector<SeenControl> controls;
+  inspect(parent, receive, &controls);
+  return controls;
+}
+
+std::vector<SeenControl> EditorDriver::Inspect() {
+  if (!session->window) return {};
+  std::vector<SeenControl> controls = InspectControls(*plugin, session->window->GetHandle());
   session->Idle();
   return controls;
 }

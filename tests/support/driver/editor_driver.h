@@ -40,6 +40,9 @@ struct SeenControl {
   NativePoint At(double x = 0.5, double y = 0.5) const;
 };
 
+/// The visible controls of the editor in the host's window `parent`, then those of its windows. Any thread.
+std::vector<SeenControl> InspectControls(ZLoadedPlugin& plugin, XWindow parent);
+
 class EditorDriver {
  public:
   static constexpr double SampleRate = 48000;

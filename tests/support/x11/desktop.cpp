@@ -3,6 +3,7 @@
 #include <X11/Xatom.h>
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
+#include <X11/extensions/XRes.h>
 
 #include <algorithm>
 
@@ -108,4 +109,25 @@ void WatchKeys(VirtualDisplay& x, XWindow window, XWindow except) {
   if (window == except || !XGetWindowAttributes(x.GetConnection(), window, &attributes)) return;
   XSelectInput(x.GetConnection(), window, attributes.all_event_masks & KeyPressMask);
   for (const XWindow child : x.GetChildren(window)) WatchKeys(x, child, except);
+}
+
+void RaiseWindow(VirtualDisplay& x, XWindow window) {
+  XRaiseWindow(x.GetConnection(), window);
+  XSync(x.GetConnection(), False);
+}
+
+size_t CountServerResources(VirtualDisplay& x) {
+  int clientCount = 0;
+  XResClient* clients = nullptr;
+  if (!XResQueryClients(x.GetConnection(), &clientCount, &clients)) throw std::runtime_error("No X-Resource extension");
+  size_t count = clientCount;
+  for (const XResClient& client : std::span(clients, clientCount)) {
+    int typeCount = 0;
+    XResType* types = nullptr;
+    if (!XResQueryClientResources(x.GetConnection(), client.resource_base, &typeCount, &types)) continue;
+    for (const XResType& type : std::span(types, typeCount)) count += type.count;
+    XFree(types);
+  }
+  XFree(clients);
+  return count;
 }

@@ -9,6 +9,10 @@ bool DragAndDrop(VirtualDisplay& x, XWindow source, XWindow target, const char* 
 void SetWorkArea(VirtualDisplay& x, NativeBox area);
 /// As a window manager that tiles.
 void ResizeWindow(VirtualDisplay& x, XWindow window, NativePoint size);
+/// As a window manager after a click.
+void RaiseWindow(VirtualDisplay& x, XWindow window);
+/// As a monitor of the server: its clients, and their windows, pixmaps, cursors and all other resources.
+size_t CountServerResources(VirtualDisplay& x);
 /// As a change of the keyboard layout.
 void ReplaceKeySymbol(VirtualDisplay& x, const char* name, const char* newName);
 /// As the user with the window's title bar.

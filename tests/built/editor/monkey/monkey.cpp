@@ -1,0 +1,274 @@
+#include "tests/built/editor/monkey/monkey.h"
+
+#include "tests/support/x11/desktop.h"
+
+namespace {
+
+constexpr int Left = 1, Middle = 2, Right = 3, WheelUp = 4, WheelDown = 5;
+
+const char* const Modifiers[] = {"Shift_L", "Control_L", "Alt_L"};
+
+const char* const Keys[] = {"Return",
+                            "Escape",
+                            "Tab",
+                            "space",
+                            "Delete",
+                            "BackSpace",
+                            "Insert",
+                            "Up",
+                            "Down",
+                            "Left",
+                            "Right",
+                            "Home",
+                            "End",
+                            "Prior",
+                            "Next",
+                            "F1",
+                            "F2",
+                            "F5",
+                            "Menu",
+                            "a",
+                            "1",
+                            "Shift_L+Tab",
+                            "Shift_L+End",
+                            "Control_L+a",
+                            "Control_L+c",
+                            "Control_L+v",
+                            "Control_L+x",
+                            "Control_L+z",
+                            "Control_L+Return",
+                            "Control_L+Up",
+                            "Control_L+Down"};
+
+// Names, numbers in and out of range, markup, format fields and paths.
+const char* const Texts[] = {"a",
+                             "b",
+                             "c",
+                             "0",
+                             "1",
+                             "4 0",
+                             "minus 3",
+                             "0 period 0 1",
+                             "9 9 9 9 9 9 9 9 9 9 9",
+                             "1 e 3 0 8",
+                             "minus 1 e 3 0",
+                             "n a n",
+                             "i n f",
+                             "BackSpace",
+                             "space",
+                             "Shift_L+comma b Shift_L+period",
+                             "Shift_L+7 Shift_L+comma",
+                             "Shift_L+apostrophe",
+                             "Shift_L+bracketleft 0 Shift_L+bracketright",
+                             "period period",
+                             "slash",
+                             "a slash b",
+                             "Shift_L+8",
+                             "t o n e period w a v"};
+
+bool IsWindow(const SeenControl& control) {
+  return control.path.find('/') == std::string::npos;
+}
+
+bool IsRow(const SeenControl& control) {
+  return !IsWindow(control) && control.path.find_last_not_of("0123456789") == control.path.rfind('/') &&
+         control.path.back() != '/';
+}
+
+std::string WithoutDigits(std::string text) {
+  std::erase_if(text, [](unsigned char c) { return std::isdigit(c); });
+  return text;
+}
+
+}  // namespace
+
+std::vector<Monkey::OpenWindow> Monkey::SplitIntoWindows(const std::vector<SeenControl>& controls) {
+  std::vector<OpenWindow> windows;
+  for (const SeenControl& control : controls) {
+    // Numbered windows are alike: one for each band, modulator or multiparameter.
+    if (IsWindow(control)) windows.push_back({WithoutDigits(control.path)});
+    if (!windows.empty()) windows.back().controls.push_back(&control);
+  }
+  // Most menus have no name, and go by their first row.
+  for (OpenWindow& window : windows) {
+    const auto row = std::ranges::find_if(window.controls, [](const SeenControl* c) { return IsRow(*c); });
+    if (window.name.empty())
+      window.name = row == window.controls.end() ? "(unnamed)" : "menu: " + WithoutDigits((*row)->text).substr(0, 24);
+  }
+  return windows;
+}
+
+Monkey::Action Monkey::GetAction(const Choice& choice) {
+  // Rows differ by their numbers; numbered controls are alike.
+  const std::string& path = choice.control->path;
+  const size_t row = IsRow(*choice.control) ? path.rfind('/') : path.size();
+  return {WithoutDigits(path.substr(0, row)) + path.substr(row), choice.gesture};
+}
+
+std::map<std::string, int> Monkey::CountSteps() const {
+  std::map<std::string, int> steps;
+  for (const auto& [name, window] : known) steps[name] = window.steps;
+  return steps;
+}
+
+void Monkey::Step(RestlessHost& host) {
+  const std::vector<SeenControl> controls = host.Inspect();
+  const std::vector<OpenWindow> windows = SplitIntoWindows(controls);
+  const bool sameHost = std::exchange(lastHost, &host) == &host;
+  const bool opened = windows.size() > std::exchange(lastWindowCount, windows.size());
+  const auto previous = std::exchange(lastAction, std::nullopt);
+  if (windows.empty()) return std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  if (sameHost && previous && (opened || windows.back().name.starts_with("menu")) && windows.size() > 1 &&
+      windows.back().name != previous->first)
+    known[previous->first].doors[previous->second] = windows.back().name;
+  if (windows.size() == 1) RaiseWindow(x, host.GetWindow());
+
+  const OpenWindow& window = chance.OneIn(25) ? chance.Of(windows) : windows.back();
+  KnownWindow& memory = known[window.name];
+  memory.steps++;
+  // A window with many controls deserves a longer stay.
+  if (&window != &windows.front() && chance.OneIn(8 + static_cast<int>(window.controls.size()) / 2))
+    return Leave(window);
+
+  std::optional<Choice> choice = chance.OneIn(window.controls.size() < 12 ? 2 : 5) ? ChooseDoor(window) : std::nullopt;
+  if (!choice) choice = ChooseLeastTried(window);
+  lastAction = {window.name, GetAction(*choice)};
+  memory.tries[lastAction->second]++;
+  if (verbose)
+    std::printf("%s: gesture %d on %s '%.30s'\n", window.name.c_str(), static_cast<int>(choice->gesture),
+                choice->control->path.c_str(), choice->control->text.c_str());
+  Perform(*choice);
+}
+
+int Monkey::CountFewestSteps(const std::string& window, std::set<std::string>& visited) {
+  if (!visited.insert(window).second) return INT32_MAX;
+  // Steps are weighed against what there is to try, or small windows would get as many as large ones.
+  const KnownWindow& memory = known[window];
+  int fewest = 100 * memory.steps / (1 + static_cast<int>(memory.tries.size()));
+  for (const auto& [action, next] : memory.doors) fewest = std::min(fewest, CountFewestSteps(next, visited));
+  return fewest;
+}
+
+std::optional<Monkey::Choice> Monkey::ChooseDoor(const OpenWindow& window) {
+  const KnownWindow& memory = known[window.name];
+  std::optional<Choice> best;
+  double lowest = INFINITY;
+  for (const SeenControl* control : window.controls)
+    for (const Gesture gesture : {Gesture::Click, Gesture::RightClick, Gesture::DoubleClick}) {
+      const auto door = memory.doors.find(GetAction({control, gesture}));
+      if (!control->enabled || door == memory.doors.end()) continue;
+      std::set<std::string> visited{window.name};
+      // A door that is used often counts less, since what lies behind it may be out of reach by now.
+      const double score = (100.0 + CountFewestSteps(door->second, visited)) * (3 + memory.tries.at(door->first)) *
+                           (0.5 + chance.Value());
+      if (score < lowest) lowest = score, best = {control, gesture};
+    }
+  return best;
+}
+
+Monkey::Choice Monkey::ChooseLeastTried(const OpenWindow& window) {
+  using enum Gesture;
+  static constexpr Gesture gestures[] = {Click,      Click,       Click, Click, Click, Click, RightClick,
+                                         RightClick, DoubleClick, Drag,  Drag,  Wheel, Keys,  Text};
+  const KnownWindow& memory = known[window.name];
+  const Gesture gesture = chance.Of(gestures);
+  Choice best{window.controls[0], gesture};
+  double lowest = INFINITY;
+  for (size_t i = 0; i < window.controls.size(); i++) {
+    const SeenControl& control = *window.controls[i];
+    const bool isParent =
+        i + 1 < window.controls.size() && window.controls[i + 1]->path.starts_with(control.path + "/");
+    const auto tries = memory.tries.find(GetAction({&control, gesture}));
+    // Graphs are large, and hold many things that are not controls.
+    const double size = isParent ? 0.15 : std::clamp(control.box.width * control.box.height / 15000.0, 1.0, 10.0);
+    const double score = (1 + (tries == memory.tries.end() ? 0 : tries->second)) / size * (control.enabled ? 1 : 8) *
+                         (1 + chance.Value());
+    if (score < lowest) lowest = score, best.control = &control;
+  }
+  return best;
+}
+
+void Monkey::Perform(const Choice& choice) {
+  const auto click = [&](int button) {
+    for (const bool down : {true, false}) x.SetButton(button, down);
+  };
+  const NativePoint point = choice.control->At(chance.Value(), chance.OneIn(3) ? 0.5 : chance.Value());
+  if (choice.gesture != Gesture::Keys && choice.gesture != Gesture::Wheel) LetGo();
+  x.MoveTo(point);
+  std::vector<const char*> held;
+  if (choice.gesture != Gesture::Text && chance.OneIn(6))
+    for (const char* modifier : Modifiers)
+      if (chance.OneIn(2)) held.push_back(modifier);
+  for (const char* key : held) x.SetKey(key, true);
+
+  switch (choice.gesture) {
+    case Gesture::Click:
+      click(Left);
+      break;
+    case Gesture::RightClick:
+      click(chance.OneIn(10) ? Middle : Right);
+      break;
+    case Gesture::DoubleClick:
+      click(Left);
+      click(Left);
+      break;
+    case Gesture::Drag: {
+      heldButton = chance.OneIn(5) ? Middle + chance.Draw(2) : Left;
+      x.SetButton(heldButton, true);
+      const int reach = chance.OneIn(6) ? 400 : 30;
+      for (int moves = 1 + chance.Draw(5); moves > 0; moves--) {
+        x.MoveBy({chance.Draw(2 * reach) - reach, chance.Draw(2 * reach) - reach});
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+      }
+      if (chance.OneIn(8)) click(heldButton == Left ? Right : Left);
+      // Otherwise the next step, and the host, come in the middle of the drag.
+      if (chance.OneIn(2)) LetGo();
+      break;
+    }
+    case Gesture::Wheel:
+      for (int notches = 1 + chance.Draw(8), button = chance.OneIn(2) ? WheelUp : WheelDown; notches > 0; notches--)
+        click(button);
+      break;
+    case Gesture::Keys:
+      if (!heldButton && chance.OneIn(2)) click(Left);
+      for (int count = 1 + chance.Draw(4); count > 0; count--) Press(chance.Of(Keys));
+      break;
+    case Gesture::Text:
+      if (chance.OneIn(2)) {
+        x.SetKey("Shift_L", true);  // opens the text entry of a value
+        click(Left);
+        x.SetKey("Shift_L", false);
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+      }
+      Press(chance.Of(Texts));
+      Press("Return");
+  }
+  for (const char* key : held) x.SetKey(key, false);
+}
+
+void Monkey::LetGo() {
+  if (heldButton) x.SetButton(std::exchange(heldButton, 0), false);
+}
+
+void Monkey::Leave(const OpenWindow& window) {
+  LetGo();
+  std::vector<const SeenControl*> buttons;
+  for (const SeenControl* control : window.controls)
+    for (const char* name : {"/buttonok", "/buttoncancel", "/Close"})
+      if (control->path.ends_with(name)) buttons.push_back(control);
+  if (verbose) std::printf("%s: leaving\n", window.name.c_str());
+  if (buttons.empty() || chance.OneIn(3))
+    Press("Escape");
+  else
+    x.Click(chance.Of(buttons)->At());
+}
+
+void Monkey::Press(const std::string& keys) {
+  std::istringstream chords(keys);
+  for (std::string chord; chords >> chord;) {
+    const size_t plus = chord.find('+');
+    if (plus != chord.npos) x.SetKey(chord.substr(0, plus), true);
+    x.Key(chord.substr(plus + 1));
+    if (plus != chord.npos) x.SetKey(chord.substr(0, plus), false);
+  }
+}
