@@ -83,7 +83,6 @@ void RestrictSystemCalls() {
 }  // namespace
 
 void Confine(const fs::path& home, const fs::path& programFolder) {
-  fs::current_path(home);
   for (const char* variable : {"HOME", "TMPDIR"}) setenv(variable, home.c_str(), 1);
   for (const char* variable : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME"}) unsetenv(variable);
   Check(prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0), "no_new_privs");

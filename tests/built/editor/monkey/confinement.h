@@ -5,7 +5,7 @@
 #include <filesystem>
 
 /// From now on, and for good, this thread and all threads and processes that it starts
-///   - change files only below `home`, which becomes HOME, TMPDIR and the working folder,
+///   - change files only below `home`, which becomes HOME and TMPDIR,
 ///   - read besides only the system's libraries and fonts, the process's own entry in /proc, and `programFolder`,
 ///   - start no program, and open no socket but a local one.
 /// Call it before the code under test starts a thread. Throws std::system_error when the kernel cannot enforce this.

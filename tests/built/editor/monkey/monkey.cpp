@@ -89,11 +89,13 @@ std::vector<Monkey::OpenWindow> Monkey::SplitIntoWindows(const std::vector<SeenC
     if (IsWindow(control)) windows.push_back({WithoutDigits(control.path)});
     if (!windows.empty()) windows.back().controls.push_back(&control);
   }
-  // Most menus have no name, and go by their first row.
+  // A window without a name goes by its title, and a menu by its first row.
   for (OpenWindow& window : windows) {
+    if (!window.name.empty()) continue;
     const auto row = std::ranges::find_if(window.controls, [](const SeenControl* c) { return IsRow(*c); });
-    if (window.name.empty())
-      window.name = row == window.controls.end() ? "(unnamed)" : "menu: " + WithoutDigits((*row)->text).substr(0, 24);
+    const std::string& title = window.controls[0]->text;
+    const bool isMenu = title.empty() && row != window.controls.end();
+    window.name = (isMenu ? "menu: " : "titled: ") + WithoutDigits(isMenu ? (*row)->text : title).substr(0, 24);
   }
   return windows;
 }
@@ -106,9 +108,9 @@ Monkey::Action Monkey::GetAction(const Choice& choice) {
 }
 
 std::map<std::string, int> Monkey::CountSteps() const {
-  std::map<std::string, int> steps;
-  for (const auto& [name, window] : known) steps[name] = window.steps;
-  return steps;
+  std::map<std::string, int> counts;
+  for (const auto& [name, window] : known) counts[name] = window.steps;
+  return counts;
 }
 
 void Monkey::Step(RestlessHost& host) {
@@ -126,17 +128,18 @@ void Monkey::Step(RestlessHost& host) {
   const OpenWindow& window = chance.OneIn(25) ? chance.Of(windows) : windows.back();
   KnownWindow& memory = known[window.name];
   memory.steps++;
-  // A window with many controls deserves a longer stay.
-  if (&window != &windows.front() && chance.OneIn(8 + static_cast<int>(window.controls.size()) / 2))
-    return Leave(window);
+  steps++;
+  // A window with many controls deserves a longer stay, unless it has had more than its share.
+  const int stay = memory.steps > 50 + steps / 30 ? 2 : 4 + static_cast<int>(window.controls.size()) / 2;
+  if (&window != &windows.front() && chance.OneIn(stay)) return Leave(window);
 
   std::optional<Choice> choice = chance.OneIn(window.controls.size() < 12 ? 2 : 5) ? ChooseDoor(window) : std::nullopt;
   if (!choice) choice = ChooseLeastTried(window);
   lastAction = {window.name, GetAction(*choice)};
   memory.tries[lastAction->second]++;
   if (verbose)
-    std::printf("%s: gesture %d on %s '%.30s'\n", window.name.c_str(), static_cast<int>(choice->gesture),
-                choice->control->path.c_str(), choice->control->text.c_str());
+    std::printf("%s: gesture %d on %s\n", window.name.c_str(), static_cast<int>(choice->gesture),
+                choice->control->path.c_str());
   Perform(*choice);
 }
 
@@ -254,7 +257,7 @@ void Monkey::Leave(const OpenWindow& window) {
   LetGo();
   std::vector<const SeenControl*> buttons;
   for (const SeenControl* control : window.controls)
-    for (const char* name : {"/buttonok", "/buttoncancel", "/Close"})
+    for (const char* name : {"/buttonok", "/buttoncancel", "/okbutton", "/Close"})
       if (control->path.ends_with(name)) buttons.push_back(control);
   if (verbose) std::printf("%s: leaving\n", window.name.c_str());
   if (buttons.empty() || chance.OneIn(3))

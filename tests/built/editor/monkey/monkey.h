@@ -58,5 +58,5 @@ class Monkey {
   const RestlessHost* lastHost = nullptr;
   size_t lastWindowCount = 0;
   std::optional<std::pair<std::string, Action>> lastAction;  // with its window
-  int heldButton = 0;
+  int steps = 0, heldButton = 0;
 };

@@ -81,6 +81,7 @@ TEST(Confinement, KeepsFilesProgramsAndTheNetworkOutOfReach) {
   EXPECT_TRUE(RunInChild([&](std::atomic<int>&) {
     Confine(home, outside);  // readable, which is the most that anything outside is
     std::thread([&] {
+      fs::current_path(home);
       EXPECT_TRUE(std::ofstream(home / "own") << "text");
       EXPECT_EQ(rename("own", "renamed"), 0);
       EXPECT_TRUE(std::ifstream(file));
