@@ -32,18 +32,26 @@ uint32_t GetSpectrumFormat() {
   return RegisterClipboardType("ZAnalyzerResults");
 }
 
-}  // namespace
-
-Spectrum GetLongTermSpectrum(ZSpectralAnalyzer& analyzer, BlockProcessorSet& set) {
-  Spectrum heard, spectrum;
-  analyzer.GetSpectrum(set, heard, BlockProcessorKind::AverageInfinite);
+/// Stored spectra reach from 20 Hz to 20 kHz, but an analyzer's bins end at half its sample rate when that is lower.
+/// `rest` is the magnitude of the frequencies above that.
+Spectrum ToStoredBins(const ZSpectralAnalyzer& analyzer, const Spectrum& measured, float rest) {
+  const double highest = analyzer.GetFrequency(SpectrumBins - 1) * std::pow(1000, 0.5 / SpectrumBins);
+  Spectrum spectrum;
   int from = 0;
   for (int i = 0; i < SpectrumBins; i++) {
     const double frequency = 20 * std::pow(1000, (i + 0.5001) / SpectrumBins);
     while (from + 1 < SpectrumBins && analyzer.GetFrequency(from + 1) <= frequency) from++;
-    spectrum[i] = heard[from];
+    spectrum[i] = frequency <= highest ? measured[from] : rest;
   }
   return spectrum;
+}
+
+}  // namespace
+
+Spectrum GetLongTermSpectrum(ZSpectralAnalyzer& analyzer, BlockProcessorSet& set) {
+  Spectrum heard;
+  analyzer.GetSpectrum(set, heard, BlockProcessorKind::AverageInfinite);
+  return ToStoredBins(analyzer, heard, heard.back());
 }
 
 bool HasSound(const Spectrum& spectrum) {
@@ -87,6 +95,7 @@ void CopyComparison(ZSpectralAnalyzerAdvanced& analyzer, BlockProcessorKind kind
   if (!analyzer.processors[int(kind)].enabled) return;
   Spectrum spectrum;
   analyzer.GetSpectrum(analyzer.GetDisplaySet(), spectrum, kind, analyzer.GetDeharmonize());
+  spectrum = ToStoredBins(analyzer, spectrum, 0);
   ZXMLItem item("ZAnalyzerSpectrum");
   SerializeSpectrum(spectrum, {true, item});
   item.CopyToClipboard(GetSpectrumFormat());

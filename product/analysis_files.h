@@ -24,7 +24,7 @@ void SaveAnalysisFile(const ZString& path, const Spectrum& spectrum);
 /// Throws when the file can't be read or holds no spectrum.
 Spectrum LoadAnalysisFile(const ZString& path);
 
-/// Copies the displayed spectrum of a kind; nothing when that is switched off.
+/// Copies the displayed spectrum of a kind, from 20 Hz to 20 kHz; nothing when that is switched off.
 void CopyComparison(ZSpectralAnalyzerAdvanced& analyzer, BlockProcessorKind kind);
 /// The same for the first kind that is switched on.
 void CopyComparison(ZSpectralAnalyzerAdvanced& analyzer);

@@ -137,6 +137,12 @@ void FelquistCore::SetSmoothness(double smoothness) {
   RequestUpdate();
 }
 
+void FelquistCore::SetAverageLength(double seconds) {
+  if (seconds == analyzer.averageLength) return;
+  analyzer.averageLength = seconds;
+  RequestUpdate();
+}
+
 void FelquistCore::RequestUpdate() {
   analyzer.RequestUpdate();
   RequestAnalysis();

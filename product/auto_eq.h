@@ -54,6 +54,8 @@ class FelquistCore final : public ZEventTarget {
   void RequestUpdate();
   /// Of the display, and of what is compared: 0 to 0.2. The audio thread, too.
   void SetSmoothness(double smoothness);
+  /// Of the display, in seconds, for products that have it as a parameter. The audio thread, too.
+  void SetAverageLength(double seconds);
 
   // On the audio thread, under the equalizer's lock.
 

@@ -2,6 +2,7 @@
 
 #include "core/values/unit_text.h"
 #include "plugin/equalizer/band_point.h"
+#include "product/auto_eq_parameters.h"
 
 namespace {
 
@@ -46,12 +47,7 @@ ZParameterRecord MakeRecord(GlobalControl control) {
           "<name>Soft saturation</name> defines amount of saturation simulating analog equalizers.", 0, 1, 0, ZString(),
           &PercentsUnit);
     case GlobalControl::Smoothness:
-      return MakeNumberParameter(
-          "Smoothness", "smooth",
-          "<name>Smoothness</name> makes the analyser smooth out the curve, so it contains less bumping. It "
-          "approximates the energy for each frequency and affects the automatic equalization too. Higher values "
-          "usually sound more natural.",
-          0, 0.2, 0.05, ZString(), &PercentsUnit);
+      return MakeSmoothnessParameter();
     case GlobalControl::HighPass:
       return MakeFrequency("High-pass",
                            "<name>High-pass</name> controls the high-pass filter frequency. Specify 20Hz to disable "

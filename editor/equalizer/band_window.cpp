@@ -183,7 +183,7 @@ void ZBandWindow::AddDynamicsPanel() {
 }
 
 void ZBandWindow::AddMeters(ZControl& panel) {
-  constexpr int LabelWidth = 32, DecibelsPerDivision = 4;
+  constexpr int DecibelsPerDivision = 4;
   auto& frame = panel.AddLayout<ZLayoutTop>().Add<ZContainer>("meters");
   frame.SetControlType(ZControlType::Edit);
   auto& rows = frame.AddLayout<ZLayoutVertical>();
@@ -194,8 +194,8 @@ void ZBandWindow::AddMeters(ZControl& panel) {
 
   // Indented like a meter, so that the arrow points at the level from which the dynamics act.
   auto& thresholdRow = rows.Add<ZContainer>("Custom");
-  thresholdRow.AddLayout<ZLayoutLeft>().Add<ZStatic>("name", " ").MinClientSize.x = LabelWidth;
-  thresholdRow.AddLayout<ZLayoutRight>().Add<ZContainer>("spacer").MinClientSize.x = LabelWidth;
+  thresholdRow.AddLayout<ZLayoutLeft>().Add<ZStatic>("name", " ").MinClientSize.x = PeakMeter::TitleWidth;
+  thresholdRow.AddLayout<ZLayoutRight>().Add<ZContainer>("spacer").MinClientSize.x = PeakMeter::ReadoutWidth;
   auto& threshold = static_cast<ZControlValue&>(GetControl(BandField::DynamicsThreshold));
   auto& arrow = thresholdRow.Add<ZArrowSlider>("Threshold", threshold.GetValue());
   arrow.SetHelp(threshold.Help);

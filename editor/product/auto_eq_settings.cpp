@@ -75,7 +75,8 @@ void ShowAutoEqSettingsWindow(ZControl& owner, FelquistCore& core, ZValueControl
 
   auto& curve = window.Add<ZEnvelopeEditorControl>("envelope", SharedEnvelope(core.adaptionCurve, &core.GetLock()));
   window.SetClientControl(&curve);
-  curve.SetControlType(ZControlType::Panel);
+  curve.SetControlType(ZControlType::Control);  // the ground on which the grid shows
+  curve.GraphEditor.MinClientSize = {360, 200};
   curve.SetCaption(Translate("Transformation"));
   curve.SetHelp(Translate(
       "<name>Transformation</name> changes the requested frequency response. The x axis is the requested response "

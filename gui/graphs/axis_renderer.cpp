@@ -17,6 +17,23 @@ bool StandsAt(const ZAxisLabel& label, double value) {
   return std::abs(label.value - value) < Tolerance;
 }
 
+/// The pixels that a label covers along its axis.
+struct Span {
+  int first, last;
+};
+
+/// The smallest n for which every n-th label, both ends and one between them included, keeps the gap to the next. 1
+/// when there is none.
+int FindStride(const std::vector<Span>& spans, int gap) {
+  const int intervals = static_cast<int>(spans.size()) - 1;
+  for (int stride = 1; stride < intervals; ++stride) {
+    bool fits = intervals % stride == 0;
+    for (int i = stride; fits && i <= intervals; i += stride) fits = spans[i].first > spans[i - stride].last + gap;
+    if (fits) return stride;
+  }
+  return 1;
+}
+
 std::vector<ZAxisLabel> NumberLabels(const char* pattern, int from, int to, int step) {
   std::vector<ZAxisLabel> labels;
   for (int64_t number = from; number <= to && step > 0; number += step)
@@ -38,37 +55,30 @@ ZAxisLayout ZAxisRenderer::LayoutLabels(ZFont& font, const ZRect& rect, Orientat
   const auto lineAt = [&](double value) {
     return ZAxisLayout::Line{horizontal ? rect.left + offsetOf(value) : rect.bottom - offsetOf(value), value};
   };
-  struct Span {
-    int first, last;
-  };
-  enum class Anchor { Start, Middle, End };
-  const auto spanOf = [&](const ZAxisLabel& label, Anchor anchor) {
-    const ZPoint size = MeasureText(font, label.text);
+  const int last = static_cast<int>(Labels.size()) - 1;
+  const bool pinsLast = StandsAt(Labels.back(), 1), pinsFirst = last > 0 && StandsAt(Labels.front(), 0);
+  std::vector<Span> spans;
+  for (int i = 0; i <= last; ++i) {
+    const ZPoint size = MeasureText(font, Labels[i].text);
     const int extent = horizontal ? size.x : size.y;
-    const int before = anchor == Anchor::Start ? 0 : anchor == Anchor::Middle ? extent / 2 : extent - 1;
-    const int first = RoundHalfUp(std::clamp(offsetOf(label.value), -1e9, 1e9)) - before;
-    return Span{first, first + extent - 1};
-  };
-
-  std::vector<const ZAxisLabel*> shown;
-  const auto show = [&](const ZAxisLabel& label, Span span) {
-    const ZRect place = horizontal ? ZRect{rect.left + span.first, rect.top, rect.left + span.last, rect.bottom}
-                                   : ZRect{rect.left, rect.bottom - span.last, rect.right, rect.bottom - span.first};
-    layout.labels.push_back({lineAt(label.value), label.text, place});
-    shown.push_back(&label);
-  };
+    const int before = pinsLast && i == last ? extent - 1 : pinsFirst && i == 0 ? 0 : extent / 2;
+    const int first = RoundHalfUp(std::clamp(offsetOf(Labels[i].value), -1e9, 1e9)) - before;
+    spans.push_back({first, first + extent - 1});
+  }
 
   // Labels are kept greedily from the high end.
-  const bool pinsLast = StandsAt(Labels.back(), 1), pinsFirst = Labels.size() > 1 && StandsAt(Labels.front(), 0);
-  Span free{pinsFirst ? spanOf(Labels.front(), Anchor::Start).last + gap + 1 : INT32_MIN, INT32_MAX};
-  for (int i = static_cast<int>(Labels.size()) - 1; i >= 0; --i) {
+  std::vector<const ZAxisLabel*> shown;
+  const int stride = HasGrid ? 1 : FindStride(spans, gap);
+  Span free{pinsFirst ? spans.front().last + gap + 1 : INT32_MIN, INT32_MAX};
+  for (int i = last; i >= 0; i -= stride) {
     const ZAxisLabel& label = Labels[i];
-    const Anchor anchor = pinsLast && &label == &Labels.back() ? Anchor::End
-                          : pinsFirst && i == 0                ? Anchor::Start
-                                                               : Anchor::Middle;
-    const Span span = spanOf(label, anchor);
-    if (anchor != Anchor::Middle || (span.first >= free.first && span.last <= free.last)) {
-      show(label, span);
+    const Span span = spans[i];
+    const bool pinned = (pinsLast && i == last) || (pinsFirst && i == 0);
+    if (pinned || (span.first >= free.first && span.last <= free.last)) {
+      const ZRect place = horizontal ? ZRect{rect.left + span.first, rect.top, rect.left + span.last, rect.bottom}
+                                     : ZRect{rect.left, rect.bottom - span.last, rect.right, rect.bottom - span.first};
+      layout.labels.push_back({lineAt(label.value), label.text, place});
+      shown.push_back(&label);
       free.last = span.first - gap - 1;
     } else if (HasGrid && label.value >= from && label.value < to) {
       layout.gridLines.push_back(lineAt(label.value));

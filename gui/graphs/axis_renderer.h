@@ -37,7 +37,8 @@ class ZAxisRenderer {
   bool HasGrid = false;            // the minor values are the grid
 
   /// Places the labels along `rect`, which shows the values `from` to `to`. Labels at 0 and 1 stay inside the ends of
-  /// the axis; of the others, those that would come closer than `gap` pixels to a neighbour are left out.
+  /// the axis; of the others, those that would come closer than `gap` pixels to a neighbour are left out. An axis
+  /// without a grid of its own is thinned out evenly where its number of labels allows that.
   ZAxisLayout LayoutLabels(ZFont& font, const ZRect& rect, Orientation orientation, int gap, double from = 0,
                            double to = 1) const;
 };

@@ -180,10 +180,11 @@ void ZGraphEditor::PaintAxes(ZDrawer& drawer) {
   AxisPainter(*this, drawer, AxisPainter::Side::Right).Paint();
 
   const ZColor color = Faded(GetColor(ZStdColor::Shape), AxisWeight);
+  const int outwards = GetLineWidth(drawer) - 1;
   if (AxisLines && AxisX.ShowTexts)
-    drawer.FillRectangle({area.left, area.bottom, area.right, area.bottom}, color, ZColorOp::Alphablend);
+    drawer.FillRectangle({area.left, area.bottom, area.right, area.bottom + outwards}, color, ZColorOp::Alphablend);
   if (AxisLines && (AxisY.ShowTexts || AxisYRight.ShowTexts))
-    drawer.FillRectangle({area.left, area.top, area.left, area.bottom}, color, ZColorOp::Alphablend);
+    drawer.FillRectangle({area.left - outwards, area.top, area.left, area.bottom}, color, ZColorOp::Alphablend);
 }
 
 void ZGraphEditor::PaintLayer(ZDrawer& drawer, ZGraph::ZLayer layer) {

@@ -14,9 +14,6 @@
 
 namespace {
 
-// At 100 %. Texts don't set these sizes, so meters and axes line up; "silence" fits a readout.
-constexpr int TitleWidth = 44, ReadoutWidth = 48, ReadoutHeight = 16;
-
 template <class Control>
 Control& AsPart(Control& control, ZPoint minClientSize = {}) {
   control.ShrinkToMinimalSize = control.UseParentHelp = true;
@@ -31,7 +28,7 @@ void BuildFrame(ZControl& frame, const ZString& title, MeterLayout layout) {
   frame.ShrinkToMinimalSize = true;
   if (title.IsEmpty()) return;
   if (layout == MeterLayout::Rows)
-    AsPart(frame.AddLayout<ZLayoutLeft>().Add<ZStatic>("name", title), {TitleWidth, 0});
+    AsPart(frame.AddLayout<ZLayoutLeft>().Add<ZStatic>("name", title), {PeakMeter::TitleWidth, 0});
   else
     AsPart(frame.AddLayout<ZLayoutTop>().Add<ZStatic>("name", MeterText(title), true));
 }
@@ -164,9 +161,9 @@ PeakMeterAxis::PeakMeterAxis(ZControl* parent, MeterLayout layout, ZAxisRenderer
     : ZControl(parent), labels(std::move(axisLabels)) {
   BuildFrame(*this, " ", layout);
   if (layout == MeterLayout::Rows)
-    AsPart(AddLayout<ZLayoutRight>().Add<ZStatic>("Content", MeterText(" ")), {ReadoutWidth, 0});
+    AsPart(AddLayout<ZLayoutRight>().Add<ZStatic>("Content", MeterText(" ")), {PeakMeter::ReadoutWidth, 0});
   else
-    AsPart(AddLayout<ZLayoutBottom>().Add<ZStatic>("Content", MeterText(" ")), {0, ReadoutHeight});
+    AsPart(AddLayout<ZLayoutBottom>().Add<ZStatic>("Content", MeterText(" ")), {0, PeakMeter::ReadoutHeight});
 
   auto& axis = Add<ZStaticAxis>("dB", &labels);
   axis.ShowTicks = showTicks;

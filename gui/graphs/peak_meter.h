@@ -24,6 +24,9 @@ enum class MeterLayout {
 /// shown, level, gain or reduction, follows from the scale of the MeterLevels.
 class PeakMeter : public ZControl {
  public:
+  /// At 100 %. Texts don't set these sizes, so that axes and other rows can line up with the bars.
+  static constexpr int TitleWidth = 44, ReadoutWidth = 48, ReadoutHeight = 16;
+
   /// `levels` outlives the meter. `color` is that of the bars; levels near full scale and boosts are red.
   PeakMeter(ZControl* parent, const ZString& title, MeterLevels& levels, MeterLayout layout,
             ZStdColor color = ZStdColor::Shape);

@@ -18,8 +18,8 @@ void AddIcons(Package& style, ZFont& font) {
   // The font's style sheet (material-design-icons.css) names these characters.
   const std::pair<const char*, char16_t> glyphs[] = {{"left", 0xE5CB},
                                                      {"right", 0xE5CC},
-                                                     {"up", 0xE5CE},
-                                                     {"down", 0xE5CF},
+                                                     {"up", 0xE5D8},
+                                                     {"down", 0xE5DB},
                                                      {"add", 0xE145},
                                                      {"delete", 0xE92E},
                                                      {"moveup", 0xE5D8},

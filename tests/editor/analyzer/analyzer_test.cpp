@@ -1,16 +1,28 @@
 #include <future>
 #include <numbers>
 
+#include "core/io/clipboard.h"
 #include "editor/analyzer/analyzer_view.h"
+#include "editor/product/auto_eq_settings.h"
 #include "gui/graphs/graph_editor.h"
 #include "gui/styledtext/document.h"
 #include "gui/widgets/button.h"
+#include "gui/widgets/tab_set.h"
+#include "product/analysis_files.h"
+#include "product/auto_eq_parameters.h"
 #include "product/effect.h"
 #include "tests/support/editor/editor_test.h"
 
 namespace {
 
 constexpr ZColor Magenta(255, 0, 255);
+
+std::vector<float> Sine(double hertz, float amplitude, double seconds, double rate) {
+  std::vector<float> samples(size_t(seconds * rate));
+  for (size_t i = 0; i < samples.size(); i++)
+    samples[i] = amplitude * float(std::sin(2 * std::numbers::pi * hertz * double(i) / rate));
+  return samples;
+}
 
 double PositionOf(double hertz) {
   return std::log10(hertz / 20) / 3;
@@ -60,9 +72,7 @@ struct AnalyzerView : GuiTest {
   }
 
   void Play(double hertz, float amplitude, double seconds = 0.5) {
-    std::vector<float> samples(size_t(seconds * analyzer.sampleRate));
-    for (size_t i = 0; i < samples.size(); i++)
-      samples[i] = amplitude * float(std::sin(2 * std::numbers::pi * hertz * double(i) / analyzer.sampleRate));
+    const std::vector<float> samples = Sine(hertz, amplitude, seconds, analyzer.sampleRate);
     const float* const channel = samples.data();
     analyzer.FeedAnalyzerInput(&channel, int(samples.size()), 1);
     analyzer.Process();
@@ -98,6 +108,39 @@ TEST_F(AnalyzerView, ToneStandsAtItsFrequencyAlsoBelow40kHz) {
     EXPECT_NEAR(FindTop().x, PositionOf(5000), 0.004) << rate;
     EXPECT_NEAR(FindTop().y, 1, 0.005) << "normalized";
   }
+}
+
+TEST_F(AnalyzerView, CopiedToneStandsAtItsFrequencyAlsoBelow40kHz) {
+  analyzer.comparisonLook.color = Magenta;
+  for (const double rate : {16000, 32000, 44100}) {
+    analyzer.sampleRate = rate;
+    analyzer.enabled = true;
+    analyzer.Update();
+    Play(5000, 0.1f, 0.7);
+    CopyComparison(analyzer);
+    analyzer.enabled = false;
+    PasteComparison(analyzer);
+    Advance(ZGuiTimer::TickMilliseconds);
+    EXPECT_NEAR(FindTop().x, PositionOf(5000), 0.004) << rate;
+    EXPECT_EQ(analyzer.comparison.back() > 0, rate > 40000) << "nothing is known above half the rate";
+  }
+}
+
+TEST_F(AnalyzerView, LeftAndRightAreTwoCurvesNormalizedTogether) {
+  analyzer.channelMode = ZSpectralAnalyzerChannelMode::LeftAndRight;
+  analyzer.Update();
+  const double low = 44100.0 * 28 / 4096, high = 44100.0 * 465 / 4096;
+  const std::vector<float> left = Sine(low, 0.05f, 0.5, 44100), right = Sine(high, 0.5f, 0.5, 44100);
+  const float* const channels[] = {left.data(), right.data()};
+  analyzer.FeedAnalyzerInput(channels, int(left.size()), 2);
+  analyzer.Process();
+  Advance(ZGuiTimer::TickMilliseconds);
+  EXPECT_NEAR(FindTop().x, PositionOf(high), 0.004);
+  EXPECT_NEAR(FindTop().y, 1, 0.005);
+  graph.SetView({0, 0.6, 0, 1});
+  Settle();
+  EXPECT_NEAR(FindTop().x, PositionOf(low), 0.004);
+  EXPECT_NEAR(FindTop().y, 1 - 20.0 / 60, 0.01);
 }
 
 TEST_F(AnalyzerView, DecayFallsOnceForEachTickHoweverOftenItIsPainted) {
@@ -188,6 +231,29 @@ struct AnalyzerEditor : EditorTest {
     visit(Get("AutoEqualizer"));
     return list;
   }
+  /// Plays a tone on the inputs and another on the side-chain, and waits for the analysis.
+  void Play(double hertz, double sideChainHertz = 0) {
+    constexpr int Block = 256, SideChain = ZAudioPlugin::BusStride;
+    const std::vector<float> main = Sine(hertz, 0.1f, 0.4, SampleRate),
+                             side = Sine(sideChainHertz, 0.1f, 0.4, SampleRate);
+    float left[Block], right[Block];
+    float* outputs[ZAudioPlugin::SlotCount] = {left, right};
+    for (size_t at = 0; at + Block <= main.size(); at += Block) {
+      const float* inputs[ZAudioPlugin::SlotCount] = {&main[at], &main[at]};
+      inputs[SideChain] = inputs[SideChain + 1] = &side[at];
+      plugin.ProcessHostBlock(inputs, outputs, Block);
+      Analyzer().Process();
+    }
+    Tick();
+  }
+  /// The strongest bin of what the header's buttons copy and paste: its position, and its level in dB.
+  ZGraphPoint CopyPeak() {
+    Click(Get("Graph/Copy"));
+    Click(Get("Graph/Paste"));
+    const Spectrum& pasted = Analyzer().comparison;
+    const auto peak = std::ranges::max_element(pasted);
+    return {(double(peak - pasted.begin()) + 0.5) / SpectrumBins, 20 * std::log10(*peak + 1e-10)};
+  }
   void OpenPanel() {
     Effect().autoEqPanelCollapsed = false;
     Tick();
@@ -233,12 +299,13 @@ TEST_F(AnalyzerEditor, SettingsWindowChangesNothingByOpeningAndFollowsALoad) {
 }
 
 TEST_F(AnalyzerEditor, CopiedCurveIsPastedAsTheComparison) {
+  ZClipboard::SetText("no spectrum");
   Click(Get("Graph/Analyzer"));
   MeasureGain(1000);
   Analyzer().Process();
   InModal([&](ZControl& window) {
     Click(Find(window, "comparepaste"));
-    EXPECT_FALSE(Analyzer().comparisonEnabled) << "the clipboard is empty";
+    EXPECT_FALSE(Analyzer().comparisonEnabled) << "there is nothing to paste";
     Click(Find(window, "Average/comparecopy"));
     Click(Find(window, "comparepaste"));
     EXPECT_TRUE(Find(window, "Comparison/ShowPeaks").Enabled);
@@ -247,6 +314,52 @@ TEST_F(AnalyzerEditor, CopiedCurveIsPastedAsTheComparison) {
   Click(Get("Graph/Settings"));
   const Spectrum& pasted = Analyzer().comparison;
   EXPECT_NEAR(std::ranges::max_element(pasted) - pasted.begin(), PositionOf(1000) * SpectrumBins, 2);
+}
+
+TEST_F(AnalyzerEditor, HeaderButtonsChoosePauseAndResetWhatIsAnalysed) {
+  Click(Get("Graph/Analyzer"));
+  Automate("Equalizer band 4 - Gain 4", "12");
+  Play(632, 3000);
+  const ZGraphPoint output = CopyPeak();
+  EXPECT_TRUE(Analyzer().comparisonEnabled);
+  EXPECT_NEAR(output.x, PositionOf(632), 0.004);
+
+  Click(Get("Graph/Pre"));
+  Play(632, 3000);
+  EXPECT_NEAR(CopyPeak().y, output.y - 12, 0.2);
+  Click(Get("Graph/Pre"));
+
+  Click(Get("Graph/Side-chain"));
+  Play(632, 3000);
+  EXPECT_NEAR(CopyPeak().x, PositionOf(3000), 0.004);
+
+  Click(Get("Graph/Pause"));
+  Play(632, 200);
+  EXPECT_NEAR(CopyPeak().x, PositionOf(3000), 0.004);
+  Click(Get("Graph/Reset"));
+  EXPECT_LT(CopyPeak().y, -120);
+  Click(Get("Graph/Pause"));
+  Play(632, 200);
+  EXPECT_NEAR(CopyPeak().x, PositionOf(200), 0.005);
+}
+
+TEST_F(AnalyzerEditor, DraggedPrefilterWeightsTheDisplay) {
+  Click(Get("Graph/Analyzer"));
+  InModal([&](ZControl& window) {
+    auto& tabs = Find<ZTabSet>(window, "Header");
+    tabs.SetFocus();
+    Key(ZKeyCode::Right);
+    auto& graph = Find<ZGraphEditor>(window, "PrefilteringPage/Prefiltering");
+    const auto at = [&](double decibels) { return graph.GetViewMapping().ToNearestPixel({0, (decibels + 90) / 110}); };
+    Drag({graph, at(0)}, at(-30) - at(0));
+    Click(Find(window, "okbutton"));
+  });
+  Click(Get("Graph/Settings"));
+  Spectrum spectrum;
+  spectrum.fill(1);
+  Analyzer().ApplyPrefilterWeights(spectrum);
+  EXPECT_NEAR(20 * std::log10(spectrum.front()), 30, 0.5);
+  EXPECT_NEAR(20 * std::log10(spectrum.back()), 0, 0.5);
 }
 
 TEST_F(AnalyzerEditor, PaintingHoldsNoLockThatSoundOrAnalysisNeed) {
@@ -365,6 +478,40 @@ TEST_F(AnalyzerEditor, AutoEqSettingsStayAfterCancel) {
   Click(Get("AutoEqualizer/settings"));
   EXPECT_EQ(Core().maximumBands, 7);
   EXPECT_TRUE(Core().neverAmplify);
+}
+
+TEST_F(AnalyzerEditor, PassNotchChoiceIsShownAndStoredOnlyWhereAProductOffersIt) {
+  FelquistCore offering(Effect().GetEqualizer(), false);
+  for (FelquistCore* core : {&Core(), &offering}) {
+    const bool offered = core == &offering;
+    core->disablePassNotch = !offered;
+    InModal([&](ZControl& window) {
+      ZControl* const box = window.FindControl("disablepassnotch");
+      EXPECT_EQ(box != nullptr, offered);
+      if (box) Click(*box);
+      Click(Find(window, "okbutton"));
+    });
+    ShowAutoEqSettingsWindow(Editor(), *core, ZValueControlKind::Knob);
+
+    ZXMLItem state;
+    core->Serialize({true, state});
+    EXPECT_EQ(state.GetAttribute("DisablePassNotch"), offered ? "1" : "");
+    state.SetAttribute("DisablePassNotch", false);
+    core->Serialize({false, state});
+    EXPECT_EQ(core->disablePassNotch, !offered);
+  }
+}
+
+TEST_F(AnalyzerEditor, AverageLengthParameterSlowsTheDisplay) {
+  Click(Get("Graph/Analyzer"));
+  const auto levelAfterTheTone = [&] {
+    Play(1000);
+    Play(0);
+    return CopyPeak().y;
+  };
+  const double quick = levelAfterTheTone();
+  Core().SetAverageLength(MakeAverageLengthParameter().Get());
+  EXPECT_GT(levelAfterTheTone(), quick + 20);
 }
 
 }  // namespace

@@ -110,6 +110,17 @@ TEST_F(GraphEditor, AxisLabelsKeepTheirGapAndDroppedOnesBecomeTheGrid) {
     EXPECT_GT(narrow.labels[i - 1].rect.top - narrow.labels[i].rect.bottom, 10);
 }
 
+TEST_F(GraphEditor, CrowdedAxisIsThinnedOutEvenly) {
+  ZAxisRendererVolumedBValues axis;
+  axis.BuildLabels(-24, 24, 4, true);
+  for (int width = 150; width < 900; width += 7) {
+    const auto labels =
+        axis.LayoutLabels(editor.GetFont(), {0, 0, width, 15}, ZAxisRenderer::Orientation::Horizontal, 10).labels;
+    ASSERT_GE(labels.size(), 3u) << width;
+    for (size_t i = 0; i < labels.size(); ++i) EXPECT_NEAR(labels[i].value, i / (labels.size() - 1.0), 1e-9) << width;
+  }
+}
+
 TEST_F(GraphEditor, WheelAndDigitsZoom) {
   Wheel(At(0.25, 0.75), 1);
   ExpectView({0.05, 0.85, 0.15, 0.95});

@@ -1,0 +1,81 @@
+// The help of the real editor and of the windows around its graph.
+
+#include "core/io/file_stream.h"
+#include "core/io/path_text.h"
+#include "gui/help/documentation.h"
+#include "gui/help/help_text.h"
+#include "platform/programs.h"
+#include "product/effect.h"
+#include "tests/support/editor/editor_test.h"
+
+namespace {
+
+struct EditorHelp : EditorTest {
+  EditorHelp() {
+    Effect().autoEqPanelCollapsed = false;
+    Tick();
+  }
+
+  /// Runs `check` on the editor, and on each window while it is open.
+  void ForEachWindow(const std::function<void(ZControl& window)>& check) {
+    check(Editor());
+    for (const char* button : {"Graph/Settings", "AutoEqualizer/settings"}) {
+      InModal([&](ZControl& window) {
+        check(window);
+        Click(Find(window, "okbutton"));
+      });
+      Click(Get(button));
+    }
+  }
+
+  /// Opens the help of every visible control that has some, and returns their number.
+  int OpenAllHelp(ZControl& control) {
+    if (!control.Visible) return 0;
+    SCOPED_TRACE(control.Name.ToUTF8());
+    const ZHelpText help = CollectHelp(control);
+    if (!control.Help.IsEmpty() && !control.UseParentHelp) {
+      EXPECT_GE(help.markup.FindNoCase(control.Help), 0);
+    }
+    int count = 0;
+    if (!help.markup.IsEmpty() && &help.subject == &control) {
+      InModal([&](ZControl& viewer) {
+        count += viewer.Name == "help";
+        EXPECT_LE(viewer.GetSize().x, 1366);
+        Key(ZKeyCode::Escape);
+      });
+      control.ShowContextHelp(0, control);
+    }
+    for (ZControl* child : control.Children) count += OpenAllHelp(*child);
+    return count;
+  }
+};
+
+TEST_F(EditorHelp, OpensForEveryControlThatHasSome) {
+  ForEachWindow([&](ZControl& window) { EXPECT_GT(OpenAllHelp(window), &window == &Editor() ? 100 : 5); });
+}
+
+TEST_F(EditorHelp, F1OverTheGraphExplainsBandsButtonsAndZoom) {
+  const ZString markup = CollectHelp(Get("Graph")).markup;
+  for (const char* part : {"Equalizer shape graph", "Sonogram button", "point width", "Zoomers"})
+    EXPECT_GE(markup.FindNoCase(part), 0) << part;
+  InModal([&](ZControl& viewer) {
+    EXPECT_EQ(viewer.Name, "help");
+    Click(Find(viewer, "okbutton"));
+  });
+  MoveTo(Get("Graph"));
+  Key(ZKeyCode::F1);
+}
+
+TEST_F(EditorHelp, ExportIsValidHtml) {
+  const ZString page = GetHome().GetPath("page.htm"), report = GetHome().GetPath("tidy.txt");
+  const auto read = [](const ZString& path) { return ZStdFileStream(path, ZStdFileStream::Mode::Read).ReadAllText(); };
+  ForEachWindow([&](ZControl& window) {
+    WriteDocumentation(window, page);
+    EXPECT_GE(read(page).FindNoCase(window.Name == "EqSettings" ? "Never amplify" : "Sonogram"), 0);
+    const auto status = RunProgram({"tidy", "-errors", "-quiet", "-file", PathToSystem(report), PathToSystem(page)});
+    ASSERT_TRUE(status) << "tidy is not installed";
+    EXPECT_LE(*status, 1) << read(report).ToUTF8();  // 1: warnings only
+  });
+}
+
+}  // namespace
