@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -18,6 +19,9 @@ struct DirectoryItem {
 
 /// All entries but "." and "..", sorted by name.
 [[nodiscard]] bool ListDirectory(const std::string& path, std::vector<DirectoryItem>& items);
+
+/// Whether `matches` answers true for an entry. They are offered in no particular order, until it does.
+bool AnyDirectoryItem(const std::string& path, const std::function<bool(const DirectoryItem&)>& matches);
 
 bool CanListDirectory(const std::string& path);
 

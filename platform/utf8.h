@@ -42,8 +42,9 @@ class ZUTF8Decoder {
 };
 
 /// Calls `emit` with the bytes of a text, at most three for each unit. Half surrogate pairs are left out, and so is the
-/// character that breaks a pair.
-template <class Unit, class Emit>
+/// character that breaks a pair. With `RawBytes`, the private characters U+10FE01 to U+10FEFF give the single bytes for
+/// which they stand in file names; without, they are encoded as any other, and can be read back.
+template <bool RawBytes = true, class Unit, class Emit>
 void EncodeUTF8(const Unit* units, int count, Emit&& emit) {
   for (int i = 0; i < count; i++) {
     uint32_t code = static_cast<char16_t>(units[i]);
@@ -63,8 +64,8 @@ void EncodeUTF8(const Unit* units, int count, Emit&& emit) {
     } else if (code < 0x10000) {
       emit(0xE0 | code >> 12);
       emit(0x80 | (code >> 6 & 0x3F));
-    } else if (code > 0x10FE00 && code < 0x10FF00) {
-      emit(code & 0xFF);  // stands for a single raw byte
+    } else if (RawBytes && code > 0x10FE00 && code < 0x10FF00) {
+      emit(code & 0xFF);
       continue;
     } else {
       emit(0xF0 | code >> 18);

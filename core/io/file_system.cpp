@@ -123,12 +123,16 @@ std::vector<ZFile::FileEntry> ZFile::GetFileList(const ZString& path, bool direc
   std::vector<DirectoryItem> items;
   if (!ListDirectory(PathToSystem(path), items)) Fail("Could not access path \"{0}\" to get file list.", path);
   for (const DirectoryItem& item : items) {
-    if (IsLeftOut(item.name)) continue;
+    if (IsLeftOut(item.name) || !(item.isFolder ? directories : files)) continue;
     ZString name = PathFromSystem(item.name);
-    if (item.isFolder ? directories : files && IsOfType(name, types))
-      result.push_back({std::move(name), item.isFolder});
+    if (item.isFolder || IsOfType(name, types)) result.push_back({std::move(name), item.isFolder});
   }
   return result;
+}
+
+bool ZFile::HasSubdirectories(const ZString& path) {
+  return AnyDirectoryItem(PathToSystem(path),
+                          [](const DirectoryItem& item) { return item.isFolder && !IsLeftOut(item.name); });
 }
 
 void ZFile::FindFiles(bool directories, bool files, const ZString& base, const ZString& root, bool recursive,

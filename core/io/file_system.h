@@ -48,6 +48,8 @@ class ZFile {
   /// (".a") and names that begin with ".." are left out. Throws "Could not access path "{0}" to get file list.".
   static std::vector<FileEntry> GetFileList(const ZString& path, bool directories, bool files,
                                             const FileTypes* types = nullptr);
+  /// Whether GetFileList would find a folder; stops at the first one. False when the path cannot be read.
+  static bool HasSubdirectories(const ZString& path);
 
   /// Appends names below `root` to `output`: whole paths for an empty `base`, else relative to it. A plain listing
   /// sorts the whole output; a recursive one has what a folder holds right behind it. A file as root lists itself.

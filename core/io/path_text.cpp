@@ -43,6 +43,8 @@ std::string PathToSystem(const ZString& path) {
 }
 
 ZString PathFromSystem(std::string_view bytes) {
+  if (std::ranges::all_of(bytes, [](uint8_t byte) { return byte < 128 && byte != '\\'; }))
+    return ZString::FromUTF8(bytes);
   ZString path;
   while (!bytes.empty()) {
     const auto lead = static_cast<uint8_t>(bytes[0]);

@@ -75,7 +75,7 @@ class Writer {
     char* start = Reserve(LongestReference * static_cast<size_t>(text.Length()));
     char* out = start;
     text.Visit([&](auto units) {
-      EncodeUTF8(units, text.Length(), [&](uint32_t byte) {
+      EncodeUTF8<false>(units, text.Length(), [&](uint32_t byte) {
         if (byte < References.size() && !References[byte].empty())
           out = std::copy(References[byte].begin(), References[byte].end(), out);
         else

@@ -46,6 +46,8 @@ ZPoint ZControl::GetScreenPosition() const {
 }
 
 ZRect ZControl::GetWorkArea() const {
+  // A window that is still being sized will open on its owner's monitor.
+  if (Window->Owner && !Window->Shown) return Window->Owner->GetWorkArea();
   const ZPoint corner = GetScreenPosition(), size = GetSize();
   return WindowSystem().GetWorkArea(corner + ZPoint{(size.x - 1) / 2, (size.y - 1) / 2});
 }

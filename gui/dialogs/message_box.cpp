@@ -11,6 +11,25 @@ namespace {
 
 constexpr uint8_t OneLine = ZTextFlags::Middle | ZTextFlags::SingleLine;
 
+/// A label that breaks a very long word, such as a path, rather than grow beyond the screen.
+class ZMessageLabel final : public ZStatic {
+ public:
+  using ZStatic::ZStatic;
+
+  ZPoint GetMinimalContentSize() override {
+    const ZPoint size = ZStatic::GetMinimalContentSize();
+    const int limit = GetWidthLimit();
+    return size.x <= limit ? size : ZPoint{limit, ComputePlasticSize(false, limit)};
+  }
+  int ComputePlasticSize(bool vertical, int size) override {
+    return vertical ? std::min(ZStatic::ComputePlasticSize(true, size), GetWidthLimit())
+                    : ZStatic::ComputePlasticSize(false, std::min(size, GetWidthLimit()));
+  }
+
+ private:
+  int GetWidthLimit() const { return Window->GetWorkArea().Width() * 2 / 3; }
+};
+
 ZSharedContent MakeButtonContent(const char* text, ZStdIcon icon) {
   return ZContentData{.text = Translate(text), .textFlags = OneLine, .image = icon};
 }
@@ -33,15 +52,16 @@ ZCursorOverridePause::~ZCursorOverridePause() {
   SetCursorOverride(paused);
 }
 
-ZPoint GetInitialDialogSize() {
-  return {WindowSystem().GetWorkArea().Width() / 4, 1};
+ZPoint GetInitialDialogSize(const ZControl* parent) {
+  const ZRect area = parent ? parent->Window->GetWorkArea() : WindowSystem().GetWorkArea();
+  return {area.Width() / 4, 1};
 }
 
 ZMessageDialogWindow::ZMessageDialogWindow(ZControl* parent, const ZString& title, ZSharedContent text,
                                            const ZSharedContent& image, std::initializer_list<Button> buttons,
                                            int defaultButton)
     : ZControl(nullptr) {
-  InitializeWindow(parent, title, true, {}, GetInitialDialogSize());
+  InitializeWindow(parent, title, true, {}, GetInitialDialogSize(parent));
   ResizableX = ResizableY = false;
   AutoSaveState = AutoDetectMinimalSize = SizesAdapted = CloseOnDeactivate = false;
   HelpFlags = 0;
@@ -49,7 +69,7 @@ ZMessageDialogWindow::ZMessageDialogWindow(ZControl* parent, const ZString& titl
   ZContentData& message = text.Edit();
   message.alignment = ZAlignment::CenterCenter;
   if (message.textFlags == OneLine) message.textFlags = ZTextFlags::Middle;
-  auto& label = Add<ZStatic>("Info", text, true);
+  auto& label = Add<ZMessageLabel>("Info", text, true);
   label.PlasticAdaptSize = true;
   label.LayoutBorder = {ScaleX(10), ScaleY(10)};
   SetClientControl(&label);

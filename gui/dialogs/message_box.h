@@ -41,6 +41,6 @@ class ZCursorOverridePause {
   int paused;
 };
 
-/// The size at 100 % with which boxes and text entries start: a quarter of the work area wide. The first display gives
-/// them their height.
-ZPoint GetInitialDialogSize();
+/// The size at 100 % with which boxes and text entries start: a quarter as wide as the work area of their parent's
+/// monitor. The first display gives them their height.
+ZPoint GetInitialDialogSize(const ZControl* parent);

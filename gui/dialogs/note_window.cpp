@@ -59,7 +59,8 @@ ZNoteWindowWithAttachement::ZNoteWindowWithAttachement(const ZString& name, cons
                         "seen by all users of the preset. Creators of good presets may be also awarded by software for "
                         "free."),
       .textFlags = ZTextFlags::Justify | ZTextFlags::Middle,
-      .image = ZStdBitmap::Notice};
+      .image = ZStdBitmap::Notice,
+      .spacing = ScaleX(8)};
   AddInformation(*this, information).MinClientSize.x = 300;
   CreateOkCancelButtons(*this, true);
   AddLayout<ZLayoutOccupyBorder>(0, ScaleY(8), 0, ScaleY(8));

@@ -10,7 +10,7 @@
 ZEditTextDialog::ZEditTextDialog(ZControl* parent, const ZSharedContent& prompt, const ZString& text,
                                  const ZTextEntryOptions& options)
     : ZControl(nullptr, options.multiLine ? "EditDialogMultiLine" : "EditDialog") {
-  InitializeWindow(parent, options.title, true, {}, GetInitialDialogSize());
+  InitializeWindow(parent, options.title, true, {}, GetInitialDialogSize(parent));
   SaveSubControlState = AutoDetectMinimalSize = SizesAdapted = false;
   if (options.title.IsEmpty()) {
     CaptionType = ZCaptionType::None;

@@ -8,6 +8,15 @@
 #include "gfx/bitmap_adjust.h"
 #include "gfx/image_files.h"
 
+ZString GetReadableName(const ZString& name) {
+  ZString readable;
+  for (int i = 0; i < name.Length(); i++) {
+    const bool standsForByte = name[i] == 0xDBFF && name[i + 1] >> 8 == 0xDE;  // U+10FE00 + byte
+    readable += ZString::FromChar(standsForByte ? name[++i] & 0xFF : name[i]);
+  }
+  return readable;
+}
+
 ZBitmap LoadDirectoryIcon(const ZString& path, int size) {
   for (ZString folder = path; !folder.IsEmpty(); folder = folder == "/" ? ZString() : GetPathDirectory(folder)) {
     const ZString file = CombinePaths(folder, ".directoryicon");

@@ -6,6 +6,9 @@
 #include "gfx/bitmap.h"
 #include "gfx/style_enums.h"
 
+/// A name from PathFromSystem for the eye only: "\" is shown as itself, and bytes that are not UTF-8 as Latin-1.
+ZString GetReadableName(const ZString& name);
+
 /// The PNG picture ".directoryicon" of the folder, or of the nearest one above it that has one, at most `size` pixels
 /// wide and high. Empty without one.
 ZBitmap LoadDirectoryIcon(const ZString& path, int size = 16);

@@ -7,6 +7,20 @@
 #include "gui/files/directory_look.h"
 #include "gui/styledtext/document.h"
 
+namespace {
+
+/// The steps of a path, without those that lead nowhere ("" and ".").
+ZStringList SplitPath(ZString path) {
+  path.ReplaceChar(u'\\', "/");
+  ZStringList parts, steps;
+  path.Split(u'/', parts);
+  for (const ZString& part : parts)
+    if (!part.IsEmpty() && part != ".") steps.Add(part);
+  return steps;
+}
+
+}  // namespace
+
 ZDirectoryTreeDynamic::ZDirectoryTreeDynamic(const ZString& name, bool showIcons) : Name(name), showIcons(showIcons) {
   Open = false;
 }
@@ -16,7 +30,7 @@ ZString ZDirectoryTreeDynamic::GetPath() const {
 }
 
 ZSharedContent ZDirectoryTreeDynamic::GetContent() {
-  ZSharedContent content(Parent ? Name : Translate("Root"));
+  ZSharedContent content(Parent ? GetReadableName(Name) : Translate("Root"));
   if (!Parent) {
     content.Edit().font = ZStdFont::Italic;
   } else if (showIcons) {
@@ -27,27 +41,21 @@ ZSharedContent ZDirectoryTreeDynamic::GetContent() {
   return content;
 }
 
-ZStringList ZDirectoryTreeDynamic::ListSubfolders() const {
+const ZList<ZTreeNode>& ZDirectoryTreeDynamic::GetChildren() {
+  if (std::exchange(childrenRead, true)) return children;
   ZStringList names;
   try {
     for (auto& entry : ZFile::GetFileList(GetPath(), true, false)) names.Add(std::move(entry.name));
   } catch (const ZException&) {
   }
-  return names;
-}
-
-const ZList<ZTreeNode>& ZDirectoryTreeDynamic::GetChildren() {
-  if (!std::exchange(childrenRead, true)) {
-    ZStringList names = ListSubfolders();
-    names.Sort();
-    for (const ZString& name : names) AddChild<ZDirectoryTreeDynamic>(name, showIcons);
-  }
+  names.Sort();
+  for (const ZString& name : names) AddChild<ZDirectoryTreeDynamic>(name, showIcons);
   return children;
 }
 
 bool ZDirectoryTreeDynamic::HasChildren() {
   if (childrenRead) return !children.IsEmpty();
-  if (!hasSubfolders) hasSubfolders = !ListSubfolders().IsEmpty();
+  if (!hasSubfolders) hasSubfolders = ZFile::HasSubdirectories(GetPath());
   return *hasSubfolders;
 }
 
@@ -85,13 +93,9 @@ ZString ZDirectoryTreeControl::GetRelativePath() const {
 }
 
 ZDirectoryTreeDynamic* ZDirectoryTreeControl::FindNodeByPath(const ZString& relativePath, bool partial) const {
-  ZString path = relativePath;
-  path.ReplaceChar(u'\\', "/");
-  ZStringList parts;
-  path.Split(u'/', parts);
   ZTreeNode* node = root.get();
-  for (const ZString& part : parts) {
-    if (!node || part.IsEmpty() || part == ".") continue;
+  if (!node) return nullptr;
+  for (const ZString& part : SplitPath(relativePath)) {
     ZTreeNode* next = part == ".." ? node->Parent : node->FindChild(part);
     if (!next) return partial ? static_cast<ZDirectoryTreeDynamic*>(node) : nullptr;
     node = next;
@@ -100,11 +104,16 @@ ZDirectoryTreeDynamic* ZDirectoryTreeControl::FindNodeByPath(const ZString& rela
 }
 
 void ZDirectoryTreeControl::SelectPath(const ZString& relativePath, bool notify) {
-  ZDirectoryTreeDynamic* node = FindNodeByPath(relativePath, true);
+  ZTreeNode* node = root.get();
   if (!node) return;
-  if (!FindNodeByPath(relativePath, false)) {  // the rest may be newer than the listing
-    ReadAgain(*node);
-    node = FindNodeByPath(relativePath, true);
+  for (const ZString& part : SplitPath(relativePath)) {
+    ZTreeNode* next = part == ".." ? node->Parent : node->FindChild(part);
+    if (part != ".." && (!next || next->GetText() != part)) {  // the folder may be newer than the listing
+      ReadAgain(*node);
+      next = node->FindChild(part);
+    }
+    if (!next) break;
+    node = next;
   }
   Reveal(*node, notify);
 }

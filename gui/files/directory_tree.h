@@ -27,8 +27,6 @@ class ZDirectoryTreeDynamic : public ZTreeNode {
     std::optional<ZStdFont> font;
   };
 
-  ZStringList ListSubfolders() const;
-
   const bool showIcons;
   bool childrenRead = false;
   std::optional<bool> hasSubfolders;  // found out when the row is first drawn

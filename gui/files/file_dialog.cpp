@@ -70,11 +70,11 @@ ZFileDialog::ZFileDialog(const ZString& name, ZFileMode mode, const ZString& tit
   CustomPanel = &customRow.Add<ZContainer>("custom");
   auto& ok = buttonRow.Add<ZButton>("ok", ZStdIcon::Ok);
   ok.SetDefault();
-  ok.OnClicked.AddHandler(this, [this](auto&) { OnOk(); });
+  ok.OnClicked.AddHandler(this, [this](auto&) { Accept(); });
   buttonRow.Add<ZButton>("cancel", ZStdIcon::Cancel).ModalValue = ZResult::Cancel;
 
   ApplyFilter();
-  pathField->SetText(GetCurrentPath());
+  if (limited || !GoToDirectory(GetHomeFolder())) pathField->SetText(GetCurrentPath());
   (nameField ? static_cast<ZControl*>(nameField) : Selector->List)->SetFocus();
 }
 
@@ -89,11 +89,24 @@ bool ZFileDialog::GoToDirectory(const ZString& path) {
   const ZString root = tree.GetRootPath();
   const ZString full = NormalizePath(!limited && IsAbsolutePath(path) ? path : CombinePaths(root, path));
   if (!ZFile::IsAccessibleDirectory(full)) return false;
-  const bool inside = root == "/" || full == root || full.Mid(0, root.Length() + 1) == root + "/";
+  const bool inside = IsSameOrBelow(full, root);
   if (!inside && limited) return false;
   if (!inside) tree.SetRootPath({}, false);
-  Selector->SelectDirectory(inside ? full.Mid(root.Length()) : full);
+  const ZString relative = inside ? full.Mid(root.Length()) : full;
+  tree.SelectPath(relative, false);
+  // The tree cannot pass a folder that may be entered but not listed, as "/home" is on shared machines.
+  if (!limited && !tree.FindNodeByPath(relative, false)) tree.SetRootPath(full, false);
+  Selector->RefreshFileList();
   pathField->SetText(GetCurrentPath());
+  return true;
+}
+
+bool ZFileDialog::ReturnToDirectory(ZString path) {
+  if (path == GetCurrentPath() && Selector->List->Enabled) return true;
+  while (!GoToDirectory(path)) {
+    path = GetPathDirectory(path);
+    if (path.IsEmpty() || path == "/") return false;
+  }
   return true;
 }
 
@@ -112,10 +125,14 @@ void ZFileDialog::SetFileName(const ZString& name, bool isExplicit) {
 
 void ZFileDialog::ShowFileName(const ZString& name) {
   if (!nameField) return;
-  const ZString extension = GetExtension();
-  nameField->SetText(!extension.IsEmpty() && EqualNoCase(GetFileExtension(name), extension) ? RemoveFileExtension(name)
-                                                                                            : name);
+  shownFile = name;
+  nameField->SetText(HasExtension(name) ? RemoveFileExtension(name) : name);
   nameField->SelectAll();
+}
+
+bool ZFileDialog::HasExtension(const ZString& name) const {
+  const ZString extension = GetExtension();
+  return !extension.IsEmpty() && EqualNoCase(GetFileExtension(name), extension);
 }
 
 ZString ZFileDialog::GetExtension() const {
@@ -125,7 +142,9 @@ ZString ZFileDialog::GetExtension() const {
 ZString ZFileDialog::GetFileNameWithExtension() const {
   if (!nameField) return Selector->List->GetSelectedText();
   const ZString name = nameField->GetText(), extension = GetExtension();
-  return name.IsEmpty() || extension.IsEmpty() ? name : name + "." + extension;
+  if (name.IsEmpty() || extension.IsEmpty()) return name;
+  // A click on "take.WAV" means that file, not "take.wav" beside it.
+  return HasExtension(shownFile) && name == RemoveFileExtension(shownFile) ? shownFile : name + "." + extension;
 }
 
 ZString ZFileDialog::GetFilePath() const {
@@ -155,17 +174,12 @@ void ZFileDialog::ShowFilterMenu() {
   filterMenu->ShowModeless(this);
 }
 
-void ZFileDialog::OnOk() {
-  const ZString path = GetFilePath();
-  if (GetFileNameWithExtension().IsEmpty() || ZFile::IsDirectory(path) || (!nameField && !ZFile::PathExists(path)))
-    ZMessageDialogWindow::ShowInformation(Translate("You have to select a file."), this);
-  else
-    Accept();
-}
-
 void ZFileDialog::Accept() {
   const ZString path = GetFilePath(), question = Translate("Are you sure you want to rewrite file \"{0}\"?");
-  if (nameField && ZFile::PathExists(path) && !ZMessageDialogWindow::ShowQuestion(Format(question, path), this)) return;
+  const bool exists = ZFile::PathExists(path);
+  if (GetFileNameWithExtension().IsEmpty() || ZFile::IsDirectory(path) || (!nameField && !exists))
+    return ZMessageDialogWindow::ShowInformation(Translate("You have to select a file."), this);
+  if (nameField && exists && !ZMessageDialogWindow::ShowQuestion(Format(question, path), this)) return;
   Close(ZResult::Ok);
 }
 
@@ -181,17 +195,19 @@ bool ZFileDialog::SaveState(ZXMLItem& item) {
 
 void ZFileDialog::LoadState(const ZXMLItem& item) {
   ZWindow::LoadState(item);
-  const ZString wantedPath = explicitPath ? GetCurrentPath() : item.GetAttribute("Path", GetCurrentPath());
+  const ZString startPath = GetCurrentPath();
+  const ZString wantedPath = explicitPath ? startPath : item.GetAttribute("Path", startPath);
   const ZString wantedName =
       explicitFileName ? GetFileNameWithExtension() : item.GetAttribute("FileName", GetFileNameWithExtension());
   if (const ZXMLItem* selector = item.FindSubItem("Selector"); selector && !explicitFileName)
     Selector->LoadState(*selector);
   if (const ZXMLItem* custom = item.FindSubItem("Custom")) CustomPanel->LoadState(*custom);
-  if (const int index = ReadInt(item, "filterindex", -1); index >= 0 && index < std::ssize(types)) {
+  if (const int index = ReadInt(item, "filterindex", -1);
+      index != filterIndex && index >= 0 && index < std::ssize(types)) {
     filterIndex = index;
     ApplyFilter();
   }
-  if (!GoToDirectory(wantedPath)) pathField->SetText(GetCurrentPath());  // a folder that is gone is no error here
+  if (!ReturnToDirectory(wantedPath)) GoToDirectory(startPath);
   Selector->SelectFile(wantedName);
   if (!explicitFileName) ShowFileName(wantedName);
 }

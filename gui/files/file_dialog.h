@@ -9,7 +9,7 @@ class ZButton;
 class ZEdit;
 
 /// Show it modally; after ZResult::Ok read GetFilePath. It remembers the folder, file and filter of its last accepted
-/// use.
+/// use, and before that starts in the home folder.
 class ZFileDialog : public ZWindow {
  public:
   using FileType = ZFileType;
@@ -37,19 +37,24 @@ class ZFileDialog : public ZWindow {
  private:
   /// False, and nothing changed, when the folder cannot be read.
   bool GoToDirectory(const ZString& path);
+  /// Goes to a remembered folder, or to the nearest one above it that is still there. False when only the top is left.
+  bool ReturnToDirectory(ZString path);
   /// The current type's, if it has exactly one.
   ZString GetExtension() const;
+  /// Whether the name ends in that extension, in any case.
+  bool HasExtension(const ZString& name) const;
   ZString GetFilterText(int index) const;
   void ApplyFilter();
   void ShowFilterMenu();
   void ShowFileName(const ZString& name);
-  void OnOk();
+  /// Closes the dialog if a file is chosen and, for saving, may be replaced.
   void Accept();
 
   const bool limited;
   const ZFile::FileTypes types;
   int filterIndex = 0;
   bool explicitPath = false, explicitFileName = false;
+  ZString shownFile;  // what was last put into the name field, with its extension
   ZEdit* pathField;
   ZEdit* nameField = nullptr;  // for saving only
   ZButton* filterButton = nullptr;

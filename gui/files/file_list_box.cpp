@@ -7,7 +7,7 @@
 #include "gui/files/rename_prompt.h"
 
 ZSharedContent ZFileListBoxItem::GetContent() const {
-  ZSharedContent content(DisplayName);
+  ZSharedContent content(GetReadableName(DisplayName));
   content.Edit().alignment = ZAlignment::LeftCenter;
   if (!Icon.IsEmpty())
     content.Edit().image = &Icon;

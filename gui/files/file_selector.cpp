@@ -30,7 +30,26 @@ bool TryOnDisk(ZControl& owner, const std::function<void()>& change) {
   }
 }
 
+/// The root row and the home folder are selected by default, and a slip would cost the user everything: they and the
+/// folders above them are neither renamed nor deleted.
+bool MayChange(const ZDirectoryTreeDynamic* folder) {
+  if (!folder || !folder->Parent) return false;
+  return !IsSameOrBelow(GetHomeFolder(), folder->GetPath());
+}
+
 }  // namespace
+
+ZString GetHomeFolder() {
+  try {
+    return ZFile::GetSpecialPath(ZFile::SpecialPath::UserProfile);
+  } catch (const ZException&) {
+    return "/";
+  }
+}
+
+bool IsSameOrBelow(const ZString& path, const ZString& folder) {
+  return folder == "/" || path == folder || path.Mid(0, folder.Length() + 1) == folder + "/";
+}
 
 ZFileSelector::ZFileSelector(ZControl* parent, const ZString& name, const ZString& root,
                              std::optional<ZFile::FileTypes> fileTypes, const ZFileSelectorOptions& options)
@@ -71,6 +90,7 @@ ZFileSelector::ZFileSelector(ZControl* parent, const ZString& name, const ZStrin
     List->SetCaption(Translate("Available files"), ZCaptionType::Small);
   }
   if (splitter) {
+    List->MinClientSize.x = 300;  // the tree's rows of buttons would leave little room for the names
     splitter->UseParentHelp = true;
     splitter->SetGrid(2, 1);
     splitter->SetCellControl(0, 0, Tree);
@@ -120,7 +140,6 @@ void ZFileSelector::SelectDirectory(const ZString& relativePath, const ZString& 
 }
 
 void ZFileSelector::OnDirectorySelected() {
-  // The event of a loaded state comes after the file was selected, too.
   RefreshFileList(Tree->GetSelectedPath() == List->GetPath() ? List->GetSelectedText() : ZString());
   OnDirectoryChanged.Fire(this);
   Notify();
@@ -136,12 +155,9 @@ void ZFileSelector::OnCreateDirectory() {
   OnDirectorySelected();
 }
 
-// The root row stands for the whole disk or the home folder, and is selected by default: it is neither renamed nor
-// deleted. The window takes no input while a prompt is open, so the selection is still the same afterwards.
-
 void ZFileSelector::OnRenameDirectory() {
   ZDirectoryTreeDynamic* folder = Tree->GetSelected();
-  if (!folder || !folder->Parent) return;
+  if (!MayChange(folder)) return;
   const auto name = RenameAfterPrompt(*Tree, folder->GetPath(), folder->Name);
   if (!name || folder != Tree->GetSelected()) return;
   folder->Name = *name;
@@ -151,7 +167,7 @@ void ZFileSelector::OnRenameDirectory() {
 
 void ZFileSelector::OnDeleteDirectory() {
   ZDirectoryTreeDynamic* folder = Tree->GetSelected();
-  if (!folder || !folder->Parent) return;
+  if (!MayChange(folder)) return;
   const ZString path = folder->GetPath();
   const ZString question = Translate("Are you sure you want to delete directory \"{0}\" and all subdirectories?");
   if (!ZMessageDialogWindow::ShowQuestion(Format(question, folder->Name), Tree)) return;
@@ -190,6 +206,7 @@ void ZFileSelector::LoadState(const ZXMLItem& item) {
     other.EnableSaveState = true;
   };
   loadWithout(*List);
-  RefreshFileList();
+  Tree->OnSelect.CancelQueued();  // it would have the folder listed a second time
+  OnDirectorySelected();
   loadWithout(*Tree);
 }

@@ -4,6 +4,11 @@
 #include "gui/files/file_list_box.h"
 #include "gui/widgets/panel.h"
 
+/// "/" for a user who has none.
+ZString GetHomeFolder();
+/// Both paths are in normal form.
+bool IsSameOrBelow(const ZString& path, const ZString& folder);
+
 struct ZFileSelectorOptions {
   bool captions = false;
   bool treeActions = true;  // buttons that create, rename and delete folders, and jump to other roots

@@ -33,7 +33,9 @@ ZTreeControlBase::ZTreeControlBase(ZControl* parent, const ZString& name)
 }
 
 void ZTreeControlBase::SetItemHeight(int height) {
-  if (std::exchange(itemHeight, height) != height) Actualise();
+  if (std::exchange(itemHeight, height) == height) return;
+  if (Window->Prepared) selected = firstVisible = nullptr;
+  Actualise();
 }
 
 int ZTreeControlBase::GetRowHeight() const {

@@ -8,8 +8,7 @@ ZFittingScroller::ZFittingScroller(ZControl* parent, const ZString& name, ZPoint
 }
 
 ZPoint ZFittingScroller::GetRoom() const {
-  // A window that has not been shown yet will open on its owner's screen.
-  const ZRect screen = (Window->Owner && !Window->Shown ? Window->Owner : Window)->GetWorkArea();
+  const ZRect screen = Window->GetWorkArea();
   return {screen.Width() - ScaleX(reserved.x), screen.Height() - ScaleY(reserved.y)};
 }
 

@@ -1,5 +1,6 @@
 #include "platform/directory.h"
 
+#include <dirent.h>
 #include <fcntl.h>
 #include <stdio.h>
 #include <sys/stat.h>
@@ -8,6 +9,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <filesystem>
+#include <memory>
 
 #include "platform/error_text.h"
 
@@ -61,6 +63,28 @@ bool MoveToOtherVolume(const std::string& from, const std::string& to) {
   return Succeeded(error);
 }
 
+/// Hands the entries to `take` for as long as it answers true. False when the folder could not be read.
+template <class Take>
+bool ReadDirectory(const std::string& path, Take take) {
+  const std::unique_ptr<DIR, int (*)(DIR*)> folder(opendir(path.c_str()), closedir);
+  if (!folder) return Check(-1);
+  for (;;) {
+    errno = 0;
+    const dirent* entry = readdir(folder.get());
+    if (!entry) return Check(errno ? -1 : 0);
+    const std::string_view name = entry->d_name;
+    if (name == "." || name == "..") continue;
+    const auto askType = [&](int flags) -> int {
+      struct stat status;
+      return fstatat(dirfd(folder.get()), entry->d_name, &status, flags) == 0 ? IFTODT(status.st_mode) : DT_REG;
+    };
+    // Some file systems do not tell the type. A link that leads nowhere is a file.
+    const int type = entry->d_type == DT_UNKNOWN ? askType(AT_SYMLINK_NOFOLLOW) : entry->d_type;
+    const bool isLink = type == DT_LNK;
+    if (!take(DirectoryItem{std::string(name), (isLink ? askType(0) : type) == DT_DIR, isLink})) return true;
+  }
+}
+
 }  // namespace
 
 PathKind GetPathKind(const std::string& path, bool followLink) {
@@ -71,15 +95,18 @@ PathKind GetPathKind(const std::string& path, bool followLink) {
 
 bool ListDirectory(const std::string& path, std::vector<DirectoryItem>& items) {
   items.clear();
-  std::error_code error;
-  fs::directory_iterator entry(path, error);
-  while (!error && entry != fs::directory_iterator()) {
-    std::error_code broken;  // a link that leads nowhere is a file
-    items.push_back({entry->path().filename().string(), entry->is_directory(broken), entry->is_symlink(broken)});
-    entry.increment(error);
-  }
-  std::sort(items.begin(), items.end(), [](const auto& a, const auto& b) { return a.name < b.name; });
-  return Succeeded(error);
+  const bool complete = ReadDirectory(path, [&](DirectoryItem item) {
+    items.push_back(std::move(item));
+    return true;
+  });
+  std::ranges::sort(items, {}, &DirectoryItem::name);
+  return complete;
+}
+
+bool AnyDirectoryItem(const std::string& path, const std::function<bool(const DirectoryItem&)>& matches) {
+  bool found = false;
+  ReadDirectory(path, [&](const DirectoryItem& item) { return !(found = matches(item)); });
+  return found;
 }
 
 bool CanListDirectory(const std::string& path) {

@@ -1,21 +1,10 @@
 // Slots, morphing, the clipboard and what is remembered, as a user works them in the built plug-in.
 
 #include "tests/built/built_plugin.h"
+#include "tests/built/own_home.h"
 #include "tests/support/driver/editor_driver.h"
-#include "tests/support/temporary_folder.h"
 
 namespace {
-
-/// These tests change the user's preferences, which no other test may find.
-class OwnHome {
- public:
-  OwnHome() { setenv("HOME", folder.GetPath("").ToUTF8().c_str(), 1); }
-  ~OwnHome() { setenv("HOME", before.c_str(), 1); }
-
- private:
-  const std::string before = getenv("HOME");
-  const TemporaryFolder folder;
-};
 
 struct ShellScenarios : testing::TestWithParam<PluginFormat> {
   ShellScenarios() { StartHost(); }

@@ -68,6 +68,19 @@ TEST_F(Dialogs, ErrorBoxShowsItsWholeTextAndSurvivesAClickIntoTheHost) {
   EXPECT_EQ(WindowSystem().GetCursorOverride(), static_cast<int>(ZStdCursor::Wait));
 }
 
+TEST_F(Dialogs, BoxBreaksAPathThatIsWiderThanTheScreen) {
+  ZString text = "Could not delete ";
+  for (int i = 0; i < 60; i++) text += "/a_folder";
+  InModal([&](ZControl& box) {
+    auto& label = Find<ZStatic>(box, "Info");
+    EXPECT_LE(label.ComputePlasticSize(false, label.BorderRect.Width()), label.BorderRect.Height());
+    EXPECT_LT(box.Size.x, box.GetWorkArea().Width());
+    EXPECT_LT(box.Size.y, 300);
+    Key(Enter);
+  });
+  ZMessageDialogWindow::ShowError(text, &editor);
+}
+
 TEST_F(Dialogs, TextEntryStartsSelectedAndAnswersOnlyAfterOk) {
   const struct {
     std::vector<uint32_t> keys;

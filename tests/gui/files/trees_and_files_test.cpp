@@ -3,9 +3,10 @@
 #include <filesystem>
 #include <fstream>
 
-#include "core/io/memory_stream.h"
+#include "core/io/file_stream.h"
 #include "core/io/path_text.h"
 #include "core/xml/xml_item.h"
+#include "gfx/image_files.h"
 #include "gui/dialogs/text_entry.h"
 #include "gui/files/file_dialog.h"
 #include "gui/trees/list_with_tree.h"
@@ -149,12 +150,12 @@ class FileDialog : public GuiTest {
 };
 
 TEST_F(FileDialog, ChoosesExactlyTheFileThatWasClicked) {
-  const std::string names[] = {"a <b> c.txt", "a\\b.txt", "caf\xE9.txt", "Lead.txt", "lead.txt"};
+  const std::string names[] = {"a <b> c.txt", "a\\b.txt", "caf\xE9.txt", "Lead.txt", "lead.txt", "lead.TXT"};
   for (const auto& name : names) Write("d/" + name);
   Write("d/other.wav");
   for (const auto& name : names) {
     const auto saved = Run(ZFileMode::Save, "d", [&] {
-      ASSERT_EQ(list->Count(), 5);
+      ASSERT_EQ(list->Count(), 6);
       Click(FileRow(list->FindItemByText("Lead.txt")));
       Advance(1000);
       Click(FileRow(list->FindItemByText(PathFromSystem(name))));
@@ -193,6 +194,68 @@ TEST_F(FileDialog, RemembersFullPathsAndIgnoresAFolderThatIsGone) {
   EXPECT_EQ(Run(ZFileMode::Load, "", ok), Path("d/e/b.txt"));
   fs::remove_all(folder / "d/e");
   Run(ZFileMode::Load, "", [&] { EXPECT_EQ(dialog->GetCurrentPath(), Path("d")); });
+}
+
+TEST_F(FileDialog, RemembersNamesOfAnyBytes) {
+  const std::string name = "caf\xE9/a\\b.txt";
+  Write(name);
+  Write("caf\xE9/a.txt");
+  Run(ZFileMode::Load, "caf\xE9", [&] { DoubleClick(FileRow(list->FindItemByText(PathFromSystem("a\\b.txt")))); });
+  Run(ZFileMode::Save, "", [&] {
+    EXPECT_EQ(dialog->GetFilePath(), Path(name));
+    EXPECT_EQ(list->GetCurrentItem()->GetContent()->GetText(), "a\\b");
+    EXPECT_EQ(tree->GetSelected()->GetContent()->GetText(), ZString::FromWide(u"caf\u00E9"));
+  });
+}
+
+TEST_F(FileDialog, StartsAtHomeAndNeverRemovesIt) {
+  Write("a.txt");
+  const ZString home = PathFromSystem(folder.parent_path().string());
+  Run(ZFileMode::Save, "", [&] {
+    EXPECT_EQ(Find<ZEdit>(*dialog, "path").GetText(), home);
+    Click(Find(*tree, "delete"));  // no question comes
+    Click(Find(*tree, "rename"));
+  });
+
+  ZFileDialog later("later", ZFileMode::Save, "Files");
+  ZXMLItem state("ControlState");
+  state.SetAttribute("Path", "/unplugged/disk");
+  state.AddSubItem("Selector").AddSubItem("splitter").AddSubItem("DirectoryTree").SetAttribute("open", true);
+  later.LoadState(state);
+  EXPECT_EQ(later.GetCurrentPath(), home);
+}
+
+TEST_F(FileDialog, TypedPathLeadsToExactlyThatFolder) {
+  Write("d/mix/a.txt");
+  Write("closed/mine/a.txt");
+  fs::permissions(folder.parent_path(), fs::perms::others_read | fs::perms::others_exec, fs::perm_options::add);
+  fs::permissions(folder / "closed", fs::perms::owner_exec | fs::perms::group_exec | fs::perms::others_exec);
+  Run(ZFileMode::Save, "d/mix", [&] {
+    Write("d/Mix/a.txt");  // newer than the listing
+    const int user = setfsuid(65534);
+    for (const char* name : {"d/Mix", "closed/mine", "d/mix"}) {
+      dialog->SetPath(Path(name), false);
+      EXPECT_EQ(dialog->GetCurrentPath(), Path(name));
+    }
+    setfsuid(user);
+  });
+  fs::permissions(folder / "closed", fs::perms::owner_all);
+}
+
+TEST_F(FileDialog, FoldersChooseTheirIconAndFont) {
+  Write("d/inner/.directoryicon");  // no picture
+  Write("d/inner/.dirsettings");    // no XML
+  std::ofstream(folder / "d/.dirsettings") << R"(<settings font="Bold"/>)";
+  {
+    ZStdFileStream stream(Path("d/.directoryicon"), ZStdFileStream::Mode::Create);
+    SavePNG(ZBitmap(64, 32), stream);
+  }
+  Run(ZFileMode::Load, "d/inner", [&] {
+    const ZSharedContent inner = tree->GetSelected()->GetContent();
+    EXPECT_EQ(std::get<const ZBitmap*>(inner->image)->GetBounds(), (ZRect{0, 0, 15, 7}));
+    EXPECT_FALSE(inner->font);
+    EXPECT_EQ(tree->GetSelected()->Parent->GetContent()->font, ZStdFont::Bold);
+  });
 }
 
 TEST_F(FileDialog, DeletesOnlyTheSelectedFolderAndFollowsNoLink) {

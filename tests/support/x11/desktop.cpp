@@ -4,6 +4,7 @@
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
 #include <X11/extensions/XRes.h>
+#include <X11/extensions/Xrandr.h>
 
 #include <algorithm>
 
@@ -45,6 +46,27 @@ void SetWorkArea(VirtualDisplay& x, NativeBox area) {
   const long numbers[] = {area.x, area.y, area.width, area.height};
   XChangeProperty(display, DefaultRootWindow(display), XInternAtom(display, "_NET_WORKAREA", False), XA_CARDINAL, 32,
                   PropModeReplace, reinterpret_cast<const unsigned char*>(numbers), 4);
+  XSync(display, False);
+}
+
+void SetMonitors(VirtualDisplay& x, const std::vector<NativeBox>& boxes) {
+  Display* display = x.GetConnection();
+  const Window root = DefaultRootWindow(display);
+  XRRScreenResources* resources = XRRGetScreenResources(display, root);
+  for (int i = 0; const NativeBox& box : boxes) {
+    // The first one takes the screen's only output, which would otherwise remain a monitor of the whole screen.
+    XRRMonitorInfo monitor{.name = XInternAtom(display, ("Monitor" + std::to_string(i)).c_str(), False),
+                           .primary = i == 0,
+                           .noutput = i == 0,
+                           .x = box.x,
+                           .y = box.y,
+                           .width = box.width,
+                           .height = box.height,
+                           .outputs = resources->outputs};
+    XRRSetMonitor(display, root, &monitor);
+    i++;
+  }
+  XRRFreeScreenResources(resources);
   XSync(display, False);
 }
 

@@ -7,6 +7,8 @@
 bool DragAndDrop(VirtualDisplay& x, XWindow source, XWindow target, const char* type, const std::string& data);
 /// As a panel and the window manager.
 void SetWorkArea(VirtualDisplay& x, NativeBox area);
+/// As the display settings: divides the screen into monitors, of which the first is the primary one.
+void SetMonitors(VirtualDisplay& x, const std::vector<NativeBox>& boxes);
 /// As a window manager that tiles.
 void ResizeWindow(VirtualDisplay& x, XWindow window, NativePoint size);
 /// As a window manager after a click.
