@@ -41,6 +41,7 @@ bool IsAdaptive(const BandRecord& record) {
 struct Settings {
   struct Detector {
     Column b0, b1, b2, a1, a2;
+    Column offset;  // what every fixed section adds to its output; 0 without a section
   } detector;
   struct Follower {
     Column attack;                    // the part of a distance that is left after a sample
@@ -72,6 +73,7 @@ struct Settings {
     const ZAudioFilters::Taps taps = d.filter.Count() > 0 ? d.filter.Sections()[0].taps : ZAudioFilters::Taps();
     detector.b0[lane] = taps.b0, detector.b1[lane] = taps.b1, detector.b2[lane] = taps.b2;
     detector.a1[lane] = taps.a1, detector.a2[lane] = taps.a2;
+    detector.offset[lane] = d.filter.Count() > 0 ? NearlyZero : 0;
 
     const ZDynamicsProcessorFollower::Settings& f = d.followerSettings;
     follower.attack[lane] = d.follower.GetAttackCoefficient();
@@ -123,7 +125,7 @@ struct Section {
   [[gnu::always_inline]] W Step(const W& x, const W& b0, const W& b1, const W& b2, const W& a1, const W& a2) {
     const W y = b0 * x + z1;
     z1 = b1 * x + z2 - a1 * y;
-    z2 = b2 * x + NearlyZero - a2 * y;
+    z2 = b2 * x - a2 * y;
     return y;
   }
 };
@@ -287,19 +289,19 @@ template <class Vectors>
       keep(1, nowRelease, oldRelease);
     }
 
-    // Detect
-    W power(1e-30);
+    // Detect. The offsets set the level of digital silence, and with it the speed of the logarithmic release.
+    W power(1e-37);
     const float in[] = {inLeft, inRight};
     for (int c = 0; c < 2; c++) {
       for (int i = Stages - 2; i > 0; i--) signal[i][c] = signal[i - 1][c];
       signal[0][c] = Select(isFirst, W(in[c]), HandOn(out[c]));
       out[c] = filtered[c];
       const W heard = run(0, detector[c], signal[0][c], W(s.detector.b0), W(s.detector.b1), W(s.detector.b2),
-                          W(s.detector.a1), W(s.detector.a2));
+                          W(s.detector.a1), W(s.detector.a2)) + W(s.detector.offset);
       power = power + heard * heard;
     }
-    heardLevel = SquareRoot(power);
-    heardLogarithm = 0.5 * QuickLog(power);
+    heardLevel = SquareRoot(power) + NearlyZero;
+    heardLogarithm = QuickLog(heardLevel);
   };
   // The first sample's settings reach one stage of one lane with each step.
   const auto changeSettings = [&](int steps) __attribute__((always_inline)) {

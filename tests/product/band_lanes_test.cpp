@@ -118,4 +118,35 @@ TEST(BandLanes, SoundLikeOneBandAfterTheOther) {
   }
 }
 
+// The release falls towards the logarithm of the level, so in digital silence it depends on the guard against denormals.
+TEST(BandLanes, ReleaseInDigitalSilenceLikeOneBandAfterTheOther) {
+  constexpr int Burst = 1500, Frames = 4000, Block = 500;
+  Chooser chooser;
+  for (const auto mode : {ZDynamicBandEqMode::FilteredCompensated, ZDynamicBandEqMode::EntireSpectrum}) {
+    BandSettings settings;
+    settings.enabled = true;
+    settings.kind = FilterKind::Peak;
+    settings.sampleRate = 48000;
+    settings.logFrequency = 3;
+    settings.width = DefaultWidth;
+    settings.depth = -18;
+    settings.release = 0.4;
+    settings.mode = mode;
+    Sound in = chooser.MakeNoise(Burst);
+    for (auto& channel : in) channel.resize(Frames);
+    const auto getLastGain = [&](auto process) {
+      std::vector<Band> bands(&settings, &settings + 1);
+      Sound sound = in;
+      for (int at = 0; at < Frames; at += Block) process(bands, sound[0].data() + at, sound[1].data() + at, Block);
+      return bands[0].left.gain;
+    };
+    const float expected = getLastGain(ProcessPlainly);
+    ASSERT_LT(expected, -0.1);
+    for (int version = 0; version < BandLanes::GetVersionCount(); version++) {
+      BandLanes runner(version);
+      EXPECT_NEAR(getLastGain([&](auto&&... arguments) { ProcessInLanes(runner, arguments...); }), expected, 1e-3);
+    }
+  }
+}
+
 }  // namespace
