@@ -297,7 +297,8 @@ template <class Vectors>
       signal[0][c] = Select(isFirst, W(in[c]), HandOn(out[c]));
       out[c] = filtered[c];
       const W heard = run(0, detector[c], signal[0][c], W(s.detector.b0), W(s.detector.b1), W(s.detector.b2),
-                          W(s.detector.a1), W(s.detector.a2)) + W(s.detector.offset);
+                          W(s.detector.a1), W(s.detector.a2)) +
+                      W(s.detector.offset);
       power = power + heard * heard;
     }
     heardLevel = SquareRoot(power) + NearlyZero;

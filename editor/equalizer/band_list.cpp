@@ -111,6 +111,7 @@ void BuildBandListPanel(ZEqualizerView& view, ZControl& panel, bool showDynamics
   const std::span<const Column> columns(Columns, showDynamics ? std::size(Columns) : BasicColumnCount);
   panel.SaveSubControlState = false;
   auto& grid = panel.AddLayout<ZLayoutGrid>(ButtonColumnCount + static_cast<int>(columns.size()));
+  grid.Space = -panel.ScaleY(2);  // a dense table, so that the editor fits a screen of 768 lines
   grid.SkipCells(ButtonColumnCount);
   for (const Column& column : columns)
     grid.Add<ZStaticMultiLine>(ZString("header") + column.name, Translate(column.title),

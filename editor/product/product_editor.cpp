@@ -28,7 +28,16 @@ class CollapsablePanel final : public ZPanel {
   }
 
  private:
-  void OnCollapsedChanged() override { setting = Collapsed; }
+  void OnCollapsedChanged() override {
+    setting = Collapsed;
+    if (!Window->Prepared) return;
+    // The window keeps its size, but the user can now shrink it by the height of a collapsed panel.
+    const bool resizes = std::exchange(Window->UseDefaultSize, false);
+    Window->ComputeMinimalSize();
+    Window->UseDefaultSize = resizes;
+    Window->MinSize.y = std::min(Window->MinSize.y, Window->GetSize().y);
+    Window->UpdateLayout();
+  }
 
   ZRelaxed<bool>& setting;
   ZGuiTimer tick;

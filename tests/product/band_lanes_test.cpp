@@ -118,7 +118,8 @@ TEST(BandLanes, SoundLikeOneBandAfterTheOther) {
   }
 }
 
-// The release falls towards the logarithm of the level, so in digital silence it depends on the guard against denormals.
+// The release falls towards the logarithm of the level, so in digital silence it depends on the guard against
+// denormals.
 TEST(BandLanes, ReleaseInDigitalSilenceLikeOneBandAfterTheOther) {
   constexpr int Burst = 1500, Frames = 4000, Block = 500;
   Chooser chooser;

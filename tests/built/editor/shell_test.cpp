@@ -1,10 +1,42 @@
-// Slots, morphing, the clipboard and what is remembered, as a user works them in the built plug-in.
+// Slots, morphing, the clipboard, the editor's size and what is remembered, as a user works them in the built plug-in.
+
+#include <thread>
 
 #include "tests/built/built_plugin.h"
 #include "tests/built/own_home.h"
 #include "tests/support/driver/editor_driver.h"
 
 namespace {
+
+/// Runs bursts of noise through a plug-in, the same for every recorder, and keeps the output.
+class Recorder {
+ public:
+  static constexpr int Frames = 256;
+
+  Recorder(ZLoadedPlugin& plugin, const std::vector<uint8_t>& state) : plugin(plugin) {
+    plugin.Prepare(EditorDriver::SampleRate, Frames);
+    EXPECT_TRUE(plugin.LoadState(state));
+  }
+
+  void RecordBlock() {
+    const int index = blockCount++;
+    Channels in(plugin.GetInputChannels(), Frames), out(plugin.GetOutputChannels(), Frames);
+    if (index % 16 < 12) in.FillWithNoise(index);
+    plugin.Process(in.pointers.data(), out.pointers.data(), Frames);
+    for (const auto& channel : out.samples) output.insert(output.end(), channel.begin(), channel.end());
+  }
+
+  int blockCount = 0;
+  std::vector<float> output;
+
+ private:
+  ZLoadedPlugin& plugin;
+};
+
+bool Encloses(const NativeBox& outer, const NativeBox& inner) {
+  return inner.x >= outer.x && inner.y >= outer.y && inner.x + inner.width <= outer.x + outer.width &&
+         inner.y + inner.height <= outer.y + outer.height;
+}
 
 struct ShellScenarios : testing::TestWithParam<PluginFormat> {
   ShellScenarios() { StartHost(); }
@@ -20,6 +52,22 @@ struct ShellScenarios : testing::TestWithParam<PluginFormat> {
     const ZColor shown = editor->Screenshot().GetRow(point.y)[point.x];
     return std::max(
         {std::abs(shown.red - color.red), std::abs(shown.green - color.green), std::abs(shown.blue - color.blue)});
+  }
+  SeenControl Frame() { return editor->Inspect().at(0); }
+  bool HostFollows() {
+    return editor->WaitUntil([&] {
+      const NativeBox box = Frame().box;
+      return editor->session->window->GetSize() == ZPoint{box.width, box.height};
+    });
+  }
+  /// Drags the size handle, and checks that the host follows and no control sticks out.
+  NativeBox PullCorner(NativePoint distance) {
+    const NativePoint corner = Frame().At(1, 1);
+    editor->Drag(NativePoint{corner.x - 2, corner.y - 2}, distance, 1);
+    EXPECT_TRUE(HostFollows());
+    const NativeBox box = Frame().box;
+    for (const SeenControl& control : editor->Inspect()) EXPECT_TRUE(Encloses(box, control.box)) << control.path;
+    return box;
   }
 
   OwnHome home;
@@ -128,6 +176,110 @@ TEST_P(ShellScenarios, AllIsAsItWasLeftAfterReopeningEditorAndHost) {
   StartHost();
   ASSERT_TRUE(editor->session->player->BetweenBlocks([&] { return editor->plugin->LoadState(project); }));
   expectAsLeft("in a new host");
+}
+
+TEST_P(ShellScenarios, OpeningAndClosingTheEditorChangesNoSample) {
+  for (const auto& [parameter, text] : {std::pair{"band 4 - Gain", "6 dB"},
+                                        {"band 4 - Dynamics", "-18 dB"},
+                                        {"band 4 - Release", "400 ms"},
+                                        {"band 4 - Harmonics", "50%"},
+                                        {"Soft saturation", "30%"}})
+    editor->Automate(parameter, text);
+  editor->Click("Graph/Analyzer");
+  editor->Click("AGC");
+  editor->Close();
+  const std::vector<uint8_t> state = editor->plugin->SaveState();
+  editor->session->player.reset();
+
+  // The blocks run beside the editor, so that a silence while a lock is held would be recorded too.
+  const auto getLargestChange = [&](const std::function<void()>& whileOpen) {
+    Recorder withEditor(*editor->plugin, state);
+    {
+      const std::jthread audio([&](std::stop_token stop) {
+        for (; !stop.stop_requested(); std::this_thread::sleep_for(std::chrono::microseconds(500)))
+          withEditor.RecordBlock();
+      });
+      for (int opening = 0; opening < 2; opening++) {
+        editor->Open();
+        whileOpen();
+        editor->Close();
+      }
+    }
+    EXPECT_EQ(editor->plugin->SaveState(), state);
+    EXPECT_GT(withEditor.blockCount, 16);
+
+    const auto twin = ZLoadedPlugin::Open(GetParam() == PluginFormat::VST2 ? BuiltLibrary() : BuiltBundle());
+    Recorder without(*twin, state);
+    while (without.blockCount < withEditor.blockCount) without.RecordBlock();
+    float largest = 0;
+    for (size_t i = 0; i < without.output.size(); i++)
+      largest = std::max(largest, std::abs(without.output[i] - withEditor.output[i]));
+    return largest;
+  };
+  EXPECT_EQ(getLargestChange([&] {
+              editor->Click("type4", EditorDriver::Right);
+              editor->Find("GainShapeGraph");
+            }),
+            0);
+  // A band whose meters are shown leaves the SIMD lanes, which round differently.
+  EXPECT_LT(getLargestChange([&] {
+              editor->Click("type4");
+              editor->Click("Dynamics/Advanced");
+              editor->Find("GainShapeGraph");
+            }),
+            1e-6);
+}
+
+TEST_P(ShellScenarios, SizeHandleWorksBothWaysInEveryMode) {
+  const auto picture = [&] {
+    editor->MoveTo(NativePoint{0, 0});
+    editor->Screenshot();
+    return x.GetPixels(Frame().box);
+  };
+
+  for (const char* mode : {"Sliders", "Buttons", "Knobs"}) {
+    SCOPED_TRACE(mode);
+    Command(mode);
+    ASSERT_TRUE(HostFollows());
+    const NativeBox least = PullCorner({-200, -200});
+    EXPECT_LE(least.height, 768 - 28) << "room for a title bar on a small screen";
+    const int graphHeight = editor->Find("Graph").box.height;
+    const std::vector<uint32_t> before = picture();
+
+    const NativeBox large = PullCorner({250, 200});
+    EXPECT_NEAR(large.width, least.width + 250, 4);
+    EXPECT_NEAR(large.height, least.height + 200, 4);
+    EXPECT_EQ(editor->Find("Graph").box.height - graphHeight, large.height - least.height);
+    editor->SaveScreenshot(std::string("large-") + mode);
+
+    PullCorner({-400, -400});
+    EXPECT_TRUE(editor->WaitUntil([&] { return picture() == before; })) << "no trace of the larger size is left";
+  }
+}
+
+TEST_P(ShellScenarios, CollapsingTheBandListLetsTheEditorShrink) {
+  const int height = Frame().box.height;
+  editor->Click("Bands/Collapse");
+  const int smaller = PullCorner({0, -300}).height;
+  EXPECT_LT(smaller, height - 60);
+  editor->Click("Bands/Collapse");
+  editor->Click("AutoEqualizer/Collapse");
+  EXPECT_EQ(PullCorner({0, -300}).height, smaller) << "expanding takes its room from the graph";
+  EXPECT_GT(editor->Find("Graph").box.height, 120);
+  editor->SaveScreenshot("smallest");
+}
+
+TEST_P(ShellScenarios, BandActsOnMidOrSideAlone) {
+  editor->Click("ChannelMode");
+  editor->Choose("Mid + Side");
+  editor->Click("type4");
+  editor->Find("Channels");
+  editor->SaveScreenshot("mid-side");
+  editor->TypeValue("EqBandSettingsDynamic/settings/Gain", "9");
+  editor->Click("Channels/2");
+  EXPECT_NEAR(editor->MeasureGain(632), 0, 0.05) << "a sound that is the same on both channels has no side";
+  editor->Click("Channels/0");
+  EXPECT_NEAR(editor->MeasureGain(632), 9, 0.05);
 }
 
 }  // namespace
