@@ -48,6 +48,13 @@ class EqualizerEditor : public EditorTest {
   BandPoint& band = bands[3];
 };
 
+TEST_F(EqualizerEditor, ThresholdArrowRunsAlongTheLevelMeter) {
+  ZControl& window = OpenBandWindow(4);
+  ZControl &arrow = Find(window, "meters/Threshold"), &bar = Find(window, "Level/Channel0");
+  EXPECT_EQ(arrow.AbsPos.x + arrow.ClientRect.left, bar.AbsPos.x + bar.BorderRect.left);
+  EXPECT_EQ(arrow.ClientRect.Width(), bar.BorderRect.Width());
+}
+
 TEST_F(EqualizerEditor, EachSliderEditsItsOwnParameterInListAndWindow) {
   const struct {
     const char *inList, *inWindow, *parameter, *typed, *shown, *typedNext, *shownNext;
