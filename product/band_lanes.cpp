@@ -41,7 +41,7 @@ bool IsAdaptive(const BandRecord& record) {
 struct Settings {
   struct Detector {
     Column b0, b1, b2, a1, a2;
-    Column offset;  // what every fixed section adds to its output; 0 without a section
+    Column silentPower;
   } detector;
   struct Follower {
     Column attack;                    // the part of a distance that is left after a sample
@@ -73,7 +73,10 @@ struct Settings {
     const ZAudioFilters::Taps taps = d.filter.Count() > 0 ? d.filter.Sections()[0].taps : ZAudioFilters::Taps();
     detector.b0[lane] = taps.b0, detector.b1[lane] = taps.b1, detector.b2[lane] = taps.b2;
     detector.a1[lane] = taps.a1, detector.a2[lane] = taps.a2;
-    detector.offset[lane] = d.filter.Count() > 0 ? NearlyZero : 0;
+    // The level of digital silence sets the speed of the logarithmic release. A single band gets it from the offsets
+    // against denormals: one in each channel's detector section, and one in the follower.
+    const double silentLevel = NearlyZero * (d.filter.Count() > 0 ? 1 + std::numbers::sqrt2 : 1);
+    detector.silentPower[lane] = silentLevel * silentLevel;
 
     const ZDynamicsProcessorFollower::Settings& f = d.followerSettings;
     follower.attack[lane] = d.follower.GetAttackCoefficient();
@@ -289,20 +292,19 @@ template <class Vectors>
       keep(1, nowRelease, oldRelease);
     }
 
-    // Detect. The offsets set the level of digital silence, and with it the speed of the logarithmic release.
-    W power(1e-37);
+    // Detect
+    W power(s.detector.silentPower);
     const float in[] = {inLeft, inRight};
     for (int c = 0; c < 2; c++) {
       for (int i = Stages - 2; i > 0; i--) signal[i][c] = signal[i - 1][c];
       signal[0][c] = Select(isFirst, W(in[c]), HandOn(out[c]));
       out[c] = filtered[c];
       const W heard = run(0, detector[c], signal[0][c], W(s.detector.b0), W(s.detector.b1), W(s.detector.b2),
-                          W(s.detector.a1), W(s.detector.a2)) +
-                      W(s.detector.offset);
+                          W(s.detector.a1), W(s.detector.a2));
       power = power + heard * heard;
     }
-    heardLevel = SquareRoot(power) + NearlyZero;
-    heardLogarithm = QuickLog(heardLevel);
+    heardLevel = SquareRoot(power);
+    heardLogarithm = 0.5 * QuickLog(power);
   };
   // The first sample's settings reach one stage of one lane with each step.
   const auto changeSettings = [&](int steps) __attribute__((always_inline)) {
