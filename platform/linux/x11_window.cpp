@@ -33,7 +33,7 @@ void X11Window::Create() {
       .border_pixel = 0, .bit_gravity = NorthWestGravity, .event_mask = EventMask, .colormap = x.colormap};
   id = XCreateWindow(x.display, x.root, box.x, box.y, box.width, box.height, 0, X11Connection::Depth, InputOutput,
                      x.visual, CWBorderPixel | CWBitGravity | CWEventMask | CWColormap, &attributes);
-  gc = XCreateGC(x.display, id, 0, nullptr);
+  picture.emplace(x, id);
   display.windows[id] = this;
   if (cursor) XDefineCursor(x.display, id, cursor);
   WriteTitle();
@@ -45,7 +45,7 @@ void X11Window::Create() {
 void X11Window::Destroy() {
   if (!id) return;
   display.Forget(id);
-  XFreeGC(x.display, std::exchange(gc, nullptr));
+  picture.reset();
   XDestroyWindow(x.display, std::exchange(id, 0));
   XFlush(x.display);
   mapped = viewable = false;
@@ -238,8 +238,7 @@ void X11Window::WriteTitle() {
 
 void X11Window::Put(NativePixels pixels, NativeBox area) {
   if (!id) return;
-  XImage image = DescribeImage(pixels, X11Connection::Depth);
-  XPutImage(x.display, id, gc, &image, area.x, area.y, area.x, area.y, area.width, area.height);
+  picture->Put(pixels, area);
   XFlush(x.display);
 }
 

@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "platform/linux/x11_connection.h"
+#include "platform/linux/x11_picture.h"
 
 class X11Display;
 
@@ -55,7 +56,7 @@ class X11Window final : public NativeWindow {
   X11Display& display;
   X11Connection& x;
   Window id = 0, parent = 0, owner = 0;
-  GC gc = nullptr;
+  std::optional<X11Picture> picture;  // while there is an X window
   Kind kind = Kind::Tool;
   NativeBox box;
   std::vector<NativeBox> earlierBoxes;  // asked for before `box`; the window manager may still report them

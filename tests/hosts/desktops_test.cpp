@@ -97,8 +97,10 @@ TEST_P(Desktops, EditorWorksWhereverTheHostsWindowIs) {
     editor.twin.Automate("Output gain", "-6 dB");
     EXPECT_TRUE(editor.LooksLikeTwin("GainOut")) << "Space has not started the transport";
   }
-  ExpectOnScreen(editor.OpenTextEntry("MainPluginParameters/Gain"), "entry");
+  const XWindow entry = editor.OpenTextEntry("MainPluginParameters/Gain");
+  ExpectOnScreen(entry, "entry");
   editor.TypeAndEnter("-1.25 db");
+  EXPECT_TRUE(editor.AwaitClosing(entry));
   EXPECT_TRUE(editor.LooksLikeTwin("MainPluginParameters/Gain"));
 
   // The editor's title stays in sight, at the right and near the bottom.
@@ -109,6 +111,16 @@ TEST_P(Desktops, EditorWorksWhereverTheHostsWindowIs) {
   const XWindow dialog = editor.OpenWindow("Graph/Settings");
   ExpectOnScreen(dialog, "dialog");
   EXPECT_TRUE(editor.CloseWindow(dialog));
+  if (manager != Manager::I3) return;
+
+  // i3 lets the hosts' plug-in windows float, until the user makes a tile of one.
+  const XWindow top = FindTopLevel(x, editor.window);
+  ChildProcess({"i3-msg", "[id=" + std::to_string(top) + "] floating disable"}).Read();
+  ASSERT_TRUE(Eventually([&] { return x.GetBox(top).height > 900; }));
+  ASSERT_TRUE(editor.ShowsBandLikeTwin());
+  editor.DragBand({-120, 90});
+  EXPECT_TRUE(editor.ShowsBandLikeTwin());
+  editor.SaveScreenshot(GetName(GetParam()) + "-tiled");
 }
 
 }  // namespace

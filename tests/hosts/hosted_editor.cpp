@@ -32,8 +32,10 @@ NativePoint HostedEditor::ToHost(NativePoint point) {
 testing::AssertionResult HostedEditor::Opens() {
   // A host may show the editor in a nameless window first, and move that into its own later.
   const auto isEmbedded = [&] {
-    window = x.FindWindow(twin.plugin->GetName());
-    return window && !GetTitle(x, FindTopLevel(x, window)).empty();
+    window = 0;  // the host's own window may be named after the plug-in too
+    while (const XWindow inner = FindTitleWith(x, twin.plugin->GetName(), window)) window = inner;
+    const XWindow top = FindTopLevel(x, window);
+    return window && top != window && !GetTitle(x, top).empty();
   };
   if (Eventually(isEmbedded, PatienceSeconds)) return ShowsBandLikeTwin();
   SaveScreenshot("no-editor");
@@ -102,16 +104,12 @@ void HostedEditor::DragBand(NativePoint distance) {
   moveBoth({Corner.x + 1, Corner.y + 1});  // a marker under the pointer looks different
 }
 
-// The editor ignores a click that comes just after one of its windows has closed, so it may take a second one.
 XWindow HostedEditor::OpenWindow(const std::string& path) {
+  twin.Click(path);
+  x.Click(ToHost(twin.Find(path).At()));
   XWindow focus = 0;
   const auto hasOpened = [&] { return (focus = x.GetFocus()) != window && AreOfOneConnection(focus, window); };
-  for (const int seconds : {5, 30}) {
-    x.Click(ToHost(twin.Find(path).At()));
-    if (!Eventually(hasOpened, seconds)) continue;
-    twin.Click(path);
-    return focus;
-  }
+  if (Eventually(hasOpened, PatienceSeconds)) return focus;
   SaveScreenshot("no-window");
   throw std::runtime_error("No window of the editor has taken the keyboard");
 }
@@ -133,7 +131,14 @@ void HostedEditor::TypeAndEnter(const std::string& text) {
 bool HostedEditor::CloseWindow(XWindow opened) {
   twin.Key("Escape");
   x.Key("Escape");
-  return Eventually([&] { return !x.CanBeSeen(opened); });
+  return AwaitClosing(opened);
+}
+
+// For 100 ms from then on, the editor ignores clicks.
+bool HostedEditor::AwaitClosing(XWindow opened) {
+  const bool closed = Eventually([&] { return !x.CanBeSeen(opened); });
+  std::this_thread::sleep_for(std::chrono::milliseconds(200));
+  return closed;
 }
 
 void HostedEditor::SaveScreenshot(const std::string& name) {

@@ -32,6 +32,8 @@ class HostedEditor {
   XWindow OpenWindow(const std::string& path);
   /// With Escape.
   [[nodiscard]] bool CloseWindow(XWindow opened);
+  /// Also waits until the editor takes clicks again.
+  [[nodiscard]] bool AwaitClosing(XWindow opened);
 
   /// The host's whole screen, as NAME.png into the folder that BRENVIK_SCREENSHOTS names.
   void SaveScreenshot(const std::string& name);

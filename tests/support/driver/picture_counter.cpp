@@ -8,6 +8,7 @@
 
 // Last, because of its macros.
 #include <X11/Xlib.h>
+#include <X11/extensions/XShm.h>
 
 namespace {
 
@@ -41,4 +42,14 @@ extern "C" [[gnu::visibility("default")]] int XPutImage(Display* display, Drawab
   static const auto put = reinterpret_cast<decltype(&XPutImage)>(dlsym(RTLD_NEXT, "XPutImage"));
   NotePart(window);
   return put(display, window, gc, image, fromX, fromY, toX, toY, width, height);
+}
+
+extern "C" [[gnu::visibility("default")]] Bool XShmPutImage(Display* display, Drawable window, GC gc, XImage* image,
+                                                            int fromX, int fromY, int toX, int toY, unsigned width,
+                                                            unsigned height, Bool notify) {
+  // The program itself need not be linked with the library.
+  static const auto put =
+      reinterpret_cast<decltype(&XShmPutImage)>(dlsym(dlopen("libXext.so.6", RTLD_LAZY), "XShmPutImage"));
+  NotePart(window);
+  return put(display, window, gc, image, fromX, fromY, toX, toY, width, height, notify);
 }
