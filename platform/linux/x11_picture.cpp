@@ -8,7 +8,7 @@
 namespace {
 
 constexpr int LargeAreaPixels = 16384;
-constexpr int LargeAreasBeforeSharing = 3;  // most menus and dialogs are painted once, and exposed once
+constexpr int LargeAreasBeforeSharing = 5;  // most menus and dialogs never get that far
 constexpr int SizeStep = 256;               // so that a window that is being resized rarely needs new memory
 
 int RoundUp(int length) {
@@ -80,7 +80,14 @@ X11Picture::SharedImage* X11Picture::ChooseSharedImage(NativePixels pixels, Nati
 }
 
 void X11Picture::Put(NativePixels pixels, NativeBox area) {
+  lastArea = area;
+  lastRequest = XNextRequest(x.display);
   if (SharedImage* const image = ChooseSharedImage(pixels, area)) return image->Put(window, gc, pixels, area);
   XImage image = DescribeImage(pixels, X11Connection::Depth);
   XPutImage(x.display, window, gc, &image, area.x, area.y, area.x, area.y, area.width, area.height);
+}
+
+bool X11Picture::HasRestored(const XExposeEvent& event) const {
+  return event.serial < lastRequest && lastArea.Contains({event.x, event.y}) &&
+         lastArea.Contains({event.x + event.width - 1, event.y + event.height - 1});
 }

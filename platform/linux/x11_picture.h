@@ -14,6 +14,9 @@ class X11Picture {
 
   /// Copies `area` of the pixels to the same place in the window.
   void Put(NativePixels pixels, NativeBox area);
+  /// Whether pixels that were sent after the server noticed the loss cover it. So it is with a window that was painted
+  /// while it was being mapped.
+  bool HasRestored(const XExposeEvent& event) const;
 
  private:
   class SharedImage;
@@ -24,6 +27,8 @@ class X11Picture {
   const Window window;
   const GC gc;
   std::unique_ptr<SharedImage> shared;
+  NativeBox lastArea;
+  unsigned long lastRequest = 0;  // at most the serial number of the request that sent lastArea
   int largeAreas = 0;
   bool sharingFailed = false;
 };

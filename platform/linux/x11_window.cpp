@@ -263,6 +263,7 @@ void X11Window::Handle(const XEvent& event) {
   switch (event.type) {
     case Expose:
       NoteViewable();
+      if (picture->HasRestored(event.xexpose)) return;
       return events.Exposed({event.xexpose.x, event.xexpose.y, event.xexpose.width, event.xexpose.height});
     case VisibilityNotify:
       return NoteViewable();
