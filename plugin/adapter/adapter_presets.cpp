@@ -98,4 +98,5 @@ void ZAudioEffectPluginToAudioPluginAdapter::LoadActivePreset(int index) {
   ActivePresets.CurrentActivePreset = index;
   ActivePresets.Edit = false;
   view.Post([](ZAdapterView& editor) { editor.SettingsLoaded(); });
+  TellHostOfAllParameters();
 }

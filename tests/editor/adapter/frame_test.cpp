@@ -380,8 +380,10 @@ TEST_F(ActivePresetsTest, ChosenPresetBringsItsKnobs) {
   Screenshot(Editor(), "active-empty");
 
   Automate("Output gain", "3");
+  TakeEditedNames();
   Choose(0);  // marked, but not loaded yet
   EXPECT_EQ(OutputGain(), 0);
+  EXPECT_TRUE(WaitUntil([&] { return !TakeEditedNames().empty(); })) << "the host hears of the new values";
 
   Choose(1);
   EXPECT_EQ(Editor().FindControl("*Hidden"), nullptr);
