@@ -128,9 +128,10 @@ void Monkey::Step(RestlessHost& host) {
   const OpenWindow& window = chance.OneIn(25) ? chance.Of(windows) : windows.back();
   KnownWindow& memory = known[window.name];
   memory.steps++;
+  memory.size = std::max(memory.size, static_cast<int>(window.controls.size()));
   steps++;
   // A window with many controls deserves a longer stay, unless it has had more than its share.
-  const int stay = memory.steps > 50 + steps / 30 ? 2 : 4 + static_cast<int>(window.controls.size()) / 2;
+  const int stay = memory.steps > 2 * memory.size + steps / 50 ? 2 : 4 + memory.size / 2;
   if (&window != &windows.front() && chance.OneIn(stay)) return Leave(window);
 
   std::optional<Choice> choice = chance.OneIn(window.controls.size() < 12 ? 2 : 5) ? ChooseDoor(window) : std::nullopt;
@@ -145,9 +146,8 @@ void Monkey::Step(RestlessHost& host) {
 
 int Monkey::CountFewestSteps(const std::string& window, std::set<std::string>& visited) {
   if (!visited.insert(window).second) return INT32_MAX;
-  // Steps are weighed against what there is to try, or small windows would get as many as large ones.
   const KnownWindow& memory = known[window];
-  int fewest = 100 * memory.steps / (1 + static_cast<int>(memory.tries.size()));
+  int fewest = 100 * memory.steps / (1 + memory.size);
   for (const auto& [action, next] : memory.doors) fewest = std::min(fewest, CountFewestSteps(next, visited));
   return fewest;
 }
@@ -162,7 +162,7 @@ std::optional<Monkey::Choice> Monkey::ChooseDoor(const OpenWindow& window) {
       if (!control->enabled || door == memory.doors.end()) continue;
       std::set<std::string> visited{window.name};
       // A door that is used often counts less, since what lies behind it may be out of reach by now.
-      const double score = (100.0 + CountFewestSteps(door->second, visited)) * (3 + memory.tries.at(door->first)) *
+      const double score = (20.0 + CountFewestSteps(door->second, visited)) * (3 + memory.tries.at(door->first)) *
                            (0.5 + chance.Value());
       if (score < lowest) lowest = score, best = {control, gesture};
     }
@@ -174,7 +174,8 @@ Monkey::Choice Monkey::ChooseLeastTried(const OpenWindow& window) {
   static constexpr Gesture gestures[] = {Click,      Click,       Click, Click, Click, Click, RightClick,
                                          RightClick, DoubleClick, Drag,  Drag,  Wheel, Keys,  Text};
   const KnownWindow& memory = known[window.name];
-  const Gesture gesture = chance.Of(gestures);
+  // Clicks open most windows, so they come first.
+  const Gesture gesture = memory.steps < 2 * memory.size && chance.OneIn(2) ? Click : chance.Of(gestures);
   Choice best{window.controls[0], gesture};
   double lowest = INFINITY;
   for (size_t i = 0; i < window.controls.size(); i++) {
@@ -182,8 +183,9 @@ Monkey::Choice Monkey::ChooseLeastTried(const OpenWindow& window) {
     const bool isParent =
         i + 1 < window.controls.size() && window.controls[i + 1]->path.starts_with(control.path + "/");
     const auto tries = memory.tries.find(GetAction({&control, gesture}));
-    // Graphs are large, and hold many things that are not controls.
-    const double size = isParent ? 0.15 : std::clamp(control.box.width * control.box.height / 15000.0, 1.0, 10.0);
+    // Graphs are large, and hold many things that are not controls. Small parents are buttons with buttons on them.
+    const double area = control.box.width * control.box.height / 15000.0;
+    const double size = area < 1 ? 1 : isParent ? 0.3 : std::min(area, 6.0);
     const double score = (1 + (tries == memory.tries.end() ? 0 : tries->second)) / size * (control.enabled ? 1 : 8) *
                          (1 + chance.Value());
     if (score < lowest) lowest = score, best.control = &control;

@@ -28,7 +28,7 @@ class Monkey {
   using Action = std::pair<std::string, Gesture>;
 
   struct KnownWindow {
-    int steps = 0;
+    int steps = 0, size = 0;  // the most controls that it has shown
     std::map<Action, int> tries;
     std::map<Action, std::string> doors;  // to the window that the action opened
   };
@@ -43,7 +43,7 @@ class Monkey {
 
   static std::vector<OpenWindow> SplitIntoWindows(const std::vector<SeenControl>& controls);
   static Action GetAction(const Choice& choice);
-  /// The fewest steps taken in this window or in one behind its doors.
+  /// The fewest steps per 100 controls that were taken in this window or in one behind its doors.
   int CountFewestSteps(const std::string& window, std::set<std::string>& visited);
   std::optional<Choice> ChooseDoor(const OpenWindow& window);
   Choice ChooseLeastTried(const OpenWindow& window);

@@ -129,6 +129,46 @@ void Furnish(const fs::path& home, bool anew) {
   }
 }
 
+/// Lists the windows that were reached, and those of the editor's larger ones that were not.
+void PrintCoverage(const std::map<std::string, int>& steps) {
+  for (const auto& [window, count] : steps) std::printf("%7d steps in %s\n", count, window.c_str());
+  for (const char* window : {"ABCDEditor",
+                             "AdvancedDetectorSettings",
+                             "AdvancedShapeEditor",
+                             "AnalyzerSettings",
+                             "AudioFileAnalysis",
+                             "Brenvikpresets",
+                             "ChannelModeMenu",
+                             "ColorEditor",
+                             "EditDialog",
+                             "EnvelopeStepSequencerEditor",
+                             "EqBandAdvancedDynamicSettings",
+                             "EqBandSettings",
+                             "EqBandSettingsDynamic",
+                             "EqSettings",
+                             "ExportPresets",
+                             "Keyboard",
+                             "MIDISettings",
+                             "MixerModeMenu",
+                             "ModulatorEditor",
+                             "MultiParameterEditor",
+                             "ParameterSelector",
+                             "PresetProcessMenu",
+                             "SendPreset",
+                             "Settings",
+                             "SignalTypeMenu",
+                             "SourceAnalysis",
+                             "StepSequencerEditor",
+                             "SurroundSettings",
+                             "ZBaseStyleConfiguration",
+                             "ZSignalGeneratorHarmonicsGenerator",
+                             "help",
+                             "note",
+                             "signalenvelopeeditor",
+                             "titled: Area settings"})
+    if (!steps.contains(window)) std::printf("Not reached: %s\n", window);
+}
+
 void RunMonkey(VirtualDisplay& x, const fs::path& home, double seconds, unsigned seed, std::atomic<int>& progress) {
   // Never unloaded, so that reports at the exit still have its symbols.
   static const auto* const libraries =
@@ -168,7 +208,7 @@ void RunMonkey(VirtualDisplay& x, const fs::path& home, double seconds, unsigned
                 hosts[0].openings + hosts[1].openings, hosts[0].loads + hosts[1].loads, monkey.CountSteps().size(),
                 heap.back() / 1e6, CountThreads(), CountDescriptors());
   }
-  for (const auto& [window, count] : monkey.CountSteps()) std::printf("%7d steps in %s\n", count, window.c_str());
+  PrintCoverage(monkey.CountSteps());
   EXPECT_GT(monkey.CountSteps().size(), 3u) << "the monkey does not get anywhere";
 
   // Caches fill in the first half. Buffers come and go with the settings, hence the lowest of the last third.
