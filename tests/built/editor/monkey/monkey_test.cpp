@@ -119,6 +119,8 @@ void Furnish(const fs::path& home, bool anew) {
   if (anew)
     for (const fs::path& entry : std::vector<fs::path>(fs::directory_iterator(home), {}))
       fs::remove_all(entry, ignored);
+  if (const fs::path settings = home / ".local/share/Tarnwell"; fs::create_directories(settings, ignored))
+    std::ofstream(settings / "ZPluginConfiguration.xml") << "<Configuration Surround='1'/>";  // one more window
   ZSound sweep;
   MakeSound("sweep", 0.5, sweep);
   for (const fs::path& folder : {home, home / "Documents", home / "Documents/<b>&more"}) {
