@@ -2,6 +2,7 @@
 
 #include "core/base/exception.h"
 #include "core/base/rounding.h"
+#include "editor/adapter/adapter_editor.h"
 #include "editor/adapter/multiparameter_help.h"
 #include "editor/adapter/target_panel.h"
 #include "editor/adapter/target_value.h"
@@ -14,7 +15,6 @@
 #include "gui/widgets/tracker.h"
 #include "gui/widgets/value_button.h"
 #include "plugin/adapter/effect_adapter.h"
-#include "plugin/effect/parameter_adapters.h"
 
 namespace Texts = MultiParameterHelp;
 
@@ -29,18 +29,18 @@ ZSharedContent TextWithIcon(const char* text, ZStdIcon icon) {
 
 }  // namespace
 
-ZBankPanel::ZBankPanel(ZControl* parent, ZAudioEffectPluginToAudioPluginAdapter& adapter,
-                       ZMultiParameter& multiParameter, const ZTargetPanel& targets, std::function<void()> autoGain)
-    : ZPanel(parent, "Banks"), adapter(adapter), multiParameter(multiParameter), model(multiParameter) {
+ZBankPanel::ZBankPanel(ZControl* parent, ZAdapterEditor& editor, ZMultiParameter& multiParameter,
+                       const ZTargetPanel& targets, std::function<void()> autoGain)
+    : ZPanel(parent, "Banks"), editor(editor), multiParameter(multiParameter), model(multiParameter) {
   SetCaption(Translate("Bank control"), ZCaptionType::Small);
   SetHelp(Translate(Texts::BankPanel));
 
   auto count = std::make_unique<ZValueNumber<int>>(&multiParameter.BankCount, 2, MaximumBanks);
   count->defaultValue = 4;
-  bankCount = &Add<ZTracker>("Banks", std::move(count));
-  bankCount->SetHelp(Translate(Texts::BankCount));
-  bankCount->OnNotify.AddHandler(this, [this](auto&) { PostNotify(); });
-  AddLabeledControl(*this, Translate("Number of banks"), *bankCount);
+  auto& bankCount = Add<ZTracker>("Banks", std::move(count));
+  bankCount.SetHelp(Translate(Texts::BankCount));
+  bankCount.OnNotify.AddHandler(this, [this](auto&) { PostNotify(); });
+  AddLabeledControl(*this, Translate("Number of banks"), bankCount);
 
   auto& buttons = AddLayout<ZLayoutTop>();
   const auto sort = [&](bool descending) {
@@ -86,10 +86,11 @@ ZBankPanel::Column ZBankPanel::AddColumn(ZLayout& row, int bank) {
   };
   add("Load", ZStdIcon::Load, Texts::Load, [this, bank] {
     multiParameter.LoadBank(bank);
-    SendValueToHost();
+    editor.ReportEdit(multiParameter.Value);
   });
   add("Save", ZStdIcon::Save, Texts::Save, [this, bank] { multiParameter.SaveBank(bank); });
-  add("Random", Translate("R"), Texts::Random, [this, bank] { adapter.RandomizeBank(multiParameter.index, bank); });
+  add("Random", Translate("R"), Texts::Random,
+      [this, bank] { editor.Adapter.RandomizeBank(multiParameter.index, bank); });
   add("Process", ZStdIcon::Process, Texts::Process, [this, bank] { ShowBankProcessMenu(bank); });
   stack.Add<ZSpacer>("gap", ZPoint{4, 4});
   return {&container, &stack.Add<ZContainer>("values"), &indicator};
@@ -102,7 +103,7 @@ void ZBankPanel::CreateValueButtons(int targetCount) {
   for (int bank = 0; bank < MaximumBanks; bank++) {
     auto& stack = columns[bank].values->AddLayout<ZLayoutGrid>(1);
     for (ZTargetDraft& row : rows) {
-      auto value = std::make_unique<ZTargetValue<float>>(adapter, row.Values, row.Values.Banks[bank]);
+      auto value = std::make_unique<ZTargetValue<float>>(editor.Adapter, row.Values, row.Values.Banks[bank]);
       stack.Add<ZValueButton>(ZString::FromInteger(bank), std::move(value)).OnNotify.AddHandler(this, [this](auto&) {
         PostNotify();
       });
@@ -147,16 +148,11 @@ void ZBankPanel::ShowBankProcessMenu(int bank) {
   for (int to = 0; to < shownBankCount; to++) {
     const auto move = [this, bank, to] {
       multiParameter.MoveBank(bank, to);
-      SendValueToHost();
+      editor.ReportEdit(multiParameter.Value);
       PostNotify();
     };
     const ZString text = Translate("Move to bank ") + ZString::FromInteger(to + 1);
     processMenu->AddCommand(text, ZStdIcon::Process, move).Enabled = to != bank;
   }
   processMenu->ShowModeless(this);
-}
-
-void ZBankPanel::SendValueToHost() {
-  if (AutomationAdapter* parameter = FindParameterAdapter(adapter, multiParameter.Value))
-    parameter->SendAllAutomation();
 }

@@ -6,7 +6,7 @@
 #include "gui/widgets/panel.h"
 #include "plugin/adapter/target_model.h"
 
-class ZAudioEffectPluginToAudioPluginAdapter;
+class ZAdapterEditor;
 class ZColorBox;
 class ZMenu;
 class ZScroller;
@@ -16,8 +16,8 @@ class ZTargetPanel;
 class ZBankPanel : public ZPanel {
  public:
   /// The banks are sorted by the target that is selected in `targets`. An empty `autoGain` leaves its button out.
-  ZBankPanel(ZControl* parent, ZAudioEffectPluginToAudioPluginAdapter& adapter, ZMultiParameter& multiParameter,
-             const ZTargetPanel& targets, std::function<void()> autoGain);
+  ZBankPanel(ZControl* parent, ZAdapterEditor& editor, ZMultiParameter& multiParameter, const ZTargetPanel& targets,
+             std::function<void()> autoGain);
   ~ZBankPanel() override;
 
   /// Writes the user's edits to the model, and shows the model. Paints only what has changed.
@@ -35,15 +35,13 @@ class ZBankPanel : public ZPanel {
   void CreateValueButtons(int targetCount);
   void UpdateBankIndicators();
   void ShowBankProcessMenu(int bank);
-  void SendValueToHost();
 
-  ZAudioEffectPluginToAudioPluginAdapter& adapter;
+  ZAdapterEditor& editor;
   ZMultiParameter& multiParameter;
   const ZTargetModel model;
   std::deque<ZTargetDraft> rows;  // the value buttons are bound to these
   std::vector<Column> columns;
   int shownBankCount = 0;
-  ZControl* bankCount = nullptr;
   ZScroller* scroller = nullptr;
   std::unique_ptr<ZMenu> processMenu;
 };

@@ -10,6 +10,7 @@
 #include "gui/layouts/strip_layout.h"
 #include "gui/widgets/check_box.h"
 #include "plugin/adapter/effect_adapter.h"
+#include "plugin/adapter/target_model.h"
 
 namespace {
 
@@ -47,6 +48,7 @@ ZModulatorRow::ZModulatorRow(ZControl* parent, const ZString& name, ZAdapterEdit
   UpdateModulatorButtons();
   for (auto* event : {&editor.OnModulatorsChanged, &editor.OnSettingsLoaded})
     event->AddHandler(this, [this](auto&) { UpdateModulatorButtons(); });
+  editor.Adapter.ModulatorsPresets.OnChange.AddHandler(this, [this](auto&) { SendModulatorsToHost(); });
 }
 
 ZModulatorRow::~ZModulatorRow() = default;
@@ -85,6 +87,10 @@ void ZModulatorRow::OnEnableClicked(int index) {
   editor.OnModulatorsChanged.Fire(this);
 }
 
+void ZModulatorRow::SendModulatorsToHost() {
+  for (const ZLFO& modulator : editor.Adapter.Modulators) SendGroupToHost(modulator);
+}
+
 void ZModulatorRow::ShowModulatorsMenu() {
   auto& adapter = editor.Adapter;
   menu = std::make_unique<ZMenu>();
@@ -98,9 +104,15 @@ void ZModulatorRow::ShowModulatorsMenu() {
         if (!adapter.ModulatorsEnabled) adapter.RestoreModulatedParameters();
       });
   add("Randomize", "Generates random settings for the modulators using full randomization.", ZStdIcon::Process,
-      [&adapter] { adapter.RandomizeModulators(); });
+      [this, &adapter] {
+        adapter.RandomizeModulators();
+        SendModulatorsToHost();
+      });
   add("Randomize (only enabled)", "Generates random settings, but only for enabled modulators.", ZStdIcon::Process,
-      [&adapter] { adapter.RandomizeEnabledModulators(); });
+      [this, &adapter] {
+        adapter.RandomizeEnabledModulators();
+        SendModulatorsToHost();
+      });
   add("Presets", "Shows modulator presets.", ZStdIcon::Load,
       [this, &adapter] { ShowPresetWindow(adapter.ModulatorsPresets, editor); });
   menu->ShowModeless(&editor);

@@ -26,6 +26,8 @@ class ZModulatorRow : public ZContainer {
   void CreateModulatorButton(ZLayout& row, int index, ZTargetWindows& windows);
   void UpdateModulatorButtons();
   void OnEnableClicked(int index);
+  /// After the menu has replaced the settings of all modulators.
+  void SendModulatorsToHost();
   void ShowModulatorsMenu();
 
   ZAdapterEditor& editor;

@@ -104,7 +104,7 @@ void MultiParameterEditor::AddParametersPanel(std::function<void()> autoGain) {
   bankPage = &pages->Add<ZContainer>("Bank");
   bankPage->AddLayout<ZLayoutTop>().PrepareControl(targets->AddFlag(*bankPage, "Interpolate", "Interpolate values",
                                                                     &ZTargetValues::Interpolate, Texts::Interpolate));
-  banks = &bankPage->Add<ZBankPanel>(editor.Adapter, multiParameter, *targets, std::move(autoGain));
+  banks = &bankPage->Add<ZBankPanel>(editor, multiParameter, *targets, std::move(autoGain));
   bankPage->SetClientControl(banks);
   banks->OnNotify.AddHandler(this, [this](auto&) { NotifyEditor(); });
 }

@@ -54,7 +54,7 @@ ZEnvelope ZEnvelopeGraph::GetEnvelope() const {
 bool ZEnvelopeGraph::Read() {
   shared.CopyTo(envelope);
   if (envelope == stored) return false;
-  if (envelope.Points.size() != stored.Points.size()) drag.reset();
+  if (envelope.Points != stored.Points) drag.reset();
   stored = envelope;
   computer.Build(stored);
   OnReload.Fire(this);

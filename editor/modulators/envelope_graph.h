@@ -5,8 +5,8 @@
 //     graph.OnChange.AddHandler(this, [this](auto&) { PostNotify(); });
 //
 // The graph works on a copy, which it renews before every paint and event and at every tick while it is showing, and
-// swaps each change in as a whole. Points are therefore named by index. A drag ends when somebody else changes their
-// number.
+// swaps each change in as a whole. Points are therefore named by index. A drag ends when somebody else changes any
+// of them, so the owner's rebuild must leave them as they are.
 #pragma once
 
 #include <climits>

@@ -2,6 +2,7 @@
 
 #include "core/base/exception.h"
 #include "core/values/value_units.h"
+#include "editor/modulators/enable_children.h"
 #include "editor/modulators/midi_values.h"
 #include "gui/base/caption_button.h"
 #include "gui/layouts/grid_layout.h"
@@ -79,6 +80,5 @@ ZMIDIResetProcessorEditor::ZMIDIResetProcessorEditor(ZControl* parent, ZMIDIRese
 
 void ZMIDIResetProcessorEditor::Actualise() {
   InvalidateControls(boundControls);
-  const bool enabled = processor.Enabled;
-  if (std::exchange(ChildrenEnabled, enabled) != enabled) UpdateLayout();
+  EnableChildren(*this, processor.Enabled);
 }

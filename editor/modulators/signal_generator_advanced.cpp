@@ -1,6 +1,7 @@
 #include "editor/modulators/signal_generator_advanced.h"
 
 #include "core/base/exception.h"
+#include "editor/modulators/enable_children.h"
 #include "editor/modulators/envelope_editor.h"
 #include "editor/modulators/generator_values.h"
 #include "editor/modulators/sample_file.h"
@@ -28,10 +29,6 @@ ZPanel& AddPanel(ZControl& container, const char* name, const char* caption, con
   panel.SetCaption(Translate(caption));
   panel.SetHelp(Translate(help));
   return panel;
-}
-
-void EnableChildren(ZControl& control, bool enabled) {
-  if (std::exchange(control.ChildrenEnabled, enabled) != enabled) control.UpdateLayout();
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "core/base/exception.h"
 #include "core/values/value_list.h"
 #include "core/values/value_units.h"
+#include "editor/modulators/enable_children.h"
 #include "gui/base/caption_button.h"
 #include "gui/base/gui_timer.h"
 #include "gui/widgets/static_controls.h"
@@ -41,10 +42,7 @@ void BuildSynchronizationPanel(ZLFO& modulator, ZControl& panel) {
   panel.SaveSubControlState = false;
 
   ZRelaxed<bool>& enabled = modulator.HostSync.enabled;
-  const auto followSwitch = [&panel, &enabled] {
-    const bool on = enabled;
-    if (std::exchange(panel.ChildrenEnabled, on) != on) panel.UpdateLayout();
-  };
+  const auto followSwitch = [&panel, &enabled] { EnableChildren(panel, enabled); };
   followSwitch();
   panel.AdoptObject(std::make_unique<ZGuiTimer>()).EveryTick(followSwitch);
   panel.AddCaptionButton("enabled", ZStdIcon::Enable, true, &enabled).OnClick.AddHandler(&panel, [=, &panel](auto&) {

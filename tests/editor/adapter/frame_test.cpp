@@ -93,8 +93,11 @@ TEST_F(FrameTest, ModulatorCheckBoxAndMasterSwitchGiveTheValueBack) {
 
 TEST_F(FrameTest, ModulatorsMenuRandomizesAndOpensThePresets) {
   Click(Get("lfo1/enable1"));
+  plugin.ModulatorsPresets.AddPreset("one");
+  TakeEditedNames();
   Click(Get("LFOMenu"));
   ChooseFromMenu("Randomize (only enabled)");
+  EXPECT_EQ(std::ranges::count(TakeEditedNames(), "LFO 2 - Frequency"), 1);
   for (const ZLFO& modulator : plugin.Modulators) {
     EXPECT_EQ(modulator.Enabled.IsOn(), modulator.index == 1);
     EXPECT_EQ(modulator.GetFirst().ParameterEnabled, modulator.index == 1);
@@ -102,6 +105,9 @@ TEST_F(FrameTest, ModulatorsMenuRandomizesAndOpensThePresets) {
   Click(Get("LFOMenu"));
   ChooseFromMenu("Presets");
   EXPECT_NE(FindWindow("ZModulatorspresets"), nullptr);
+  plugin.ModulatorsPresets.LoadPresetAt(0);
+  Settle();
+  EXPECT_EQ(std::ranges::count(TakeEditedNames(), "LFO 4 - Frequency"), 1);
 }
 
 TEST_F(FrameTest, MultiParameterButtonShowsNameAndModeOfALoad) {

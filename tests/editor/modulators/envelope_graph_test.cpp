@@ -177,6 +177,12 @@ TEST_F(EnvelopeGraph, LoadDuringADragEndsItAndStays) {
   Release();
   ExpectPoints({{0, 0}, {1, 1}});
 
+  Press(At(0, 0));
+  ResetCurveToLine(envelope, 0.5, 0.5);  // as many points as before
+  MoveBy({20, -20});
+  Release();
+  ExpectPoints({{0, 0.5}, {1, 0.5}});
+
   graph.Edit([&](ZEnvelope& edited) {
     edited.Points.clear();
     ResetCurveToLine(envelope, 1, 0);  // as if by another thread, between reading and writing

@@ -108,7 +108,8 @@ struct EveryWindow : EditorTest, testing::WithParamInterface<Way> {
     std::vector<ZControlRef<>> switches;
     ForEachControl(window, [&](ZControl& control) {
       for (const auto& button : control.CaptionButtons)
-        if (button->Switch && button->Button && button->Name != "CustomShape") switches.emplace_back(button->Button.Get());
+        if (button->Switch && button->Button && button->Name != "CustomShape")
+          switches.emplace_back(button->Button.Get());
       if (dynamic_cast<ZCheckBox*>(&control)) switches.emplace_back(&control);
     });
     for (const auto& control : switches)

@@ -382,6 +382,18 @@ TEST_F(TargetEditors, EveryValueOfTheModePagesEditsItsOwnHostParameter) {
   }
 }
 
+TEST_F(TargetEditors, FollowerKeepsAnRMSLengthBeyondTheHostsRange) {
+  Open(Modulator);
+  SelectTab(1);
+  TypeValue(In("Follower/RMSLength"), "50");
+  for (const auto& edit : host.TakeEdits()) plugin.SetParameterIfChanged(edit.identifier, edit.value);  // the echo
+  Click(Get("lfo0/enable0"));
+  MeasureGain(1000, -18, 0.05);
+  EXPECT_DOUBLE_EQ(lfo.Follower.RMSLength.Current(), 0.05);
+  Load(Save());
+  EXPECT_DOUBLE_EQ(lfo.Follower.RMSLength.Current(), 0.05);
+}
+
 TEST_F(TargetEditors, ModePagesEnableWhatTakesEffectAndFollowALoad) {
   const ZXMLItem fresh = Save();
   Open(Modulator);
