@@ -14,6 +14,11 @@ class ZTargetButton : public ZButton {
   /// Shows "REC" in place of the title while learning.
   void ShowTitle(const ZString& title, bool learning);
 
+  // Users choose the titles: a long one is shortened, and does not widen the editor.
+
+  ZPoint GetMinimalContentSize() override;
+  void Paint(ZDrawer& drawer) override;
+
  private:
   ZButton& pencil;
 };

@@ -110,6 +110,14 @@ TEST_F(FrameTest, ModulatorsMenuRandomizesAndOpensThePresets) {
   EXPECT_EQ(std::ranges::count(TakeEditedNames(), "LFO 4 - Frequency"), 1);
 }
 
+TEST_F(FrameTest, LongMultiParameterNameDoesNotWidenTheEditor) {
+  const int width = Editor().Size.x;
+  plugin.MultiParameters[0].Name = "A very long name for a multiparameter that goes on and on";
+  CloseEditor();
+  OpenEditor();
+  EXPECT_EQ(Editor().Size.x, width);
+}
+
 TEST_F(FrameTest, MultiParameterButtonShowsNameAndModeOfALoad) {
   const ZXMLItem plain = SaveSettings();
   ZMultiParameter& model = plugin.MultiParameters[2];
