@@ -2,6 +2,7 @@
 
 #include <map>
 #include <numeric>
+#include <set>
 
 #include "tests/support/driver/busy_editor.h"
 #include "tests/support/x11/desktop.h"
@@ -61,14 +62,17 @@ testing::AssertionResult HostedEditor::AwaitLikeness(const std::string& what, co
 testing::AssertionResult HostedEditor::LooksLikeTwin(const std::string& path) {
   return AwaitLikeness(path, [&] {
     const NativeBox box = FindInHost(path);
-    return x.GetPixels(box) == twinDisplay.GetPixels(twin.Find(path).box);
+    const std::vector<uint32_t> shown = x.GetPixels(box), wanted = twinDisplay.GetPixels(twin.Find(path).box);
+    std::set<size_t> differingColumns;
+    for (size_t i = 0; i < shown.size(); i++)
+      if (shown[i] != wanted.at(i)) differingColumns.insert(i % box.width);
+    return differingColumns.size() <= 1;
   });
 }
 
 testing::AssertionResult HostedEditor::ShowsBandLikeTwin() {
   for (const char* path : {"freq4", "gain4"})
     if (const auto result = LooksLikeTwin(path); !result) return result;
-  // A frequency that has been through a saved song may round to the next pixel.
   return AwaitLikeness("the band's marker", [&] {
     const std::optional<NativePoint> shown = FindBandMarker(x, FindInHost("Graph"));
     const NativePoint wanted = ToHost(FindBandMarker(twin));

@@ -17,7 +17,8 @@ class HostedEditor {
   [[nodiscard]] testing::AssertionResult Opens();
   /// Waits until the marker, the frequency and the gain of band 4 are shown as the twin shows them.
   [[nodiscard]] testing::AssertionResult ShowsBandLikeTwin();
-  /// Waits until a control has the same pixels as the twin's.
+  /// Waits until a control has the same pixels as the twin's. One column may differ: a value that has been through a
+  /// saved song may round to the next pixel.
   [[nodiscard]] testing::AssertionResult LooksLikeTwin(const std::string& path);
   /// Waits until a menu or dialog is on the screen, in front, and painted like the one that the twin has open.
   [[nodiscard]] testing::AssertionResult ShowsWindowLikeTwin(XWindow opened);
