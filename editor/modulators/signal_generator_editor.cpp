@@ -55,7 +55,10 @@ ZSignalGeneratorEditor::~ZSignalGeneratorEditor() = default;
 
 void ZSignalGeneratorEditor::RegisterXmlElement() {
   RegisterControlElement("signalgeneratoreditor", [](ZControl& parent) -> ZControl& {
-    return parent.Add<ZSignalGeneratorEditor>("", SharedGenerator::MakePrivate(), nullptr, ZValueControlKind::Tracker);
+    auto& editor =
+        parent.Add<ZSignalGeneratorEditor>("", SharedGenerator::MakePrivate(), nullptr, ZValueControlKind::Tracker);
+    editor.ownsGenerator = true;
+    return editor;
   });
 }
 
@@ -280,6 +283,20 @@ void ZSignalGeneratorEditor::LoadFromXml(const ZXMLItem& item) {
   if (shape < 0) throw ZException(Format("Unknown signal shape {0}.", *type));
   Generator.Write(Generator->ShapePosition, shape);
   Generator->RequestRender();
+  Actualise();
+}
+
+bool ZSignalGeneratorEditor::SaveState(ZXMLItem& item) {
+  const bool worthKeeping = ZControl::SaveState(item);
+  if (ownsGenerator) Generator->WriteXml(item.GetOrAddSubItem("value"));
+  return worthKeeping || ownsGenerator;
+}
+
+void ZSignalGeneratorEditor::LoadState(const ZXMLItem& item) {
+  ZControl::LoadState(item);
+  if (!ownsGenerator) return;
+  ZXMLItem state = item;
+  Generator->ReadXml(state.GetOrAddSubItem("value"));
   Actualise();
 }
 

@@ -6,7 +6,7 @@
 //     shape.AttachTo(lfo.signalEditor);                  // then plugin.ConnectEvents()
 //
 // Every edit renders the wave and posts OnNotify. The editor shows by itself what a host or a load changes, and keeps
-// nothing of the generator in its window's state.
+// only a private generator in its window's state.
 #pragma once
 
 #include "core/threads/view_slot.h"
@@ -44,6 +44,8 @@ class ZSignalGeneratorEditor : public ZControl, public ZSignalEditorSlot {
   void UpdateWindowLayout(ZSignalEditorSlot::Window window) override;
   /// "type" names a shape, in any letter case. Throws for an unknown one.
   void LoadFromXml(const ZXMLItem& item) override;
+  bool SaveState(ZXMLItem& item) override;
+  void LoadState(const ZXMLItem& item) override;
   bool HasHelp() const override { return true; }
   void GetUsageHelp(ZXMLItem& item) const override;
 
@@ -72,6 +74,7 @@ class ZSignalGeneratorEditor : public ZControl, public ZSignalEditorSlot {
   void OpenWindow(ZSignalEditorSlot::Window slot, std::unique_ptr<ZControl> window);
 
   const ZValueControlKind kind;
+  bool ownsGenerator = false;
   std::unique_ptr<ZPresetManagerBase> ownPresets;
   ZPresetManagerBase* presets;
 

@@ -1,6 +1,7 @@
 #include "plugin/presets/online_exchange.h"
 
 #include <climits>
+#include <set>
 
 #include "core/base/exception.h"
 #include "core/base/string_compare.h"
@@ -10,7 +11,6 @@
 #include "core/net/http_stream.h"
 #include "core/text/date_time.h"
 #include "core/xml/shared_document.h"
-#include "plugin/presets/preset_document.h"
 #include "plugin/presets/preset_file.h"
 #include "plugin/presets/preset_manager.h"
 
@@ -56,6 +56,14 @@ void Send(const ZString& page, const ZString& type, const ZXMLItem& presets) {
   ZString answer = request.ReadLineRequired();
   answer.Trim();
   if (!EqualNoCase(answer, "OK")) ThrowNoServer();
+}
+
+/// The same for a preset before and after it is packed.
+std::string ContentOf(const ZXMLItem& preset) {
+  ZXMLItem folder("presets");
+  const ZXMLItem& copy = folder.AddSubItem(preset);
+  CompressPresetItems(folder);
+  return copy.ToHexText(false).ToUTF8();
 }
 
 /// Leaves the presets that are worth sending: new ones to which the user gave a name. Returns how many.
@@ -117,7 +125,7 @@ int ExchangePresetsOnline(ZPresetManagerBase& manager, const ZString& page, cons
   advance();
 
   // What is new at this moment counts as sent, also what is kept back.
-  std::vector<ZPresetPlace> sent;
+  std::set<std::string> sent;
   ZXMLItem own = presets;
   if (LeaveOwnPresets(own) > 0) {
     own.SetAttribute(LastExchange, now);
@@ -127,14 +135,15 @@ int ExchangePresetsOnline(ZPresetManagerBase& manager, const ZString& page, cons
       ThrowNoServer();
     }
     for (const ZXMLItem* preset : CollectPresetItems(presets))
-      if (!preset->HasAttribute(Index)) sent.push_back(ZPresetPlace::Of(*preset));
+      if (!preset->HasAttribute(Index)) sent.insert(ContentOf(*preset));
   }
   advance();
 
   int count = 0;
   ChangeSharedDocument(path, presets.name, [&](ZXMLItem& root) {
-    for (const ZPresetPlace& place : sent)
-      if (ZXMLItem* preset = place.Find(root); preset && !preset->HasAttribute(Index)) preset->SetAttribute(Index, 0);
+    // By content: a preset that was added or replaced during the requests has not been sent.
+    for (ZXMLItem* preset : CollectPresetItems(root))
+      if (!preset->HasAttribute(Index) && sent.contains(ContentOf(*preset))) preset->SetAttribute(Index, 0);
     count = MergePresetItems(root, offered, next);
     root.SetAttribute(LastExchange, now);
     root.SetAttribute(Index, next);

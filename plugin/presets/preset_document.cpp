@@ -13,27 +13,23 @@ ZString IdentityOf(const ZXMLItem& item) {
                                                                         : item.ToHexText(false);
 }
 
-ZPresetPlace::Step StepTo(const ZXMLItem& item) {
-  int index = 0;
-  for (const ZXMLItem& other : ZXMLItemsNamed(*item.GetParent(), item.name)) {
-    if (&other == &item) break;
-    index++;
-  }
-  return {IdentityOf(item), index};
+std::vector<ZXMLItem*> FindNamesakes(const ZXMLItem& folder, const ZString& kind, const ZString& identity) {
+  std::vector<ZXMLItem*> found;
+  for (ZXMLItem& item : ZXMLItemsNamed(folder, kind))
+    if (IdentityOf(item) == identity) found.push_back(&item);
+  return found;
 }
 
-ZXMLItem* Follow(const ZXMLItem& folder, const char* kind, const ZPresetPlace::Step& step) {
-  ZXMLItem* found = nullptr;
-  int i = 0, count = 0;
-  for (ZXMLItem& item : ZXMLItemsNamed(folder, kind)) {
-    if (IdentityOf(item) == step.name) {
-      if (i == step.index) return &item;
-      found = &item;
-      count++;
-    }
-    i++;
-  }
-  return count == 1 ? found : nullptr;
+ZPresetPlace::Step StepTo(const ZXMLItem& item) {
+  const ZString identity = IdentityOf(item);
+  const std::vector<ZXMLItem*> namesakes = FindNamesakes(*item.GetParent(), item.name, identity);
+  return {identity, static_cast<int>(std::ranges::find(namesakes, &item) - namesakes.begin()),
+          static_cast<int>(namesakes.size())};
+}
+
+ZXMLItem* Follow(const ZXMLItem& folder, const ZString& kind, const ZPresetPlace::Step& step) {
+  const std::vector<ZXMLItem*> namesakes = FindNamesakes(folder, kind, step.name);
+  return std::ssize(namesakes) == step.count ? namesakes[step.index] : nullptr;
 }
 
 /// Takes a small part of the time that parsing does, and unlike a time stamp misses no change. 0 for an unreadable

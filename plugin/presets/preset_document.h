@@ -7,11 +7,13 @@
 #include "core/xml/xml_item.h"
 
 /// Where a preset or a folder stands in a document of presets. Others change the file meanwhile: it is found again by
-/// the names on the way, and by the positions where several have one name.
+/// the names on the way, and by their order where several have one name. When such a group has grown or shrunk, nobody
+/// knows which of them is meant.
 struct ZPresetPlace {
   struct Step {
     ZString name;  // of a preset without a name, its whole content
-    int index;     // among the items of its kind beside it
+    int index;     // among the items of its kind and name in that folder
+    int count;     // of those items
   };
   std::vector<Step> folders;   // from the top
   std::optional<Step> preset;  // without one the folder itself is meant
@@ -44,7 +46,7 @@ class ZPresetDocument {
 
   /// Behind the folder's last item. The preset holds its name and its settings.
   ZPresetPlace AddPreset(const ZPresetPlace& folder, const ZXMLItem& preset);
-  /// The preset keeps its name and its place.
+  /// The preset keeps its name and its place. To the online exchange it is a new one.
   ZPresetPlace ReplacePreset(const ZPresetPlace& place, const ZXMLItem& settings);
   /// Of a folder with all that it holds, or of a preset. The top folder stays.
   void Delete(const ZPresetPlace& place);

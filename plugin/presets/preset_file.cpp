@@ -18,11 +18,13 @@ struct LessNoCase {
 void Compress(ZXMLItem& preset) {
   ZMemoryStream packed;
   preset.SaveCompressed(packed);
-  const ZString name = preset.GetAttribute("name");
-  preset.CopyFrom(ZXMLItem("preset"));
-  preset.SetAttribute("name", name);
-  preset.SetAttribute("compressed", 1);
-  preset.text = EncodeHex(packed.GetBytes(), false);
+  ZXMLItem compressed("preset");
+  // Without its mark, a preset that was received or sent would count as a new one of the user's.
+  for (const char* key : {"name", "ExchangeIndex"})
+    if (const ZString* value = preset.FindAttribute(key)) compressed.SetAttribute(key, *value);
+  compressed.SetAttribute("compressed", 1);
+  compressed.text = EncodeHex(packed.GetBytes(), false);
+  preset.CopyFrom(compressed);
 }
 
 /// False as soon as a preset has no name.
@@ -106,7 +108,9 @@ int SetExchangeIndex(ZXMLItem& folder, bool overwrite, int exchangeIndex) {
 int MergePresetsFile(const ZString& target, const ZString& source, int exchangeIndex) {
   ZXMLItem offered, present;
   offered.LoadFromFile(source);
-  present.LoadFromFile(target);
+  bool incomplete = false;
+  present.LoadFromFile(target, &incomplete);
+  if (incomplete) throw ZException(Translate("The file is damaged."));
   if (MergePresetItems(present, offered, exchangeIndex) == 0) return 0;
   int count = 0;
   ChangeSharedDocument(target, present.name,

@@ -27,10 +27,11 @@ void ZPresetManagerBase::TakeOverOldFile(const ZString& path) {
     const ZString old = CombinePaths(GetPathDirectory(folder), GetFileName(path));
     if (!ZFile::PathExists(old)) return;
     ZXMLItem presets;
-    presets.LoadFromFile(old);
+    bool incomplete = false;
+    presets.LoadFromFile(old, &incomplete);
     const auto count = static_cast<int>(CollectPresetItems(presets).size());
-    // Presets whose names were taken stay where they are.
-    if (MergePresetsFile(path, old, 0) == count)
+    // The old file is kept for presets whose names were taken, and for what could not be read of it.
+    if (MergePresetsFile(path, old, 0) == count && !incomplete)
       ZFile::Delete(old);
     else
       ZFile::Rename(old, old + ".merged");

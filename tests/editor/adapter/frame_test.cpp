@@ -344,6 +344,18 @@ TEST_F(OutputGainTest, BatchNeverWritesOnePresetOverAnother) {
   EXPECT_NEAR(OutputGainOfPreset(1), -3, 0.2);
 }
 
+TEST_F(OutputGainTest, BatchEndsAtADamagedPreset) {
+  AddPresets({"-6", "3", "9"});
+  const auto secondOf = [](ZXMLItem& root) -> ZXMLItem& { return root.GetSubItems()[1]; };
+  plugin.Presets.OpenDocument().Change([&](ZXMLItem& root) { secondOf(root).text = "78DA00"; });
+  PlayInModal(16);
+  Click(Get("SetAGC"), BatchKeys);
+  EXPECT_EQ(TakeErrors().size(), 1u);
+  EXPECT_NEAR(OutputGainOfPreset(0), 6, 0.2);
+  EXPECT_EQ(secondOf(plugin.Presets.OpenDocument().Root()).text, "78DA00");
+  EXPECT_EQ(OutputGainOfPreset(2), 0);
+}
+
 // Active presets
 
 class ActivePresetsTest : public FrameTest {

@@ -11,6 +11,7 @@
 #include "gui/graphs/axis_renderer.h"
 #include "gui/graphs/graph_editor.h"
 #include "gui/layouts/layout.h"
+#include "gui/layouts/strip_layout.h"
 #include "gui/widgets/button.h"
 #include "tests/audio/file_bytes.h"
 #include "tests/support/editor/editor_test.h"
@@ -359,6 +360,24 @@ TEST_F(GeneratorEditor, DefinitionMakesAnEditorWithItsOwnGenerator) {
   EXPECT_EQ(signal.ShapePosition, 5);
   EXPECT_EQ(MessageOf([&] { Find(defined, "wave").LoadFromXml(Parse(R"(<e type="Blob"/>)")); }),
             "Unknown signal shape Blob.");
+}
+
+TEST_F(GeneratorEditor, OnlyAPrivateGeneratorIsKeptInTheWindowState) {
+  ZWindow defined;
+  defined.LoadFromXml(Parse(R"(<window><top><signalgeneratoreditor id="saved" type="Triangle"/>
+                                            <signalgeneratoreditor id="loaded"/></top></window>)"));
+  auto& bound =
+      defined.AddLayout<ZLayoutTop>().Add<ZSignalGeneratorEditor>("bound", signal, nullptr, ZValueControlKind::Tracker);
+  Show(defined);
+  ZXMLItem state("state");
+  bound.SaveState(state);
+  EXPECT_FALSE(state.FindSubItem("value"));
+
+  EXPECT_TRUE(Find(defined, "saved").SaveState(state));
+  Find(defined, "loaded").LoadState(state);
+  EXPECT_EQ(TextOf(Find(defined, "loaded/Shape")), "Triangle");
+  bound.LoadState(state);
+  EXPECT_EQ(signal.ShapePosition, 5);
 }
 
 TEST_F(GeneratorEditor, ValueButtonsStandInTwoRows) {

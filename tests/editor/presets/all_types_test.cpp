@@ -119,6 +119,42 @@ TEST_F(PresetTypes, Areas) {
       "ZEqualizerAreasEditor", Named, window, [&] { return areas.rowHeight; }, [&] { areas.rowHeight = 5; });
 }
 
+TEST_F(PresetTypes, AreasFromTheMenuOfTheirButton) {
+  const auto choose = [&](const char* row) { InModal([=, this](ZControl&) { ChooseFromMenu(row); }); };
+  const auto acceptName = [&] { InModal([&](ZControl&) { Key(ZKeyCode::Enter); }); };
+  const auto rowHeightIsShown = [&](const char* text) {
+    InModal([=, this](ZControl& window) {
+      EXPECT_EQ(TextOf(Find(window, "RowHeight")), text);
+      TypeValue(Find(window, "RowHeight"), "5");
+      Click(Find(window, "okbutton"));
+    });
+  };
+  // There is a menu once there is a file.
+  InModal([&](ZControl& window) {
+    Click(Find(window, "presetbutton"));
+    acceptName();
+    Click(Find(*FindWindow("ZEqualizerAreasEditorpresets"), "listbox/add"));
+    TypeValue(Find(window, "RowHeight"), "33");
+    Click(Find(window, "okbutton"));
+  });
+  Click(Get("Areas"));
+
+  choose("Add");
+  InModal([&](ZControl&) {
+    Type("Tall");
+    Key(ZKeyCode::Enter);
+  });
+  Click(Get("Areas"));
+
+  for (const auto& [preset, rowHeight] : {std::pair{"Preset 1", "20"}, {"Tall", "33"}}) {
+    choose(preset);
+    Click(Get("Areas"));
+    choose("Edit");
+    rowHeightIsShown(rowHeight);
+    Click(Get("Areas"));
+  }
+}
+
 TEST_F(PresetTypes, AnalyzerSettingsGradientAndPrefilter) {
   const auto analyzer = std::make_unique<ZSpectralAnalyzerAdvanced>();
   ZAnalyzerWindow window(&Editor(), *analyzer, {});

@@ -77,6 +77,30 @@ TEST_F(OnlineExchange, TakesWhatIsNewAndSendsWhatIsOwn) {
   EXPECT_EQ(Presets(), "4: Bright0 My Preset 20 B9 Old4 C9");
 }
 
+TEST_F(OnlineExchange, PackingKeepsTheMarksAndReplacingMakesAPresetNew) {
+  const std::string offer = Offer("<p><preset name='A' ExchangeIndex='3'/><preset name='B' ExchangeIndex='3'/></p>");
+  EXPECT_EQ(Exchange({offer}), 2);
+  manager.OpenDocument().CompressFile();
+  EXPECT_EQ(Presets(), "4: A4 B4");
+  ASSERT_TRUE(manager.ReplaceCurrentPreset());
+  EXPECT_EQ(Presets(), "4: A B4");
+  EXPECT_EQ(Exchange({offer, Ok + "OK\n"}), 0);
+  EXPECT_EQ(Presets(), "4: A0 B4");
+}
+
+TEST_F(OnlineExchange, MarksOnlyWhatWasSent) {
+  folder.Write("Testpresets.xml", "<p><preset name='A' x='1'/><preset name='B' x='2'/></p>");
+  WebServer server({Offer("<p a='1'/>"), Ok + "OK\n"});
+  int step = 0;
+  ExchangePresetsOnline(manager, ZString::FromUTF8(server.GetAddress() + "/page.php"), [&] {
+    if (++step != 4) return;
+    // As another host does while the server answers. This packs B too.
+    manager.ReplaceCurrentPreset();
+    manager.AddPreset("C");
+  });
+  EXPECT_EQ(Presets(), "1: A B0 C");
+}
+
 TEST_F(OnlineExchange, ChangesNothingWhenTheServerFails) {
   const std::vector<std::string> cases[] = {
       {},

@@ -88,10 +88,36 @@ TEST_F(PresetDocument, EditsWhatOthersEditToo) {
   EXPECT_EQ(Names(), "ABC");
 
   one.Delete(second);
-  one.RenameFolder(first, "E");
+  one.RenameFolder(ZPresetPlace::Of(one.Root().GetSubItems()[1]), "E");
   EXPECT_EQ(Names(), "AB");
   EXPECT_THROW(other.ReplacePreset(b, settings), ZException);  // its folder has another name now
   EXPECT_EQ(Names(), "AB");
+}
+
+TEST_F(PresetDocument, NeverTakesANamesakeForTheItemThatWasMeant) {
+  const struct {
+    int meant, deletedByOther;
+    const char* left;  // after our own attempt to delete
+  } cases[] = {{1, 0, "2"}, {2, 0, "1"}, {1, 1, "02"}, {2, 2, "01"}};
+  for (const std::string kind : {"preset", "Directory"})
+    for (const auto& c : cases) {
+      SCOPED_TRACE(kind + " " + c.left);
+      folder.Write("presets.xml", "<p><" + kind + " name='X' id='0'/><" + kind + " name='A' id='1'/><" + kind +
+                                      " name='A' id='2'/></p>");
+      ZPresetDocument one, other;
+      Open(one);
+      Open(other);
+      other.Delete(ZPresetPlace::Of(other.Root().GetSubItems()[c.deletedByOther]));
+      const ZPresetPlace meant = ZPresetPlace::Of(one.Root().GetSubItems()[c.meant]);
+      if (c.meant == c.deletedByOther)
+        EXPECT_THROW(one.Delete(meant), ZException);
+      else
+        one.Delete(meant);
+      one.Refresh();
+      std::string left;
+      for (const auto& item : one.Root().GetSubItems()) left += ExpandPresetItem(*item).GetAttribute("id").ToUTF8();
+      EXPECT_EQ(left, c.left);
+    }
 }
 
 TEST_F(PresetDocument, ExchangesFolders) {

@@ -97,6 +97,22 @@ TEST_F(PresetManager, TakesOverWhatOlderVersionsLeft) {
   }
 }
 
+TEST_F(PresetManager, TakingOverSparesFilesThatAreCut) {
+  const std::string cut = Quoted("<p><preset name='X'/><preset name='Y'/><pre");
+  folder.Write("../Testpresets.xml", Three);
+  folder.Write("Testpresets.xml", cut);
+  manager.CountPresets();
+  EXPECT_EQ(folder.Read("Testpresets.xml"), cut);
+  EXPECT_EQ(folder.Read("../Testpresets.xml"), Quoted(Three));
+
+  folder.Write("../Testpresets.xml", cut);
+  folder.Write("Testpresets.xml", Three);
+  ZPresetManagerBase next;
+  next.Setup(folder.Path(), "Test", [](const ZStoreRecord&) {});
+  EXPECT_EQ(next.CountPresets(), 5);
+  EXPECT_EQ(folder.Read("../Testpresets.xml.merged"), cut);
+}
+
 TEST_F(PresetManager, MixesPresets) {
   const auto presets = [](int count) {
     std::string text;
