@@ -1,6 +1,9 @@
 // The plug-in's own presets, with a library of 5,000 in one folder.
 #include <benchmark/benchmark.h>
 
+#include <cmath>
+#include <filesystem>
+
 #include "editor/presets/preset_buttons.h"
 #include "gui/lists/list_box.h"
 #include "plugin/shell/effect_shell.h"
@@ -9,10 +12,12 @@
 
 namespace {
 
-constexpr int PresetCount = 5000;
+constexpr int PresetCount = 5000, EffectParameters = 84;
 
 struct Library {
   Library() {
+    // Only settings that differ from their defaults take room: those of the effect and all its bands do here.
+    for (int i = 0; i < EffectParameters; i++) plugin->SetParameter(i, std::fmod(i * 0.618, 1));
     presets.AddPreset("First");
     presets.OpenDocument().Change([](ZXMLItem& root) {
       const ZXMLItem packed = root.GetSubItems()[0];
@@ -31,6 +36,8 @@ struct Library {
 void ReadPresetLibrary(benchmark::State& state) {
   Library library;
   for (auto _ : state) ZPresetDocument().Open(library.presets.GetPresetRootDirectory(), "presets");
+  state.counters["bytes"] =
+      static_cast<double>(std::filesystem::file_size(library.presets.GetPresetRootDirectory().ToUTF8()));
 }
 BENCHMARK(ReadPresetLibrary)->Unit(benchmark::kMillisecond);
 

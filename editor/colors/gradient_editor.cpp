@@ -27,7 +27,8 @@ ZValueToColorEditor::ZValueToColorEditor(ZControl* parent, const ZString& name, 
 }
 
 void ZValueToColorEditor::CreatePresetsButton() {
-  ::CreatePresetsButton({Presets, GetGradientPreview}, *this, {.menu = true});
+  // Without a gradient, "Add" and "Replace" would store empty presets.
+  if (gradient) ::CreatePresetsButton({Presets, GetGradientPreview}, *this, {.menu = true});
 }
 
 void ZValueToColorEditor::StoreColors(const ZStoreRecord& record) {

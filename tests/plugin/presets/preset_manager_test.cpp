@@ -98,7 +98,7 @@ TEST_F(PresetManager, TakesOverWhatOlderVersionsLeft) {
 }
 
 TEST_F(PresetManager, TakingOverSparesFilesThatAreCut) {
-  const std::string cut = Quoted("<p><preset name='X'/><preset name='Y'/><pre");
+  const std::string cut = Quoted("<p><preset name='X'/><preset name='Y'/>");
   folder.Write("../Testpresets.xml", Three);
   folder.Write("Testpresets.xml", cut);
   manager.CountPresets();
