@@ -33,18 +33,6 @@ bool TakesEffect(BandField field, const FilterKindInfo& type) {
   return field == BandField::Frequency || (field == BandField::Q ? type.hasQ : type.hasGain);
 }
 
-/// Seven sliders share a row. While they are narrow, a box for the text would leave a third of the width to the track,
-/// so the text lies on the track instead.
-class BandSlider final : public ZTracker {
- public:
-  using ZTracker::ZTracker;
-
-  bool ShowsValueButton() const override { return GetSize().x >= ScaleX(LeastWidthWithBox); }
-
- private:
-  static constexpr int LeastWidthWithBox = 130;
-};
-
 class BandRow final : public ZEventTarget {
  public:
   BandRow(ZEqualizerView& view, int band, ZLayout& grid, std::span<const Column> columns)
@@ -55,7 +43,7 @@ class BandRow final : public ZEventTarget {
         type(grid.Add<ZButton>("type" + number)) {
     SetupButtons();
     for (const Column& column : columns) {
-      auto& slider = grid.Add<BandSlider>(column.name + number, MakeBandValue(view.Equalizer, band, column.field));
+      auto& slider = grid.Add<ZTracker>(column.name + number, MakeBandValue(view.Equalizer, band, column.field));
       ReportEdits(slider, column.field);
       sliders.emplace_back(&slider, column.field);
     }
