@@ -1,7 +1,6 @@
 #include "editor/analyzer/curve_graph.h"
 
 #include <cmath>
-#include <ranges>
 
 #include "core/values/unit_text.h"
 #include "dsp/analysis/advanced_analyzer.h"
@@ -76,7 +75,8 @@ bool ZAnalyzerCurveGraph::Show(std::optional<float> loudest, int stripRow) {
 void ZAnalyzerCurveGraph::Prepare(ZGraphEditor& editor, ZDrawer& drawer) {
   const ZGraphMapping mapping = GetMapping(editor);
   columnWidth = mapping.ToValueX(1) - mapping.ToValueX(0);
-  for (const ZSpectrumPeak& peak : std::views::reverse(picture.peaks)) PaintPeakLabel(editor, drawer, peak);
+  std::vector<ZRect> labels;
+  for (const ZSpectrumPeak& peak : picture.peaks) PaintPeakLabel(editor, drawer, peak, labels);
   if (look.strip) PaintStrip(editor, drawer);
 }
 
@@ -100,7 +100,7 @@ void ZAnalyzerCurveGraph::PaintStrip(const ZGraphEditor& editor, ZDrawer& drawer
     drawer.BitBlt({strip.left, y, strip.right, y}, stripColors, {}, 255, ZColorOp::Alphablend);
 }
 
-void ZAnalyzerCurveGraph::PaintPeakLabel(const ZGraphEditor& editor, ZDrawer& drawer, const ZSpectrumPeak& peak) const {
+void ZAnalyzerCurveGraph::PaintPeakLabel(const ZGraphEditor& editor, ZDrawer& drawer, const ZSpectrumPeak& peak, std::vector<ZRect>& labels) const {
   const ZPoint point = GetMapping(editor).ToNearestPixel({peak.position, peak.level});
   if (!editor.GetGraphArea().Contains(point.x, point.y)) return;
 
@@ -110,6 +110,9 @@ void ZAnalyzerCurveGraph::PaintPeakLabel(const ZGraphEditor& editor, ZDrawer& dr
   const ZPoint padding = GetLabelBoxPadding(drawer);
   const ZRect box =
       editor.PlaceLabel({point.x, point.y - drawer.ScaleY(LabelDistance)}, MeasureText(font, text) + padding + padding);
+  // Neither of two overlapping labels could be read, so the weaker peak goes without.
+  if (std::ranges::any_of(labels, [&](const ZRect& other) { return !other.Intersect(box).IsEmpty(); })) return;
+  labels.push_back(box);
 
   // A dark curve lies on a light ground, so its label has dark ink. The ink fades more slowly than the box, which keeps
   // the labels of a translucent curve readable.
