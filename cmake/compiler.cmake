@@ -26,10 +26,7 @@ set(BRENVIK_LIBRARY_WARNINGS -Wduplicated-cond -Wduplicated-branches -Wlogical-o
 
 find_program(CCACHE ccache)
 if(CCACHE)
-    # The base folder makes results portable between checkouts; the sloppiness is what precompiled headers need, and the
-    # inode cache saves hashing them again for every file.
-    set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_INODECACHE=1
-        CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+    set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_SOURCE_DIR}/cmake/cached-compile)
     add_compile_options(-fpch-preprocess)
 endif()
 find_program(MOLD mold)
