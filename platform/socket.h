@@ -43,6 +43,8 @@ class Socket {
   Socket& operator=(const Socket&) = delete;
 
   /// Closes what was open before.
+  [[nodiscard]] bool Create();
+  /// After Create. A failure closes the socket.
   [[nodiscard]] bool Connect(uint32_t address, uint16_t port, const Deadline& deadline);
   bool IsOpen() const { return handle >= 0; }
   void Close();

@@ -165,7 +165,9 @@ void ZFile::DeleteTree(const ZString& path) {
 
 int ZFile::Execute(const ZString& file, const ZStringList& arguments, const ZString& directory, bool wait) {
   if (!HasScheme(file)) {
-    std::vector<std::string> command = {file.ToUTF8()};
+    ZString program = file;  // not normalized: a bare name is looked up in PATH
+    program.ReplaceChar('\\', "/");
+    std::vector<std::string> command = {program.ToUTF8()};
     for (const ZString& argument : arguments) command.push_back(argument.ToUTF8());
     const std::string folder = directory.IsEmpty() ? "" : PathToSystem(directory);
     if (!wait && StartProgram(command, folder)) return 0;

@@ -114,9 +114,9 @@ bool ZHTTPStream::ReadHeaderLine(ZString& line) {
 
 bool ZHTTPStream::Fill() {
   if (next < received.size()) return true;
-  received.resize(4096);
+  char block[4096];  // not `received` itself, whose unfilled bytes would count as data after a failure
+  received.assign(block, static_cast<size_t>(ReadSome(block, sizeof block)));
   next = 0;
-  received.resize(static_cast<size_t>(ReadSome(received.data(), static_cast<int64_t>(received.size()))));
   return !received.empty();
 }
 

@@ -25,6 +25,7 @@ void ZSocketStream::Connect(const ZString& host, uint16_t port) {
   if (host.IsEmpty()) Fail(Translate("The server is not available."));
   const auto address = ResolveHost(host.ToUTF8(), deadline);
   if (!address) Fail(Format(Translate("Could not resolve network name \"{0}\"."), host));
+  if (!socket.Create()) Fail(Translate("Could not create TCP socket."));
   if (!socket.Connect(*address, port, deadline))
     Fail(Format(Translate("Could not connect to a TCP server (host {0}, port {1}, code {2})."),
                 DottedQuadToText(*address), static_cast<int>(port), -1));

@@ -29,7 +29,7 @@ void ZBaseStyle::LoadResources(ZStream& source) {
 }
 
 void ZBaseStyle::LoadBuiltInResources() {
-  OpenStyleResources(GetBuiltInResources(), GetPathDirectory(ZString::FromUTF8(GetModulePath())));
+  OpenStyleResources(GetBuiltInResources(), GetPathDirectory(PathFromSystem(GetModulePath())));
 }
 
 void ZBaseStyle::OpenStyleResources(const ZResourceContainer& module, const ZString& moduleFolder) {

@@ -117,10 +117,13 @@ void Socket::Close() {
   if (handle >= 0) close(std::exchange(handle, -1));
 }
 
-bool Socket::Connect(uint32_t address, uint16_t port, const Deadline& deadline) {
+bool Socket::Create() {
   Close();
   handle = socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, IPPROTO_TCP);
-  if (handle < 0) return Failed(errno);
+  return handle >= 0 || Failed(errno);
+}
+
+bool Socket::Connect(uint32_t address, uint16_t port, const Deadline& deadline) {
   sockaddr_in target{};
   target.sin_family = AF_INET;
   target.sin_port = htons(port);

@@ -146,6 +146,10 @@ TEST_F(FileSystemTest, RunsProgramsAndHandsTheRestToTheDesktop) {
   EXPECT_EQ(ZFile::Execute("sh", arguments({"-c", "pwd >where; exit 3"}), At(""), true), 3);
   EXPECT_EQ(Read("where"), folder.string() + "\n");
 
+  Write("bin/seven", "#!/bin/sh\nexit 7\n");
+  fs::permissions(folder / "bin/seven", fs::perms::owner_all);
+  EXPECT_EQ(ZFile::Execute(At("bin\\seven"), {}, {}, true), 7);
+
   // A desktop that writes down what it is asked to open.
   Write("bin/xdg-open", "#!/bin/sh\necho \"$1\" >>" + (folder / "opened").string() + "\n");
   fs::permissions(folder / "bin/xdg-open", fs::perms::owner_all);

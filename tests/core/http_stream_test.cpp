@@ -1,6 +1,7 @@
 #include "core/net/http_stream.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <chrono>
 #include <cstdio>
@@ -155,6 +156,25 @@ TEST_F(HTTPStreamTest, NeverWaitsLongerThanItsLimit) {
     EXPECT_GE(took, std::chrono::milliseconds(190)) << path;
     EXPECT_LT(took, std::chrono::milliseconds(2000)) << path;
   }
+}
+
+TEST_F(HTTPStreamTest, DeliversNoDataAfterATimeout) {
+  ZHTTPStream request;
+  request.SetTimeout(200);
+  request.OpenGet("127.0.0.1", "/hang", {}, port);
+  EXPECT_THROW(request.SendRequest(), ZException);
+  char byte;
+  EXPECT_THROW(request.Read(&byte, 1), ZException);
+}
+
+TEST_F(HTTPStreamTest, ReportsThatNoSocketCouldBeCreated) {
+  rlimit usual;
+  ASSERT_EQ(getrlimit(RLIMIT_NOFILE, &usual), 0);
+  const rlimit noDescriptors{0, usual.rlim_max};
+  ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &noDescriptors), 0);
+  const std::string message = MessageOf([] { ZHTTPStream().OpenGet("127.0.0.1", "/", {}, 1); });
+  ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &usual), 0);
+  EXPECT_EQ(message, "Could not create TCP socket.");
 }
 
 TEST_F(HTTPStreamTest, TellsWhyThereIsNoConnection) {

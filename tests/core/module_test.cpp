@@ -118,6 +118,8 @@ TEST_F(Module, FindsItsFiles) {
   const fs::path maker = folder / "Tarnwell";
   EXPECT_EQ(module->GetModuleDataPath().ToUTF8(), (maker / "Tarnwell Test").string());
   EXPECT_TRUE(fs::is_directory(maker / "Tarnwell Test"));
+  EXPECT_EQ(module->GetDataPath("Other").ToUTF8(), (maker / "Other").string());
+  EXPECT_TRUE(fs::is_directory(maker / "Other"));
   EXPECT_TRUE(module->LoadDocumentation("FPresets").IsEmpty());
   fs::create_directories(maker / "Data/DocEffects");
   std::ofstream(maker / "Data/DocEffects/FPresets.txt") << "a\r\n\xC3\xA9";

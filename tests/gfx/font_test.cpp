@@ -103,6 +103,16 @@ TEST(Font, LoadsFromMemoryAndRefusesOtherFiles) {
             "Invalid file contents. Invalid font file format. (256)");
 }
 
+TEST(Font, LoadsFromAPathWithBackslashes) {
+  const auto file = MatchFont("sans-serif", false, false);
+  ASSERT_TRUE(file);
+  ZString path = ZString::FromUTF8(file->path);
+  path.ReplaceChar('/', "\\");
+  ZFont font;
+  EXPECT_EQ(MessageOf([&] { font.LoadFromFile(path); }), "");
+  EXPECT_EQ(font.GetDescriptor().fileName, path);
+}
+
 TEST(Font, SetsTextsInAllFacesOfAFamily) {
   for (const FontFile& file : InstalledFonts()) {
     if (!file.family.starts_with("DejaVu")) continue;

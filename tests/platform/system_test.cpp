@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <fstream>
 
 #include "platform/clock.h"
 #include "platform/fonts.h"
@@ -50,4 +51,46 @@ TEST(FontsDeathTest, DoNotFollowTheLocale) {
     return !sans || sans->path != mono->path;
   };
   EXPECT_EXIT(std::exit(matchesAsInEnglish() ? 0 : 1), testing::ExitedWithCode(0), "");
+}
+
+namespace {
+
+std::string BigEndian16(std::initializer_list<size_t> numbers) {
+  std::string bytes;
+  for (const size_t number : numbers) bytes += {static_cast<char>(number >> 8), static_cast<char>(number)};
+  return bytes;
+}
+
+/// A TrueType file with its name table replaced: the family is "En" in English and "Ja" in Japanese.
+std::string WithLocalizedFamily(const std::string& path) {
+  constexpr size_t English = 0x409, Japanese = 0x411;
+  const std::string table = BigEndian16({0, 2, 30}) +                 // format, records, offset of the texts
+                            BigEndian16({3, 1, English, 1, 4, 0}) +   // platform, encoding, language, ID,
+                            BigEndian16({3, 1, Japanese, 1, 4, 4}) +  // length and offset of the text
+                            BigEndian16({'E', 'n', 'J', 'a'});
+  std::ifstream file(path, std::ios::binary);
+  std::string font(std::istreambuf_iterator<char>(file), {});
+  // The table's entry in the directory: tag, checksum, offset, length.
+  font.replace(font.find("name") + 8, 8, BigEndian16({font.size() >> 16, font.size(), 0, table.size()}));
+  return font + table;
+}
+
+}  // namespace
+
+TEST(FontsDeathTest, HaveEnglishNamesInAnyLocale) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  const auto namesAreEnglish = [] {
+    const TemporaryFolder folder;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator("/usr/share/fonts"))
+      if (entry.path().filename() == "DejaVuSans.ttf") folder.Write("font.ttf", WithLocalizedFamily(entry.path()));
+    const ZString rules = folder.Write("fonts.conf", R"(<fontconfig>
+        <dir prefix="relative">.</dir><cachedir prefix="xdg">cache</cachedir></fontconfig>)");
+    setenv("XDG_CACHE_HOME", folder.GetPath("").ToUTF8().c_str(), 1);
+    setenv("FONTCONFIG_FILE", rules.ToUTF8().c_str(), 1);
+    setenv("FC_LANG", "ja", 1);
+    const auto installed = InstalledFonts();
+    const auto matched = MatchFont("sans-serif", false, false);
+    return installed.size() == 1 && installed[0].family == "En" && matched && matched->family == "En";
+  };
+  EXPECT_EXIT(std::exit(namesAreEnglish() ? 0 : 1), testing::ExitedWithCode(0), "");
 }
