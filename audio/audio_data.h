@@ -5,8 +5,7 @@
 
 #include "audio/audio_reader.h"
 
-/// A sound held in memory: up to 8 equally long channels. Whoever only passes through a sound reads it block by block
-/// instead, with a ZAudioReader.
+/// Audio held in memory: up to 8 channels of equal length. To stream a file block by block, use a ZAudioReader instead.
 class ZAudioData {
  public:
   static constexpr int MaxChannels = ZAudioFormat::MaxChannels;
@@ -14,12 +13,12 @@ class ZAudioData {
   double sampleRate = 44100;  // Hz
   int bitsPerSample = 16;     // of the file it came from
   bool wasFloat = true;       // likewise
-  float peakScale = 0;        // likewise: full scale of the house's own format, else 0
+  float peakScale = 0;        // likewise: full scale of our own ZAF format, else 0
 
   int GetChannelCount() const { return channelCount; }
   /// Samples of each channel.
   int GetLength() const { return length; }
-  /// Around the samples stand two more, before the first and after the last, which are 0.
+  /// Each channel has one guard sample of 0 before its first and after its last sample.
   float* GetChannel(int channel) { return buffers[channel].data() + 1; }
   const float* GetChannel(int channel) const { return buffers[channel].data() + 1; }
 
@@ -28,12 +27,12 @@ class ZAudioData {
   /// All samples are 0 afterwards. Throws for more channels than there can be, and "Out of memory.", after which it is
   /// empty.
   void SetFormat(int channels, int length);
-  /// Cuts the channels, or makes them longer with samples of 0. Fails like SetFormat.
+  /// Truncates or zero-pads the channels. Fails like SetFormat.
   void SetLength(int length);
-  /// Takes memory for channels that are going to be as long as that. Fails like SetFormat.
+  /// Reserves memory for channels of that length. Fails like SetFormat.
   void Reserve(int length);
 
-  /// Converts the sound to another rate in Hz; nothing happens when it has that rate. High quality takes much longer.
+  /// Sample-rate conversion to `rate` in Hz; does nothing at that rate already. High quality takes much longer.
   /// Throws when the result would be too long; the sound is unchanged then.
   void Resample(double rate, bool highQuality = false);
 
@@ -48,5 +47,5 @@ class ZAudioData {
   static std::array<std::vector<float>, MaxChannels> MakeBuffers(int channels);
 };
 
-/// The rest of what `reader` has. Throws its errors.
+/// Reads all remaining audio of `reader` into memory. Throws the reader's errors.
 ZAudioData ReadWhole(ZAudioReader& reader);

@@ -5,7 +5,7 @@
 #include "audio/audio_data.h"
 #include "core/base/string.h"
 
-/// What file dialogs offer: the extensions that can be read, and the name of the house's own format.
+/// For file dialogs: the readable extensions, and the name of our own ZAF format.
 inline constexpr char AudioFileExtensions[] = "wav;zaf;aif;aiff;mp3;flac";
 inline constexpr char OwnAudioFileDescription[] = "Tarnwell Audio File";
 

@@ -15,10 +15,10 @@ enum class ZSampleCoding {
 /// Throws "Invalid file contents. " and what is wrong.
 [[noreturn]] void ThrowInvalidFile(const char* reason);
 
-/// Throws "Invalid source bitrate." for other widths than 8, 16, 24 and 32 bits.
+/// Throws "Invalid source bitrate." for bit depths other than 8, 16, 24 and 32.
 void CheckSampleWidth(int bitsPerSample);
 
-/// Spreads interleaved samples over the channels; full scale becomes 1. The width must have been checked.
+/// Deinterleaves PCM samples into float channels; full scale becomes 1. The bit depth must have been checked.
 void ConvertSamples(float* const* channels, const uint8_t* source, int count, int channelCount, int bitsPerSample,
                     ZSampleCoding coding);
 

@@ -2,8 +2,10 @@
 
 #include <cstdint>
 
-/// Milliseconds since some moment. Runs steadily, whatever happens to the calendar, and wraps after 49 days:
-/// compare differences only. Any thread, the audio thread too.
+// The monotonic clock, the calendar time and sleeping.
+
+/// A monotonic clock in milliseconds. It wraps after 49 days: compare only differences. Any thread, including the audio
+/// thread.
 uint32_t GetMilliseconds();
 
 /// The Gregorian calendar; months and days count from 1.

@@ -4,11 +4,11 @@
 #include <string>
 #include <vector>
 
-// Names are UTF-8. Whatever answers false has failed, and LastErrorText() in platform/error_text.h says why.
+// Paths are UTF-8. A result of false is a failure, and LastErrorText() in platform/error_text.h says why.
 
 enum class PathKind { Missing, File, Folder };
 
-/// What a path leads to. A link that is not followed is a file.
+/// A symbolic link that is not followed counts as a file.
 PathKind GetPathKind(const std::string& path, bool followLink = true);
 
 struct DirectoryItem {
@@ -20,12 +20,12 @@ struct DirectoryItem {
 /// All entries but "." and "..", sorted by name.
 [[nodiscard]] bool ListDirectory(const std::string& path, std::vector<DirectoryItem>& items);
 
-/// Whether `matches` answers true for an entry. They are offered in no particular order, until it does.
+/// Whether `matches` returns true for any entry. Entries are tried in no particular order, up to the first match.
 bool AnyDirectoryItem(const std::string& path, const std::function<bool(const DirectoryItem&)>& matches);
 
 bool CanListDirectory(const std::string& path);
 
-/// The same file or folder without links, "." and ".."; empty when it does not exist.
+/// The canonical path, without symbolic links, "." and ".."; empty when it does not exist.
 std::string ResolvePath(const std::string& path);
 
 [[nodiscard]] bool MakeDirectory(const std::string& path);

@@ -3,9 +3,9 @@
 #include <cstdint>
 #include <string>
 
-// Names are UTF-8. Whatever answers false or -1 has failed, and LastErrorText() in platform/error_text.h says why.
+// Paths are UTF-8. A result of false or -1 is a failure, and LastErrorText() in platform/error_text.h says why.
 
-/// An open file, without a buffer of its own: each call goes to the system. One thread at a time.
+/// An open, unbuffered file: each call is a system call. One thread at a time.
 class File {
  public:
   enum class Mode {
@@ -17,7 +17,7 @@ class File {
   File() = default;
   File(File&& other) noexcept;
   File& operator=(File&& other) noexcept;
-  /// Closes. Who wrote calls Close, which can answer.
+  /// Closes the file and ignores errors. Writers call Close first to learn of them.
   ~File();
 
   /// Closes what was open before. Folders cannot be opened.
@@ -35,9 +35,9 @@ class File {
   [[nodiscard]] bool Seek(int64_t position);
   int64_t GetPosition() const;
   int64_t GetSize() const;
-  /// Makes the file that long.
+  /// Sets the file's size.
   [[nodiscard]] bool Truncate(int64_t size);
-  /// Returns when the bytes are on the disk.
+  /// Flushes to disk (fsync).
   [[nodiscard]] bool Sync();
 
  private:
@@ -47,7 +47,7 @@ class File {
 /// Deletes a file, also a read-only one. Never a folder.
 [[nodiscard]] bool DeleteFile(const std::string& path);
 
-/// Puts `from` in the place of `to` in one step: after a crash the old file is there or the new one, never a mix.
+/// Atomically renames `from` over `to`: after a crash the old file is there or the new one, never a mix.
 /// Both are on one volume, best in one folder. The old file's permissions stay. False: nothing changed.
 [[nodiscard]] bool ReplaceFile(const std::string& from, const std::string& to);
 

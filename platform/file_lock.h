@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <string>
 
-/// Keeps others out of what a file stands for: other threads, other processes, other copies of this library. The file
-/// itself is empty and stays. A process that dies gives its locks back.
+/// An exclusive advisory lock on a lock file, against other threads, processes and copies of this library. The file is
+/// empty and is never deleted. The lock is released when its process dies.
 class FileLock {
  public:
   FileLock() = default;

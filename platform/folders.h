@@ -21,6 +21,6 @@ enum class KnownFolder {
 /// An absolute path without a final "/"; the folder need not exist. Empty when the system names none.
 std::string GetKnownFolder(KnownFolder folder);
 
-/// Puts another path in its place, for tests, or an empty one for a system that names none. Nothing takes that back.
-/// Before other threads ask.
+/// Overrides a known folder, for tests. An empty path simulates a system without it; nullopt removes the override. Call
+/// it before other threads ask.
 void SetKnownFolder(KnownFolder folder, const std::optional<std::string>& path);

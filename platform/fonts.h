@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-// One thread at a time.
+// The fonts installed on the system. One thread at a time.
 
 struct FontFile {
   std::string path, family, style;  // UTF-8; "Condensed Bold"

@@ -16,12 +16,12 @@ class Library {
   static Library OpenSelf();
   /// Null when the library has no such symbol.
   void* Find(const char* symbol) const;
-  /// The system's own name for it.
+  /// The native handle (from dlopen).
   void* GetHandle() const { return handle; }
 
  private:
   void* handle = nullptr;
 };
 
-/// Where the file lies that holds this code: our library, or the program that it was linked into.
+/// The path of the binary that holds this code: our library, or the program that it was linked into.
 std::string GetModulePath();

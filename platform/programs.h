@@ -4,14 +4,14 @@
 #include <string>
 #include <vector>
 
-// Programs get the host's environment, but none of its open files. Failures: LastErrorText().
+// Child processes inherit the host's environment, but none of its file descriptors. Failures: LastErrorText().
 
-/// Runs a program to its end and answers its exit code; 128 and more when a signal ended it. The first argument is
-/// its name or path. An empty folder is the current one. Nothing when it can't be started.
+/// Runs a program to its end and returns its exit code, 128 or more if a signal ended it. The first argument is its
+/// name or path. An empty folder is the current one. nullopt when it can't be started.
 std::optional<int> RunProgram(const std::vector<std::string>& arguments, const std::string& folder = "");
 
-/// Starts a program that goes on by itself. False when there is none that can be run.
+/// Starts a detached program. False when it can't be run.
 [[nodiscard]] bool StartProgram(const std::vector<std::string>& arguments, const std::string& folder = "");
 
-/// Hands a file, a folder or an address to the program that the user's desktop has for it.
+/// Opens a file, a folder or a URL with the desktop's default application.
 [[nodiscard]] bool OpenExternally(const std::string& pathOrAddress);

@@ -1,6 +1,6 @@
 #pragma once
 
-/// A flag that somebody else's event loop can wait for: its file descriptor is readable while the flag is set.
+/// A flag that another event loop can poll: its file descriptor is readable while the flag is set.
 class ReadySignal {
  public:
   ReadySignal();

@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-/// A moment by which something must have happened.
+/// The point in time at which a network operation times out.
 class Deadline {
  public:
   explicit Deadline(int milliseconds);
@@ -16,8 +16,8 @@ class Deadline {
   int64_t end;
 };
 
-/// While it lives, all deadlines of the calling thread pass as soon as `isCancelled` answers true, also in the middle
-/// of a wait. This is how another thread ends a request that hangs.
+/// While it lives, all deadlines of the calling thread expire as soon as `isCancelled` returns true, even during a
+/// wait. This is how another thread cancels a request that hangs.
 class NetworkCancelScope {
  public:
   explicit NetworkCancelScope(std::function<bool()> isCancelled);
@@ -30,7 +30,7 @@ class NetworkCancelScope {
   const std::function<bool()>* const outer;
 };
 
-/// The IPv4 address of a host name or a dotted address, first byte highest. Nothing when there is none in time.
+/// DNS lookup: the IPv4 address of a host name or dotted address, first byte highest. nullopt on failure or timeout.
 std::optional<uint32_t> ResolveHost(const std::string& host, const Deadline& deadline);
 
 /// A TCP connection. No call outlasts its deadline; a time-out is a failure like others, and LastErrorText() names it.

@@ -2,7 +2,9 @@
 
 #include <cstdint>
 
-/// The system's lock: re-entrant, and a waiting thread lends its priority to the holder.
+// The operating system's mutexes and semaphore. Other code uses them through core/threads/.
+
+/// A recursive mutex with priority inheritance.
 class SystemMutex {
  public:
   SystemMutex();
@@ -18,7 +20,7 @@ class SystemMutex {
   alignas(8) unsigned char storage[40];
 };
 
-/// A re-entrant lock with a time-out that counts as released when its owning thread has ended.
+/// A robust recursive mutex with a timeout: it counts as released when its owning thread has ended.
 class SystemRobustMutex {
  public:
   /// Throws std::system_error when the system refuses.

@@ -4,13 +4,15 @@
 #include <functional>
 #include <thread>
 
-/// The system's number of the calling thread; never 0.
+// Starting threads, thread IDs and priorities.
+
+/// The operating system's ID of the calling thread; never 0.
 uint32_t CurrentThreadId();
 
-/// 0 runs only when nothing else wants to, 3 is normal, 6 comes before everything. `thread` is a CurrentThreadId().
-/// False when the system refuses: raising takes rights that most processes lack, lowering takes none.
+/// Priority 0 is idle, 3 is normal, 6 is the highest. `thread` is a CurrentThreadId().
+/// False when the system refuses: raising needs privileges that most processes lack, lowering needs none.
 [[nodiscard]] bool SetThreadPriority(uint32_t thread, int step);
 
-/// A thread of normal priority, whichever thread starts it, on which no signal handler of the host runs.
-/// Throws std::system_error when the system has no room for it.
+/// Starts a thread of normal priority, whatever the caller's, with signals blocked so that no host handler runs on it.
+/// Throws std::system_error when the system is out of resources.
 std::thread StartThread(std::function<void()> main);

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-// UTF-8 as the whole system reads and writes it. Nothing is refused: what is broken gives U+0001 or is left out.
+// The UTF-8 codec of the whole system. It never fails: invalid sequences give U+0001 or are skipped.
 
 /// Takes bytes one by one. A text has at most one character for each of its bytes.
 class ZUTF8Decoder {

@@ -8,7 +8,7 @@
 
 #include "core/base/sole_holder.h"
 
-/// Bytes that several holders share. Who writes gets a copy of its own first, unless it is the only holder.
+/// A reference-counted, copy-on-write byte buffer.
 class ZByteBuffer {
  public:
   ZByteBuffer() = default;
@@ -18,7 +18,7 @@ class ZByteBuffer {
   const uint8_t* Data() const { return bytes ? bytes->data() : nullptr; }
   std::span<const uint8_t> View() const { return {Data(), static_cast<size_t>(Size())}; }
 
-  /// The bytes for writing: no other holder sees the change.
+  /// The bytes for writing. Copies them first if they are shared.
   std::vector<uint8_t>& Writable() {
     if (!bytes)
       bytes = std::make_shared<std::vector<uint8_t>>();

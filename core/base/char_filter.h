@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-/// The characters that an edit admits or a text keeps. Looks at single characters only: whether "1-.2" is a number
-/// is for its reader to say.
+/// The set of characters that an edit field accepts or a string keeps. It tests single characters only: whether "1-.2"
+/// is a number is for the parser to decide.
 class ZCharFilter {
  public:
   static const ZCharFilter LettersFilter;      // a-z, A-Z

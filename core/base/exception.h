@@ -28,7 +28,7 @@ class ZException {
 /// The text of the calling thread's last system error, "No error description available." when there is none.
 ZString GetLastErrorText();
 
-/// The translation of a text that users see. No translations are installed: it gives the text back.
+/// The translation of a user-visible text. No translations are installed, so this returns the text unchanged.
 inline ZString Translate(ZString text) {
   return text;
 }

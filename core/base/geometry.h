@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+// Points, 2D vectors and pixel rectangles.
+
 template <class T>
 struct ZVector2DT {
   T x{}, y{};

@@ -3,8 +3,8 @@
 #include <new>
 #include <utility>
 
-/// A static object without a destructor call: it serves until the process ends, whatever is destroyed before,
-/// and leaves no exit handler behind when the library is unloaded. Only for types that hold nothing of the system's.
+/// A static object whose destructor never runs: it is immune to static destruction order and leaves no exit handler
+/// behind when the library is unloaded. Only for types that hold no operating-system resources.
 ///
 ///     static NeverDestroyed<ZLock> lock;
 template <class T>

@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-// The system's pseudo-random numbers. The state steps as state * 214013 + 2531011; its upper half is the result. Any
-// thread.
+// The global pseudo-random generator, a linear congruential one: state * 214013 + 2531011, of which the upper half is
+// the result. Any thread.
 
 /// 0 to 32767.
 int NextRandom();

@@ -2,8 +2,8 @@
 
 #include <atomic>
 
-/// A number that several threads read and write without an order between them: settings that the host, the editor and
-/// the audio thread share. Copies like a plain value.
+/// An atomic with relaxed memory order, for settings that the host, the editor and the audio thread share. Unlike
+/// std::atomic it can be copied.
 template <class T>
 class ZRelaxed {
  public:

@@ -3,13 +3,13 @@
 #include <cmath>
 #include <limits>
 
-/// Halves go up: 2.5 gives 3, -2.5 gives -2.
+/// Rounds halves up: 2.5 gives 3, -2.5 gives -2.
 inline double RoundedHalfUp(double value) {
   const double below = std::floor(value);
   return value - below >= 0.5 ? below + 1 : below;
 }
 
-/// Cuts the decimals off. Held to what T can say; not a number gives 0.
+/// Truncates and saturates to the range of T; NaN gives 0.
 template <class T>
 constexpr T ToInteger(long double value) {
   using Limits = std::numeric_limits<T>;
@@ -19,7 +19,7 @@ constexpr T ToInteger(long double value) {
   return static_cast<T>(value);
 }
 
-/// The nearest whole number, with the same limits.
+/// Rounds to the nearest integer, and saturates likewise.
 inline int RoundHalfUp(double value) {
   return ToInteger<int>(RoundedHalfUp(value));
 }

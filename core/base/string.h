@@ -7,7 +7,7 @@
 class ZCharFilter;
 class ZStringList;
 
-/// The text of the whole system: UTF-16, cheap to copy, copied on write.
+/// The string class of the whole system: UTF-16, reference-counted, copy-on-write.
 ///
 ///     ZString name = "Gain";                 // refers to the literal, copies nothing
 ///     name += ZString::FromInteger(band);    // now owns its text
@@ -59,7 +59,7 @@ class ZString {
   ZString& operator+=(const ZString& other) { return Append(other); }
   /// Appends one line feed.
   void AppendNewLine();
-  /// `index` is held to 0..Length().
+  /// `index` is clamped to 0..Length().
   void Insert(int index, const ZString& other);
   /// Removes up to `count` characters; nothing for an index outside the text.
   void Delete(int index, int count);
@@ -112,13 +112,13 @@ class ZString {
   static Block* NewBlock(int64_t characters);
   Block* GetBlock() const noexcept;
   void Release() noexcept;
-  /// Makes the text its own, with room for `characters`, and answers where they are.
+  /// Unshares the buffer, makes room for `characters`, and returns a pointer to the characters.
   char16_t* Reserve(int64_t characters);
   void SetLength(int characters) noexcept;
-  /// Fills a new text through `fill`, which gets room for `characters` and answers the end of what it wrote.
+  /// Builds a string through `fill`, which gets room for `characters` and returns the end of what it wrote.
   template <class Fill>
   static ZString Make(int64_t characters, Fill&& fill);
-  /// Replaces every match of `find`, which answers where the next one at or after an index is, or -1.
+  /// Replaces every match of `find`, which returns the index of the next match at or after an index, or -1.
   template <class Find>
   int Replace(Find&& find, int matchLength, const ZString& replacement);
 

@@ -2,6 +2,8 @@
 
 #include "core/base/string.h"
 
+// Comparing and hashing strings without regard to case or accents, and fuzzy matching of names.
+
 /// Below 0, 0 or above 0, like all comparisons. Ignores ASCII case and accents.
 int CompareNoCase(const ZString& a, const ZString& b);
 /// At most `count` characters, from `startA` and `startB` on.

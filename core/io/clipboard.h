@@ -6,7 +6,7 @@
 /// The number of a named clipboard format, the same on every call; 0 for an empty name.
 uint32_t RegisterClipboardType(const ZString& name);
 
-/// What users copy and paste. Any thread.
+/// The clipboard. Any thread.
 class ZClipboard {
  public:
   static constexpr uint32_t UnicodeText = 13;  // UTF-16 with a final 0

@@ -2,7 +2,7 @@
 
 #include "core/io/stream.h"
 
-/// What the process's user types, and what is shown to him. Text is UTF-8.
+/// Standard input and standard output as a stream. Text is UTF-8.
 class ZConsoleStream final : public ZStream {
  public:
   void Write(const void* data, int64_t count) override;

@@ -16,7 +16,7 @@ class ZStdFileStream final : public ZStream {
   ZStdFileStream();
   /// Opens at once.
   ZStdFileStream(const ZString& path, Mode mode);
-  /// Closes; an error here has nobody to tell, so whoever writes calls Close.
+  /// Closes the file and ignores errors. Writers call Close first to learn of them.
   ~ZStdFileStream() override;
 
   /// Closes what was open. An empty path opens the last file again.
@@ -43,24 +43,24 @@ class ZStdFileStream final : public ZStream {
   void OpenFile(const std::string& systemPath, Mode mode);
   Buffer& GetBuffer();
   void WriteBuffer();
-  /// Returns when the bytes are on the disk.
+  /// Flushes to disk (fsync).
   void Sync();
 
   std::unique_ptr<Buffer> buffer;  // null while closed
   ZString path;
 };
 
-/// Replaces a file whole or not at all: writes beside it, flushes, checks, renames.
+/// Replaces a file atomically: writes a temporary file beside it, flushes, checks and renames.
 ///
 ///     ZFileReplacement file(path);
 ///     document.Save(file.Stream());
 ///     file.Commit();    // without it, or after an exception, the old file stays as it was
 ///
-/// Two who replace one file at once do not mix: the last one wins.
+/// Concurrent replacements of one file never mix: the last one wins.
 class ZFileReplacement {
  public:
-  /// `isOnlyWriter`: nobody else replaces the file meanwhile. What a killed writer has left beside it then goes with
-  /// the next one.
+  /// `isOnlyWriter` promises that nobody else replaces the file meanwhile. The temporary file then has a fixed name, so
+  /// one left by a killed process is cleaned up by the next writer.
   explicit ZFileReplacement(const ZString& path, bool isOnlyWriter = false);
   ~ZFileReplacement();
   ZFileReplacement(const ZFileReplacement&) = delete;
@@ -75,6 +75,6 @@ class ZFileReplacement {
   ZStdFileStream stream;
 };
 
-/// Gives a file that can't be read another name beside the old one, "{name} damaged {number}", so that a new file can
-/// take its place and nothing is lost. Throws when it can't be renamed.
+/// Renames an unreadable file to "{name} damaged {number}", so that a new file can replace it without data loss. Throws
+/// when it can't be renamed.
 void KeepDamagedFile(const ZString& path);

@@ -51,21 +51,22 @@ class ZFile {
   /// Whether GetFileList would find a folder; stops at the first one. False when the path cannot be read.
   static bool HasSubdirectories(const ZString& path);
 
-  /// Appends names below `root` to `output`: whole paths for an empty `base`, else relative to it. A plain listing
-  /// sorts the whole output; a recursive one has what a folder holds right behind it. A file as root lists itself.
+  /// Appends the names below `root` to `output`: absolute for an empty `base`, else relative to it. A flat listing
+  /// sorts the whole output; a recursive one lists each folder's content right after the folder. A file as root lists
+  /// itself.
   static void FindFiles(bool directories, bool files, const ZString& base, const ZString& root, bool recursive,
                         ZStringList& output, const FileTypes* types = nullptr, const DirectoryFilter& filter = {});
 
-  /// Calls the function for everything below a folder, folders after what they hold, and for the path itself unless
-  /// `skipRoot`. Links are passed as files. An empty path throws: it would mean the whole machine.
+  /// Calls the function for everything below a folder, in post-order, and for the path itself unless `skipRoot` is set.
+  /// Symbolic links are passed as files. An empty path throws: it would mean the whole file system.
   static void ForEachFile(const ZString& path,
                           const std::function<void(const ZString& path, bool isDirectory)>& function,
                           bool skipRoot = false);
-  /// Deletes a file, or a folder with all that it holds. What links lead to stays. Stops at the first failure.
+  /// Deletes a file, or a folder recursively. Never follows symbolic links. Stops at the first failure.
   static void DeleteTree(const ZString& path);
 
-  /// Starts a program, or opens a document or an address with the program that the desktop has for it. The exit code
-  /// of a program when `wait` is set, else 0. Throws "Could not execute file "{0}".".
+  /// Starts a program, or opens a document or URL with the desktop's default application. Returns the program's exit
+  /// code when `wait` is set, else 0. Throws "Could not execute file "{0}".".
   static int Execute(const ZString& file, const ZStringList& arguments = {}, const ZString& directory = {},
                      bool wait = false);
   /// Opens an address or a file in the browser; "http://" is put in front of a bare name. Never throws.
@@ -75,7 +76,7 @@ class ZFile {
 
   /// Nothing when it exists. Throws "Could not create path "{0}".".
   static void CreateDirectory(const ZString& path);
-  /// With all folders above it. Those made before a failure stay.
+  /// Also creates the parent folders. Those created before a failure stay.
   static void CreatePath(const ZString& path);
   /// Moves a file or folder, never onto another one. Throws "Could not rename file "{0}" to "{1}".".
   static void Rename(const ZString& from, const ZString& to);

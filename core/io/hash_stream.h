@@ -31,7 +31,7 @@ class ZHashStream : public ZStream {
   size_t fill = 0;  // bytes waiting in the block
 };
 
-/// MD5. It finds accidents; it proves nothing against forgery.
+/// MD5. It detects accidental corruption, but is not cryptographically secure.
 class ZMD5Stream final : public ZHashStream {
  public:
   ZMD5Stream() : ZHashStream(64) {}

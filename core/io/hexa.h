@@ -3,17 +3,17 @@
 #include "core/io/stream.h"
 
 // Binary data as text: two upper-case digits a byte, no separators, mostly of zlib data.
-// Whether a text was compressed is nowhere in it: who reads it says so.
+// The text does not record whether the data was compressed: the reader must know.
 
 /// The rest of the stream as hexadecimal text.
 ZString EncodeHexFromStream(ZStream& source, bool compress);
 ZString EncodeHex(std::span<const uint8_t> bytes, bool compress);
 
-/// Writes the bytes to the target and puts it back to where it was, ready for reading them.
-/// Throws on anything that is not such text, before the target has seen a byte of it.
+/// Writes the bytes to the target and seeks back to their start, ready for reading. Invalid text throws before anything
+/// is written.
 void DecodeHexToStream(const ZString& text, ZStream& target, bool decompress);
 /// Fills the memory with the first bytes. A plain text may be shorter and leaves the rest as it was.
-/// Throws "Value doesn't have correct format." when compressed data is.
+/// Throws "Value doesn't have correct format." when compressed data is shorter.
 void DecodeHexToMemory(const ZString& text, std::span<uint8_t> target, bool decompress);
 
 /// Reads and writes hexadecimal text on another stream, which it doesn't own.

@@ -12,20 +12,20 @@ class ZMemoryStream final : public ZStream {
   void Reset();
   /// Reads the caller's memory, which must outlive its use here. It is copied before the first change.
   void SetData(const void* data, int64_t size);
-  /// Shares the buffer; a change here copies it first.
+  /// Shares the buffer, copy-on-write.
   void SetBuffer(ZByteBuffer buffer);
   /// The whole content, shared, not copied.
   ZByteBuffer GetBuffer() const;
 
   /// All bytes, wherever the position is. Valid until the next change.
   std::span<const uint8_t> GetBytes() const { return bytes; }
-  /// Those that are still to be read.
+  /// The unread bytes.
   std::span<const uint8_t> GetRemaining() const { return bytes.subspan(static_cast<size_t>(position)); }
 
   void Write(const void* data, int64_t count) override;
   int64_t Read(void* data, int64_t count) override;
   LineStatus ReadLine(char* buffer, int capacity) override;
-  /// Held to the content.
+  /// Clamps the position to the content.
   void Seek(int64_t offset, ZSeekOrigin origin = ZSeekOrigin::Begin) override;
   int64_t GetPosition() override { return position; }
   int64_t GetSize() override { return static_cast<int64_t>(bytes.size()); }

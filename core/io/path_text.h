@@ -20,7 +20,7 @@ ZString GetCurrentDirectoryPath();
 ZString MakeRelativePath(const ZString& path, const ZString& base);
 /// `b` below `a`. Each "../" in front of `b` goes up one directory in `a`.
 ZString CombinePaths(const ZString& a, const ZString& b);
-/// `name` in a folder that the system may not have: empty then, and not a path from the current directory.
+/// `name` inside `folder`. Empty when `folder` is empty, so that a missing folder never gives a relative path.
 ZString GetPathIn(const ZString& folder, const ZString& name);
 
 /// Without the last part and its separator; "/" for what lies in the root. Empty without a separator.

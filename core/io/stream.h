@@ -7,7 +7,7 @@
 
 enum class ZSeekOrigin { Begin = 0, Current = 1, End = 2 };
 
-/// Where bytes come from or go to: files, memory, compressed data, sockets.
+/// The interface of all byte streams: files, memory, compressed data, sockets.
 /// A service that a stream doesn't offer throws "Service "{0}" is not implemented.".
 class ZStream {
  public:
@@ -36,7 +36,7 @@ class ZStream {
   virtual bool IsOpen() { return true; }
 
   void WritePadding(int64_t count);
-  /// As UTF-8, without mark, length or final 0.
+  /// As UTF-8, without byte-order mark, length or terminator.
   void WriteString(const ZString& text);
   /// The text and a line feed.
   void WriteLine(const ZString& text);

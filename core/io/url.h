@@ -2,7 +2,7 @@
 
 #include "core/base/string.h"
 
-// Addresses of web pages: "http://host:port/path".
+// URLs: "http://host:port/path".
 
 struct ZURL {
   ZString host;
@@ -10,15 +10,15 @@ struct ZURL {
   uint16_t port = 80;
 };
 
-/// Takes an address apart; it may lack the scheme, the port and the path.
+/// Parses a URL; the scheme, the port and the path are optional.
 ZURL SplitURL(const ZString& address);
-/// What `location` means to the reader of the page `from`: a whole address, a path from the root or from
-/// there, or another query of that page.
+/// Resolves a redirect's `location` against the page `from`. It may be an absolute URL, an absolute or relative path,
+/// or only a query.
 ZURL ResolveURL(const ZURL& from, const ZString& address);
 /// Whether the text begins with the name of a protocol: "https:", "mailto:". A drive ("C:") is none.
 bool HasScheme(const ZString& text);
 
-// Escapes are "%" and two digits: one for a character up to U+00FF, the bytes of its UTF-8 form for any other.
+// Percent-encoding: one escape for a character up to U+00FF, one for each UTF-8 byte of any other.
 
 /// For values: only a-z, A-Z and 0-9 stay.
 ZString EncodeURL(const ZString& text);

@@ -12,9 +12,9 @@ class ZZLibStream final : public ZStream {
 
   /// Quality 0 to 100. Throws "Could not initialize deflating.".
   void OpenForWriting(ZStream& target, int quality = 100);
-  /// Inflates at most `sizeLimit` bytes, then throws: a few kilobytes can hold gigabytes.
+  /// Inflates at most `sizeLimit` bytes, then throws: a guard against decompression bombs.
   void OpenForReading(ZStream& source, int64_t sizeLimit = 64 << 20);
-  /// Writes the end of the compressed data. Without it the data is cut.
+  /// Writes the end of the compressed data. Without it the data is truncated.
   void Finish();
   void Close();
 

@@ -27,7 +27,7 @@ class ZModule {
   /// The maker's and the product's name. The folder of the product's settings has this name.
   const ZString& GetDisplayName() const { return displayName; }
 
-  // Folders in the user's data. They are made when they are missing; where that fails, whoever writes there will hear.
+  // Folders in the user's data. They are created on demand; a failure shows only when a file is written there.
   // Empty when the system has no place for user data.
 
   /// What all products of the maker share.
@@ -75,7 +75,7 @@ class ZModule {
 /// What a host built on the same framework hands to the library's export ZLibraryDLLInitialize. All of it stays the
 /// host's.
 struct ModuleHandOver {
-  void* const* memoryFunctions;  // five; not used, since every library returns its memory to where it took it from
+  void* const* memoryFunctions;  // five; unused, since each library frees memory with its own allocator
   ZSynchronizer* lock;           // the host's LibraryLock
   ZString path;                  // under which the host knows the library
 };

@@ -6,7 +6,7 @@
 #include "core/io/memory_stream.h"
 #include "core/xml/xml_item.h"
 
-/// Many named blocks of bytes in one: images of a style, resources of the library. An XML index tells where each lies.
+/// An archive of named binary resources, such as a style's images. An XML index gives the offset and size of each.
 ///
 /// Layout, in little-endian numbers of 32 bits: 0, size of the index, size of the data, then the index (plain or
 /// compressed) and the data. Of the index, the items below "resources" whose names begin with "resource" count.

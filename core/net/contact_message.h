@@ -4,8 +4,8 @@
 
 class ZXMLItem;
 
-// Notes of users to the makers. Each call waits for the server's answer, at most as long as ZSocketStream does, and
-// throws at once when the page has no host. A refusal throws with the server's text.
+// User feedback to the maker's server. Each call blocks until the server replies or ZSocketStream times out, and throws
+// at once when the page has no host. A refusal throws with the server's text.
 
 /// The contact page. The server accepts what is signed with its own factor.
 struct ZContactPage {

@@ -6,7 +6,7 @@
 #include "core/io/url.h"
 #include "core/net/socket_stream.h"
 
-/// One request to a web server; its reply is read from the same object.
+/// One HTTP request; its response is read from the same object.
 ///
 ///     ZHTTPStream request;
 ///     request.OpenGet(host, "/updatecheck.php", {{"cmd", "check"}});
@@ -27,8 +27,8 @@ class ZHTTPStream final : public ZSocketStream {
   void OpenGet(const ZString& host, const ZString& path, const Fields& fields = {}, uint16_t port = 80);
   void OpenPost(const ZString& host, const ZString& path, const Fields& fields = {}, uint16_t port = 80);
 
-  /// Sends the request, reads the reply's header and goes where up to `redirects` replies point. True for a status of
-  /// 200 to 299; the body can be read in any case. Throws for a reply that isn't one.
+  /// Sends the request, reads the response header and follows up to `redirects` redirects. True for a status of 200 to
+  /// 299; the body can be read in any case. Throws for a malformed response.
   bool SendRequest(int redirects = 1);
 
   /// -1 before a reply has come.
@@ -39,7 +39,7 @@ class ZHTTPStream final : public ZSocketStream {
 
   /// The body. A connection that ends before the announced size throws.
   int64_t Read(void* data, int64_t count) override;
-  /// The announced size of the body, 0 when the server named none.
+  /// The Content-Length, 0 when the server sent none.
   int64_t GetSize() override { return announcedSize.value_or(0); }
 
  private:
@@ -47,7 +47,7 @@ class ZHTTPStream final : public ZSocketStream {
   void WriteRequest();
   void ReadReplyHeader();
   bool ReadHeaderLine(ZString& line);
-  /// Sees that `received` holds something; false at the end of the connection.
+  /// Refills `received` when it is used up; false at the end of the connection.
   bool Fill();
 
   ZURL target;

@@ -3,10 +3,10 @@
 #include "core/io/stream.h"
 #include "platform/socket.h"
 
-/// A stream over a TCP connection. One thread at a time, which waits while the network works: never the audio thread.
+/// A blocking stream over a TCP connection. One thread at a time, and never the audio thread.
 ///
-/// All that happens from Open on, up to the last byte read, has to be done within one time limit; what comes later
-/// throws. So nobody waits longer than that, whatever the other side does.
+/// One timeout covers everything from Open to the last byte read; after it, calls throw. So a slow peer can never block
+/// a caller for longer than that.
 class ZSocketStream : public ZStream {
  public:
   static constexpr int DefaultTimeout = 30000;
@@ -25,7 +25,7 @@ class ZSocketStream : public ZStream {
  protected:
   /// Opens another connection within the time that is left.
   void Connect(const ZString& host, uint16_t port);
-  /// What has come, at least one byte; 0 when the other side has ended the connection.
+  /// Reads the available bytes, at least one; 0 when the peer has closed the connection.
   int64_t ReadSome(void* data, int64_t count);
 
  private:

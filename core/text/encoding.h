@@ -7,7 +7,7 @@
 
 struct ZCodePage;
 
-/// How documents write their text as bytes: ASCII, UTF-8, UTF-16 and 28 tables of one byte a character.
+/// A character encoding of documents: ASCII, UTF-8, UTF-16 or one of 28 single-byte code pages.
 class ZEncoding {
  public:
   /// By the name that a document declares, ignoring case; an empty one is ASCII.
@@ -18,7 +18,7 @@ class ZEncoding {
   ZString Decode(std::string_view bytes) const;
   /// Characters that the encoding lacks are left out; ASCII keeps accented letters as their base letters.
   std::string Encode(const ZString& text) const;
-  /// What stands before the text of a whole document: FF FE for UTF-16. Encode does not write it.
+  /// The byte-order mark of a whole document: FF FE for UTF-16. Encode does not write it.
   std::string_view GetHeader() const;
 
  private:

@@ -4,7 +4,7 @@
 
 #include "core/base/string.h"
 
-/// Fills the numbered places of a pattern.
+/// Fills the numbered placeholders of a format string.
 ///
 ///     ZFormatter("Could not rename file \"{0}\" to \"{1}\".").Add(from).Add(to).ToString()
 ///     ZFormatter("{+0.2} dB").Add(1.5).ToString()    // +1.50 dB
@@ -13,7 +13,7 @@
 /// (default 4). Arguments are added in the order of their numbers, wherever these stand in the pattern.
 class ZFormatter {
  public:
-  /// Throws when the pattern ends inside a place.
+  /// Throws when the pattern ends inside a placeholder.
   explicit ZFormatter(const ZString& pattern);
   ~ZFormatter();
   ZFormatter(const ZFormatter&) = delete;

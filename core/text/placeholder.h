@@ -2,11 +2,11 @@
 
 #include "core/base/string.h"
 
-/// A numbered place of a pattern, such as "{0}", "{0:02}" or "{+0.2}": what formatting and scanning have in common.
+/// A numbered placeholder, such as "{0}", "{0:02}" or "{+0.2}". Shared by ZFormatter and ZTextScanner.
 struct ZPlaceholder {
   static constexpr int MaximumCount = 32;
 
-  /// Reads the place whose "{" stands before `index`, and leaves `index` at its "}".
+  /// Parses the placeholder whose "{" stands before `index`, and leaves `index` at its "}".
   /// Throws when the pattern ends first.
   static ZPlaceholder Read(const ZString& pattern, int& index);
 

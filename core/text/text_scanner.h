@@ -14,13 +14,13 @@
 /// A text that stops matching is no error: what was found before can be read, and further variables keep their values.
 class ZTextScanner {
  public:
-  /// Throws when the pattern ends inside a place.
+  /// Throws when the pattern ends inside a placeholder.
   ZTextScanner(const ZString& pattern, const ZString& text);
 
   /// The number of values found.
   int Count() const { return count; }
 
-  /// Reads the next value, in the order of the places' numbers. One without digits ends all further reading.
+  /// Reads the next value, in the order of the placeholders' numbers. A value without digits ends all reading.
   template <std::integral T>
   ZTextScanner& Read(T& value) {
     int64_t number;
@@ -38,7 +38,7 @@ class ZTextScanner {
 
   bool NextInteger(int64_t& number);
 
-  std::vector<Value> values;  // by the numbers of their places
+  std::vector<Value> values;  // indexed by placeholder number
   int count = 0;
   int next = 0;
 };

@@ -10,7 +10,7 @@
 class ZEventBase;
 class ZEventProcessor;
 
-/// Base of every object that receives events. No event, fired or still waiting, ever reaches a dead object.
+/// Base class of every object that receives events. No event, fired or queued, ever reaches a destroyed object.
 ///
 /// When the handlers may run on another thread than the one that destroys the object (posted events of objects that
 /// live without a window), the destructor of the subclass calls DetachEvents first: once it returns, no handler runs.
@@ -22,7 +22,7 @@ class ZEventTarget {
   ZEventTarget& operator=(const ZEventTarget&) { return *this; }
   virtual ~ZEventTarget();
 
-  /// Takes this object out of all events and waits for those of its handlers that other threads run just now.
+  /// Unsubscribes this object from all events and waits for its handlers that are running on other threads.
   /// The caller holds no lock that such a handler may wait for.
   void DetachEvents();
 
@@ -42,16 +42,16 @@ struct ZOnItemParams : ZEventParams {
   T item{};
 };
 
-/// The common half of all events. Use ZEvent.
+/// The untyped base of all events. Use ZEvent.
 class ZEventBase {
  public:
   virtual ~ZEventBase();
   ZEventBase(const ZEventBase&) = delete;
   ZEventBase& operator=(const ZEventBase&) = delete;
 
-  /// Takes out all handlers of `target`. Any thread.
+  /// Removes all handlers of `target`. Any thread.
   void RemoveTarget(ZEventTarget* target);
-  /// Forgets the records that were posted and not delivered yet. Any thread.
+  /// Discards the posted records that have not been delivered yet. Any thread.
   void CancelQueued();
   bool HasHandlers() const;
 
@@ -75,7 +75,7 @@ class ZEventBase {
   friend class ZEventProcessor;
   friend class ZEventTarget;
   struct State;  // outlives the event while a firing runs
-  /// What is destroyed after the lock: what a handler holds may wait for another thread's.
+  /// Handlers to destroy after the lock is released: destructors of their captures may wait for another thread.
   using Removed = std::vector<std::shared_ptr<const void>>;
 
   void TakeHandlers(ZEventTarget* target, Removed& removed);
@@ -121,7 +121,7 @@ class ZEvent : public ZEventBase {
   }
 };
 
-/// Handlers that are only ever called at once: an event that nobody posts.
+/// A synchronous event: one that is fired but never posted.
 template <class Params>
 using ZCallback = ZEvent<Params>;
 
@@ -133,8 +133,8 @@ class ZEventProcessor {
   ZEventProcessor(const ZEventProcessor&) = delete;
   ZEventProcessor& operator=(const ZEventProcessor&) = delete;
 
-  /// Delivers until nothing waits any more, also what handlers post meanwhile. A handler may call it again.
-  /// An exception of a handler passes to the caller; the next call goes on behind that event.
+  /// Delivers until the queue is empty, including events that handlers post meanwhile. Re-entrant.
+  /// A handler's exception propagates to the caller; the next call continues after that event.
   /// Only the thread that owns the events calls it.
   void ProcessEvents();
 
@@ -143,8 +143,8 @@ class ZEventProcessor {
   /// The same for a job that needs no object.
   void Post(std::function<void()> job);
 
-  /// Who is told that something was posted: the thread that runs the processor sleeps until then.
-  /// Called without a lock, on the posting thread. Null for nobody.
+  /// Sets the callback that wakes the processor's thread when something is posted.
+  /// It is called without a lock, on the posting thread. Null for none.
   void SetWakeUp(void (*function)()) { wakeUp = function; }
 
  private:

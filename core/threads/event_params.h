@@ -3,7 +3,7 @@
 #include "core/base/string.h"
 #include "core/threads/event.h"
 
-// What the events of several parts of the system carry. Posted records only name objects; nothing keeps these alive.
+// Parameter records shared by many events. Posted records hold raw pointers and do not keep their objects alive.
 
 class ZControl;
 class ZMenu;

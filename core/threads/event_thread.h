@@ -5,7 +5,7 @@
 /// Keeps the event thread alive: the one that runs GlobalEventProcessor and all editors of the process. Every living
 /// plug-in instance holds one of these. The first starts the thread; the last delivers what still waits and joins it.
 ///
-/// Not destroyed under a lock that a handler may wait for, nor on the event thread, which would then live on.
+/// Never destroy one under a lock that a handler may take, or on the event thread, which cannot join itself.
 class ZEventThreadUser {
  public:
   ZEventThreadUser();

@@ -6,7 +6,7 @@
 
 constexpr uint32_t NoTimeout = 0xFFFFFFFF;
 
-/// What can be held: the one interface of all locks.
+/// The interface of all locks.
 class ZSynchronizer {
  public:
   /// Milliseconds: 0 tries once, NoTimeout waits without limit. 0 when the lock is now held.
@@ -17,8 +17,8 @@ class ZSynchronizer {
   ~ZSynchronizer() = default;
 };
 
-/// The ordinary lock, re-entrant. It tries once or waits without limit: other time-outs wait too.
-/// A waiting audio thread lends its priority to the holder.
+/// The ordinary recursive mutex. A timeout of 0 tries once; any other waits without limit. It has priority inheritance,
+/// against priority inversion of the audio thread.
 class ZLock final : public ZSynchronizer {
  public:
   uint32_t Lock(uint32_t timeout = NoTimeout) override;
@@ -30,7 +30,7 @@ class ZLock final : public ZSynchronizer {
   SystemMutex mutex;
 };
 
-/// A re-entrant lock that honours time-outs. When its owning thread ends without unlocking, the next one gets it.
+/// A robust recursive mutex with timeouts. If its owning thread ends without unlocking, the next thread gets it.
 class ZMutex final : public ZSynchronizer {
  public:
   /// Throws "Could not acquire mutex." when the system has none to give.
@@ -42,7 +42,7 @@ class ZMutex final : public ZSynchronizer {
   SystemRobustMutex mutex;
 };
 
-/// Holds a lock for a scope. Throws "Could not acquire mutex." when it can't be had.
+/// A scoped lock guard. Throws "Could not acquire mutex." when locking fails.
 class ZSynchronizerGuard {
  public:
   explicit ZSynchronizerGuard(ZSynchronizer& lock, uint32_t timeout = NoTimeout) : ZSynchronizerGuard(&lock, timeout) {}

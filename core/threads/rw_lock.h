@@ -5,11 +5,11 @@
 #include <mutex>
 #include <vector>
 
-/// A re-entrant lock for many readers or one writer; every window has one.
+/// A recursive reader/writer lock.
 ///
-/// A writer may read and write again, a reader may read again at any time. Writers come first: a thread that holds
-/// nothing waits while another writes or waits to write. A reader may ask to write; it gets its turn when all other
-/// readers wait to write, too. These have read by then, so what they read may have changed when they hold the lock.
+/// A writer may lock again in either mode, and a reader may always read again. Writers have priority: a thread that
+/// holds nothing waits while another writes or waits to write. A reader may upgrade to writing, and gets its turn once
+/// all other readers are waiting to upgrade too; what it has read may have changed by then.
 class ZERWLock {
  public:
   enum class Mode { Read, Write };

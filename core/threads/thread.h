@@ -30,7 +30,7 @@ class ZThread {
   ZThread(const ZThread&) = delete;
   ZThread& operator=(const ZThread&) = delete;
 
-  /// Creates the thread, waiting at a gate until Resume. Nothing when it exists.
+  /// Creates the thread, suspended until Resume. Does nothing when it exists.
   /// Throws "Could not create system thread.".
   void Start();
   /// Starts the thread when there is none, withdraws a request to stop, and lets the thread run.
@@ -40,7 +40,7 @@ class ZThread {
   void SetPriority(Priority priority);
 
   void RequestStop();
-  /// Waits for the end, at most `timeout` milliseconds. False: it still runs, and is still ours.
+  /// Waits at most `timeout` milliseconds for the thread to end. False: it is still running and can be joined later.
   /// A thread that was never resumed ends without calling Run. On the thread itself: false.
   bool Stop(uint32_t timeout);
   /// RequestStop, then Stop without limit.

@@ -7,8 +7,8 @@
 
 #include "core/threads/thread.h"
 
-/// The one worker thread of an object, for jobs that take long. They run one after the other, in order; one that
-/// throws ends alone and reports nothing: a job tells its own failures.
+/// An object's background thread for long jobs. They run one at a time, in order. An exception ends only its own job
+/// and is swallowed: jobs report their own failures.
 ///
 ///     ZWorker worker;    // the last member: it is destroyed first
 ///     const int rebuild = worker.AddRequest([this] { BuildTables(); });
@@ -21,19 +21,19 @@ class ZWorker final : private ZThread {
   ZWorker() = default;
   ~ZWorker() override { Finish(); }
 
-  /// A job that is asked for by number. Starts the thread. Before anyone calls Request with the number.
+  /// Registers a job and returns its number for Request. Starts the thread.
   int AddRequest(std::function<void()> job);
-  /// Runs that job soon, before posted ones; asking again before it has begun changes nothing. Any thread.
+  /// Schedules that job ahead of posted ones. Repeated requests before it starts are coalesced. Lock-free; any thread.
   void Request(int number);
   /// Once this returns, the job is done if it was requested: it runs here, or has ended on the worker. Never from
   /// within the job, nor with a lock that it takes.
   void Complete(int number);
 
-  /// Any thread but the audio thread. A job of the same kind that still waits gives up its place and is dropped;
-  /// without a kind all run. False, and nothing done, after Finish. Throws when the thread can't be started.
+  /// Any thread but the audio thread. A queued job of the same kind is dropped; jobs without a kind all run. Returns
+  /// false, and does nothing, after Finish. Throws when the thread can't be started.
   bool Post(std::function<void()> job, const char* kind = nullptr);
 
-  /// Drops what waits, lets the running job end, and joins the thread. Not on the worker itself.
+  /// Drops the queued jobs, waits for the running one, and joins the thread. Never call it on the worker itself.
   void Finish();
   /// For long jobs, to end early.
   bool IsFinishing() const { return finishing.load(std::memory_order_relaxed); }

@@ -4,7 +4,7 @@
 
 #include "core/base/string.h"
 
-/// A colour as it lies in a bitmap: blue, green, red, alpha.
+/// A colour in the byte order of bitmaps: BGRA.
 struct ZColor {
   uint8_t blue = 0, green = 0, red = 0, alpha = 0;
 

@@ -6,7 +6,7 @@
 #include "core/xml/xml_item.h"
 
 // One attribute of an item, saved or loaded by the same call. A value that equals `missing` is not written, and an
-// attribute that is not there loads as it. Numbers from files are held to their range.
+// absent attribute loads as `missing`. Loaded numbers are clamped to their range.
 
 void StoreField(const ZStoreRecord& store, const ZString& key, ZRelaxed<bool>& value, bool missing);
 void StoreField(const ZStoreRecord& store, const ZString& key, ZRelaxed<int>& value, int missing, int minimum,

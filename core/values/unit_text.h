@@ -6,9 +6,9 @@
 
 // Numbers with a unit, as users see and type them: by values, by the plug-in's parameters and in texts of the editor.
 //
-// Each Read function takes every text that the Format function beside it writes, and the forms in which people type the
-// same: "12.5 kHz", "12.5k", "12,5 khz". Units, signs and directions may be missing. A text without a number reads as
-// 0; nothing comes back where no value of the unit could mean the text. Ranges are the caller's.
+// Each Read function parses every text of the Format function beside it, and the ways in which people type the same:
+// "12.5 kHz", "12.5k", "12,5 khz". Units, signs and directions are optional. A text without a number reads as 0; the
+// result is nullopt when the text cannot be a value of the unit. The caller clamps.
 
 /// The number that a text begins with. Nothing without one; a decimal comma counts as a point.
 std::optional<double> ReadNumber(const ZString& text);

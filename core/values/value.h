@@ -18,9 +18,9 @@ struct ZValueTextConverter {
 
 /// A setting that users see, change and store: a number with its unit, a choice from names.
 ///
-/// Controls show and move it, the slider's way by a position from 0 to 1, or step by step. Operations that change a
-/// value keep it in its range and say whether it changed. Values have no lock: all threads that use one agree on a
-/// lock.
+/// Controls display it and change it by a normalized position from 0 to 1, or step by step. Operations that change a
+/// value clamp it to its range and return whether it changed. Values have no lock of their own: threads that share one
+/// must agree on a lock.
 class ZValue {
  public:
   ZValue() = default;
@@ -33,9 +33,9 @@ class ZValue {
 
   // Files.
 
-  /// The form for files: it says all of the value, and doesn't depend on how the value is shown.
+  /// The serialized form: complete, and independent of how the value is displayed.
   virtual ZString ToText() const = 0;
-  /// False for a text that says nothing of the kind; the value then stays as it was.
+  /// Returns false, and keeps the value, for a text that cannot be parsed.
   virtual bool FromText(const ZString& text) = 0;
   virtual void Save(ZXMLItem& item) const;
   /// Without the attribute the value takes its default.
@@ -49,7 +49,7 @@ class ZValue {
   virtual ZString GetText() const = 0;
   /// The text that the value would have at a position.
   virtual ZString GetTextOf(double position) const = 0;
-  /// Takes what a user has typed. Any text that the value shows brings the value back.
+  /// Parses user input. Every text that the value displays round-trips.
   virtual bool SetFromText(const ZString& text);
   /// The kind of characters that the value is made of: it chooses the keys of the on-screen keyboard.
   virtual const ZCharFilter& GetCharFilter() const = 0;
@@ -57,14 +57,14 @@ class ZValue {
   // Changes.
 
   virtual bool SetToDefault() = 0;
-  /// Brings a variable that others have changed into the range.
+  /// Clamps the bound variable after others have changed it.
   virtual void Clamp() = 0;
   /// Arrow keys and repeating buttons: each level doubles the steps.
   virtual bool Step(int count, int level = 0) = 0;
   /// Notches of the mouse wheel.
   virtual bool Increment(int notches) = 0;
   virtual double GetNormalized() const = 0;
-  /// True when the position means another value than the present one, even where the range then holds it back.
+  /// True when the position maps to a different value, even if clamping then undoes the change.
   virtual bool SetNormalized(double position) = 0;
 
   // Menus: the value as a list of steps. Continuous values have none.

@@ -10,7 +10,7 @@ class ZStringList;
 ///     ZValueList channel(&settings.channel, ZEnumNames(MIDIChannelNames));
 class ZValueList : public ZValue {
  public:
-  /// Brings the number to a name at once, and makes it the default.
+  /// Clamps the index and makes it the default.
   ZValueList(ZValueStorage<int> storage, const ZEnumNames& names) : ZValueList(storage, names, nullptr) {}
   /// `names` outlives the value.
   ZValueList(ZValueStorage<int> storage, const ZStringList& names) : ZValueList(storage, ZEnumNames({}), &names) {}
@@ -18,9 +18,9 @@ class ZValueList : public ZValue {
   int defaultValue;
 
   int Get() const { return storage.Get(); }
-  /// Holds the number to those that have a name; 0 when there are none.
+  /// Clamps the index to the list; 0 for an empty list.
   bool Set(int value);
-  /// Goes on with another variable, as it stands.
+  /// Binds another variable, without clamping it.
   void Bind(ZValueStorage<int> other) { storage = other; }
 
   ZString ToText() const override { return GetText(); }

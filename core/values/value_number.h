@@ -13,11 +13,11 @@ struct ZUnit;
 ///     ZValueNumber<double> gain(&band.gain, -24, 24);
 ///     gain.format = "{+0.2} dB";
 ///
-/// What is no number never gets into a value.
+/// NaN is never stored.
 template <class T>
 class ZValueNumber : public ZValue {
  public:
-  /// Brings the number into the range at once and makes it the default. With a unit, that gives the texts.
+  /// Clamps the number and makes it the default. A unit, if given, formats and parses the texts.
   ZValueNumber(ZValueStorage<T> storage, T minimum, T maximum, const ZUnit* unit = nullptr);
 
   // Whoever changes the range calls Clamp. A minimum above the maximum wins.
@@ -30,13 +30,13 @@ class ZValueNumber : public ZValue {
   ZString format = "{0}";  // the text of a number without unit
 
   T Get() const { return storage.Get(); }
-  /// Holds the number to the range.
+  /// Clamps the number to the range.
   bool Set(T value);
-  /// Goes on with another variable, as it stands.
+  /// Binds another variable, without clamping it.
   void Bind(ZValueStorage<T> other) { storage = other; }
 
   ZString ToText() const override;
-  /// Does not hold the number to the range.
+  /// Does not clamp.
   bool FromText(const ZString& text) override;
   /// "min", "max", "default", "value", "inc", "maxinc" and "format". Without "default", "value" is the default too.
   void LoadDefinition(const ZXMLItem& item) override;

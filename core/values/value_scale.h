@@ -4,8 +4,8 @@
 
 #include "core/values/value.h"
 
-/// Another value, whose low end takes more room: at the position p it stands where the other has p to the power. All
-/// else, its name included, is the other value's.
+/// Wraps a value in a skewed taper that gives its low end more resolution: position p maps to the wrapped value's
+/// position p to the power. Everything else, including the name, is delegated.
 class ZValueScale : public ZValue {
  public:
   enum class Power { Square = 2, Fourth = 4 };

@@ -5,8 +5,7 @@
 
 #include "core/base/relaxed.h"
 
-/// Where a value or a control keeps what it holds: in a copy of its own, or in a variable elsewhere, which then must
-/// outlive it.
+/// The storage of a value or a control: its own copy, or a bound variable, which must outlive it.
 ///
 ///     ZValuePercents own(0.5), bound(&settings.depth);
 ///

@@ -27,7 +27,7 @@ class ZValueDegreesFrom01 : public ZValueNumber<double> {
       : ZValueNumber(storage, minimum, maximum, &DegreesUnit) {}
 };
 
-/// Hertz; every octave takes the same room. A range that begins at 0 or below is spread as if it began at 0.001 Hz.
+/// Hertz, on a logarithmic scale. A range that begins at 0 or below is mapped as if it began at 0.001 Hz.
 class ZValueFrequency : public ZValueNumber<double> {
  public:
   explicit ZValueFrequency(ZValueStorage<double> storage = 1000, double minimum = 20, double maximum = 20000);
@@ -48,7 +48,7 @@ class ZValueFrequencyLog : public ZValueNumber<double> {
       : ZValueNumber(storage, minimum, maximum, &LogFrequencyUnit) {}
 };
 
-/// Hertz; every hertz takes the same room.
+/// Hertz, on a linear scale.
 class ZValueFrequencyLinear : public ZValueNumber<double> {
  public:
   explicit ZValueFrequencyLinear(ZValueStorage<double> storage = 1000, double minimum = 20, double maximum = 20000)
@@ -116,7 +116,7 @@ class ZValuePitch : public ZValueNumber<double> {
   explicit ZValuePitch(ZValueStorage<double> storage = 1, double minimum = 0.25, double maximum = 4);
 };
 
-/// A number on a grid; the ends of the range count as points of it.
+/// A number quantized to a grid; the ends of the range count as grid points.
 class ZValueStepDouble : public ZValueNumber<double> {
  public:
   explicit ZValueStepDouble(ZValueStorage<double> storage = 0, double minimum = 0, double maximum = 100,

@@ -8,7 +8,7 @@
 
 class ZStream;
 
-/// What an item can carry for its user. Copies of the item do not carry it along.
+/// User data attached to an item. It is not copied with the item.
 class ZXMLAttachment {
  public:
   virtual ~ZXMLAttachment() = default;
@@ -74,7 +74,7 @@ class ZXMLItem {
   void SetAttribute(const ZString& name, bool value) { SetAttribute(name, ZString(value ? "1" : "0")); }
   void RemoveAttribute(const ZString& name);
 
-  // Numbers from outside: `missing` for an attribute that is absent or not finite, everything else held to the range.
+  // For untrusted numbers: `missing` when the attribute is absent, NaN or infinite; otherwise clamped to the range.
 
   double GetDouble(const ZString& name, double missing, double minimum, double maximum) const;
   int64_t GetInteger(const ZString& name, int64_t missing, int64_t minimum, int64_t maximum) const;
@@ -105,8 +105,8 @@ class ZXMLItem {
   /// The old file stays until the new one is complete.
   void SaveToFile(const ZString& path, Form form = Form::Indented) const;
   void SaveCompressedToFile(const ZString& path) const;
-  /// Plain or compressed, as LoadCompressed. `incomplete` tells that the file was cut: what it held is there, but
-  /// whoever writes the file back would lose the rest.
+  /// Plain or compressed, as LoadCompressed. `incomplete` reports a truncated file: its content is loaded, but writing
+  /// it back would lose the rest.
   void LoadFromFile(const ZString& path, bool* incomplete = nullptr);
 
   /// As an indented document, under a format of RegisterClipboardType.
@@ -160,7 +160,7 @@ class ZXMLItemsNamed {
   ZString name;
 };
 
-/// Walks a whole tree, parents before what is below them, without the root.
+/// Pre-order traversal of a whole tree, without the root.
 class ZXMLItemTreeIterator {
  public:
   explicit ZXMLItemTreeIterator(ZXMLItem& root) : current(&root) {}
@@ -178,7 +178,7 @@ class ZXMLItemTreeIterator {
   bool removed = false;
 };
 
-/// What an operation that serves both directions is given: one function saves and loads an object's settings.
+/// The argument of a two-way serializer: one function both saves and loads an object's settings.
 struct ZStoreRecord {
   bool saving;
   ZXMLItem& item;

@@ -7,9 +7,9 @@
 
 #include "core/xml/xml_item.h"
 
-/// Reads markup and tells a subclass what it found. XML documents and the styled texts of the help share it.
+/// An event-driven (SAX-style) markup parser, shared by XML documents and the styled texts of the help.
 ///
-/// It forgives: values without quotes, elements open at the end, anything behind the root element.
+/// It is lenient: it accepts unquoted values, unclosed elements at the end, and anything after the root element.
 /// Runs of blanks and line ends in text become one blank. Errors throw "Invalid file contents. " and what is wrong.
 class ZMarkupParser {
  public:

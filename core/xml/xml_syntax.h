@@ -19,7 +19,7 @@ constexpr ZMarkupClass ClassOf(char byte) {
   return MarkupClasses[static_cast<uint8_t>(byte)];
 }
 
-/// The only references there are. All others are text.
+/// The only supported entity references. All others are plain text.
 struct ZMarkupReference {
   char character;
   std::string_view text;

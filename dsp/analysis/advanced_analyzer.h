@@ -15,18 +15,18 @@ struct ZStoreRecord;
 enum class ZSpectralAnalyzerChannelMode { Left, Right, Mix, LeftAndRight };
 const ZEnumNames& NamesOf(ZSpectralAnalyzerChannelMode);
 
-/// What the analyzer tells the graphs that show it.
+/// Notifications from the analyzer to the graphs that display it.
 class AnalyzerDisplay : public BlockProcessorSet::Listener {
  public:
-  /// Settings have come into force. On the thread that did it, with the analyzer locked.
+  /// New settings were applied. Called on the thread that applied them, with the analyzer locked.
   virtual void OnSettingsChanged() = 0;
 
  protected:
   ~AnalyzerDisplay() = default;
 };
 
-/// The spectrum analyzer with all that users can set. The audio thread writes sound into it, a worker turns it into
-/// spectra, and the editor reads those.
+/// The spectrum analyzer with all its user settings. The audio thread writes samples into it, a worker turns them into
+/// FFT spectra, and the editor reads those.
 ///
 ///     const int analysis = worker.AddRequest([&] { analyzer.Process(); });
 ///     if (analyzer.FeedAnalyzerInput(outputs, frames, channels)) worker.Request(analysis);    // audio thread
@@ -37,10 +37,10 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
 
   struct CurveLook {
     ZRelaxed<bool> fill{false};
-    ZRelaxed<bool> peaks{false};            // the strongest have labels
+    ZRelaxed<bool> peaks{false};            // the strongest peaks are labelled
     ZRelaxed<bool> showColorValues{false};  // as a strip of colours, too
     ZRelaxed<bool> showColorValuesFill{false};
-    ZRelaxed<bool> overrideColor{true};  // the colour below takes the place of the style's
+    ZRelaxed<bool> overrideColor{true};  // `color` replaces the style's colour
     ZRelaxed<ZColor> color{ZColor(172, 0, 0)};
   };
   struct ProcessorSettings : CurveLook {
@@ -49,8 +49,8 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
 
   ZSpectralAnalyzerAdvanced();
 
-  // Settings. Any thread may change them. How sound is analysed follows with the next Update, the rest at once.
-  // Numbers stay as a state holds them, also out of range: whoever uses one clamps it.
+  // Settings. Any thread may change them. Analysis settings take effect with the next Update, the others at once.
+  // Numbers are kept as they were loaded, even out of range, and are clamped where they are used.
 
   ZRelaxed<double> sampleRate{44100};
   ZRelaxed<bool> enabled{true};
@@ -61,8 +61,8 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
   ZRelaxed<ZSpectralAnalyzerChannelMode> channelMode{ZSpectralAnalyzerChannelMode::Mix};
 
   ZRelaxed<int> blockSizePower{12};
-  ZRelaxed<int> overlapPower{2};          // 2 to this power blocks share a sample
-  ZRelaxed<bool> superResolution{false};  // small blocks on five levels
+  ZRelaxed<int> overlapPower{2};          // log2 of the overlap factor of the FFT blocks
+  ZRelaxed<bool> superResolution{false};  // multi-resolution analysis: small blocks on five levels
   ZRelaxed<ZSignalWindowType> windowType{ZSignalWindowType::Hann};
   ZRelaxed<double> timeResolution{0};
   ZRelaxed<double> averageLength{0.1};  // seconds
@@ -73,9 +73,9 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
   ZRelaxed<double> gain{0};   // dB
   ZRelaxed<double> deharmonize{0};
   ZRelaxed<double> decay{0};           // of the curves: 0 falls at once, 1 never
-  ZRelaxed<double> prefilterDepth{1};  // how much of the prefilter counts
+  ZRelaxed<double> prefilterDepth{1};  // weight of the prefilter
   ZRelaxed<ViewType> viewType{ViewType::Normal};
-  ZRelaxed<int> bandCount{0};  // above 0: so many bands in place of those of the view type; not saved
+  ZRelaxed<int> bandCount{0};  // above 0: overrides the view type's band count; not saved
   ZRelaxed<bool> maximizedSmoothing{false};
   ZRelaxed<bool> normalize{true};
   ZRelaxed<int> resolution{-60};  // dB: the lower end of the display
@@ -109,24 +109,24 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
   /// Saves the settings into an item, or loads them. Loading takes effect with the next Update.
   void SerializeSettings(const ZStoreRecord& store);
 
-  /// Puts the settings in force. It may take long: not on the audio thread, and under no lock that it waits for.
+  /// Applies the settings. Slow: never call it on the audio thread, or under a lock that the audio thread takes.
   void Update();
-  /// Has the next Process do it. Any thread.
+  /// Defers Update to the next Process. Any thread.
   void RequestUpdate() { updateRequested.store(true, std::memory_order_release); }
 
-  /// Another signal that is analysed like the displayed one, for one kind of result or, without `kind`, for all. Before
-  /// sound is fed; the set lives as long as the analyzer is used.
+  /// Registers another signal that is analysed like the displayed one, for one kind of result or, without `kind`, for
+  /// all. Call it before any audio is fed; the set must live as long as the analyzer is used.
   void AddConsumer(BlockProcessorSet& set, std::optional<BlockProcessorKind> kind);
-  /// Null without one. From then on it isn't called any more.
+  /// Null detaches the display. Once this returns, the old display gets no more calls.
   void SetDisplay(AnalyzerDisplay* display);
-  /// An editor shows the analyzer. Before the first one nothing is fed, and without one no capture.
+  /// True while an editor shows the analyzer. Nothing is fed before the first editor opens; captures need an open one.
   ZRelaxed<bool> displayAttached{false};
 
-  // Feeds, on the audio thread: they copy the sound and are done. True when Process has something to do. A null channel
-  // is silent.
+  // Input, on the audio thread: these only copy the samples. They return true when Process has work to do. A null
+  // channel is silent.
 
   bool FeedAnalyzerInput(const float* const* channels, int frames, int channelCount);
-  /// Loses nothing: when the worker is more than a second behind, this thread does its work.
+  /// Never drops samples: when the worker is more than a second behind, the calling thread does the analysis.
   bool FeedAnalysisInput(const float* const* channels, int frames, int channelCount, BlockProcessorSet& set);
   /// Silence for all sets, while the host doesn't process. Not while another thread feeds.
   bool AddSilenceToAll(int count);
@@ -135,10 +135,10 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
   void Process();
   /// For sound files: analyses the same signal as FeedAnalysisInput, but at once and on this thread, even when frozen.
   void AnalyzeChannels(const float* const* channels, int frames, int channelCount, BlockProcessorSet& set);
-  /// All sets start again.
+  /// Resets all sets.
   void Reset();
 
-  // For who shows spectra, on the event thread.
+  // For the display, on the event thread.
 
   /// The signal that is displayed, and the right channel where left and right are displayed apart.
   BlockProcessorSet& GetDisplaySet() { return displaySet; }
@@ -158,7 +158,7 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
   void UpdatePrefilter();
 
   std::atomic<bool> updateRequested{false};
-  // What is in force. Update writes, the audio thread reads.
+  // The applied settings. Update writes them, the audio thread reads them.
   ZRelaxed<bool> active{false};  // the analyzer or its sonogram
   ZRelaxed<ZSpectralAnalyzerChannelMode> activeChannelMode{ZSpectralAnalyzerChannelMode::Left};
 

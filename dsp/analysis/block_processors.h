@@ -8,10 +8,10 @@
 #include "dsp/filters/biquad.h"
 #include "dsp/math/sample_ring.h"
 
-/// What is made of the spectra of a signal.
+/// How the successive spectra of a signal are combined.
 enum class BlockProcessorKind {
-  Average,          // of the last moments
-  AverageInfinite,  // of all since the last reset
+  Average,          // moving average
+  AverageInfinite,  // average since the last reset
   Maximum,          // falls by 8.7 dB a second
   MaximumInfinite,  // never falls
 };
@@ -23,19 +23,19 @@ class BlockProcessor {
   static std::unique_ptr<BlockProcessor> Make(BlockProcessorKind kind);
   virtual ~BlockProcessor() = default;
 
-  /// Gets ready for spectra of `bins` values that come `blocksPerSecond` times a second. What was gathered stays as
-  /// long as it still fits. `seconds` is how far back the average reaches.
+  /// Prepares for spectra of `bins` values that arrive `blocksPerSecond` times a second. Accumulated data is kept if it
+  /// is still compatible. `seconds` is the averaging time.
   virtual void Setup(int bins, double blocksPerSecond, double seconds) = 0;
   virtual void Reset() = 0;
   /// Allocates nothing.
   virtual void AddBlock(const float* spectrum) = 0;
-  /// Before the first block a value far below all others.
+  /// Before the first block, every bin is far below any real level.
   virtual void GetResult(float* result) const = 0;
 };
 
 struct BlockProcessorConfiguration {
   double averageLength = 0.1;  // seconds
-  double overlap = 0.75;       // the part of a block that the next one shares, below 1
+  double overlap = 0.75;       // fraction of a block that the next one overlaps, below 1
   bool multiLevel = false;     // five levels of resolution, each an octave below the last
   std::array<bool, BlockProcessorKinds> wanted = {};
   bool logarithmic = true;  // processors get logarithms of magnitudes; else the magnitudes themselves
@@ -43,10 +43,10 @@ struct BlockProcessorConfiguration {
   bool operator==(const BlockProcessorConfiguration&) const = default;
 };
 
-/// One signal under analysis. Its owner hands it to the analyzer, whose operations do all with it.
+/// The analysis state of one signal. Its owner passes it to the analyzer's operations.
 class BlockProcessorSet {
  public:
-  /// Learns of every new spectrum.
+  /// Notified of every new spectrum.
   class Listener {
    public:
     /// On the worker, with the analyzer locked.
@@ -65,13 +65,13 @@ class BlockProcessorSet {
   struct Level {
     std::vector<float> samples;  // a block, the oldest first
     int fill = 0;
-    int passedOn = 0;  // so many of them has the next level, too
+    int passedOn = 0;  // samples already passed on to the next level
     std::array<ZAudioFilters::FilterState, 4> lowPass;
     std::array<std::unique_ptr<BlockProcessor>, BlockProcessorKinds> processors;
   };
 
   ZSampleRing ring;         // from the audio thread to the worker
-  ZRelaxed<int> enough{0};  // so many waiting samples make a new spectrum
+  ZRelaxed<int> enough{0};  // queued samples needed for a new spectrum
   bool HasEnough() const { return ring.GetWaiting() >= enough; }
 
   // The rest is under the analyzer's lock.
@@ -79,9 +79,9 @@ class BlockProcessorSet {
   BlockProcessorConfiguration configuration;
   int blockSize = 0;  // 0 until configured
   double sampleRate = 0;
-  int hop = 0;  // samples from one block to the next
+  int hop = 0;  // hop size in samples
   std::array<Level, Levels> levels;
   std::array<ZAudioFilters::FilterState, 4> inputLowPass;
-  int inputPhase = 0;  // so many samples the decimation still leaves out
+  int inputPhase = 0;  // samples that the decimator still skips
   std::vector<Listener*> listeners;
 };

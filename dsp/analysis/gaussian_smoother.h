@@ -4,7 +4,7 @@
 
 #include "dsp/math/real_fft.h"
 
-/// Smooths curves and spectra with a bell-shaped kernel: weighted means, or weighted maxima that follow the peaks.
+/// Smooths curves and spectra with a Gaussian kernel: weighted means, or weighted maxima that follow the peaks.
 ///
 ///     ZGaussianSmoother smoother;
 ///     smoother.SetWidth(10);
@@ -13,19 +13,19 @@
 /// The destination may be the source. One thread at a time. Allocates until it has seen its largest curve.
 class ZGaussianSmoother {
  public:
-  /// In values: where the bell has fallen to e^-4 on each side. A new smoother has 0 and changes nothing.
+  /// In values: where the Gaussian has fallen to e^-4 on each side. The initial width of 0 changes nothing.
   void SetWidth(double width);
   /// From 0 to 1, where 1 is a width of 1024: the setting of the spectrum displays.
   void SetSmoothness(double smoothness);
   /// The number of neighbours on each side that a value depends on.
   int GetHalfWidth() const { return halfWidth; }
 
-  /// Beyond its ends the curve goes on with its first and last value. `fast` allows wide kernels to go through the
-  /// Fourier transform; the results are the same within rounding.
+  /// The curve is padded with its first and last value. `fast` allows FFT convolution for wide kernels; the results are
+  /// the same within rounding.
   void ApplySymmetricKernel(float* destination, const float* source, int count, bool fast);
   /// For one period of a repeating signal. At least as long as the width.
   void ApplySymmetricKernelCircular(float* destination, const float* source, int count, bool fast);
-  /// A lone peak keeps its height, and its surroundings rise to the bell below it.
+  /// An isolated peak keeps its height, and its neighbours rise to the Gaussian below it.
   void ApplyMaximumKernel(float* destination, const float* source, int count);
 
  private:

@@ -2,22 +2,22 @@
 
 #include "dsp/analysis/pitch_fft.h"
 
-/// Decides which pitches count, of those that an analysis finds.
+/// Stabilizes raw pitch estimates with a level threshold, a range, a hold time and a glide.
 class ZPitchTracker {
  public:
   double LevelThreshold = -1;  // quieter blocks change nothing; for a sine half its amplitude, up to 0 for off
   double LowestPitch = 50;     // Hz; pitches outside change nothing
   double HighestPitch = 2000;
 
-  /// How long a new pitch has to last before it counts, in seconds.
+  /// How long a new pitch must last before it is accepted, in seconds.
   void SetHoldTime(double seconds);
   /// 0 to 1, how fast the pitch may glide; 1 lets it jump.
   void SetSmoothing(double smoothing);
-  /// How often the analysis tells of a block. Forgets the pitch.
+  /// Sets the rate at which the analysis delivers blocks, and resets the pitch.
   void Restart(double blocksPerSecond);
 
   void Take(const ZPitchFFTBase::Block& block);
-  /// Hz; 0 until there was one.
+  /// Hz; 0 until a pitch has been detected.
   double GetPitch() const { return pitch; }
 
  private:
@@ -35,7 +35,7 @@ class ZPitchTracker {
   int countdown = 0;
 };
 
-/// Finds the pitch of a single voice.
+/// Monophonic pitch detector.
 ///
 ///     detector.SetSampleRate(48000);
 ///     detector.Write(samples, frames);    // allocates nothing
@@ -46,9 +46,9 @@ class ZPitchDetectorFFT : public ZPitchTracker {
  public:
   ZPitchDetectorFFT() { Restart(analysis.GetBlocksPerSecond()); }
 
-  /// Forgets the pitch.
+  /// Resets the pitch.
   void SetSampleRate(double rate);
-  /// See ZPitchFFTBase. Forgets the pitch.
+  /// See ZPitchFFTBase. Resets the pitch.
   void SetOverlap(double overlap);
   void Write(const float* samples, int count);
 

@@ -4,7 +4,7 @@
 
 #include "dsp/math/real_fft.h"
 
-/// Finds the fundamental of a single voice in blocks that overlap. What counts of it, ZPitchTracker decides.
+/// Estimates the fundamental of a monophonic signal from overlapping FFT blocks. ZPitchTracker filters the estimates.
 ///
 ///     ZPitchFFTBase::Block found;
 ///     while (count > 0)
@@ -23,11 +23,11 @@ class ZPitchFFTBase {
   ZPitchFFTBase();
 
   void SetSampleRate(double rate);
-  /// The part of a block that the next one hears again, 0 to 1: more finds changes sooner and costs more.
+  /// The fraction by which blocks overlap, 0 to 1: more overlap lowers the latency and costs more CPU.
   void SetOverlap(double overlap);
   double GetBlocksPerSecond() const { return sampleRate / (Size - overlapSamples); }
 
-  /// Takes samples until a block is complete, which `found` then describes: true. False when there were too few.
+  /// Consumes samples until a block is complete, then fills `found` and returns true. False when the samples ran out.
   bool Read(const float*& samples, int& count, Block& found);
 
  private:
@@ -46,12 +46,12 @@ class ZPitchFFTBase {
   double sampleRate = 44100;
   double overlap = 0.5;
   int overlapSamples = 0;
-  int lowestBin = 0, highestBin = 0;  // those that are searched
+  int lowestBin = 0, highestBin = 0;  // the search range
 
   vec::RealFFT transform;
   const float* window;
-  int start = 0, fill = 0;  // of the block in `heard`, along which it moves until there is no room behind it
+  int start = 0, fill = 0;  // of the current block, which slides along `heard` until it reaches the end
   alignas(64) std::array<float, Size + Size / 4> heard;
   alignas(64) std::array<float, Size> spectrum, previousSpectrum;  // the latter only up to the highest bin
-  alignas(64) std::array<float, Bins> magnitudes, scores;          // the latter: how much speaks for each bin
+  alignas(64) std::array<float, Bins> magnitudes, scores;          // scores: evidence that a bin is the fundamental
 };

@@ -8,8 +8,8 @@
 #include "dsp/math/real_fft.h"
 #include "dsp/math/signal_window.h"
 
-/// Turns sound into spectra, for the display and for the automatic equalizer. It holds what all signals share; each
-/// signal has a set of its own.
+/// The FFT spectrum analyzer behind the display and the automatic equalizer. It holds the state that all signals share;
+/// each signal has its own BlockProcessorSet.
 ///
 ///     analyzer.Setup(settings);
 ///     analyzer.ConfigureBlockProcessorSet(set, {.wanted = {true}});
@@ -20,7 +20,7 @@
 class ZSpectralAnalyzer {
  public:
   struct Settings {
-    double sampleRate = 44100;  // of the samples that come in
+    double sampleRate = 44100;  // of the input
     int blockSize = 4096;       // a power of two
     double timeResolution = 0;  // 0 to 1: shortens the window down to 20 ms
     ZSignalWindowType windowType = ZSignalWindowType::Hann;
@@ -28,21 +28,21 @@ class ZSpectralAnalyzer {
     bool operator==(const Settings&) const = default;
   };
 
-  ZRelaxed<double> peakDetection{0};             // 0 to 1: how much is taken off between the peaks
-  ZRelaxed<double> peakDetectionThreshold{-40};  // dB below the loudest; peaks under it don't count
+  ZRelaxed<double> peakDetection{0};             // 0 to 1: attenuation between the peaks
+  ZRelaxed<double> peakDetectionThreshold{-40};  // dB below the loudest peak; lower peaks are ignored
 
   ZSynchronizer& GetLock() { return lock; }
 
-  /// Sets have to be configured again after a change of the block size; until then they take nothing and are empty.
+  /// After a change of the block size, sets must be configured again; until then they ignore input and are empty.
   void Setup(const Settings& settings);
-  /// What was gathered stays as long as it still fits.
+  /// Accumulated data is kept if it is still compatible.
   void ConfigureBlockProcessorSet(BlockProcessorSet& set, const BlockProcessorConfiguration& configuration);
-  /// Forgets what was gathered of all samples until now.
+  /// Clears the accumulated spectra.
   void ResetBlockProcessorSet(BlockProcessorSet& set);
-  /// Forgets the samples, too: the next ones begin another sound.
+  /// Also discards the buffered samples, for the start of an unrelated signal.
   void ClearBlockProcessorSet(BlockProcessorSet& set);
 
-  /// Listeners are called in the order in which they were added. Once RemoveListener returns, that one is not.
+  /// Listeners are called in the order in which they were added, and never after RemoveListener has returned.
   void AddListener(BlockProcessorSet& set, BlockProcessorSet::Listener& listener);
   void RemoveListener(BlockProcessorSet& set, const BlockProcessorSet::Listener* listener);
 
@@ -51,10 +51,10 @@ class ZSpectralAnalyzer {
   /// Analyses what the audio thread has written into the set.
   void AddWaitingSamples(BlockProcessorSet& set);
 
-  /// Linear magnitudes; a sine at full level reads 0.5. All 0 when the set gathers nothing of that kind.
+  /// Linear magnitudes; a full-scale sine reads 0.5. All 0 when the set has no processor of that kind.
   /// `deharmonize` from 0 to 1 removes harmonics.
   void GetSpectrum(BlockProcessorSet& set, Spectrum& spectrum, BlockProcessorKind kind, double deharmonize = 0);
-  /// The middle of a bin, in Hz.
+  /// The centre frequency of a bin, in Hz.
   double GetFrequency(int bin) const { return interpolator.GetFrequency(bin); }
 
  private:

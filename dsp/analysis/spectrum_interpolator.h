@@ -2,28 +2,27 @@
 
 #include <array>
 
-/// The bins of a displayed or stored spectrum: evenly spaced by pitch, from 20 Hz to 20 kHz.
+/// The number of bins of a displayed or stored spectrum: logarithmically spaced from 20 Hz to 20 kHz.
 constexpr int SpectrumBins = 1024;
 /// Linear magnitudes.
 using Spectrum = std::array<float, SpectrumBins>;
 
-/// Maps the magnitudes of a Fourier transform onto bins that are evenly spaced by pitch.
+/// Maps linearly spaced FFT magnitudes onto logarithmically spaced bins.
 class SpectrumInterpolator {
  public:
-  /// What a bin makes of the several magnitudes that it covers.
+  /// How a bin combines several FFT magnitudes.
   enum class Aggregation { Maximum, Mean };
 
   /// `count` bins, at most SpectrumBins, share the range from `lowest` to `highest` (Hz).
   void Setup(int fftSize, double sampleRate, double lowest, double highest, int count);
-  /// Low bins lie between two magnitudes, high ones aggregate several. From half the sample rate on there is
-  /// nothing: 0.
+  /// Low bins interpolate between two magnitudes, high ones aggregate several. Bins at and above Nyquist are 0.
   void Apply(const float* magnitudes, float* bins, Aggregation aggregation = Aggregation::Maximum) const;
-  /// The middle of a bin, in Hz.
+  /// The centre frequency of a bin, in Hz.
   double GetFrequency(int bin) const { return frequencies[bin]; }
 
  private:
   int count = 0;
-  int between = 0;  // so many bins lie between magnitudes
+  int between = 0;  // the number of interpolated bins
   std::array<double, SpectrumBins> frequencies;
   std::array<int, SpectrumBins> below;       // the magnitude under each bin
   std::array<float, SpectrumBins> fraction;  // how far the bin lies above it

@@ -48,7 +48,7 @@ class ZADSR : public ZADSRSettings {
   /// The whole envelope, x in samples.
   const ZEnvelope& GetEnvelope() const { return envelope; }
 
-  /// A place in the envelope. A new one is idle.
+  /// A playback position in the envelope. A new player is idle.
   struct Player {
     double Position = 1e50;  // samples
     double Hold = 1e50;      // samples that the sustain goes on; 1e50 until the note ends
@@ -72,16 +72,16 @@ class ZADSR : public ZADSRSettings {
 
   // Playing.
 
-  /// The level at the player's place; then the player moves on by `frames`.
+  /// Returns the level at the player's position, then advances the player by `frames`.
   double Advance(Player& player, double frames);
-  /// Note on. An envelope that has ended starts at `position`; a falling one goes on with its attack from the level
-  /// that it has, without a jump.
+  /// Note on. A finished envelope restarts at `position`; a falling one resumes its attack from its current level, so
+  /// that it does not click.
   void Retrigger(Player& player, double position);
   /// `frames` from now the sustain ends.
   void NoteOff(Player& player, double frames) const;
 
-  /// Saves the settings into the item or loads them. Loading leaves alone what the item does not have, except that the
-  /// drawn shapes are then off.
+  /// Saves the settings into the item or loads them. Missing attributes keep their values, but missing custom shapes
+  /// are switched off.
   void Serialize(const ZStoreRecord& store);
 
  private:

@@ -27,15 +27,15 @@ const ZEnumNames& NamesOf(ZEnvelopeSmoothingType);
 /// The curve of an envelope point: "50%", "16 stairs". Empty for the types without one.
 ZString FormatEnvelopePointShape(ZEnvelopePointType type, double curvature, double curvatureX);
 
-/// A curve that users draw: control points over an x range and a y range, sorted by x. Each point says how the curve
-/// runs on to the next one. Everything envelope-shaped is one of these: modulator and gain curves, ADSR shapes, the
-/// automatic equalizer's curves. ZEnvelopeComputer evaluates it.
+/// A breakpoint curve that users draw: control points over an x range and a y range, sorted by x. Each point defines
+/// the segment to the next one. Used for modulator and gain curves, ADSR shapes and the automatic equalizer's curves.
+/// ZEnvelopeComputer evaluates it.
 ///
 ///     ZEnvelope curve;
 ///     ResetCurveToLine(curve, 0, 1);
 ///     double middle = curve.GetValueAt(0.5);
 ///
-/// It has no lock: who shares one between threads guards it.
+/// Not thread-safe: an owner that shares it between threads guards it with a lock.
 class ZEnvelope {
  public:
   using ControlPointType = ZEnvelopePointType;
@@ -58,7 +58,7 @@ class ZEnvelope {
     double Curvature = 0;   // -1 to 1; for stairs and waves its square gives the number of repetitions
     double SmoothX1 = 0;    // 0 to 1: how far the corner is rounded towards the previous point
     double SmoothX2 = 0;    // and towards the next one
-    ZEnvelopePointType Type = ZEnvelopePointType::Mode2;                   // how the curve runs on to the next point
+    ZEnvelopePointType Type = ZEnvelopePointType::Mode2;                   // of the segment to the next point
     ZEnvelopeSmoothingType SmoothingType = ZEnvelopeSmoothingType::Mode1;  // how a rounded corner is drawn
     uint8_t Flags = LockSides | Proportional;
 
@@ -74,14 +74,14 @@ class ZEnvelope {
     bool handleOnCurve;  // the curvature handle sits on the curve, not in the box between the points
   };
   static const TypeInfo& GetTypeInfo(ControlPointType type);
-  /// A straight line leads on from the point. Also called IsPointCurveFlat.
+  /// True when the segment after the point is a straight line. Also called IsPointCurveFlat.
   static bool IsLinearSegment(const ControlPoint& point);
 
   std::vector<ControlPoint> Points;
   double MinX = 0, MaxX = 1;
   double MinY = 0, MaxY = 1;
 
-  // What the editor keeps with the curve.
+  // Editor settings that are stored with the curve.
   bool DrawingMode = false;
   bool SnapToGridX = false, SnapToGridY = false;
   int OverrideUnitsX = 0, OverrideUnitsY = 0;  // lines of the grid, 0 for the graph's own
@@ -90,8 +90,8 @@ class ZEnvelope {
 
   bool operator==(const ZEnvelope&) const = default;
 
-  /// Brings the points into the ranges and into order. A point that was moved past a neighbour stops beside it; one
-  /// that finds no room is removed. Expects sorted points: loaders call SortPoints first.
+  /// Clamps the points to the ranges and keeps them in order. A point that was moved past a neighbour stops beside it;
+  /// one that finds no room is removed. Expects sorted points: loaders call SortPoints first.
   void ClampPoints();
   /// By x. Of points at the same x the one fixed in both directions comes first, the others keep their order.
   void SortPoints();
@@ -103,7 +103,7 @@ class ZEnvelope {
   };
   /// How far smoothing may round the corner at a point. Needs two points.
   Range GetSmoothingRange(int index) const;
-  /// Builds a computer for one value. Who needs more keeps a ZEnvelopeComputer.
+  /// Slow: builds a ZEnvelopeComputer for this one value. Keep a computer to evaluate many.
   double GetValueAt(double x) const;
   bool IsConstant(double value) const;
 

@@ -11,9 +11,9 @@
 ///     float gain = computer.GetValueAt(level);    // any x
 ///     computer.Render(buffer, 0, 1.0 / 512, 512);
 ///
-/// It remembers the piece in which the last x lay, so a stream of values costs a comparison each instead of a search.
-/// Evaluating therefore changes it: one thread at a time. Left of the first point the curve keeps that point's value,
-/// likewise behind the last one. Without points it is the middle of the y range.
+/// It caches the segment of the last x, so sequential evaluation costs one comparison per value instead of a search.
+/// Evaluating therefore mutates it: one thread at a time. Outside its points the curve holds the first or last value.
+/// Without points it is the middle of the y range.
 class ZEnvelopeComputer {
  public:
   /// 0 everywhere until something is built.
@@ -24,7 +24,7 @@ class ZEnvelopeComputer {
   /// Throws "Invalid control point type.".
   void Build(const ZEnvelope& envelope);
 
-  /// For x that never go back. An earlier x needs SeekBack first.
+  /// For non-decreasing x. Call SeekBack first to go back.
   double GetValue(double x) {
     while (x >= items[current].End && current + 1 < items.size()) current++;
     return items[current].GetValue(x);
@@ -36,7 +36,7 @@ class ZEnvelopeComputer {
     SeekBack(x);
     return GetValue(x);
   }
-  /// Puts the curve's value in the place of each x.
+  /// Replaces each x by the curve's value there.
   void Map(float* values, int count);
 
   /// The values at x, x + step, and so on. As with GetValue, x does not lie before the last one evaluated.

@@ -2,10 +2,10 @@
 
 #include <cstdint>
 
-/// One piece of an evaluated curve: from a start to an end on the x axis, with one formula between.
+/// One segment of an evaluated curve: an interval of the x axis and its interpolation formula.
 ///
-/// All formulas run over t, the part of the piece that lies behind x (0 to 1). So a curve counted in samples is as
-/// exact after hours as at its start. An x outside the piece gives the value of the nearer edge.
+/// All formulas use the normalized position t within the segment (0 to 1), so a curve whose x counts samples is as
+/// precise after hours as at its start. An x outside the segment is clamped to it.
 class ZEnvelopeItem {
  public:
   struct Point {
@@ -22,7 +22,7 @@ class ZEnvelopeItem {
   static ZEnvelopeItem Exponential(Point from, Point to, double curvature);
   /// An S: one fourth-order curve up to the middle, its mirror image behind.
   static ZEnvelopeItem Double(Point from, Point to, double curvature);
-  /// Leaves the first point and reaches the second one with the given slopes.
+  /// Cubic Hermite segment with the given slopes at its ends.
   static ZEnvelopeItem Cubic(Point from, double startSlope, Point to, double endSlope);
   /// Pulled towards `control`, whose x lies between the two.
   static ZEnvelopeItem Bezier(Point from, Point control, Point to);
@@ -38,7 +38,7 @@ class ZEnvelopeItem {
   static ZEnvelopeItem Triangles(Point from, Point to, double curvature);
   static ZEnvelopeItem Sines(Point from, Point to, double curvature);
 
-  double End = Endless;  // the piece covers the x below
+  double End = Endless;  // exclusive end of the segment
 
   double GetValue(double x) const;
   double GetSlopeLeft(double x) const { return GetSlope(x, -1); }

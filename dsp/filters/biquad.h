@@ -4,7 +4,7 @@
 
 #include "dsp/filters/filter_types.h"
 
-/// Second-order filter sections and the loops that run them over samples. Their design: dsp/filters/biquad_design.h.
+/// Biquads (second-order IIR sections) and the loops that run them. Their design is in dsp/filters/biquad_design.h.
 namespace ZAudioFilters {
 
 /// True for the types whose gain changes the filter.
@@ -17,31 +17,32 @@ struct Taps {
   double b0 = 1, b1 = 0, b2 = 0, a1 = 0, a2 = 0;
 };
 
-/// One section: its taps and what they were designed from. A new one lets everything pass.
+/// One biquad: its coefficients (taps) and the parameters they were designed from. The default is a pass-through.
 struct Filter {
   Taps taps;
   FilterType type = FilterType::Peak;
   double gain = 0;       // dB
-  double frequency = 0;  // Hz, as asked for; the design holds it below half the sample rate
+  double frequency = 0;  // Hz, as requested; the design clamps it below Nyquist
   double sampleRate = 0;
   double Q = 0;
   double cosine = 1;  // of the angular frequency
   double alpha = 0;   // sine / (2 Q)
 };
 
-/// What one section remembers of one signal. It outlives new taps; a new value clears it.
+/// The filter state of one biquad for one channel. It is kept when the coefficients change; assign {} to clear it.
 struct FilterState {
   double z1 = 0, z2 = 0;
 };
 
-/// Runs the samples through all sections, one after the other. `states` holds at least as many as `sections`; the
-/// destination may be the source. No sections: the samples are copied. Finite input never gives infinite output.
+/// Runs the samples through a cascade of biquads. `states` has at least one entry per section; the destination may be
+/// the source. Without sections the samples are copied. Finite input never gives infinite output.
 void RunBiquadCascade(std::span<const Filter> sections, std::span<FilterState> states, const float* source,
                       float* destination, int count);
 
-/// Runs all channels through a chain whose gain moves: `gain` holds the dB of each sample. A section with gain carries
-/// its share of it, one with share 0 as much as the section with gain before it; the other sections stand still.
-/// `states` has an entry for each channel: its states, one for each section. In place.
+/// Runs all channels, in place, through a cascade whose gain is modulated per sample, which avoids zipper noise: `gain`
+/// holds the dB of each sample. A section with gain applies its share of that gain; a share of 0 repeats that of the
+/// preceding section with gain. The other sections are static. `states` has an array for each channel, with one state
+/// per section.
 void ProcessChainSections(std::span<const Filter> sections, std::span<const double> shares,
                           std::span<FilterState* const> states, float* const* channels, const float* gain, int count);
 

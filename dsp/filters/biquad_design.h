@@ -4,11 +4,11 @@
 
 #include "dsp/filters/biquad.h"
 
-/// The design of single filter sections: every filter of the system is built from these.
+/// Biquad coefficient design. Every IIR filter of the system is built from these sections.
 namespace ZAudioFilters {
 
-/// Gain in dB (only the types with gain use it), frequency and sample rate in Hz. Frequencies from half the sample
-/// rate on are designed 1 Hz below it, as filters beyond would explode.
+/// Gain in dB (only the types with gain use it), frequency and sample rate in Hz. Frequencies at or above Nyquist are
+/// clamped to 1 Hz below it, since the filter would be unstable.
 Filter DesignBandFilter(FilterType type, double gain, double frequency, double sampleRate, double Q);
 
 struct SectionSpecification {
@@ -18,26 +18,26 @@ struct SectionSpecification {
   double gain;          // dB
 };
 
-/// Designs each section from the entry of the same index. One above Nyquist lets everything pass.
+/// Designs each section from the entry of the same index. A section above Nyquist becomes a pass-through.
 void UpdateSectionCascade(std::span<Filter> cascade, std::span<const SectionSpecification> specifications,
                           double sampleRate);
 
-/// Gives a section of the second order another frequency and Q; ComputeBiquadCoefficients then makes the taps for them.
-/// False, with nothing changed, when it could not take over its own memory there.
+/// Retunes a biquad to another frequency and Q; call ComputeBiquadCoefficients afterwards. Returns false, and changes
+/// nothing, when the filter state could not be kept (see CanTakeOver).
 bool TryRetune(Filter& section, double frequency, double Q);
 
-/// Computes the taps again from the section's type, cosine and alpha. `amplitude` is 10^(dB / 40).
+/// Recomputes the coefficients from the section's type, cosine and alpha. `amplitude` is 10^(dB / 40).
 /// Throws "Invalid filter type." for the first-order types.
 void ComputeBiquadCoefficients(Filter& section, double amplitude);
 
-/// True when a section may go on with what another one remembers: both are of one type, and no more than half an octave
-/// apart. What is left of high notes would be a bang in a filter for low ones.
+/// True when `to` may keep the filter state of `from`: same type, and at most half an octave apart. The state of a
+/// high-frequency filter would cause a loud transient in a low-frequency one.
 bool CanTakeOver(const Filter& from, const Filter& to);
 
-/// How much the sections together change the power at a frequency: 1 is nothing, 10 log10 of it is dB.
+/// The cascade's squared magnitude response at a frequency: 1 is unity gain, 10 log10 of it is dB.
 double PowerResponse(std::span<const Filter> sections, double frequency, double sampleRate);
 
-/// The same in dB, -400 at the least.
+/// The magnitude response in dB, clamped to -400 and above.
 double ResponseInDecibels(std::span<const Filter> sections, double frequency, double sampleRate);
 
 }  // namespace ZAudioFilters

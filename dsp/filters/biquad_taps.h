@@ -2,12 +2,12 @@
 
 #include "dsp/filters/biquad.h"
 
-// The formulas of the filter types, in one place for single designs and for gains that move with every sample.
+// The biquad coefficient formulas, shared by static designs and per-sample gain modulation.
 // c: cosine of the angular frequency; amplitude: 10^(dB / 40).
 
 namespace ZAudioFilters {
 
-/// Keeps what a silent filter still holds away from the slow denormal numbers.
+/// A tiny offset that guards against slow denormal numbers when a filter decays into silence.
 constexpr double NearlyZero = 1e-15f;
 
 [[gnu::always_inline]] inline Taps Normalized(double b0, double b1, double b2, double a0, double a1, double a2) {

@@ -4,13 +4,13 @@
 
 namespace ZAudioFilters {
 
-/// A delay whose length may change while it runs: what it holds is stretched or squeezed, so that nothing clicks.
+/// A delay line whose length may change while it runs: its content is resampled, so that the change does not click.
 class Delay {
  public:
   int Length() const { return int(ring.size()); }
   /// In samples, at least 1. False when it has this length already. Allocates.
   bool SetLength(int samples);
-  /// The destination gets the source, delayed; it may be the source. Without a length it gets a copy.
+  /// The destination may be the source. Before SetLength, the samples are copied without delay.
   void Process(const float* source, float* destination, int count);
 
  private:

@@ -8,7 +8,7 @@
 /// High-pass and low-pass filters of 6 to 120 dB an octave.
 namespace ZAudioFilters {
 
-/// The sections of one pass filter. A new bank has none and lets everything pass.
+/// The biquad cascade of one pass filter. The default is empty, a pass-through.
 struct PassFilterBank {
   std::array<Filter, 10> filters;
   int count = 0;

@@ -6,17 +6,17 @@
 #include "dsp/filters/pass_filters.h"
 #include "dsp/math/real_fft.h"
 
-/// Lets an effect run at 2, 3 or 4 times the host's sample rate. One channel:
+/// Oversampling: lets an effect run at 2, 3 or 4 times the host's sample rate. For one channel:
 ///
 ///     channel.UpSample(hostInput, frames);
 ///     effect(channel.Input(), channel.Output(), frames * factor);
 ///     channel.DownSample(hostOutput, frames, false);
 ///
-/// High quality filters with linear phase, and comes later. The other one comes at once, and turns the phase near half
-/// the host's sample rate. Audio thread, but for Setup.
+/// High quality uses linear-phase FIR anti-aliasing filters, which add latency. Otherwise they are IIR filters, which
+/// report no latency but shift the phase near the host's Nyquist frequency. Audio thread, except for Setup.
 class ZProcessingState {
  public:
-  /// Starts again from silence. Allocates, for blocks of up to `maxFrames` host samples.
+  /// Clears the filter states. Allocates buffers for blocks of up to `maxFrames` host samples.
   void Setup(int factor, double sampleRate, bool highQuality, int maxFrames);
 
   void UpSample(const float* source, int frames);
@@ -28,11 +28,11 @@ class ZProcessingState {
   /// Silent after UpSample.
   float* Output() { return output.data(); }
 
-  /// What both ways together delay the sound by, in host samples.
+  /// The latency of upsampling and downsampling together, in host samples.
   static int Latency(int factor, double sampleRate, bool highQuality);
 
  private:
-  /// One signal's way through the linear-phase filter, block by block.
+  /// The state of one overlap-add FFT convolution with the linear-phase filter.
   struct Convolution {
     std::vector<float> in, out, overlap;
     int position = 0;

@@ -2,13 +2,13 @@
 
 #include "dsp/generator/signal_generator.h"
 
-/// What comes of a synthesis besides the harmonics.
+/// The results of a synthesis other than the harmonics.
 struct ZHarmonicsSynthesis {
-  ZString message;  // what came of the sample
+  ZString message;  // the outcome of the sample's analysis, for the user
   /// One period of the sample, stretched to the length of a generator's; null when its pitch was not found.
   std::shared_ptr<const ZSignalGeneratorSettings::Period> samplePeriod;
 };
 
-/// Makes all magnitudes and phases anew: by chance from the settings, mixed with the harmonics of the sample where it
-/// has a pitch. The same seed, settings and sample always give the same harmonics. Any thread but the audio thread.
+/// Regenerates all magnitudes and phases: randomized from the settings, and mixed with the sample's harmonics if it has
+/// a pitch. Deterministic for the same seed, settings and sample. Any thread but the audio thread.
 ZHarmonicsSynthesis SynthesizeHarmonics(ZSignalGeneratorSettings::HarmonicsSettings& harmonics);

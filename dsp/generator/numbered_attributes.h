@@ -5,8 +5,8 @@
 
 #include "core/xml/xml_item.h"
 
-// Lists in one item, an attribute each: Item0="1" Item1="-0.5". Loading takes as many as the list is long; what is
-// missing reads as 0. In documents of other makes an entry may be a subitem with the attribute "value".
+// Lists stored in one item, one attribute per entry: Item0="1" Item1="-0.5". Loading fills the whole list; missing
+// entries read as 0. In foreign documents an entry may be a subitem with the attribute "value".
 
 void SerializeFloatList(const ZStoreRecord& store, std::span<float> values, const ZString& name, int firstNumber = 0);
 /// Zeros are not written.

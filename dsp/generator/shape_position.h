@@ -5,7 +5,7 @@
 #include "core/values/unit_text.h"
 #include "core/values/value_number.h"
 
-/// Neighbours blend into one another.
+/// Adjacent shapes are crossfaded.
 enum class ZSignalGeneratorShape {
   Exponential,
   Triangle,
@@ -26,12 +26,12 @@ enum class ZSignalGeneratorShape {
 };
 const ZEnumNames& NamesOf(ZSignalGeneratorShape);
 
-/// A place among the signal generator's shapes, 0 to 15: 5 is "Sine", 5.25 "75% Sine, 25% Harmonics".
+/// A position between the signal generator's shapes, 0 to 15: 5 is "Sine", 5.25 "75% Sine, 25% Harmonics".
 ZString FormatSignalGeneratorShape(double position);
 std::optional<double> ReadSignalGeneratorShape(const ZString& text);
 inline constexpr ZUnit SignalGeneratorShapeUnit{FormatSignalGeneratorShape, ReadSignalGeneratorShape};
 
-/// A place among the signal generator's shapes.
+/// A position between the signal generator's shapes.
 class ZValueSignalGeneratorShape : public ZValueNumber<double> {
  public:
   explicit ZValueSignalGeneratorShape(ZValueStorage<double> storage = 5, double minimum = 0, double maximum = 15)

@@ -31,7 +31,7 @@ class SharedGenerator {
   }
   /// One of the generator's curves. Every change requests a render.
   SharedEnvelope ShareCurve(ZEnvelope& curve) const;
-  /// One period, and its first value once more.
+  /// A copy of the wavetable: one period plus a guard sample that repeats the first.
   Table CopyTable() const;
 
  private:

@@ -17,8 +17,8 @@ class ZXMLItem;
 enum class ZSignalGeneratorMode { Normal, Harmonics };
 const ZEnumNames& NamesOf(ZSignalGeneratorMode);
 
-/// What a signal generator's period is made of. In Normal mode a place between 16 shapes is mixed with a drawn curve, a
-/// step sequence and a sample, and the result is bent; in Harmonics mode it is a sum of sines.
+/// The settings of a signal generator's waveform. Normal mode blends between 16 shapes, mixes in a drawn curve, a step
+/// sequence and a sample, and applies waveshaping; Harmonics mode is additive synthesis.
 struct ZSignalGeneratorSettings {
   static constexpr int PeriodSize = 8192;
   static constexpr int MaximumSteps = 32;
@@ -38,10 +38,10 @@ struct ZSignalGeneratorSettings {
   bool StepBaseLowest = true;  // shaped steps rise from -1 instead of from 0
   double StepDepth = 0;
 
-  std::shared_ptr<const Period> CustomSample;  // null: none takes part
+  std::shared_ptr<const Period> CustomSample;  // null: no sample
   double CustomSampleDepth = 0;
 
-  /// What bends the period, in this order.
+  /// Waveshaping and phase distortion, applied in this order.
   struct OperationSettings {
     double Phase = 0;  // in periods, -1 to 1
     double Skew = 0;   // -1 to 1, as the next two
@@ -55,7 +55,7 @@ struct ZSignalGeneratorSettings {
     ZEnvelope AmplitudeTransform;  // value to value, -1 to 1
   } Operations;
 
-  /// A sound whose harmonics are taken over.
+  /// A recording whose harmonics are extracted.
   struct Sound {
     std::vector<float> samples;
     double sampleRate;
@@ -85,13 +85,13 @@ struct ZSignalGeneratorSettings {
     } PostProcess;
   } Harmonics;
 
-  /// Brings what files and hosts may have set into its range. What is not finite gets its default.
+  /// Clamps values from files and hosts to their ranges. NaN and infinity get the default.
   void HoldToRanges();
   /// The step sequence alone, its values multiplied by `scale`.
   void RenderSteps(std::span<float, PeriodSize> destination, double scale) const;
 };
 
-/// A wave of any shape, kept as one rendered period: what modulators run through.
+/// A wavetable of one period, in any shape: the waveform of the modulators' LFOs.
 ///
 ///     generator.Operations.Skew = 0.3;             // holding generator.Lock
 ///     generator.RequestRender();
@@ -101,8 +101,8 @@ struct ZSignalGeneratorSettings {
 ///     ...
 ///     generator.RenderIfPending();                 // the worker's job
 ///
-/// Settings and period belong to whoever holds Lock. Rendering takes it only to copy the settings and to put the new
-/// period in the old one's place, so it may go on beside everything else.
+/// Lock guards the settings and the wavetable. Rendering holds it only to copy the settings and to swap the new table
+/// in, so it can run concurrently with everything else.
 class ZSignalGenerator : public ZSignalGeneratorSettings {
  public:
   /// A sine.
@@ -110,14 +110,14 @@ class ZSignalGenerator : public ZSignalGeneratorSettings {
   ZSignalGenerator(const ZSignalGenerator&) = delete;
   ZSignalGenerator& operator=(const ZSignalGenerator&) = delete;
 
-  /// The generator's own; an owner whose lock guards it puts that here before other threads see the generator.
+  /// Its own lock by default. An owner may substitute another before other threads see the generator.
   ZSynchronizer* Lock = &ownLock;
-  /// The place in the list of presets, stored with the settings.
+  /// The index in the list of presets, stored with the settings.
   ZRelaxed<int> CurrentPresetIndex{0};
 
   // Reading, with the lock held. Never waits, allocates nothing.
 
-  /// The value at a phase from 0 to below 1: -1 to 1.
+  /// The linearly interpolated value, -1 to 1, at a phase from 0 to below 1.
   double GetValue(double phase) const {
     const double position = phase * PeriodSize;
     const auto index = static_cast<int>(position);
@@ -125,13 +125,13 @@ class ZSignalGenerator : public ZSignalGeneratorSettings {
     const float* const value = table->data() + (index & (PeriodSize - 1));
     return (1 - between) * value[0] + between * value[1];
   }
-  /// One period, and its first value once more.
+  /// The wavetable: one period plus a guard sample that repeats the first.
   std::span<const float, PeriodSize + 1> GetTable() const { return *table; }
 
   // After a change. Any thread, also the audio thread.
 
   void RequestRender() { renderPending = true; }
-  /// Harmonics are first made anew from their settings.
+  /// Also regenerates the harmonics from their settings before rendering.
   void RequestSynthesis() {
     synthesisPending = true;  // first, or a render that begins in between would leave it waiting
     renderPending = true;
@@ -140,32 +140,32 @@ class ZSignalGenerator : public ZSignalGeneratorSettings {
   void CancelSynthesis();
   bool IsRenderPending() const { return renderPending; }
 
-  // Any thread but the audio thread. What throws leaves the old period.
+  // Any thread but the audio thread. After an exception the old wavetable stays.
 
   void RenderWaveTable();
-  /// Does what was asked for; false when nothing was.
+  /// Runs a requested render or synthesis; false when none was pending.
   bool RenderIfPending();
   /// Makes the harmonics from their settings and from the sample. With a sample whose pitch is found the mode becomes
   /// Harmonics. The caller renders.
   void AnalyzeSamplePitch();
-  /// What came of the last synthesis, for the user.
+  /// The outcome of the last synthesis, for the user.
   ZString GetMessage() const;
   /// The period that the last synthesis took from the sample; null when there was none.
   std::shared_ptr<const Period> GetSamplePeriod() const;
   /// Turns the period into harmonics, and the mode with it; renders.
   void SetHarmonicsFromWaveform();
-  /// Squeezes or stretches a sound into the custom sample. Throws "Specified sample is empty". The caller renders.
+  /// Resamples a sound to one period as the custom sample. Throws "Specified sample is empty". The caller renders.
   void SetCustomSample(std::span<const float> samples);
 
   /// Gives everything but the shape, the drawn curves and the steps its default; renders.
   void Reset();
-  /// Takes over settings and period. Lock and preset stay.
+  /// Copies the settings and the wavetable, but not the lock or the preset index.
   void CopyFrom(const ZSignalGenerator& source);
-  /// New settings for the harmonics' synthesis; below 1 they only move, by up to the amount. The caller synthesizes.
+  /// Randomizes the synthesis settings; an amount below 1 moves each by at most that much. The caller synthesizes.
   void Randomize(double amount);
 
   void WriteXml(ZXMLItem& item) const;
-  /// Takes the settings of the item's mode and renders. What throws changes nothing.
+  /// Loads the settings of the item's mode and renders. An exception changes nothing.
   void ReadXml(ZXMLItem& item);
 
  private:

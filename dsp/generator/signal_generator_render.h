@@ -2,7 +2,7 @@
 
 #include "dsp/generator/signal_generator.h"
 
-// How a generator's settings become a period and back. All of it allocates; any thread but the audio thread.
+// Renders a generator's wavetable from its settings, and analyses it back. Allocates: not for the audio thread.
 
 /// The settings are within their ranges. Every value is finite.
 void RenderSignal(const ZSignalGeneratorSettings& settings,

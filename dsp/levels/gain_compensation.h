@@ -10,13 +10,13 @@
 
 namespace ZAudioFilters {
 
-/// Two sections that weigh sound as the ear does: a high shelf of 4 dB at 1.5 kHz and a high-pass at 38 Hz.
+/// Loudness weighting (K-weighting) as two biquads: a high shelf of 4 dB at 1.5 kHz and a high-pass at 38 Hz.
 std::array<Filter, 2> DesignLoudnessWeighting(double sampleRate);
 
 }  // namespace ZAudioFilters
 
-/// Makes the output as loud as the input: the weighted mean power over a short window decides. Never more than
-/// 40 dB up or down, and not up in the first two seconds. Audio thread, but for Setup.
+/// Auto-gain: matches the output's loudness to the input's, by weighted mean power over a short window. The gain is
+/// limited to 40 dB either way, and does not boost in the first two seconds. Audio thread, except for Setup.
 class ZAutomaticGainCompensation {
  public:
   static constexpr int MaxChannels = 8;
@@ -26,7 +26,7 @@ class ZAutomaticGainCompensation {
   double windowLength = 0.4;  // seconds
   bool weightingOn = true;    // false measures plain power
 
-  /// The delay says by how many samples the output comes later than the input. Starts again from silence. Allocates.
+  /// `inputDelay` is the latency of the output against the input, in samples. Clears the state. Allocates.
   void Setup(double sampleRate, int channelCount, int inputDelay);
 
   /// First the input of each block, before it is processed ...
@@ -35,7 +35,7 @@ class ZAutomaticGainCompensation {
   void AssumeInputPower(double power) { assumedInputPower = power; }
   /// ... then its output, which is changed in place.
   void ProcessOutput(float* const* channels, int frames, int channelCount);
-  /// What the end of that output was multiplied by.
+  /// The linear gain at the end of the last block.
   double Gain() const { return gain; }
 
  private:

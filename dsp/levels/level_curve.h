@@ -2,15 +2,15 @@
 
 #include "dsp/envelopes/envelope_computer.h"
 
-/// A drawn transfer curve: which level comes out for a level that goes in. Between its points it runs as it would on
-/// paper with the given scale on both axes. One thread at a time.
+/// A drawn transfer curve from input level to output level. Between its points it is interpolated in the given scale,
+/// on both axes. One thread at a time.
 class ZLevelCurve {
  public:
   enum class Scale { Linear, SquareRoot, Logarithmic };
 
   /// The points hold levels (amplitudes).
   ZLevelCurve(ZEnvelope curve, Scale scale);
-  /// The factor that turns a level above 0 into the curve's.
+  /// The linear gain that maps an input level above 0 to the curve's output level.
   double GetGain(double level);
 
  private:

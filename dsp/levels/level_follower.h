@@ -8,21 +8,22 @@
 #include "dsp/levels/moving_average.h"
 #include "dsp/levels/stretch_follower.h"
 
-/// How fast a level follower moves. Fallback: Fast.
+/// The ballistics of an envelope follower. Fallback: Fast.
 enum class ZAttackReleaseMode { Slowest, Slow, Medium, Fast, Fastest, Extreme, Custom, CustomLogarithmic };
 const ZEnumNames& NamesOf(ZAttackReleaseMode);
 
 enum class ZReleaseTimeMode { Manual, Automatic, AutomaticFast, Linear1, Linear2, Opto };
 const ZEnumNames& NamesOf(ZReleaseTimeMode);
 
-/// Turns squared samples into a level: a detector (peak or mean), then an attack and a release, each by one of eight
-/// laws. The release may adapt to the level. Dynamic bands and modulators own one each, with one state per channel.
+/// Envelope follower. Turns squared samples into a level: a peak or RMS detector, then attack and release ballistics,
+/// each by one of eight laws. The release may be program-dependent. Dynamic bands and modulators own one follower each,
+/// with one state per channel.
 ///
 ///     follower.Setup(settings);                  // when a setting changed
 ///     follower.AttachStateToSettings(state);     // then each state
 ///     follower.Process(state, squares, frames);  // audio thread: squares become levels
 ///
-/// It has no lock: the owner keeps Setup apart from Process.
+/// Not thread-safe: the owner never runs Setup and Process concurrently.
 class ZDynamicsProcessorFollower {
  public:
   struct Settings {
@@ -33,7 +34,7 @@ class ZDynamicsProcessorFollower {
     double Threshold = 0.3;  // the level (amplitude) from which adaptive releases change
     double RMSLength = 0;    // 0 detects peaks
     double PeakHold = 0;     // how slowly detected peaks fall
-    bool TrueRMS = true;     // a running mean, else a smoothed one
+    bool TrueRMS = true;     // a moving average, else a one-pole smoother
     ZReleaseTimeMode ReleaseTimeMode = ZReleaseTimeMode::Manual;
     ZAttackReleaseMode AttackMode = ZAttackReleaseMode::Fast;
     ZAttackReleaseMode ReleaseMode = ZAttackReleaseMode::Fast;
@@ -48,7 +49,7 @@ class ZDynamicsProcessorFollower {
     ZEnvelope Attack, Release;
   };
 
-  /// What the follower remembers of one channel. A new one is silent.
+  /// The follower's state for one channel. A new state is silent.
   struct State {
     double Detector = 0;      // power
     double Level = 0;         // amplitude
@@ -66,17 +67,17 @@ class ZDynamicsProcessorFollower {
 
   /// Allocates only when a custom mode is new or its shapes have grown. Without shapes it follows their neutral line.
   void Setup(const Settings& settings, const CustomShapes* shapes = nullptr);
-  /// The part of a distance to a higher level that is left after one sample.
+  /// The fraction of the distance to a higher level that remains after one sample.
   double GetAttackCoefficient() const { return attackCoefficient; }
   /// The same towards a lower level, of a release that doesn't adapt.
   double GetReleaseCoefficient() const { return releaseCoefficient; }
 
-  /// Makes a state fit the settings; its level stays. Allocates when the window of a true RMS has grown.
+  /// Adapts a state to the settings and keeps its level. Allocates when the true RMS window has grown.
   void AttachStateToSettings(State& state) const;
-  /// Silence. The window stays.
+  /// Resets the state to silence and keeps its RMS window length.
   static void ResetState(State& state);
 
-  /// Replaces squared samples by the level after each. Not finite and negative ones count as silence.
+  /// Replaces each squared sample by the level after it. NaN, infinity and negative values count as silence.
   void Process(State& state, float* samples, int count);
   /// The same, and leaves the highest of these levels in the state's BlockMaximum.
   void ProcessWithMaximum(State& state, float* samples, int count);

@@ -6,8 +6,8 @@
 #include "core/base/relaxed.h"
 #include "core/base/string.h"
 
-/// What a level meter shows of some channels, without the meter: falling levels, held peaks and the largest values
-/// since the last reset. The audio thread feeds it; the editor reads it and asks for resets, without a lock.
+/// The ballistics of a level meter, without its GUI: falling levels, peak hold and the maxima since the last reset.
+/// Lock-free: the audio thread feeds it, the editor reads it and requests resets.
 ///
 ///     levels.AddSamples(channel, samples, frames);    // audio thread
 ///     MeterLevels::Bar bar = levels.GetBar(channel);         // editor, when it is idle
@@ -17,7 +17,7 @@ class MeterLevels {
 
   enum class Scale {
     Level,                // fed with amplitudes
-    Reduction,            // fed with gain factors: the bar hangs from the top and shows what is missing to 1
+    Reduction,            // fed with linear gains: a gain reduction bar that hangs from the top
     ReductionInDecibels,  // the same, down to `minimum` dB
     GainRange,            // fed with gains in dB: cuts and boosts leave the middle of `minimum` to `maximum`
   };
@@ -46,7 +46,7 @@ class MeterLevels {
   double GetMaximum(int channel) const;
   /// Of all channels.
   double GetMaximum() const;
-  /// "-6.02", "silence"; a gain range tells its largest change.
+  /// "-6.02", "silence"; a gain range shows its largest change.
   ZString FormatValue(double maximum) const;
   void ResetMaxima();
   /// Levels, peaks and maxima. A reduction keeps its maximum.

@@ -2,16 +2,16 @@
 
 #include <vector>
 
-/// The mean of the newest values. Before SetLength it has no memory, takes nothing and stays 0.
+/// A moving average of the newest values. Before SetLength it ignores input and stays 0.
 class ZMovingAverage {
  public:
-  /// How many values count, at least 1; starts again from 0. Allocates when there were never as many.
+  /// Sets the window length, at least 1, and clears the average. Allocates when the window exceeds all earlier ones.
   void SetLength(double length);
-  /// Starts again from 0, with the same length.
+  /// Clears the average and keeps the window length.
   void Clear();
-  /// What is infinite or undefined counts as 0.
+  /// NaN and infinity count as 0.
   void Add(const float* values, int count);
-  /// A finite one.
+  /// The value must be finite.
   void Add(float value) {
     if (ring.empty()) return;
     sum += double(value) - ring[position];

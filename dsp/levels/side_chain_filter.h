@@ -9,7 +9,7 @@
 class ZSideChainEqualizer {
  public:
   virtual void SetSampleRate(double sampleRate) = 0;
-  /// Forgets the sound so far.
+  /// Clears the filter states.
   virtual void ResetChannels() = 0;
   /// The destination may be the source. Audio thread.
   virtual void ProcessChannel(int channel, const float* source, float* destination, int frames) = 0;
@@ -18,8 +18,8 @@ class ZSideChainEqualizer {
   ~ZSideChainEqualizer() = default;
 };
 
-/// What a modulator hears: its side-chain through up to five stages, in this order: loudness weighting, low-pass,
-/// high-pass, equalizer, and the envelope of the signal.
+/// The detector path of a modulator. Its side-chain passes up to five stages, in this order: loudness weighting,
+/// low-pass, high-pass, equalizer, and Hilbert envelope.
 ///
 ///     filter.SideChainMaxF = 500;
 ///     filter.SetupSideChainFilters();                    // after each change
@@ -36,11 +36,11 @@ class ZSideChainFilter {
   double SideChainResonance = 0.707;  // Q of the low-pass
   double SideChainMaxQ = 0.5;         // Q of the high-pass
   bool DynamicsPsychoAcousticPrefiltering = false;
-  bool ThreePhaseFiltering = false;  // the envelope, free of the ripple that single waves leave
+  bool ThreePhaseFiltering = false;  // the Hilbert envelope, free of ripple at the signal's frequency
   bool SideChainEqEnabled = false;
   ZSideChainEqualizer* SideChainEq = nullptr;  // the owner's
 
-  /// Designs all filters for the rate, the equalizer's too, and forgets the sound so far.
+  /// Designs all filters for the sample rate, also the equalizer's, and clears their states.
   void SetSideChainSampleRate(double sampleRate);
   /// Designs the two pass filters. Allocates nothing.
   void SetupSideChainFilters();
@@ -67,6 +67,6 @@ class ZSideChainFilter {
   std::array<ChannelState, ChannelCount> channels;
 };
 
-/// Two chains of all-pass sections whose outputs stand a quarter wave apart from 40 Hz up: exactly at 44.1 kHz, less so
-/// at higher rates. The rows 0 to 3 are four designs.
+/// A Hilbert transformer: two all-pass chains whose outputs are 90 degrees apart from 40 Hz up, exactly at 44.1 kHz and
+/// less so at higher rates. `row`, 0 to 3, selects one of four designs.
 std::array<std::array<ZAudioFilters::Filter, 4>, 2> SetupPhaseSplitter(double sampleRate, int row = 0);

@@ -1,21 +1,22 @@
 #pragma once
 
-/// A linear attack and a logarithmic release, the usual laws of ZDynamicsProcessorFollower, for a stretch of samples at
-/// once. It costs the same however often the two take turns, but serves only while the level moves slowly.
+/// A SIMD fast path for the usual laws of ZDynamicsProcessorFollower, linear attack and logarithmic release, that
+/// follows a run of samples at once. Its cost does not depend on how often attack and release alternate, but it is
+/// valid only while the level changes slowly.
 class ZStretchFollower {
  public:
   static constexpr int Length = 32;
 
-  /// Follows nothing.
+  /// An unusable follower: IsUsable is false.
   ZStretchFollower() = default;
-  /// The parts of a distance that one sample takes. With `widest`, tests take the way of processors whose vectors hold
-  /// only 4 or 8 values.
+  /// `attack` and `release` are the fractions of the distance covered per sample. Tests use `widest` to force the SIMD
+  /// width of older CPUs, 4 or 8.
   ZStretchFollower(double attack, double release, int widest = 16);
 
   /// False when the attack or the release is too fast.
   bool IsUsable() const { return rounds > 0; }
-  /// Replaces Length amplitudes by the level after each, and moves `level` on; all are above 0. False when the level
-  /// goes too far: then nothing has changed.
+  /// Replaces Length amplitudes by the level after each, and advances `level`; all must be above 0. Returns false, and
+  /// changes nothing, when the level moves too far.
   [[nodiscard]] bool Follow(float* amplitudes, double& level) const;
 
  private:

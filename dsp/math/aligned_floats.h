@@ -3,7 +3,7 @@
 #include <new>
 #include <vector>
 
-/// Memory that begins where a line of the processor's cache does: no vector that is read from it lies in two lines.
+/// Allocates on cache-line boundaries, so that no SIMD load straddles two cache lines.
 template <class T>
 struct ZCacheLineAllocator {
   using value_type = T;

@@ -1,7 +1,7 @@
 #pragma once
 
-/// Marks a hot function in a source file: it is compiled for plain x86-64 and for newer processors, and the loader
-/// picks. BRENVIK_NO_CLONES leaves one plain version: thread-checked builds can't start with several.
+/// Runtime SIMD dispatch for a hot function in a source file: it is compiled for SSE2, AVX2 and AVX-512, and the
+/// dynamic loader picks one. BRENVIK_NO_CLONES builds only the first: ThreadSanitizer builds can't start with clones.
 #ifdef BRENVIK_NO_CLONES
 #define BRENVIK_CLONES
 #else

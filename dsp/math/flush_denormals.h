@@ -2,10 +2,10 @@
 
 #include <xmmintrin.h>
 
-/// Has this thread take numbers next to zero as zero, for a scope: a fading filter would cost a hundred times as much.
+/// Flushes denormals to zero on this thread for a scope: with them, a decaying filter costs a hundred times the CPU.
 class FlushDenormals {
  public:
-  FlushDenormals() : previous(_mm_getcsr()) { _mm_setcsr(previous | 0x8040); }  // flush results, take inputs as 0
+  FlushDenormals() : previous(_mm_getcsr()) { _mm_setcsr(previous | 0x8040); }  // FTZ and DAZ
   ~FlushDenormals() { _mm_setcsr(previous); }
   FlushDenormals(const FlushDenormals&) = delete;
   FlushDenormals& operator=(const FlushDenormals&) = delete;

@@ -3,12 +3,12 @@
 #include <cstring>
 #include <utility>
 
-// Groups of values for the few loops that the compiler doesn't vectorize by itself: sums, extremes, transforms.
-// On processors without vectors of that width the compiler splits them. Only for source files.
+// SIMD vector types for the few loops that the compiler doesn't auto-vectorize: sums, extremes, FFTs. On CPUs with
+// narrower registers the compiler splits the vectors. Include this only in source files.
 
 #pragma GCC diagnostic ignored "-Wpsabi"  // these types never cross a call that isn't inlined
 
-/// For functions and lambdas that must be compiled for the processor that their caller is compiled for.
+/// For functions and lambdas that must be compiled with the instruction set of their caller.
 #define BRENVIK_INLINED __attribute__((always_inline))
 
 namespace lanes {
@@ -30,7 +30,7 @@ template <class V, class T>
   std::memcpy(d, &v, sizeof v);
 }
 
-// The compiler splits shuffles badly. Code that has many is a template over the type of its vectors of floats:
+// The compiler splits shuffles badly, so shuffle-heavy code is a template over its SIMD vector type:
 //
 //     runInWidth(widest(), [&]<class V>() BRENVIK_INLINED { ... });
 
@@ -46,7 +46,7 @@ template <auto from, class V>
   return pick(std::make_integer_sequence<int, widthOf<V>>());
 }
 
-/// How many floats this processor's vectors hold: 4, 8 or 16.
+/// The CPU's SIMD width in floats: 4 (SSE2), 8 (AVX2) or 16 (AVX-512).
 inline int widest() {
   __builtin_cpu_init();  // constructors of static objects may ask
   return __builtin_cpu_supports("x86-64-v4") ? 16 : __builtin_cpu_supports("x86-64-v3") ? 8 : 4;
@@ -60,7 +60,7 @@ template <class Job>
 [[gnu::target("arch=x86-64-v3")]] auto runInEights(const Job& job) {
   return job.template operator()<Float8>();
 }
-/// The width is not above the widest.
+/// Runs the job with the given SIMD width, which must not exceed widest().
 template <class Job>
 auto runInWidth(int width, const Job& job) {
   return width == 16 ? runInSixteens(job) : width == 8 ? runInEights(job) : job.template operator()<Float4>();

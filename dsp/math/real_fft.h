@@ -6,23 +6,23 @@
 
 namespace vec {
 
-/// The Fourier transform of real samples, in place, for sizes that are a power of two (2 and up; any other is rounded
-/// down, below 2 nothing is transformed).
+/// An in-place FFT of real samples, for sizes that are a power of two (2 and up; other sizes are rounded down, and
+/// below 2 nothing is transformed).
 ///
-/// A spectrum of N values is packed: [0] the constant part, [1] the term at half the sample rate, then real and
-/// imaginary part of the terms 1 to N/2 - 1. The exponent is -i 2 pi k n / N; forward doesn't scale.
+/// A spectrum of N values is packed: [0] is DC, [1] is Nyquist, then the real and imaginary parts of bins 1 to N/2 - 1.
+/// The exponent is -i 2 pi k n / N; the forward transform doesn't scale.
 ///
-/// Each object has work space of its own: one thread at a time. Copies share the tables.
+/// Each object has its own scratch buffer: one thread at a time. Copies share the twiddle tables.
 class RealFFT {
  public:
   RealFFT() = default;
-  /// The inverse divides by the size when asked to, and multiplies by the gain. It works with the processor's widest
-  /// vectors, of 4, 8 or 16 values; with `widest`, tests take the way of older processors.
+  /// The inverse divides by the size if `divideInverse` is set, and multiplies by `gain`. The FFT uses the CPU's widest
+  /// SIMD vectors, of 4, 8 or 16 floats; tests use `widest` to force those of older CPUs.
   explicit RealFFT(int size, bool divideInverse = true, float gain = 1, int widest = 16);
 
   int size() const { return length; }
   void forward(float* samples) { forward(samples, nullptr, samples); }
-  /// Of the samples times the window, if there is one. The spectrum may be the samples.
+  /// Transforms the samples times the window, which may be null. `spectrum` may be `samples`.
   void forward(const float* samples, const float* window, float* spectrum);
   void inverse(float* spectrum);
 

@@ -4,8 +4,8 @@
 #include <atomic>
 #include <memory>
 
-/// Samples on their way from the audio thread to a worker. One writer and one reader at a time; neither waits for the
-/// other or allocates.
+/// A lock-free single-producer, single-consumer ring buffer for samples, from the audio thread to a worker. Neither
+/// side waits or allocates.
 class ZSampleRing {
  public:
   static constexpr int Capacity = 1 << 16;  // 1.5 seconds at 44100 Hz
@@ -25,7 +25,7 @@ class ZSampleRing {
     return count;
   }
 
-  /// Returns the number of samples, which is smaller when fewer wait.
+  /// Returns the number of samples read, which is smaller than `count` when fewer are queued.
   int Read(float* destination, int count) {
     const unsigned start = read.load(std::memory_order_relaxed);
     count = std::min(count, int(written.load(std::memory_order_acquire) - start));
@@ -39,7 +39,7 @@ class ZSampleRing {
  private:
   // Not cleared: without an editor nobody writes it, and it takes no memory.
   std::unique_ptr<float[]> samples = std::make_unique_for_overwrite<float[]>(Capacity);
-  // Apart from each other, as each side writes its own all the time.
+  // On separate cache lines, against false sharing.
   alignas(64) std::atomic<unsigned> written{0};
   alignas(64) std::atomic<unsigned> read{0};
 };

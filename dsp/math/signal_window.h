@@ -7,7 +7,7 @@
 enum class ZSignalWindowType { Rectangular, Hamming, Hann, Blackman, Cosine, Lanczos, Bartlett, Gauss, Kaiser };
 const ZEnumNames& NamesOf(ZSignalWindowType);
 
-/// The weights that a block of samples is multiplied with before its Fourier transform.
+/// A window function: the weights applied to a block of samples before its FFT.
 struct ZSignalWindow {
   std::vector<float> values;
   ZSignalWindowType type = ZSignalWindowType::Rectangular;

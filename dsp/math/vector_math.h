@@ -1,7 +1,7 @@
 #pragma once
 
-/// Mathematics on whole arrays, under the rules of dsp/math/vector_ops.h. No result is infinite or undefined, whatever
-/// the array holds.
+/// Vectorized (SIMD) math on whole arrays. The rules of dsp/math/vector_ops.h apply. No result is NaN or infinite,
+/// whatever the input.
 namespace vec {
 
 /// Natural logarithm. From 1e-38 down, of 0 and of negative numbers: -87.3.
@@ -11,7 +11,7 @@ void exp(float* d, int n);
 /// Numbers below 0 count as 0.
 void power(float* d, float exponent, int n);
 
-/// Magnitude and phase (-pi to pi) of n complex numbers that lie as pairs. The destination lies apart from them.
+/// Magnitude and phase (-pi to pi) of n interleaved complex numbers. The destination must not overlap them.
 void magnitudes(float* d, const float* pairs, int n);
 void phases(float* d, const float* pairs, int n);
 

@@ -4,8 +4,9 @@
 #include <cstdint>
 #include <type_traits>
 
-/// Operations on whole arrays of samples. For all of them: a count of 0 or less does nothing; a destination may be
-/// exactly one of the sources, and overlaps in no other way (but for move); any alignment; no allocation; any thread.
+/// Vectorized (SIMD) operations on arrays of samples. For all of them: a count of 0 or less does nothing; a destination
+/// may be exactly one of the sources, but must not overlap otherwise (except in move); any alignment; no allocation;
+/// any thread.
 namespace vec {
 
 template <class T>
@@ -52,17 +53,17 @@ struct Matrix2 {
 void stereoMatrix(float* left, float* right, const float* leftIn, const float* rightIn, const Matrix2& m, int n,
                   const float* gains = nullptr);
 
-/// d = s times a factor that begins at `start` and grows by `step` with each sample.
+/// A linear gain ramp, against zipper noise: d = s times a gain that begins at `start` and grows by `step` per sample.
 void ramp(float* d, const float* s, float start, float step, int n);
 
 void clamp(float* d, float low, float high, int n);  // low above high gives high
-/// What is infinite or undefined becomes 0, and the rest is held to +-1e30: sums and filters of it stay finite.
+/// Replaces NaN and infinity with 0 and clamps the rest to +-1e30, so that sums and filters of it stay finite.
 void makeFinite(float* d, int n);
-void raiseBelow(float* d, float level, int n);  // what is below the level becomes the level
+void raiseBelow(float* d, float level, int n);  // clamps from below
 void square(float* d, const float* s, int n);
 void squareRoot(float* d, int n);  // of a negative number: 0
 
-/// Sums are kept in 64 bits.
+/// Sums are accumulated in double precision.
 double sum(const float* s, int n);
 double sumAbs(const float* s, int n);
 double dot(const float* a, const float* b, int n);
@@ -78,7 +79,7 @@ Extreme minimumAt(const float* s, int n);
 Extreme maximumAt(const float* s, int n);
 
 void toFloat(float* d, const int32_t* s, float gain, int n);
-/// Writes n * factor values: each sample times the factor, then factor - 1 (nearly) zeros.
+/// Zero-stuffing for upsampling. Writes n * factor values: each sample times the factor, then factor - 1 near-zeros.
 void zeroStuff(float* d, const float* s, int n, int factor);
 
 }  // namespace vec

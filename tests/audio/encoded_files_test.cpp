@@ -88,7 +88,7 @@ void ExpectSmallMP3(const std::string& file, const char* what) {
 
 }  // namespace
 
-TEST(Flac, ReadsEveryWidthAndChannel) {
+TEST(Flac, ReadsEveryBitDepthAndChannel) {
   constexpr int Length = 9001;
   struct {
     int channels, bits, rate;
@@ -122,7 +122,7 @@ TEST(Flac, PassesOverDamage) {
   }
 }
 
-TEST(Flac, RefusesWhatIsCut) {
+TEST(Flac, RefusesTruncatedFiles) {
   const std::string good = EncodeFlac(2, 16, 44100, 20000), cut = good.substr(0, good.size() - 100);
   for (const std::string& file :
        {cut, std::string("fLaC"), std::string(100'000, '\0'), std::string(), EncodeFlac(1, 16, 8000, 20000)})
@@ -178,7 +178,7 @@ TEST(Mpeg, FindsTheSoundInEveryContainer) {
   ExpectSmallMP3(films[1].bytes, "film, version 2");
 }
 
-TEST(Mpeg, TakesNothingElseForSound) {
+TEST(Mpeg, RejectsDataThatIsNotAudio) {
   // Layer II at 44.1 kHz and 64 kbit/s, mono and silent; and one at 48 kHz.
   const std::string frame = FileBytes().Big(0xFFFD40C0, 4).Zeros(204).bytes;
   const std::string foreign = FileBytes().Big(0xFFFD44C0, 4).Zeros(188).bytes;

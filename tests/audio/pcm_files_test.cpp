@@ -35,7 +35,7 @@ FileBytes Zaf(int rate, int channels, int length, float peak) {
 
 }  // namespace
 
-TEST(PCMFiles, ConvertEveryWidth) {
+TEST(PCMFiles, ConvertEveryBitDepth) {
   const std::string big = FileBytes().Big(0x7FFFFFFF, 4).Big(INT32_MIN, 4).bytes;
   struct {
     const char* name;
@@ -62,7 +62,7 @@ TEST(PCMFiles, ConvertEveryWidth) {
   }
 }
 
-TEST(PCMFiles, SpreadAnyNumberOfChannels) {
+TEST(PCMFiles, DeinterleaveAnyNumberOfChannels) {
   constexpr int Length = 70'000;  // longer than any buffer on the way
   for (int channels : {2, 5, 8}) {
     FileBytes wav, aiff, zaf = Zaf(44100, channels, Length, 32768);

@@ -60,7 +60,7 @@ TEST_F(EventTest, ARecordTellsItsProcessorAndSender) {
   EXPECT_EQ(seen[1], std::make_pair(&processor, static_cast<void*>(this)));
 }
 
-TEST_F(EventTest, NothingReachesWhatIsGone) {
+TEST_F(EventTest, NoEventReachesADestroyedTarget) {
   auto dying = std::make_unique<Listener>('x', heard);
   auto dyingEvent = std::make_unique<NumberEvent>();
   event.AddHandler(dying.get(), &Listener::Hear);
@@ -175,7 +175,7 @@ TEST(EventThreadsTest, ATargetWaitsForItsHandlerOnAnotherThread) {
 
 // The last handle of a target goes with the job that held it, while the target's handler runs on another thread. That
 // handler can end only when nobody waits for it with the events' lock in hand.
-TEST(EventThreadsTest, WhatAHandlerHoldsMayWaitForAnotherThread) {
+TEST(EventThreadsTest, JobCapturesAreDestroyedOutsideTheLock) {
   ZEventProcessor processor;
   ZEvent<ZOnNotifyParams> event;
   auto target = std::make_shared<ZEventTarget>();

@@ -135,7 +135,7 @@ TEST_F(FileStream, ReportsAFullDisk) {
   EXPECT_FALSE(stream.IsOpen());
 }
 
-TEST_F(FileStream, ReplacesWholeOrNotAtAll) {
+TEST_F(FileStream, ReplacesAtomically) {
   auto replace = [&](int size, bool commit) {
     ZFileReplacement file(Path("link"));
     file.Stream().Write(std::string(static_cast<size_t>(size), 'n').data(), size);

@@ -87,7 +87,7 @@ TEST_F(FileSystemTest, ListsNamesBelowABase) {
   EXPECT_EQ(Joined(linked), "other other/other other/y x");
 }
 
-TEST_F(FileSystemTest, DeletesWholeTreesButNotWhatLinksLeadTo) {
+TEST_F(FileSystemTest, DeletesTreesWithoutFollowingSymlinks) {
   for (const char* name : {"tree/a/b/c", "tree/.a", "tree/..x", "kept/file"}) Write(name);
   fs::permissions(folder / "tree/a/b/c", fs::perms::owner_read);
   fs::create_directory_symlink(folder / "kept", folder / "tree/link");

@@ -35,7 +35,7 @@ TEST(Formatter, Places) {
   for (auto& c : cases) EXPECT_EQ(c.text.ToUTF8(), c.expected);
 }
 
-TEST(Formatter, PatternThatEndsInsideAPlace) {
+TEST(Formatter, PatternThatEndsInsideAPlaceholder) {
   for (const char* pattern : {"{0", "{", "a{0:02", "{0."}) {
     try {
       Format(pattern, 1);

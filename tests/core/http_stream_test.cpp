@@ -140,7 +140,7 @@ TEST_F(HTTPStreamTest, RefusesBrokenReplies) {
   for (const auto& c : cases) EXPECT_EQ(MessageOf([&] { Get(c.path); }), c.message) << c.path;
 }
 
-TEST_F(HTTPStreamTest, NeverWaitsLongerThanItsLimit) {
+TEST_F(HTTPStreamTest, HonoursItsTimeout) {
   for (const char* path : {"/hang", "/drip"}) {
     const auto start = std::chrono::steady_clock::now();
     EXPECT_THROW(
@@ -205,7 +205,7 @@ TEST_F(HTTPStreamTest, NotesArriveOrTellTheRefusal) {
   EXPECT_EQ(MessageOf([] { SubmitNote({"/submitnoteprog.php"}, "S", "Hello", ""); }), "The server is not available.");
 }
 
-TEST(URLTest, TakesAddressesApart) {
+TEST(URLTest, SplitsHostPortAndPath) {
   const struct {
     const char *address, *host, *path;
     int port;

@@ -129,7 +129,7 @@ TEST(MemoryStream, WritesReadsAndSeeks) {
   EXPECT_EQ(padded.GetSize(), 2500);
 }
 
-TEST(MemoryStream, NeverChangesWhatOthersSee) {
+TEST(MemoryStream, CopiesSharedBuffersOnWrite) {
   const char attached[] = "attached";
   ZMemoryStream stream;
   stream.SetData(attached, 8);

@@ -4,7 +4,7 @@
 
 #include "core/base/list.h"
 
-TEST(String, CopiesDoNotSeeEachOthersChanges) {
+TEST(String, CopyOnWriteIsolatesCopies) {
   ZString a = "Gain";
   ZString b = a;
   b += " 1";
@@ -44,7 +44,7 @@ TEST(String, PositionsOutsideTheTextAreHarmless) {
   EXPECT_EQ(changed, "abe");
 }
 
-TEST(String, BytesSurviveTheWayThereAndBack) {
+TEST(String, NarrowBytesRoundTrip) {
   std::string bytes;
   for (int i = 1; i < 256; i++) bytes += static_cast<char>(i);
   EXPECT_EQ(ZString::FromNarrow(bytes).ToNarrow(), bytes);

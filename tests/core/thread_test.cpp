@@ -61,7 +61,7 @@ TEST(ThreadTest, EndsWithoutRunWhenItWasNeverResumed) {
   thread.Start();  // and once more through the destructor
 }
 
-TEST(ThreadTest, TellsItsEnd) {
+TEST(ThreadTest, PostsANotificationWhenItEnds) {
   struct {
     std::function<int(TestThread&)> work;
     int exitCode, finished, notified;

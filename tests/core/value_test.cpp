@@ -86,7 +86,7 @@ TEST(ValueNumber, MovesByStepsNotchesAndPositions) {
   EXPECT_EQ(large.Get(), 2147483647);
 }
 
-TEST(ValueNumber, NeverHoldsWhatIsNoNumber) {
+TEST(ValueNumber, NeverStoresNaN) {
   const double nan = std::nan("");
   ZValueNumber<double> number(0.5, 0, 1);
   ZValueFrequency frequency(1000), fromZero(100, 0, 20000);
@@ -113,7 +113,7 @@ TEST(ValueNumber, NeverHoldsWhatIsNoNumber) {
   }
 }
 
-TEST(Value, KeepsItselfInFiles) {
+TEST(Value, RoundTripsThroughXML) {
   ZXMLItem item;
   const auto stored = [&](const ZValue& value) {
     value.Save(item);
@@ -246,7 +246,7 @@ TEST(UnitValue, ReadsBackWhatItShows) {
   }
 }
 
-TEST(UnitValue, GivesOctavesTheSameRoom) {
+TEST(UnitValue, FrequencyScaleIsLogarithmic) {
   ZValueFrequency frequency(632.4555320336759);
   EXPECT_NEAR(frequency.GetNormalized(), 0.5, 1e-12);
   EXPECT_EQ(frequency.GetTextOf(0.5), "632 Hz");
@@ -255,7 +255,7 @@ TEST(UnitValue, GivesOctavesTheSameRoom) {
   EXPECT_EQ(ZValueFrequency(50, 50, 50).GetNormalized(), 1);
 }
 
-TEST(UnitValue, KeepsToItsGrid) {
+TEST(UnitValue, QuantizesToItsGrid) {
   ZValueStepDouble value(0, 0, 1.1, 0.25);
   const double cases[][2] = {{0.37, 0.25}, {0.375, 0.5}, {5, 1.1}, {-1, 0}};
   for (const auto& [set, held] : cases) {
@@ -275,7 +275,7 @@ TEST(UnitValue, NamesEveryNoteOfItsMenu) {
   EXPECT_EQ(note.GetTextOf(1), "127");
 }
 
-TEST(ValueScale, GivesTheLowEndMoreRoom) {
+TEST(ValueScale, SkewGivesTheLowEndMoreResolution) {
   ZValueNumber<double> value(0.25, 0, 1);
   value.name = "Release";
   ZValueScale square(value, ZValueScale::Power::Square);

@@ -32,7 +32,7 @@ std::string Inflated(const std::string& data, int64_t limit = 64 << 20) {
 
 }  // namespace
 
-TEST(ZLibStream, GivesBackWhatWasWritten) {
+TEST(ZLibStream, RoundTrips) {
   // Sizes around the blocks in which it is read and written.
   for (size_t size : {0, 1, 1023, 1024, 4096, 8192, 300'000}) {
     std::string text;

@@ -252,7 +252,7 @@ TEST(AdvancedAnalyzer, ShowsSpectraAsSet) {
   EXPECT_EQ(spectrum[0], 0.5f);
 }
 
-TEST(AdvancedAnalyzer, SettingsComeBack) {
+TEST(AdvancedAnalyzer, SettingsRoundTripThroughXML) {
   ZSpectralAnalyzerAdvanced analyzer;
   ZXMLItem fresh("Analyzer");
   analyzer.SerializeSettings({true, fresh});

@@ -50,7 +50,7 @@ TEST(BiquadDesign, ChangesTheLevelAsDesigned) {
   EXPECT_LT(ResponseInDecibels({&notch, 1}, 1000, 48000), -200);
 }
 
-TEST(BiquadDesign, KnowsItsAngleAsTheLibraryDoes) {
+TEST(BiquadDesign, SineAndCosineMatchTheStandardLibrary) {
   for (double rate : {8000.0, 44100.0, 768000.0})
     for (double hertz = 1; hertz < rate; hertz *= 1.01) {
       const Filter section = DesignBandFilter(FilterType::Peak, 0, hertz, rate, 0.5);
@@ -105,7 +105,7 @@ std::vector<Filter> Chain(int count, double gain = 6) {
   return sections;
 }
 
-TEST(BiquadCascade, GivesWhatOneSectionAfterTheOtherGives) {
+TEST(BiquadCascade, MatchesSectionBySectionFiltering) {
   for (const int count : {0, 1, 2, 3, 4, 5, 8, 10, 13}) {
     const std::vector<Filter> sections = Chain(count);
     const std::vector<float> in = Noise(999), expected = PlainCascade(sections, in);

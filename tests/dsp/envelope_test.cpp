@@ -70,7 +70,7 @@ TEST(Envelope, DeletesWhatIsSelectedAndFree) {
   EXPECT_EQ(curve.CountSelected(), 0);
 }
 
-TEST(Envelope, KeepsEverythingThroughItsXML) {
+TEST(Envelope, RoundTripsThroughXML) {
   ZEnvelope curve;
   curve.StoreRanges = true;
   curve.MinX = -2.5;

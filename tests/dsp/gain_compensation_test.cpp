@@ -37,7 +37,7 @@ TEST(MovingAverage, ForgetsLoudAndBrokenValues) {
   EXPECT_EQ(average.Mean(), 0);
 }
 
-TEST(LoudnessWeighting, WeighsLikeTheEar) {
+TEST(LoudnessWeighting, MatchesTheKWeightingCurve) {
   for (const double rate : {44100.0, 48000.0, 192000.0}) {
     const auto sections = ZAudioFilters::DesignLoudnessWeighting(rate);
     EXPECT_NEAR(ZAudioFilters::ResponseInDecibels(sections, 38.05, rate), -6, 0.1);
@@ -84,7 +84,7 @@ TEST(GainCompensation, MakesTheOutputAsLoudAsTheInput) {
   EXPECT_NEAR(FinalGain(compensation, 1, times(2)), 0.5, 1e-3);
 }
 
-TEST(GainCompensation, ComparesInputAndOutputAtTheSameTime) {
+TEST(GainCompensation, CompensatesForLatency) {
   // The output comes half a second later than the input, which has just become silent.
   const int delay = 24000;
   ZAutomaticGainCompensation compensation;

@@ -10,7 +10,7 @@ double Bell(double distance, double width) {
   return std::exp(-4 * distance * distance / (width * width));
 }
 
-TEST(GaussianSmoother, SpreadsAPeakLikeABell) {
+TEST(GaussianSmoother, ImpulseResponseIsGaussian) {
   // 2.5 after 2.9: another bell of as many values. 40: through the Fourier transform.
   ZGaussianSmoother smoother;
   for (const double width : {1.0, 2.9, 2.5, 10.0, 40.0})
@@ -29,7 +29,7 @@ TEST(GaussianSmoother, SpreadsAPeakLikeABell) {
     }
 }
 
-TEST(GaussianSmoother, FastWayGivesTheSame) {
+TEST(GaussianSmoother, FFTConvolutionMatchesDirectConvolution) {
   for (const int width : {30, 31, 100, 1024}) {
     const std::vector<float> noise = Noise(1024);
     ZGaussianSmoother smoother;
@@ -45,7 +45,7 @@ TEST(GaussianSmoother, FastWayGivesTheSame) {
   }
 }
 
-TEST(GaussianSmoother, EndsGoOnOrMeet) {
+TEST(GaussianSmoother, EndsArePaddedOrWrapped) {
   std::vector<float> flat(50, 3.0f), period(50);
   period[0] = 1;
   ZGaussianSmoother smoother;

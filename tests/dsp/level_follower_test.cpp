@@ -161,7 +161,7 @@ TEST(LevelFollower, ReleaseAdaptsToTheLevel) {
   }
 }
 
-TEST(LevelFollower, StaysFiniteWhateverComes) {
+TEST(LevelFollower, StaysFiniteForNaNAndInfiniteInput) {
   const float infinite = std::numeric_limits<float>::infinity();
   for (auto time :
        {ZReleaseTimeMode::Manual, ZReleaseTimeMode::Linear1, ZReleaseTimeMode::Linear2, ZReleaseTimeMode::Opto})

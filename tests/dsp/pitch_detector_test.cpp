@@ -68,7 +68,7 @@ TEST(PitchDetector, HoldsAndGlides) {
   EXPECT_NEAR(Detect(detector, Tone(900, {0.5})), 900, 2);
 }
 
-TEST(PitchDetector, ForgetsWhatIsNotANumber) {
+TEST(PitchDetector, RecoversFromNaNInput) {
   ZPitchDetectorFFT detector;
   detector.SetSampleRate(Rate);
   std::vector<float> bad = Tone(440, {0.5});

@@ -99,7 +99,7 @@ std::vector<float> Sounds(double rate) {
   return samples;
 }
 
-TEST(PitchFFT, FindsWhatThePlainAnalysisFinds) {
+TEST(PitchFFT, MatchesTheReferenceAnalysis) {
   const struct {
     double rate;
     int step;

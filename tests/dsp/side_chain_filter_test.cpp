@@ -55,7 +55,7 @@ TEST(SideChainFilter, StaysStableAtLowSampleRates) {
   }
 }
 
-TEST(SideChainFilter, EnvelopeHardlyMovesWithinAWave) {
+TEST(SideChainFilter, HilbertEnvelopeHasLittleRipple) {
   ZSideChainFilter filter;
   filter.ThreePhaseFiltering = true;
   filter.SetSideChainSampleRate(44100);

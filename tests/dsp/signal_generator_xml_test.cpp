@@ -157,7 +157,7 @@ TEST(SignalGeneratorXml, KeepsTheRestOfADamagedSample) {
 }
 
 // Every attribute of a full document in turn gets a value that it should not have.
-TEST(SignalGeneratorXml, NoValueMakesTheWaveEndless) {
+TEST(SignalGeneratorXml, WavetableStaysFiniteForAnyStoredValue) {
   ZSignalGenerator full;
   full.EnvelopeDepth = full.StepDepth = full.Smoothness = 0.5;
   full.Operations.TransformEnable = full.Operations.AmplitudeTransformEnable = true;

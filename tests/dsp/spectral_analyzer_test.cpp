@@ -124,7 +124,7 @@ TEST(SpectralAnalyzer, LevelsOfResolutionFindTheSameTone) {
   }
 }
 
-TEST(SpectralAnalyzer, PiecesOfAnySizeAreTheSameSound) {
+TEST(SpectralAnalyzer, ResultIsIndependentOfInputBlockSize) {
   const std::vector<float> noise = Noise(40000);
   for (bool multiLevel : {false, true}) {
     Spectrum whole;
@@ -175,7 +175,7 @@ TEST(SpectralAnalyzer, RemovesHarmonicsAndWhatLiesBetweenPeaks) {
   for (int i : {1, 2, 3}) EXPECT_LT(level(fundamentals, tones[i]), level(plain, tones[i]) - 50) << i;
 }
 
-TEST(SpectralAnalyzer, AnUnfitSetIsEmptyAndTakesNothing) {
+TEST(SpectralAnalyzer, AnUnconfiguredSetIsEmptyAndIgnoresInput) {
   ZSpectralAnalyzer analyzer;
   BlockProcessorSet set;
   const std::vector<float> noise = Noise(10000);
@@ -199,7 +199,7 @@ TEST(SpectralAnalyzer, AnUnfitSetIsEmptyAndTakesNothing) {
   EXPECT_EQ(spectrum, Spectrum());
 }
 
-TEST(SpectralAnalyzer, AClearedSetKnowsNothingOfTheLastSound) {
+TEST(SpectralAnalyzer, ClearDiscardsThePreviousSignal) {
   const std::vector<float> noise = Noise(30000), sine = Sine(500, 192000, 30000);
   for (bool multiLevel : {false, true}) {
     ZSpectralAnalyzer analyzer;
@@ -218,7 +218,7 @@ TEST(SpectralAnalyzer, AClearedSetKnowsNothingOfTheLastSound) {
   }
 }
 
-TEST(SpectralAnalyzer, OneBadSampleDoesNotStay) {
+TEST(SpectralAnalyzer, RecoversFromNaNInput) {
   ZSpectralAnalyzer analyzer;
   BlockProcessorSet set;
   analyzer.Setup({.sampleRate = 192000, .blockSize = 1024});

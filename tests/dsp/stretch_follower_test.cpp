@@ -18,7 +18,7 @@ std::vector<float> Amplitudes() {
   return samples;
 }
 
-TEST(StretchFollower, GivesWhatOneSampleAfterTheOtherGives) {
+TEST(StretchFollower, SIMDMatchesTheScalarFollower) {
   const std::vector<float> input = Amplitudes();
   const struct {
     double attack, release;  // samples
@@ -64,7 +64,7 @@ TEST(StretchFollower, FallsIntoSilenceAsTheLawSays) {
   }
 }
 
-TEST(StretchFollower, RefusesWhatIsTooFast) {
+TEST(StretchFollower, RefusesFastAttackOrRelease) {
   EXPECT_FALSE(ZStretchFollower(0.1, 0.001).IsUsable());
   EXPECT_FALSE(ZStretchFollower(0.001, 1).IsUsable());
   for (const double start : {1e-15, 1e19}) {

@@ -54,7 +54,7 @@ TEST(UpSampler, SuppressesImages) {
   }
 }
 
-TEST(UpSampler, SuppressesWhatWouldFoldBack) {
+TEST(UpSampler, SuppressesAliasing) {
   for (const Way& way : Ways) {
     const int n = 16384;
     const double up = way.rate * way.factor;
@@ -90,7 +90,7 @@ TEST(UpSampler, DelaysByItsLatencyInBlocksOfAnyLength) {
   EXPECT_EQ(ZProcessingState::Latency(1, 44100, true), 0);
 }
 
-TEST(UpSampler, ForgetsBrokenSamples) {
+TEST(UpSampler, RecoversFromNonFiniteSamples) {
   for (const bool highQuality : {true, false}) {
     ZProcessingState channel;
     channel.Setup(2, 44100, highQuality, 512);

@@ -27,7 +27,7 @@ TEST(VectorMath, LogarithmAndExponentialAreRightToTheLastDigits) {
   }
 }
 
-TEST(VectorMath, NothingEndsInfiniteOrUndefined) {
+TEST(VectorMath, NeverGivesNaNOrInfinity) {
   const std::vector<float> odd = {0, -0.0f, -1, 1e-45f, INFINITY, -INFINITY, NAN, 3.4e38f, -3.4e38f, 1e4f, -1e4f};
   const int n = int(odd.size());
   std::vector<float> logarithm = odd, exponential = odd, power = odd, inverse = odd;

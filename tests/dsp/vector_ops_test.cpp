@@ -13,7 +13,7 @@ struct Arrays {
 };
 
 // Each row: what is called, and what it does to one value. Once with three arrays, once in place.
-TEST(VectorOps, DoWhatThePlainFormulasSay) {
+TEST(VectorOps, SIMDMatchesTheScalarFormulas) {
   using namespace vec;
   struct Case {
     const char* name;
