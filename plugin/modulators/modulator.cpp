@@ -58,6 +58,8 @@ void ZLFO::OnEnabledChanged() {
 }
 
 void ZLFO::Restore(const ZValueRangeParameters& entry) {
+  // A new modulator's entry has no name and is off: nobody chose its parameter, so the value is the user's.
+  if (entry.ParameterName.IsEmpty() && !entry.ParameterEnabled) return;
   if (entry.ValueBackup >= 0) plugin.DriveParameter(entry.ParameterID, entry.ValueBackup);
 }
 

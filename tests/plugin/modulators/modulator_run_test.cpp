@@ -265,6 +265,27 @@ TEST(Modulator, GivesParametersBack) {
   EXPECT_EQ(adapter.Output("Second"), 0);
 }
 
+// A new modulator's only entry points at the plug-in's first parameter, which nobody chose and nothing moves.
+TEST(Modulator, WithoutATargetKeepsTheUsersEdits) {
+  const std::pair<const char*, void (*)(ZLFO&)> actions[] = {
+      {"switched off", [](ZLFO& modulator) { modulator.SwitchOffByUser(); }},
+      {"target chosen", [](ZLFO& modulator) { modulator.ChooseParameter(0, 1); }},
+      {"entry removed",
+       [](ZLFO& modulator) {
+         modulator.AddParameter(0, 1);
+         modulator.RemoveParameter(0);
+       }},
+  };
+  for (const auto& [name, action] : actions) {
+    TestAdapter adapter;
+    adapter.Modulators[0].SwitchOn();
+    adapter.SetParameter(0, 0.25);
+    adapter.Run(Step);
+    action(adapter.Modulators[0]);
+    EXPECT_EQ(adapter.GetParameter(0), 0.25) << name;
+  }
+}
+
 TEST(Modulator, HostsRecordTheOutput) {
   struct Host final : ZAudioPluginAdapter {
     void SendAutomation(int identifier, double value) override {
