@@ -36,6 +36,12 @@ ZADSRSettings InRange(const ZADSRSettings& settings) {
   return result;
 }
 
+// Stages may be shortened while a note is held. Its player then stands behind the sustain, and belongs back in it.
+void KeepInSustain(ZADSR::Player& player, const ZADSR::StageEnds& ends) {
+  const bool isHeld = player.Hold == Held && player.Position != ZADSR::Player().Position;
+  if (isHeld && player.Position >= ends.Sustain) player.Position = ends.Decay;
+}
+
 }  // namespace
 
 ZADSR::ZADSR() {
@@ -132,6 +138,7 @@ void ZADSR::BuildDrawnShapes(const ZADSRSettings& settings) {
 
 // The same as one step for each frame: up to the sustain, through what is left of the hold, and on.
 double ZADSR::Advance(Player& player, double frames) {
+  KeepInSustain(player, ends);
   double& x = player.Position;
   const double value = computer.GetValueAt(x);
   if (x < ends.Decay) {
@@ -174,6 +181,7 @@ void ZADSR::Retrigger(Player& player, double position) {
 }
 
 void ZADSR::NoteOff(Player& player, double frames) const {
+  KeepInSustain(player, ends);
   if (player.Position < ends.Release) player.Hold = frames - std::max(ends.Decay - player.Position, 0.0);
 }
 

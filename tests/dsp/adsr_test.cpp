@@ -138,4 +138,24 @@ TEST(ADSR, DamagedSettingsStayInOrder) {
     EXPECT_LE(std::abs(adsr.GetEnvelope().GetValueAt(x) - 0.5), 0.5 + 1e-9);
 }
 
+TEST(ADSR, HeldNoteOutlastsShorterStages) {
+  for (const bool endsAtOnce : {false, true}) {
+    ZADSR adsr;
+    adsr.Set(&ZADSRSettings::Decay, 1);
+    ZADSR::Player player;
+    adsr.Retrigger(player, 0);
+    adsr.Advance(player, 2 * adsr.SampleRate);
+
+    adsr.Set(&ZADSRSettings::Decay, 0.01);  // the whole envelope now ends before the player's place
+    if (!endsAtOnce) {
+      EXPECT_EQ(adsr.Advance(player, adsr.SampleRate), adsr.Sustain);
+      EXPECT_EQ(adsr.Advance(player, adsr.SampleRate), adsr.Sustain);
+    }
+    adsr.NoteOff(player, 0);
+    adsr.Advance(player, adsr.SampleRate * adsr.Release / 2);
+    EXPECT_NEAR(adsr.Advance(player, adsr.SampleRate), adsr.Sustain / 2, 0.001) << endsAtOnce;
+    EXPECT_EQ(adsr.Advance(player, 1), 0) << endsAtOnce;
+  }
+}
+
 }  // namespace
