@@ -7,8 +7,7 @@
 
 class ZAudioReader;
 
-/// What a set has gathered of all its sound, from 20 Hz to 20 kHz. Sample rates that don't reach so far leave the last
-/// value to the rest.
+/// The infinite average of a set, from 20 Hz to 20 kHz. Bins above Nyquist repeat the last value.
 Spectrum GetLongTermSpectrum(ZSpectralAnalyzer& analyzer, BlockProcessorSet& set);
 /// False for the spectrum of silence, and for one that nothing went into.
 bool HasSound(const Spectrum& spectrum);
@@ -34,7 +33,7 @@ void PasteComparison(ZSpectralAnalyzerAdvanced& analyzer);
 /// What the dialog for analysing a sound file offers.
 ZFile::FileTypes GetAudioFileTypes();
 
-/// Analyses a whole sound file as if it had been played. It needs no more memory for long ones.
+/// Analyses a whole audio file as if it had been played. The file is streamed, so memory use is constant.
 ///
 ///     AudioFileAnalysis analysis(path, analyzer);
 ///     while (analysis.Continue()) Show(analysis.GetProgress());

@@ -25,9 +25,9 @@ class AutoEqualizerView {
   ~AutoEqualizerView() = default;
 };
 
-/// Makes one sound like another, or keeps it clear of a mix: it compares their long-term spectra and sets the
-/// equalizer's bands to the difference. The spectra come from what is played, from sound files, from saved analyses, or
-/// are drawn. Its analyzer is also the one that the editor shows.
+/// The automatic equalizer (match EQ): it compares two long-term spectra and fits the equalizer's bands to their
+/// difference, to make one sound like another or to keep it clear of a mix. The spectra are captured from the playing
+/// audio, analysed from audio files, loaded, or drawn. Its analyzer is also the one that the editor shows.
 ///
 ///     core.ToggleAnalysis(Analysis::Target);    // play the sound
 ///     core.ToggleAnalysis(Analysis::Target);
@@ -47,19 +47,19 @@ class FelquistCore final : public ZEventTarget {
   explicit FelquistCore(ZEqualizerBase& equalizer, bool passNotchUnavailable = true);
   ~FelquistCore() override;
 
-  /// Without the plug-in's worker it has one of its own. Before sound is processed.
+  /// Call before processing starts. Without the plug-in's worker the core runs its own.
   void SetWorker(ZWorker& next);
   void SetSampleRate(double rate);
-  /// Settings of the analyzer were changed: the worker puts them in force.
+  /// Has the worker apply changed analyzer settings.
   void RequestUpdate();
-  /// Of the display, and of what is compared: 0 to 0.2. The audio thread, too.
+  /// Smoothing of the displayed and of the compared spectra, 0 to 0.2. Safe on the audio thread.
   void SetSmoothness(double smoothness);
   /// Of the display, in seconds, for products that have it as a parameter. The audio thread, too.
   void SetAverageLength(double seconds);
 
   // On the audio thread, under the equalizer's lock.
 
-  /// A capture hears the sound as it is without the bands. It rests while no editor is open.
+  /// True while a capture collects audio; the bands are bypassed meanwhile. It pauses while no editor is open.
   bool IsListening() const { return capturing && analyzer.displayAttached; }
   void FeedInput(const float* const* inputs, int frames, int channels);
   void FeedOutput(const float* const* outputs, const float* const* sideChain, int frames, int channels);
@@ -68,8 +68,8 @@ class FelquistCore final : public ZEventTarget {
 
   // Analyses.
 
-  /// Begins to listen to what is played, or ends it: what was heard becomes this analysis. Where nothing was heard the
-  /// old one stays.
+  /// Starts a capture of the playing audio, or stops it and stores the result as this analysis. A capture of silence
+  /// keeps the old analysis.
   void ToggleAnalysis(Analysis which);
   bool IsCapturing() const { return capturing; }
   bool IsCapturingSource() const { return capturing && capturingSource; }
@@ -77,7 +77,7 @@ class FelquistCore final : public ZEventTarget {
 
   /// Analyses a whole sound file, whatever is played meanwhile.
   void LoadAndAnalyseAudioFile(const ZString& path, Analysis which);
-  /// Both throw what is wrong with the file; the analysis is then what it was.
+  /// Both throw on a file error; the analysis is then unchanged.
   void LoadSourceAnalysis(const ZString& path);
   /// Refuses an undefined analysis, and any while the source is undefined.
   void SaveAnalysis(const ZString& path, Analysis which = Analysis::Source);
@@ -89,7 +89,7 @@ class FelquistCore final : public ZEventTarget {
   /// Nothing when it isn't defined.
   std::optional<Spectrum> GetAnalysis(Analysis which) const;
 
-  /// Both analyses are there, and nothing else is going on.
+  /// True when both analyses are defined, and neither a capture nor drawing is under way.
   bool CanEqualize() const;
   /// Sets the bands, or tells the view why not. `separate`: cuts where the source is loud.
   void Equalize(bool separate);
@@ -98,7 +98,7 @@ class FelquistCore final : public ZEventTarget {
   double GetProgress() const { return progress; }
   void StopJob();
 
-  /// Saves or loads analyses and settings, but for the analyzer's.
+  /// Saves or loads the analyses and settings, except those of the analyzer.
   void Serialize(const ZStoreRecord& store);
 
   ZSpectralAnalyzerAdvanced analyzer;
@@ -125,7 +125,7 @@ class FelquistCore final : public ZEventTarget {
   ZEvent<ZOnNotifyParams> onBandsChanged;
 
  private:
-  /// Does a piece of a job and tells how much of it is done: 1 at the end.
+  /// Runs one step of a job and returns its progress: 1 when it is done.
   using Job = std::function<double()>;
 
   void StartJob(Job job);

@@ -5,7 +5,7 @@
 #include "dsp/analysis/spectrum_interpolator.h"
 #include "dsp/envelopes/envelope.h"
 
-/// How two long-term spectra become a curve for the equalizer.
+/// The settings for deriving a correction curve from two long-term spectra.
 struct CorrectionSettings {
   double smoothness = 0.05;  // of the spectra, 0 to 1
   /// Keeps the target clear of the source, instead of making it sound like it.
@@ -16,6 +16,6 @@ struct CorrectionSettings {
   ZEnvelope adaptionCurve;  // relative size of a correction, before and after
 };
 
-/// What the equalizer has to add to the target, in dB. Nothing when there is no difference.
+/// The gain that the equalizer must apply to the target, in dB for each bin. Empty when the spectra already match.
 std::optional<Spectrum> DeriveCorrection(const Spectrum& target, const Spectrum& source,
                                          const CorrectionSettings& settings);

@@ -92,7 +92,7 @@ void FilterFitContext::AddCandidate(DynamicBandType type, double Q) {
 
   candidate.maximumShift = Origin;
   if (sampleRate < 50000) {
-    // Near half the sample rate wide bands lose their shape.
+    // Near Nyquist the bilinear transform distorts the shape of wide bands.
     const double highest = (Q - 0.1) * 8000 + 1000;
     candidate.maximumShift = std::clamp(int(std::log10(highest / FrequencyAt(Origin)) / Decades * Bins), 0, Origin);
   }
@@ -110,7 +110,7 @@ void BandFitter::SumCurve() {
   curveSpectrum.assign(2 * Bins, 0);
   vec::copy(curveSpectrum.data() + Bins / 2, curve.data(), Bins);
   transform.forward(curveSpectrum.data());
-  // Turned round, the curve slides along the response instead of being folded with it.
+  // Conjugating the spectrum turns the convolution into a correlation.
   if (settings.algorithm == ZFAAlgorithm::Default)
     for (int i = 3; i < 2 * Bins; i += 2) curveSpectrum[i] = -curveSpectrum[i];
 }
@@ -168,7 +168,7 @@ void BandFitter::MultiplyAll(const Candidate& candidate) {
   transform.inverse(products.data());
 }
 
-// The transform rounds, so it only tells which shifts may be the best. These are tried exactly.
+// The FFT has rounding errors, so it only shortlists shifts. Those are then evaluated exactly.
 BandFitter::Placement BandFitter::FindBestShiftDirect(const Candidate& candidate, double errorToBeat) {
   MultiplyAll(candidate);
   const double rounding = Rounding * std::sqrt(energy * ShiftedResponse{candidate.response, 0}.Energy());
@@ -194,8 +194,7 @@ BandFitter::Placement BandFitter::FindBestShiftDirect(const Candidate& candidate
   return best;
 }
 
-// The curve and the response are folded: for a shape that is the same on both sides of its centre, the result is
-// largest where it lies best.
+// Convolves curve and response: for a symmetric shape the peak of the result is the best position.
 BandFitter::Placement BandFitter::FindBestShiftByCorrelation(const Candidate& candidate) {
   MultiplyAll(candidate);
   const vec::Extreme most = vec::maximumAt(products.data(), 2 * Bins),

@@ -12,7 +12,7 @@
 enum class ZFAAlgorithm { Default, Optimized };
 const ZEnumNames& NamesOf(ZFAAlgorithm);
 
-/// A band that does a part of what a curve asks for.
+/// One band of the fitted result.
 struct FittedBand {
   DynamicBandType type;
   double frequency;  // Hz
@@ -23,7 +23,7 @@ struct FittedBand {
   static constexpr int Order = 1;
 };
 
-/// All shapes that bands are tried in, for one sample rate. Building them takes some hundredths of a second.
+/// The catalogue of candidate filter responses for one sample rate. Building it takes some tens of milliseconds.
 class FilterFitContext {
  public:
   static constexpr int Origin = SpectrumBins / 2;  // the bin that the shapes have their centres at
@@ -48,7 +48,8 @@ class FilterFitContext {
   std::vector<Candidate> candidates;
 };
 
-/// Finds bands that together come near to a curve, each the best for what the ones before it have left.
+/// Greedy least-squares fit of bands to a curve: each band is the best match for the residual that the earlier ones
+/// left.
 ///
 ///     BandFitter fitter(context, curve, {.maximumBands = 4});
 ///     while (fitter.FindNext());    // some hundredths of a second each
@@ -87,12 +88,12 @@ class BandFitter {
   /// The same from the response's energy, and from the product with the curve as far as the two overlap.
   Placement Place(const Candidate& candidate, int shift, double responseEnergy, double overlap) const;
   void SumCurve();
-  /// The response's products with the curve at all shifts, into `products`.
+  /// The cross-correlation of response and curve, by FFT, into `products`.
   void MultiplyAll(const Candidate& candidate);
 
   const FilterFitContext& context;
   const Settings settings;
-  Spectrum curve;  // what is left of it
+  Spectrum curve;  // the residual
   std::vector<FittedBand> bands;
 
   std::array<double, SpectrumBins + 1> sums;  // of the curve's first values

@@ -6,7 +6,7 @@
 #include "dsp/levels/level_follower.h"
 #include "product/band_filters.h"
 
-/// How a level moves the gain of one band: what the detector hears, how the level follows it, what gain that makes.
+/// The dynamics of one band: detector filters, envelope follower, and the transfer function from level to gain.
 struct BandDynamics {
   // The detector
   std::optional<ZAudioFilters::Filter> highPass, lowPass;  // in front of the filter
@@ -22,10 +22,10 @@ struct BandDynamics {
   float levelGain = 1;                     // linear
   ZEnvelopeComputer* gainCurve = nullptr;  // owned elsewhere
   float curveShift = 0, curveScale = 1;
-  double compensation = 1;        // evens out what the detector's filters take away
+  double compensation = 1;        // makes up for the level lost in the detector's filters
   float depth = 0;                // dB at full level, compensated
   float lowest = 0, highest = 0;  // dB
 
-  /// Turns levels into the gains (dB) that they add. In place.
+  /// Converts detector levels into gain offsets in dB. In place.
   void LevelsToGains(float* samples, int count) const;
 };

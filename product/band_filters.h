@@ -7,13 +7,12 @@
 #include "dsp/filters/biquad.h"
 #include "plugin/equalizer/band_types.h"
 
-/// What the seven-band equalizer's filters are made of.
+/// Filter design for the seven-band equalizer: each band type as a cascade of biquads.
 namespace ZDynamicEqProcessorFilters {
 
 struct ChainSettings;
 
-/// Sections that run one after the other. When the band's gain moves, each of those that have a gain carries its share
-/// of it: together they make the whole.
+/// A biquad cascade. When the band's gain changes, each peak or shelf section takes its share of the change.
 class FilterChain {
  public:
   /// Two shelves, each a blend of the orders 9 and 10.
@@ -34,7 +33,7 @@ class FilterChain {
   int Count() const { return count; }
 
   void Clear() { count = 0; }
-  /// The taps for another gain of the whole band (dB).
+  /// Recomputes the coefficients for another gain of the whole band (dB).
   void SetGain(double gain);
 
  private:
@@ -46,8 +45,8 @@ class FilterChain {
   int count = 0;
 };
 
-/// Sorts what a chain's sections remember for another design of the chain. Sections that both have go on sounding, also
-/// when others have come or gone before them; new ones begin silent.
+/// Maps the filter states of a cascade to its new design. Sections that both designs have keep their state, even if
+/// their index changed; new sections start from zero.
 void MoveStates(const FilterChain& from, const FilterChain& to, std::span<ZAudioFilters::FilterState> states);
 
 /// True when MoveStates would leave them as they are.
@@ -63,15 +62,15 @@ struct ChainSettings {
   int order = 0;     // 0 to 9; those that have one
 };
 
-/// The filter that one hears.
+/// Designs the audible filter. Corner frequencies are clamped below Nyquist.
 void Design(FilterChain& chain, const ChainSettings& settings);
-/// What the band works on: its detector listens through this filter, and a band that is heard alone sounds like it.
-/// `band`: the filter that was designed for the same settings, whatever its gain; without it this takes longer.
+/// Designs the detector filter, which passes the frequency region that the band affects; a soloed band sounds like it.
+/// `band` is an optional shortcut: the audible filter for the same settings, at any gain.
 void DesignDetector(FilterChain& chain, const ChainSettings& settings, const FilterChain* band = nullptr);
 
-/// The short way to both, for a band whose gain moves, after a change of nothing but its frequency and width. Only for
-/// a band that has one section and keeps it, and with it its states: else false, and nothing has changed. The band's
-/// taps stay behind until it is given a gain. An empty detector stays empty.
+/// Fast path of Design and DesignDetector for a dynamic band when only frequency and width have changed. Needs a
+/// single-section band whose state stays valid; otherwise it returns false and changes nothing. The band's coefficients
+/// are stale until its gain is next set. An empty detector stays empty.
 bool TryRetune(FilterChain& band, FilterChain& detector, const ChainSettings& settings);
 
 }  // namespace ZDynamicEqProcessorFilters

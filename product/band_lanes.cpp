@@ -1,6 +1,7 @@
-// Band 2 needs the sound that band 1 has left, but not at once: while band 1 works on a sample, band 2 can work on an
-// earlier one. So each step of the loop below takes all bands one sample further, each in a lane of its own. A band's
-// work is cut in the same way, into stages that each take over what the one before them has left a step ago:
+// A software pipeline in SIMD lanes. Band 2 needs the output of band 1, but not at once: while band 1 works on a
+// sample, band 2 can work on an earlier one. So each step of the loop below advances all bands by one sample, each in
+// its own lane. A band's work is split into stages in the same way; each stage takes the result that the stage before
+// it produced a step ago:
 //
 //     step            0  1  2  3  4  5  6  7  8       the numbers are samples
 //     band 1  detect  0  1  2  3  4  5  6  7  8
@@ -9,8 +10,8 @@
 //             filter           0  1  2  3  4  5
 //     band 2  detect              0  1  2  3  4
 //
-// Nothing in a step waits for anything else in it, and the processor is never idle. Nothing is delayed either: Finish
-// takes the steps in which the last samples leave the last band.
+// The operations of a step don't depend on each other, so the CPU never stalls. No latency is added either: Finish runs
+// the steps that drain the pipeline.
 //
 // Settings that change with a sample travel with it: each stage of each band takes them over when the sample gets
 // there.
@@ -37,7 +38,7 @@ bool IsAdaptive(const BandRecord& record) {
   return record.dynamics.followerSettings.ReleaseTimeMode != ZReleaseTimeMode::Manual;
 }
 
-/// What the bands obey, by the stage that needs it.
+/// The bands' coefficients, grouped by the stage that uses them.
 struct Settings {
   struct Detector {
     Column b0, b1, b2, a1, a2;
@@ -165,13 +166,13 @@ struct BandLanes::Pipeline {
   Column places;             // in a round of steps: where a lane's release is adapted; -1 without
   unsigned adaptations = 0;  // a bit for each place that a lane has
 
-  // What the bands remember.
+  // Filter and follower states.
   SectionMemory detectors[2], filters[2];
   Column followedLevel, followedLogarithm;
   Column release;
   Column gain;  // dB
 
-  // What the stages hand on.
+  // Pipeline registers between the stages.
   Column waiting[Stages - 1][2];  // the signal, until its filter is designed
   Column result[2];
   Column level, logarithm;  // that the detector hears

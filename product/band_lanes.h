@@ -5,17 +5,17 @@
 
 #include "product/band_record.h"
 
-/// Runs moving bands of a stereo signal side by side instead of one after the other: the same sound, in a fraction of
-/// the time.
+/// Runs up to eight dynamic bands of a stereo signal in SIMD lanes, as a software pipeline. The output equals that of
+/// running them in series, with no added latency, in a fraction of the time.
 ///
 ///     lanes.Start(bands);
-///     lanes.Continue(left, right, 32);            // in place; the last samples are still on their way
+///     lanes.Continue(left, right, 32);            // in place; the last samples are still in the pipeline
 ///     lanes.Continue(left + 32, right + 32, 32);  // these push them out, and leave their own last ones behind
 ///     lanes.Finish();
 class BandLanes {
  public:
   static constexpr int Width = 8;   // bands at once
-  static constexpr int Stages = 4;  // samples of one band that are worked on at once
+  static constexpr int Stages = 4;  // pipeline stages of a band: detect, follow, design, filter
 
   struct Lane {
     const BandRecord* record;
@@ -25,29 +25,29 @@ class BandLanes {
     bool operator==(const Lane&) const = default;
   };
 
-  /// The fastest version that this processor can run; tests also try the others.
+  /// Version 0 is the widest SIMD instruction set that the CPU supports; tests also try the others.
   explicit BandLanes(int version = 0);
   ~BandLanes();
-  /// None on old processors: nothing is worthwhile then.
+  /// 0 on CPUs without AVX2, where IsWorthwhile is always false.
   static int GetVersionCount();
 
-  /// True for the usual kind of band: one section, both channels linked, no drawn curve.
+  /// True for the usual kind of band: one biquad, linked channels, no gain curve.
   static bool Fits(const BandRecord& record);
-  /// False for so few bands or frames that it takes longer.
+  /// False when there are so few bands or frames that the scalar path is faster.
   static bool IsWorthwhile(int bands, int frames);
-  /// The samples that so many bands have on the way.
+  /// The depth of the pipeline, in samples.
   static constexpr int GetLag(int bands) { return Stages * bands - 1; }
 
-  /// The bands in their order. All hear the signal itself, none a side-chain. Their states are here until Finish.
+  /// The bands in signal order; none may use the side-chain. The pipeline holds their states until Finish.
   void Start(std::span<const Lane> bands);
   bool IsRunning() const { return !GetBands().empty(); }
   std::span<const Lane> GetBands() const;
 
-  /// True when these samples may come next: they lie behind the last ones, and are enough to push those out.
+  /// True when the samples follow the previous ones in memory, and are enough to push those out of the pipeline.
   bool CanContinue(const float* left, const float* right, int frames) const;
-  /// A record that was built or moved since the last call counts from the first of these samples on.
+  /// Changes of a record since the last call take effect at the first of these samples.
   void Continue(float* left, float* right, int frames);
-  /// What is on the way arrives, in memory too. Nothing when it isn't running.
+  /// Drains the pipeline into the buffers and writes the states back. Does nothing when it isn't running.
   void Finish();
 
  private:

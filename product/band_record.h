@@ -9,21 +9,21 @@
 
 class ZEqualizerBase;
 
-/// One band or one of its harmonic copies, ready to run.
+/// The designed filter and dynamics of one band, or of one of its harmonic copies.
 struct BandRecord {
   ZDynamicEqProcessorFilters::FilterChain filter;
   double frequency = 0;            // Hz
-  double gain = 0;                 // dB, without what the level adds
+  double gain = 0;                 // dB; the static part
   bool left = true, right = true;  // even channels, odd channels
   bool isDynamic = false;
   BandDynamics dynamics;
-  unsigned strengthRevision = 0;  // another one with each change
-  unsigned tuningRevision = 0;    // with each that goes further than gain, depth and threshold
+  unsigned strengthRevision = 0;  // incremented by every change
+  unsigned tuningRevision = 0;    // incremented by changes beyond gain, depth and threshold
 
   bool ActsOn(int channel) const { return channel % 2 == 0 ? left : right; }
 };
 
-/// What a record remembers of one channel. A new one is silent.
+/// The filter and follower states of one record in one channel; zero when new.
 struct BandState {
   std::array<ZAudioFilters::FilterState, ZDynamicEqProcessorFilters::FilterChain::MaximumSections> filter, detector;
   ZAudioFilters::FilterState highPass, lowPass;  // in front of the detector
@@ -31,7 +31,7 @@ struct BandState {
   float gain = 0;  // dB, as it was at the end of the last block
 };
 
-/// How deep a change of a band's settings goes. Each takes in those before it.
+/// How much of a band must be redesigned after a change. Each value includes those before it.
 enum class BandChange {
   None,
   Strength,  // gain, depth, threshold
@@ -42,8 +42,8 @@ enum class BandChange {
 
 /// All that a band's records are built from, as plain values.
 struct BandSettings {
-  /// Takes over what the band has now, ramps included. `amount` is how much of its gains is applied, 0 to 1. Settings
-  /// that have no effect at the moment stay as they were.
+  /// Copies the band's current values, ramps included. `amount` is the dry/wet ratio, 0 to 1. Settings that currently
+  /// have no effect are not copied.
   BandChange Follow(ZEqualizerBase& equalizer, int band, double amount);
   bool operator==(const BandSettings&) const = default;
 
@@ -52,14 +52,14 @@ struct BandSettings {
   bool HasGain() const { return GetFilterKindInfo(kind).hasGain; }
   double GetFrequency() const { return std::exp(logFrequency * std::numbers::ln10); }
   HarmonicSeries GetSeries() const;
-  /// Builds the record at which the series stands.
+  /// Builds the record of the series' current harmonic.
   void Build(BandRecord& record, const HarmonicSeries& series, ZEnvelopeComputer& gainCurve) const;
-  /// The short way to the same record, for what modulators do every 32 samples: a dynamic band without copies has moved
-  /// a little since it was built. Its filters' states still fit afterwards. False: it takes Build.
+  /// Fast path of Build for modulation, which changes a band every 32 samples: a small change of a dynamic band without
+  /// harmonics. The filter states stay valid. False: Build is needed.
   bool TryMove(BandRecord& record, BandChange change) const;
 
   bool enabled = false;
-  bool alone = false;  // heard without the others: as what it works on
+  bool alone = false;  // soloed: the output is the band's detector filter
   FilterKind kind = FilterKind::Peak;
   double sampleRate = 0;
   double logFrequency = 0;  // log10 of Hz
@@ -74,7 +74,7 @@ struct BandSettings {
   double attack = 0, release = 0;  // seconds, 0 is automatic
   double threshold = 0, levelGain = 0;
   bool sideChain = false;
-  bool monitored = false;  // its detector is heard
+  bool monitored = false;  // the output is its detector signal
   ZDynamicBandEqMode mode = ZDynamicBandEqMode::FilteredCompensated;
   ZDynamicBandEqShape shape = ZDynamicBandEqShape::Squared;
   bool hasBandPass = false;                                               // in front of the detector

@@ -9,7 +9,7 @@
 #include "product/band_lanes.h"
 #include "product/filter_fades.h"
 
-/// Seven bands whose gains can follow a level, and a high-pass and a low-pass around them.
+/// The dynamic equalizer: a high-pass and a low-pass, then seven bands whose gains can follow a level. Zero latency.
 ///
 ///     equalizer.SetProcessing(48000, 2);              // may allocate
 ///     equalizer.UpdateFilters();                      // after changes of the settings
@@ -22,16 +22,17 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
 
   ZDynamicEqProcessor();
 
-  /// Silences all filters.
+  /// Also resets all filter states.
   void SetProcessing(double rate, int channelCount);
-  /// Builds what differs from the last time.
+  /// Redesigns only the filters whose settings have changed.
   void UpdateFilters() override;
   void UpdateCurves() override;
   /// A missing side-chain is silent.
   void ProcessBands(const float* const* sideChain, float* const* outputs, int frames);
 
-  // A block that comes in many calls of ProcessBands takes less time when this is known. Their outputs lie one behind
-  // the other. While IsWaiting, the last call's sound is incomplete; the next call completes it, or FinishBlock.
+  // Announces a block that arrives as several calls of ProcessBands with contiguous outputs, so that the SIMD pipeline
+  // stays filled between them. While IsWaiting, the last call's output is incomplete; the next call or FinishBlock
+  // completes it.
 
   void BeginBlock(int frames) { framesToCome = frames; }
   bool IsWaiting() const { return lanes.IsRunning(); }
@@ -42,20 +43,20 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
     return activeCount + highPass.bank.count + lowPass.bank.count == 0 && !fades.IsActive() && metered < 0;
   }
 
-  /// Its filters forget what they have heard.
+  /// Clears the channel's filter and follower states.
   void ResetChannel(int channel);
 
   int GetChannelCount() const { return static_cast<int>(channels.size()); }
   /// Bands and harmonic copies that change the sound.
   int GetRecordCount() const { return activeCount; }
-  /// True while a band's gain may move: its curve should be drawn again and again.
+  /// True while a band is dynamic, so that the response curve needs continuous repainting.
   bool HasMovingGain() const { return hasMovingGain; }
   void GetResponse(int channel, std::vector<ZAudioFilters::Filter>& sections) const override;
 
-  /// How much of the bands' gains is applied, 0 to 1; at 0 there are no bands.
+  /// Dry/wet, 0 to 1: scales the bands' gains; at 0 the bands are bypassed.
   ZRelaxed<double> amount{1};
 
-  // One band is measured: its detector's level, and the gain that it adds.
+  // Metering of one band: its detector level and its dynamic gain.
   ZRelaxed<int> meterBand{-1};
   ZRelaxed<int> meterChannelBase{0};  // the channel that the first meter shows
   ZRelaxed<int> meterChannelCount{MaximumChannels};
@@ -86,20 +87,20 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   };
 
   BandChange FollowSettings(int band);
-  /// The short way, after which nothing needs to be arranged. False: it takes BuildBand and Arrange.
+  /// Fast path that needs no Arrange. False: BuildBand and Arrange are needed.
   bool TryMoveBand(int band, BandChange change);
   void BuildBand(int band);
   void TellManualRelease(int index);
-  /// Decides which records run, and how. After one was built, and when another band is metered.
+  /// Decides which records run, and which of them in SIMD lanes. Needed after a rebuild or a change of meterBand.
   void Arrange();
   void ArrangeLanes();
   /// False when nothing has changed.
   bool UpdatePassFilter(PassFilter& filter, std::optional<double> frequency, int type, bool isLowPass);
 
   void ProcessPiece(const float* const* sideChain, float* const* outputs, int frames);
-  /// The fast way: cascades and lanes across records.
+  /// The fast path: adjacent static bands as one biquad cascade, adjacent dynamic bands in SIMD lanes.
   void ProcessJoined(const float* const* sideChain, float* const* outputs, int frames, int end);
-  /// One filter after the other, while some of them fade.
+  /// The slow path during crossfades: one filter after the other.
   void ProcessFading(const float* const* sideChain, float* const* outputs, int frames, int end);
   const float* const* GetDetectorSource(int index, const float* const* sideChain, float* const* outputs) const {
     return settings[index / RecordsPerBand].sideChain ? sideChain : outputs;
@@ -107,13 +108,13 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   using LaneArray = std::array<BandLanes::Lane, BandLanes::Width>;
   std::span<const BandLanes::Lane> GetLanes(int first, int last, LaneArray& bands);
   bool IsWorthwhile(int first, int last, int frames) const;
-  /// True when the lanes that begin there stay filled for the block's next piece.
+  /// True when the pipeline that starts at `first` stays filled for the next sub-block.
   bool DoLanesLast(int first, int frames) const { return first == lastingLanes && framesToCome > frames; }
   void ProcessLanes(int first, int last, float* const* outputs, int frames);
   int ProcessFixed(int first, int end, float* const* outputs, int frames);
   void ProcessDynamic(int index, const float* const* source, float* const* outputs, int frames);
   void Monitor(int index, const float* const* source, float* const* outputs, int frames);
-  /// What the detector hears, through its filters; not squared.
+  /// The detector signal after its filters, before squaring.
   void Detect(int index, int channel, const float* source, float* destination, int frames);
   void MoveGain(int index, int first, int count, float* const* outputs, int frames);
   /// For the meters of the channels `first` to `last`, as far as they are shown.
@@ -121,16 +122,16 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void ReportGain(int first, int last, double lowest, double highest, int frames);
   bool IsMetered(int index) const { return index == metered; }
 
-  std::vector<BandRecord> records;  // by band, then by harmonic; a place of its own for each
+  std::vector<BandRecord> records;  // a fixed index for each band and harmonic
   std::array<bool, RecordCount> isUsed{};
 
   // As Arrange leaves them.
-  std::array<int, RecordCount> active{};      // the places in use
-  std::array<int, RecordCount> laneCounts{};  // for each of those: how many from there on can run side by side
-  /// Where in `active` the lanes begin that may stay filled between pieces, else -1. They must be the only lanes, and
-  /// nothing may follow them: their sound is late.
+  std::array<int, RecordCount> active{};      // indexes of the records in use
+  std::array<int, RecordCount> laneCounts{};  // for each of those: how many from there on fit into SIMD lanes
+  /// Where in `active` the pipeline starts that may stay filled between sub-blocks, else -1. It must be the only
+  /// pipeline, and the last stage, since its output lags.
   int lastingLanes = -1;
-  int metered = -1, monitored = -1;  // places; below 0 without one
+  int metered = -1, monitored = -1;  // record indexes; negative for none
   bool hearsSideChain = false;
   ZRelaxed<int> activeCount = 0;
   ZRelaxed<bool> hasMovingGain = false;

@@ -1,6 +1,6 @@
-// A block's road through the equalizer: pass filters, then the bands in their order. Neighbours that stand still run as
-// one cascade, neighbours that move in lanes; the rest one after the other. Lanes that nothing follows stay filled from
-// one piece of a block to the next.
+// Signal flow: the pass filters, then the bands in order. Adjacent static bands run as one biquad cascade, adjacent
+// dynamic bands in SIMD lanes, the rest one by one. A pipeline at the end of the chain stays filled from one sub-block
+// to the next.
 
 #include <algorithm>
 
@@ -13,7 +13,7 @@ using namespace ZAudioFilters;
 
 namespace {
 
-/// Collects the fixed filters that one channel passes, to run them side by side.
+/// Collects the static biquads of one channel, to run them as one cascade.
 class Cascade {
  public:
   Cascade(float* samples, int count) : samples(samples), count(count) {}
@@ -79,7 +79,7 @@ void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* con
     ProcessJoined(sideChain, outputs, frames, end);
   if (isMonitoring) return Monitor(monitored, GetDetectorSource(monitored, sideChain, outputs), outputs, frames);
 
-  // A band that stands still shows empty meters.
+  // A static band shows empty meters.
   if (metered < 0 || metered >= RecordCount || (bandsOn && isUsed[metered] && records[metered].isDynamic)) return;
   ReportLevel(0, 1, 0, frames);
   ReportGain(0, 1, 0, 0, frames);
@@ -145,8 +145,8 @@ void ZDynamicEqProcessor::FinishBlock() {
   framesToCome = 0;
 }
 
-/// Filters with the records from place `first` to the next one that moves, which is returned. Before the first stand
-/// the pass filters, at -1.
+/// Runs the static records from `first` up to the next dynamic one, whose position is returned. Position -1 stands for
+/// the pass filters.
 int ZDynamicEqProcessor::ProcessFixed(int first, int end, float* const* outputs, int frames) {
   int next = std::max(first, 0);
   while (next < end && !records[active[next]].isDynamic) next++;
@@ -219,7 +219,7 @@ void ZDynamicEqProcessor::ProcessDynamic(int index, const float* const* source, 
   }
 }
 
-/// Makes the gain of the level that stands in its buffer, and filters `count` channels with it.
+/// Turns the detector level in the gain buffer into a gain curve, and filters `count` channels with it.
 void ZDynamicEqProcessor::MoveGain(int index, int first, int count, float* const* outputs, int frames) {
   BandRecord& record = records[index];
   BandDynamics& dynamics = record.dynamics;

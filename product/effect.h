@@ -8,8 +8,8 @@
 #include "product/global_controls.h"
 #include "product/saturator.h"
 
-/// The product's effect: input gain, pass filters and seven dynamic bands, saturation, output gain. A spectrum analyzer
-/// listens, and an automatic equalizer may set the bands.
+/// The product's effect. Signal flow: input gain, pass filters, seven dynamic bands, saturation, output gain. It also
+/// feeds the spectrum analyzer and the automatic equalizer. Zero latency.
 class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
  public:
   /// The `absent` controls are no parameters of this effect, and stay at their neutral defaults.
@@ -37,12 +37,12 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
   void ProcessUpdate() override;
   int64_t Dispatch(int opcode, ZEffectArguments& arguments) override;
 
-  // Panels of the editor that are folded up. Saved with the settings.
+  // Which panels of the editor are collapsed. Saved with the settings.
   ZRelaxed<bool> bandsPanelCollapsed{false};
   ZRelaxed<bool> autoEqPanelCollapsed{true};
 
  private:
-  /// The processor, with the effect's word on when it is updated.
+  /// The processor, which defers its updates to the effect.
   class Equalizer final : public ZDynamicEqProcessor {
    public:
     explicit Equalizer(ZDynamicEqAudioEffectPlugin& effect) : effect(effect) {}
@@ -56,7 +56,7 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
     ZDynamicEqAudioEffectPlugin& effect;
   };
 
-  /// What is still to happen to a piece of sound when the bands are done with it.
+  /// The post-processing of a sub-block whose last samples are still in the bands' SIMD pipeline.
   struct Piece {
     float* outputs[ZDynamicEqProcessor::MaximumChannels];
     const float* sideChain[ZDynamicEqProcessor::MaximumChannels];

@@ -2,7 +2,7 @@
 
 #include "plugin/parameters/parameter_record.h"
 
-/// The product's settings besides its bands, by their place among the effect's parameters. Hosts know them by it.
+/// The parameters besides those of the bands, in the order in which hosts number them.
 enum class GlobalControl { DryWet, InputGain, OutputGain, SoftSaturation, Smoothness, HighPass, LowPass };
 constexpr int GlobalControlCount = 7;
 

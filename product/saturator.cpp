@@ -42,7 +42,7 @@ float Bend(SoftSaturator::Curve curve, float x) {
   return x;
 }
 
-/// From 0 to pi / 2, right to 6e-8. Without calls and branches the loop is vectorized.
+/// The sine from 0 to pi / 2, accurate to 6e-8. Free of calls and branches, so that the loop compiles to SIMD.
 [[gnu::always_inline]] inline float QuarterSine(float x) {
   const float u = x * x;
   return x * (1 - u / 6 * (1 - u / 20 * (1 - u / 42 * (1 - u / 72 * (1 - u / 110)))));

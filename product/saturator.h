@@ -1,9 +1,9 @@
 #pragma once
 
-/// Bends loud samples towards full level, softly, and adds a little of even harmonics.
+/// A soft clipper (waveshaper) with an optional share of even harmonics. It is not oversampled.
 class SoftSaturator {
  public:
-  /// Identity only limits at full level; so does every number above it.
+  /// Identity is a hard clip at full scale; so is every unknown curve number.
   enum class Curve { Sine, Cubic, Parabola, Hyperbola, Tanh, Rational, Arctangent, Identity };
 
   SoftSaturator() { Configure(Curve::Sine, 0); }
@@ -13,7 +13,7 @@ class SoftSaturator {
   void Process(float* samples, int count) const;
 
   float wet = 1, dry = 0;
-  float evenHarmonics = 0;  // the part of the bend's square that is added
+  float evenHarmonics = 0;  // weight of the squared distortion term
 
  private:
   template <class Function>
@@ -21,5 +21,5 @@ class SoftSaturator {
 
   Curve curve;
   float knee, scale, gain;
-  float normalization;  // full level stays full level
+  float normalization;  // maps full scale to full scale
 };

@@ -7,7 +7,7 @@
 
 #include "dsp/math/lanes.h"
 
-/// Eight numbers in memory.
+/// Eight doubles, aligned for SIMD loads and stores.
 struct Column {
   static constexpr int Width = 8;
   alignas(64) double values[Width]{};
@@ -16,7 +16,7 @@ struct Column {
   double operator[](int lane) const { return values[lane]; }
 };
 
-/// The widest vectors that a processor has.
+/// The native SIMD register types: four doubles for AVX2, eight for AVX-512.
 struct InFours {
   using Doubles = double __attribute__((vector_size(32)));
   using Bits = uint64_t __attribute__((vector_size(32)));
@@ -28,8 +28,8 @@ struct InEights {
   using Floats = float __attribute__((vector_size(32)));
 };
 
-/// Eight numbers that are calculated with at once: a function is written once, as a template, and compiled for both
-/// kinds of vectors. Only for source files.
+/// A SIMD vector of eight doubles: one AVX-512 register, or two of AVX2. A function is written once, as a template, and
+/// compiled for both. Include only from source files.
 template <class Vectors>
 class Wide {
  public:
@@ -38,7 +38,7 @@ class Wide {
   static constexpr int Size = sizeof(Native) / sizeof(double), Parts = Column::Width / Size;
   using Truth = decltype(Native() < Native());
 
-  /// An answer for each number.
+  /// The result of a comparison, lane by lane.
   struct Mask {
     Truth part[Parts];
 
@@ -75,8 +75,8 @@ class Wide {
   [[gnu::always_inline]] friend Mask operator<(const Wide& a, const Wide& b) {
     Mask result;
     for (int i = 0; i < Parts; i++) {
-      // Of vectors of eight the compiler compares number by number when the answer is kept. The difference's sign is
-      // the answer, too.
+      // With AVX-512 the compiler scalarizes a comparison whose result is stored. The sign of the difference gives the
+      // same mask.
       if constexpr (Size == 8)
         result.part[i] = std::bit_cast<Truth>(a.part[i] - b.part[i]) >> 63;
       else
@@ -96,7 +96,7 @@ class Wide {
     return Each(a, b, [](Native& x, const Native& y) { x = x < y ? y : x; });
   }
 
-  /// Each lane gets the number of the one before it, the first its own.
+  /// Shifts the values up by one lane; the first lane keeps its own.
   [[gnu::always_inline]] friend Wide HandOn(const Wide& a) {
     Wide result;
     for (int i = 0; i < Parts; i++) {
@@ -109,7 +109,7 @@ class Wide {
     return result;
   }
 
-  /// Right to 1e-11, for arguments between -700 and 700.
+  /// Accurate to 1e-11, for arguments between -700 and 700.
   [[gnu::always_inline]] friend Wide Exp(const Wide& x) {
     const Wide sum = x * std::numbers::log2e + 0x1.8p52;  // its last bits are the nearest whole number
     const Wide r = x - (sum - 0x1.8p52) * std::numbers::ln2, r2 = r * r, r4 = r2 * r2;
@@ -122,7 +122,7 @@ class Wide {
     return result;
   }
 
-  /// Right to 1e-11, for numbers above 1e-300.
+  /// Accurate to 1e-11, for arguments above 1e-300.
   [[gnu::always_inline]] friend Wide Log(const Wide& x) {
     // log m is an odd series in (m - 1) / (m + 1).
     Wide m, k;
@@ -174,8 +174,8 @@ class Wide {
 
   /// x = 2^k m, with m from sqrt(1/2) to sqrt(2).
   [[gnu::always_inline]] static void Split(const Wide& x, Wide& m, Wide& k) {
-    // Vectors of four can neither shift signed numbers of this size nor convert them: k stays positive, and becomes a
-    // double as the last bits of one.
+    // AVX2 can neither shift nor convert signed 64-bit integers: k stays positive, and is converted by placing it in
+    // the low mantissa bits of a double.
     constexpr uint64_t bias = 1023, root = std::bit_cast<uint64_t>(std::numbers::sqrt2 / 2) - (bias << 52);
     constexpr uint64_t whole = std::bit_cast<uint64_t>(0x1p52);
     for (int i = 0; i < Parts; i++) {

@@ -37,8 +37,7 @@ struct Turn {
 
 /// Within half an octave.
 bool AreNear(double cosine, double otherCosine) {
-  // (1 - cosine) / (1 + cosine) is the square of the frequency as the sample rate bends it: near its half the octaves
-  // are short.
+  // (1 - cosine) / (1 + cosine) is tan^2(w/2), the prewarped frequency squared: octaves are compressed near Nyquist.
   const double a = (1 - cosine) * (1 + otherCosine), b = (1 - otherCosine) * (1 + cosine);
   return a <= 2 * b && b <= 2 * a;
 }

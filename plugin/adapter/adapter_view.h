@@ -10,7 +10,7 @@ class ZAdapterView {
   virtual void ControllersChanged() = 0;
   /// Everything may have changed.
   virtual void SettingsLoaded() = 0;
-  /// Processing was prepared anew, for this internal sample rate and this many channels a bus.
+  /// Processing was reinitialized, for this internal sample rate and channel count.
   virtual void ProcessingInitialized(double rate, int channels) {}
 
  protected:

@@ -31,7 +31,7 @@ struct ZControllerBase {
   ZRelaxed<int> Channel{0};
 };
 
-/// Moves one parameter by a MIDI controller. Its source is a controller's number or one of the names below.
+/// Maps a MIDI controller to one parameter. Its source is a CC number or one of the names below.
 struct ZController : ZControllerBase {
   enum Source { Aftertouch = 128, PitchBend = 129, VelocityOnOff = 130, VelocityOn = 131 };
 
@@ -45,7 +45,7 @@ struct ZController : ZControllerBase {
   void Store(const ZStoreRecord& record, ZAudioPlugin& plugin);
 };
 
-/// Moves one parameter by notes: by their pitch, or as a switch.
+/// Maps MIDI notes to one parameter: by their pitch, or as a switch.
 struct ZNoteController : ZControllerBase {
   ZRelaxed<ZNoteControllerMode> Mode{ZNoteControllerMode::Logarithmic};
   ZRelaxed<int> Note{48};  // of the switches
@@ -53,8 +53,7 @@ struct ZNoteController : ZControllerBase {
   void Store(const ZStoreRecord& record, ZAudioPlugin& plugin);
 };
 
-/// The plug-in's MIDI controllers and note controllers: what MIDI does to its parameters. Attached to the plug-in, it
-/// hears what others have left to it.
+/// The plug-in's MIDI mapping: its controllers and note controllers. Attached to the plug-in as a MIDI processor.
 class ZMIDIControllers final : public ZMIDIProcessorBase {
  public:
   static constexpr int Count = 32;
@@ -74,7 +73,7 @@ class ZMIDIControllers final : public ZMIDIProcessorBase {
   /// -1 or 1. On the audio thread.
   std::function<void(int step)> onPresetStep;
 
-  /// The last control or note that came in, for windows that learn: they ask on their timer. Each comes once.
+  /// For MIDI learn: the last controller or note received, which windows poll on their timer. Each is returned once.
   struct Received {
     int channel;
     int number;  // the source, or the note
@@ -82,7 +81,7 @@ class ZMIDIControllers final : public ZMIDIProcessorBase {
   std::optional<Received> TakeReceivedController() { return Take(receivedController); }
   std::optional<Received> TakeReceivedNote() { return Take(receivedNote); }
 
-  /// Forgets held notes. With each new preparation of the sound.
+  /// Clears the held notes; called whenever processing is reinitialized.
   void Reset() { heldNotes = 0; }
 
   /// A copy of ParameterName; while that is empty, the identifier text of ParameterID.

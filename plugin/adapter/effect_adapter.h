@@ -20,7 +20,7 @@
 class ZPlugin;
 
 /// Turns an effect into a whole plug-in: it creates and owns the effect, and adds modulators, multiparameters, MIDI
-/// controllers, presets and the state. The shell of the house's products derives from it.
+/// controllers, presets and the state. The shell that all of the maker's products share derives from it.
 ///
 ///     auto plugin = std::make_unique<Shell>();
 ///     if (!plugin->Initialize("Brenvik", "Tarnwell", interface)) return nullptr;
@@ -46,13 +46,14 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   ZRelaxed<bool> ModulatorsEnabled{true};
   std::array<ZMultiParameter, 4> MultiParameters;
   ZMIDIControllers MIDIControllers;
-  /// The longest block, in internal frames, that is processed in one piece while parameters are moved.
+  /// The control rate: the longest sub-block, in internal frames, while parameters are modulated or ramped. Shorter
+  /// ones give less zipper noise and cost more CPU.
   ZRelaxed<int> MaxLFOBlockSize{32};
 
   // State and presets
 
-  // Saving stops no sound. Loading is silent while the new settings are applied. It throws, and nothing has changed,
-  // when the effect can't read its part; what else can't be read starts anew. Any thread but the audio thread.
+  // Saving causes no dropout. Loading mutes the output while the new settings are applied. It throws, and changes
+  // nothing, when the effect can't read its part; other unreadable parts are reset. Any thread but the audio thread.
 
   /// The whole state. Subclasses add to it in StoreState.
   void Store(ZStoreRecord& record) final;
@@ -61,12 +62,12 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   /// New instances start with the present state. Throws when it can't be written.
   void SetDefaultSettingsToCurrent();
 
-  /// Of the whole plug-in, of all four modulators together, and of each one's shape.
+  /// Preset managers of the whole plug-in, of all four modulators together, and of each modulator's shape.
   ZPresetManagerBase Presets, ModulatorsPresets;
   std::array<ZPresetManagerBase, 4> SignalPresets;
   ZHostPresetList HostPresets;
   ZActivePresets ActivePresets;
-  /// Gives the plug-in the settings of one of them. Nothing without such a one; throws when it is damaged.
+  /// Loads an active preset. Does nothing for an unknown index; throws when the preset is damaged.
   void LoadActivePreset(int index);
 
   /// Steps to the next preset (1) or the previous one (-1), soon, on the worker. Any thread, never waits.
@@ -74,33 +75,33 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   /// The step itself. On the worker.
   virtual void LoadAdjacentPreset(int step) { Presets.LoadNextPreset(step); }
 
-  /// The host hears all values anew, soon, from the worker. Any thread, never waits.
+  /// Has the worker send all parameter values to the host. Any thread, never waits.
   void TellHostOfAllParameters() {
     if (!isInTrial) worker.Request(hostUpdateRequest);
   }
 
-  /// For long jobs, and for what the audio thread has others do.
+  /// For long jobs, and for work that the audio thread defers.
   ZWorker& GetWorker() { return worker; }
 
-  /// Changes places among the multiparameters. Hosts keep moving the places. Not on the audio thread.
+  /// Reorders the multiparameters. Host automation stays with the positions. Not on the audio thread.
   void MoveMultiParameter(int from, int to);
 
-  // Chance. Not on the audio thread.
+  // Randomization. Not on the audio thread.
 
-  /// Moves every setting by up to `amount`; 1 gives all of them, and the modulators, new ones.
+  /// Randomizes every setting by up to `amount`; 1 replaces all of them, and the modulators too.
   void GenerateRandomSettings(double amount);
-  /// Mixes the user's presets, and draws modulators. 0: there are too few presets, and nothing has changed; the higher
-  /// the number, the more there were to mix.
+  /// Mixes the user's presets and randomizes the modulators. Returns ZPresetMix::weight; 0 when there are too few
+  /// presets, and nothing has changed.
   int GenerateRandomSettingsSmart();
-  /// Moves only those multiparameters that have names.
+  /// Randomizes only the named multiparameters.
   void GenerateRandomSettingsForMultiParameters(double amount);
-  /// Up to three modulators with parameters and settings at random; all others go off.
+  /// Gives up to three modulators random targets and settings, and disables the others.
   void RandomizeModulators();
   /// The same for those that are on.
   void RandomizeEnabledModulators();
   /// Fills a multiparameter's bank with random values of its parameters, and moves it there. All else is as before.
   void RandomizeBank(int multiParameter, int bank);
-  /// All parameters that run modulators move get back the values that they had before.
+  /// Restores the targets of all enabled modulators to their unmodulated values.
   void RestoreModulatedParameters();
 
   /// Adds the factor to the effect's output gain; one that is not above 0 changes nothing.
@@ -110,9 +111,9 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
 
   // Towards an editor
 
-  /// The user's own bypass switch, which the host hears of.
+  /// The editor's bypass switch; the change is reported to the host.
   void SwitchBypass(bool on);
-  /// Prepares the sound anew: what rings on ends, and the host hears the latency again.
+  /// Reinitializes processing: cuts off all tails, and reports the latency again.
   void Panic();
   void ProcessUpdate() override;
   /// What owns the effect; the parameter panel is built from it.
@@ -125,7 +126,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   ZViewSlot<ZAdapterView> view;
   ZViewSlot<ZMeterSink> meters{&channelCountLock};
 
-  /// The user's changes also teach the modulators and multiparameters that learn.
+  /// Also passes the edit to modulators and multiparameters in learn mode.
   void SendAutomation(int identifier, double value) override;
 
  protected:
@@ -159,7 +160,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
  private:
   void CreateParameters();
   void OnEffectCall(ZEffectHostOpcode opcode);
-  /// Makes the adapters of the effect's extra parameters anew, and has everything that drives parameters find its own.
+  /// Recreates the adapters of the effect's extra parameters, and resolves all modulation and controller targets again.
   void RebuildParameters();
   void UpdateMaxBufferSize();
   using ModulatorShapes = std::array<std::unique_ptr<ZSignalGenerator>, 4>;
@@ -176,7 +177,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void RunModulation(const ZEffectHostData& data, const float* const* inputs, int frames);
   void FeedMeters(const float* const* inputs, const float* const* outputs, int frames);
   void CheckPresetTriggers();
-  /// Once a block: true when a host has just raised it.
+  /// Rising-edge detection, once a block.
   static bool IsRaised(const ZParameterRecord& trigger, double& last);
 
   std::unique_ptr<ZAudioEffectPluginHost> effectHost;

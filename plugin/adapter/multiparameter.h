@@ -12,8 +12,8 @@ const ZEnumNames& NamesOf(ZMultiParameterMode);
 enum class ZMultiParameterValueMode { Percents, ByFirstParameter };
 const ZEnumNames& NamesOf(ZMultiParameterValueMode);
 
-/// One value that moves a set of the plug-in's parameters, as if the host had moved each of them. A plug-in has four;
-/// hosts know them as "MultiParameter 1" to "MultiParameter 4".
+/// A macro control: one value that drives a set of the plug-in's parameters, as if the host had set each of them. A
+/// plug-in has four; hosts know them as "MultiParameter 1" to "MultiParameter 4".
 ///
 /// Locks: texts, list and switch state under plugin.channelCountLock; the rest is read and written on any thread.
 class ZMultiParameter final : public ZParameterToEditContainer {
@@ -34,19 +34,19 @@ class ZMultiParameter final : public ZParameterToEditContainer {
   /// A copy, made under the lock.
   Texts GetTexts() const;
 
-  /// Back to a new one's state.
+  /// Resets all settings to their defaults.
   void Reset();
-  /// Moves all parameters to where the value puts them; `notify` tells the host of the value. Nothing while learning,
-  /// nor when a parameter that it moves leads back to it.
+  /// Applies the value to all targets; `notify` reports the value to the host. Does nothing while learning, or when a
+  /// target feeds back into this multiparameter.
   void ApplyValue(bool notify);
 
-  // The modes with a switch: a press starts the way to the other end, or turns round on it. A Trigger comes back alone.
+  // Switch and Trigger modes: a press starts a glide to the other end, or reverses it. A Trigger returns by itself.
 
   bool IsSwitch() const { return Mode == ZMultiParameterMode::Switch || Mode == ZMultiParameterMode::Trigger; }
   /// What the button shows. A Trigger is never on.
   bool IsSwitchedOn() const;
   void StartSwitch();
-  /// Before each block, under the lock: starts when the value asks for the other side. True while it moves.
+  /// Before each block, under the lock: starts a glide when the value has changed sides. True while it glides.
   bool CheckSwitch() { return IsSwitch() && FollowSwitch(); }
   /// Audio thread, under the lock.
   void AdvanceSwitch(int frames, double sampleRate);

@@ -14,7 +14,7 @@ class ZParameterEditorSlot;
 class ZSignalEditorSlot;
 class ZSignalGenerator;
 
-// Shapes and envelopes as families of host parameters: the same ones for a modulator's models and for an effect's.
+// LFO shapes and envelopes as families of host parameters, for the models of both modulators and effects.
 
 /// Where a model's owner keeps an editor of plugin/automation/model_editors.h while it is open. Null for a model that
 /// never has one.

@@ -24,7 +24,8 @@ const ZEnumNames& NamesOf(ZChannelMode);
 /// The plug-in as host interfaces see it: parameters by number, blocks of audio, MIDI, state. The effect adapter
 /// derives from it and runs the effect.
 ///
-/// Channels lie in slots: bus * 8 + channel, 16 buses at most. Bus 0 is the main signal, the others are side-chains.
+/// Channels are addressed by slot: bus * 8 + channel, 16 buses at most. Bus 0 is the main signal, the others are
+/// side-chains.
 ///
 /// Locks, in this order: processingLock, editorLock, channelCountLock. The audio thread tries the first, and waits only
 /// for the last, under which everyone else merely copies or swaps. While a host renders offline it waits for both.
@@ -42,19 +43,18 @@ class ZAudioPlugin : public ZMIDIProcessor {
 
   void SetHost(ZAudioPluginAdapter* adapter) { host = adapter; }
   ZAudioPluginAdapter* GetHost() const { return host; }
-  /// How many channels the host uses of each bus. Prepares processing anew when it was prepared for another number.
+  /// The host's channel count for each bus. Runs InitProcessing when it differs from the prepared count.
   void SetProcessingFormat(int inputs, int outputs);
   void SetHostSampleRate(double rate);
   double GetHostSampleRate() const { return hostSampleRate; }
-  /// The longest block to expect. Longer ones are processed in pieces.
+  /// The longest block to expect. Longer ones are split.
   void SetMaxBlockSize(int frames);
-  /// Prepares everything that blocks need, and swaps it in when it is complete; tells the host of a new latency.
-  /// Blocks in between are silent. False: it could not be prepared, and the output stays silent.
-  /// Never on the audio thread.
+  /// Allocates everything that processing needs, swaps it in when complete, and reports a changed latency to the host.
+  /// Blocks in between are silent. False: it failed, and the output stays silent. Never on the audio thread.
   virtual bool InitProcessing();
 
-  /// While a host renders faster than it plays, blocks wait for all that they need, so that a song sounds as it should,
-  /// and the same each time. Any thread.
+  /// In offline rendering, blocks wait for locks and for the worker, so that the result is complete and deterministic.
+  /// Any thread.
   void SetOffline(bool next);
   bool IsOffline() const { return offline; }
 
@@ -62,22 +62,23 @@ class ZAudioPlugin : public ZMIDIProcessor {
 
   /// Takes the lock. False: the plug-in is being prepared, and the block is silent; offline it waits instead.
   bool LockForBlock() { return processingLock.Lock(offline ? NoTimeout : 0) == 0; }
-  /// After the changes: offline, what they and earlier blocks have left to the worker is done once this returns. It
-  /// gives the lock up meanwhile, so the caller holds it once, and no other.
+  /// Call after delivering parameter changes. Offline, it waits for the work that they and earlier blocks left to the
+  /// worker. It releases processingLock meanwhile, so the caller must hold that exactly once, and no other lock.
   void CatchUp();
 
-  /// One block. `inputs` and `outputs` have a pointer for each channel of each bus, null where the host gives none;
-  /// they may be the same buffers, and `inputs` may be null. `replacing` overwrites the outputs, else the result is
-  /// added to them. A plug-in that is being prepared gives silence. Never throws; every output sample is finite.
+  /// Processes one block. `inputs` and `outputs` have a pointer for each slot, null where the host gives none; buffers
+  /// may alias, and `inputs` may be null. `replacing` overwrites the outputs, otherwise the result is added to them.
+  /// The output is silent during InitProcessing. Denormals are flushed to zero. Never throws, and never outputs NaN or
+  /// infinity.
   void ProcessHostBlock(const float* const* inputs, float* const* outputs, int frames, bool replacing = true);
   /// The same for a caller that has called LockForBlock itself; `isLocked` is what that returned.
   void ProcessBlock(const float* const* inputs, float* const* outputs, int frames, bool replacing, bool isLocked);
 
   void SetBypass(bool next) { bypass = next; }
   bool IsBypassed() const { return bypass; }
-  /// In the host's samples, up-sampling included. As prepared last.
+  /// The latency in host samples, including the oversampling filters, as of the last InitProcessing.
   int GetLatencySamples() const { return latency; }
-  /// How long sound goes on after the input has ended, in the host's samples; -1 without an end.
+  /// The tail length in host samples; -1 for an infinite tail.
   int GetTailSamples() const;
 
   int GetInputBuses() const { return inputBusCount; }
@@ -92,18 +93,18 @@ class ZAudioPlugin : public ZMIDIProcessor {
   bool acceptsMIDIInput = false;
   bool producesMIDIOutput = false;
 
-  // Parameters by identifier, 0 to GetIdentifierCount() - 1; others read as defaults and take no values.
-  // Values are normalized; those that are not finite are refused, others are held to 0..1. Any thread.
+  // Parameters by identifier, 0 to GetIdentifierCount() - 1; unknown identifiers read as defaults and ignore writes.
+  // Values are normalized: NaN and infinity are refused, others are clamped to 0..1. Any thread.
 
-  /// Those that hosts see. It never changes.
+  /// The number of parameters that hosts see. It never changes.
   int GetParameterCount() const { return static_cast<int>(parameters.size()); }
   /// With the parameters of temporary adapters, which follow all others.
   int GetIdentifierCount() const { return GetParameterCount() + static_cast<int>(temporaryParameters.size()); }
   void SetParameter(int identifier, double value, bool quiet = false);
   /// Only when it differs by more than 1e-7.
   void SetParameterIfChanged(int identifier, double value, bool quiet = false);
-  /// For modulators and their like, under channelCountLock. Within a block the value counts at once, in place of any
-  /// ramp.
+  /// For modulators, multiparameters and MIDI controllers, under channelCountLock. Within a block the value takes
+  /// effect at once and cancels the parameter's ramp.
   void DriveParameter(int identifier, double value);
   double GetParameter(int identifier) const;
   ZString GetParameterName(int identifier) const;
@@ -120,7 +121,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
   ZParameterType GetParameterType(int identifier) const;
   double GetParameterDefaultValue(int identifier) const;
   bool IsParameterRandomizable(int identifier) const;
-  /// -1 when there is none whose name is free of the excluded words.
+  /// A random parameter whose name contains none of the excluded words, or -1.
   int PickRandomParameterID(const ZStringList& excludedWords) const;
 
   /// A change by the user, for the host to record. The effect adapter also tells its modulators.
@@ -147,7 +148,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
   /// Null when there is none. `index` receives the parameter within the adapter.
   AutomationAdapter* FindAutomationAdapter(int identifier, int* index = nullptr) const;
   const std::vector<AutomationAdapter*>& GetAutomationAdapters() const { return adapters; }
-  /// The editor should show the adapter's values anew, soon. Any thread, never waits.
+  /// Marks the adapter for the next UpdateEditors. Any thread, lock-free.
   void NeedUpdateEditor(AutomationAdapter& adapter);
   /// Calls UpdateEditor of all adapters that need it. On the GUI thread.
   void UpdateEditors();
@@ -162,21 +163,21 @@ class ZAudioPlugin : public ZMIDIProcessor {
   /// The tick of the open editor, every 50 ms: brings the editor up to date.
   virtual void ProcessUpdate() { UpdateEditors(); }
 
-  // Wishes: they take effect with the next InitProcessing. SetUpsamplingFactor runs it.
+  // Requested settings: they take effect with the next InitProcessing. SetUpsamplingFactor runs it.
 
-  /// 1 to 4.
+  /// The oversampling factor, 1 to 4.
   void SetUpsamplingFactor(int factor);
   void WishUpsamplingFactor(int factor) { upsamplingFactor = std::clamp(factor, 1, 4); }
   int GetUpsamplingFactor() const { return upsamplingFactor; }
   ZRelaxed<bool> highQualityUpsampling{true};
-  /// Makes the output as loud as the input.
+  /// Automatic gain compensation: makes the output as loud as the input.
   ZRelaxed<bool> gainCompensation{false};
   ZRelaxed<ZChannelMode> channelMode{ZChannelMode::LeftRight};
   ZRelaxed<bool> surroundChannels[BusStride];  // which ones the surround mode processes; all from the start
 
-  /// What the compensation multiplies the output by now; 1 while it is off.
+  /// The current gain factor of the compensation; 1 while it is off.
   double GetCompensationGain() const { return compensationGain; }
-  /// Takes such a factor into the effect's own output gain. False when it has none.
+  /// Multiplies the effect's own output gain by the factor. False when it has none.
   virtual bool ApplyGainCompensation(double factor) { return false; }
 
   // In internal frames; values below 1 count as 256.
@@ -191,7 +192,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
   ZLock channelCountLock;
 
  protected:
-  // What the effect adapter fills in. Blocks run on the audio thread, under processingLock and channelCountLock.
+  // Hooks for the effect adapter. Blocks run on the audio thread, under processingLock and channelCountLock.
 
   /// Does what blocks leave to the worker. Before a block, with no lock held; only offline.
   virtual void CompleteRequests() {}
@@ -212,11 +213,11 @@ class ZAudioPlugin : public ZMIDIProcessor {
   /// Its latency is asked for afterwards. Under processingLock; no block runs meanwhile.
   virtual void PrepareEffect(double rate, int channels, int maximumBlock) {}
 
-  /// Of the processing, in internal samples. Asked by InitProcessing.
+  /// The effect's latency in internal (oversampled) samples. Queried by InitProcessing.
   virtual int GetProcessingLatency() const { return 0; }
-  /// In internal samples, -1 without an end.
+  /// The effect's tail in internal samples; -1 for an infinite one.
   virtual int GetTailLength() const { return -1; }
-  /// Limits up-sampled outputs to plus and minus this; below 0 there is no limit.
+  /// Oversampled outputs are clipped to plus and minus this; a negative value means no limit.
   virtual double GetOutputLimit() const { return -1; }
   /// Whether a modulator may be bound to the parameter at random.
   virtual bool AcceptRandomParameter(int identifier) const { return true; }
@@ -224,7 +225,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
   // The two halves of InitProcessing, for callers that hold processingLock across the first.
 
   bool PrepareProcessing();
-  /// Nothing when the host knows the latency already. Without a lock.
+  /// Reports the latency if it has changed. Call without a lock.
   void TellHostOfLatency();
 
   /// Once, before the host asks for anything. `surround`: eight channels a bus instead of two.
@@ -236,7 +237,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
 
   struct Processing;  // buffers, delay lines, up-samplers: built aside, swapped in
 
-  /// A parameter that moves in a straight line across long blocks. Values are normalized.
+  /// Parameter smoothing against zipper noise: a linear ramp across a long block. Values are normalized.
   struct Ramp {
     AutomationAdapter* adapter;
     int index;

@@ -1,4 +1,4 @@
-// The road of a host's block:
+// Signal flow of a host block:
 //
 //     host -> copies -> [up-sampling] -> channel mode -> sub-blocks of the effect -> mode undone -> [down-sampling]
 //          -> loudness compensation -> host
@@ -43,7 +43,7 @@ void ZAudioPlugin::ProcessBlock(const float* const* inputs, float* const* output
     isInBlock = true;
     // After a failure the rest is silent.
     Guarded([&] {
-      // A block without frames goes the road as well: hosts send them to have parameters taken.
+      // Blocks of 0 frames are processed too: hosts send them to flush parameter changes.
       do {
         const int count = std::min(frames - done, processing->maximumBlock);
         ProcessPiece(inputs, outputs, done, count, replacing);

@@ -39,7 +39,7 @@ void ZAudioPlugin::SetUpsamplingFactor(int factor) {
 }
 
 void ZAudioPlugin::SetOffline(bool next) {
-  // A file begins with its own values; they don't come gliding from where the song was left.
+  // An offline render starts at its own parameter values, without a ramp from the earlier ones.
   if (next && !offline) ResetInterpolation();
   offline = next;
 }
@@ -70,7 +70,7 @@ bool ZAudioPlugin::PrepareProcessing() {
   processing.swap(next);
   if (!processing) return false;
   latency = processing->latency;
-  // What was playing goes on, also through a bypass.
+  // Keep the contents of the latency compensation, so that a bypassed signal has no dropout.
   if (next && next->latency == processing->latency) processing->bypassDelays.swap(next->bypassDelays);
   return true;
 }
@@ -90,7 +90,7 @@ std::unique_ptr<ZAudioPlugin::Processing> ZAudioPlugin::Prepare() {
   p.hostChannels = GetHostChannels();
   sampleRate = p.factor * hostSampleRate;
 
-  // The mode: who is processed, and who passes by.
+  // The channel mode: which channels are processed, and which bypass the effect.
   const ZChannelMode mode = channelMode;
   p.channels = std::min(p.hostChannels, CoveredChannels(mode));
   const bool isStereo = p.channels == 2 && mode != ZChannelMode::Surround;

@@ -8,10 +8,10 @@
 #include "dsp/levels/gain_compensation.h"
 #include "plugin/base/audio_plugin.h"
 
-/// Everything that blocks need, for one configuration. InitProcessing makes it whole; blocks only use it.
+/// The buffers, delay lines and oversamplers of one configuration. InitProcessing builds it; blocks only use it.
 ///
-/// Of the channels that the mode covers, the effect gets some and the rest pass it by, delayed as much. With mid and
-/// side, both lists name these in place of left and right.
+/// Of the channels that the mode covers, some go through the effect; the others bypass it, delayed by its latency. In
+/// mid/side modes both lists name mid and side in place of left and right.
 struct ZAudioPlugin::Processing {
   int maximumBlock = 0;  // host frames
   int factor = 1;        // internal frames for each of the host's
@@ -28,7 +28,7 @@ struct ZAudioPlugin::Processing {
 
   std::vector<float> samples;                // of all buffers below
   std::array<float*, SlotCount> inputs{};    // copies of the host's
-  std::array<float*, BusStride> bypassed{};  // the main inputs, as late as the outputs
+  std::array<float*, BusStride> bypassed{};  // the main inputs, delayed by the latency
   std::array<float*, BusStride> outputs{};
   std::array<float*, SlotCount> internalInputs{};  // the same buffers without up-sampling
   std::array<float*, BusStride> internalOutputs{};

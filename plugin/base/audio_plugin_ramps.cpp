@@ -1,5 +1,5 @@
-// A host changes parameters between blocks. So that a long block doesn't begin with a jump, the smoothed ones move in
-// a straight line from where the last block ended, in steps of the interpolation block:
+// Parameter smoothing. Hosts change parameters between blocks, which would give zipper noise with long blocks. So
+// smoothed parameters ramp linearly from their value at the end of the last block, in steps of the interpolation block:
 //
 //     1024 frames, steps of 256, from 0.2 to 0.6: the steps run with 0.2, 0.3, 0.4, 0.5; the next block begins at 0.6.
 //

@@ -10,17 +10,17 @@ class ZAudioPlugin;
 
 enum class ZParameterType { Continuous = 1, Integer = 2, Enumeration = 3, Switch = 4 };
 
-/// Exposes something with values as parameters of the plug-in: a parameter record, a band, a modulator. It covers
-/// `count` neighbouring identifiers; `index` below is the parameter within the adapter.
-/// Values are normalized, 0 to 1. SetValue and GetValue run on any thread, also the audio thread: no allocation there.
+/// Exposes a model's values as plug-in parameters: a parameter record, the bands, a modulator. It covers `count`
+/// consecutive identifiers; `index` below is the parameter within the adapter. Values are normalized, 0 to 1. SetValue
+/// and GetValue run on any thread, including the audio thread, and must not allocate.
 class AutomationAdapter : public ZEventTarget {
  public:
   static constexpr double SmallestChange = 1e-7;
 
-  /// `quiet` only stores: randomization. Otherwise the owner of the value and the editor are told.
+  /// With `quiet`, as in randomization, the value is only stored. Otherwise its owner and the editor are notified.
   virtual void SetValue(int index, double value, bool quiet) = 0;
   virtual double GetValue(int index) const = 0;
-  /// SetValue for modulators, which come thousands of times a second: a value that has not changed may go untold.
+  /// SetValue for modulators, which call thousands of times a second: an unchanged value may skip the notifications.
   virtual void Drive(int index, double value);
 
   virtual ZString GetName(int index) const { return {}; }
@@ -34,7 +34,8 @@ class AutomationAdapter : public ZEventTarget {
   virtual ZParameterType GetType(int index) const { return ZParameterType::Continuous; }
   virtual double GetDefaultValue(int index) const { return 0.5; }
 
-  /// Ramped across long blocks: SetRamp gives the value of the next frames, ClearRamp ends the ramp on the value.
+  /// Smoothing against zipper noise: SetRamp gives the value for the next sub-block, ClearRamp returns to the set
+  /// value.
   virtual bool IsInterpolated(int index) const { return false; }
   virtual void SetRamp(int index, double value) {}
   virtual void ClearRamp(int index) {}
@@ -42,17 +43,17 @@ class AutomationAdapter : public ZEventTarget {
   virtual const ZRelaxed<double>* GetStorage(int index) const { return nullptr; }
 
   virtual void ConnectEvents() {}
-  /// The editor should show the value anew. On the event thread.
+  /// Refreshes the controls that show the value. On the event thread.
   virtual void UpdateEditor() {}
 
   virtual bool IsRandomizable() const { return true; }
   virtual void Randomize(double amount);
 
-  // Told to the host as the user's own changes. Nothing without an owner. Not on the audio thread.
+  // Report edits by the user to the host. They do nothing without an owner. Not on the audio thread.
 
   void SendAutomation(int index);
   void SendAutomationValue(int index, double value);
-  /// Sends a value beside it first: the host sees a change even when it knows the value already.
+  /// Sends a slightly different value first, so that the host records a change even if it already has the value.
   void SendAutomationValueWithChange(int index, double value);
   void SendAllAutomation();
 

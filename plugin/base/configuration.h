@@ -33,8 +33,8 @@ class ZConfigurationFile {
   ZString path;
 };
 
-/// The settings of the user. Getters never throw; setters throw when the setting could not be stored.
-/// Reads and writes files: not for the audio thread.
+/// The user's preferences. Getters never throw; setters throw when the setting could not be stored. Reads and writes
+/// files: not for the audio thread.
 class ZConfiguration {
  public:
   explicit ZConfiguration(const ZModule& module);

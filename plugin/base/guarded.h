@@ -25,8 +25,8 @@ void Guarded(Body&& body) noexcept {
   }
 }
 
-/// Tells whether the calling thread is inside a call that may come back to us. Other threads see it unset. Should more
-/// threads than there are places be inside at once, the last ones are not marked.
+/// A re-entrancy marker: tells whether the calling thread is inside a host call that may call back. Other threads see
+/// it unset. Beyond eight threads at once, further ones are not marked.
 class ZThreadMark {
  public:
   class Scope {

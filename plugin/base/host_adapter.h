@@ -2,8 +2,8 @@
 
 #include "plugin/midi/midi_events.h"
 
-/// What a plug-in asks of the host that it runs in; each host interface answers it in its own way.
-/// Edits, latency and sizes may reach the host later, on another thread: see ZHostCalls.
+/// The plug-in's calls to its host, implemented once for each host format. Edits, latency changes and sizes may reach
+/// the host later, on another thread: see ZHostCalls.
 class ZAudioPluginAdapter {
  public:
   /// A change that the user made here. Never on the audio thread.

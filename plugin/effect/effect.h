@@ -38,7 +38,7 @@ struct ZSpecialRecord {
   uint32_t refreshPeriod = 1;
 };
 
-/// What a host reads of an effect once, after creating it. The effect fills it in its constructor.
+/// The description that a host reads once, after creating the effect. The effect fills it in its constructor.
 struct ZEffectInformation {
   std::span<ZParameterRecord> parameters;  // owned by the effect, the same ones all its life
   std::span<ZSpecialRecord> specialRecords;
@@ -81,7 +81,7 @@ class ZPlugin : public ZEventTarget {
   /// Rebuilds what the effect derives from its parameters. Under the lock; on the audio thread too, so it allocates
   /// nothing.
   virtual void Update() {}
-  /// Has Update run before the next block is processed.
+  /// Schedules Update for the start of the next block.
   void RequestUpdate() { updatePending.store(true, std::memory_order_release); }
   void ApplyPendingUpdate() {
     if (updatePending.load(std::memory_order_relaxed) && updatePending.exchange(false, std::memory_order_acq_rel))
@@ -105,13 +105,13 @@ class ZPlugin : public ZEventTarget {
   void ReadParameterGroup(int first, const ZXMLItem& item);
   virtual void OnParametersRead() {}
 
-  // Audio. Channels lie in slots: bus * 8 + channel; the side-chain begins at input slot 8.
+  // Audio. Channels are addressed by slot: bus * 8 + channel; the side-chain begins at input slot 8.
 
   /// `rate` is the internal one, up-sampling included. Never during a block; may allocate.
   virtual void SetProcessing(double rate, int channels, int maximumBlock) {}
   virtual void Process(const ZEffectHostData& data, const float* const* inputs, float* const* outputs, int frames) = 0;
-  /// What Process gets from now on are pieces of a block of `frames`, up to FinishBlock. Their outputs lie one behind
-  /// the other, and need not be complete before.
+  /// Announces a block of `frames` that arrives as several calls of Process, up to FinishBlock. Their outputs are
+  /// contiguous, and need not be complete before FinishBlock.
   virtual void BeginBlock(int frames) {}
   virtual void FinishBlock() {}
   virtual int GetLatency() const { return 0; }

@@ -9,8 +9,8 @@
 
 class ZPlugin;
 
-/// Told by an effect to whoever hosts it. Called on the thread that made the change: on any but the GUI thread the
-/// listener only sets flags.
+/// Notifications from an effect to its host. Called on the thread that made the change: on any but the GUI thread the
+/// listener may only set flags.
 class ZEffectHost {
  public:
   virtual void OnEffectParameterChanged(int record) = 0;

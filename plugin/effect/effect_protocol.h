@@ -30,7 +30,7 @@ enum class ZEffectOpcode {
   SetProcessing = 100,  // channels, a pointer to the sample rate
   Process = 101,        // host data, inputs, outputs, frames
   FirstQuery = 102,
-  SecondQuery = 103,
+  SecondQuery = 103,  // the latency in samples
   ProcessUpdate = 106,
   Hook = 107,
 };
@@ -48,7 +48,7 @@ enum class ZEffectHostOpcode {
   MaximumBlockChanged = 7,
 };
 
-/// What the effect is told with every block. Values are -1 when the host told none.
+/// The host's transport information for a block. Values are -1 when the host gave none.
 struct ZEffectHostData {
   double tempo = -1;     // beats per minute
   double position = -1;  // of the block's first frame, in quarter notes

@@ -42,7 +42,7 @@ class ParameterMainBase : public AutomationAdapter {
   ZString groupName;
 };
 
-/// A record of the effect.
+/// Exposes a record of the effect.
 class ParameterBase final : public ParameterMainBase {
  public:
   ParameterBase(ZPlugin& effect, ZParameterRecord& record, int recordIndex, ZString groupName);
@@ -58,12 +58,12 @@ class ParameterBase final : public ParameterMainBase {
   const int recordIndex;
 };
 
-/// A record of the plug-in around the effect: of a modulator, a multiparameter, a controller.
+/// Exposes a record of the plug-in around the effect: of a modulator, a multiparameter or a controller.
 class ParameterBaseCustom final : public ParameterMainBase {
  public:
   using ParameterMainBase::ParameterMainBase;
 
-  /// Also with the value that it has: a multiparameter then applies it anew.
+  /// Notifies even when the value is unchanged, so that a multiparameter applies it again.
   void Drive(int index, double value) override { SetValue(index, value, false); }
   void UpdateEditor() override;
 

@@ -31,10 +31,10 @@ class BandParameters final : public AutomationAdapter {
 
   /// Tells the host what the user changed of a band: items from `first` to `last` that differ from what it was told.
   void SendBandAutomation(int band, int first = 0, int last = ItemCount - 1);
-  /// After all bands were set at once, which the host learns in another way. Any thread.
+  /// Marks the current values as known to the host, after all bands were replaced at once. Any thread.
   void RememberAsSent();
 
-  /// The value that the filters follow: while a ramp runs, that of the ramp.
+  /// The value that the filters are designed for: the smoothed one while a ramp against zipper noise runs.
   double GetField(int band, BandField field) const {
     const Slot& slot = slots[band * itemsPerBand + static_cast<int>(field)];
     return slot.isRamping ? slot.ramp : *slot.field;

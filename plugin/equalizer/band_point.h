@@ -22,16 +22,16 @@ struct BandPoint {
   ZRelaxed<int> Order;         // slope step of the types that have one
   ZRelaxed<bool> Left, Right;  // the channels that the band acts on; mid and side when these are processed
 
-  // Copies of the band above it.
+  // Harmonics: copies of the band at higher frequencies, up to Nyquist.
   ZRelaxed<double> HarmonicsDepth;  // -1 to 1: gain of each against the one before it
   ZRelaxed<int> HarmonicsMaxCount;
   ZRelaxed<double> HarmonicsSemitones;  // spacing
   ZRelaxed<bool> HarmonicsLinear;       // multiples of the frequency instead
   std::array<ZRelaxed<bool>, MaximumHarmonics> Harmonics;
 
-  // The gain follows a level. Only the seven-band equalizer does this.
+  // Dynamics: the gain follows a detector's level. Only in the seven-band equalizer.
   ZRelaxed<bool> DynamicsEnabled;
-  ZRelaxed<double> DynamicsDepth;         // dB, the most that the level may add
+  ZRelaxed<double> DynamicsDepth;         // dB, the largest dynamic gain
   ZRelaxed<double> DynamicsAttack;        // seconds, 0 is automatic
   ZRelaxed<double> DynamicsRelease;       // seconds, 0 is automatic
   ZRelaxed<double> DynamicsThreshold;     // 0 to 1

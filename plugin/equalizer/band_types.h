@@ -29,7 +29,7 @@ const ZEnumNames& NamesOf(FilterType);
 
 }  // namespace ZDynamicEqProcessorFilters
 
-/// What a band's dynamics listen to.
+/// The signal that a band's detector measures.
 enum class ZDynamicBandEqMode { FilteredCompensated, Filtered, EntireSpectrum };
 const ZEnumNames& NamesOf(ZDynamicBandEqMode);
 
@@ -37,7 +37,7 @@ const ZEnumNames& NamesOf(ZDynamicBandEqMode);
 enum class ZDynamicBandEqShape { Linear, Squared, Logarithmic };
 const ZEnumNames& NamesOf(ZDynamicBandEqShape);
 
-/// What a filter is, as the equalizers' tables describe it.
+/// The properties of a filter type.
 struct FilterKindInfo {
   const char* icon;
   bool hasGain;     // the band's gain, and with it its dynamics, takes effect

@@ -17,7 +17,7 @@ class BandParameters;
 class ZXMLItem;
 struct ZStoreRecord;
 
-/// What an editor shows of an equalizer; null without one. Called on the event thread.
+/// The editor's view of an equalizer. Called on the event thread.
 class EqualizerView {
  public:
   virtual void BandsChanged() = 0;
@@ -26,9 +26,9 @@ class EqualizerView {
   ~EqualizerView() = default;
 };
 
-/// A parametric equalizer's settings: its bands, the two pass filters around them, what is listened to. Two kinds
-/// exist: the product's seven dynamic bands, and the six plain ones that filter side-chains. Derived classes design the
-/// filters and run them.
+/// The model of a parametric equalizer: its bands, the high-pass and low-pass, and the auto-listen (solo) state. Two
+/// kinds exist: the product's seven dynamic bands, and the six static ones that filter side-chains. Derived classes
+/// design the filters and run them.
 class ZEqualizerBase : public ZEventTarget {
  public:
   enum class Kind { SevenDynamicBands, SixBands };
@@ -64,14 +64,14 @@ class ZEqualizerBase : public ZEventTarget {
   /// All bands at their defaults: spread over the spectrum, the fourth one on.
   std::vector<BandPoint> MakeDefaultBands() const;
   void InitDefaultBandPoints();
-  /// Moves all bands at random; from an amount of 0.5 on types and switches too.
+  /// Randomizes all bands; from an amount of 0.5 on, also their types and switches.
   void RandomizeBands(double amount);
 
   /// Designs the filters from the settings. Under `lock`, on any thread; allocates nothing.
   virtual void UpdateFilters() = 0;
   /// After the gain curve of a band was changed. Under `lock`; may allocate, so not on the audio thread.
   virtual void UpdateCurves() {}
-  /// The filters that the first (0) or second (1) channel passes, for drawing their response. Under `lock`.
+  /// The biquads of the first (0) or second (1) channel, for drawing the frequency response. Under `lock`.
   virtual void GetResponse(int channel, std::vector<ZAudioFilters::Filter>& sections) const = 0;
   /// Settings were changed: UpdateFilters runs soon. Any thread.
   virtual void RequestUpdate() { UpdateFilters(); }
@@ -105,14 +105,14 @@ class ZEqualizerBase : public ZEventTarget {
   std::optional<double> GetLowPass() const;
   ZRelaxed<int> highPassType{1}, lowPassType{1};  // slopes: 6 dB an octave, then 12 times the value
 
-  // Listening: to a spot of the spectrum, or to the band that is being dragged.
+  // Auto-listen: a band-pass at the pointer, or a solo of the band that is being dragged.
   ZRelaxed<bool> autoListenEnabled;
   ZRelaxed<int> currentBand{-1};  // being dragged
   ZRelaxed<bool> listening;
   ZRelaxed<double> listenFrequency{1000};  // Hz
   ZRelaxed<double> listenWidth{0.5};
   ZRelaxed<int> monitoredBand{-1};  // whose detector is heard
-  /// The one band that is heard alone, -1 without one.
+  /// The soloed band, or -1.
   int GetSoloBand() const { return autoListenEnabled ? currentBand.Get() : -1; }
 
   ZAreas areas;

@@ -6,7 +6,7 @@
 
 #include "plugin/equalizer/band_point.h"
 
-/// How the copies of a band lie above it.
+/// The spacing and level of a band's harmonic copies.
 struct HarmonicSettings {
   HarmonicSettings() = default;
   explicit HarmonicSettings(const BandPoint& band)
@@ -25,7 +25,7 @@ struct HarmonicSettings {
   std::bitset<BandPoint::MaximumHarmonics> on;
 };
 
-/// Walks a band and its harmonic copies: where each lies, how wide and how strong it is.
+/// Iterates over a band and its harmonic copies, giving the frequency, Q and gain of each.
 ///
 ///     HarmonicSeries series(harmonics, frequency, width, gain, depth);
 ///     do {
@@ -34,7 +34,7 @@ struct HarmonicSettings {
 struct HarmonicSeries {
   static constexpr double Inaudible = 0.001;  // dB
 
-  /// Hz and dB; `dynamics` is the gain that a level may add.
+  /// Hz and dB; `dynamics` is the dynamic depth.
   HarmonicSeries(const HarmonicSettings& settings, double frequency, double width, double gain, double dynamics)
       : frequency(frequency),
         Q(QFromWidth(width)),
@@ -44,10 +44,10 @@ struct HarmonicSeries {
         first(frequency),
         settings(settings) {}
 
-  /// The band itself always is; its copies have switches.
+  /// The band itself is always on; each copy has a switch.
   bool IsOn() const { return index == 0 || settings.on[index - 1]; }
 
-  /// False when no audible copy below `limit` (Hz) is left.
+  /// False when no audible copy is left below `limit` (Hz), which is normally the Nyquist frequency.
   bool Next(double limit) {
     if (++index > settings.maximumCount) return false;
     gain *= settings.depth;

@@ -6,8 +6,8 @@
 
 class ZEqualizerBase;
 
-/// What an equalizer does to one of its channels, as it stands at one moment. Editors take it, then draw from it at
-/// leisure: the sound goes on meanwhile.
+/// A snapshot of one channel's magnitude response. Editors take it under the lock and then draw without blocking the
+/// audio thread.
 class ResponseCurve {
  public:
   /// 0 is the first channel, 1 the second. Waits for the equalizer's lock.

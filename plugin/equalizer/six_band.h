@@ -5,13 +5,13 @@
 #include "dsp/filters/pass_filters.h"
 #include "plugin/equalizer/equalizer_base.h"
 
-/// The plain equalizer that modulators hear their side-chain through. Its pass filters, where their frequencies are
-/// bound, follow the bands. The owner keeps UpdateFilters and Process apart.
+/// The static six-band equalizer in a modulator's side-chain. Its pass filters, where their frequencies are bound, come
+/// after the bands. The owner keeps UpdateFilters and Process from running concurrently.
 class ZEqualizerProcessor final : public ZEqualizerBase {
  public:
   /// Six bands, each with its harmonic copies.
   static constexpr int MaximumSections = 6 * (1 + BandPoint::MaximumHarmonics);
-  /// One for each channel; a new one is silent.
+  /// The filter states of one channel; zero when new.
   struct ChannelState {
     std::array<ZAudioFilters::FilterState, MaximumSections> bands;
     std::array<ZAudioFilters::FilterState, 10> highPass, lowPass;

@@ -11,7 +11,7 @@
 
 class ReadySignal;
 
-/// Something that the plug-in tells its host.
+/// One notification to the host.
 struct ZHostCall {
   enum class Kind { Edit, LatencyChanged, ResizeEditor };
 

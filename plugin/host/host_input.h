@@ -7,7 +7,7 @@
 class ZAudioPlugin;
 struct ZHostTime;
 
-/// What a host tells of its song, in the form that both host interfaces share. Fields without a value were not told.
+/// The host's transport information, in the form that both host formats share. Empty fields were not supplied.
 struct ZSongPosition {
   bool known = false;              // false: the host told nothing at all
   std::optional<double> position;  // quarter notes, as all positions
@@ -18,7 +18,7 @@ struct ZSongPosition {
   bool playing = false;
 };
 
-/// Keeps the plug-in's picture of the host's time, block by block. Audio thread.
+/// Updates the plug-in's transport state for each block, and detects jumps and stops. Audio thread.
 class ZHostClock {
  public:
   void Update(ZHostTime& time, const ZSongPosition& song);
@@ -27,9 +27,8 @@ class ZHostClock {
   double lastPosition = 0;  // of the last block that played
 };
 
-/// Parameter changes and notes on their way from the host to the plug-in. They wait here while the plug-in is being
-/// prepared, and reach it with the first block after that: a burst of changes as the newest of each, notes all.
-/// Audio thread; allocates only in Reserve.
+/// The queue of parameter changes and MIDI events from the host. They wait here during InitProcessing and are delivered
+/// with the next block: the newest value of each parameter, and all events. Audio thread; allocates only in Reserve.
 class ZHostInput {
  public:
   /// Identifiers of changes besides the plug-in's own parameters.
@@ -47,7 +46,7 @@ class ZHostInput {
 
   /// Hands everything over. The caller holds the plug-in's processing lock.
   void Deliver(ZAudioPlugin& plugin);
-  /// The block that all this belongs to is over, and the plug-in could not take it.
+  /// Keeps everything for the next block, because the plug-in was busy during this one.
   void Postpone();
 
  private:

@@ -5,8 +5,8 @@
 #include "core/base/relaxed.h"
 #include "plugin/midi/midi_events.h"
 
-/// Receives MIDI by kind and passes it on to the processors attached to it. All on the audio thread.
-/// `frame` is the offset in the block, `time` the position in quarter notes.
+/// Receives decoded MIDI events and forwards them to the attached processors. All on the audio thread. `frame` is the
+/// offset in the block, `time` the position in quarter notes.
 class ZMIDIProcessorBase {
  public:
   virtual ~ZMIDIProcessorBase() = default;
@@ -23,7 +23,7 @@ class ZMIDIProcessorBase {
   virtual void ProcessPitchBend(int frame, double time, int channel, double value);
   /// True when somebody used it.
   virtual bool ProcessMIDIController(int frame, double time, int channel, int controller, double value);
-  /// The same message once more, for those that come last: the notes that it has ended are over.
+  /// A second pass of the same message, after the note-offs that it caused have been delivered.
   virtual void FinishMIDIController(int frame, double time, int channel, int controller, double value);
 
   /// Not during a block.
@@ -50,7 +50,7 @@ class ZMIDIProcessorBase {
   std::vector<ZMIDIProcessorBase*> attached;
 };
 
-/// The host's time at the start of a block. Written by the host's adapter before each block.
+/// The host's transport state at the start of a block. Written by the host format's adapter before each block.
 struct ZHostTime {
   double tempo = 120;   // beats per minute
   double position = 0;  // quarter notes
@@ -95,7 +95,8 @@ class ZMIDIProcessor : public ZMIDIProcessorBase {
   int activePerChannel[Channels] = {};
 };
 
-/// When notes restart a modulator. Settings are written by the editor and by states, and read on the audio thread.
+/// MIDI retrigger: decides which notes restart a modulator. Settings are written by the editor and by state loading,
+/// and read on the audio thread.
 class ZMIDIResetProcessor : public ZMIDIProcessorBase {
  public:
   void ProcessNote(const ZNoteRecord& note) override;

@@ -2,8 +2,8 @@
 
 #include <bitset>
 
-/// Draws a pitch to the nearest allowed semitone. Pitches are notes: 60 is a C, with fractions between them.
-/// Audio thread.
+/// Quantizes a pitch to the nearest allowed semitone. Pitches are fractional MIDI note numbers: 60 is a C. Audio
+/// thread.
 class ZAutoTune {
  public:
   /// Both 0 to 1: how fast it glides to a new note, and how much of the vibrato it takes away.
@@ -12,7 +12,7 @@ class ZAutoTune {
   double sampleRate = 44100;
   std::bitset<12> allowedPitchClasses = 0xFFF;  // bit 0 is C
 
-  /// The pitch after a block of `frames` that was sung at the given one.
+  /// The corrected pitch after a block of `frames` whose detected pitch is `note`.
   double Process(double note, int frames);
 
  private:

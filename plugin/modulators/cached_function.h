@@ -2,7 +2,7 @@
 
 #include <limits>
 
-/// A function of a value that seldom changes: it is computed only when the value is not that of the last call.
+/// Memoizes a function's last result: it is recomputed only when the argument changes.
 template <auto function>
 class ZCachedFunction {
  public:

@@ -19,7 +19,7 @@ const ZEnumNames& NamesOf(ZRangeMode);
 ///     ApplyRangeMode(1, 0.9, 0, 1, ZRangeMode::UpAndDown, false)    // 1: around 0.9 there is room for 0.1
 double ApplyRangeMode(double x, double value, double maxValue, double range, ZRangeMode mode, bool invert);
 
-/// One parameter that a modulator or a multiparameter moves: which one, how far, and along which curve.
+/// A modulation target: the parameter that a modulator or multiparameter drives, its range and its transfer curve.
 /// Numbers and switches are read and written on any thread; texts, curve and banks under the plug-in's
 /// channelCountLock.
 struct ZValueRangeParameters {

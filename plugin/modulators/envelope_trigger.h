@@ -4,8 +4,8 @@
 #include "plugin/modulators/cached_function.h"
 #include "plugin/modulators/modulator.h"
 
-/// Starts and ends a modulator's envelope: with notes, or with the loudness of what comes in.
-/// Under the plug-in's channelCountLock.
+/// The gate of a modulator's ADSR envelope, driven by MIDI notes or by the input level. Under the plug-in's
+/// channelCountLock.
 class ZEnvelopeTrigger {
  public:
   using Settings = ZLFO::EnvelopeSettings;
@@ -22,7 +22,8 @@ class ZEnvelopeTrigger {
 
   /// Counts channels with held notes: the first starts the envelope, the last one to fall silent ends it.
   void ProcessNote(ZADSR& envelope, const ZNoteRecord& note);
-  /// Opens above one threshold and closes below the other. What opens and closes within a block passes unnoticed.
+  /// A gate with hysteresis: opens above one threshold and closes below the other. A gate that opens and closes within
+  /// one block is missed.
   void Listen(ZADSR& envelope, const Settings& settings, double sampleRate, const float* const* channels,
               int channelCount, int frames);
 
@@ -30,7 +31,7 @@ class ZEnvelopeTrigger {
   double Advance(ZADSR& envelope, int frames) { return std::clamp(envelope.Advance(player, frames), 0.0, 1.0); }
 
  private:
-  /// The part of a mean over so many samples that is left after one.
+  /// The one-pole coefficient of a mean over `window` samples.
   static double GetKept(double window);
 
   ZCachedFunction<GetKept> keptOfMean;

@@ -11,9 +11,8 @@
 
 struct ZStoreRecord;
 
-/// How a modulator in the mode "Envelope" hears: side-chain filters, then a level follower, then the levels that count
-/// as nothing and as all. Here are also the settings that users find under "Advanced settings".
-/// Everything belongs to whoever holds the plug-in's channelCountLock.
+/// The envelope follower of a modulator: side-chain filters, a level detector, then a mapping of the level range to
+/// 0..1. It also holds what users find under "Advanced settings". Guarded by the plug-in's channelCountLock.
 class ZModulatorFollower {
  public:
   using Settings = ZLFO::FollowerSettings;
@@ -27,11 +26,11 @@ class ZModulatorFollower {
   ZSideChainFilter SideChain;  // but for the pass filters, which follow Settings
   ZEqualizerProcessor SideChainEq;
 
-  /// Back to a new one's settings. The equalizer keeps its bands.
+  /// Resets the settings to their defaults. The equalizer keeps its bands.
   void ResetSettings();
   /// Into and from the item "Advanced", without which the settings are reset. Update after loading.
   void Store(const ZStoreRecord& record);
-  /// Forgets what it heard. Allocates, as Update may.
+  /// Clears the filter and detector states. Allocates, as Update may.
   void Prepare(double sampleRate);
   void Update(const Settings& settings);
   void ResetLevel() { level = 0; }
@@ -49,7 +48,7 @@ class ZModulatorFollower {
   void Process(const Settings& settings, const float* const* channels, int channelCount, int frames);
 
  private:
-  /// The equalizer with what it remembers of each channel.
+  /// The equalizer with its filter states for each channel.
   class Equalizer final : public ZSideChainEqualizer {
    public:
     explicit Equalizer(ZEqualizerProcessor& bands) : bands(bands) {}

@@ -2,14 +2,14 @@
 
 #include "plugin/parameters/parameter_record.h"
 
-/// Has a modulator follow the host's tempo and position in place of its own frequency.
-/// The modulator owns the records and binds them before the first block.
+/// Tempo sync: a modulator follows the host's tempo and song position in place of its own frequency. The modulator owns
+/// the records and binds them before the first block.
 class ZAudioPluginHostSync {
  public:
   /// Cycles in a whole note, from the two records. Before each block.
   void UpdateRate();
-  /// The phase at the block's start, 0 to 1, and what it grows by with each frame. Either stays as it is where the host
-  /// doesn't tell enough: a tempo or position below 0, or no synchronization.
+  /// The phase at the block's start, 0 to 1, and its increment per frame. Each is left unchanged when sync is off or
+  /// the host's tempo or position is unknown (negative).
   void ComputeSyncPhase(double tempo, double position, double sampleRate, double& phase, double& increment) const;
 
   ZRelaxed<bool> enabled{false};                   // the storage of the switch's record

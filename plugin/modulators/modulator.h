@@ -26,8 +26,8 @@ const ZEnumNames& NamesOf(ZLFOFollowerMode);
 enum class ZLFOEnvelopeMode { MIDI, Audio };
 const ZEnumNames& NamesOf(ZLFOEnvelopeMode);
 
-/// One of the plug-in's four modulators: a value between -1 and 1 that moves parameters while sound is processed. It
-/// comes from a shape that runs round, from the level or the pitch of what comes in, from an envelope, or from chance.
+/// One of the plug-in's four modulators: a control signal between -1 and 1 that drives parameters. Its source is an
+/// LFO, an envelope follower, an ADSR envelope, a random generator or a pitch detector.
 ///
 /// Threads: records and switches are read and written on any thread. The models behind them, the shape generator, the
 /// envelope and the follower, belong to whoever holds plugin.channelCountLock; the audio thread holds it for a block.
@@ -76,7 +76,8 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
     ZRelaxed<bool> AutoTuneEnable{false};
   } Pitch;
 
-  /// What the mode "Envelope" hears with, and its advanced settings. Under the lock; UpdateFollowerSettings afterwards.
+  /// The envelope follower of the mode "Envelope", with its advanced settings. Use it under the lock, and call
+  /// UpdateFollowerSettings after changes.
   ZModulatorFollower& GetFollower();
   void UpdateFollowerSettings();
 
@@ -90,13 +91,13 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
 
   // Not on the audio thread.
 
-  /// Back to a new one's state, with one disabled parameter. `shape` is a new one.
+  /// Resets to the defaults, with one disabled target. `shape` is a default-constructed generator.
   void CreateValues(const ZSignalGenerator& shape = ZSignalGenerator());
   /// Saves or loads the settings; `withTargets` adds the parameters that are moved and whether the modulator runs.
   /// Loading is complete or throws and changes nothing. `shape` is what DrawShape has made of the same item.
   void StoreSettings(const ZStoreRecord& record, bool withTargets, const ZSignalGenerator* shape = nullptr);
-  /// The shape that the item's settings give. Drawing it takes longer than all else, so whoever loads while no sound is
-  /// made does it before.
+  /// Renders the wave table of the item's settings. This is the slowest part of a load, so callers that mute the output
+  /// do it beforehand.
   std::unique_ptr<ZSignalGenerator> DrawShape(ZXMLItem& item) const;
   /// Loading in two steps, for several modulators at once. The first throws for damaged settings and changes nothing;
   /// the second swaps the targets in, and leaves the old ones in `targets` to be freed outside of the lock.
@@ -104,13 +105,14 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   void LoadSettings(ZXMLItem& item, ParameterList& targets, const ZSignalGenerator& shape);
   ZPresetManagerBase Presets;  // of the settings alone
 
-  // The parameters' values are kept when the modulator goes on, whoever switches it, and come back when it goes off.
+  // The targets' values are backed up when the modulator is enabled, by whatever means, and restored when it is
+  // disabled.
 
   void SwitchOn();
-  /// The user's switch: gives back also what is not moved at the moment.
+  /// The editor's switch: also restores targets that are currently disabled.
   void SwitchOffByUser();
   void SwitchOff();
-  /// Gives them back while it stays on: those that it moves, or all. Under the lock.
+  /// Restores the enabled targets, or all, while the modulator stays on. Under the lock.
   void RestoreParameters(bool all);
 
   /// Adds the parameters that hosts see, once. `onChange` is posted when editors should show them anew.
@@ -121,7 +123,8 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
 
   // Audio thread, with the lock held.
 
-  /// Once a host block: gives the parameters back when the modulator has gone off since the last one and is to do so.
+  /// Once a host block: with RestoreWhenDisabled, restores the targets if the modulator was disabled since the last
+  /// block.
   void PrepareForProcessingOnce() {
     const bool isEnabled = Enabled.IsOn();
     if (wasEnabled && !isEnabled && RestoreWhenDisabled) RestoreParameters(false);
@@ -134,7 +137,7 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   /// The processing lock is enough.
   void ProcessNote(const ZNoteRecord& note) override;
 
-  /// What blocks leave to a worker: rendering the shape, telling the host of the output.
+  /// Work that the audio thread defers to the worker: rendering the wave table, reporting the output to the host.
   bool HasWork() const { return Signal.IsRenderPending() || hasNewOutput; }
   void DoWork();
 
@@ -156,7 +159,7 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
 
   void OnEnabledChanged();
   void Restore(const ZValueRangeParameters& entry);
-  /// Where a mode's level of 0 to 1 lands between -1 and 1.
+  /// Maps a mode's level of 0 to 1 to the output range of -1 to 1.
   template <class Settings>
   double ToOutput(const Settings& settings, double level) const;
   double ComputeOutput(const ZEffectHostData& time, const float* const* inputs, int frames, int channels,
@@ -165,7 +168,7 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   double ComputeRandom(const ZEffectHostData& time, int frames);
   std::optional<ZLFOEnvelopeMode> GetEnvelopeSource() const;
 
-  /// Follower, envelope and pitch detector, with what they remember.
+  /// Follower, envelope and pitch detector, with their states.
   struct Sources;
   std::unique_ptr<Sources> sources;
 

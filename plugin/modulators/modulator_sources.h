@@ -4,7 +4,7 @@
 #include "plugin/modulators/follower.h"
 #include "plugin/modulators/pitch_follower.h"
 
-/// What a modulator listens with. Apart from modulator.h, which many include.
+/// A modulator's signal analysers. Kept out of modulator.h, which is widely included.
 struct ZLFO::Sources {
   explicit Sources(ZSynchronizer& lock) : follower(lock) {}
 

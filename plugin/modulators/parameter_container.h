@@ -8,8 +8,8 @@
 
 class ParameterBaseCustom;
 
-/// What modulators and multiparameters have in common: a list of parameters that one value moves, and how users teach
-/// it by moving these parameters themselves.
+/// The common base of modulators and multiparameters: a list of target parameters that one value drives, and the learn
+/// mode that fills the list from the user's edits.
 ///
 /// The list holds at least one entry, and the first is always the same object: its range is known to hosts. Entries 2
 /// to 4 have copies of their ranges for hosts; each side follows the other.
@@ -34,7 +34,7 @@ class ZParameterToEditContainer : public ZEventTarget, public ZParameterTexts {
   void ChooseParameter(int entry, int identifier);
   /// False for the only one, which stays.
   bool RemoveParameter(int entry);
-  /// A new container's list: a single entry that moves nothing.
+  /// Resets the list to a single disabled entry.
   void ResetParameters();
   void SetShape(int entry, const ZEnvelope& shape);
   /// After Value, MaxValue or Range of an entry were written directly, as an editor does: hosts read the new values.
@@ -43,8 +43,8 @@ class ZParameterToEditContainer : public ZEventTarget, public ZParameterTexts {
   /// parameter is gone leave the list; the only one is switched off instead.
   void ResolveTargets();
 
-  // Learning. Meanwhile the container moves nothing, and each parameter that the user moves joins the list with the
-  // interval through which it went. What was not moved leaves it in the end.
+  // Learn mode. The container drives nothing meanwhile; each parameter that the user edits joins the list, with the
+  // range that it was moved through. Entries that were not moved are removed at the end.
 
   bool IsLearning() const { return learning; }
   void StartLearning(bool clear);
@@ -93,7 +93,7 @@ class ZParameterToEditContainer : public ZEventTarget, public ZParameterTexts {
   void ForEachHostCopy(Function function);
   void OverwriteHostParameterCopies();
   std::unique_ptr<ZValueRangeParameters> MakeEntry() const;
-  /// Under the lock. What it returns dies outside.
+  /// Under the lock. The caller frees the result after releasing it.
   std::unique_ptr<ZValueRangeParameters> TakeParameter(size_t entry);
 
   ParameterList parameters;  // under channelCountLock

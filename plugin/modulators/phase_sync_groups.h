@@ -2,8 +2,8 @@
 
 #include <array>
 
-/// Modulators of one group run with the phase of the first one. Where their speeds differ, they take turns in
-/// giving the group's. Audio thread.
+/// Phase-locks the modulators of a group to its first member. Where their rates differ, they take turns in setting the
+/// group's rate. Audio thread.
 class ZPhaseSyncGroups {
  public:
   static constexpr int Count = 4;

@@ -6,8 +6,8 @@
 
 #include "dsp/analysis/pitch_fft.h"
 
-/// Finding a pitch takes long. Modulators that listen to the same sound with the same overlap share the work: the first
-/// one in a round has it done. Audio thread, but for Prepare.
+/// Pitch detection is expensive, so modulators with the same input and overlap share one FFT analysis: the first of
+/// them in a round runs it. Audio thread, except Prepare.
 class ZPitchAnalyses {
  public:
   static constexpr int Count = 4;  // one for each modulator, if they all differ
@@ -24,7 +24,7 @@ class ZPitchAnalyses {
   /// Before the modulators run for a piece.
   void BeginRound();
 
-  /// Gives back the listener's last analysis, -1 for none, and finds or starts one for the source.
+  /// Releases the listener's last analysis (-1 for none), and finds or starts one for the source.
   int Attach(int last, const Source& source);
   double GetBlocksPerSecond(int analysis) const { return analyses[analysis].fft.GetBlocksPerSecond(); }
   /// What is found in this round's piece. All listeners hand over the same samples.

@@ -8,7 +8,7 @@
 #include "plugin/modulators/modulator.h"
 #include "plugin/modulators/pitch_analyses.h"
 
-/// Where the sung or played pitch lies in the range of a modulator in the mode "Pitch". Audio thread.
+/// The pitch tracker of a modulator in the mode "Pitch": maps the detected pitch into its range. Audio thread.
 class ZPitchFollower {
  public:
   using Settings = ZLFO::PitchSettings;

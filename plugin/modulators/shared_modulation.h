@@ -3,7 +3,7 @@
 #include "plugin/modulators/phase_sync_groups.h"
 #include "plugin/modulators/pitch_analyses.h"
 
-/// What the modulators of a plug-in have in common. They take part in turns, a round for each piece of a block.
+/// State that a plug-in's modulators share. They use it in turn, in one round for each sub-block.
 struct ZSharedModulation {
   ZPhaseSyncGroups phases;
   ZPitchAnalyses pitches;

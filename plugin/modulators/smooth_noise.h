@@ -1,5 +1,5 @@
 #pragma once
 
-/// Random values that are the same whenever a song comes by: one for each whole position, 0 to 1, joined by straight
-/// lines (smoothness 0) or curves (1), which may swing a little above 1. Positions are 0 or more.
+/// Deterministic value noise over the song position: one random value, 0 to 1, for each whole position, interpolated
+/// linearly (smoothness 0) or by curves (1), which may overshoot 1 a little. Positions are 0 or more.
 double GetSmoothNoise(double position, double smoothness);

@@ -2,9 +2,9 @@
 
 #include <utility>
 
-/// What moves a parameter shows its values in that parameter's units, and asks it for their texts. That parameter may
-/// ask on, and in a circle. A guard lives while this thread asks: whoever finds its own one set answers in its own
-/// units.
+/// Recursion guard for value texts. A modulator or multiparameter formats values in the units of its target, which may
+/// do the same, even in a cycle. A guard lives while this thread asks a target; an object that finds its own guard set
+/// answers in its own units.
 class ZTextGuard {
  public:
   /// `asker` is known by its address alone.

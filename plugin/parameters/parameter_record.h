@@ -10,8 +10,8 @@ class ZXMLItem;
 struct ZUnit;
 struct ZParameterRecord;
 
-/// Texts of values that only their owner can tell: a multiparameter shows the units of what it moves.
-/// Any thread; changes nothing.
+/// Custom formatting and parsing of values, supplied by the record's owner: a multiparameter shows the units of its
+/// target. Any thread; changes nothing.
 class ZParameterTexts {
  public:
   virtual ZString FormatValue(const ZParameterRecord& record, double value) const = 0;
@@ -32,7 +32,7 @@ enum class ZParameterKind {
   Text = 7,
 };
 
-/// How the normalized position of a number is bent: square and fourth power give the low end more room.
+/// The taper of a number: square and fourth power give the low end more resolution.
 enum class ZParameterCurve { Linear = 0, Square = 1, FourthPower = 2 };
 
 /// One parameter: its range, texts and current value. Effects, modulators and multiparameters own arrays of them; the
@@ -57,8 +57,8 @@ struct ZParameterRecord {
   std::span<const char* const> valueNames;  // of an enumeration; its value is the index
 
   bool exposed = true;        // hosts see it
-  bool smoothed = false;      // ramped across long blocks
-  bool updatesEffect = true;  // a change has the effect rebuild what it derives from its parameters
+  bool smoothed = false;      // ramped across long blocks, against zipper noise
+  bool updatesEffect = true;  // a change triggers ZPlugin::Update
   bool randomizable = true;
   bool endsGroup = false;     // this record and those after it belong to no group
   bool integral = false;      // a number that takes whole values when randomized
@@ -83,24 +83,23 @@ struct ZParameterRecord {
   bool HasValue() const;
   /// The value that was set, ramp or not; of a group its switch.
   double Get() const { return groupSwitch ? groupSwitch->Get() : value.Get(); }
-  /// Nothing for a value that is not finite; others are held to the range.
+  /// Ignores NaN and infinity; other values are clamped to the range.
   void Set(double next);
-  /// The nearest value that the parameter can have.
+  /// Clamps to the range, and rounds where the kind needs it.
   double HoldToRange(double next) const;
 
-  // Number, integer, enumeration, boolean and a group's switch. Positions are held to 0..1 and values to the range; an
-  // empty range gives position 0.
+  // For numbers, integers, enumerations, booleans and group switches. Positions are clamped to 0..1 and values to the
+  // range; an empty range gives position 0.
 
   double FromNormalized(double position) const;
   double ToNormalized(double value) const;
   /// The text of a value, which need not be the current one.
   ZString GetText(double value) const;
-  /// The value that a text names. Every text of GetText reads back as its value. A text that can't be one gives the
-  /// current value.
+  /// Parses a text; the inverse of GetText. A text that can't be parsed gives the current value.
   double ParseText(const ZString& text) const;
 
   ZString GetTitle() const;
-  /// Changes the value at random: by at most `amount` of the range, entirely at 1. Nothing unless the record is
+  /// Randomizes the value: by at most `amount` of the range, entirely at 1. Does nothing unless the record is
   /// randomizable or `force` is set.
   void Randomize(double amount, bool force = false);
 };

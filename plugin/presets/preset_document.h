@@ -26,9 +26,8 @@ struct ZPresetPlace {
   ZXMLItem& Get(ZXMLItem& root) const;
 };
 
-/// A presets file as someone works on it who keeps it open. Other windows, instances and hosts write the same file:
-/// every change is made to what it holds at that moment, whole or not at all. Changes throw when they fail, and then
-/// file and document are as they were.
+/// An open presets file. Other windows, instances and hosts write the same file, so every change is applied atomically
+/// to its current contents. A change that fails throws, and leaves file and document unchanged.
 class ZPresetDocument {
  public:
   /// A missing or unreadable file gives an empty document. `root` names the top element of a new file.

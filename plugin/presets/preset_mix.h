@@ -2,8 +2,8 @@
 
 #include "core/xml/xml_item.h"
 
-/// Crosses two to nine presets of a document at random into one. The top folders "Randomizer" and "Randomizer Multi",
-/// where they exist, hold all that is drawn from; the second one mixes more of them.
+/// Mixes two to nine random presets of a document into one. Where the top folders "Randomizer" or "Randomizer Multi"
+/// exist, presets are drawn only from them; the second one mixes more presets.
 struct ZPresetMix {
   explicit ZPresetMix(const ZXMLItem& presets);
 

@@ -2,8 +2,8 @@
 
 #include "plugin/adapter/effect_adapter.h"
 
-/// What all products of the house share around their effect: eight slots of settings, "A" to "H", the up-sampling, and
-/// what of these the state holds. The plug-in object that hosts get.
+/// The plug-in object that hosts get. It adds what all of the maker's products share: eight comparison slots, "A" to
+/// "H", the oversampling settings, and their part of the state.
 class ZTarnwellAudioEffectPlugin : public ZAudioEffectPluginToAudioPluginAdapter {
  public:
   ZTarnwellAudioEffectPlugin();

@@ -18,7 +18,7 @@ class ZEmbeddedEditor;
 
 namespace vst3 {
 
-/// One of the host's objects, for as long as the host leaves it to us. Any thread.
+/// A counted reference to an object of the host. Any thread.
 template <class T>
 class ZHostReference {
  public:

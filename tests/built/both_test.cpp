@@ -80,7 +80,7 @@ TEST_P(BothInterfaces, SoundTheSameInBlocksOfAnyLength) {
   }
 }
 
-TEST_P(BothInterfaces, WorkInTheHostsOwnBuffersAndWithUnconnectedOnes) {
+TEST_P(BothInterfaces, ProcessInPlaceAndWithUnconnectedBuffers) {
   auto plugin = Open();
   Boost(*plugin);
   Channels in(4, Block), out(2, Block), same(4, Block);
@@ -98,7 +98,7 @@ TEST_P(BothInterfaces, WorkInTheHostsOwnBuffersAndWithUnconnectedOnes) {
   EXPECT_GT(out.Power(1), 0.01);
 }
 
-TEST_P(BothInterfaces, NeverGiveSamplesThatAreNoNumbers) {
+TEST_P(BothInterfaces, NeverOutputNaNOrInfinity) {
   auto plugin = Open();
   Boost(*plugin);
   Channels in(4, Block), out(2, Block);
@@ -137,7 +137,7 @@ TEST_P(BothInterfaces, KeepEverySettingInAState) {
   EXPECT_EQ(other->SaveState(), state);
 }
 
-TEST_P(BothInterfaces, RefuseWhatIsNoStateAndKeepTheirSettings) {
+TEST_P(BothInterfaces, RefuseInvalidStatesAndKeepTheirSettings) {
   auto plugin = Open();
   int gain = plugin->FindParameter("Band 4 gain");
   plugin->SetValue(gain, 0.25);

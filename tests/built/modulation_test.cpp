@@ -447,7 +447,7 @@ TEST_P(Modulation, FollowersHearThroughTheirFilters) {
   }
 }
 
-TEST_P(Modulation, ChanceIsTheSameInEverySession) {
+TEST_P(Modulation, RandomModeIsDeterministic) {
   // Of the places from 0 on, and from 32 on.
   using Values = std::array<double, 7>;
   const Values early = {0, 63007, 60479, 57679, 55423, 37799, 49823},
@@ -630,7 +630,7 @@ TEST_P(Modulation, MovedParametersSoundAsIfTheHostHadSetThem) {
   }
 }
 
-TEST_P(Modulation, WhatTheUserHadSetComesBack) {
+TEST_P(Modulation, DisablingRestoresTargetValues) {
   constexpr double Own = 0.2, Moved = 0.5;
   const struct {
     bool restores;

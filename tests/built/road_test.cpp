@@ -49,7 +49,7 @@ struct Road : testing::Test {
   std::unique_ptr<ZLoadedPlugin> plugin;
 };
 
-TEST_F(Road, SoundComesAsLateAsTheHostIsTold) {
+TEST_F(Road, DelayEqualsReportedLatency) {
   struct {
     double rate;
     const char* settings;
@@ -76,7 +76,7 @@ TEST_F(Road, SoundComesAsLateAsTheHostIsTold) {
   }
 }
 
-TEST_F(Road, ModesChooseWhatIsEqualized) {
+TEST_F(Road, ChannelModesSelectProcessedChannels) {
   const double g = std::pow(10, 0.6);  // 12 dB
   const double L = 0.1, R = 0.04, M = (L + R) / 2, S = (L - R) / 2;
   struct {
@@ -101,7 +101,7 @@ TEST_F(Road, ModesChooseWhatIsEqualized) {
     }
 }
 
-TEST_F(Road, LoudnessIsThatOfTheInput) {
+TEST_F(Road, GainCompensationMatchesInputLoudness) {
   for (const char* factor : {"1", "2"})
     for (double gain : {-12, 12}) {
       Open("AGC=\"1\" upsampling=\"" + std::string(factor) + "\"", gain);
@@ -115,7 +115,7 @@ TEST_F(Road, LoudnessIsThatOfTheInput) {
     }
 }
 
-TEST_F(Road, LongBlocksTakeNewValuesStepByStep) {
+TEST_F(Road, LongBlocksRampAgainstZipperNoise) {
   constexpr int Long = 4800;
   Open("");
   plugin->Prepare(Rate, Long);

@@ -33,7 +33,7 @@ TEST(AudioThreadGuard, NoticesWhatIsForbidden) {
   }
 }
 
-TEST(AudioPlugin, DoesNothingForbiddenInABlock) {
+TEST(AudioPlugin, BlocksAreRealTimeSafe) {
   if (!AudioThreadGuard::IsAvailable()) GTEST_SKIP();
   for (int factor : {1, 2, 3, 4})
     for (bool highQuality : {true, false})

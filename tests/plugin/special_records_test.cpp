@@ -356,7 +356,7 @@ TEST_F(SpecialRecords, HaveEditorsShowWhatHostsChange) {
   EXPECT_EQ(drawnEditor.shown, 2);
 }
 
-TEST_F(SpecialRecords, LeavePointsAndShapeHarmonicsOutOfChance) {
+TEST_F(SpecialRecords, DoNotRandomizePointsOrShapeHarmonics) {
   const auto randomize = [&](const char* name) { plugin.FindAutomationAdapter(ID(name))->Randomize(1); };
   for (const char* name : {"Curve - Point 1 X", "Drawn - Point 1 X", "Tone - Shape harmonics - Level 1"})
     randomize(name);
@@ -372,7 +372,7 @@ TEST_F(SpecialRecords, LeavePointsAndShapeHarmonicsOutOfChance) {
   EXPECT_NE(effect.tone.Harmonics.Magnitudes, before.Magnitudes);
 }
 
-TEST_F(SpecialRecords, DoNothingForbiddenOnTheAudioThread) {
+TEST_F(SpecialRecords, AreRealTimeSafe) {
   if (!AudioThreadGuard::IsAvailable()) GTEST_SKIP();
   std::string forbidden;
   {

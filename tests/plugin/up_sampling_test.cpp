@@ -29,7 +29,7 @@ std::vector<float> Tone(int frames, double gain = 0.5) {
 
 }  // namespace
 
-TEST(UpSampling, GivesTheSoundBackWhenItSays) {
+TEST(UpSampling, DelayEqualsReportedLatency) {
   struct {
     int factor;
     double rate;

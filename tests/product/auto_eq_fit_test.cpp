@@ -145,7 +145,7 @@ TEST(BandFitter, MayUseTypesWithoutGain) {
   }
 }
 
-TEST(BandFitter, RefusesWhatIsNoCurve) {
+TEST(BandFitter, RefusesCurvesWithNaN) {
   FilterFitContext context;
   context.Prepare(48000);
   Spectrum curve = {};

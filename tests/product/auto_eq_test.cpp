@@ -159,7 +159,7 @@ TEST_F(AutoEqualizer, FindsTheBandsThatMadeTheDifference) {
   EXPECT_GE(good, 9);
 }
 
-TEST_F(AutoEqualizer, ListensPastTheBands) {
+TEST_F(AutoEqualizer, CaptureBypassesTheBands) {
   SetBands({{"Peak", 1000, 24, 1}});
   const std::vector<float> noise = PinkNoise(int(Rate));
   core.ToggleAnalysis(Analysis::Source);

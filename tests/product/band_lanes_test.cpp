@@ -84,7 +84,7 @@ class Chooser {
 };
 
 // Lanes are the fast way to the same sound, whatever the processor, the bands and the blocks.
-TEST(BandLanes, SoundLikeOneBandAfterTheOther) {
+TEST(BandLanes, SIMDMatchesSerialProcessing) {
   constexpr int Frames = 3000;
   Chooser chooser;
   for (int trial = 0; trial < 96; trial++) {

@@ -93,7 +93,7 @@ TEST_F(Effect, AppliesDryWetToGainsAlone) {
   EXPECT_NEAR(Measure(12000), 6, 0.01) << "no bands at all";
 }
 
-TEST_F(Effect, MovesGainsWithoutAJump) {
+TEST_F(Effect, RampsGainsWithoutZipperNoise) {
   Pass(0.25f);
   Set(GlobalControl::OutputGain, 24);
   Set(GlobalControl::DryWet, 0.5);
@@ -134,7 +134,7 @@ TEST_F(Effect, SaturatesSoftly) {
   EXPECT_NEAR(Pass(2), 0.25 * 1.5 + 0.75 * 2, 1e-6);
 }
 
-TEST(SoftSaturator, LeavesFullLevelWhereItIs) {
+TEST(SoftSaturator, PreservesFullScale) {
   for (int curve = 0; curve < 9; curve++)
     for (double knee : {0.0, 0.4, 1.0}) {
       SoftSaturator saturator;
@@ -373,7 +373,7 @@ TEST_F(Effect, PlaysWithoutChannels) {
   EXPECT_EQ(out[0], std::vector<float>(Block, 0));
 }
 
-TEST_F(Effect, RecoversFromSamplesThatAreNoNumbers) {
+TEST_F(Effect, RecoversFromNaNAndInfinity) {
   for (int i = 0; i < 7; i++) {
     BandPoint& band = AddBand(i, i % 2 ? "Peak" : "HighShelfHO", 100 << i, 24);
     band.DynamicsDepth = i % 3 ? 24 : 0;
@@ -392,7 +392,7 @@ TEST_F(Effect, RecoversFromSamplesThatAreNoNumbers) {
   }
 }
 
-TEST_F(Effect, StaysStableAboveHalfTheSampleRate) {
+TEST_F(Effect, StaysStableAboveNyquist) {
   effect.SetProcessing(22050, 2, Block);
   for (const char* type : {"Peak", "HighShelf", "LowPass", "HighSlope", "BandShelfHO", "BandPass"}) {
     AddBand(3, type, 19000, 24).Q = 0;

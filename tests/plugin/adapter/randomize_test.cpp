@@ -79,7 +79,7 @@ TEST(Randomize, MovesSettings) {
   std::filesystem::remove(adapter.Presets.GetPresetRootDirectory().ToUTF8());
 }
 
-TEST(Randomize, PreparesTheSoundForWhatWasDrawnLast) {
+TEST(Randomize, ReinitializesProcessingForTheFinalSettings) {
   class Adapter final : public TestedPlugin<ZAudioEffectPluginToAudioPluginAdapter> {
    public:
     ~Adapter() override { Finish(); }
@@ -139,7 +139,7 @@ TEST(Randomize, ABankLeavesOtherRangesAndAllHostParametersAlone) {
   EXPECT_EQ(other.GetParameters()[1]->Range.value, 1);
 }
 
-TEST(Randomize, HostsDoNotKeepWhatABankWasDrawnFrom) {
+TEST(Randomize, HostDoesNotKeepABanksTrialValues) {
   struct Host final : ZAudioPluginAdapter {
     void SendAutomation(int identifier, double value) override {
       if (identifier == 1) second = value;

@@ -62,7 +62,7 @@ TEST(Equalizer, StartsWithBandsSpreadOverTheSpectrum) {
   EXPECT_EQ(seven.types.GetText(seven.GetBands()[6].Type), ZString("High-shelf"));
 }
 
-TEST(Equalizer, SavesOnlyWhatIsNotUsual) {
+TEST(Equalizer, OmitsDefaultsWhenSaving) {
   SevenBands equalizer;
   std::string text = Write(equalizer);
   EXPECT_NE(text.find(R"(<point Dynamics.Mode="Filtered compensated" Dynamics.Shape="Squared" enabled="0" )"
@@ -93,7 +93,7 @@ TEST(Equalizer, SavesAgainWhatItLoaded) {
   EXPECT_DOUBLE_EQ(*second.GetHighPass(), 100);
 }
 
-TEST(Equalizer, HoldsLoadedValuesToTheirRanges) {
+TEST(Equalizer, ClampsLoadedValues) {
   SevenBands equalizer;
   Load(equalizer, R"(<settings HighPassF="nan"><Graph>
     <point x="9" y="99" type="notch" Order="77" Harmonics.MaxCount="-3" Dynamics.Attack="1e9"/>
@@ -168,7 +168,7 @@ TEST(BandParameters, HostsSeeTheBandsInOrder) {
   EXPECT_EQ(equalizer.updates, 1);
 }
 
-TEST(Equalizer, MovesBandsAtRandom) {
+TEST(Equalizer, RandomizesBands) {
   SevenBands equalizer;
   const std::string before = Write(equalizer);
   equalizer.RandomizeBands(0);

@@ -37,7 +37,7 @@ TEST(HostClock, SeesJumpsAndStops) {
   }
 }
 
-TEST(HostClock, KeepsWhatItKnowsWhenTheHostTellsNonsense) {
+TEST(HostClock, IgnoresInvalidTransportValues) {
   ZHostClock clock;
   ZHostTime time;
   clock.Update(time, {.known = true, .position = 8, .tempo = 90, .timeSignature = {{3, 4}}});

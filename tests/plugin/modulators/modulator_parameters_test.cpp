@@ -178,7 +178,7 @@ TEST(ModulatorParameters, ThatNoEditorShowsLeaveEditorsAlone) {
   }
 }
 
-TEST(ModulatorParameters, AreDrawnByChanceInAFixedOrder) {
+TEST(ModulatorParameters, AreRandomizedInAFixedOrder) {
   TestAdapter adapter;
   const ZSignalGenerator& signal = adapter.Modulators[0].Signal;
   const ZADSR& envelope = adapter.Modulators[0].MIDIEnvelope;

@@ -176,7 +176,7 @@ TEST(Modulator, SoundPlaysTheEnvelope) {
   EXPECT_NEAR(adapter.OutputAfter(4096), -1, 1e-6);
 }
 
-TEST(Modulator, ChanceRepeatsWithTheSong) {
+TEST(Modulator, RandomModeRepeatsWithSongPosition) {
   ModulatedAdapter adapter;
   adapter.modulator.Mode = ZLFOMode::Random;
   adapter.time.valid = true;
@@ -236,7 +236,7 @@ TEST(Modulator, ReadsLevelsThroughTheShapeAndMixesIt) {
   EXPECT_NEAR(adapter.OutputAfter(Step), -0.5, 0.01);
 }
 
-TEST(Modulator, GivesParametersBack) {
+TEST(Modulator, RestoresTargetValues) {
   ModulatedAdapter adapter;
   adapter.modulator.AutomationR = true;
   adapter.modulator.AutomatedValue.value = 1;

@@ -131,7 +131,7 @@ TEST(ModulatorStore, BlocksNeverMeetHalfOfAPreset) {
   EXPECT_EQ(halves, 0);
 }
 
-TEST(ModulatorStore, ANewOneHasHeardNothing) {
+TEST(ModulatorStore, ResetClearsEnvelopeState) {
   ModulatedAdapter adapter;
   adapter.modulator.Mode = ZLFOMode::Envelope;
   adapter.main = Constant(1);

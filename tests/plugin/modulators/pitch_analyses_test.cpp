@@ -17,7 +17,7 @@ std::vector<float> Sine(double hertz) {
 }
 
 // Whoever shares an analysis hears what it would have found alone.
-TEST(PitchAnalyses, AreSharedByThoseWhoHearTheSame) {
+TEST(PitchAnalyses, AreSharedBetweenEqualSources) {
   struct Listener {
     ZPitchAnalyses::Source source;
     int analysis = -1;
