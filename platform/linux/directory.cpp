@@ -76,7 +76,8 @@ bool ReadDirectory(const std::string& path, Take take) {
     if (name == "." || name == "..") continue;
     const auto askType = [&](int flags) -> int {
       struct stat status;
-      return fstatat(dirfd(folder.get()), entry->d_name, &status, flags) == 0 ? IFTODT(status.st_mode) : DT_REG;
+      return fstatat(dirfd(folder.get()), entry->d_name, &status, flags) == 0 ? IFTODT(status.st_mode)
+                                                                              : unsigned{DT_REG};
     };
     // Some file systems do not tell the type. A link that leads nowhere is a file.
     const int type = entry->d_type == DT_UNKNOWN ? askType(AT_SYMLINK_NOFOLLOW) : entry->d_type;

@@ -20,7 +20,7 @@ class Recorder : public Base {
 
   void ProcessNote(const ZNoteRecord& note) override {
     last = note;
-    log += (note.on ? "+" : "-") + std::to_string(note.note) + "(" + std::to_string(note.noteCount) + "," +
+    log += std::string(note.on ? "+" : "-") + std::to_string(note.note) + "(" + std::to_string(note.noteCount) + "," +
            std::to_string(note.channelCount) + ")";
     Base::ProcessNote(note);
   }

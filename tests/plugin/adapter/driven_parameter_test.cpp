@@ -84,7 +84,7 @@ TEST(ParameterNames, AreFoundInEveryFormThatFilesHold) {
 std::string Describe(const ZParameterToEditContainer& container) {
   std::string text;
   for (const auto& entry : container.GetParameters())
-    text += (entry->ParameterEnabled ? "" : "-") + entry->ParameterName.ToUTF8() + " " +
+    text += std::string(entry->ParameterEnabled ? "" : "-") + entry->ParameterName.ToUTF8() + " " +
             Format("{0.1}..{1.1} ", entry->Value.value.Get(), entry->MaxValue.value.Get()).ToUTF8();
   return text;
 }

@@ -130,7 +130,7 @@ std::vector<std::string> VirtualDisplay::TakeHostKeys() {
   std::vector<std::string> keys;
   for (XEvent event; XCheckMaskEvent(display, KeyPressMask | KeyReleaseMask, &event);) {
     const char* name = XKeysymToString(XkbKeycodeToKeysym(display, event.xkey.keycode, 0, 0));
-    keys.push_back((event.type == KeyPress ? "+" : "-") + std::string(name ? name : "?"));
+    keys.push_back(std::string(event.type == KeyPress ? "+" : "-") + (name ? name : "?"));
   }
   return keys;
 }
