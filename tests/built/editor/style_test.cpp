@@ -49,9 +49,8 @@ TEST_F(UserStyle, ADamagedOrMissingOneGivesTheBuiltInOne) {
   Configure(R"(<StyleConfiguration Style="Mine" ResizeX="nan" ResizeY="inf"/>)");
   EXPECT_TRUE(GetLook() == builtIn) << "no such style";
 
-  const std::string red = MakeStyleFile([](ZXMLItem& root) {
-    root.GetRequiredSubItem("colors").SetAttribute("text", "C00000");
-  });
+  const std::string red =
+      MakeStyleFile([](ZXMLItem& root) { root.GetRequiredSubItem("colors").SetAttribute("text", "C00000"); });
   Write("ZTexturedStyles/Mine.zrf", red);
   EXPECT_FALSE(GetLook() == builtIn) << "a sound style is used";
 
@@ -59,7 +58,9 @@ TEST_F(UserStyle, ADamagedOrMissingOneGivesTheBuiltInOne) {
       {"empty", ""},
       {"cut short", red.substr(0, red.size() / 2)},
       {"without its last element", MakeStyleFile([](ZXMLItem& root) { root.RemoveSubItems("splitter"); })},
-      {"with a broken picture", MakeStyleFile([](ZXMLItem& root) { root.GetRequiredSubItem("resources").FindSubItem("resource", "id", "iconhelp")->SetAttribute("size", 9); })}};
+      {"with a broken picture", MakeStyleFile([](ZXMLItem& root) {
+         root.GetRequiredSubItem("resources").FindSubItem("resource", "id", "iconhelp")->SetAttribute("size", 9);
+       })}};
   for (const auto& [what, bytes] : damaged) {
     Write("ZTexturedStyles/Mine.zrf", bytes);
     EXPECT_TRUE(GetLook() == builtIn) << what;

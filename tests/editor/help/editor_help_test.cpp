@@ -73,7 +73,8 @@ TEST_F(EditorHelp, AClickOnHelpWithAllModifiersExportsToTheChosenFile) {
     Key(ZKeyCode::Enter);
   });
   Click(Get("Bands/Help"), ZKeys::Modifiers);
-  EXPECT_GE(ZStdFileStream(GetHome().GetPath("manual.htm"), ZStdFileStream::Mode::Read).ReadAllText().FindNoCase("<h2>"), 0);
+  EXPECT_GE(
+      ZStdFileStream(GetHome().GetPath("manual.htm"), ZStdFileStream::Mode::Read).ReadAllText().FindNoCase("<h2>"), 0);
 }
 
 TEST_F(EditorHelp, ExportIsValidHtml) {

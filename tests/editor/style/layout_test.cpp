@@ -114,7 +114,8 @@ struct Layout : EditorTest, testing::WithParamInterface<Look> {
 INSTANTIATE_TEST_SUITE_P(, Layout,
                          testing::Values(Look{"Inter", 80}, Look{"Inter", 100}, Look{"Inter", 125}, Look{"Inter", 200},
                                          Look{"Liberation", 80}, Look{"Liberation", 100}, Look{"Liberation", 125},
-                                         Look{"DejaVu", 80}, Look{"DejaVu", 100}, Look{"DejaVu", 125}, Look{"DejaVu", 100, "Sliders"}, Look{"Liberation", 80, "Buttons"}),
+                                         Look{"DejaVu", 80}, Look{"DejaVu", 100}, Look{"DejaVu", 125},
+                                         Look{"DejaVu", 100, "Sliders"}, Look{"Liberation", 80, "Buttons"}),
                          testing::PrintToStringParamName());
 
 TEST_P(Layout, NothingIsCutAndNothingOverlaps) {
