@@ -182,10 +182,13 @@ void ZControl::OnMouseLeave() {
 
 void ZControl::CancelMouse() {
   const ZControlRef<> self = this;
+  // Asking for the pointer takes three round trips to the display, for which a host that closes the editor would wait.
+  const bool hadPointer = Parent || Hovered || MouseChild || CaptureChild || HasMouseCapture();
   SetMouseChild(nullptr);
   if (!self) return;
   Hovered = false;
   CaptureChild = nullptr;
   if (Parent && Parent->MouseChild == this) Parent->MouseChild = nullptr;
-  DispatchInput(PointerEvent(*this, ZSystemEvent::MouseLeave));
+  DispatchInput(hadPointer ? PointerEvent(*this, ZSystemEvent::MouseLeave)
+                           : ZSystemEvent{.Type = ZSystemEvent::MouseLeave, .X = -1, .Y = -1});
 }

@@ -7,6 +7,8 @@
 
 namespace {
 
+constexpr int DefaultWeight = 100;  // of a column that has neither a width nor a weight from its controls
+
 /// A column or a row.
 struct Track {
   int size = 0;
@@ -232,7 +234,7 @@ ZRect ZLayoutGrid::Arrange(ZRect rect) {
   for (int i = 0; i < columns; ++i) {
     Track& column = table.columns[i];
     if (column.size == 0 && column.weight == 0 && (spanned[i] || (i > 0 && table.columns[i - 1].size > 0)))
-      column.weight = 100;
+      column.weight = DefaultWeight;
   }
   for (const Table::Cell& cell : table.cells)
     if (cell.span.x > 1 && cell.control.LayoutRatio.x == 0) Widen(table.GetColumns(cell), table.GetWidth(cell, size));
@@ -264,6 +266,12 @@ void ZLayoutGrid::ComputeSize(ZLayoutSizes& sizes, SizeComputer computer) {
     Track& column = table.columns[cell.column];
     column.size = std::max(column.size, table.GetWidth(cell, computer));
     if (!cell.control.Plastic) column.weight = std::max(column.weight, cell.control.LayoutRatio.x);
+  }
+  // Arrange shares the width equally among columns in which only spanning controls begin, so the widest one counts.
+  for (const Table::Cell& cell : table.cells) {
+    Track& column = table.columns[cell.column];
+    const bool stretches = cell.control.Visible && cell.control.LayoutRatio.x > 0 && !table.allPlastic[cell.row];
+    if (stretches && cell.span.x > 1 && column.size == 0 && column.weight == 0) column.weight = DefaultWeight;
   }
   for (const Table::Cell& cell : table.cells)
     if (cell.control.Visible && cell.span.x > 1) Widen(table.GetColumns(cell), computer(cell.control).x);

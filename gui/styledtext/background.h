@@ -13,8 +13,6 @@ ZColor InvertChannels(ZColor color, bool invert);
 /// The same hue and saturation, light for dark and dark for light.
 ZColor InvertBrightness(ZColor color);
 
-/// Fills with a vertical gradient from `color` to a shade of it in the middle, and back.
-void FillShaded(ZDrawer& drawer, const ZRect& rect, ZColor color);
 /// Draws an item's border and fill. Returns whether its content lies on a reverse-video background.
 bool DrawSTMLBackground(const ZSTMLItem& item, ZDrawer& drawer, ZRect rect, bool selected,
                         const ZSTMLFrame& frame = {});

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "gfx/drawer.h"
+#include "gfx/shaded_fill.h"
 #include "gfx/span_ops.h"
 #include "gui/styledtext/background.h"
 #include "gui/styledtext/document.h"

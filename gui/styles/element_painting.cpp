@@ -1,6 +1,6 @@
 #include "core/base/exception.h"
 #include "gfx/clip_scope.h"
-#include "gfx/drawer.h"
+#include "gfx/shaded_fill.h"
 #include "gui/base/control.h"
 #include "gui/styles/element_states.h"
 
@@ -16,17 +16,6 @@ const ZElementImage* FindImage(const ZElementState& state, const ZRect& rect) {
   return nullptr;
 }
 
-/// Two halves that meet in a band, which is lighter for a dark colour and darker for a light one.
-void FillWithBand(ZDrawer& drawer, const ZRect& rect, ZColor color, uint8_t step, ZColorOp op) {
-  const int value = std::max({color.red, color.green, color.blue});
-  const auto bandValue = static_cast<uint8_t>(value >= 128 ? value - step : value + step);
-  const auto scale = [&](int channel) { return static_cast<uint8_t>(value ? channel * bandValue / value : bandValue); };
-  const ZColor band(scale(color.red), scale(color.green), scale(color.blue), color.alpha);
-  const int middle = (rect.top + rect.bottom) / 2;
-  drawer.FillRectangleGradient({rect.left, rect.top, rect.right, middle}, color, band, 2, op);
-  drawer.FillRectangleGradient({rect.left, middle + 1, rect.right, rect.bottom}, band, color, 2, op);
-}
-
 void DrawShape(ZDrawer& drawer, const ZRect& rect, const ZElementPaint& paint, uint8_t alpha, int gradient) {
   if (rect.IsEmpty()) return;
   const auto withAlpha = [alpha](ZColor color) {
@@ -39,7 +28,7 @@ void DrawShape(ZDrawer& drawer, const ZRect& rect, const ZElementPaint& paint, u
     if (round)
       drawer.FillRoundRectangle(rect, paint.CornerRadius, fill, paint.Op);
     else if (gradient != 0)
-      FillWithBand(drawer, rect, fill, static_cast<uint8_t>(gradient), paint.Op);
+      FillShaded(drawer, rect, fill, static_cast<uint8_t>(gradient), paint.Op);
     else
       drawer.FillRectangle(rect, fill, paint.Op);
   }

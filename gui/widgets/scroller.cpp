@@ -96,5 +96,8 @@ ZViewer::ZViewer(ZControl* parent, const ZString& name, const ZSharedContent& co
   const ZPoint size = FitContent(*content, drawer, {std::max(screen.Width() / 2, 1), std::max(screen.Height() / 2, 1)});
   // The content was measured with scaled fonts, and the sizing passes scale MinClientSize once more.
   const auto unscale = [](int pixels, int perMille) { return (pixels * 1000 + perMille - 1) / perMille; };
-  MinClientSize = label.MinClientSize = {unscale(size.x, ScaleX(1000)), unscale(size.y, ScaleY(1000))};
+  label.MinClientSize = {unscale(size.x, ScaleX(1000)), unscale(size.y, ScaleY(1000))};
+  // The corner layout leaves a gap beside the bar that its minimal size lacks. A narrower text would need more lines.
+  const int gap = GetMetric(ZStyleMetric::DefLayoutSpace) + GetMetric(ZStyleMetric::ScrollerLayoutSpace);
+  MinClientSize = {unscale(size.x + gap, ScaleX(1000)), label.MinClientSize.y};
 }

@@ -1,22 +1,13 @@
 #include "gui/widgets/selector.h"
 
+#include "gfx/shaded_fill.h"
 #include "gui/widgets/widget_support.h"
 
 namespace {
 
 // Opacities, out of 256, of the style's "shape" colour.
 constexpr int BackgroundOpacity = 15, HoverOpacity = 30, SelectedOpacity = 90;
-
-/// Shades the cell from `color` at its top and bottom to a lighter or darker tone in the middle.
-void DrawGradientMark(ZDrawer& drawer, const ZRect& cell, ZColor color) {
-  const int brightest = std::max({color.red, color.green, color.blue});
-  const int target = brightest < 128 ? brightest + 40 : brightest - 40;
-  const auto shade = [&](int part) { return static_cast<uint8_t>(brightest ? part * target / brightest : target); };
-  const ZColor mark(shade(color.red), shade(color.green), shade(color.blue), color.alpha);
-  const int middle = (cell.top + cell.bottom) / 2;
-  drawer.FillRectangleGradient({cell.left, cell.top, cell.right, middle}, color, mark, 2, ZColorOp::Alphablend);
-  drawer.FillRectangleGradient({cell.left, middle + 1, cell.right, cell.bottom}, mark, color, 2, ZColorOp::Alphablend);
-}
+constexpr int MarkShade = 40;  // how much lighter or darker the middle of a selected cell is
 
 }  // namespace
 
@@ -104,7 +95,7 @@ void ZSelector::Paint(ZDrawer& drawer) {
     if (index != GetSelected()) {
       if (index == hovered && !GradientMark) fill(cell, HoverOpacity);
     } else if (GradientMark) {
-      DrawGradientMark(drawer, cell, Faded(color, SelectedOpacity));  // the text on top has the same colour
+      FillShaded(drawer, cell, Faded(color, SelectedOpacity), MarkShade);  // the text on top has the same colour
     } else {
       fill(cell, SelectedOpacity);
     }

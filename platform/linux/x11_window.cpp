@@ -45,7 +45,7 @@ void X11Window::Create() {
 void X11Window::Destroy() {
   if (!id) return;
   display.Forget(id);
-  picture.reset();
+  if (!parent) picture.reset();  // a host that closes the editor should not wait for the shared memory to be freed
   XDestroyWindow(x.display, std::exchange(id, 0));
   XFlush(x.display);
   mapped = viewable = false;

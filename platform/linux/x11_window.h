@@ -56,7 +56,7 @@ class X11Window final : public NativeWindow {
   X11Display& display;
   X11Connection& x;
   Window id = 0, parent = 0, owner = 0;
-  std::optional<X11Picture> picture;  // while there is an X window
+  std::optional<X11Picture> picture;  // of the newest X window
   Kind kind = Kind::Tool;
   NativeBox box;
   std::vector<NativeBox> earlierBoxes;  // asked for before `box`; the window manager may still report them

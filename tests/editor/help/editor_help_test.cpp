@@ -66,6 +66,17 @@ TEST_F(EditorHelp, F1OverTheGraphExplainsBandsButtonsAndZoom) {
   Key(ZKeyCode::F1);
 }
 
+TEST_F(EditorHelp, AClickOnHelpWithAllModifiersExportsToTheChosenFile) {
+  InModal([&](ZControl& dialog) {
+    Click(Find(dialog, "filename"));
+    Type("manual");
+    Key(ZKeyCode::Enter);
+  });
+  Click(Get("Bands/Help"), ZKeys::Modifiers);
+  EXPECT_GE(
+      ZStdFileStream(GetHome().GetPath("manual.htm"), ZStdFileStream::Mode::Read).ReadAllText().FindNoCase("<h2>"), 0);
+}
+
 TEST_F(EditorHelp, ExportIsValidHtml) {
   const ZString page = GetHome().GetPath("page.htm"), report = GetHome().GetPath("tidy.txt");
   const auto read = [](const ZString& path) { return ZStdFileStream(path, ZStdFileStream::Mode::Read).ReadAllText(); };

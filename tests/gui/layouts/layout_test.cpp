@@ -135,6 +135,13 @@ TEST_F(Layout, GridSharesWidthAndSpans) {
   EXPECT_EQ(grid.GetExpandFlags(), ZExpand::Both);
 }
 
+TEST_F(Layout, GridAtItsMinimalWidthHasRoomForEachSpanningControl) {
+  auto& grid = Make<ZLayoutGrid>(6);
+  for (const int width : {40, 70, 50}) grid.SetSpan(Add(grid, {width, 10}, Wide), 2);
+  grid.Arrange({0, 0, GetMinimalSize().x - 1, 99});
+  for (const ZControl* control : grid.GetControls()) EXPECT_GE(control->Size.x, control->MinSize.x);
+}
+
 TEST_F(Layout, GridGroupsColumnsAndMeasuresPlasticRows) {
   auto& grid = Make<ZLayoutGrid>(3);
   grid.ColumnSpanCount = 2;

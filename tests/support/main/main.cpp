@@ -22,6 +22,12 @@ class ExceptionPrinter final : public testing::EmptyTestEventListener {
 
 }  // namespace
 
+// Fontconfig publishes its shared data with atomic instructions, which the thread sanitizer cannot see in a library
+// that was built without it. Two copies of the plug-in, each with its own GUI thread, would be reported.
+extern "C" __attribute__((visibility("default"))) const char* __tsan_default_suppressions() {
+  return "race:libfontconfig.so\n";
+}
+
 int main(int count, char** arguments) {
   testing::InitGoogleTest(&count, arguments);
   testing::UnitTest::GetInstance()->listeners().Append(new ExceptionPrinter);

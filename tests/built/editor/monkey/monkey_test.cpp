@@ -171,6 +171,13 @@ void PrintCoverage(const std::map<std::string, int>& steps) {
     if (!steps.contains(window)) std::printf("Not reached: %s\n", window);
 }
 
+/// What the monkey remembers grows. A copy of it tells by how much.
+size_t CountHeapBytesWithout(const Monkey& monkey) {
+  const size_t before = CountHeapBytes();
+  const Monkey copy = monkey;
+  return before - (CountHeapBytes() - before);
+}
+
 void RunMonkey(VirtualDisplay& x, const fs::path& home, double seconds, unsigned seed, std::atomic<int>& progress) {
   // Never unloaded, so that reports at the exit still have its symbols.
   static const auto* const libraries =
@@ -204,7 +211,7 @@ void RunMonkey(VirtualDisplay& x, const fs::path& home, double seconds, unsigned
       EXPECT_GT(hosts[i].GetPlayer().GetPlayedFrames(), played[i]);
       EXPECT_FALSE(hosts[i].GetPlayer().HasHeardNonFinite());
     }
-    heap.push_back(CountHeapBytes());
+    heap.push_back(CountHeapBytesWithout(monkey));
     std::printf("%.0f s: %d steps, %d openings, %d loads, %zu windows, %.1f MB in use, %zu threads, %zu descriptors\n",
                 std::chrono::duration<double>(Clock::now() - start).count(), steps.load(),
                 hosts[0].openings + hosts[1].openings, hosts[0].loads + hosts[1].loads, monkey.CountSteps().size(),

@@ -1,0 +1,148 @@
+// The layout of the editor and its windows holds with each font that the built-in style may fall back to, and at the
+// smallest, a middle and the largest scale. With BRENVIK_SCREENSHOTS, each window is saved into that folder.
+
+#include "core/module/resource_container.h"
+#include "gui/base/control_content.h"
+#include "gui/styles/base_style.h"
+#include "gui/widgets/arrow_slider.h"
+#include "gui/widgets/knob.h"
+#include "tests/support/editor/editor_test.h"
+#include "tests/support/gui/test_display.h"
+
+namespace {
+
+struct Look {
+  const char* font;
+  int percent;
+  const char* mode = "Knobs";
+};
+
+void PrintTo(const Look& look, std::ostream* out) {
+  *out << look.font << look.percent << look.mode;
+}
+
+struct Layout : EditorTest, testing::WithParamInterface<Look> {
+  Layout() : EditorTest(GetParam().percent / 100.0) {
+    auto& style = dynamic_cast<ZBaseStyle&>(Editor().GetStyle());
+    CloseEditor();
+    if (GetParam().percent <= 100) GetDisplay().workArea = {0, 0, 1366, 768};
+    for (const auto& font : style.CheckStyleResources().GetIndex().GetRequiredSubItem("fonts").GetSubItems())
+      for (const auto& face : font->GetSubItems())
+        if (face->GetAttribute("name").FindNoCase(GetParam().font) != 0) face->SetAttribute("name", "");
+    style.Load(style.Owner);
+    OpenEditor();
+  }
+
+  static ZRect GetBox(const ZControl& control) {
+    return ZRect{0, 0, control.GetSize().x - 1, control.GetSize().y - 1}.Moved(control.AbsPos.x, control.AbsPos.y);
+  }
+
+  static void ExpectWholeContent(ZControlContent& control, const std::string& path) {
+    const int width = control.BorderRect.Width();
+    if (dynamic_cast<ZKnob*>(&control)) {
+      EXPECT_LE(control.GetMinimalContentSize().x, width) << path << ": label or value";
+    }
+    ZContentData content = *control.GetContent();
+    content.border = ZPoint();  // it may be eaten into
+    ZDrawer drawer = control.CreateDrawer();
+    EXPECT_LE(content.ComputeMinimalWidth(drawer), width) << path << ": " << TextOf(control);
+    EXPECT_LE(content.ComputeHeight(drawer, width), control.BorderRect.Height()) << path << ": " << TextOf(control);
+  }
+
+  static void ExpectSound(ZControl& control, const std::string& path) {
+    if (dynamic_cast<ZArrowSlider*>(&control)) return;  // it shows no text
+    if (auto* shown = dynamic_cast<ZControlContent*>(&control)) ExpectWholeContent(*shown, path);
+    std::vector<ZControl*> placed;
+    for (ZControl* child : control.Children) {
+      if (!child->Visible || (control.Collapsed && !child->CaptionElement)) continue;
+      const std::string name = path + "/" + child->Name.ToUTF8();
+      ExpectSound(*child, name);
+      if (!child->PlacedByParent) continue;
+      EXPECT_GE(child->GetSize().x + 1, child->MinSize.x) << name << " is squeezed";  // shares are rounded down
+      const ZRect box = GetBox(*child);
+      EXPECT_TRUE(box.IsEmpty() || box.Intersect(GetBox(control)) == box) << name << " sticks out";
+      for (ZControl* other : placed)
+        EXPECT_TRUE(box.Intersect(GetBox(*other)).IsEmpty()) << name << " overlaps " << other->Name.ToUTF8();
+      placed.push_back(child);
+    }
+  }
+
+  void CheckWindow(ZControl& window, const std::string& name) {
+    Settle();
+    ExpectSound(window, name);
+    if (GetParam().percent <= 100) {
+      EXPECT_LE(window.GetSize().x, 1366) << name;
+      EXPECT_LE(window.GetSize().y, 768) << name;
+    }
+    if (const char* folder = getenv("BRENVIK_SCREENSHOTS"))
+      SavePng(window, folder + ("/layout-" + name + "-" + testing::PrintToString(GetParam()) + ".png"));
+  }
+
+  /// `open` shows one window, and returns at once.
+  void CheckModeless(const std::string& name, const std::function<void()>& open) {
+    open();
+    ZControl* window = GetActiveWindow();
+    ASSERT_TRUE(window && window != &Editor()) << name;
+    CheckWindow(*window, name);
+    Close(*window);
+  }
+
+  void CheckModal(const std::string& name, const std::function<void()>& open) {
+    InModal([=, this](ZControl& window) {
+      CheckWindow(window, name);
+      Close(window);
+    });
+    open();
+  }
+
+  void Close(ZControl& window) {
+    window.CloseWithOwnedWindows();
+    Settle();
+  }
+
+  auto Command(const char* text) {
+    return [=, this] {
+      Click(Get("settings"));
+      ChooseFromMenu(text);
+    };
+  }
+  auto Button(const char* path) {
+    return [=, this] { Click({Get(path), {Get(path).GetSize().x * 2 / 5, Editor().ScaleY(8)}}); };
+  }
+};
+
+INSTANTIATE_TEST_SUITE_P(, Layout,
+                         testing::Values(Look{"Inter", 80}, Look{"Inter", 100}, Look{"Inter", 125}, Look{"Inter", 200},
+                                         Look{"Liberation", 80}, Look{"Liberation", 100}, Look{"Liberation", 125},
+                                         Look{"DejaVu", 80}, Look{"DejaVu", 100}, Look{"DejaVu", 125},
+                                         Look{"DejaVu", 100, "Sliders"}, Look{"Liberation", 80, "Buttons"}),
+                         testing::PrintToStringParamName());
+
+TEST_P(Layout, NothingIsCutAndNothingOverlaps) {
+  Command(GetParam().mode)();
+  Tick();
+  CheckWindow(Editor(), "editor");
+  CheckModeless("menu", Button("settings"));
+  CheckModeless("settings", Command("Settings"));
+  CheckModeless("midi", Command("MIDI settings"));
+  CheckModal("style", Command("Style"));
+  CheckModeless("band", [&] { RightClick(Get("enable4")); });
+  for (int page = 0; page < 5; page++) {
+    CheckModeless("modulator" + std::to_string(page), [&] {
+      Button("lfo0")();
+      ZControl& tabs = Find(*GetActiveWindow(), "CRight/Mode");
+      Click({tabs, {tabs.GetSize().x * (2 * page + 1) / 10, Editor().ScaleY(10)}});
+    });
+  }
+  CheckModeless("multiparameter", Button("multiparam0"));
+  CheckModeless("presets", Button("presetbutton"));
+  CheckModal("help", [&] { Editor().ShowContextHelp(1, Get("Graph")); });
+  CheckModal("analyzer", Button("Graph/Settings"));
+  CheckModal("autoeq", Button("AutoEqualizer/settings"));
+
+  Get("Bands").SetCollapsed(true);
+  Get("AutoEqualizer").SetCollapsed(false);
+  CheckWindow(Editor(), "capture");
+}
+
+}  // namespace
