@@ -190,9 +190,9 @@ ZFileReplacement::ZFileReplacement(const ZString& path, bool isOnlyWriter) : pat
   if (!missing) this->path = target;
   // Beside the old file, under a name that nobody else makes at the same time.
   std::filesystem::path newPath = this->path;
-  newPath.replace_filename(std::string("~") +
-                           (isOnlyWriter ? newPath.filename().string() : std::to_string(std::random_device()())) +
-                           ".tmp");
+  std::string name = "~";
+  name += isOnlyWriter ? newPath.filename().string() : std::to_string(std::random_device()());
+  newPath.replace_filename(name + ".tmp");
   stream.path = path;
   stream.OpenFile(newPath, ZStdFileStream::Mode::Create);
   temporaryPath = std::move(newPath);
