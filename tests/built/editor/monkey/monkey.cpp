@@ -117,12 +117,17 @@ void Monkey::Step(RestlessHost& host) {
   const std::vector<SeenControl> controls = host.Inspect();
   const std::vector<OpenWindow> windows = SplitIntoWindows(controls);
   const bool sameHost = std::exchange(lastHost, &host) == &host;
-  const bool opened = windows.size() > std::exchange(lastWindowCount, windows.size());
+  const bool opened = !windows.empty() && !lastWindows.contains(windows.back().name);
+  lastWindows.clear();
+  for (const OpenWindow& window : windows) lastWindows.insert(window.name);
   const auto previous = std::exchange(lastAction, std::nullopt);
   if (windows.empty()) return std::this_thread::sleep_for(std::chrono::milliseconds(20));
-  if (sameHost && previous && (opened || windows.back().name.starts_with("menu")) && windows.size() > 1 &&
-      windows.back().name != previous->first)
+  if (sameHost && previous && opened && windows.size() > 1)
     known[previous->first].doors[previous->second] = windows.back().name;
+  if (verbose && opened)
+    for (const SeenControl* control : windows.back().controls)
+      if (control->path.ends_with("/Info"))
+        std::printf("%s says: %s\n", windows.back().name.c_str(), control->text.c_str());
   if (windows.size() == 1) RaiseWindow(x, host.GetWindow());
 
   const OpenWindow& window = chance.OneIn(25) ? chance.Of(windows) : windows.back();

@@ -56,7 +56,7 @@ class Monkey {
   Chance chance;
   std::map<std::string, KnownWindow> known;
   const RestlessHost* lastHost = nullptr;
-  size_t lastWindowCount = 0;
+  std::set<std::string> lastWindows;
   std::optional<std::pair<std::string, Action>> lastAction;  // with its window
   int steps = 0, heldButton = 0;
 };
