@@ -190,7 +190,8 @@ Monkey::Choice Monkey::ChooseLeastTried(const OpenWindow& window) {
     const auto tries = memory.tries.find(GetAction({&control, gesture}));
     // Graphs are large, and hold many things that are not controls. Small parents are buttons with buttons on them.
     const double area = control.box.width * control.box.height / 15000.0;
-    const double size = area < 1 ? 1 : isParent ? 0.3 : std::min(area, 6.0);
+    double size = area < 1 ? 1 : isParent ? 0.3 : std::min(area, 6.0);
+    if (gesture == Click && IsRow(control)) size = 3;  // tabs are rows, with a whole page behind each
     const double score = (1 + (tries == memory.tries.end() ? 0 : tries->second)) / size * (control.enabled ? 1 : 8) *
                          (1 + chance.Value());
     if (score < lowest) lowest = score, best.control = &control;
