@@ -34,9 +34,11 @@ class Leaks : public testing::TestWithParam<PluginFormat> {
         << CountServerResources(x) << " after " << resources;
     EXPECT_LE(CountDescriptors(), descriptors);
     EXPECT_LE(CountMappings(" /"), files) << "libraries, fonts or shared memory";
-    const auto growth = static_cast<int64_t>(CountHeapBytes() - heap);
-    std::printf("The heap grew by %ld bytes in %d turns\n", growth, turns);
-    EXPECT_LT(growth, 200'000);
+    // The plug-in's threads may still be freeing what the last turn used.
+    const auto growth = [&] { return static_cast<int64_t>(CountHeapBytes() - heap); };
+    const int64_t atOnce = growth();
+    EXPECT_TRUE(Eventually([&] { return growth() < 150'000; }));
+    std::printf("The heap grew by %ld bytes in %d turns (%ld at first sight)\n", growth(), turns, atOnce);
   }
 
   VirtualDisplay x;
