@@ -21,6 +21,8 @@ ZControlInvalidator::ZControlInvalidator(ZControl* control) : control(control) {
 
 ZControlInvalidator::~ZControlInvalidator() {
   std::erase(Registry(), this);
+  // A list that is never destroyed must hold no memory when the library is unloaded.
+  if (Registry().empty()) Registry().shrink_to_fit();
 }
 
 bool ZControlInvalidator::IsAttached() const {

@@ -71,6 +71,8 @@ void ZGuiTimer::Stop() {
   if (const auto stopped = std::exchange(schedule, nullptr)) {
     stopped->timer = nullptr;
     std::erase(Schedule::All(), stopped);
+    // A list that is never destroyed must hold no memory when the library is unloaded.
+    if (Schedule::All().empty()) Schedule::All().shrink_to_fit();
   }
 }
 

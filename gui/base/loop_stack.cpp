@@ -53,6 +53,8 @@ void ZLoopScope::Push() {
 
 ZLoopScope::~ZLoopScope() {
   std::erase(TheStack().scopes, this);
+  // A list that is never destroyed must hold no memory when the library is unloaded.
+  if (TheStack().scopes.empty()) TheStack().scopes.shrink_to_fit();
   PostReadyJobs();
 }
 
@@ -85,6 +87,7 @@ void ZLoopStack::RunReadyJobs() {
   while (!stack.runsJob && !stack.jobs.empty() && !HasLoopOf(stack.jobs.front().editor)) {
     const Job job = std::move(stack.jobs.front());
     stack.jobs.erase(stack.jobs.begin());
+    if (stack.jobs.empty()) stack.jobs.shrink_to_fit();
     stack.runsJob = true;
     try {
       job.run();
