@@ -148,8 +148,11 @@ TEST(VST3View, NegotiatesSizesAndIgnoresViewsThatAreNeverAttached) {
   const ZPoint minimal = editor.session->window->GetSize(), larger = minimal + ZPoint{120, 80};
   EXPECT_EQ(plugin.ResizeEditor({10, 10}), minimal);
   EXPECT_EQ(plugin.ResizeEditor(larger), larger);
-  const NativeBox box = x.GetBox(x.GetChildren(editor.session->window->GetHandle()).at(0));
-  EXPECT_EQ((ZPoint{box.width, box.height}), larger);
+  // The plug-in has its own connection, whose request the server may take after ours.
+  EXPECT_TRUE(Eventually([&] {
+    const NativeBox box = x.GetBox(x.GetChildren(editor.session->window->GetHandle()).at(0));
+    return ZPoint{box.width, box.height} == larger;
+  }));
 
   // One host takes the frame away before it removes the view.
   EXPECT_EQ(plugin.frame.runLoop.handlers.size(), 1u);
