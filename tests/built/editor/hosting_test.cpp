@@ -60,12 +60,17 @@ TEST_P(Hosting, EditorWorksWhileTheHostSleeps) {
     EXPECT_TRUE(editor.WasEdited("Output gain"));
 }
 
-TEST_P(Hosting, SurvivesClosingInADragOrADialog) {
+TEST_P(Hosting, SurvivesClosingInADragAMenuOrADialog) {
   editor.Press(editor.Find("Depth").At(0.1));
   editor.MoveBy({0, 10});
   editor.Close();
   editor.Release();
   editor.Open();
+  editor.Click("/CaptionPanel/settings");
+  ASSERT_TRUE(Eventually([&] { return editor.TryFind("MixerModeMenu").has_value(); }));
+  editor.Close();
+  editor.Open();
+  EXPECT_FALSE(editor.TryFind("MixerModeMenu"));
   editor.Automate("Dry/wet", "100%");
   OpenDialog();
   editor.SaveScreenshot("text-entry");
