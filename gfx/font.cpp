@@ -50,6 +50,9 @@ ZFont& ZFont::operator=(ZFont&& other) noexcept {
   library = std::move(other.library);
   descriptor = std::move(other.descriptor);
   glyphs = std::move(other.glyphs);
+  fallbacks = std::move(other.fallbacks);
+  height = other.height;
+  width = other.width;
   ascent = other.ascent;
   descent = other.descent;
   lineHeight = other.lineHeight;
@@ -64,14 +67,14 @@ void ZFont::LoadSystemFont(const ZString& faceName, bool bold, bool italic, bool
     descriptor = found;
     ascent = descent = lineHeight = 0;
   } else {
-    LoadFromFile(found.fileName);
+    LoadFromFile(found.fileName, found.face);
   }
   SetStyle(bold, italic);
 }
 
-void ZFont::LoadFromFile(const ZString& path) {
+void ZFont::LoadFromFile(const ZString& path, int faceIndex) {
   Unload();
-  Load(PathToSystem(path).c_str());
+  Load(PathToSystem(path).c_str(), faceIndex);
   descriptor.fileName = path;
 }
 
@@ -79,15 +82,15 @@ void ZFont::LoadFromMemory(std::span<const uint8_t> source) {
   std::vector<uint8_t> copy(source.begin(), source.end());  // `source` may be our own
   Unload();
   data = std::move(copy);
-  Load(nullptr);
+  Load(nullptr, 0);
 }
 
-void ZFont::Load(const char* path) {
+void ZFont::Load(const char* path, int faceIndex) {
   library = GetLibrary();
   FT_Face opened = nullptr;
   const FT_Error error =
-      path ? FT_New_Face(library.get(), path, 0, &opened)
-           : FT_New_Memory_Face(library.get(), data.data(), static_cast<FT_Long>(data.size()), 0, &opened);
+      path ? FT_New_Face(library.get(), path, faceIndex, &opened)
+           : FT_New_Memory_Face(library.get(), data.data(), static_cast<FT_Long>(data.size()), faceIndex, &opened);
   if (error == FT_Err_Unknown_File_Format) ThrowInvalidFile("Unknown font file format.");
   if (error != 0) ThrowInvalidFile("Invalid font file format.");
   face.reset(opened);
@@ -95,17 +98,23 @@ void ZFont::Load(const char* path) {
                                      ZString::FromUTF8(opened->style_name ? opened->style_name : ""));
   descriptor.italic = opened->style_flags & FT_STYLE_FLAG_ITALIC;
   descriptor.bold = opened->style_flags & FT_STYLE_FLAG_BOLD;
+  descriptor.face = faceIndex;
   ascent = descent = lineHeight = 0;
 }
 
-void ZFont::Unload() {
+void ZFont::ClearGlyphCache() {
   glyphs.clear();
+  fallbacks.clear();
+}
+
+void ZFont::Unload() {
+  ClearGlyphCache();
   face.reset();
   data.clear();
 }
 
 void ZFont::SetStyle(bool bold, bool italic) {
-  glyphs.clear();
+  ClearGlyphCache();
   const bool slant = italic && !descriptor.italic, widen = bold && !descriptor.bold;
   if (!slant && !widen) return;
   descriptor.italic |= italic;
@@ -114,20 +123,22 @@ void ZFont::SetStyle(bool bold, bool italic) {
   if (face) FT_Set_Transform(face.get(), &matrix, nullptr);
 }
 
-void ZFont::SetSize(double height, double width) {
-  glyphs.clear();
+void ZFont::SetSize(double newHeight, double newWidth) {
+  ClearGlyphCache();
   if (!face) return;
   constexpr double Largest = 0x7FFF;  // of what the font library can say in its units
   FT_Error error = FT_Err_Invalid_Pixel_Size;
-  if (std::abs(height) <= Largest && std::abs(width) <= Largest) {
-    if (height >= 0 && width >= 0)
-      error =
-          FT_Set_Char_Size(face.get(), static_cast<FT_F26Dot6>(width * 64), static_cast<FT_F26Dot6>(height * 64), 0, 0);
-    else if (height <= 0 && width <= 0)
-      error = FT_Set_Pixel_Sizes(face.get(), static_cast<FT_UInt>(-width), static_cast<FT_UInt>(-height));
+  if (std::abs(newHeight) <= Largest && std::abs(newWidth) <= Largest) {
+    if (newHeight >= 0 && newWidth >= 0)
+      error = FT_Set_Char_Size(face.get(), static_cast<FT_F26Dot6>(newWidth * 64),
+                               static_cast<FT_F26Dot6>(newHeight * 64), 0, 0);
+    else if (newHeight <= 0 && newWidth <= 0)
+      error = FT_Set_Pixel_Sizes(face.get(), static_cast<FT_UInt>(-newWidth), static_cast<FT_UInt>(-newHeight));
   }
   if (error != 0 || face->size->metrics.height <= 0)
     throw ZException(Translate("Unable to accept required font size."));
+  height = newHeight;
+  width = newWidth;
   const FT_Size_Metrics& metrics = face->size->metrics;
   ascent = static_cast<int>(metrics.ascender / 64);
   descent = static_cast<int>(-(metrics.descender / 64));
@@ -140,8 +151,40 @@ const ZGlyph& ZFont::FindGlyph(char32_t character) {
   return found != glyphs.end() ? found->second : glyphs.emplace(character, RenderText(character)).first->second;
 }
 
-ZGlyph ZFont::RenderText(char32_t character) const {
-  if (!face || FT_Load_Char(face.get(), character, FT_LOAD_RENDER | FT_LOAD_FORCE_AUTOHINT) != 0) return {};
+bool ZFont::Has(char32_t character) const {
+  return face && FT_Get_Char_Index(face.get(), character) != 0;
+}
+
+ZFont* ZFont::FindFallback(char32_t character) {
+  const ZFontDescriptor found = FindSystemFontWith(character, descriptor.bold, descriptor.italic);
+  if (found.fileName.IsEmpty()) return nullptr;
+  auto font = std::find_if(fallbacks.begin(), fallbacks.end(), [&](const ZFont& loaded) {
+    return loaded.descriptor.fileName == found.fileName && loaded.descriptor.face == found.face;
+  });
+  if (font == fallbacks.end()) {
+    try {
+      ZFont loaded;
+      loaded.LoadFromFile(found.fileName, found.face);
+      loaded.SetStyle(descriptor.bold, descriptor.italic);
+      loaded.SetSize(height, width);
+      font = fallbacks.insert(font, std::move(loaded));
+    } catch (const ZException&) {
+      return nullptr;  // it was removed or replaced meanwhile
+    }
+  }
+  return font->Has(character) ? &*font : nullptr;
+}
+
+ZGlyph ZFont::RenderText(char32_t character) {
+  if (!face) return {};
+  if (!Has(character)) {
+    if (ZFont* fallback = FindFallback(character)) {
+      ZGlyph glyph = fallback->RenderText(character);
+      glyph.top += ascent - fallback->ascent;  // on the same baseline
+      return glyph;
+    }
+  }
+  if (FT_Load_Char(face.get(), character, FT_LOAD_RENDER | FT_LOAD_FORCE_AUTOHINT) != 0) return {};
   const FT_GlyphSlotRec& slot = *face->glyph;
   return {static_cast<int>(slot.advance.x / 64), static_cast<int>(slot.advance.y / 64), slot.bitmap_left,
           ascent - slot.bitmap_top, ReadCoverage(slot.bitmap)};

@@ -34,8 +34,8 @@ class ZFont {
 
   /// See FindSystemFont; a style that the face lacks is imitated. Throws what LoadFromFile throws, too.
   void LoadSystemFont(const ZString& faceName, bool bold, bool italic, bool acceptOtherStyles);
-  /// Throws "Invalid file contents. ...", after which there is no face; the names stay.
-  void LoadFromFile(const ZString& path);
+  /// Throws "Invalid file contents. ...", after which there is no font; the names stay.
+  void LoadFromFile(const ZString& path, int face = 0);
   /// As LoadFromFile; copies the data.
   void LoadFromMemory(std::span<const uint8_t> data);
   void Unload();
@@ -55,8 +55,8 @@ class ZFont {
   /// Added after every character.
   int SpaceBetweenChars = 0;
 
-  /// Valid until the next change of style, size or face. A tab looks like a blank; characters that the font lacks look
-  /// as it says.
+  /// Valid until the next change of style, size or face. A tab looks like a blank. Characters that the font lacks come
+  /// from another installed one that has them; without one they look as the font says, mostly like a box.
   const ZGlyph& FindGlyph(char32_t character);
 
  private:
@@ -65,13 +65,19 @@ class ZFont {
   };
 
   /// Opens a face, from the path or else from `data`.
-  void Load(const char* path);
-  ZGlyph RenderText(char32_t character) const;
+  void Load(const char* path, int faceIndex);
+  void ClearGlyphCache();
+  bool Has(char32_t character) const;
+  /// Null when no installed font has the character.
+  ZFont* FindFallback(char32_t character);
+  ZGlyph RenderText(char32_t character);
 
   ZFontDescriptor descriptor;
   std::shared_ptr<FT_LibraryRec_> library;  // outlives the face
   std::vector<uint8_t> data;                // read by the face
   std::unique_ptr<FT_FaceRec_, FaceDeleter> face;
   std::unordered_map<char32_t, ZGlyph> glyphs;
+  std::vector<ZFont> fallbacks;  // those that were needed, in this font's style and size
+  double height = 0, width = 0;  // as asked for
   int ascent = 0, descent = 0, lineHeight = 0;
 };

@@ -18,7 +18,7 @@ bool IsOneOf(const ZString& text, const char* const (&words)[count]) {
 
 ZFontDescriptor Describe(const FontFile& font) {
   return {PathFromSystem(font.path), MakeFaceName(ZString::FromUTF8(font.family), ZString::FromUTF8(font.style)),
-          font.italic, font.bold};
+          font.italic, font.bold, font.face};
 }
 
 }  // namespace
@@ -66,4 +66,9 @@ ZFontDescriptor FindSystemFont(const ZString& faceName, bool bold, bool italic, 
     return fonts;
   }();
   return FindFont(installed, faceName, bold, italic, acceptOtherStyles);
+}
+
+ZFontDescriptor FindSystemFontWith(char32_t character, bool bold, bool italic) {
+  const auto font = FindFallbackFont(character, bold, italic);
+  return font ? Describe(*font) : ZFontDescriptor();
 }

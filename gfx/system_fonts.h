@@ -9,6 +9,7 @@ struct ZFontDescriptor {
   ZString fileName;
   ZString faceName;  // the family, and what sets this face apart in it: "DejaVu Sans", "DejaVu Sans Condensed"
   bool italic = false, bold = false;
+  int face = 0;  // which face of the file
 };
 
 /// A style name that only says how upright and how heavy the face is adds nothing to the family: "Book", "Bold Italic".
@@ -25,3 +26,6 @@ ZFontDescriptor FindFont(std::span<const ZFontDescriptor> sorted, const ZString&
 /// The same among the installed fonts, which are listed once. "sans-serif", "serif" and "monospace" are always found:
 /// on a system without fonts as an empty descriptor. Event thread.
 ZFontDescriptor FindSystemFont(const ZString& faceName, bool bold, bool italic, bool acceptOtherStyles);
+
+/// An installed font that has the character, whatever its name; an empty descriptor when there is none. Event thread.
+ZFontDescriptor FindSystemFontWith(char32_t character, bool bold, bool italic);

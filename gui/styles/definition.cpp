@@ -2,9 +2,11 @@
 
 #include <cmath>
 
+#include "core/base/exception.h"
 #include "core/text/formatter.h"
 #include "core/text/number_text.h"
 #include "gfx/bitmap_adjust.h"
+#include "gfx/damaged_file.h"
 #include "gfx/image_files.h"
 
 namespace {
@@ -53,7 +55,7 @@ ZString GetMainColorKey(int index) {
 }
 
 ZStyleDefinition::ZStyleDefinition(std::shared_ptr<const ZResourceContainer> container)
-    : resources(std::move(container)) {
+    : resources(std::move(container)), pixelsLeft(std::make_shared<int64_t>(4 * MaxImagePixels)) {
   const ZXMLItem& root = GetRoot();
   for (int i = 0; i < 4; ++i) MainColors[i] = ReadColor(root, GetMainColorKey(i), {255, 255, 255});
   ResizeX = ReadScaleFactor(root, "ResizeX");
@@ -85,6 +87,8 @@ ZBitmap ZStyleDefinition::LoadStyleImage(const ZString& name, ZVector2DT<double>
   const int density = entry ? std::max(ReadInteger(*entry, "density", 1), 1) : 1;
   const ZPoint size = {static_cast<int>(image.GetWidth() / density * scale.x),
                        static_cast<int>(image.GetHeight() / density * scale.y)};
+  *pixelsLeft -= std::ssize(image.GetPixels()) + int64_t{size.x} * size.y;
+  if (*pixelsLeft < 0) throw ZException(Translate("Out of memory."));
   if (density > 1) return ScaleDown(image, size);
   Resize(image, size);
   return image;

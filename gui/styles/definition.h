@@ -45,9 +45,11 @@ class ZStyleDefinition {
   /// The factors for the pictures of elements.
   ZVector2DT<double> GetElementScale() const;
   /// A TGA resource, scaled; one transparent pixel when there is no such resource. A resource whose entry has a
-  /// "density" is stored that many times as large as it is shown at 100 %.
+  /// "density" is stored that many times as large as it is shown at 100 %. Throws "Out of memory." when the pictures of
+  /// the definition take up more than any style needs.
   ZBitmap LoadStyleImage(const ZString& name, ZVector2DT<double> scale = {1, 1}) const;
 
  private:
   std::shared_ptr<const ZResourceContainer> resources;
+  std::shared_ptr<int64_t> pixelsLeft;  // a small file can ask for the same large picture any number of times
 };

@@ -12,6 +12,7 @@ struct Destroyer {
   }
 };
 using Pattern = std::unique_ptr<FcPattern, Destroyer<FcPatternDestroy>>;
+using FontSet = std::unique_ptr<FcFontSet, Destroyer<FcFontSetDestroy>>;
 
 /// Our own, read once: the library's shared one belongs to the host.
 FcConfig* GetConfig() {
@@ -44,7 +45,32 @@ FontFile Describe(FcPattern* pattern) {
   // Some bold faces give themselves a lesser weight.
   font.bold =
       GetNumber(pattern, FC_WEIGHT) >= FC_WEIGHT_BOLD || (" " + font.style + " ").find(" Bold ") != std::string::npos;
+  font.face = GetNumber(pattern, FC_INDEX);
   return font;
+}
+
+bool HasOutlines(FcPattern* pattern) {
+  FcBool hasOutlines = FcFalse;
+  return FcPatternGetBool(pattern, FC_OUTLINE, 0, &hasOutlines) == FcResultMatch && hasOutlines;
+}
+
+/// Asks for a family in a style, as the rules of the user's configuration see it.
+void Request(FcPattern* pattern, const std::string& family, bool bold, bool italic) {
+  FcPatternAddString(pattern, FC_FAMILY, reinterpret_cast<const FcChar8*>(family.c_str()));
+  FcPatternAddInteger(pattern, FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
+  FcPatternAddInteger(pattern, FC_SLANT, italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
+  FcPatternAddBool(pattern, FC_OUTLINE, FcTrue);
+  FcConfigSubstitute(GetConfig(), pattern, FcMatchPattern);
+  FcDefaultSubstitute(pattern);
+}
+
+/// All characters that the system can show: the fonts for sans-serif text in the user's language, best first, without
+/// those that add no character to the ones before.
+FontSet SortFallbackFonts(bool bold, bool italic) {
+  const Pattern wanted(FcPatternCreate());
+  Request(wanted.get(), "sans-serif", bold, italic);
+  FcResult result = FcResultNoMatch;
+  return FontSet(FcFontSort(GetConfig(), wanted.get(), FcTrue, nullptr, &result));
 }
 
 }  // namespace
@@ -55,7 +81,7 @@ std::vector<FontFile> InstalledFonts() {
   const Pattern all = MakePattern();
   const std::unique_ptr<FcObjectSet, Destroyer<FcObjectSetDestroy>> wanted(
       FcObjectSetBuild(FC_FILE, FC_FAMILY, FC_STYLE, FC_SLANT, FC_WEIGHT, FC_INDEX, nullptr));
-  const std::unique_ptr<FcFontSet, Destroyer<FcFontSetDestroy>> found(FcFontList(GetConfig(), all.get(), wanted.get()));
+  const FontSet found(FcFontList(GetConfig(), all.get(), wanted.get()));
   if (!found) return fonts;
   for (FcPattern* pattern : std::span(found->fonts, static_cast<size_t>(found->nfont)))
     if (GetNumber(pattern, FC_INDEX) == 0) fonts.push_back(Describe(pattern));  // others: more faces, variations
@@ -69,16 +95,23 @@ std::optional<FontFile> MatchFont(const std::string& name, bool bold, bool itali
   // the locale's languages, which rules of the configuration test for.
   for (const char* language : {"en", "und"})
     FcPatternAddString(wanted.get(), FC_LANG, reinterpret_cast<const FcChar8*>(language));
-  FcPatternAddString(wanted.get(), FC_FAMILY, reinterpret_cast<const FcChar8*>(name.c_str()));
-  FcPatternAddInteger(wanted.get(), FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
-  FcPatternAddInteger(wanted.get(), FC_SLANT, italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
-  FcPatternAddBool(wanted.get(), FC_OUTLINE, FcTrue);
-  FcConfigSubstitute(GetConfig(), wanted.get(), FcMatchPattern);
-  FcDefaultSubstitute(wanted.get());
+  Request(wanted.get(), name, bold, italic);
   FcResult result = FcResultNoMatch;
   const Pattern match(FcFontMatch(GetConfig(), wanted.get(), &result));
-  FcBool hasOutlines = FcFalse;
-  if (!match || FcPatternGetBool(match.get(), FC_OUTLINE, 0, &hasOutlines) != FcResultMatch || !hasOutlines)
-    return std::nullopt;
-  return Describe(match.get());
+  return match && HasOutlines(match.get()) ? std::optional(Describe(match.get())) : std::nullopt;
+}
+
+std::optional<FontFile> FindFallbackFont(char32_t character, bool bold, bool italic) {
+  if (!GetConfig()) return std::nullopt;
+  static std::array<FontSet, 4> sorted;
+  FontSet& fonts = sorted[2 * bold + italic];
+  if (!fonts) fonts = SortFallbackFonts(bold, italic);
+  if (!fonts) return std::nullopt;
+  for (FcPattern* font : std::span(fonts->fonts, static_cast<size_t>(fonts->nfont))) {
+    FcCharSet* characters = nullptr;
+    if (FcPatternGetCharSet(font, FC_CHARSET, 0, &characters) == FcResultMatch &&
+        FcCharSetHasChar(characters, character) && HasOutlines(font))
+      return Describe(font);
+  }
+  return std::nullopt;
 }

@@ -129,6 +129,27 @@ TEST(Font, SetsTextsInAllFacesOfAFamily) {
   }
 }
 
+/// Liberation has no mathematical operators, DejaVu has.
+TEST(Font, TakesMissingCharactersFromOtherFonts) {
+  ZFont font;
+  font.LoadSystemFont("Liberation Sans", false, false, false);
+  font.SetSize(20);
+  const int lineHeight = font.GetLineHeight();
+  const ZGlyph& missing = font.FindGlyph(0x10FFFF);  // no font has this one
+  const ZGlyph& found = font.FindGlyph(0x2A00);
+  ZFont other;
+  other.LoadSystemFont("DejaVu Sans", false, false, false);
+  other.SetSize(20);
+  const ZGlyph& expected = other.FindGlyph(0x2A00);
+  EXPECT_NE(found.mask.GetWidth(), missing.mask.GetWidth());
+  EXPECT_EQ(found.advanceX, expected.advanceX);
+  EXPECT_EQ(found.top - font.GetAscent(), expected.top - other.GetAscent());  // on one baseline
+  EXPECT_EQ(font.GetLineHeight(), lineHeight);
+
+  font.SetSize(40);  // the other font follows
+  EXPECT_NEAR(font.FindGlyph(0x2A00).mask.GetHeight(), 2 * expected.mask.GetHeight(), 2);
+}
+
 TEST(Text, IsMeasuredByItsLines) {
   ZFont font;
   font.LoadSystemFont("DejaVu Sans", false, false, false);

@@ -57,6 +57,11 @@ TEST(StyleLoading, FailureNamesTheCauseAndChangesNothing) {
        "Could not find required attribute (id)."},
       {[](ZXMLItem& root) { Replace(*root.FindSubItem("fonts"), R"(<bold id="knob"/>)"); },
        "Attempt to attach compressed resource using memory-stream."},
+      {[](ZXMLItem& root) {
+         ZXMLItem& window = root.FindSubItem("window")->GetRequiredSubItem("image").GetRequiredSubItem("normal");
+         for (int i = 0; i < 10'000; ++i) window.AddSubItem(ParseXml(R"(<image id="knob"/>)"));
+       },
+       "Out of memory."},
   };
   ZTexturedStyle style;
   style.Load(nullptr);
