@@ -72,22 +72,31 @@ void ZColorEditorField::RenderStrip() {
   }
 }
 
+ZPoint ZColorEditorField::ToPixels(ZPoint steps) const {
+  return {std::max(steps.x, ScaleX(steps.x)), std::max(steps.y, ScaleY(steps.y))};
+}
+
 ZPoint ZColorEditorField::GetMinimalContentSize() {
-  return {StripLeft + StripWidth + 2 * MarkLength, FieldSize};
+  return ToPixels({StripLeft + StripWidth + 2 * MarkLength, FieldSize});
 }
 
 void ZColorEditorField::Paint(ZDrawer& target) {
   ZDrawer drawer = target.At({ClientRect.left, ClientRect.top});
   const Axes axes = GetAxes(mode);
-  drawer.BitBlt(field.GetBounds(), field, {}, 255, ZColorOp::Copy);
+  const auto drawPicture = [&](const ZBitmap& picture, int left) {
+    const ZPoint first = ToPixels({left, 0}), end = ToPixels({left + picture.GetWidth(), FieldSize});
+    drawer.StretchBlt({first.x, 0, end.x - 1, end.y - 1}, picture, picture.GetBounds(), 255, ZColorOp::Alphablend);
+  };
+  drawPicture(field, 0);
   const ZPoint marker{color.*axes.x, Top - color.*axes.y};
   const uint8_t ink = IsLight(field.GetRow(marker.y)[marker.x]) ? 0 : 255;
-  drawer.Circle(marker, 4, ZColor(ink, ink, ink), ZColorOp::Alphablend);
+  drawer.Circle(ToPixels(marker), ToPixels({4, 4}).y, ZColor(ink, ink, ink), ZColorOp::Alphablend);
 
-  drawer.BitBlt(strip.GetBounds().Moved(StripLeft, 0), strip, {}, 255, ZColorOp::Copy);
+  drawPicture(strip, StripLeft);
   const int row = Top - color.*axes.strip;
   const auto drawMark = [&](int from, int to) {
-    drawer.FillRectangle({from, row, to, row}, GetColor(ZStdColor::Shape), ZColorOp::Alphablend);
+    const ZPoint first = ToPixels({from, row}), end = ToPixels({to + 1, row + 1});
+    drawer.FillRectangle({first.x, first.y, end.x - 1, end.y - 1}, GetColor(ZStdColor::Shape), ZColorOp::Alphablend);
   };
   drawMark(StripLeft - MarkLength, StripLeft - 1);
   drawMark(StripLeft + StripWidth, StripLeft + StripWidth + MarkLength);
@@ -102,6 +111,8 @@ bool ZColorEditorField::ProcessInput(const ZSystemEvent& event) {
 
 void ZColorEditorField::Pick(ZPoint at) {
   const Axes axes = GetAxes(mode);
+  const ZPoint size = ToPixels({FieldSize, FieldSize});
+  at = {at.x * FieldSize / size.x, at.y * FieldSize / size.y};
   const auto height = static_cast<uint8_t>(Top - std::clamp(at.y, 0, Top));
   if (at.x >= StripLeft - MarkLength) {
     color.*axes.strip = height;

@@ -4,7 +4,8 @@
 #include "gfx/bitmap.h"
 #include "gui/base/control.h"
 
-/// One pixel stands for one step of a component, at any scale. The user's changes post `OnNotify`.
+/// One pixel stands for one step of a component; it grows with the style's scale, but does not shrink. The user's
+/// changes post `OnNotify`.
 class ZColorEditorField : public ZControl {
  public:
   /// The component that the strip shows. The field shows the other two, in this order, to the right and upwards.
@@ -25,6 +26,8 @@ class ZColorEditorField : public ZControl {
  private:
   void RenderField();
   void RenderStrip();
+  /// The place of a step, in pixels.
+  ZPoint ToPixels(ZPoint steps) const;
   /// `at` is relative to the field's top left corner.
   void Pick(ZPoint at);
 

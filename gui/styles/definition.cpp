@@ -55,7 +55,7 @@ ZString GetMainColorKey(int index) {
 }
 
 ZStyleDefinition::ZStyleDefinition(std::shared_ptr<const ZResourceContainer> container)
-    : resources(std::move(container)), pixelsLeft(std::make_shared<int64_t>(4 * MaxImagePixels)) {
+    : resources(std::move(container)), pixelsLeft(std::make_shared<int64_t>(2 * MaxImagePixels)) {
   const ZXMLItem& root = GetRoot();
   for (int i = 0; i < 4; ++i) MainColors[i] = ReadColor(root, GetMainColorKey(i), {255, 255, 255});
   ResizeX = ReadScaleFactor(root, "ResizeX");

@@ -88,6 +88,16 @@ TEST_F(ColorEditor, FieldAndStripSetTheComponentsOfTheirMode) {
   EXPECT_EQ(HSV(), "0 0 50");
 }
 
+TEST_F(ColorEditor, FieldGrowsWithTheScale) {
+  SetScale(2);
+  auto& field = Find(editor, "field");
+  Click({field, {200, 110}});
+  EXPECT_EQ(HSV(), "0 100 200");
+  EXPECT_EQ(GetPixel({field, {511, 0}}), ZColor(255, 0, 0));
+  Click({field, {2 * 280, 2 * 170}});
+  EXPECT_EQ(HSV(), "85 100 200");
+}
+
 TEST_F(ColorEditor, HueOfADarkColorMovesStepByStep) {
   editor.SetColor(ZColor(10, 0, 0));
   for (int i = 0; i < 3; i++) {

@@ -2,6 +2,7 @@
 // smallest, a middle and the largest scale. With BRENVIK_SCREENSHOTS, each window is saved into that folder.
 
 #include "core/module/resource_container.h"
+#include "editor/colors/style_window.h"
 #include "gui/base/control_content.h"
 #include "gui/styles/base_style.h"
 #include "gui/widgets/arrow_slider.h"
@@ -22,8 +23,7 @@ void PrintTo(const Look& look, std::ostream* out) {
 }
 
 struct Layout : EditorTest, testing::WithParamInterface<Look> {
-  Layout() : EditorTest(GetParam().percent / 100.0) {
-    auto& style = dynamic_cast<ZBaseStyle&>(Editor().GetStyle());
+  Layout() : EditorTest(GetParam().percent / 100.0), style(dynamic_cast<ZBaseStyle&>(Editor().GetStyle())) {
     CloseEditor();
     if (GetParam().percent <= 100) GetDisplay().workArea = {0, 0, 1366, 768};
     for (const auto& font : style.CheckStyleResources().GetIndex().GetRequiredSubItem("fonts").GetSubItems())
@@ -109,6 +109,8 @@ struct Layout : EditorTest, testing::WithParamInterface<Look> {
   auto Button(const char* path) {
     return [=, this] { Click({Get(path), {Get(path).GetSize().x * 2 / 5, Editor().ScaleY(8)}}); };
   }
+
+  ZBaseStyle& style;
 };
 
 INSTANTIATE_TEST_SUITE_P(, Layout,
@@ -126,6 +128,7 @@ TEST_P(Layout, NothingIsCutAndNothingOverlaps) {
   CheckModeless("settings", Command("Settings"));
   CheckModeless("midi", Command("MIDI settings"));
   CheckModal("style", Command("Style"));
+  CheckModal("basestyle", [&] { ZBaseStyleConfiguration(&Editor(), style).ShowModal(&Editor()); });
   CheckModeless("band", [&] { RightClick(Get("enable4")); });
   for (int page = 0; page < 5; page++) {
     CheckModeless("modulator" + std::to_string(page), [&] {

@@ -59,7 +59,7 @@ TEST(StyleLoading, FailureNamesTheCauseAndChangesNothing) {
        "Attempt to attach compressed resource using memory-stream."},
       {[](ZXMLItem& root) {
          ZXMLItem& window = root.FindSubItem("window")->GetRequiredSubItem("image").GetRequiredSubItem("normal");
-         for (int i = 0; i < 10'000; ++i) window.AddSubItem(ParseXml(R"(<image id="knob"/>)"));
+         for (int i = 0; i < 1000; ++i) window.AddSubItem(ParseXml(R"(<image id="knob"/>)"));
        },
        "Out of memory."},
   };
