@@ -161,23 +161,24 @@ int ZMIDIControllers::AssignController(const ZString& parameterName) {
   }
   ZString wanted = parameterName;
   const int identifier = plugin.ResolveParameterName(wanted);
-  int free = -1;
-  for (int i = Count - 1; i >= 0; i--)
-    if (!Controllers[i].Enabled.IsOn()) free = i;
-  {
-    ZSynchronizerGuard hold(plugin.channelCountLock);
-    // By number: a name keeps the spelling of its file.
-    for (int i = 0; i < Count; i++)
-      if (Controllers[i].ParameterID == identifier && !Controllers[i].ParameterName.IsEmpty()) return i;
+  const auto isOn = [](const ZController& controller) { return controller.Enabled.IsOn(); };
+  // By number: a name keeps the spelling of its file.
+  const auto movesIt = [&](const ZController& controller) {
+    const ZSynchronizerGuard hold(plugin.channelCountLock);
+    return controller.ParameterID == identifier && !controller.ParameterName.IsEmpty();
+  };
+  auto found = std::ranges::find_if(Controllers, [&](auto& c) { return isOn(c) && movesIt(c); });
+  if (found == Controllers.end()) found = std::ranges::find_if(Controllers, movesIt);
+  if (found == Controllers.end()) {
+    found = std::ranges::find_if_not(Controllers, isOn);
+    if (found == Controllers.end()) throw ZException(Translate("Sorry, all controllers are already in use."));
+    Aim(*found, parameterName);
+    found->Channel = 0;
+    found->Controller = 1;
+    found->Invert.value = 0;
   }
-  if (free < 0) throw ZException(Translate("Sorry, all controllers are already in use."));
-  ZController& controller = Controllers[free];
-  Aim(controller, parameterName);
-  controller.Channel = 0;
-  controller.Controller = 1;
-  controller.Invert.value = 0;
-  controller.Enabled.value = 1;
-  return free;
+  found->Enabled.value = 1;
+  return static_cast<int>(found - Controllers.begin());
 }
 
 void ZMIDIControllers::AssignDefaultControllers(std::span<const bool> hasName) {

@@ -89,8 +89,8 @@ class ZMIDIControllers final : public ZMIDIProcessorBase {
   /// Chooses the parameter that the controller moves, and leaves its other settings alone.
   void SetTarget(ZControllerBase& controller, int identifier);
 
-  /// The controller that moves the parameter of that identifier text, or else a free one, set up for it. Returns its
-  /// index. Throws "Sorry, all controllers are already in use.".
+  /// Enables the controller that moves the parameter of that identifier text, or else a free one, set up for it.
+  /// Returns its index. Throws "Sorry, all controllers are already in use.".
   int AssignController(const ZString& parameterName);
   /// Points controllers that are off at the multiparameters: the first one, and one for each that has a name.
   void AssignDefaultControllers(std::span<const bool> hasName);

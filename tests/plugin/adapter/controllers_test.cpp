@@ -121,6 +121,13 @@ TEST_F(Controllers, AreFoundFreeOrGivenToMultiParameters) {
   EXPECT_EQ(midi.AssignController("Multiparameter 2"), 0);
   EXPECT_EQ(midi.AssignController("MultiParameter 2"), 0);
   EXPECT_EQ(midi.AssignController("First"), 1);
+  // One that is off keeps its source, and works again.
+  midi.Controllers[0].Controller = 74;
+  midi.ControllersEnabled = false;
+  EXPECT_EQ(midi.AssignController("MultiParameter 2"), 0);
+  Send(0xB0, 74, 127);
+  EXPECT_EQ(adapter.Get("MultiParameter 2"), 1);
+  EXPECT_EQ(midi.AssignController("First"), 1);
   midi.Controllers[0].Enabled.value = 0;
   const bool hasName[] = {true, false, true, false};
   midi.AssignDefaultControllers(hasName);
