@@ -64,3 +64,8 @@ ZEnvelopeEditor::ZEnvelopeEditor(ZControl* owner, const ZString& name, const ZSt
 void ZEnvelopeEditor::OnCancel() {
   Graph.Edit([this](ZEnvelope& envelope) { envelope = backup; });
 }
+
+bool ZEnvelopeEditor::QueryClose() {
+  OnCancel();
+  return true;
+}

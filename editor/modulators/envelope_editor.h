@@ -42,7 +42,7 @@ class ZEnvelopeEditorControl : public ZControl, public EnvelopeEditorContent {
   void Actualise() override { GraphEditor.Actualise(); }
 };
 
-/// Edits reach the envelope at once; Cancel takes them back.
+/// Edits reach the envelope at once; Cancel, Escape and the caption's close button take them back.
 ///
 ///     ZEnvelopeEditor window(this, "signalenvelopeeditor", Translate("Edit signal shape"), envelope);
 ///     window.OnNotify.AddHandler(this, [this](auto&) { ... });
@@ -53,6 +53,7 @@ class ZEnvelopeEditor : public ZWindow, public EnvelopeEditorContent {
 
  private:
   void OnCancel();
+  bool QueryClose() override;
 
   ZEnvelope backup;  // as at the opening, or as somebody else loaded it since
 };

@@ -225,3 +225,8 @@ void ZStepSequencerEditor::OnCancel() {
   edited = backup;
   Commit();
 }
+
+bool ZStepSequencerEditor::QueryClose() {
+  OnCancel();
+  return true;
+}

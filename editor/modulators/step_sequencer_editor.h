@@ -4,8 +4,8 @@
 //     steps->OnNotify.AddHandler(this, [this](auto&) { ... });    // render the generator and repaint
 //     steps->ShowModeless(this);
 //
-// Edits reach the sequence at once and post OnNotify; Cancel takes them back. The window shows by itself what a host or
-// a preset changes meanwhile, and Cancel leaves that alone.
+// Edits reach the sequence at once and post OnNotify; Cancel, Escape and the caption's close button take them back. The
+// window shows by itself what a host or a preset changes meanwhile, and Cancel leaves that alone.
 #pragma once
 
 #include "dsp/generator/step_sequence.h"
@@ -54,6 +54,7 @@ class ZStepSequencerEditor : public ZWindow {
   void OnRandomValues();
   void OnRandomShapes();
   void OnCancel();
+  bool QueryClose() override;
 
   ZSignalGenerator* const generator = nullptr;  // the model is either this
   ZStepSequence* const sequence = nullptr;      // or this

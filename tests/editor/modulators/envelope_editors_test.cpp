@@ -228,7 +228,10 @@ TEST_F(GuiTest, EnvelopeWindowCancelRestoresAllButALoad) {
       Key('A', ZKeys::Ctrl);
       Key(ZKeyCode::Delete);
       EXPECT_EQ(heard.Points.size(), 2u);
-      Click(Find(window, "cancelbutton"));
+      if (load)
+        Click(Find(window, "cancelbutton"));
+      else
+        Key(ZKeyCode::Escape);
     });
     EXPECT_EQ(window.ShowModal(nullptr), ZResult::Cancel);
     EXPECT_EQ(envelope, expected);
@@ -297,6 +300,14 @@ TEST_F(StepSequencer, CancelTakesBackTheUsersEditsButNotTheHosts) {
   Click(Find(*window, "cancelbutton"));
   EXPECT_EQ(CopySteps(generator), expected);
   EXPECT_EQ(sentValues, (std::vector{0, 1}));
+}
+
+TEST_F(StepSequencer, EscapeTakesTheEditsBack) {
+  const ZStepSequence before = CopySteps(generator);
+  Draw(0, 0.3);
+  Key(ZKeyCode::Escape);
+  EXPECT_FALSE(window->Shown);
+  EXPECT_EQ(CopySteps(generator), before);
 }
 
 TEST_F(StepSequencer, OpeningChangesNothingAndPresetsReachTheHost) {
