@@ -99,10 +99,8 @@ void ZModulatorRow::ShowModulatorsMenu() {
         .OnChosen.AddHandler(this, [command = std::move(command)](auto&) { command(); });
   };
   add("Enable modulators", "Enables or disables the modulators.",
-      adapter.ModulatorsEnabled ? ZStdIcon::CheckBoxOn : ZStdIcon::CheckBoxOff, [&adapter] {
-        adapter.ModulatorsEnabled = !adapter.ModulatorsEnabled;
-        if (!adapter.ModulatorsEnabled) adapter.RestoreModulatedParameters();
-      });
+      adapter.ModulatorsEnabled ? ZStdIcon::CheckBoxOn : ZStdIcon::CheckBoxOff,
+      [&adapter] { adapter.SwitchModulators(!adapter.ModulatorsEnabled); });
   add("Randomize", "Generates random settings for the modulators using full randomization.", ZStdIcon::Process,
       [this, &adapter] {
         adapter.RandomizeModulators();

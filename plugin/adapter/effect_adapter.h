@@ -103,6 +103,8 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void RandomizeBank(int multiParameter, int bank);
   /// Restores the targets of all enabled modulators to their unmodulated values.
   void RestoreModulatedParameters();
+  /// The master switch. While it is off, the targets have their unmodulated values, and edits of them last.
+  void SwitchModulators(bool on);
 
   /// Adds the factor to the effect's output gain; one that is not above 0 changes nothing.
   bool ApplyGainCompensation(double factor) override;

@@ -125,6 +125,15 @@ void ZAudioEffectPluginToAudioPluginAdapter::RestoreModulatedParameters() {
     if (modulator.Enabled.IsOn()) modulator.RestoreParameters(false);
 }
 
+void ZAudioEffectPluginToAudioPluginAdapter::SwitchModulators(bool on) {
+  ZSynchronizerGuard hold(channelCountLock);
+  if (ModulatorsEnabled == on) return;
+  if (!on) RestoreModulatedParameters();
+  ModulatorsEnabled = on;
+  for (ZLFO& modulator : Modulators)
+    if (modulator.Enabled.IsOn()) on ? modulator.BackUpParameters() : modulator.ForgetBackups();
+}
+
 void ZAudioEffectPluginToAudioPluginAdapter::RandomizeBank(int multiParameter, int bank) {
   ZMultiParameter& target = MultiParameters.at(static_cast<size_t>(multiParameter));
   {

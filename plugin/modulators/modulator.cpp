@@ -54,7 +54,15 @@ void ZLFO::OnEnabledChanged() {
   ZSynchronizerGuard hold(plugin.channelCountLock);
   if (std::exchange(isSwitchedOn, Enabled.IsOn()) || !isSwitchedOn) return;
   if (wasEnabled && RestoreWhenDisabled) return;  // on again before a block gave the values back: they still hold
+  BackUpParameters();
+}
+
+void ZLFO::BackUpParameters() {
   for (const auto& entry : GetParameters()) entry->ValueBackup = plugin.GetParameter(entry->ParameterID);
+}
+
+void ZLFO::ForgetBackups() {
+  for (const auto& entry : GetParameters()) entry->ValueBackup = -1;
 }
 
 void ZLFO::Restore(const ZValueRangeParameters& entry) {

@@ -114,6 +114,10 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   void SwitchOff();
   /// Restores the enabled targets, or all, while the modulator stays on. Under the lock.
   void RestoreParameters(bool all);
+  /// Takes the targets' present values for the unmodulated ones. Under the lock.
+  void BackUpParameters();
+  /// Nothing will be restored until the next backup. Under the lock.
+  void ForgetBackups();
 
   /// Adds the parameters that hosts see, once. `onChange` is posted when editors should show them anew.
   void CreateModulatorParameters(const std::function<void()>& onChange);

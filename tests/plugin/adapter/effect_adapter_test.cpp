@@ -62,6 +62,30 @@ TEST(EffectAdapter, MovesParametersInShortSteps) {
   EXPECT_NEAR(adapter.Get("First"), 0.5, 1e-9);
 }
 
+TEST(EffectAdapter, EditsWhileAllModulatorsAreOffLast) {
+  TestAdapter adapter;
+  ZLFO& modulator = adapter.Modulators[0];
+  modulator.ChooseParameter(0, adapter.ID("First"));
+  modulator.GetFirst().ParameterEnabled = true;
+  modulator.SwitchOn();
+  for (const bool onAgain : {false, true}) {
+    adapter.Run(100);
+    adapter.SwitchModulators(false);
+    EXPECT_NEAR(adapter.Get("First"), 0.5, 1e-9);
+    adapter.Set("First", 0.25);
+    if (onAgain) {
+      adapter.SwitchModulators(true);
+      adapter.Run(100);
+      EXPECT_GT(std::abs(adapter.Get("First") - 0.25), 0.01);
+    }
+    modulator.SwitchOffByUser();
+    EXPECT_NEAR(adapter.Get("First"), 0.25, 1e-9);
+    adapter.Set("First", 0.5);
+    modulator.SwitchOn();
+    adapter.SwitchModulators(true);
+  }
+}
+
 TEST(EffectAdapter, RaisedTriggersStepThroughPresets) {
   TestAdapter adapter;
   const auto waitFor = [&](int steps) {
