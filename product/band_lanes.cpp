@@ -168,6 +168,7 @@ struct BandLanes::Pipeline {
 
   // Filter and follower states.
   SectionMemory detectors[2], filters[2];
+  Column detected;  // power
   Column followedLevel, followedLogarithm;
   Column release;
   Column gain;  // dB
@@ -189,6 +190,7 @@ void BandLanes::Pipeline::LoadState(int lane, const Lane& band) {
     filters[c].z1[lane] = states[c]->filter[0].z1, filters[c].z2[lane] = states[c]->filter[0].z2;
   }
   const ZDynamicsProcessorFollower::State& follower = band.left->follower;
+  detected[lane] = follower.Detector;
   followedLevel[lane] = follower.Level + NearlyZero;
   followedLogarithm[lane] = std::log(followedLevel[lane]);
   release[lane] = follower.ReleaseCoefficient;
@@ -208,6 +210,7 @@ void BandLanes::Pipeline::SaveState(int lane, const Lane& band) const {
     states[c]->gain = static_cast<float>(gain[lane]);
   }
   ZDynamicsProcessorFollower::State& follower = band.left->follower;
+  follower.Detector = detected[lane];
   follower.Level = followedLevel[lane];
   if (places[lane] < 0) return;  // the state's manual release may be newer than ours
   follower.ReleaseCoefficient = release[lane];
@@ -225,7 +228,7 @@ template <class Vectors>
   const Mask isFirst = W(0) < W(firsts);
   Section<W> detector[] = {Section<W>(detectors[0]), Section<W>(detectors[1])};
   Section<W> filter[] = {Section<W>(filters[0]), Section<W>(filters[1])};
-  W nowLevel(followedLevel), nowLogarithm(followedLogarithm), nowRelease(release), nowGain(gain);
+  W nowDetected(detected), nowLevel(followedLevel), nowLogarithm(followedLogarithm), nowRelease(release), nowGain(gain);
   W signal[Stages - 1][2], out[2];
   for (int c = 0; c < 2; c++) {
     for (int i = 0; i < Stages - 1; i++) signal[i][c] = W(waiting[i][c]);
@@ -304,6 +307,11 @@ template <class Vectors>
                           W(s.detector.a1), W(s.detector.a2));
       power = power + heard * heard;
     }
+    const W before = nowDetected;
+    nowDetected = power;
+    keep(0, nowDetected, before);
+    power = Select(power < before * ZDynamicsProcessorFollower::CrossingDepth,
+                   before * ZDynamicsProcessorFollower::CrossingLevel, power);
     heardLevel = SquareRoot(power);
     heardLogarithm = 0.5 * QuickLog(power);
   };
@@ -355,6 +363,7 @@ template <class Vectors>
     for (int k = 0; k < Stages - 1; k++) signal[k][c].Store(waiting[k][c]);
     out[c].Store(result[c]);
   }
+  nowDetected.Store(detected);
   nowLevel.Store(followedLevel);
   nowLogarithm.Store(followedLogarithm);
   nowRelease.Store(release);

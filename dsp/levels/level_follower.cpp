@@ -18,6 +18,9 @@
 //
 // Logarithms and their way back are computed for a whole block at once. Where it can, ZStretchFollower does the work:
 // short runs, as noise has them, are slow.
+//
+// A tone whose zero crossings fall exactly on samples needs care: a logarithmic release would take each of these
+// samples for silence, and read a sine at a quarter of the sample rate 11 dB too low. See CrossingDepth.
 
 namespace {
 
@@ -38,6 +41,15 @@ double GetCoefficient(double samples) {
 
 BRENVIK_CLONES void ToAmplitudes(float* samples, int count) {
   for (int i = 0; i < count; i++) samples[i] = std::sqrt(ToPower(samples[i])) + NearlyZero;
+}
+
+/// `before` is the power of the sample before the first.
+BRENVIK_CLONES void BridgeCrossings(float* powers, int count, float before) {
+  constexpr float depth = ZDynamicsProcessorFollower::CrossingDepth, level = ZDynamicsProcessorFollower::CrossingLevel;
+  const auto bridged = [](float power, float last) { return power < last * depth ? last * level : power; };
+  // Backwards, so that each sample still finds the one before it as it was.
+  for (int i = count - 1; i > 0; i--) powers[i] = bridged(powers[i], powers[i - 1]);
+  powers[0] = bridged(powers[0], before);
 }
 
 }  // namespace
@@ -223,6 +235,7 @@ void ZDynamicsProcessorFollower::Setup(const Settings& settings, const CustomSha
 
   attackLaw = GetLaw<true>(settings.AttackMode);
   releaseLaw = GetLaw<false>(settings.ReleaseMode);
+  bridgesCrossings = releaseLaw.usesLogarithms && releaseCoefficient > 0;  // at once: the level is each sample's own
   if (std::max(settings.AttackMode, settings.ReleaseMode) >= ZAttackReleaseMode::Custom) {
     static const CustomShapes neutral;
     const CustomShapes& drawn = customShapes ? *customShapes : neutral;
@@ -289,6 +302,7 @@ void ZDynamicsProcessorFollower::ProcessWithMaximum(State& state, float* samples
 
 void ZDynamicsProcessorFollower::Detect(State& state, float* samples, int count) const {
   const double hold = holdCoefficient;
+  const auto before = static_cast<float>(state.Detector);
   double power = state.Detector;
   if (detectorMode == DetectorMode::Peak && hold == 0) {
     power = ToPower(samples[count - 1]);
@@ -313,6 +327,7 @@ void ZDynamicsProcessorFollower::Detect(State& state, float* samples, int count)
     state.Mean = std::move(mean);
   }
   state.Detector = power;
+  if (bridgesCrossings) BridgeCrossings(samples, count, before);
   ToAmplitudes(samples, count);
 }
 

@@ -60,6 +60,10 @@ class ZDynamicsProcessorFollower {
     ZMovingAverage Mean;      // power
   };
 
+  /// A sample this far below the one before it is taken for the zero crossing of a tone, not for silence. For a release
+  /// by logarithms it then counts as what the tone has around the crossing. Both are parts of the power before.
+  static constexpr float CrossingDepth = 1e-8f, CrossingLevel = 1 / 16.f;
+
   ZDynamicsProcessorFollower();
   ZDynamicsProcessorFollower(ZDynamicsProcessorFollower&&) noexcept;
   ZDynamicsProcessorFollower& operator=(ZDynamicsProcessorFollower&&) noexcept;
@@ -110,6 +114,7 @@ class ZDynamicsProcessorFollower {
   double meanCoefficient = 0;
   Law attackLaw{};
   Law releaseLaw{};
+  bool bridgesCrossings = false;
   ZStretchFollower stretches;  // usable only with its laws and a manual release
   DetectorMode detectorMode = DetectorMode::Peak;
   ZReleaseTimeMode releaseTimeMode = ZReleaseTimeMode::Manual;

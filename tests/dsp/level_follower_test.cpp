@@ -199,6 +199,34 @@ TEST(LevelFollower, DrawnShapesScaleTheSpeed) {
   EXPECT_NEAR(Feed(follower, state, 1, 0.025), 1 - std::exp(-1), 1e-3);
 }
 
+// The same tone reads the same, whether its zero crossings fall on samples or between them.
+TEST(LevelFollower, ZeroCrossingsOnSamplesAreNotSilence) {
+  const auto read = [](Mode release, int period, double phase, double attackSeconds) {
+    std::vector<float> samples(48000);
+    for (int i = 0; i < std::ssize(samples); i++) {
+      const auto sample = static_cast<float>(std::sin(2 * M_PI * (i % period + phase) / period));
+      samples[i] = sample * sample;
+    }
+    Follower::Settings settings;
+    settings.SampleRate = Rate;
+    settings.Attack = attackSeconds;
+    settings.ReleaseMode = release;
+    Follower follower;
+    follower.Setup(settings);
+    Follower::State state;
+    follower.AttachStateToSettings(state);
+    for (int done = 0; done < 48000; done += 100) follower.Process(state, samples.data() + done, 100);
+    double sum = 0;
+    for (int i = 24000; i < 48000; i++) sum += 20 * std::log10(samples[i]);
+    return sum / 24000;
+  };
+  for (const Mode release : {Mode::Fast, Mode::Fastest, Mode::Extreme, Mode::CustomLogarithmic})
+    for (const int period : {4, 6, 8, 16, 48})
+      for (const double attack : {0.001, 0.01})
+        EXPECT_NEAR(read(release, period, 0, attack), read(release, period, 0.3, attack), 2.5)
+            << "release " << int(release) << ", a period of " << period << " samples, attack " << attack;
+}
+
 TEST(LevelFollower, TellsTheHighestLevelOfABlock) {
   ZDynamicsProcessorFollower follower;
   follower.Setup({.Attack = 0});

@@ -118,6 +118,35 @@ TEST(BandLanes, SIMDMatchesSerialProcessing) {
   }
 }
 
+// A sine at a quarter of the sample rate: every other sample is a zero crossing.
+TEST(BandLanes, ReadZeroCrossingsLikeOneBandAfterTheOther) {
+  constexpr int Frames = 4800, Block = 480;
+  BandSettings settings;
+  settings.enabled = true;
+  settings.kind = FilterKind::Peak;
+  settings.sampleRate = 48000;
+  settings.logFrequency = 3;
+  settings.width = DefaultWidth;
+  settings.depth = -18;
+  settings.release = 0.01;
+  settings.mode = ZDynamicBandEqMode::EntireSpectrum;
+  const auto getLastGain = [&](float even, float odd, auto process) {
+    std::vector<Band> bands(&settings, &settings + 1);
+    Sound sound;
+    for (auto& channel : sound)
+      for (int i = 0; i < Frames; i++) channel.push_back((i % 2 ? odd : even) * (i % 4 < 2 ? 0.5f : -0.5f));
+    for (int at = 0; at < Frames; at += Block) process(bands, sound[0].data() + at, sound[1].data() + at, Block);
+    return bands[0].left.gain;
+  };
+  const float expected = getLastGain(0, 1, ProcessPlainly);
+  EXPECT_NEAR(expected, getLastGain(0.7071f, 0.7071f, ProcessPlainly), 2.5)
+      << "the same tone, an eighth of a wave later";
+  for (int version = 0; version < BandLanes::GetVersionCount(); version++) {
+    BandLanes runner(version);
+    EXPECT_NEAR(getLastGain(0, 1, [&](auto&&... arguments) { ProcessInLanes(runner, arguments...); }), expected, 1e-3);
+  }
+}
+
 // The release falls towards the logarithm of the level, so in digital silence it depends on the guard against
 // denormals.
 TEST(BandLanes, ReleaseInDigitalSilenceLikeOneBandAfterTheOther) {
