@@ -35,7 +35,7 @@ uint32_t GetSpectrumFormat() {
 /// Stored spectra reach from 20 Hz to 20 kHz, but an analyzer's bins end at half its sample rate when that is lower.
 /// `rest` is the magnitude of the frequencies above that.
 Spectrum ToStoredBins(const ZSpectralAnalyzer& analyzer, const Spectrum& measured, float rest) {
-  const double highest = analyzer.GetFrequency(SpectrumBins - 1) * std::pow(1000, 0.5 / SpectrumBins);
+  const double highest = analyzer.GetHighestFrequency();
   Spectrum spectrum;
   int from = 0;
   for (int i = 0; i < SpectrumBins; i++) {

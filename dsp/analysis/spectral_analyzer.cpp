@@ -49,11 +49,11 @@ void ZSpectralAnalyzer::Setup(const Settings& next) {
   block.resize(size);
   magnitudes.resize(size / 2);
 
-  interpolator.Setup(size, analysisRate, 20, std::min(20000, int(analysisRate) / 2), SpectrumBins);
+  interpolator.Setup(size, analysisRate, 20, std::min(settings.highestFrequency, analysisRate / 2), SpectrumBins);
   for (int level = 0; level < Levels; level++) {
     const int first = FirstBin(level), last = Edges[level];
-    levelInterpolators[level].Setup(size, analysisRate / (1 << level), interpolator.GetFrequency(first),
-                                    interpolator.GetFrequency(last), last - first + 1);
+    levelInterpolators[level].Setup(size, analysisRate / (1 << level), interpolator.GetEdge(first),
+                                    interpolator.GetEdge(last + 1), last - first + 1);
   }
 }
 

@@ -24,6 +24,7 @@ class ZSpectralAnalyzer {
     int blockSize = 4096;       // a power of two
     double timeResolution = 0;  // 0 to 1: shortens the window down to 20 ms
     ZSignalWindowType windowType = ZSignalWindowType::Hann;
+    double highestFrequency = 20000;  // where the last bin ends, or at Nyquist if that is lower
 
     bool operator==(const Settings&) const = default;
   };
@@ -56,6 +57,7 @@ class ZSpectralAnalyzer {
   void GetSpectrum(BlockProcessorSet& set, Spectrum& spectrum, BlockProcessorKind kind, double deharmonize = 0);
   /// The centre frequency of a bin, in Hz.
   double GetFrequency(int bin) const { return interpolator.GetFrequency(bin); }
+  double GetHighestFrequency() const { return interpolator.GetEdge(SpectrumBins); }
 
  private:
   void SetupWindow();

@@ -6,22 +6,31 @@
 #include "dsp/math/vector_math.h"
 #include "dsp/math/vector_ops.h"
 
-void SpectrumInterpolator::Setup(int fftSize, double sampleRate, double lowest, double highest, int newCount) {
+double SpectrumInterpolator::GetFrequencyAt(double bin) const {
+  return lowest * std::pow(10, bin / binsPerDecade);
+}
+
+void SpectrumInterpolator::Setup(int fftSize, double sampleRate, double newLowest, double highest, int newCount) {
+  lowest = newLowest;
   count = newCount;
+  binsPerDecade = count / std::log10(highest / lowest);
   last = fftSize / 2 - 1;
-  const double start = std::log10(lowest), step = (std::log10(highest) - start) / count;
-  bool apart = false;
+  const auto getPosition = [&](double frequency) {
+    return std::min(frequency, sampleRate / 2 - 1) * fftSize / sampleRate;
+  };
+
+  // As long as the bins are no farther apart than the magnitudes, they lie between two of these.
   double previous = 0;
-  for (int i = 0; i < count; i++) {
-    frequencies[i] = std::pow(10, start + (i + 0.5) * step);
-    const double position = std::min(frequencies[i], sampleRate / 2 - 1) * fftSize / sampleRate;
-    // Once a bin is more than a magnitude away from the one before, all are.
-    apart = apart || (i > 0 && position > previous + 1);
-    if (!apart) between = i + 1;
-    below[i] = std::min(int(position), last);
-    fraction[i] = float(position - below[i]);
+  for (between = 0; between < count; between++) {
+    const double position = getPosition(GetFrequency(between));
+    if (between > 0 && position > previous + 1) break;
+    first[between] = std::min(int(position), last);
+    fraction[between] = float(position - first[between]);
     previous = position;
   }
+  // From here on a magnitude belongs to the bin in which its frequency lies.
+  for (int i = between; i <= count; i++) first[i] = std::min(int(std::ceil(getPosition(GetEdge(i)))), last + 1);
+  if (between < count) first[between] = first[between - 1] + 1;
 }
 
 void SpectrumInterpolator::Apply(const float* magnitudes, float* bins, Aggregation aggregation) const {
@@ -29,8 +38,8 @@ void SpectrumInterpolator::Apply(const float* magnitudes, float* bins, Aggregati
   constexpr float Nothing = 1e-37f;
   float lower[SpectrumBins], upper[SpectrumBins];
   for (int i = 0; i < between; i++) {
-    lower[i] = magnitudes[below[i]];
-    upper[i] = magnitudes[std::min(below[i] + 1, last)];
+    lower[i] = magnitudes[first[i]];
+    upper[i] = magnitudes[std::min(first[i] + 1, last)];
     if (std::min(lower[i], upper[i]) < Nothing) lower[i] = upper[i] = 0;
   }
   vec::log(lower, between);
@@ -39,7 +48,7 @@ void SpectrumInterpolator::Apply(const float* magnitudes, float* bins, Aggregati
   vec::exp(bins, between);
 
   for (int i = between; i < count; i++) {
-    const int from = below[i - 1], end = below[i];
+    const int from = first[i], end = first[i + 1];
     if (from == end) return vec::zero(bins + i, count - i);
     bins[i] = aggregation == Aggregation::Maximum ? vec::maxAbs(magnitudes + from, end - from)
                                                   : float(vec::sum(magnitudes + from, end - from) / (end - from));

@@ -18,13 +18,18 @@ class SpectrumInterpolator {
   /// Low bins interpolate between two magnitudes, high ones aggregate several. Bins at and above Nyquist are 0.
   void Apply(const float* magnitudes, float* bins, Aggregation aggregation = Aggregation::Maximum) const;
   /// The centre frequency of a bin, in Hz.
-  double GetFrequency(int bin) const { return frequencies[bin]; }
+  double GetFrequency(int bin) const { return GetFrequencyAt(bin + 0.5); }
+  /// Where a bin begins and the one before it ends, in Hz.
+  double GetEdge(int bin) const { return GetFrequencyAt(bin); }
 
  private:
+  double GetFrequencyAt(double bin) const;
+
+  double lowest = 0, binsPerDecade = 1;
   int count = 0;
   int between = 0;  // the number of interpolated bins
-  std::array<double, SpectrumBins> frequencies;
-  std::array<int, SpectrumBins> below;       // the magnitude under each bin
-  std::array<float, SpectrumBins> fraction;  // how far the bin lies above it
+  // The magnitude below the middle of an interpolated bin; the first one that belongs to any other.
+  std::array<int, SpectrumBins + 1> first;
+  std::array<float, SpectrumBins> fraction;  // how far the middle lies above it
   int last = 0;                              // of the magnitudes
 };

@@ -17,6 +17,28 @@ double ToLevel(float magnitude, ZSpectrumScale scale) {
   return 1 - 20 * std::log10(std::max(magnitude, 1e-10f)) / scale.floor;
 }
 
+/// The middle of a peak 3 dB below its top, or as far down as both its sides reach. The highest bin alone would only
+/// tell the nearest frequency of the Fourier transform: 54 Hz for a tone of 50 Hz. The sides tell where between two of
+/// them the tone lies.
+double FindMiddle(const Spectrum& spectrum, int peak) {
+  float level = 0.7071f * spectrum[peak];
+  const auto descend = [&](int side) {
+    int bin = peak;
+    while (spectrum[bin] > level && bin + side >= 0 && bin + side < SpectrumBins &&
+           spectrum[bin + side] < spectrum[bin])
+      bin += side;
+    return bin;
+  };
+  level = std::max({level, spectrum[descend(-1)], spectrum[descend(1)]});
+  const auto cross = [&](int side) {
+    const int bin = descend(side);
+    const double above = std::log(spectrum[bin - side] / level),
+                 below = std::log(level / std::max(spectrum[bin], 1e-20f));
+    return bin - side * below / (above + below);
+  };
+  return (cross(-1) + cross(1)) / 2;
+}
+
 }  // namespace
 
 ZSpectrumScale ZSpectrumScale::Of(const ZSpectralAnalyzerAdvanced& analyzer) {
@@ -68,13 +90,12 @@ std::vector<ZSpectrumPeak> FindPeaks(const Spectrum& spectrum, ZSpectrumScale sc
 
   std::vector<ZSpectrumPeak> peaks;
   for (int rank = 0; rank < count; rank++) {
-    const int bin = bins[rank];
-    const double before = ToLevel(spectrum[bin - 1], scale), after = ToLevel(spectrum[bin + 1], scale);
-    const double level = ToLevel(spectrum[bin], scale);
+    const double middle = FindMiddle(spectrum, bins[rank]);
+    const int below = int(middle);
+    const double level =
+        std::lerp(ToLevel(spectrum[below], scale), ToLevel(spectrum[below + 1], scale), middle - below);
     if (level <= 0 || level > 1.0001) continue;  // a normalized maximum may be a rounding error above 1
-    // The apex of the symmetric triangle through the three levels.
-    const double offset = 0.5 * (after - before) / std::max(level - std::min(before, after), 1e-12);
-    peaks.push_back({(bin + 0.5 + offset) / SpectrumBins * scale.span, std::min(level, 1.0), rank});
+    peaks.push_back({(middle + 0.5) / SpectrumBins * scale.span, std::min(level, 1.0), rank});
   }
   return peaks;
 }

@@ -47,22 +47,20 @@ Spectrum PlainAverage(const std::vector<float>& samples, int size, int hop, doub
     }
   const auto magnitude = [&](int k) { return std::exp(sums[k] / blocks); };
 
+  const auto getPosition = [&](double bin) { return 20 * std::pow(1000, bin / SpectrumBins) * size / sampleRate; };
   Spectrum spectrum;
-  double previous = 0;
-  bool wide = false;
+  int next = 0;  // the first magnitude above the bins so far
   for (int i = 0; i < SpectrumBins; i++) {
-    const double position = 20 * std::pow(10, 3 * (i + 0.5) / SpectrumBins) * size / sampleRate;
-    wide = wide || position - 1 > previous;
-    if (i == 0) wide = false;
-    if (!wide) {
+    const double position = getPosition(i + 0.5);
+    if (i == 0 || position - getPosition(i - 0.5) <= 1) {
       const int k = int(position);
       spectrum[i] = float(std::pow(magnitude(k + 1), position - k) * std::pow(magnitude(k), 1 - position + k));
+      next = k + 1;
     } else {
       double most = 0;
-      for (int k = int(previous); k < int(position); k++) most = std::max(most, magnitude(k));
+      for (; next < getPosition(i + 1); next++) most = std::max(most, magnitude(next));
       spectrum[i] = float(most);
     }
-    previous = position;
   }
   return spectrum;
 }
@@ -97,7 +95,9 @@ TEST(SpectralAnalyzer, SineReadsHalfAtItsFrequency) {
       const testing::Message where = testing::Message() << frequency << " at " << sampleRate;
       // A tone between two bins of the transform reads up to 1.5 dB less.
       EXPECT_NEAR(Decibels(spectrum[peak]), -6.02 - 0.7, 0.9) << where;
-      EXPECT_NEAR(analyzer.GetFrequency(peak) / frequency, 1, frequency > 500 ? 0.02 : 0.06) << where;
+      // Within half a bin of the display, and half a bin of the transform.
+      EXPECT_NEAR(analyzer.GetFrequency(peak), frequency, 0.0034 * frequency + 0.5 * std::min(sampleRate, 1e5) / 8192)
+          << where;
       EXPECT_LT(Decibels(spectrum[BinOf(frequency / 3)]), -50) << where;
     }
 }
@@ -117,7 +117,7 @@ TEST(SpectralAnalyzer, LevelsOfResolutionFindTheSameTone) {
     Spectrum spectrum;
     analyzer.GetSpectrum(set, spectrum, BlockProcessorKind::AverageInfinite);
     const int peak = int(std::max_element(spectrum.begin(), spectrum.end()) - spectrum.begin());
-    EXPECT_NEAR(analyzer.GetFrequency(peak) / frequency, 1, 0.02) << frequency;
+    EXPECT_NEAR(analyzer.GetFrequency(peak) / frequency, 1, 0.015) << frequency;
     // Two levels may put it on neighbouring bins; where one fades into the other it then reads less.
     EXPECT_NEAR(Decibels(spectrum[peak]), -10, 4) << frequency;
     EXPECT_LT(Decibels(spectrum[BinOf(frequency * 0.8)]), -40) << frequency;
@@ -257,6 +257,30 @@ TEST(SpectralAnalyzer, ALinearSetAveragesMagnitudesAndTellsAllListeners) {
   EXPECT_NEAR(loudest(), 0.25, 0.01);  // the mean of logarithms would be next to nothing
   EXPECT_EQ(first.count, 1);
   EXPECT_EQ(second.count, 2);
+}
+
+TEST(SpectralAnalyzer, BinsEndAtTheHighestFrequency) {
+  ZSpectralAnalyzer analyzer;
+  for (const auto& [highest, rate, expected] : {std::array{5000.0, 44100.0, 5000.0}, {30000, 44100, 22050}}) {
+    analyzer.Setup({.sampleRate = rate, .highestFrequency = highest});
+    EXPECT_NEAR(analyzer.GetHighestFrequency(), expected, 1e-6);
+    EXPECT_NEAR(analyzer.GetFrequency(SpectrumBins / 2), std::sqrt(20 * expected), 0.004 * std::sqrt(20 * expected));
+  }
+}
+
+TEST(SpectrumInterpolator, EveryMagnitudeReachesTheNearestBin) {
+  SpectrumInterpolator interpolator;
+  interpolator.Setup(4096, 44100, 20, 20000, SpectrumBins);
+  for (int k = 3; k < 1850; k++) {
+    std::vector<float> magnitudes(2048, 1e-6f);
+    magnitudes[k] = 1;
+    Spectrum bins;
+    interpolator.Apply(magnitudes.data(), bins.data());
+    const int peak = int(std::ranges::max_element(bins) - bins.begin());
+    const double frequency = k * 44100.0 / 4096;
+    EXPECT_GT(bins[peak], 5e-4) << k;
+    EXPECT_NEAR(std::log(interpolator.GetFrequency(peak) / frequency), 0, 0.0068) << k;
+  }
 }
 
 TEST(SpectrumInterpolator, TakesTheLargestOrTheMeanOfSeveralMagnitudes) {

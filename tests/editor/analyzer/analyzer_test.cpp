@@ -45,6 +45,27 @@ TEST(SpectrumPeaks, AreTheFourStrongestAndLieBetweenTheirBins) {
   EXPECT_TRUE(FindPeaks({}, {-60}).empty());
 }
 
+TEST(SpectrumPeaks, TellTheFrequencyOfATone) {
+  for (const bool superResolution : {false, true})
+    for (const double rate : {44100, 48000, 192000}) {
+      ZSpectralAnalyzerAdvanced analyzer;
+      analyzer.sampleRate = rate;
+      analyzer.superResolution = superResolution;
+      analyzer.Update();
+      for (const double hertz : {110.0, 440.0, 1000.0, 3000.0, 5000.0, 12345.0}) {
+        const std::vector<float> sine = Sine(hertz, 0.1f, 1.5, rate);
+        analyzer.AddSamples(analyzer.GetDisplaySet(), sine.data(), int(sine.size()));
+        Spectrum spectrum;
+        analyzer.GetSpectrum(analyzer.GetDisplaySet(), spectrum, BlockProcessorKind::Average);
+        analyzer.PostProcess(spectrum);
+        const std::vector<ZSpectrumPeak> peaks = FindPeaks(spectrum, ZSpectrumScale::Of(analyzer));
+        ASSERT_FALSE(peaks.empty());
+        EXPECT_NEAR(peaks[0].GetFrequency() / hertz, 1, hertz < 400 ? 0.01 : 0.004)
+            << hertz << " Hz at " << rate << ", super-resolution " << superResolution;
+      }
+    }
+}
+
 TEST(SpectrumLevels, NarrowPeakKeepsItsHeightAtEveryWidth) {
   Spectrum spectrum = {};
   spectrum[613] = 0.1f;
