@@ -17,3 +17,11 @@ class ZLevelCurve {
   Scale scale;
   ZEnvelopeComputer computer;
 };
+
+/// The two transfer curves of a dynamic band. A second one that nobody has drawn is the same as the first.
+struct ZLevelCurvePair {
+  ZLevelCurvePair(const ZEnvelope& first, const ZEnvelope& second, ZLevelCurve::Scale scale)
+      : First(first, scale), Second(second.Points.empty() ? first : second, scale) {}
+
+  ZLevelCurve First, Second;
+};

@@ -28,4 +28,12 @@ TEST(LevelCurve, GainBetweenThePointsFollowsTheScale) {
     EXPECT_NEAR(ZLevelCurve(curve, c.scale).GetGain(c.level) * c.level, c.output, c.output * 1e-5) << c.level;
 }
 
+TEST(LevelCurve, SecondOfAPairIsTheFirstUnlessItIsDrawn) {
+  ZEnvelope half, full;
+  half.AddEndPoints(0, 0.5);
+  full.AddEndPoints(0, 1);
+  EXPECT_NEAR(ZLevelCurvePair(half, {}, ZLevelCurve::Scale::Linear).Second.GetGain(0.3), 0.5, 1e-9);
+  EXPECT_NEAR(ZLevelCurvePair(half, full, ZLevelCurve::Scale::Linear).Second.GetGain(0.3), 1, 1e-9);
+}
+
 }  // namespace
