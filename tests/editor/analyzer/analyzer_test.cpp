@@ -202,23 +202,23 @@ TEST_F(AnalyzerView, SonogramScrollsUpAndOutlivesTheEditor) {
   analyzer.Update();
   Play(0, 0);
   Play(200, 1, 1);  // 43 rows
-  Play(2000, 1, 1);
-  EXPECT_TRUE(IsSonogramLoud(2000, 10) && !IsSonogramLoud(200, 10));
-  EXPECT_TRUE(IsSonogramLoud(200, 53) && !IsSonogramLoud(2000, 53));
+  Play(1900, 1, 1);
+  EXPECT_TRUE(IsSonogramLoud(1900, 10) && !IsSonogramLoud(200, 10));
+  EXPECT_TRUE(IsSonogramLoud(200, 53) && !IsSonogramLoud(1900, 53));
 
   view.reset();
   Play(600, 1, 1);
   view.emplace(analyzer, history, graph, ZAnalyzerView::Axes::Main);
   graph.SetView({0.2, 0.8, 0, 1});
   Settle();
-  EXPECT_TRUE(IsSonogramLoud(600, 10) && IsSonogramLoud(2000, 53) && IsSonogramLoud(200, 96));
+  EXPECT_TRUE(IsSonogramLoud(600, 10) && IsSonogramLoud(1900, 53) && IsSonogramLoud(200, 96));
 
   for (const bool on : {false, true}) {
     analyzer.sonogramEnabled = on;
     analyzer.Update();
   }
   Advance(ZGuiTimer::TickMilliseconds);
-  EXPECT_FALSE(IsSonogramLoud(2000, 53)) << "switching it off clears it";
+  EXPECT_FALSE(IsSonogramLoud(1900, 53)) << "switching it off clears it";
 }
 
 TEST_F(AnalyzerView, NonFiniteComparisonIsDrawnAsSilence) {
