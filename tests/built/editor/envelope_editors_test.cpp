@@ -57,7 +57,7 @@ TEST_P(EnvelopeEditors, StaircaseFromTheMenuShapesTheDynamicGain) {
   EXPECT_NEAR(editor.MeasureGain(BandFrequency), -12, 0.3);
 }
 
-TEST_P(EnvelopeEditors, CancelTakesADrawnShapeBackAndOkKeepsIt) {
+TEST_P(EnvelopeEditors, CancelAndEscapeTakeADrawnShapeBackAndOkKeepsIt) {
   OpenModulator("Normal");
   editor.TypeValue("EnvelopeDepth", "100");
   const auto drawAlongTheTop = [&] {
@@ -67,10 +67,12 @@ TEST_P(EnvelopeEditors, CancelTakesADrawnShapeBackAndOkKeepsIt) {
     editor.Drag(graph.At(0.5, 0.01), {graph.At(0.01).x - graph.At(0.5).x, 0});
     editor.Drag(graph.At(0.45, 0.01), {graph.At(0.99).x - graph.At(0.45).x, 0});
   };
-  drawAlongTheTop();
-  EXPECT_GT(editor.MeasureGain(1000), 11);
-  editor.Click("signalenvelopeeditor/cancelbutton");
-  EXPECT_LT(editor.MeasureGain(1000), 8);
+  for (const bool escape : {false, true}) {
+    drawAlongTheTop();
+    EXPECT_GT(editor.MeasureGain(1000), 11);
+    escape ? editor.Key("Escape") : editor.Click("signalenvelopeeditor/cancelbutton");
+    EXPECT_LT(editor.MeasureGain(1000), 8);
+  }
   drawAlongTheTop();
   editor.Click("signalenvelopeeditor/okbutton");
   EXPECT_GT(editor.MeasureGain(1000), 11);
