@@ -86,7 +86,10 @@ void ZSpectralAnalyzerAdvanced::Update() {
     for (int i = 0; i < BlockProcessorKinds; i++) configuration.wanted[i] = enabled && processors[i].enabled;
     if (sonogramEnabled) configuration.wanted[0] = true;
     ConfigureBlockProcessorSet(displaySet, configuration);
-    if (mode == ChannelMode::LeftAndRight) ConfigureBlockProcessorSet(rightSet, configuration);
+    if (mode == ChannelMode::LeftAndRight)
+      ConfigureBlockProcessorSet(rightSet, configuration);
+    else
+      ReleaseBlockProcessorSet(rightSet);
     UpdatePrefilter();
   }
   activeChannelMode = mode;

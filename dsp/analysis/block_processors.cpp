@@ -42,13 +42,15 @@ void GetMean(float* result, const std::vector<double>& sum, int64_t blocks) {
     vec::fill(result, Silence, int(sum.size()));
 }
 
-/// The history has at most 256 entries. Where the time takes more blocks, an entry is the sum of several, and the
-/// average reaches back by up to an entry more or less.
+/// The history has at most 256 entries, and fewer where they are so large that they would take many megabytes. Where
+/// the time takes more blocks, an entry is the sum of several, and the average reaches back by up to an entry more or
+/// less.
 class Average final : public BlockProcessor {
  public:
   void Setup(int bins, double blocksPerSecond, double seconds) override {
     const int wanted = std::max(1, int(std::min(blocksPerSecond * seconds, 1e9)));
-    const int nextGroup = (wanted - 1) / MostEntries + 1, nextEntries = wanted / nextGroup;
+    const int mostEntries = std::clamp(MostValues / std::max(bins, 1), 16, 256);
+    const int nextGroup = (wanted - 1) / mostEntries + 1, nextEntries = wanted / nextGroup;
     if (int(sum.size()) == bins && nextGroup == group && nextEntries == entries) return;
     group = nextGroup;
     entries = nextEntries;
@@ -81,7 +83,7 @@ class Average final : public BlockProcessor {
   void GetResult(float* result) const override { GetMean(result, sum, blocks); }
 
  private:
-  static constexpr int MostEntries = 256;
+  static constexpr int MostValues = 1 << 20;
 
   std::vector<double> sum;     // of the whole history
   std::vector<float> history;  // one entry behind the other

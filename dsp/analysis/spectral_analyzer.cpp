@@ -44,10 +44,15 @@ void ZSpectralAnalyzer::Setup(const Settings& next) {
   ZAudioFilters::DesignLowPass(levelLowPass, 1, 4, ZAudioFilters::LowPassType::LP48);
 
   const int size = settings.blockSize;
-  if (transform.size() != size) transform = vec::RealFFT(size);
+  if (transform.size() != size) {
+    transform = vec::RealFFT(size);
+    // New ones, since the largest blocks take megabytes that a vector would keep.
+    window = {};
+    block = std::vector<float>(size);
+    magnitudes = std::vector<float>(size / 2);
+    copy = std::vector<float>();
+  }
   SetupWindow();
-  block.resize(size);
-  magnitudes.resize(size / 2);
 
   interpolator.Setup(size, analysisRate, 20, std::min(settings.highestFrequency, analysisRate / 2), SpectrumBins);
   for (int level = 0; level < Levels; level++) {
@@ -71,8 +76,8 @@ void ZSpectralAnalyzer::ConfigureBlockProcessorSet(BlockProcessorSet& set,
   ZSynchronizerGuard hold(lock);
   const int size = transform.size();
   if (set.configuration == configuration && set.blockSize == size && set.sampleRate == analysisRate) return;
-  // Magnitudes and logarithms must not meet in one average.
-  if (set.configuration.logarithmic != configuration.logarithmic) set.levels = {};
+  // Magnitudes and logarithms must not meet in one average, and buffers for larger blocks are not kept.
+  if (set.configuration.logarithmic != configuration.logarithmic || set.blockSize != size) set.levels = {};
   set.configuration = configuration;
   set.blockSize = size;
   set.sampleRate = analysisRate;
@@ -80,6 +85,12 @@ void ZSpectralAnalyzer::ConfigureBlockProcessorSet(BlockProcessorSet& set,
   set.inputPhase = 0;
   set.enough = std::clamp(set.hop * decimation, 1024, ZSampleRing::Capacity / 4);
   for (int level = 0; level < Levels; level++) SetupLevel(set, level);
+}
+
+void ZSpectralAnalyzer::ReleaseBlockProcessorSet(BlockProcessorSet& set) {
+  ZSynchronizerGuard hold(lock);
+  set.levels = {};
+  set.blockSize = 0;
 }
 
 void ZSpectralAnalyzer::SetupLevel(BlockProcessorSet& set, int index) {

@@ -38,6 +38,8 @@ class ZSpectralAnalyzer {
   void Setup(const Settings& settings);
   /// Accumulated data is kept if it is still compatible.
   void ConfigureBlockProcessorSet(BlockProcessorSet& set, const BlockProcessorConfiguration& configuration);
+  /// Frees the buffers of a set that is not used for now. It ignores input until it is configured again.
+  void ReleaseBlockProcessorSet(BlockProcessorSet& set);
   /// Clears the accumulated spectra.
   void ResetBlockProcessorSet(BlockProcessorSet& set);
   /// Also discards the buffered samples, for the start of an unrelated signal.

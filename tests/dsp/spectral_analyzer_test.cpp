@@ -6,6 +6,7 @@
 #include <numbers>
 
 #include "tests/dsp/signals.h"
+#include "tests/support/process_use.h"
 
 namespace {
 
@@ -293,4 +294,25 @@ TEST(SpectrumInterpolator, TakesTheLargestOrTheMeanOfSeveralMagnitudes) {
   EXPECT_EQ(bins[1000], 3);
   interpolator.Apply(magnitudes.data(), bins.data(), SpectrumInterpolator::Aggregation::Mean);
   EXPECT_NEAR(bins[1000], 2, 0.02);
+}
+
+TEST(SpectralAnalyzer, KeepsNoMemoryOfLargerBlocks) {
+  ZSpectralAnalyzer analyzer;
+  BlockProcessorSet set;
+  const auto use = [&](int blockSize, double overlap) {
+    analyzer.Setup({.blockSize = blockSize});
+    BlockProcessorConfiguration configuration = Everything();
+    configuration.overlap = overlap;
+    analyzer.ConfigureBlockProcessorSet(set, configuration);
+    const std::vector<float> noise = Noise(2 * blockSize);
+    analyzer.AddSamples(set, noise.data(), int(noise.size()));
+    Spectrum spectrum;
+    analyzer.GetSpectrum(set, spectrum, BlockProcessorKind::Average, 1);
+  };
+  use(4096, 0.75);
+  const size_t before = CountHeapBytes();
+  use(1 << 18, 0.99);
+  EXPECT_LT(CountHeapBytes(), before + 20'000'000);
+  use(4096, 0.75);
+  EXPECT_LT(CountHeapBytes(), before + 50'000);
 }
