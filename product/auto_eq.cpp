@@ -236,9 +236,11 @@ bool FelquistCore::CanEqualize() const {
 }
 
 void FelquistCore::Equalize(bool separate) {
-  StartJob([this, separate, fitter = std::shared_ptr<BandFitter>(), isComplete = false]() mutable {
+  // The catalogue takes 2 MB, and goes with the job.
+  StartJob([this, separate, context = std::make_shared<FilterFitContext>(), fitter = std::shared_ptr<BandFitter>(),
+            isComplete = false]() mutable {
     if (!fitter) {
-      fitter = PrepareFit(separate);
+      fitter = PrepareFit(*context, separate);
       return fitter ? 0.0 : 1.0;
     }
     if (!isComplete) {
@@ -251,7 +253,7 @@ void FelquistCore::Equalize(bool separate) {
 }
 
 /// Null when there is nothing to do, which the user has been told then.
-std::unique_ptr<BandFitter> FelquistCore::PrepareFit(bool separate) {
+std::unique_ptr<BandFitter> FelquistCore::PrepareFit(FilterFitContext& context, bool separate) {
   CorrectionSettings settings;
   std::optional<Spectrum> target, source;
   {
@@ -275,9 +277,9 @@ std::unique_ptr<BandFitter> FelquistCore::PrepareFit(bool separate) {
     view.Post([text](AutoEqualizerView& editor) { editor.ShowInformation(text); });
     return nullptr;
   }
-  fitContext.Prepare(rate);
+  context.Prepare(rate);
   return std::make_unique<BandFitter>(
-      fitContext, *correction,
+      context, *correction,
       BandFitter::Settings{
           .maximumBands = maximumBands, .passNotchAllowed = !disablePassNotch, .algorithm = algorithm});
 }

@@ -134,7 +134,7 @@ class FelquistCore final : public ZEventTarget {
   void RequestAnalysis();
 
   void SetAnalysis(Analysis which, const Spectrum& spectrum);
-  std::unique_ptr<BandFitter> PrepareFit(bool separate);
+  std::unique_ptr<BandFitter> PrepareFit(FilterFitContext& context, bool separate);
   void SetBands(const std::vector<FittedBand>& fitted);
   void Notify();
 
@@ -146,7 +146,6 @@ class FelquistCore final : public ZEventTarget {
   mutable ZLock lock;  // for copying what it guards
   std::optional<Spectrum> analyses[2];
 
-  FilterFitContext fitContext;  // worker
   // Written under the lock.
   ZRelaxed<int> jobNumber{0};  // of the one that runs; others have been stopped
   ZRelaxed<double> progress{-1};
