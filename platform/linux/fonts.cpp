@@ -1,5 +1,6 @@
 #include "platform/fonts.h"
 
+#include <dlfcn.h>
 #include <fontconfig/fontconfig.h>
 
 namespace {
@@ -16,6 +17,9 @@ using FontSet = std::unique_ptr<FcFontSet, Destroyer<FcFontSetDestroy>>;
 
 /// Our own, read once: the library's shared one belongs to the host.
 FcConfig* GetConfig() {
+  // In a host that does not use the library it would come and go with us, and each time lose what only FcFini frees.
+  // We cannot call that, since it would also free what is the host's. So the library stays once it is loaded.
+  static void* const kept [[maybe_unused]] = dlopen("libfontconfig.so.1", RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
   static const std::unique_ptr<FcConfig, Destroyer<FcConfigDestroy>> config(FcInitLoadConfigAndFonts());
   return config.get();
 }
