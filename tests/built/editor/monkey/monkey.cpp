@@ -75,9 +75,34 @@ bool IsRow(const SeenControl& control) {
          control.path.back() != '/';
 }
 
+/// Graphs are large, and hold many things that are not controls.
+double GetRelativeArea(const SeenControl& control) {
+  return control.box.width * control.box.height / 15000.0;
+}
+
 std::string WithoutDigits(std::string text) {
   std::erase_if(text, [](unsigned char c) { return std::isdigit(c); });
   return text;
+}
+
+/// Controls without a name go by a number that is new at every opening. Like rows, they get their place among their
+/// siblings instead, by which the monkey knows them again.
+void RenumberRows(std::vector<SeenControl>& controls) {
+  std::map<std::string, std::string> renamed;
+  std::map<std::string, int> rows;
+  for (SeenControl& control : controls) {
+    if (IsWindow(control)) {
+      renamed.clear();
+      rows.clear();
+      continue;
+    }
+    const size_t slash = control.path.rfind('/');
+    const std::string parent = control.path.substr(0, slash);
+    const auto found = renamed.find(parent);
+    std::string path = (found == renamed.end() ? parent : found->second) + "/";
+    path += IsRow(control) ? std::to_string(rows[path]++) : control.path.substr(slash + 1);
+    renamed[std::exchange(control.path, path)] = path;
+  }
 }
 
 }  // namespace
@@ -114,7 +139,8 @@ std::map<std::string, int> Monkey::CountSteps() const {
 }
 
 void Monkey::Step(RestlessHost& host) {
-  const std::vector<SeenControl> controls = host.Inspect();
+  std::vector<SeenControl> controls = host.Inspect();
+  RenumberRows(controls);
   const std::vector<OpenWindow> windows = SplitIntoWindows(controls);
   const bool sameHost = std::exchange(lastHost, &host) == &host;
   const bool opened = !windows.empty() && !lastWindows.contains(windows.back().name);
@@ -188,8 +214,8 @@ Monkey::Choice Monkey::ChooseLeastTried(const OpenWindow& window) {
     const bool isParent =
         i + 1 < window.controls.size() && window.controls[i + 1]->path.starts_with(control.path + "/");
     const auto tries = memory.tries.find(GetAction({&control, gesture}));
-    // Graphs are large, and hold many things that are not controls. Small parents are buttons with buttons on them.
-    const double area = control.box.width * control.box.height / 15000.0;
+    // Small parents are buttons with buttons on them.
+    const double area = GetRelativeArea(control);
     double size = area < 1 ? 1 : isParent ? 0.3 : std::min(area, 6.0);
     if (gesture == Click && IsRow(control)) size = 3;  // tabs are rows, with a whole page behind each
     const double score = (1 + (tries == memory.tries.end() ? 0 : tries->second)) / size * (control.enabled ? 1 : 8) *
@@ -203,7 +229,9 @@ void Monkey::Perform(const Choice& choice) {
   const auto click = [&](int button) {
     for (const bool down : {true, false}) x.SetButton(button, down);
   };
-  const NativePoint point = choice.control->At(chance.Value(), chance.OneIn(3) ? 0.5 : chance.Value());
+  const NativePoint point = GetRelativeArea(*choice.control) > 1 && chance.OneIn(2)
+                                ? ChooseByColor(*choice.control)
+                                : choice.control->At(chance.Value(), chance.OneIn(3) ? 0.5 : chance.Value());
   if (choice.gesture != Gesture::Keys && choice.gesture != Gesture::Wheel) LetGo();
   x.MoveTo(point);
   std::vector<const char*> held;
@@ -255,6 +283,18 @@ void Monkey::Perform(const Choice& choice) {
       Press("Return");
   }
   for (const char* key : held) x.SetKey(key, false);
+}
+
+NativePoint Monkey::ChooseByColor(const SeenControl& control) {
+  std::map<uint32_t, std::vector<int>> places;
+  try {
+    const std::vector<uint32_t> pixels = x.GetPixels(control.box);
+    for (int i = 0; i < std::ssize(pixels); i++) places[pixels[i] & 0xC0C0C0].push_back(i);
+  } catch (const std::runtime_error&) {
+    return control.At();  // partly off the screen
+  }
+  const int place = chance.Of(std::next(places.begin(), chance.Draw(static_cast<int>(places.size())))->second);
+  return {control.box.x + place % control.box.width, control.box.y + place / control.box.width};
 }
 
 void Monkey::LetGo() {

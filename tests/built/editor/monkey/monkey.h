@@ -48,6 +48,8 @@ class Monkey {
   std::optional<Choice> ChooseDoor(const OpenWindow& window);
   Choice ChooseLeastTried(const OpenWindow& window);
   void Perform(const Choice& choice);
+  /// A point of any of its colours, so that small things like the markers of a graph are met as often as its ground.
+  NativePoint ChooseByColor(const SeenControl& control);
   void Leave(const OpenWindow& window);
   /// Key names, separated by blanks; keys that are held together are joined by "+".
   void Press(const std::string& keys);

@@ -120,7 +120,8 @@ void Furnish(const fs::path& home, bool anew) {
     for (const fs::path& entry : std::vector<fs::path>(fs::directory_iterator(home), {}))
       fs::remove_all(entry, ignored);
   if (const fs::path settings = home / ".local/share/Tarnwell"; fs::create_directories(settings, ignored))
-    std::ofstream(settings / "ZPluginConfiguration.xml") << "<Configuration Surround='1'/>";  // one more window
+    // More windows. The kernel refuses the connections.
+    std::ofstream(settings / "ZPluginConfiguration.xml") << "<Configuration Surround='1' Server='127.0.0.1:1'/>";
   ZSound sweep;
   MakeSound("sweep", 0.5, sweep);
   for (const fs::path& folder : {home, home / "Documents", home / "Documents/<b>&more"}) {
@@ -156,7 +157,6 @@ void PrintCoverage(const std::map<std::string, int>& steps) {
                              "MultiParameterEditor",
                              "ParameterSelector",
                              "PresetProcessMenu",
-                             "SendPreset",
                              "Settings",
                              "SignalTypeMenu",
                              "SourceAnalysis",
@@ -170,6 +170,9 @@ void PrintCoverage(const std::map<std::string, int>& steps) {
                              "titled: Area settings"})
     if (!steps.contains(window)) std::printf("Not reached: %s\n", window);
 }
+
+/// What two editors never need, and what two instances never keep without one. The usual is a tenth and a third of it.
+constexpr size_t MostBytes = 500'000'000, MostBytesClosed = 50'000'000;
 
 /// What the monkey remembers grows. A copy of it tells by how much.
 size_t CountHeapBytesWithout(const Monkey& monkey) {
@@ -204,6 +207,7 @@ void RunMonkey(VirtualDisplay& x, const fs::path& home, double seconds, unsigned
       if (chance.OneIn(80)) current = 1 - current;
       monkey.Step(hosts[current]);
       steps.fetch_add(1, std::memory_order_relaxed);
+      ASSERT_LT(CountHeapBytes(), MostBytes);
     }
     monkey.LetGo();
     for (int i = 0; i < 2; i++) {
@@ -216,6 +220,7 @@ void RunMonkey(VirtualDisplay& x, const fs::path& home, double seconds, unsigned
                 std::chrono::duration<double>(Clock::now() - start).count(), steps.load(),
                 hosts[0].openings + hosts[1].openings, hosts[0].loads + hosts[1].loads, monkey.CountSteps().size(),
                 heap.back() / 1e6, CountThreads(), CountDescriptors());
+    EXPECT_LT(heap.back(), MostBytesClosed);
   }
   PrintCoverage(monkey.CountSteps());
   EXPECT_GT(monkey.CountSteps().size(), 3u) << "the monkey does not get anywhere";

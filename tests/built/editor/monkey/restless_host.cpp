@@ -6,6 +6,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
+constexpr double SampleRate = 48000;
 constexpr int BlockSize = 512;
 
 }  // namespace
@@ -21,9 +22,9 @@ RestlessHost::RestlessHost(PluginFormat format, ZPoint position, unsigned seed, 
       steps(steps),
       seeds(seed),
       plugin(ZLoadedPlugin::Open(format == PluginFormat::VST2 ? BuiltLibrary() : BuiltBundle())) {
-  ZSound noise;
+  ZSound noise{SampleRate, {}};
   MakeSound("noise", 2, noise);
-  plugin->Prepare(noise.sampleRate, BlockSize);
+  plugin->Prepare(SampleRate, BlockSize);
   freshState = plugin->SaveState();
   if (auto* const vst3 = dynamic_cast<ZLoadedVST3*>(plugin.get())) {
     handler.onEdit = vst3->handler.onEdit;
@@ -45,6 +46,8 @@ void RestlessHost::Start() {
 void RestlessHost::Stop() {
   running = false;
   for (std::thread& thread : std::exchange(threads, {})) thread.join();
+  // Higher rates take larger buffers.
+  session->player->BetweenBlocks([&] { plugin->Prepare(SampleRate, BlockSize); });
   EXPECT_TRUE(plugin->LoadState(freshState));
   plugin->SaveState();  // the plug-in may keep the last one
 }

@@ -16,7 +16,7 @@ class RestlessHost {
 
   /// Opens the editor and starts the three threads.
   void Start();
-  /// Ends them, closes the editor, and loads the settings of a new instance.
+  /// Ends them, closes the editor, and returns to the sample rate and the settings of a new instance.
   void Stop();
 
   /// Nothing while the editor is closed.
