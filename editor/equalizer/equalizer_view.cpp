@@ -195,7 +195,8 @@ void ZEqualizerView::Actualise() {
   }
   const auto position = [](const ZLineGraphVertical& line) { return line.Value ? line.Value->Get() : 0; };
   if (Renew(shownSettings, {double(Equalizer.highPassType), double(Equalizer.lowPassType), position(highPassLine),
-                            position(lowPassLine), double(Equalizer.autoListenEnabled)})) {
+                            position(lowPassLine), double(Equalizer.autoListenEnabled),
+                            Equalizer.displayRange ? Equalizer.displayRange->Get() : 0})) {
     InvalidateControls(settingControls);
     changed = true;
   }

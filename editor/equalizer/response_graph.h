@@ -10,7 +10,7 @@ class EqShapeGraph : public ZFunctionGraph {
   EqShapeGraph(const ZEqualizerBase& equalizer, int channel);
 
  private:
-  void Prepare(ZGraphEditor&, ZDrawer&) override { curve.Take(equalizer, channel); }
+  void Prepare(ZGraphEditor&, ZDrawer&) override;
   double ValueAt(double logFrequency) const override { return curve.GetLevel(logFrequency); }
 
   const ZEqualizerBase& equalizer;

@@ -115,6 +115,10 @@ class ZEqualizerBase : public ZEventTarget {
   /// The soloed band, or -1.
   int GetSoloBand() const { return autoListenEnabled ? currentBand.Get() : -1; }
 
+  /// dB up and down that the drawn frequency response spans; owned elsewhere. Null: the range of the bands' gains, so
+  /// that the curve runs through their markers.
+  ZRelaxed<double>* displayRange = nullptr;
+
   ZAreas areas;
   ZRelaxed<double> sampleRate;  // Hz, 0 until processing is prepared
   ZRelaxed<bool> bandsOn{true};

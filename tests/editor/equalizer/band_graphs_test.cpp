@@ -103,6 +103,25 @@ TEST_F(BandGraphs, DrawnResponseLiesWithinAPixelOfTheSound) {
   }
 }
 
+TEST_F(BandGraphs, ResponseIsDrawnAtItsOwnRange) {
+  EqShapeGraph response(*equalizer, 0);
+  response.OwnColor = ZColor(255, 0, 255);
+  points.Visible = false;
+  editor.AddGraph(response);
+  band.Gain = 9;
+  equalizer->UpdateFilters();
+  const auto isFilled = [&](double gain) {
+    editor.Invalidate();
+    Settle();
+    const ZColor pixel = GetPixel(At(band.Frequency, gain));
+    return pixel.red > pixel.green + 20;
+  };
+  EXPECT_TRUE(isFilled(7) && !isFilled(11));
+  ZRelaxed<double> range(12);
+  equalizer->displayRange = &range;
+  EXPECT_TRUE(isFilled(16) && !isFilled(20)) << "9 of 12 dB are three quarters of the height";
+}
+
 TEST_F(BandGraphs, ResponseHoldsTheLockOnlyWhileItCopies) {
   struct CountingLock : ZSynchronizer {
     uint32_t Lock(uint32_t) override { return ++depth, ++uses, 0; }
