@@ -194,7 +194,8 @@ void ZButton::PaintBackground(ZDrawer& drawer) {
   else
     return;
   const ZPoint size = GetSize();
-  drawer.FillRectangle({0, 0, size.x - 1, size.y - 1}, Faded(color, drawer.GetStateAlpha()), ZColorOp::Alphablend);
+  drawer.FillRoundRectangle({0, 0, size.x - 1, size.y - 1}, ScaleX(3), Faded(color, drawer.GetStateAlpha()),
+                            ZColorOp::Alphablend);
 }
 
 void ZButton::LoadFromXml(const ZXMLItem& item) {

@@ -7,6 +7,7 @@
 #include "gui/layouts/strip_layout.h"
 #include "gui/widgets/button.h"
 #include "gui/widgets/control_value.h"
+#include "gui/widgets/widget_support.h"
 
 namespace {
 
@@ -71,6 +72,7 @@ void ZControlValue::ShowValueMenu() {
 
   auto menu = std::make_unique<ZMenu>();
   for (int step = 0; step < std::ssize(texts); ++step) menu->Emplace(ZSharedContent(texts[step]), step);
+  menu->SetSelected(GetCurrentStep(*value), false);
   if (const int columns = value->GetMenuColumns(); columns > 0) menu->SetColumnCount(columns);
   menu->OnHidden.AddHandler(this, [this, &result = menu->Result](auto&) {
     if (result >= 0) ChooseStep(static_cast<int>(result));

@@ -284,11 +284,12 @@ TEST_F(ValueControls, ClickOpensTheItemMenu) {
   ZControlValue* controls[] = {&Add<ZSwitcher>(level), &Add<ZValueButton>(level)};
   Show();
   for (ZControlValue* control : controls) {
-    level.Set(0);
+    level.Set(1);
     for (uint32_t key : {ZKeyCode::Escape, ZKeyCode::Enter}) {
       Click(Grip(*control));
       auto* menu = dynamic_cast<ZMenu*>(GetActiveWindow());
       ASSERT_TRUE(menu);
+      EXPECT_EQ(menu->GetCurrentIndex(), 1);
       menu->SetSelected(2, false);
       Key(key);
       EXPECT_EQ(TakeNotified(), key == ZKeyCode::Enter);
