@@ -142,10 +142,13 @@ bool ZWindowDescriptor::MouseInput(const RawInput& input) {
     if (alive && shown) window.RefreshCursor();
     return false;
   }
-  // The press that closed a dialog must not act on what lies below, however long the closing took.
-  if (IsActivating(input) && std::exchange(system.pressWasBlocked, false)) return true;
+  // The press that closed a dialog must not act on what lies below, however long the closing took. But a double click
+  // on what opened the dialog opens it again.
+  const bool wasBlocked = IsActivating(input) && std::exchange(system.pressWasBlocked, false);
+  if (wasBlocked && input.type != Type::DoubleClick) return true;
   // A drag still gets its release.
-  if (input.type != Type::Move && system.captured != &window && system.windows.IgnoresMouse()) return true;
+  const bool mayBeIgnored = input.type != Type::Move && input.type != Type::DoubleClick && system.captured != &window;
+  if (mayBeIgnored && system.windows.IgnoresMouse()) return true;
   ZSystemEvent event{.Type = GetMouseKind(input),
                      .X = input.position.x,
                      .Y = input.position.y,

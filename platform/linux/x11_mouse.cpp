@@ -85,14 +85,15 @@ Window X11Mouse::FindQueuedPress(Time time) {
   return search.found;
 }
 
-bool X11Mouse::IsDoubleClick(const XButtonEvent& event) {
+Window X11Mouse::TakeFirstClick(const XButtonEvent& event) {
   const std::optional<XButtonEvent> first = std::exchange(firstClick, event);
-  const bool isDouble = first && first->window == event.window && first->button == event.button &&
+  const bool isDouble = first && first->button == event.button &&
                         static_cast<uint32_t>(event.time - first->time) <= DoubleClickMilliseconds &&
                         std::abs(event.x_root - first->x_root) <= DoubleClickPixels &&
                         std::abs(event.y_root - first->y_root) <= DoubleClickPixels;
-  if (isDouble) firstClick.reset();  // a third press starts anew
-  return isDouble;
+  if (!isDouble) return 0;
+  firstClick.reset();  // a third press starts anew
+  return first->window;
 }
 
 void X11Mouse::DeliverButton(const XButtonEvent& event, WindowEvents& events) {
@@ -103,7 +104,10 @@ void X11Mouse::DeliverButton(const XButtonEvent& event, WindowEvents& events) {
   } else if (!input.button) {
     return;
   } else if (event.type == ButtonPress) {
-    input.type = IsDoubleClick(event) ? RawInput::Type::DoubleClick : RawInput::Type::Press;
+    const Window first = TakeFirstClick(event);
+    // The first half of this double click has opened or closed a window. The second isn't meant for what is here now.
+    if (first && first != event.window) return;
+    input.type = first ? RawInput::Type::DoubleClick : RawInput::Type::Press;
     input.keys |= input.button;
     heldIn = event.window;
     delivered = {event.x_root, event.y_root};

@@ -32,7 +32,8 @@ class X11Mouse {
   void Forget(Window window);
 
  private:
-  bool IsDoubleClick(const XButtonEvent& event);
+  /// For the second press of a double click, the window of the first; else 0.
+  Window TakeFirstClick(const XButtonEvent& event);
 
   X11Connection& x;
   int rawExtension = -1;

@@ -187,6 +187,7 @@ TEST_F(ValueControls, EachGestureOpensTheTextEntryWithoutMovingTheValue) {
         Click({tracker, {tracker.Size.x - 10, 5}});
       },
       [&] { Click(knob); },
+      [&] { DoubleClick(knob); },  // its second press closes the entry that the first click has opened
       [&] { DoubleClick(button); },
       [&] { Click(rotator, ZKeys::Shift); },
   };

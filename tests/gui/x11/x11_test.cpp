@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <filesystem>
 
 #include "core/base/exception.h"
@@ -199,6 +200,32 @@ TEST_P(X11Test, DialogsAndMenusTakeTheKeyboardAndCloseAtAnOutsidePress) {
   }
 }
 
+TEST_P(X11Test, SecondHalfOfADoubleClickDoesNotWorkTheDialogThatTheFirstOpened) {
+  ClickEditor({200, 200});
+  RunOnGuiThread([&] {
+    dialog->Pos = {250, 200};  // it covers the place of the click
+    editor->probe.onInput = [&](const ZSystemEvent& event) {
+      if (event.IsRelease()) dialog->ShowModeless(editor.get());
+      return true;
+    };
+  });
+  for (bool inTime = false; !inTime;) {
+    AWAIT_GUI(!ZWindows::Get()->IgnoresMouse());
+    const auto start = std::chrono::steady_clock::now();
+    x.Click(InEditor);
+    AWAIT(x.FindWindow("Dialog") && x.GetFocus() == x.FindWindow("Dialog"));
+    x.Click(InEditor);
+    inTime = std::chrono::steady_clock::now() - start < std::chrono::milliseconds(400);  // else it was another click
+    x.Key("b");
+    AWAIT_GUI(dialog->probe.log.ends_with("-66 "));
+    const std::string log = OnGui([&] { return dialog->probe.TakeLog(); });
+    if (inTime) {
+      EXPECT_EQ(log, "+66 'b' -66 ");
+    }
+    RunOnGuiThread([&] { dialog->HideWindow(); });
+  }
+}
+
 TEST_P(X11Test, EditorHasTheKeyboardAgainAfterADialog) {
   ClickEditor();
   OpenDialog();
@@ -246,7 +273,7 @@ TEST_P(X11Test, SurvivesAParentThatGoesFirstAndOneOfAnotherDepth) {
   });
   EXPECT_EQ(x.FindWindow("Editor"), 0u);
   Embed(x.CreateHostWindow({100, 100, 600, 500}, "Deep", 32));
-  ClickEditor();
+  ClickEditor({200, 200});  // not where the old window was pressed: that would be a double click
 }
 
 TEST_P(X11Test, NothingIsPaintedWhileTheHostHidesItsWindow) {
