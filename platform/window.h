@@ -53,6 +53,8 @@ class WindowEvents {
   virtual void Exposed(NativeBox box) = 0;
   /// The host has destroyed its window, and ours with it. The next SetParent or Show makes a new one.
   virtual void Gone() = 0;
+  /// Files are being dragged over the window. Answers whether they may be dropped at the pointer.
+  virtual bool TakesFiles() = 0;
   /// Files were dropped at the pointer. Answers whether they were taken.
   virtual bool Dropped(const std::vector<std::string>& paths) = 0;
 
@@ -128,6 +130,8 @@ class NativeDisplay {
   virtual ~NativeDisplay() = default;
 
   virtual void SetEvents(DisplayEvents* events) = 0;
+  /// False for good once the display has ended: all windows are gone then, and none can be made.
+  virtual bool IsOpen() = 0;
   virtual std::unique_ptr<NativeWindow> NewWindow(WindowEvents& events, NativeBox box) = 0;
   /// Pixels whose alpha is below `threshold` are transparent, all others opaque. Null when the system refuses.
   virtual std::unique_ptr<NativeCursor> NewCursor(NativePixels pixels, NativePoint hotSpot, int threshold) = 0;

@@ -14,6 +14,7 @@ ControllerEditor::ControllerEditor(ZAdapterEditor& editor) : ZWindow("MIDISettin
   MinClientSize.x = 600;
   SaveSubControlState = false;
   CloseOnDeactivate = false;
+  InputWhenInactive = true;
   SetHelp(Translate(
       "<name>MIDI settings</name> window lets you configure, how the plugin reacts to various MIDI messages. You can "
       "use MIDI controllers, MIDI notes and you can also configure a controller to switch between presets, which is "

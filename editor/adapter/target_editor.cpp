@@ -17,6 +17,7 @@ ZTargetEditor::ZTargetEditor(ZAdapterEditor& editor, ZParameterToEditContainer& 
   SetHelp(editor.GetModule().LoadDocumentation(names.documentation));
   SaveSubControlState = false;
   CloseOnDeactivate = false;
+  InputWhenInactive = true;
   editor.OnSettingsLoaded.AddHandler(this, [this](auto&) { Reload(); });
 }
 

@@ -177,6 +177,7 @@ void ZEqualizerView::ShowAdvancedDynamicSettingsWindow(int band, WindowKind kind
 void ZEqualizerView::ShowWindow(ZControl& window, WindowKind kind) {
   if (kind == WindowKind::Popup) return window.ShowModeless(&GraphEditor);
   window.CloseOnDeactivate = false;
+  window.InputWhenInactive = true;
   window.ShowWindow();
   window.ActivateWindow();
 }

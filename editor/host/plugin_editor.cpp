@@ -34,6 +34,7 @@ ZPluginEditor::ZPluginEditor(ZAudioPlugin& plugin, ZPoint minimalClientSize, ZEd
       mode(defaultMode) {
   PluginEditor = true;
   CloseOnDeactivate = false;
+  InputWhenInactive = true;  // the host keeps the keyboard, and with it the keys of its transport
 }
 
 void ZPluginEditor::Create(ZPoint size) {

@@ -45,7 +45,7 @@ ZPoint GetScale(const ZControl& control) {
 bool InitializeZWindows(const ZModule& module) try {
   ZBaseStyle::ConfigurationWindow = &ShowStyleConfiguration;
   RegisterColorElements();
-  if (ZWindows::Get()) return true;
+  if (ZWindows::Get()) return StartGui();
   auto style = std::make_unique<ZTexturedStyle>();
   const ZString failure = style->LoadOrFallBack(LoadStyleConfiguration(module), nullptr);
   if (!failure.IsEmpty()) Warn(failure);

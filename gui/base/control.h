@@ -325,6 +325,8 @@ class ZControl : public ZEventTarget {
   bool ShowsPressed = false;  // repaints on hover and press
   bool ShowPressedState = true;
   bool NoCapture = false;
+  /// The mouse reaches the control also while its window is inactive, and a press leaves it so. In a window: moves and
+  /// the wheel reach all its controls.
   bool InputWhenInactive = false;
   bool AcceptFiles = false;
   bool Hovered = false;
@@ -351,7 +353,9 @@ class ZControl : public ZEventTarget {
   virtual void CancelPress();
   /// Files were dropped on a control with AcceptFiles. The base asks the parent.
   virtual bool OnDropFiles(const std::vector<ZString>& paths);
-  /// Of a window: offers the files to the control under the pointer.
+  /// Of a window: the control under the pointer that takes files, or its nearest ancestor that does; null without one.
+  ZControl* FindDropTarget();
+  /// Of a window: offers the files to that control.
   bool DropFiles(const std::vector<ZString>& paths);
 
   void SetFocus();
@@ -429,7 +433,6 @@ class ZControl : public ZEventTarget {
   bool Modeless = false;
   bool Embedded = false;
   bool PluginEditor = false;
-  bool NativeOwner = false;
   bool Tracking = false;  // the frame is being dragged
 
   bool Movable = true, ResizableX = true, ResizableY = true;

@@ -126,7 +126,7 @@ void ZControl::UpdateCursor(ZPoint point) {
   ZCursorChoice choice;
   if (const int forced = WindowSystem().GetCursorOverride(); forced >= 0)
     choice = static_cast<ZStdCursor>(forced);
-  else if (Window->Active)
+  else if (Window->Active || Window->InputWhenInactive)
     choice = GetCursor(point);
   if (const ZCursor* cursor = choice.own ? choice.own : GetStyle().GetCursor(choice.standard))
     WindowSystem().SetCursor(*Window, *cursor);

@@ -119,11 +119,16 @@ void ZControl::NotifyHidden() {
     if (Children[i]->Visible) Children[i]->NotifyHidden();
 }
 
+ZControl* ZControl::FindDropTarget() {
+  if (GetBlockingDialog()) return nullptr;
+  ZControl* control = FindDeepestChildAt(GetCursorPosition());
+  while (control && !control->AcceptFiles) control = control->Parent;
+  return control;
+}
+
 bool ZControl::DropFiles(const std::vector<ZString>& paths) {
-  if (GetBlockingDialog()) return false;
-  for (ZControl* control = FindDeepestChildAt(GetCursorPosition()); control; control = control->Parent)
-    if (control->AcceptFiles) return control->OnDropFiles(paths);
-  return false;
+  ZControl* target = FindDropTarget();
+  return target && target->OnDropFiles(paths);
 }
 
 bool ZControl::OnDropFiles(const std::vector<ZString>& paths) {

@@ -175,8 +175,8 @@ bool ZWindowDescriptor::AdmitsMouse(const RawInput& input) {
     return true;
   }
   const ZControl* control = window.FindDeepestChildAt({input.position.x, input.position.y});
-  if (control && control->InputWhenInactive) return true;
-  if (!IsActivating(input) && !window.ActivateOnAnyMouse) return false;
+  if (control != &window && control->InputWhenInactive) return true;
+  if (!IsActivating(input) && !window.ActivateOnAnyMouse) return window.InputWhenInactive;
   window.ActivateWindow();
   return alive && shown;
 }
@@ -248,9 +248,11 @@ void ZWindowDescriptor::Exposed(NativeBox box) {
 }
 
 void ZWindowDescriptor::Gone() {
+  const ZControlRef<> alive = &window;
   const bool hadCapture = system.captured == &window;
   system.Forget(window);
   if (hadCapture) window.OnMouseLeave();
+  if (alive && shown && window.Dialog) window.Close(ZResult::Cancel);  // the user no longer can
 }
 
 bool ZWindowDescriptor::Dropped(const std::vector<std::string>& paths) {

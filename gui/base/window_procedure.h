@@ -63,6 +63,7 @@ class ZWindowDescriptor final : public ZNativeWindow, public WindowEvents {
   void Moved(NativeBox box) override;
   void Exposed(NativeBox box) override;
   void Gone() override;
+  bool TakesFiles() override { return window.FindDropTarget(); }
   bool Dropped(const std::vector<std::string>& paths) override;
 
   ZWindowSystemState& system;

@@ -21,6 +21,15 @@ Bool DropError(Display*, XErrorEvent*, xError*) {
   return False;
 }
 
+/// Later requests come to nothing. Xlib alone would store them until its buffer overflows.
+void Abandon(Display* display) {
+  display->flags = display->flags | XlibDisplayIOError;
+  display->synchandler = [](Display* lost) {
+    lost->bufptr = lost->buffer;
+    return 0;
+  };
+}
+
 }  // namespace
 
 std::shared_ptr<X11Connection> X11Connection::Open() {
@@ -29,6 +38,9 @@ std::shared_ptr<X11Connection> X11Connection::Open() {
   if (!display) return nullptr;
   std::shared_ptr<X11Connection> x(new X11Connection(display));
   for (int code = 1; code <= 255; code++) XESetWireToError(display, code, DropError);
+  // Xlib would end the process.
+  XSetIOErrorExitHandler(
+      display, [](Display* lost, void*) { Abandon(lost); }, nullptr);
 
   const int screen = DefaultScreen(display);
   if (XVisualInfo info; DefaultDepth(display, screen) == Depth) {
@@ -49,6 +61,10 @@ std::shared_ptr<X11Connection> X11Connection::Open() {
 
 X11Connection::~X11Connection() {
   XCloseDisplay(display);
+}
+
+bool X11Connection::IsLost() const {
+  return display->flags & XlibDisplayIOError;
 }
 
 Atom X11Connection::GetAtom(const std::string& name) {
@@ -123,8 +139,11 @@ X11Connection::Pointer X11Connection::QueryPointer(Window window) {
 }
 
 bool X11Connection::Poll(int milliseconds, int otherFile) {
-  pollfd files[] = {{ConnectionNumber(display), POLLIN, 0}, {otherFile, POLLIN, 0}};
-  return poll(files, std::size(files), milliseconds) > 0 && files[1].revents;
+  pollfd files[] = {{IsLost() ? -1 : ConnectionNumber(display), POLLIN, 0}, {otherFile, POLLIN, 0}};
+  if (poll(files, std::size(files), milliseconds) <= 0) return false;
+  // Xlib must not find out by itself: it would first call a handler of the host's, and those of GTK end the process.
+  if (files[0].revents & (POLLHUP | POLLERR)) Abandon(display);
+  return files[1].revents;
 }
 
 XImage DescribeImage(NativePixels pixels, int depth) {

@@ -13,6 +13,8 @@
 
 /// Errors on this connection vanish: a host may destroy its window, and ours with it, at any moment. Requests with a
 /// reply answer failure then. The process's error handler, which is the host's, never hears of them.
+///
+/// The same holds for all requests once the server has ended, or has thrown this client out.
 class X11Connection {
  public:
   /// Null without a server, or when it cannot show 24-bit colour.
@@ -21,6 +23,8 @@ class X11Connection {
   X11Connection(const X11Connection&) = delete;
   X11Connection& operator=(const X11Connection&) = delete;
 
+  /// From then on nothing may be created on the connection.
+  bool IsLost() const;
   Atom GetAtom(const std::string& name);
 
   struct Property {

@@ -8,6 +8,7 @@
 std::unique_ptr<X11Cursor> X11Cursor::Create(const std::shared_ptr<X11Connection>& connection, NativePixels pixels,
                                              NativePoint hotSpot, int threshold) {
   constexpr int Depth = 32;
+  if (connection->IsLost()) return std::make_unique<X11Cursor>(connection, None);  // no window will show it
   Display* display = connection->display;
   const XRenderPictFormat* format = XRenderFindStandardFormat(display, PictStandardARGB32);
   if (!format) return nullptr;

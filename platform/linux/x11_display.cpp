@@ -41,11 +41,19 @@ void X11Display::Forget(Window id) {
 }
 
 bool X11Display::DispatchOne() {
+  if (x.IsLost()) return ReportLostWindow();
   selection.ClaimIfAnnounced();
   if (XPending(x.display) == 0) return ReportFocus();
   XEvent event;
   XNextEvent(x.display, &event);
   if (!keyboard.Filter(event)) Dispatch(event);
+  return true;
+}
+
+// The windows have ended with the connection.
+bool X11Display::ReportLostWindow() {
+  if (windows.empty()) return false;
+  windows.begin()->second->NoteDestroyed();
   return true;
 }
 

@@ -19,6 +19,7 @@ class X11Display final : public NativeDisplay {
   ~X11Display() override;
 
   void SetEvents(DisplayEvents* newEvents) override { events = newEvents; }
+  bool IsOpen() override { return !x.IsLost(); }
   std::unique_ptr<NativeWindow> NewWindow(WindowEvents& windowEvents, NativeBox box) override;
   std::unique_ptr<NativeCursor> NewCursor(NativePixels pixels, NativePoint hotSpot, int threshold) override;
   bool DispatchOne() override;
@@ -46,6 +47,7 @@ class X11Display final : public NativeDisplay {
 
  private:
   void Dispatch(XEvent& event);
+  bool ReportLostWindow();
   void DispatchToWindow(X11Window& window, XEvent& event);
   void ReportAnyPress(Time time);
   bool ReportFocus();

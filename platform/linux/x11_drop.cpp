@@ -58,7 +58,8 @@ void X11Drop::Handle(const XClientMessageEvent& message, WindowEvents& events) {
     const auto types = moreThanThree ? x.GetProperty(source, "XdndTypeList").numbers : std::vector(data + 2, data + 5);
     offersFiles = std::ranges::find(types, static_cast<long>(fileList)) != types.end();
   } else if (message.message_type == x.GetAtom("XdndPosition")) {
-    x.SendMessage(source, "XdndStatus", {self, offersFiles, 0, 0, offersFiles ? copy : 0});
+    const bool taken = offersFiles && events.TakesFiles();
+    x.SendMessage(source, "XdndStatus", {self, taken, 0, 0, taken ? copy : 0});
   } else if (message.message_type == x.GetAtom("XdndDrop")) {
     const auto list = offersFiles ? selection.Read(x.GetAtom("XdndSelection"), fileList, data[2]) : std::nullopt;
     const std::vector<std::string> paths = ReadFileList(list.value_or(""));

@@ -56,6 +56,7 @@ void X11Selection::ClaimIfAnnounced() {
 }
 
 bool X11Selection::IsHeldElsewhere() {
+  if (x.IsLost()) return false;
   ClaimIfAnnounced();
   const Window owner = XGetSelectionOwner(x.display, x.GetAtom("CLIPBOARD"));
   // No owner after our claim: another program has copied something and ended. Our older content must not come back.

@@ -28,6 +28,7 @@ X11Window::X11Window(X11Display& display, WindowEvents& events, NativeBox box)
     : events(events), display(display), x(display.x), box(Valid(box)) {}
 
 void X11Window::Create() {
+  if (x.IsLost()) return;
   // Colormap and border are named because a host's window may have another depth.
   XSetWindowAttributes attributes{
       .border_pixel = 0, .bit_gravity = NorthWestGravity, .event_mask = EventMask, .colormap = x.colormap};
@@ -276,8 +277,12 @@ void X11Window::Handle(const XEvent& event) {
     case ConfigureNotify:
       return NoteGeometry(event.xconfigure);
     case DestroyNotify:
-      Destroy();
-      shown = false;
-      return events.Gone();
+      return NoteDestroyed();
   }
+}
+
+void X11Window::NoteDestroyed() {
+  Destroy();
+  shown = false;
+  events.Gone();
 }

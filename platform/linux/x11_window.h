@@ -37,6 +37,8 @@ class X11Window final : public NativeWindow {
 
   /// Takes the events about the window itself: exposure, mapping, geometry and destruction.
   void Handle(const XEvent& event);
+  /// Somebody else has destroyed the X window.
+  void NoteDestroyed();
   /// The host's window; 0 for a top-level window.
   Window GetParent() const { return parent; }
 

@@ -5,6 +5,7 @@
 #include "tests/built/built_plugin.h"
 #include "tests/support/driver/editor_driver.h"
 #include "tests/support/process_use.h"
+#include "tests/support/x11/desktop.h"
 
 namespace {
 
@@ -107,6 +108,16 @@ TEST_P(Hosting, UnusedKeysGoToTheHost) {
   std::vector<unsigned long> keys;
   editor.session->window->onKey = [&](unsigned long symbol) { keys.push_back(symbol); };
   editor.Drag(editor.Find("Depth").At(0.1), {0, 10});
+  editor.Key("space");
+  EXPECT_TRUE(editor.WaitUntil([&] { return keys == std::vector<unsigned long>{' '}; }));
+}
+
+TEST_P(Hosting, WheelWorksBeforeAnyClickAndLeavesTheKeyboardToTheHost) {
+  std::vector<unsigned long> keys;
+  editor.session->window->onKey = [&](unsigned long symbol) { keys.push_back(symbol); };
+  SetFocus(x, editor.session->window->GetHandle());
+  editor.Wheel("GainOut", 1);
+  EXPECT_TRUE(editor.WasEdited("Output gain"));
   editor.Key("space");
   EXPECT_TRUE(editor.WaitUntil([&] { return keys == std::vector<unsigned long>{' '}; }));
 }

@@ -52,6 +52,14 @@ TEST_F(WindowSystemTest, InactiveWindowTakesPressesButNoMovesOrKeys) {
   Wheel(probe, -1);
   EXPECT_EQ(probe.TakeLog(), "wheel-120 ");
   EXPECT_FALSE(window.Active);
+
+  probe.InputWhenInactive = false;
+  window.InputWhenInactive = true;
+  Wheel(probe, 1);
+  EXPECT_FALSE(window.Active);
+  Click(probe);
+  EXPECT_TRUE(window.Active);
+  EXPECT_EQ(probe.TakeLog(), "wheel120 down up ");
 }
 
 TEST_F(WindowSystemTest, UnusedDoubleClickComesAgainAsPress) {

@@ -178,6 +178,20 @@ TEST_P(X11Test, UnusedKeysGoToTheHost) {
   EXPECT_EQ(keys, "+space-space");
 }
 
+TEST_P(X11Test, HoverAndWheelLeaveTheKeyboardToTheHost) {
+  RunOnGuiThread([this] { editor->InputWhenInactive = true; });
+  SetFocus(x, host);
+  x.MoveTo(InEditor);
+  AWAIT_GUI(editor->probe.Hovered);
+  x.Click(InEditor, 4);
+  ExpectLog(*editor, "wheel120 ");
+  x.Key("space");
+  AWAIT(x.TakeHostKeys().size() == 2);
+  EXPECT_EQ(x.GetFocus(), host);
+  x.MoveTo(InHost);
+  AWAIT_GUI(!editor->probe.Hovered && !editor->Active);
+}
+
 TEST_P(X11Test, DialogsAndMenusTakeTheKeyboardAndCloseAtAnOutsidePress) {
   for (const auto type : {ZControlType::Window, ZControlType::Menu}) {
     RunOnGuiThread([&] { dialog->ControlType = type; });
@@ -276,6 +290,21 @@ TEST_P(X11Test, SurvivesAParentThatGoesFirstAndOneOfAnotherDepth) {
   ClickEditor({200, 200});  // not where the old window was pressed: that would be a double click
 }
 
+TEST_P(X11Test, SurvivesTheEndOfItsConnection) {
+  OpenDialog();
+  EndClient(x, editorId);
+  AWAIT(result == ZResult::Cancel);
+  EXPECT_FALSE(OnGui([] { return StartGui(); }));
+  RunOnGuiThread([this] {  // what a host may still call
+    editor->RefreshCursor();
+    editor->HideWindow();
+    editor->AttachToNativeParent(0);
+    editor->AttachToNativeParent(host);
+    editor->ShowWindow();
+    editor->probe.Refresh();
+  });
+}
+
 TEST_P(X11Test, NothingIsPaintedWhileTheHostHidesItsWindow) {
   x.SetMapped(host, false);
   const auto paintsNothing = [&] {
@@ -360,8 +389,9 @@ TEST_P(X11TransferTest, WePasteWhatOtherProgramsCopy) {
 }
 
 TEST_P(X11TransferTest, DroppedFilesReachTheControlUnderThePointer) {
-  RunOnGuiThread([&] { editor->probe.AcceptFiles = true; });
   x.MoveTo(InEditor);
+  EXPECT_FALSE(DragAndDrop(x, host, editorId, "text/uri-list", "file:///nobody/takes/it"));
+  RunOnGuiThread([&] { editor->probe.AcceptFiles = true; });
   EXPECT_FALSE(DragAndDrop(x, host, editorId, "text/plain", "file:///text"));
   EXPECT_TRUE(DragAndDrop(x, host, editorId, "text/uri-list",
                           "# two files\r\nfile:///songs/a%20b.wav\r\nhttp://far/away\r\nfile://here/100%/%C3%A9\r\n"));

@@ -50,6 +50,7 @@ class TestWindow final : public NativeWindow {
 class TestDisplay final : public NativeDisplay {
  public:
   void SetEvents(DisplayEvents* newEvents) override { events = newEvents; }
+  bool IsOpen() override { return true; }
   std::unique_ptr<NativeWindow> NewWindow(WindowEvents& windowEvents, NativeBox box) override;
   std::unique_ptr<NativeCursor> NewCursor(NativePixels, NativePoint, int) override;
   bool DispatchOne() override;

@@ -7,6 +7,7 @@
 #include <X11/extensions/Xrandr.h>
 
 #include <algorithm>
+#include <cstdlib>
 
 bool DragAndDrop(VirtualDisplay& x, XWindow source, XWindow target, const char* type, const std::string& data) {
   Display* display = x.GetConnection();
@@ -72,6 +73,12 @@ void SetMonitors(VirtualDisplay& x, const std::vector<NativeBox>& boxes) {
 
 void ResizeWindow(VirtualDisplay& x, XWindow window, NativePoint size) {
   XResizeWindow(x.GetConnection(), window, size.x, size.y);
+  XSync(x.GetConnection(), False);
+}
+
+void EndClient(VirtualDisplay& x, XWindow window) {
+  XSetIOErrorHandler([](Display*) -> int { std::abort(); });
+  XKillClient(x.GetConnection(), window);
   XSync(x.GetConnection(), False);
 }
 
