@@ -121,7 +121,7 @@ void Furnish(const fs::path& home, bool anew) {
       fs::remove_all(entry, ignored);
   if (const fs::path settings = home / ".local/share/Tarnwell"; fs::create_directories(settings, ignored))
     // More windows. The kernel refuses the connections.
-    std::ofstream(settings / "ZPluginConfiguration.xml") << "<Configuration Surround='1' Server='127.0.0.1:1'/>";
+    std::ofstream(settings / "ZPluginConfiguration.xml") << R"(<Configuration Surround="1" Server="127.0.0.1:1"/>)";
   ZSound sweep;
   MakeSound("sweep", 0.5, sweep);
   for (const fs::path& folder : {home, home / "Documents", home / "Documents/<b>&more"}) {

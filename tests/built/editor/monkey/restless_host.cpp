@@ -9,6 +9,14 @@ namespace {
 constexpr double SampleRate = 48000;
 constexpr int BlockSize = 512;
 
+/// Every modulator in a mode of its own, with a band in the equalizer that the first one listens through: what lies
+/// behind these would be too many lucky steps away.
+constexpr std::string_view VariedState = R"(<settings><LFOs>
+    <LFO0 Enabled="1" Mode="Envelope"><Envelope><Advanced SideChainEqEnabled="1"><SideChainEq><Graph>
+      <point x="3" y="-9" q="1" type="Peak"/></Graph></SideChainEq></Advanced></Envelope></LFO0>
+    <LFO1 Enabled="1" Mode="MIDI Envelope"/><LFO2 Enabled="1" Mode="Random"/><LFO3 Enabled="1" Mode="Pitch"/>
+    </LFOs></settings>)";
+
 }  // namespace
 
 vst3::Result RestlessHost::Handler::performEdit(uint32_t parameter, double value) {
@@ -81,7 +89,7 @@ void RestlessHost::ServeEditor(Chance chance) {
 }
 
 void RestlessHost::LoadStates(Chance chance) {
-  std::vector<std::vector<uint8_t>> states(8, freshState);
+  std::vector<std::vector<uint8_t>> states(8, {VariedState.begin(), VariedState.end()});
   for (int saving = 0, loading = 0, shuffling = 0; running; std::this_thread::sleep_for(13ms)) {
     if (IsDue(saving, 30, chance)) chance.Of(states) = plugin->SaveState();
     if (IsDue(loading, 50, chance)) {
