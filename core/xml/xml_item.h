@@ -89,6 +89,7 @@ class ZXMLItem {
 
   // Documents. Loading replaces the content when the document could be read, and leaves it alone otherwise.
   // Documents that are damaged, nested deeper than 256 levels, or inflate to more than 64 MB throw.
+  // Saving throws for those that loading would refuse: too deep, or of more than 2 million elements and attributes.
 
   enum class Form {
     Indented,  // for people: files, clipboard

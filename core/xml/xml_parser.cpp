@@ -14,9 +14,6 @@
 
 namespace {
 
-constexpr int MaxDepth = 256;
-constexpr int MaxNodes = 2'000'000;  // elements and attributes: a small compressed state must not take gigabytes
-
 [[noreturn]] void Fail(const char* reason) {
   throw ZException(Translate("Invalid file contents. ") + Translate(reason), ZErrorCode::StreamData);
 }
@@ -151,7 +148,7 @@ bool ZMarkupParser::ReadStartTag() {
 }
 
 void ZMarkupParser::CountNode() {
-  if (++nodes > MaxNodes) Fail("Too many elements and attributes.");
+  if (++nodes > MaxMarkupNodes) Fail("Too many elements and attributes.");
 }
 
 /// Of equal names the later one comes first.
@@ -298,7 +295,7 @@ bool ZXMLParser::OnElement(const ZString& name, Attributes& attributes, bool clo
     depth--;
     return !current;
   }
-  if (depth == MaxDepth) Fail("Elements are nested too deeply.");
+  if (depth == MaxMarkupDepth) Fail("Elements are nested too deeply.");
   depth++;
   if (current) {
     current = &current->AddSubItem(name);

@@ -27,3 +27,8 @@ struct ZMarkupReference {
 constexpr ZMarkupReference MarkupReferences[] = {{'&', "&amp;"},   {'<', "&lt;"},   {'>', "&gt;"},
                                                  {'\'', "&apos;"}, {'"', "&quot;"}, {'\n', "&#10;"}};
 constexpr int LongestReference = 6;
+
+// The reader refuses larger documents: a small compressed one must neither take gigabytes nor exhaust the stack. So the
+// writer refuses them too, before they take the place of one that can be read.
+constexpr int MaxMarkupDepth = 256;
+constexpr int MaxMarkupNodes = 2'000'000;  // elements and attributes

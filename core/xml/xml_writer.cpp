@@ -35,7 +35,7 @@ class Writer {
     used += text.size();
   }
   void WriteItem(const ZXMLItem& item, int depth) {
-    form == ZXMLItem::Form::Indented ? WriteIndented(item, std::min(depth, MaxIndent)) : WriteCompact(item, depth);
+    form == ZXMLItem::Form::Indented ? WriteIndented(item, depth) : WriteCompact(item, depth);
   }
   void Flush() {
     if (used > 0) stream.Write(buffer.get(), static_cast<int64_t>(used));
@@ -85,7 +85,10 @@ class Writer {
     used += static_cast<size_t>(out - start);
   }
 
-  void WriteStart(const ZXMLItem& item) {
+  void WriteStart(const ZXMLItem& item, int depth) {
+    if (depth >= MaxMarkupDepth) throw ZException(Translate("Elements are nested too deeply."));
+    nodes += 1 + std::ssize(item.GetAttributes());
+    if (nodes > MaxMarkupNodes) throw ZException(Translate("Too many elements and attributes."));
     Write("<");
     WriteName(item.name);
     for (const ZXMLItem::Attribute& attribute : item.GetAttributes()) {
@@ -104,7 +107,7 @@ class Writer {
   }
 
   void WriteCompact(const ZXMLItem& item, int depth) {
-    WriteStart(item);
+    WriteStart(item, depth);
     if (item.GetSubItems().IsEmpty() && item.text.IsEmpty()) {
       Write("/>");
     } else {
@@ -119,19 +122,19 @@ class Writer {
   void WriteIndent(int depth) {
     static constexpr char tabs[] = "\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t";
     static_assert(sizeof tabs == MaxIndent + 2);
-    Write({tabs, static_cast<size_t>(depth)});
+    Write({tabs, static_cast<size_t>(std::min(depth, MaxIndent))});
   }
 
   void WriteIndented(const ZXMLItem& item, int depth) {
     WriteIndent(depth);
-    WriteStart(item);
+    WriteStart(item, depth);
     if (item.GetSubItems().IsEmpty() && item.text.IsEmpty()) {
       Write("/>\n");
       return;
     }
     Write(">\n");
     if (!item.text.IsEmpty()) WriteWrapped(item.text, depth + 1);
-    for (const auto& subItem : item.GetSubItems()) WriteIndented(*subItem, std::min(depth + 1, MaxIndent));
+    for (const auto& subItem : item.GetSubItems()) WriteIndented(*subItem, depth + 1);
     WriteIndent(depth);
     WriteEnd(item);
     Write("\n");
@@ -171,6 +174,7 @@ class Writer {
   std::unique_ptr<char[]> buffer;
   size_t capacity = 0;
   size_t used = 0;
+  int64_t nodes = 3;  // the declaration with its attributes
 };
 
 }  // namespace

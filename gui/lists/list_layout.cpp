@@ -13,7 +13,8 @@ int ZListBoxBase::GetRowHeight() const {
 }
 
 int ZListBoxBase::GetColumnWidth() const {
-  return computeColumnCount ? wantedColumnWidth : std::max(ClientRect.Width() / columnCount, 1);
+  const int share = std::max(ClientRect.Width() / columnCount, 1);
+  return computeColumnCount ? std::min(wantedColumnWidth, share) : share;
 }
 
 int ZListBoxBase::GetCheckColumnWidth() const {

@@ -76,6 +76,10 @@ int LeaveOwnPresets(ZXMLItem& presets) {
     else
       count++;
   }
+  ZXMLItemTreeIterator items(presets);
+  while (const ZXMLItem* item = items.Next())
+    if (EqualNoCase(item->name, "Directory") && item->GetAttributes().empty() && item->GetSubItems().IsEmpty())
+      items.DeleteCurrent();
   return count;
 }
 

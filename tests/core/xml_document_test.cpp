@@ -143,6 +143,17 @@ TEST(XMLDocument, RefusesAndKeepsTheOldContent) {
   EXPECT_EQ(Refusal([](ZXMLItem& kept) { LoadCompressed(kept, ""); }), "The XML does not contain any elements.");
 }
 
+TEST(XMLDocument, RefusesToSaveWhatItCouldNotLoad) {
+  ZXMLItem item, larger("a");
+  for (const auto form : {ZXMLItem::Form::Indented, ZXMLItem::Form::Bare}) {
+    EXPECT_TRUE(Load(item, Repeated("<a>", 256) + Repeated("</a>", 256)));
+    EXPECT_TRUE(Load(larger, Saved(item, form)));
+    larger = ZXMLItem("a");
+    larger.AddSubItem(item);
+    EXPECT_EQ(MessageOf([&] { Saved(larger, form); }), "Elements are nested too deeply.");
+  }
+}
+
 TEST(XMLDocument, RefusesDamagedCompressedDocuments) {
   ZXMLItem item("settings");
   for (int i = 0; i < 2000; i++) item.AddSubItem("band").SetAttribute("gain", i * 0.37);
@@ -305,4 +316,11 @@ TEST(XMLDocument, RefusesMoreThanTwoMillionElementsAndAttributes) {
   ZXMLItem item;
   const std::string message = MessageOf([&] { Load(item, "<a>" + Repeated("<b c=1 d=1 e=1 />", 500'000) + "</a>"); });
   EXPECT_TRUE(message.starts_with("Invalid file contents. ")) << message;
+
+  // Nor are they saved. The declaration counts too.
+  EXPECT_TRUE(Load(item, "<a>" + Repeated("<b c=1 d=1 e=1 />", 499'999) + "</a>"));
+  const std::string largest = Saved(item);
+  item.AddSubItem("b");
+  EXPECT_EQ(MessageOf([&] { Saved(item); }), "Too many elements and attributes.");
+  EXPECT_TRUE(Load(item, largest));
 }

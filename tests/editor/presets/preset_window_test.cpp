@@ -122,6 +122,12 @@ TEST_F(PresetWindow, CurrentPresetWinsOverTheSavedSelection) {
   EXPECT_EQ(List().GetFirstVisible(), 0);
 }
 
+TEST_F(PresetWindow, TheFrameOfALongNameStaysInsideTheList) {
+  folder.Write(File, "<p><preset name='" + std::string(300, 'x') + "'/></p>");
+  Open();
+  EXPECT_LE(List().GetItemRect(0).right, List().ClientRect.right);
+}
+
 TEST_F(PresetWindow, ImportReplacesTheFolderWithAnExportedOne) {
   folder.Write(File, Library);
   Open();

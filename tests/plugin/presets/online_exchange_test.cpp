@@ -53,7 +53,7 @@ class OnlineExchange : public testing::Test {
 TEST_F(OnlineExchange, TakesWhatIsNewAndSendsWhatIsOwn) {
   folder.Write("Testpresets.xml",
                "<p ExchangeIndex='5'><preset name='Bright'/><preset name='My Preset 2'/>"
-               "<Directory Name='D'><preset name='Old' ExchangeIndex='4'/></Directory></p>");
+               "<Directory Name='D'><preset name='Old' ExchangeIndex='4'/></Directory><Directory/></p>");
   EXPECT_EQ(Exchange({Offer("<p><preset name='A' ExchangeIndex='3'/><preset name='B' ExchangeIndex='5'/>"
                             "<preset ExchangeIndex='6'/><preset name='bright' ExchangeIndex='7'/>"
                             "<Directory Name='d'><preset name='C' ExchangeIndex='8'/></Directory></p>"),
@@ -71,6 +71,7 @@ TEST_F(OnlineExchange, TakesWhatIsNewAndSendsWhatIsOwn) {
   own.LoadCompressed(packed);
   ASSERT_EQ(CollectPresetItems(own).size(), 1u);
   EXPECT_EQ(CollectPresetItems(own)[0]->GetAttribute("name"), "Bright");
+  EXPECT_EQ(own.GetSubItems().Count(), 2) << "a folder without name and content is not sent";
 
   // Nothing new on either side.
   EXPECT_EQ(Exchange({Offer("<p><preset name='A' ExchangeIndex='3'/></p>")}), 0);

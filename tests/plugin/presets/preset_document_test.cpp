@@ -136,6 +136,20 @@ TEST_F(PresetDocument, ExchangesFolders) {
   }
 }
 
+TEST_F(PresetDocument, RefusesAFolderThatWouldMakeTheFileUnreadable) {
+  std::string deep;
+  for (int i = 0; i < 200; i++) deep = "<Directory Name='D'>" + deep + "</Directory>";
+  folder.Write("presets.xml", "<p><preset name='A'/>" + deep + "</p>");
+  folder.Write("D.zpresets", deep);
+  ZPresetDocument document;
+  Open(document);
+  const ZXMLItem* deepest = &document.Root();
+  while (!deepest->GetSubItems().IsEmpty()) deepest = &deepest->GetSubItems()[deepest->GetSubItems().Count() - 1];
+  const ZXMLItem imported = ZPresetDocument::ReadExportedFolder(folder.Path("D.zpresets"));
+  EXPECT_THROW(document.ImportFolder(ZPresetPlace::Of(*deepest), imported), ZException);
+  EXPECT_EQ(Names(), "A");
+}
+
 TEST_F(PresetDocument, KeepsADamagedFile) {
   // What can be read of it goes on, and the old file stays under another name.
   struct {
