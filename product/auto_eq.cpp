@@ -170,6 +170,7 @@ void FelquistCore::FeedSilence(int frames) {
 void FelquistCore::ToggleAnalysis(Analysis which) {
   const bool starts = !capturing;
   if (starts) {
+    EndDrawing();
     analyzer.Update();
     analyzer.ClearBlockProcessorSet(capture);
   }
@@ -200,6 +201,7 @@ void FelquistCore::SetAnalysis(Analysis which, const Spectrum& spectrum) {
 }
 
 void FelquistCore::LoadAndAnalyseAudioFile(const ZString& path, Analysis which) {
+  EndDrawing();
   StartJob([this, path, which, file = std::shared_ptr<AudioFileAnalysis>()]() mutable {
     if (!file) file = std::make_shared<AudioFileAnalysis>(path, analyzer);
     if (file->Continue()) return std::min(file->GetProgress(), 0.999);
@@ -229,6 +231,10 @@ void FelquistCore::SwitchDrawing(bool on) {
   }
   drawing = on;
   Notify();
+}
+
+void FelquistCore::EndDrawing() {
+  if (drawing) SwitchDrawing(false);
 }
 
 bool FelquistCore::CanEqualize() const {

@@ -134,6 +134,8 @@ class FelquistCore final : public ZEventTarget {
   void RequestAnalysis();
 
   void SetAnalysis(Analysis which, const Spectrum& spectrum);
+  /// Before an analysis begins: the drawing would later replace its result.
+  void EndDrawing();
   std::unique_ptr<BandFitter> PrepareFit(FilterFitContext& context, bool separate);
   void SetBands(const std::vector<FittedBand>& fitted);
   void Notify();

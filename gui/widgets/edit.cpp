@@ -3,6 +3,7 @@
 
 #include "core/base/exception.h"
 #include "core/base/string_compare.h"
+#include "gfx/drawer.h"
 #include "gfx/font.h"
 #include "gui/dialogs/menu.h"
 #include "gui/layouts/strip_layout.h"
@@ -78,6 +79,11 @@ void ZEdit::UpdateShape() {
   scroll = {};
   verticalBar.SetVisible(multiLine);
   horizontalBar.SetVisible(multiLine && !wrapLines);
+  if (keyButton) {  // stands beside the first line
+    ZContentData& glyph = keyButton->GetContentHolder().Edit();
+    glyph.alignment = multiLine ? ZAlignment::CenterTop : ZAlignment::CenterCenter;
+    glyph.imageLayout = multiLine ? ZImageFlags::Top : 0;
+  }
   RecomputeLines();
   Invalidate();
 }

@@ -10,6 +10,7 @@
 #include "gui/base/control.h"
 #include "gui/widgets/edit_text.h"
 
+class ZButton;
 class ZKeyboardControl;
 class ZScrollBar;
 
@@ -131,7 +132,7 @@ class ZEdit : public ZControl {
   bool cursorShown = false;
   char16_t pendingSurrogate = 0;  // the first half of a character that is being typed
   ZScrollBar &verticalBar, &horizontalBar;
-  ZControl* keyButton = nullptr;
+  ZButton* keyButton = nullptr;
   std::unique_ptr<ZMenu> contextMenu;
   std::unique_ptr<ZKeyboardControl> keyboardWindow;
 };

@@ -265,6 +265,22 @@ TEST_F(AutoEqualizer, DrawsTheSource) {
   }
 }
 
+TEST_F(AutoEqualizer, AnalysingTheSourceEndsTheDrawing) {
+  const TemporaryFolder folder;
+  const std::vector<float> noise = PinkNoise(int(Rate));
+  const ZString path = folder.Write("noise.wav", FloatWav(int(Rate), noise));
+  for (const bool fromFile : {false, true}) {
+    core.SwitchDrawing(true);
+    if (fromFile)
+      core.LoadAndAnalyseAudioFile(path, Analysis::Source);
+    else
+      Capture(noise, Analysis::Source);
+    WaitForJob();
+    EXPECT_FALSE(core.IsDrawing()) << "it would replace what was heard";
+    EXPECT_LT(core.GetAnalysis(Analysis::Source)->at(SpectrumBins / 2), 0.5f) << "drawn at 0 dB";
+  }
+}
+
 TEST_F(AutoEqualizer, SetsNoMoreBandsThanAsked) {
   Capture(PinkNoise(int(Rate)), Analysis::Target);
   core.SwitchDrawing(false);
