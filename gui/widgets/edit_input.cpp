@@ -235,6 +235,8 @@ void ZEdit::PasteFromClipboard() {
   } catch (const ZException& error) {
     return ZMessageDialogWindow::ShowError(error.message, this);
   }
+  pasted.ReplaceNoCase("\r\n", "\n");
+  pasted.ReplaceChar('\r', "\n");
   const bool removed = model.DeleteSelection();
   const int length = model.GetText().Length();
   if (length < maxLength) {
@@ -242,9 +244,7 @@ void ZEdit::PasteFromClipboard() {
     pasted.Filter(*filter);
     model.Insert(pasted.Mid(0, SnapToCharacter(pasted, maxLength - length)));
   }
-  RecomputeLines();
-  Invalidate();
-  if (removed || length < maxLength) PostNotify();
+  if (removed || length < maxLength) FinishEdit();
 }
 
 void ZEdit::Cut() {

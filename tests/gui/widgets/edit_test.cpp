@@ -125,7 +125,7 @@ TEST_F(Edit, PasteObeysShapeFilterAndLength) {
                {false, ZCharFilter::IntegerFilter, 100, "-12"},
                {false, ZCharFilter::IntegerFilter, 2, "-1"},
                {false, ZCharFilter::AllFilter, 0, ""}};
-  ZClipboard::SetText("a-1\n2");
+  ZClipboard::SetText("a-1\r\n2");
   for (const auto& c : cases) {
     edit.SetMultiLine(c.multiLine);
     edit.SetFilter(c.filter);
@@ -137,6 +137,14 @@ TEST_F(Edit, PasteObeysShapeFilterAndLength) {
     EXPECT_EQ(edit.GetText(), c.text);
     EXPECT_EQ(notifies, 1) << c.text;
   }
+}
+
+TEST_F(Edit, PasteScrollsToTheCursor) {
+  edit.SetMultiLine(true);
+  Open();
+  ZClipboard::SetText("1\r2\r3\r4\r5\r6\r7\r8\r9\r10\r11\r12");
+  Key('V', ZKeys::Ctrl);
+  EXPECT_GT(edit.GetScrollPosition().y, 0);
 }
 
 TEST_F(Edit, ReadOnlyEditCopiesButDoesNotChange) {
