@@ -34,13 +34,14 @@ void ZPullPointGraph::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
     const BandPoint& band = GetBand(i);
     const ZPoint center = GetCenter(editor, i);
     const int alpha = band.Enabled ? opacity : opacity * DisabledWeight >> 8;
+    // A marker on the very edge of the area is shown whole, but no part of a band out of view beside the area.
+    const ZRect& area = editor.GetGraphArea();
+    const bool inArea = area.Contains(center.x, center.y);
     {
-      const ZClipScope clip(drawer, editor.GetOverlayRect());
+      const ZClipScope clip(drawer, inArea ? editor.GetOverlayRect() : area);
       PaintHandles(drawer, band, center, Faded(GetBandColor(i), alpha * HandleWeight >> 8));
     }
-    // A marker on the very edge of the area is shown whole.
-    const bool inArea = editor.GetGraphArea().Contains(center.x, center.y);
-    const ZClipScope clip(drawer, inArea ? editor.LayoutRect : editor.GetOverlayRect());
+    const ZClipScope clip(drawer, inArea ? editor.LayoutRect : area);
     DrawBandMarker(drawer, center, i, static_cast<uint8_t>(alpha));
   }
   if (drag) editor.SetMessage(GetDragText(editor));

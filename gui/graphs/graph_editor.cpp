@@ -94,7 +94,8 @@ ZRect ZGraphEditor::GetMargins() const {
 }
 
 ZRect ZGraphEditor::GetOverlayRect() const {
-  return {area.left - ScaleX(2), ClientRect.top, ClientRect.right, area.bottom + ScaleY(2)};
+  const int right = AxisYRight.ShowTexts ? area.right + ScaleX(2) : ClientRect.right;
+  return {area.left - ScaleX(2), ClientRect.top, right, area.bottom + ScaleY(2)};
 }
 
 ZPoint ZGraphEditor::GetMinimalContentSize() {

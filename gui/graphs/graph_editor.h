@@ -70,7 +70,7 @@ class ZGraphEditor : public ZControl {
   void ZoomOutAt(ZPoint point) { ZoomAt(point, false); }
   /// The pixels in which graphs are drawn. Empty before the first placement.
   const ZRect& GetGraphArea() const { return area; }
-  /// The area and its surroundings to the top and the right: room for markers on its edges.
+  /// The area with room for markers on its edges: to the top, and to the right unless texts stand there.
   ZRect GetOverlayRect() const;
   /// The style's factor for pixel sizes.
   double GetScale() const { return ScaleX(1000) / 1000.0; }

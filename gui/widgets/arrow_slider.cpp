@@ -24,21 +24,25 @@ void ZArrowSlider::Paint(ZDrawer& drawer) {
     drawer.FillRectangle(area, Faded(color, state & (ZDrawState::Highlighted | ZDrawState::Clicked) ? 30 : 15),
                          ZColorOp::Alphablend);
 
-  ZPoint tip, toBase, halfBase;
+  // At the ends of the range the arrow leans inwards, so that it is seen whole.
+  const auto leanInwards = [](int at, int half, int first, int last) {
+    return std::max(std::min(at, last - half), first + half);
+  };
+  ZPoint tip, base, halfBase;
   if (DragsHorizontally()) {
-    const int size = drawer.ScaleY(ArrowSize);
+    const int size = drawer.ScaleY(ArrowSize), half = size / 2;
     const bool atTop = Orientation == Edge::Top;
     tip = {PixelAt(position, area.left, area.right), atTop ? area.top : area.bottom};
-    toBase = {0, atTop ? size : -size};
-    halfBase = {size / 2, 0};
+    base = {leanInwards(tip.x, half, area.left, area.right), tip.y + (atTop ? size : -size)};
+    halfBase = {half, 0};
   } else {
-    const int size = drawer.ScaleX(ArrowSize);
+    const int size = drawer.ScaleX(ArrowSize), half = size / 2;
     const bool atLeft = Orientation == Edge::Left;
     tip = {atLeft ? area.left : area.right, PixelAt(1 - position, area.top, area.bottom)};
-    toBase = {atLeft ? size : -size, 0};
-    halfBase = {0, size / 2};
+    base = {tip.x + (atLeft ? size : -size), leanInwards(tip.y, half, area.top, area.bottom)};
+    halfBase = {0, half};
   }
-  const ZPoint arrow[] = {tip, tip + toBase - halfBase, tip + toBase + halfBase};
+  const ZPoint arrow[] = {tip, base - halfBase, base + halfBase};
   drawer.FillPolygon(arrow, color, ZColorOp::Alphablend);
 }
 

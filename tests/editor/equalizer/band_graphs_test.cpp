@@ -141,6 +141,23 @@ TEST_F(BandGraphs, ResponseHoldsTheLockOnlyWhileItCopies) {
   EXPECT_EQ(std::pair(lock.uses, response.depthWhileDrawing), std::pair(1, 0));
 }
 
+TEST_F(BandGraphs, BandOutOfViewLeavesNoTraceBesideTheArea) {
+  const auto getMargin = [&](bool showsBands) {
+    points.Visible = showsBands;
+    editor.Invalidate();
+    Settle();
+    const ZBitmap picture = GetPixels(editor);
+    std::vector<ZColor> margin;
+    for (int y = 0; y < editor.GetGraphArea().top; ++y)
+      margin.insert(margin.end(), picture.GetRow(y), picture.GetRow(y) + picture.GetWidth());
+    return margin;
+  };
+  editor.SetView({0, 1, 0, 0.5});  // up to 0 dB
+  EXPECT_NE(getMargin(true), getMargin(false)) << "on the edge it is shown whole";
+  for (BandPoint& each : bands) each.Gain = 0.3;
+  EXPECT_EQ(getMargin(true), getMargin(false));
+}
+
 TEST_F(BandGraphs, MarkerFollowsThePointerAsFarAsTheKeysAllow) {
   const double start = band.Frequency;
   const ZPoint distance = At(3.3, 12).point - Beside(Band).point;
