@@ -100,7 +100,8 @@ void ZAnalyzerCurveGraph::PaintStrip(const ZGraphEditor& editor, ZDrawer& drawer
     drawer.BitBlt({strip.left, y, strip.right, y}, stripColors, {}, 255, ZColorOp::Alphablend);
 }
 
-void ZAnalyzerCurveGraph::PaintPeakLabel(const ZGraphEditor& editor, ZDrawer& drawer, const ZSpectrumPeak& peak, std::vector<ZRect>& labels) const {
+void ZAnalyzerCurveGraph::PaintPeakLabel(const ZGraphEditor& editor, ZDrawer& drawer, const ZSpectrumPeak& peak,
+                                         std::vector<ZRect>& labels) const {
   const ZPoint point = GetMapping(editor).ToNearestPixel({peak.position, peak.level});
   if (!editor.GetGraphArea().Contains(point.x, point.y)) return;
 

@@ -57,7 +57,8 @@ class ZAnalyzerCurveGraph final : public ZFunctionGraph {
   void Prepare(ZGraphEditor& editor, ZDrawer& drawer) override;
   double ValueAt(double x) const override { return picture.levels.GetHighest(x, columnWidth); }
   void PaintStrip(const ZGraphEditor& editor, ZDrawer& drawer);
-  void PaintPeakLabel(const ZGraphEditor& editor, ZDrawer& drawer, const ZSpectrumPeak& peak, std::vector<ZRect>& labels) const;
+  void PaintPeakLabel(const ZGraphEditor& editor, ZDrawer& drawer, const ZSpectrumPeak& peak,
+                      std::vector<ZRect>& labels) const;
 
   ZSpectralAnalyzerAdvanced& analyzer;
   const std::function<Spectrum()> read;

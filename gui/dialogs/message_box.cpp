@@ -26,6 +26,18 @@ class ZMessageLabel final : public ZStatic {
                     : ZStatic::ComputePlasticSize(false, std::min(size, GetWidthLimit()));
   }
 
+  /// Leaves out the end of a text that would push the buttons off the screen, such as a server's whole error page.
+  void FitOnScreen() {
+    ZContentData message = *GetContent();
+    const ZString whole = message.GetText();
+    const int highest = Window->GetWorkArea().Height() * 2 / 3;
+    for (int length = whole.Length(); length > 0 && ComputePlasticSize(false, GetWidthLimit()) > highest;) {
+      length = length * 3 / 4;
+      message.text = whole.Mid(0, length) + "...";
+      SetContent(message);
+    }
+  }
+
  private:
   int GetWidthLimit() const { return Window->GetWorkArea().Width() * 2 / 3; }
 };
@@ -72,6 +84,7 @@ ZMessageDialogWindow::ZMessageDialogWindow(ZControl* parent, const ZString& titl
   auto& label = Add<ZMessageLabel>("Info", text, true);
   label.PlasticAdaptSize = true;
   label.LayoutBorder = {ScaleX(10), ScaleY(10)};
+  label.FitOnScreen();
   SetClientControl(&label);
 
   auto& row = AddLayout<ZLayoutBottom>();

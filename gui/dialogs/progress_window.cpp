@@ -26,6 +26,12 @@ constexpr int ClockMilliseconds = 1000;
 constexpr int JobPollMilliseconds = 40;
 constexpr uint32_t PumpMilliseconds = 100;
 
+/// A status may grow longer than the window is wide; there is room for two lines.
+ZSharedContent Wrapped(ZSharedContent text) {
+  if (text->textFlags == (ZTextFlags::Middle | ZTextFlags::SingleLine)) text.Edit().textFlags = ZTextFlags::Middle;
+  return text;
+}
+
 ZException MakeCancelledError() {
   return ZException(Translate("Processing has been cancelled."));
 }
@@ -141,7 +147,7 @@ void ZProgressWindow::AdvanceProgress(double step, int bar) {
 
 void ZProgressWindow::SetStage(const ZSharedContent& text, double minimum, double maximum, double value, int bar) {
   CheckCancelled();
-  GetStage(bar).label->SetContent(text);
+  GetStage(bar).label->SetContent(Wrapped(text));
   StoreStage(minimum, maximum, value, bar);
   UpdateBars();
   PumpIfDue();
@@ -149,7 +155,7 @@ void ZProgressWindow::SetStage(const ZSharedContent& text, double minimum, doubl
 
 void ZProgressWindow::SetStatusText(const ZSharedContent& text, int bar) {
   CheckCancelled();
-  GetStage(bar).label->SetContent(text);
+  GetStage(bar).label->SetContent(Wrapped(text));
   Pump();
 }
 
@@ -266,7 +272,7 @@ void ZProgressWindow::ReadJobReport() {
     const std::lock_guard hold(runningJob->progress->lock);
     std::swap(report, runningJob->progress->report);
   }
-  if (report.text) stages[0].label->SetContent(*report.text);
+  if (report.text) stages[0].label->SetContent(Wrapped(*report.text));
   if (report.stage) StoreStage(report.stage->minimum, report.stage->maximum, report.stage->value, 0);
   if (report.value) StoreValue(*report.value, 0);
   const bool isReady = runningJob->outcome.wait_for(std::chrono::seconds(0)) == std::future_status::ready;

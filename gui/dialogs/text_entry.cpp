@@ -1,5 +1,6 @@
 #include "gui/dialogs/text_entry.h"
 
+#include "core/xml/xml_item.h"
 #include "gui/dialogs/message_box.h"
 #include "gui/layouts/strip_layout.h"
 #include "gui/widgets/button.h"
@@ -9,7 +10,7 @@
 
 ZEditTextDialog::ZEditTextDialog(ZControl* parent, const ZSharedContent& prompt, const ZString& text,
                                  const ZTextEntryOptions& options)
-    : ZControl(nullptr, options.multiLine ? "EditDialogMultiLine" : "EditDialog") {
+    : ZControl(nullptr, options.multiLine ? "EditDialogMultiLine" : "EditDialog"), multiLine(options.multiLine) {
   InitializeWindow(parent, options.title, true, {}, GetInitialDialogSize(parent));
   SaveSubControlState = AutoDetectMinimalSize = SizesAdapted = false;
   if (options.title.IsEmpty()) {
@@ -69,6 +70,12 @@ std::unique_ptr<ZEditTextDialog> ZEditTextDialog::ExecuteModeless(ZControl* pare
   dialog->OnText.AddHandler(target, [onText = std::move(onText)](ZOnStringParams& params) { onText(params.text); });
   dialog->ShowModeless(parent);
   return dialog;
+}
+
+bool ZEditTextDialog::SaveState(ZXMLItem& item) {
+  const bool worthKeeping = ZControl::SaveState(item);
+  if (!multiLine) item.RemoveAttribute("windowsizey");
+  return worthKeeping;
 }
 
 void ZEditTextDialog::OnHide() {

@@ -29,6 +29,9 @@ class ZEditTextDialog : public ZControl {
 
   ZEdit& GetEdit() const { return *edit; }
 
+  /// Leaves the height of a single line's dialog out: it suits the prompt, and the next dialog has another one.
+  bool SaveState(ZXMLItem& item) override;
+
   /// Modal, for a single line. Nothing when the user cancelled; an empty text is an answer.
   static std::optional<ZString> Execute(ZControl* parent, const ZSharedContent& prompt, const ZString& text,
                                         ZTextEntryOptions options = {});
@@ -42,5 +45,6 @@ class ZEditTextDialog : public ZControl {
   void OnHide() override;
 
  private:
+  const bool multiLine;
   ZEdit* edit;
 };

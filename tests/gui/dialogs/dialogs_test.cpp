@@ -81,6 +81,29 @@ TEST_F(Dialogs, BoxBreaksAPathThatIsWiderThanTheScreen) {
   ZMessageDialogWindow::ShowError(text, &editor);
 }
 
+TEST_F(Dialogs, BoxOfATextThatIsLongerThanTheScreenKeepsItsButtonInReach) {
+  ZString page;
+  for (int i = 0; i < 3000; i++) page += "<p>Not found</p>\n";
+  InModal([&](ZControl& box) {
+    EXPECT_LT(box.Size.y, box.GetWorkArea().Height());
+    Click(Find(box, "closebutton"));
+  });
+  ZMessageDialogWindow::ShowError(page, &editor);
+}
+
+TEST_F(Dialogs, TextEntryIsAsHighAsItsOwnPromptNeeds) {
+  std::vector<int> heights;
+  for (const char* prompt : {"", "Name", ""}) {
+    InModal([&](ZControl& dialog) {
+      heights.push_back(dialog.Size.y);
+      Key(Enter);
+    });
+    (void)ZEditTextDialog::Execute(&editor, prompt, "text");
+  }
+  EXPECT_LT(heights[0], heights[1]);
+  EXPECT_EQ(heights[0], heights[2]);
+}
+
 TEST_F(Dialogs, TextEntryStartsSelectedAndAnswersOnlyAfterOk) {
   const struct {
     std::vector<uint32_t> keys;
