@@ -24,8 +24,13 @@ std::optional<ZPoint> ZThreadedEditor::GetMinimalSize() {
   return size;
 }
 
-void ZThreadedEditor::Resize(ZPoint size) {
-  WithWindow([&](ZPluginEditor& editor) { editor.TakeHostSize(size); });
+bool ZThreadedEditor::Resize(ZPoint size) {
+  bool resized = false;
+  WithWindow([&](ZPluginEditor& editor) {
+    editor.TakeHostSize(size);
+    resized = true;
+  });
+  return resized;
 }
 
 bool ZThreadedEditor::Open(uintptr_t parent) {

@@ -20,7 +20,7 @@ class ZThreadedEditor final : public ZEmbeddedEditor {
 
   std::optional<ZPoint> GetSize() override;
   std::optional<ZPoint> GetMinimalSize() override;
-  void Resize(ZPoint size) override;
+  bool Resize(ZPoint size) override;
   bool Open(uintptr_t parent) override;
   void Close() override;
   bool ProcessVSTKeyDown(const ZHostKey& key) override;

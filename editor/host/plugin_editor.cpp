@@ -74,7 +74,18 @@ void ZPluginEditor::Attach(uintptr_t parent) {
     plugin.ProcessUpdate();
     OnUpdate.Fire(this);
   });
+  ZWindows::Get()->OnMouseCapture.AddHandler(this, [this](ZOnNotifyParams&) { FollowDrag(); });
   ShowWindow();
+}
+
+void ZPluginEditor::FollowDrag() {
+  ZAudioPluginAdapter* const host = plugin.GetHost();
+  if (!host) return;
+  if (WindowSystem().IsMouseCaptured()) return host->SetDragging(true);
+  // After the edits that the last events of the drag have posted.
+  GlobalEventProcessor.Post(*this, [host] {
+    if (!WindowSystem().IsMouseCaptured()) host->SetDragging(false);
+  });
 }
 
 void ZPluginEditor::Detach() {
@@ -83,6 +94,8 @@ void ZPluginEditor::Detach() {
   tick.Stop();
   ZLoopStack::EndLoopsOf(this);
   HideWindow();
+  ZWindows::Get()->OnMouseCapture.RemoveTarget(this);
+  if (ZAudioPluginAdapter* const host = plugin.GetHost()) host->SetDragging(false);
   AttachToNativeParent(0);
 }
 

@@ -68,6 +68,8 @@ class ZPluginEditor : public ZControl {
   virtual void OnEditorDestroyed() {}
 
  private:
+  /// Tells the host whether the user is dragging, in whichever window.
+  void FollowDrag();
   void BuildContents();
   void PrepareEditorWindow(ZPoint size);
   ZPoint GetDefaultSize() const;

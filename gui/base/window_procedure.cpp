@@ -71,13 +71,21 @@ void ZWindowSystemState::LeaveActiveWindow(ZControl* other) {
     old->DispatchInput({.Type = ZSystemEvent::WindowFocus, .Activated = false, .OtherWindow = next});
 }
 
+void ZWindowSystemState::SetCaptured(ZControl* window) {
+  captured = window;
+  windows.OnMouseCapture.Fire(&windows);
+}
+
 void ZWindowSystemState::BreakCapture() {
-  if (ZControl* window = std::exchange(captured, nullptr)) window->OnMouseLeave();
+  if (ZControl* window = captured) {
+    SetCaptured(nullptr);
+    window->OnMouseLeave();
+  }
 }
 
 void ZWindowSystemState::Forget(ZControl& window) {
   if (active == &window) active = nullptr;
-  if (captured == &window) captured = nullptr;
+  if (captured == &window) SetCaptured(nullptr);
   window.Active = false;
 }
 

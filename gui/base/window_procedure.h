@@ -19,9 +19,10 @@ struct ZWindowSystemState final : DisplayEvents {
   void SetActive(ZControl* window);
   /// The user has turned to another window, or with null to another program.
   void LeaveActiveWindow(ZControl* other);
+  void SetCaptured(ZControl* window);
   /// Takes the mouse capture from the window that has it.
   void BreakCapture();
-  /// Drops a window from the records of focus and capture, without events.
+  /// Drops a window from the records of focus and capture, without events to it.
   void Forget(ZControl& window);
 
   void AnyPress(WindowEvents* underPointer) override;

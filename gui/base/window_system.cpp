@@ -240,10 +240,14 @@ void ZWindowSystem::SetTimer(ZControl& control, int milliseconds) {
 void ZWindowSystem::SetMouseCapture(ZControl& window, bool capture) {
   if (capture && state->captured != &window) {
     state->BreakCapture();
-    state->captured = &window;
+    state->SetCaptured(&window);
   } else if (!capture && state->captured == &window) {
-    state->captured = nullptr;
+    state->SetCaptured(nullptr);
   }
+}
+
+bool ZWindowSystem::IsMouseCaptured() {
+  return state->captured;
 }
 
 void ZWindowSystem::SetCursor(ZControl& window, const ZCursor& cursor) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/base/string.h"
+#include "core/threads/event.h"
 #include "core/threads/event_thread.h"
 
 class NativeDisplay;
@@ -44,6 +45,8 @@ class ZWindows final : public ZEventLoop {
   static constexpr uint32_t IgnoreMouseMilliseconds = 100;
   /// Whether that moment is still to come.
   bool IgnoresMouse() const;
+  /// Fired whenever a window takes the mouse for a drag, and whenever it gives the mouse up or loses it.
+  ZCallback<ZOnNotifyParams> OnMouseCapture;
   /// Shows an error box. Without it errors are dropped.
   std::function<void(ZControl* owner, const ZString& message)> ShowError;
 

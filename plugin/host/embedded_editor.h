@@ -19,8 +19,8 @@ class ZEmbeddedEditor {
   virtual std::optional<ZPoint> GetSize() = 0;
   /// Nothing while there is no window.
   virtual std::optional<ZPoint> GetMinimalSize() = 0;
-  /// Takes a size that the host has chosen, without reporting it back.
-  virtual void Resize(ZPoint size) = 0;
+  /// Takes a size that the host has chosen, without reporting it back. False while there is no window.
+  virtual bool Resize(ZPoint size) = 0;
 
   /// Shows the window inside `parent`, an X window. False when the window cannot be built.
   virtual bool Open(uintptr_t parent) = 0;

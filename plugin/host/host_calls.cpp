@@ -5,17 +5,39 @@
 #include "platform/ready_signal.h"
 #include "plugin/base/guarded.h"
 
+using Kind = ZHostCall::Kind;
+
 void ZHostCalls::Send(const ZHostCall& call) {
   std::unique_lock hold(lock);
-  if (finished) return;
-  if (call.kind != ZHostCall::Kind::Edit)
+  if (call.kind != Kind::Edit) {
     std::erase_if(waiting, [&](const ZHostCall& older) { return older.kind == call.kind; });
-  waiting.push_back(call);
+    return Queue(hold, {call});
+  }
+  if (std::ranges::find(begun, call.identifier) != begun.end()) return Queue(hold, {call});
+  const ZHostCall begin{Kind::BeginEdit, call.identifier}, end{Kind::EndEdit, call.identifier};
+  if (!dragging) return Queue(hold, {begin, call, end});
+  begun.push_back(call.identifier);
+  Queue(hold, {begin, call});
+}
+
+void ZHostCalls::SetDragging(bool next) {
+  std::unique_lock hold(lock);
+  dragging = next;
+  if (next || begun.empty()) return;
+  std::vector<ZHostCall> ends;
+  for (const int identifier : std::exchange(begun, {})) ends.push_back({Kind::EndEdit, identifier});
+  Queue(hold, ends);
+}
+
+void ZHostCalls::Queue(std::unique_lock<std::mutex>& hold, const std::vector<ZHostCall>& calls) {
+  if (finished) return;
+  const bool isFirst = waiting.empty();
+  waiting.insert(waiting.end(), calls.begin(), calls.end());
   if (runLoopSignal) {
     runLoopSignal->Set();
   } else if (queueing || IsEventThread()) {
     Resume();
-    if (waiting.size() == 1) WakeUp();
+    if (isFirst) WakeUp();
   } else {
     DeliverAll(hold, false);
   }
@@ -77,12 +99,12 @@ void ZHostCalls::DeliverAll(std::unique_lock<std::mutex>& hold, bool mayResize) 
   while (!waiting.empty()) {
     const ZHostCall call = waiting.front();
     waiting.pop_front();
-    if (call.kind == ZHostCall::Kind::ResizeEditor) {
+    if (call.kind == Kind::ResizeEditor) {
       // A host that was merely busy would otherwise leave the editor cut off.
       postponedResize = !mayResize && queueing ? std::optional(call) : std::nullopt;
       if (!mayResize) continue;
     }
-    if (call.kind == ZHostCall::Kind::Edit && queueing) echoes.Expect(call.identifier, call.value);
+    if (call.kind == Kind::Edit && queueing) echoes.Expect(call.identifier, call.value);
     hold.unlock();
     Guarded([&] { deliver(call); });
     hold.lock();

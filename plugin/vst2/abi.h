@@ -130,6 +130,8 @@ enum class ToHost : int32_t {
   GetVendorVersion = 34,
   CanDo = 37,
   GetLanguage = 38,
+  BeginEdit = 43,
+  EndEdit = 44,
 };
 
 /// The answer to GetProcessLevel while the host renders a file.

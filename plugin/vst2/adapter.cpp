@@ -279,6 +279,12 @@ void ZAudioPluginVSTAdapter::ReportLatency(int samples) {
 
 void ZAudioPluginVSTAdapter::Deliver(const ZHostCall& call) {
   switch (call.kind) {
+    case ZHostCall::Kind::BeginEdit:
+      CallHost(ToHost::BeginEdit, call.identifier);
+      break;
+    case ZHostCall::Kind::EndEdit:
+      CallHost(ToHost::EndEdit, call.identifier);
+      break;
     case ZHostCall::Kind::Edit: {
       const ZThreadMark::Scope mark(automating);
       CallHost(ToHost::Automate, call.identifier, 0, nullptr, static_cast<float>(call.value));

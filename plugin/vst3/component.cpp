@@ -345,6 +345,12 @@ bool ZAudioPluginVST3Adapter::ChangeEditorSize(int width, int height) {
 
 void ZAudioPluginVST3Adapter::Deliver(const ZHostCall& call) {
   switch (call.kind) {
+    case ZHostCall::Kind::BeginEdit:
+      handler.With([&](IComponentHandler& host) { host.beginEdit(call.identifier); });
+      break;
+    case ZHostCall::Kind::EndEdit:
+      handler.With([&](IComponentHandler& host) { host.endEdit(call.identifier); });
+      break;
     case ZHostCall::Kind::Edit: {
       const ZThreadMark::Scope mark(editing);
       handler.With([&](IComponentHandler& host) { host.performEdit(call.identifier, call.value); });

@@ -126,6 +126,7 @@ class ZAudioPluginVST3Adapter final : public IComponent,
   // ZAudioPluginAdapter
   void SendAutomation(int identifier, double value) override;
   void SendBypassAutomation(bool bypass) override;
+  void SetDragging(bool dragging) override { calls.SetDragging(dragging); }
   void GenerateMIDIEvent(int frame, const ZMIDIMessage& message) override;
   void ReportLatency(int samples) override;
   bool ChangeEditorSize(int width, int height) override;

@@ -13,6 +13,7 @@ View::ZEditor(ZAudioPluginVST3Adapter& adapter) : adapter(adapter) {
 
 View::~ZEditor() {
   removed();
+  setFrame(nullptr);
   adapter.release();
 }
 
@@ -64,14 +65,14 @@ Result View::attached(void* parent, const char* type) {
 
 // A view that was only asked for its size has had the window built as well, and deletes it here.
 Result View::removed() {
-  if (adapter.shownView && !IsShown()) return False;
-  Guarded([&] {
+  if (adapter.shownView && !IsShown()) return Ok;
+  return Guarded(False, [&] {
     adapter.shownView = nullptr;
     adapter.editor->Close();
     adapter.calls.StopQueueing();
     LeaveRunLoop();
+    return Ok;
   });
-  return False;
 }
 
 Result View::onKeyDown(char16_t character, int16_t key, int16_t) {
@@ -97,8 +98,7 @@ Result View::onSize(ViewRect* size) {
   if (!size) return InvalidArgument;
   return Serve([&](ZEmbeddedEditor& editor) {
     hostSize = {size->right - size->left, size->bottom - size->top};
-    editor.Resize(hostSize);
-    return False;
+    return editor.Resize(hostSize) ? Ok : False;
   });
 }
 
@@ -127,9 +127,12 @@ void View::RequestSize(ZPoint size) {
 }
 
 Result View::setFrame(IPlugFrame* next) {
-  frame = next;
-  if (IsShown()) Guarded([this] { JoinRunLoop(); });
-  return False;
+  if (next) next->addRef();
+  if (IPlugFrame* const old = std::exchange(frame, next)) old->release();
+  return Guarded(False, [this] {
+    if (IsShown()) JoinRunLoop();
+    return Ok;
+  });
 }
 
 void View::onFDIsSet(int32_t) {

@@ -48,8 +48,8 @@ class ZAudioPluginVST3Adapter::ZEditor final : public IPlugView, public IEventHa
 
   ZAudioPluginVST3Adapter& adapter;
   std::atomic<uint32_t> references{1};
-  IPlugFrame* frame = nullptr;
-  IRunLoop* runLoop = nullptr;  // with a reference: some hosts take the frame away before they remove the view
+  IPlugFrame* frame = nullptr;  // both with a reference
+  IRunLoop* runLoop = nullptr;  // some hosts take the frame away before they remove the view
   ReadySignal callsWaiting;
   ZPoint hostSize;  // the size that the host knows
   bool resizing = false;

@@ -3,6 +3,7 @@
 -- ardour.lua open VST2|VST3 FOLDER: opens the saved song, checks the settings, and plays it again.
 -- ardour.lua make-for-editor VST2|VST3 FOLDER: makes a song that shows the plug-in's editor when Ardour opens it.
 -- ardour.lua measure VST2|VST3 FOLDER: opens that song, and prints the levels of its tones.
+-- ardour.lua recorded VST2|VST3 FOLDER: opens that song, and prints the values recorded for the gain of band 4.
 
 local action, kind, folder = arg[1], arg[2], arg[3]
 local Second = 48000
@@ -44,13 +45,22 @@ local function NewSong()
   return session, bus, plugin
 end
 
+local function AutomationOf(plugin, name)
+  local _, list = ARDOUR.LuaAPI.plugin_automation(plugin, Parameters(plugin)[name:sub(1, 24)].control)
+  return list
+end
+
+local function SetAutomationState(plugin, name, state)
+  local index = Parameters(plugin)[name:sub(1, 24)].index
+  local automated = Evoral.Parameter(ARDOUR.AutomationType.PluginAutomation, 0, index)
+  plugin:to_automatable():automation_control(automated, false):set_automation_state(state)
+end
+
 -- A point is a time in seconds and a normalized value.
 local function Automate(plugin, name, points)
-  local parameter = Parameters(plugin)[name:sub(1, 24)]
-  local _, list = ARDOUR.LuaAPI.plugin_automation(plugin, parameter.control)
+  local list = AutomationOf(plugin, name)
   for _, point in ipairs(points) do list:add(Temporal.timepos_t(math.floor(point[1] * Second)), point[2], false, true) end
-  local automated = Evoral.Parameter(ARDOUR.AutomationType.PluginAutomation, 0, parameter.index)
-  plugin:to_automatable():automation_control(automated, false):set_automation_state(ARDOUR.AutoState.Play)
+  SetAutomationState(plugin, name, ARDOUR.AutoState.Play)
 end
 
 local function Make()
@@ -66,10 +76,12 @@ local function Make()
   return session
 end
 
--- The output gain falls to -6 dB as soon as the transport rolls, which the editor then shows.
+-- The output gain falls to -6 dB as soon as the transport rolls, which the editor then shows. Meanwhile the host records
+-- the gain of band 4 while the user holds it.
 local function MakeForEditor()
   local session, bus, plugin = NewSong()
   Automate(plugin, "Output gain", { { 0, 0.5 }, { 0.1, 0.5 }, { 0.2, 0.375 }, { 1000, 0.375 } })
+  SetAutomationState(plugin, moving, ARDOUR.AutoState.Touch)
   session:save_state("", false, false, false, false, false)
   print("window P-" .. bus:to_stateful():id():to_s() .. "-" .. plugin:to_stateful():id():to_s())
   return session
@@ -117,11 +129,22 @@ local function Measure()
   return session
 end
 
+local function PrintRecorded()
+  local session = assert(load_session(folder, "song"))
+  local values = {}
+  for point in AutomationOf(session:route_by_name("Tones"):nth_plugin(1), moving):events():iter() do
+    table.insert(values, point.value)
+  end
+  print("recorded " .. table.concat(values, " "))
+  return session
+end
+
 local actions = {
   ["make"] = function() return Check(Make()) end,
   ["open"] = function() return Check(Open()) end,
   ["make-for-editor"] = MakeForEditor,
   ["measure"] = Measure,
+  ["recorded"] = PrintRecorded,
 }
 actions[action]():request_stop(false, false, ARDOUR.TransportRequestSource.TRS_UI)
 close_session()

@@ -18,6 +18,14 @@ struct ArdourEditor : testing::TestWithParam<PluginFormat> {
     editor.x.Key(key);
   }
 
+  void SaveAndQuit() {
+    const auto savedBefore = ardour.GetSaveTime();
+    PressWithControl("s");
+    ASSERT_TRUE(Eventually([&] { return ardour.GetSaveTime() != savedBefore; }, HostedEditor::PatienceSeconds));
+    PressWithControl("q");
+    EXPECT_EQ(ardour.AwaitEnd(), 0);
+  }
+
   HostedEditor editor{GetParam(), VirtualDisplay::WindowManager::Absent};
   ArdourSession ardour{GetParam()};
 };
@@ -48,11 +56,7 @@ TEST_P(ArdourEditor, EditsAreSavedAndKeysReachWhomTheyAreMeantFor) {
   EXPECT_EQ(TakeHostPresses(), Keys{});
   editor.SaveScreenshot("ardour-edited");
 
-  const auto savedBefore = ardour.GetSaveTime();
-  PressWithControl("s");
-  ASSERT_TRUE(Eventually([&] { return ardour.GetSaveTime() != savedBefore; }, HostedEditor::PatienceSeconds));
-  PressWithControl("q");
-  EXPECT_EQ(ardour.AwaitEnd(), 0);
+  SaveAndQuit();
 
   const std::vector<double> gains = ardour.Measure();
   ASSERT_EQ(gains.size(), 3u);
@@ -61,8 +65,18 @@ TEST_P(ArdourEditor, EditsAreSavedAndKeysReachWhomTheyAreMeantFor) {
   EXPECT_NEAR(gains[2], editor.twin.MeasureGain(8000), 0.05);
 
   ardour.Start();
-  EXPECT_TRUE(editor.Opens()) << "with the band where it was left";
+  ASSERT_TRUE(editor.Opens()) << "with the band where it was left";
   editor.SaveScreenshot("ardour-reopened");
+
+  // Touch mode records what the user holds while the transport rolls.
+  editor.DragBand({20, 0});
+  x.Key("space");
+  std::this_thread::sleep_for(std::chrono::seconds(1));
+  editor.DragBand({0, 30});
+  SaveAndQuit();
+  const std::vector<double> recorded = ardour.GetRecordedGains();
+  ASSERT_GE(recorded.size(), 2u);
+  EXPECT_NEAR(recorded.back(), editor.twin.plugin->GetValue(editor.twin.plugin->FindParameter("band 4 gain")), 0.01);
 }
 
 }  // namespace

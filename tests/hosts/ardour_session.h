@@ -23,10 +23,9 @@ class ArdourSession {
     return std::filesystem::last_write_time(home.GetPath("song/song.ardour").ToUTF8());
   }
   /// Plays the saved song without a window. Answers the gains at 100 Hz, 1 kHz and 8 kHz, in dB.
-  std::vector<double> Measure() {
-    std::istringstream levels(Run("measure"));
-    return {std::istream_iterator<double>(levels), {}};
-  }
+  std::vector<double> Measure() { return RunForNumbers("measure"); }
+  /// The values, 0 to 1, that the saved song has recorded for the gain of band 4.
+  std::vector<double> GetRecordedGains() { return RunForNumbers("recorded"); }
 
  private:
   std::vector<std::string> Command(const char* name) const {
@@ -42,6 +41,11 @@ class ArdourSession {
       throw std::runtime_error(std::string("Ardour could not ") + name + " the song:\n" + log.str());
     }
     return output;
+  }
+
+  std::vector<double> RunForNumbers(const char* name) {
+    std::istringstream numbers(Run(name));
+    return {std::istream_iterator<double>(numbers), {}};
   }
 
   const PluginFormat format;

@@ -59,9 +59,24 @@ void ZLoadedPlugin::SetEditListener(std::function<void(int, double)> listener) {
 
 void ZLoadedPlugin::ReportEdit(uint32_t identifier, double value) {
   const std::lock_guard hold(listenerLock);
+  if (std::ranges::find(gestures.open, identifier) == gestures.open.end()) gestures.mistakes++;
   if (!editListener) return;
   const auto found = std::ranges::find(parameters, identifier, &Parameter::identifier);
   if (found != parameters.end()) editListener(static_cast<int>(found - parameters.begin()), value);
+}
+
+void ZLoadedPlugin::ReportGesture(uint32_t identifier, bool begins) {
+  const std::lock_guard hold(listenerLock);
+  const bool wasOpen = std::erase(gestures.open, identifier) > 0;
+  if (wasOpen == begins) gestures.mistakes++;
+  if (!begins) return;
+  gestures.open.push_back(identifier);
+  gestures.count++;
+}
+
+ZLoadedPlugin::Gestures ZLoadedPlugin::GetGestures() {
+  const std::lock_guard hold(listenerLock);
+  return gestures;
 }
 
 Library LoadLibrary(const std::string& path) {

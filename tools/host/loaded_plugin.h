@@ -89,6 +89,13 @@ class ZLoadedPlugin {
 
   /// Hears of the parameters that the plug-in reports as edited, on whichever thread it does that. Null for nobody.
   void SetEditListener(std::function<void(int index, double value)> listener);
+  /// Hosts record an edit only between its begin and its end.
+  struct Gestures {
+    std::vector<uint32_t> open;  // the parameters that are being edited, by identifier
+    int count = 0;               // all that have begun
+    int mistakes = 0;            // edits outside of a gesture, second begins, ends without a begin
+  };
+  Gestures GetGestures();
   /// An export of the library; null without one.
   virtual void* FindExport(const char* name) = 0;
 
@@ -100,12 +107,14 @@ class ZLoadedPlugin {
   ZLoadedPlugin() = default;
 
   void ReportEdit(uint32_t identifier, double value);
+  void ReportGesture(uint32_t identifier, bool begins);
 
   std::vector<Parameter> parameters;
 
  private:
   std::recursive_mutex listenerLock;
   std::function<void(int index, double value)> editListener;
+  Gestures gestures;
 };
 
 /// Throws when the library can't be loaded.

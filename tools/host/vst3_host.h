@@ -44,21 +44,28 @@ class ZHostComponentHandler final : public ZHostObject<vst3::IComponentHandler> 
     uint32_t parameter;
     double value;
   };
-  vst3::Result beginEdit(uint32_t) override { return vst3::Ok; }
+  vst3::Result beginEdit(uint32_t parameter) override { return OnGesture(parameter, true); }
   vst3::Result performEdit(uint32_t parameter, double value) override {
     edits.push_back({parameter, value});
     if (onEdit) onEdit(parameter, value);
     return vst3::Ok;
   }
-  vst3::Result endEdit(uint32_t) override { return vst3::Ok; }
+  vst3::Result endEdit(uint32_t parameter) override { return OnGesture(parameter, false); }
   vst3::Result restartComponent(int32_t flags) override {
     restarts |= flags;
     return vst3::Ok;
   }
 
   std::function<void(uint32_t parameter, double value)> onEdit;
+  std::function<void(uint32_t parameter, bool begins)> onGesture;
   std::vector<Edit> edits;
   int32_t restarts = 0;
+
+ private:
+  vst3::Result OnGesture(uint32_t parameter, bool begins) {
+    if (onGesture) onGesture(parameter, begins);
+    return vst3::Ok;
+  }
 };
 
 /// Watches descriptors; it has no timers.

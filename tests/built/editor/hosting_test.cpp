@@ -45,6 +45,35 @@ TEST_P(Hosting, EditsAreHeardAndRecordedAndAutomationIsShown) {
   EXPECT_TRUE(std::ranges::is_sorted(editor.GetEdits(), std::greater(), &ZEditorSession::Edit::value));
 }
 
+// Hosts record in touch mode what lies between the begin and the end of a gesture.
+TEST_P(Hosting, ADragIsOneGestureWhateverHappensMeanwhile) {
+  const auto held = [&] { return editor.plugin->GetGestures().open.size(); };
+  const auto startDrag = [&] {
+    editor.Press(editor.Find("GainOut").At(0.1));
+    editor.MoveBy({0, -20});
+    ASSERT_TRUE(editor.WaitUntil([&] { return held() == 1; }));
+  };
+  const int before = editor.plugin->GetGestures().count;
+  startDrag();
+  for (int i = 0; i < 5; i++) editor.MoveBy({0, -5});
+  EXPECT_EQ(held(), 1u) << "the user still holds the knob";
+  editor.Release();
+  EXPECT_TRUE(editor.WaitUntil([&] { return held() == 0; }));
+  EXPECT_EQ(editor.plugin->GetGestures().count, before + 1);
+
+  const std::vector<uint8_t> state = editor.plugin->SaveState();
+  startDrag();
+  ASSERT_TRUE(editor.plugin->LoadState(state));
+  editor.MoveBy({0, -5});
+  editor.Release();
+  EXPECT_TRUE(editor.WaitUntil([&] { return held() == 0; }));
+
+  startDrag();
+  editor.Close();
+  EXPECT_EQ(held(), 0u);
+  editor.Release();
+}
+
 TEST_P(Hosting, EditorWorksWhileTheHostSleeps) {
   const NativePoint knob = editor.Find("GainOut").At(0.1);
   const int index = editor.plugin->FindParameter("Output gain");
@@ -164,6 +193,8 @@ TEST(VST3View, NegotiatesSizesAndIgnoresViewsThatAreNeverAttached) {
   const ZPoint minimal = editor.session->window->GetSize(), larger = minimal + ZPoint{120, 80};
   EXPECT_EQ(plugin.ResizeEditor({10, 10}), minimal);
   EXPECT_EQ(plugin.ResizeEditor(larger), larger);
+  vst3::ViewRect same{0, 0, larger.x, larger.y};
+  EXPECT_EQ(plugin.view->onSize(&same), vst3::Ok);
   // The plug-in has its own connection, whose request the server may take after ours.
   EXPECT_TRUE(Eventually([&] {
     const NativeBox box = x.GetBox(x.GetChildren(editor.session->window->GetHandle()).at(0));
@@ -172,10 +203,12 @@ TEST(VST3View, NegotiatesSizesAndIgnoresViewsThatAreNeverAttached) {
 
   // One host takes the frame away before it removes the view.
   EXPECT_EQ(plugin.frame.runLoop.handlers.size(), 1u);
-  plugin.view->setFrame(nullptr);
+  EXPECT_EQ(plugin.view->setFrame(nullptr), vst3::Ok);
   EXPECT_TRUE(plugin.frame.runLoop.handlers.empty());
+  EXPECT_EQ(plugin.view->removed(), vst3::Ok);
   editor.Close();
   EXPECT_EQ(plugin.frame.runLoop.references, 1u);
+  EXPECT_EQ(plugin.frame.references, 1u);
 }
 
 TEST(LastInstance, LeavesNoThreadAndNoConnection) {

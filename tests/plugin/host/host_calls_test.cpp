@@ -37,9 +37,12 @@ struct HostCalls : testing::Test {
   ZEventThreadUser guiThread;
   std::mutex lock;
   std::condition_variable changed;
-  std::vector<Heard> heard;
+  std::vector<Heard> heard;  // without the frames of gestures
+  std::string gestures;      // a letter and a parameter for each begin, edit and end
   ZHostCalls calls{[this](const ZHostCall& call) {
     const std::lock_guard hold(lock);
+    if (call.kind <= Kind::EndEdit) gestures += "bex"[static_cast<int>(call.kind)] + std::to_string(call.identifier);
+    if (call.kind == Kind::BeginEdit || call.kind == Kind::EndEdit) return;
     heard.push_back({call, std::this_thread::get_id(), IsEventThread()});
     changed.notify_all();
   }};
@@ -66,6 +69,25 @@ TEST_F(HostCalls, RunLoopDeliversInOrderOnItsOwnThread) {
   EXPECT_EQ(heard[1].call.value, 0.5);
   EXPECT_EQ(heard[2].call.size, (ZPoint{20, 30}));
   for (const Heard& one : heard) EXPECT_TRUE(one.thread == std::this_thread::get_id());
+  calls.StopQueueing();
+}
+
+TEST_F(HostCalls, EveryEditLiesInOneGestureAndADragIsOneForEachParameter) {
+  ReadySignal signal;
+  calls.StartQueueing(&signal);
+  const auto take = [&] {
+    calls.Flush();
+    return std::exchange(gestures, {});
+  };
+  calls.Send({Kind::Edit, 3, 0.1});
+  EXPECT_EQ(take(), "b3e3x3");
+  calls.SetDragging(true);
+  for (const int parameter : {3, 3, 4}) calls.Send({Kind::Edit, parameter, 0.2});
+  EXPECT_EQ(take(), "b3e3e3b4e4");
+  std::async(std::launch::async, [&] { calls.Send({Kind::Edit, 3, 0.3}); }).get();  // as a preset does
+  calls.SetDragging(false);
+  calls.SetDragging(false);
+  EXPECT_EQ(take(), "e3x3x4");
   calls.StopQueueing();
 }
 

@@ -72,7 +72,10 @@ EditorDriver::EditorDriver(VirtualDisplay& x, PluginFormat format, ZPoint positi
   Open();
 }
 
-EditorDriver::~EditorDriver() = default;
+EditorDriver::~EditorDriver() {
+  session.reset();
+  EXPECT_EQ(plugin->GetGestures().mistakes, 0) << "edits that no host can record";
+}
 
 void EditorDriver::Open(bool parentWithAlpha) {
   session->OpenEditor(position, parentWithAlpha);
