@@ -14,6 +14,10 @@ constexpr int NameLength = 24;
 constexpr int EffectNameLength = 32;
 constexpr int TextLength = 63;
 
+/// Ardour 7 and its relatives crash when they record an edit on the thread that serves VST 2.4 editors. In touch and
+/// latch mode they record nothing as long as no gesture begins.
+constexpr std::string_view MakerWithoutGestures = "Linux Audio Systems";
+
 /// Also the answer of calls that give a text: 1.
 intptr_t CopyText(const ZString& text, int most, void* target) {
   if (!target) return 0;
@@ -57,6 +61,10 @@ ZAudioPluginVSTAdapter::ZAudioPluginVSTAdapter(Dispatch host, std::unique_ptr<ZA
   effect.identifier = static_cast<int32_t>(product.uniqueID);
   effect.version = product.version;
   effect.flags = CanReplace | StateIsChunk | (editor ? HasEditor : 0);
+
+  char maker[256] = {};
+  CallHost(ToHost::GetVendor, 0, 0, maker);
+  takesGestures = maker != MakerWithoutGestures;
 
   plugin->SetHost(this);
   ChooseChannels();
@@ -280,10 +288,9 @@ void ZAudioPluginVSTAdapter::ReportLatency(int samples) {
 void ZAudioPluginVSTAdapter::Deliver(const ZHostCall& call) {
   switch (call.kind) {
     case ZHostCall::Kind::BeginEdit:
-      CallHost(ToHost::BeginEdit, call.identifier);
-      break;
     case ZHostCall::Kind::EndEdit:
-      CallHost(ToHost::EndEdit, call.identifier);
+      if (takesGestures)
+        CallHost(call.kind == ZHostCall::Kind::BeginEdit ? ToHost::BeginEdit : ToHost::EndEdit, call.identifier);
       break;
     case ZHostCall::Kind::Edit: {
       const ZThreadMark::Scope mark(automating);

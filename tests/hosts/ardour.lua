@@ -3,6 +3,7 @@
 -- ardour.lua open VST2|VST3 FOLDER: opens the saved song, checks the settings, and plays it again.
 -- ardour.lua make-for-editor VST2|VST3 FOLDER: makes a song that shows the plug-in's editor when Ardour opens it.
 -- ardour.lua measure VST2|VST3 FOLDER: opens that song, and prints the levels of its tones.
+-- ardour.lua arm VST2|VST3 FOLDER: lets that song record the gain of band 4 while the user holds it.
 -- ardour.lua recorded VST2|VST3 FOLDER: opens that song, and prints the values recorded for the gain of band 4.
 
 local action, kind, folder = arg[1], arg[2], arg[3]
@@ -76,12 +77,10 @@ local function Make()
   return session
 end
 
--- The output gain falls to -6 dB as soon as the transport rolls, which the editor then shows. Meanwhile the host records
--- the gain of band 4 while the user holds it.
+-- The output gain falls to -6 dB as soon as the transport rolls, which the editor then shows.
 local function MakeForEditor()
   local session, bus, plugin = NewSong()
   Automate(plugin, "Output gain", { { 0, 0.5 }, { 0.1, 0.5 }, { 0.2, 0.375 }, { 1000, 0.375 } })
-  SetAutomationState(plugin, moving, ARDOUR.AutoState.Touch)
   session:save_state("", false, false, false, false, false)
   print("window P-" .. bus:to_stateful():id():to_s() .. "-" .. plugin:to_stateful():id():to_s())
   return session
@@ -129,6 +128,13 @@ local function Measure()
   return session
 end
 
+local function Arm()
+  local session = assert(load_session(folder, "song"))
+  SetAutomationState(session:route_by_name("Tones"):nth_plugin(1), moving, ARDOUR.AutoState.Touch)
+  session:save_state("", false, false, false, false, false)
+  return session
+end
+
 local function PrintRecorded()
   local session = assert(load_session(folder, "song"))
   local values = {}
@@ -144,6 +150,7 @@ local actions = {
   ["open"] = function() return Check(Open()) end,
   ["make-for-editor"] = MakeForEditor,
   ["measure"] = Measure,
+  ["arm"] = Arm,
   ["recorded"] = PrintRecorded,
 }
 actions[action]():request_stop(false, false, ARDOUR.TransportRequestSource.TRS_UI)

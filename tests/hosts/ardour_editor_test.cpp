@@ -35,14 +35,13 @@ TEST_P(ArdourEditor, EditsAreSavedAndKeysReachWhomTheyAreMeantFor) {
   VirtualDisplay& x = editor.x;
   ardour.Start();
   ASSERT_TRUE(editor.Opens());
-  WatchKeys(x, FindTopLevel(x, editor.window), editor.window);
-
   editor.DragBand({50, -40});
   ASSERT_TRUE(editor.ShowsBandLikeTwin());
   ASSERT_GT(editor.twin.MeasureGain(1000), 3);
 
   // The song lowers the output gain as soon as the transport rolls.
   ASSERT_TRUE(editor.LooksLikeTwin("GainOut"));
+  WatchKeys(x, FindTopLevel(x, editor.window), editor.window);
   x.Key("space");
   editor.twin.Automate("Output gain", "-6 dB");
   ASSERT_TRUE(editor.LooksLikeTwin("GainOut")) << "Space has not started the transport";
@@ -64,19 +63,22 @@ TEST_P(ArdourEditor, EditsAreSavedAndKeysReachWhomTheyAreMeantFor) {
   EXPECT_NEAR(gains[1], editor.twin.MeasureGain(1000), 0.05);
   EXPECT_NEAR(gains[2], editor.twin.MeasureGain(8000), 0.05);
 
+  ardour.Arm();
   ardour.Start();
   ASSERT_TRUE(editor.Opens()) << "with the band where it was left";
   editor.SaveScreenshot("ardour-reopened");
 
-  // Touch mode records what the user holds while the transport rolls.
+  // Touch mode records what the user holds while the transport rolls. Through VST 2.4 it records nothing, and must not
+  // crash.
   editor.DragBand({20, 0});
   x.Key("space");
   std::this_thread::sleep_for(std::chrono::seconds(1));
   editor.DragBand({0, 30});
+  editor.SaveScreenshot("ardour-recorded");
+  const double dragged = editor.twin.plugin->GetValue(editor.twin.plugin->FindParameter("band 4 gain"));
   SaveAndQuit();
-  const std::vector<double> recorded = ardour.GetRecordedGains();
-  ASSERT_GE(recorded.size(), 2u);
-  EXPECT_NEAR(recorded.back(), editor.twin.plugin->GetValue(editor.twin.plugin->FindParameter("band 4 gain")), 0.01);
+  const auto isDragged = [&](double gain) { return std::abs(gain - dragged) < 0.01; };
+  EXPECT_EQ(std::ranges::any_of(ardour.GetRecordedGains(), isDragged), GetParam() == PluginFormat::VST3);
 }
 
 }  // namespace

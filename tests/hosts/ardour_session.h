@@ -24,7 +24,9 @@ class ArdourSession {
   }
   /// Plays the saved song without a window. Answers the gains at 100 Hz, 1 kHz and 8 kHz, in dB.
   std::vector<double> Measure() { return RunForNumbers("measure"); }
-  /// The values, 0 to 1, that the saved song has recorded for the gain of band 4.
+  /// From now on the saved song records the gain of band 4 while the user holds it.
+  void Arm() { Run("arm"); }
+  /// The values, 0 to 1, that it has recorded.
   std::vector<double> GetRecordedGains() { return RunForNumbers("recorded"); }
 
  private:
