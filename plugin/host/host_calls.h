@@ -69,7 +69,7 @@ class ZHostCalls final : private ZThread {
 
   std::mutex lock;  // guards all below
   std::deque<ZHostCall> waiting;
-  std::vector<int> begun;  // parameters whose edit ends with the drag
+  std::vector<int> begun;                    // parameters whose edit ends with the drag
   std::optional<ZHostCall> postponedResize;  // the courier has left it for the next Flush
   ReadySignal* runLoopSignal = nullptr;
   uint32_t lastFlush = 0;

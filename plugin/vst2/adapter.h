@@ -72,7 +72,7 @@ class ZAudioPluginVSTAdapter final : public ZAudioPluginAdapter {
   std::unique_ptr<ZAudioPlugin> plugin;
   std::unique_ptr<ZEmbeddedEditor> editor;  // null for a product without one
   Rectangle editorRectangle{};
-  ZPoint hostSize;                     // of the editor, as the host last read it or agreed to it
+  ZPoint hostSize;  // of the editor, as the host last read it or agreed to it
   bool takesGestures = true;
   int channelsPerGroup = 2;            // that the host sees; at most the plug-in's own
   std::unique_ptr<ZByteBuffer> chunk;  // what GetChunk gave last: the host may still read it
