@@ -93,8 +93,8 @@ class NativeWindow {
 
   /// The system's number of the window.
   virtual uintptr_t GetHandle() = 0;
-  /// Embeds the window at the top left of a host's window; 0 takes it out, and returns once the host may destroy its
-  /// own.
+  /// Embeds the window at the top left of a host's window; 0 takes it out, without waiting for that. The host may
+  /// destroy its own at any time.
   virtual void SetParent(uintptr_t parent) = 0;
   /// The shown window that this one stays above, or null.
   virtual void SetOwner(NativeWindow* owner) = 0;

@@ -13,8 +13,8 @@ int ZWorker::AddRequest(std::function<void()> job) {
 }
 
 void ZWorker::Request(int number) {
-  requested.fetch_or(1u << number, std::memory_order_release);
-  WakeUp();
+  requested |= 1u << number;
+  if (isAsleep.exchange(false)) WakeUp();
 }
 
 void ZWorker::Complete(int number) {
@@ -55,15 +55,23 @@ void ZWorker::Finish() {
 }
 
 int ZWorker::Run() {
+  int looksLeft = 0;
   while (!IsStopRequested()) {
     const uint32_t waiting = finishing ? 0 : requested.load(std::memory_order_relaxed);
     std::function<void()> job;
-    if (waiting)
+    if (waiting) {
       Complete(std::countr_zero(waiting));
-    else if (TakeNext(job))
+      looksLeft = LooksAfterRequest;
+    } else if (TakeNext(job)) {
       RunJob(job);
-    else
-      Wait(NoTimeout);
+    } else if (looksLeft > 0) {
+      looksLeft--;
+      Wait(LookInterval);
+    } else {
+      isAsleep = true;
+      if (requested == 0) Wait(NoTimeout);  // who requested before that line has woken nobody
+      isAsleep = false;
+    }
   }
   return 0;
 }

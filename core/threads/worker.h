@@ -23,7 +23,8 @@ class ZWorker final : private ZThread {
 
   /// Registers a job and returns its number for Request. Starts the thread.
   int AddRequest(std::function<void()> job);
-  /// Schedules that job ahead of posted ones. Repeated requests before it starts are coalesced. Lock-free; any thread.
+  /// Schedules that job ahead of posted ones, within 10 ms. Repeated requests before it starts are coalesced.
+  /// Lock-free; any thread.
   void Request(int number);
   /// Once this returns, the job is done if it was requested: it runs here, or has ended on the worker. Never from
   /// within the job, nor with a lock that it takes.
@@ -58,5 +59,12 @@ class ZWorker final : private ZThread {
   int requestCount = 0;  // under lock
   std::array<RequestedJob, MaximumRequests> requests;
   std::atomic<uint32_t> requested{0};  // one bit a request
+
+  // Waking a thread can take the audio thread longer than a short block. So only the first of many requests does it:
+  // the worker then looks for more by itself, until none has come for half a second.
+  static constexpr int LookInterval = 10;  // ms
+  static constexpr int LooksAfterRequest = 50;
+  std::atomic<bool> isAsleep{false};
+
   std::atomic<bool> finishing{false};
 };

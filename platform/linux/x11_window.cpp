@@ -62,12 +62,14 @@ void X11Window::SetParent(uintptr_t newParent) {
   Destroy();
   parent = newParent;
   shown = shown && parent;
-  if (XWindowAttributes attributes; parent && XGetWindowAttributes(x.display, parent, &attributes)) {
-    // Some hosts learn of our window only from its being reparented.
-    Create();
-    XReparentWindow(x.display, id, parent, 0, 0);
-    if (shown) Show(kind);
-  }
+  // A host that closes the editor does not wait for the server. It may even destroy its window before ours is gone: the
+  // server then takes both, and our request becomes an error that nobody hears of.
+  XWindowAttributes attributes;
+  if (!parent || !XGetWindowAttributes(x.display, parent, &attributes)) return;
+  // Some hosts learn of our window only from its being reparented.
+  Create();
+  XReparentWindow(x.display, id, parent, 0, 0);
+  if (shown) Show(kind);
   XSync(x.display, False);
 }
 

@@ -164,6 +164,17 @@ TEST(WorkerTest, CompletesRequestsForThoseWhoWait) {
   EXPECT_EQ(ownRuns + otherRuns, 2);
 }
 
+TEST(WorkerTest, RunsEachRequestWhetherItSleepsOrStillLooksForMore) {
+  ZSemaphore done;
+  ZWorker worker;
+  const int request = worker.AddRequest([&] { done.Unlock(); });
+  for (const int pause : {0, 1, 700, 0}) {  // ms; it falls asleep after half a second
+    std::this_thread::sleep_for(std::chrono::milliseconds(pause));
+    worker.Request(request);
+    ASSERT_EQ(done.Lock(10000), 0u) << pause;
+  }
+}
+
 TEST(WorkerTest, EndsWithItsOwnerAndDropsWhatWaits) {
   bool dropped = true, ended = false;
   ZSemaphore entered;
