@@ -9,9 +9,9 @@
 
 namespace {
 
-/// Noise that is some 12 dB louder around `hertz`.
+/// Noise that is some 12 dB louder around `hertz`, at another sample rate than the host's.
 ZSound MakeResonantNoise(double hertz) {
-  ZSound sound{EditorDriver::SampleRate, {}};
+  ZSound sound{44100, {}};
   MakeSound("noise", 3, sound);
   const double omega = 2 * std::numbers::pi * hertz / sound.sampleRate, alpha = std::sin(omega) / 4;
   for (auto& channel : sound.channels) {
@@ -113,6 +113,20 @@ TEST_P(AutoEq, DroppedFileIsAnalysedAndADamagedOneChangesNothing) {
   CaptureTarget();
   Apply("Equalize");
   EXPECT_NEAR(MeasureBump(3000), 10, 4);
+}
+
+TEST_P(AutoEq, EqualizeFollowsADrawnCurveUntilASoundTakesItsPlace) {
+  CaptureTarget();
+  editor.Click("DrawSourceAnalysis");
+  EXPECT_FALSE(Button("Equalize").enabled);
+  editor.SaveScreenshot("autoeq-draw");
+  editor.Click("DrawSourceAnalysis");
+  Apply("Equalize");
+  EXPECT_LT(editor.MeasureGain(8000) - editor.MeasureGain(500), -12) << "it falls towards the treble";
+
+  editor.Click("DrawSourceAnalysis");
+  Click("source");
+  EXPECT_TRUE(editor.WaitUntil([&] { return Button("source").on && !editor.Find("DrawSourceAnalysis").on; }));
 }
 
 TEST_P(AutoEq, ClosingWhileCapturingLeavesTheNormalSound) {
