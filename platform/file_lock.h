@@ -4,7 +4,8 @@
 #include <string>
 
 /// An exclusive advisory lock on a lock file, against other threads, processes and copies of this library. The file is
-/// empty and is never deleted. The lock is released when its process dies.
+/// empty and is never deleted. The lock is released when its process dies. Where the file system has no locks, as on
+/// some network shares, everyone gets one: saving must work there too.
 class FileLock {
  public:
   FileLock() = default;

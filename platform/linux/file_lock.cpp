@@ -17,7 +17,7 @@ bool FileLock::Lock(const std::string& path, uint32_t timeoutMilliseconds) {
   if (handle < 0) handle = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
   // The lock belongs to this opening of the file, so threads of one process exclude each other, too.
   for (uint32_t waited = 0; handle >= 0; waited += 10) {
-    if (flock(handle, LOCK_EX | LOCK_NB) == 0) return true;
+    if (flock(handle, LOCK_EX | LOCK_NB) == 0 || errno == ENOLCK || errno == EOPNOTSUPP) return true;
     if ((errno != EWOULDBLOCK && errno != EINTR) || waited >= timeoutMilliseconds) break;
     SleepMilliseconds(10);
   }

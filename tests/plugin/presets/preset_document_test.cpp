@@ -1,6 +1,7 @@
 #include "plugin/presets/preset_document.h"
 
 #include <signal.h>
+#include <sys/file.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -16,6 +17,7 @@ namespace {
 
 int callsLeft = INT_MAX;
 bool isDiskFull = false;
+int lockError = 0;
 
 bool IsAllowed() {
   if (callsLeft-- > 0) return true;
@@ -33,6 +35,11 @@ ssize_t write(int file, const void* data, size_t count) {
 }
 int fsync(int file) {
   return IsAllowed() ? static_cast<int>(syscall(SYS_fsync, file)) : -1;
+}
+int flock(int file, int operation) noexcept {
+  if (lockError == 0) return static_cast<int>(syscall(SYS_flock, file, operation));
+  errno = lockError;
+  return -1;
 }
 int rename(const char* from, const char* to) noexcept {
   return IsAllowed() ? static_cast<int>(syscall(SYS_rename, from, to)) : -1;
@@ -189,6 +196,17 @@ TEST_F(PresetDocument, LosesNothingWhenTheDiskIsFull) {
   EXPECT_GE(calls, 4);
   EXPECT_EQ(Names(), "ANBC");
   EXPECT_EQ(folder.CountFiles(".tmp"), 0);
+}
+
+TEST_F(PresetDocument, SavesWhereTheFileSystemHasNoLocks) {
+  for (const int error : {ENOLCK, EOPNOTSUPP}) {
+    ZPresetDocument document;
+    Open(document);
+    lockError = error;
+    document.AddPreset({}, Preset("N"));
+    lockError = 0;
+  }
+  EXPECT_EQ(Names(), "NN");
 }
 
 TEST_F(PresetDocument, LosesNothingWhenAWriterIsKilled) {
