@@ -213,10 +213,12 @@ Monkey::Choice Monkey::ChooseLeastTried(const OpenWindow& window) {
     const SeenControl& control = *window.controls[i];
     const bool isParent =
         i + 1 < window.controls.size() && window.controls[i + 1]->path.starts_with(control.path + "/");
+    const std::string zoomer = control.path + "/ZoomerX";
+    const bool isGraph = std::ranges::any_of(window.controls, [&](auto* other) { return other->path == zoomer; });
     const auto tries = memory.tries.find(GetAction({&control, gesture}));
     // Small parents are buttons with buttons on them.
     const double area = GetRelativeArea(control);
-    double size = area < 1 ? 1 : isParent ? 0.3 : std::min(area, 6.0);
+    double size = area < 1 ? 1 : isParent && !isGraph ? 0.3 : std::min(area, 6.0);
     if (gesture == Click && IsRow(control)) size = 3;  // tabs are rows, with a whole page behind each
     const double score = (1 + (tries == memory.tries.end() ? 0 : tries->second)) / size * (control.enabled ? 1 : 8) *
                          (1 + chance.Value());
