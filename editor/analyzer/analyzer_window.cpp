@@ -15,6 +15,7 @@
 #include "gui/layouts/switch_layout.h"
 #include "gui/widgets/button.h"
 #include "gui/widgets/check_box.h"
+#include "gui/widgets/fitting_scroller.h"
 #include "gui/widgets/selector.h"
 #include "gui/widgets/static_controls.h"
 #include "gui/widgets/switcher.h"
@@ -72,15 +73,18 @@ ZAnalyzerWindow::ZAnalyzerWindow(ZControl* owner, ZSpectralAnalyzerAdvanced& ana
   CreateOkCancelButtons(*this, false);
   SetupPresets();
   CreatePresetsButton(settingsPresets, *this);
-  AddSwitches();
-  AddMainValues();
+  auto& scroller = Add<ZFittingScroller>("body", ZPoint{16, 80});
+  SetClientControl(&scroller);
+  ZControl& body = scroller.Container;
+  AddSwitches(body);
+  AddMainValues(body);
 
-  auto& tabs = AddLayout<ZLayoutTop>().Add<ZTabSet>("Header", true);
+  auto& tabs = body.AddLayout<ZLayoutTop>().Add<ZTabSet>("Header", true);
   tabs.SetHelp(Translate(
       "<name>Settings tab</name> contains the main analyzers settings - measurement & display options. "
       "<name>Prefiltering tab</name> contains a weighting filter settings. This basically lets you adjust gain to each "
       "frequency and can be used to simulate human auditory system for example."));
-  auto& pages = AddLayout<ZLayoutSwitch>();
+  auto& pages = body.AddLayout<ZLayoutSwitch>();
   auto& settings = pages.Add<ZContainer>("SettingsPage");
   AddBasicPanel(settings);
   AddAppearancePanel(settings);
@@ -108,8 +112,8 @@ void ZAnalyzerWindow::SetupPresets() {
     });
 }
 
-void ZAnalyzerWindow::AddSwitches() {
-  auto& row = AddLayout<ZLayoutTop>();
+void ZAnalyzerWindow::AddSwitches(ZControl& body) {
+  auto& row = body.AddLayout<ZLayoutTop>();
   const auto add = [&](const char* name, const char* text, ZStdIcon icon, ZRelaxed<bool>& setting, const char* help) {
     auto& button = row.Add<ZButton>(name, ZContentData{.text = Translate(text), .image = icon});
     button.MinClientSize.y = 32;
@@ -124,25 +128,25 @@ void ZAnalyzerWindow::AddSwitches() {
       "<name>Normalize button</name> makes the loudest frequency reach 0dB.");
 }
 
-void ZAnalyzerWindow::AddMainValues() {
-  AddLayout<ZLayoutGrid>(options.extended && options.kind != ZValueControlKind::Tracker ? 6 : 2);
-  AddValue(*this, options.kind, "Opacity", "Opacity", analyzer.opacity, Percents(0.5),
+void ZAnalyzerWindow::AddMainValues(ZControl& body) {
+  body.AddLayout<ZLayoutGrid>(options.extended && options.kind != ZValueControlKind::Tracker ? 6 : 2);
+  AddValue(body, options.kind, "Opacity", "Opacity", analyzer.opacity, Percents(0.5),
            "<name>Opacity</name> controls opacity of all analyzer graphs.");
   if (options.extended)
-    AddValue(*this, options.kind, "Averaging", "Averaging", analyzer.averageLength,
+    AddValue(body, options.kind, "Averaging", "Averaging", analyzer.averageLength,
              std::make_unique<ZValueTimeMS>(0.1, 0, 1),
              "<name>Averaging</name> makes the analyser show mean values over a specified period of time, which makes "
              "the values \"jump\" less and display more user-friendly value, which is however not so accurate in the "
              "time-domain.");
   if (options.smoothness)
-    AddValue(*this, options.kind, "Smoothness", "Smoothness", analyzer.smoothness, Percents(0.01, 0.2),
+    AddValue(body, options.kind, "Smoothness", "Smoothness", analyzer.smoothness, Percents(0.01, 0.2),
              "<name>Smoothness</name> makes the analyser smooth out the curve, so it contains less buming. It "
              "approximates energy in each frequency and resulting graph should be easier to understand.");
 
-  auto& viewType = Add<ZSelector>("ViewType");
+  auto& viewType = body.Add<ZSelector>("ViewType");
   for (const char* text : {"Normal", "1/3 oct", "1 oct"}) viewType.AddItem(Translate(text));
   viewType.SetValueReference(&analyzer.viewType);
-  AddLabeledControl(*this, Translate("View type"), viewType);
+  AddLabeledControl(body, Translate("View type"), viewType);
   Connect(viewType, analyzer.viewType,
           "<name>View type</name> controls the way the spectrum is displayed. By default a smooth curve is presented. "
           "This view provides the best resolution and detail, but other modes (1/3 octave, 1 octave) may be easier to "

@@ -22,8 +22,8 @@ class ZAnalyzerWindow final : public ZWindow {
   ZAnalyzerWindow(ZControl* owner, ZSpectralAnalyzerAdvanced& analyzer, const ZAnalyzerWindowOptions& options);
 
  private:
-  void AddSwitches();
-  void AddMainValues();
+  void AddSwitches(ZControl& body);
+  void AddMainValues(ZControl& body);
   void AddBasicPanel(ZControl& page);
   void AddSonogramPanel(ZControl& page);
   void AddPrefilterControls(ZControl& page);

@@ -319,6 +319,19 @@ TEST_F(AnalyzerEditor, SettingsWindowChangesNothingByOpeningAndFollowsALoad) {
   Click(Get("Graph/Settings"));
 }
 
+TEST_F(AnalyzerEditor, SettingsWindowThatIsTooHighForTheScreenScrolls) {
+  SetScale(2);
+  InModal([&](ZControl& window) {
+    EXPECT_LE(window.Size.y, window.GetWorkArea().Height());
+    const ZControl &lowest = Find(window, "Sonogram/Opacity"), &ok = Find(window, "okbutton");
+    EXPECT_GT(lowest.AbsPos.y, ok.AbsPos.y);
+    Wheel(Find(window, "SlopeLabel"), -20);
+    EXPECT_LT(lowest.AbsPos.y, ok.AbsPos.y);
+    Click(Find(window, "okbutton"));
+  });
+  Click(Get("Graph/Settings"));
+}
+
 TEST_F(AnalyzerEditor, CopiedCurveIsPastedAsTheComparison) {
   ZClipboard::SetText("no spectrum");
   Click(Get("Graph/Analyzer"));
