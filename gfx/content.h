@@ -109,6 +109,8 @@ struct ZContentData {
   int ComputeMaximalHeight(ZDrawer& drawer) const;
   /// Clips to `rect`.
   void Draw(ZDrawer& drawer, const ZRect& rect) const;
+  /// For names of any length: a single line that is too long ends in "…".
+  void DrawShortened(ZDrawer& drawer, const ZRect& rect) const;
 };
 
 /// A content record that many hold at once. Whoever changes it gets a copy of its own first.

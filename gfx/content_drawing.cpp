@@ -1,5 +1,8 @@
 // Measuring and drawing of content records. Both use the same arrangement, so content fits the size it asked for.
 
+#include <ranges>
+
+#include "core/text/code_points.h"
 #include "gfx/clip_scope.h"
 #include "gfx/content.h"
 #include "gfx/drawer.h"
@@ -219,4 +222,22 @@ void ZContentData::Draw(ZDrawer& drawer, const ZRect& rect) const {
     styledText->Draw(drawer, inner, false, GetFontNumber(*this), ownTextColor ? color : ZColor());
   else
     DrawTextAndImage(*this, drawer, inner, color);
+}
+
+void ZContentData::DrawShortened(ZDrawer& drawer, const ZRect& rect) const {
+  const bool isLine = !customDraw && !custom && !styledText && (textFlags & ZTextFlags::SingleLine);
+  if (!isLine || ComputeSize(drawer).x <= rect.Width()) return Draw(drawer, rect);
+  const ZString whole = GetText();
+  ZContentData shortened = *this;
+  shortened.textProvider = nullptr;
+  const auto shortenTo = [&](int length) {
+    shortened.text = whole.Mid(0, length - SplitsPair(whole, length)) + ZString::FromChar(u'…');
+  };
+  const auto fits = [&](int length) {
+    shortenTo(length);
+    return shortened.ComputeSize(drawer).x <= rect.Width();
+  };
+  const auto lengths = std::views::iota(1, std::max(whole.Length(), 1));
+  shortenTo(static_cast<int>(std::ranges::partition_point(lengths, fits) - lengths.begin()));
+  shortened.Draw(drawer, rect);
 }

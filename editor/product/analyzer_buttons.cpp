@@ -25,7 +25,7 @@ ZAnalyzerButtons::ZAnalyzerButtons(ZAnalyzerView& view, ZLayout& layout, const O
                     "<name>Sonogram button</name> enables or disables the sonogram."),
           update);
   OnClick(AddButton("Settings", Translate("Settings"),
-                    "<name>Settingsbutton</name> shows settings of the analyzer and sonogram."),
+                    "<name>Settings button</name> shows settings of the analyzer and sonogram."),
           [&view, window = options.window] {
             ZAnalyzerWindow(&view.GraphEditor, view.Analyzer, window).ShowModal(&view.GraphEditor);
           });

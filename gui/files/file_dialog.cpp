@@ -7,6 +7,7 @@
 #include "gui/base/window_system.h"
 #include "gui/dialogs/menu.h"
 #include "gui/dialogs/message_box.h"
+#include "gui/files/directory_look.h"
 #include "gui/layouts/strip_layout.h"
 #include "gui/styledtext/document.h"
 #include "gui/widgets/button.h"
@@ -126,8 +127,12 @@ void ZFileDialog::SetFileName(const ZString& name, bool isExplicit) {
 void ZFileDialog::ShowFileName(const ZString& name) {
   if (!nameField) return;
   shownFile = name;
-  nameField->SetText(HasExtension(name) ? RemoveFileExtension(name) : name);
+  nameField->SetText(GetFieldText(name));
   nameField->SelectAll();
+}
+
+ZString ZFileDialog::GetFieldText(const ZString& name) const {
+  return GetReadableName(HasExtension(name) ? RemoveFileExtension(name) : name);
 }
 
 bool ZFileDialog::HasExtension(const ZString& name) const {
@@ -141,10 +146,11 @@ ZString ZFileDialog::GetExtension() const {
 
 ZString ZFileDialog::GetFileNameWithExtension() const {
   if (!nameField) return Selector->List->GetSelectedText();
-  const ZString name = nameField->GetText(), extension = GetExtension();
-  if (name.IsEmpty() || extension.IsEmpty()) return name;
   // A click on "take.WAV" means that file, not "take.wav" beside it.
-  return HasExtension(shownFile) && name == RemoveFileExtension(shownFile) ? shownFile : name + "." + extension;
+  const bool isShownFile = nameField->GetText() == GetFieldText(shownFile);
+  const ZString name = isShownFile ? shownFile : nameField->GetText(), extension = GetExtension();
+  if (name.IsEmpty() || extension.IsEmpty() || (isShownFile && HasExtension(name))) return name;
+  return name + "." + extension;
 }
 
 ZString ZFileDialog::GetFilePath() const {
@@ -179,7 +185,7 @@ void ZFileDialog::Accept() {
   const bool exists = ZFile::PathExists(path);
   if (GetFileNameWithExtension().IsEmpty() || ZFile::IsDirectory(path) || (!nameField && !exists))
     return ZMessageDialogWindow::ShowInformation(Translate("You have to select a file."), this);
-  if (nameField && exists && !ZMessageDialogWindow::ShowQuestion(Format(question, path), this)) return;
+  if (nameField && exists && !ZMessageDialogWindow::ShowQuestion(Format(question, GetReadableName(path)), this)) return;
   Close(ZResult::Ok);
 }
 

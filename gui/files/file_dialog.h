@@ -43,6 +43,8 @@ class ZFileDialog : public ZWindow {
   ZString GetExtension() const;
   /// Whether the name ends in that extension, in any case.
   bool HasExtension(const ZString& name) const;
+  /// How the name field shows a file: without that extension.
+  ZString GetFieldText(const ZString& name) const;
   ZString GetFilterText(int index) const;
   void ApplyFilter();
   void ShowFilterMenu();

@@ -5,6 +5,7 @@
 #include "core/text/formatter.h"
 #include "gui/dialogs/message_box.h"
 #include "gui/dialogs/text_entry.h"
+#include "gui/files/directory_look.h"
 #include "gui/files/rename_prompt.h"
 #include "gui/layouts/strip_layout.h"
 #include "gui/widgets/button.h"
@@ -170,7 +171,7 @@ void ZFileSelector::OnDeleteDirectory() {
   if (!MayChange(folder)) return;
   const ZString path = folder->GetPath();
   const ZString question = Translate("Are you sure you want to delete directory \"{0}\" and all subdirectories?");
-  if (!ZMessageDialogWindow::ShowQuestion(Format(question, folder->Name), Tree)) return;
+  if (!ZMessageDialogWindow::ShowQuestion(Format(question, GetReadableName(folder->Name)), Tree)) return;
   const bool deleted = TryOnDisk(*Tree, [&] { ZFile::DeleteTree(path); });
   if (folder != Tree->GetSelected()) return;
   if (deleted)
@@ -184,7 +185,8 @@ void ZFileSelector::OnDeleteFile() {
   const ZString path = List->GetSelectedFilePath();
   if (path.IsEmpty()) return;
   const ZString question = Translate("Are you sure you want to delete file \"{0}\"?");
-  if (!ZMessageDialogWindow::ShowQuestion(Format(question, List->GetCurrentItem()->DisplayName), List)) return;
+  if (!ZMessageDialogWindow::ShowQuestion(Format(question, GetReadableName(List->GetCurrentItem()->DisplayName)), List))
+    return;
   TryOnDisk(*List, [&] { ZFile::Delete(path); });
   RefreshFileList();
 }

@@ -6,13 +6,15 @@
 #include "core/text/formatter.h"
 #include "gui/dialogs/message_box.h"
 #include "gui/dialogs/text_entry.h"
+#include "gui/files/directory_look.h"
 
 std::optional<ZString> RenameAfterPrompt(ZControl& owner, const ZString& path, const ZString& shownName,
                                          const ZString& suffix) {
   const char* prompt = ZFile::IsDirectory(path) ? "Rename directory \"{0}\" to" : "Rename file \"{0}\" to";
-  auto name = ZEditTextDialog::Execute(&owner, Format(Translate(prompt), shownName), shownName);
+  const ZString oldName = GetReadableName(shownName);
+  auto name = ZEditTextDialog::Execute(&owner, Format(Translate(prompt), oldName), oldName);
   if (name) name->Trim();
-  if (!name || name->IsEmpty() || *name == shownName) return std::nullopt;
+  if (!name || name->IsEmpty() || *name == oldName) return std::nullopt;
   *name += suffix;
   try {
     if (name->FindChar(u'/') >= 0 || name->FindChar(u'\\') >= 0)

@@ -199,5 +199,5 @@ void ZListBoxBase::PaintItem(ZDrawer& drawer, const ZRect& rect, int index) {
 void ZListBoxBase::DrawItem(ZDrawer& drawer, const ZContentData& content, ZRect rect, int) {
   rect.left += ScaleX(ItemInset);
   rect.right -= ScaleX(ItemInset);
-  content.Draw(drawer, rect);
+  content.DrawShortened(drawer, rect);
 }

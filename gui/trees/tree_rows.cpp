@@ -48,7 +48,7 @@ void ZTreeControlBase::DrawItem(ZDrawer& controlDrawer, const ZRect& row, ZTreeN
     style.DrawCheckBoxIcon(*this, drawer, node.CheckState, {left, top, left + size - 1, top + size - 1});
     left += size - 1 + ScaleX(CheckBoxGap);
   }
-  node.GetContent()->Draw(drawer, {left, row.top, row.right, row.bottom});
+  node.GetContent()->DrawShortened(drawer, {left, row.top, row.right, row.bottom});
 }
 
 void ZTreeControlBase::DrawLines(ZDrawer& drawer, const ZRect& row, ZTreeNode& node) {
@@ -136,7 +136,8 @@ void ZTreeControlBase::GetUsageHelp(ZXMLItem& item) const {
       item, "Tree-control", nullptr,
       {"<control>Left mouse button</control> selects an item. If you click on a check-box, the item will be "
        "checked/unchecked.",
-       "<control>Mouse-wheel</control>, <control>up</control> and <control>down</control> arrow keys, "
+       "<control>Mouse-wheel</control> scrolls the view.",
+       "<control>Up</control> and <control>down</control> arrow keys, "
        "<control>page-up</control> and <control>page-down</control> move the selection.",
        "<control>Enter</control> opens/closes selected item.",
        "<control>Space</control> checks or unchecks selected item.",

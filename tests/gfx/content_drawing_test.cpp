@@ -51,6 +51,27 @@ TEST(ContentDrawing, TextWrapsUnlessSingleLine) {
   EXPECT_EQ(content.ComputeHeight(canvas.drawer, 5 * x), line);
 }
 
+TEST(ContentDrawing, LongNamesAreShortened) {
+  PlainCanvas canvas;
+  const ZString clef = ZString::FromUTF8("𝄞");
+  const struct {
+    ZString text;
+    const char* shown;
+  } cases[] = {{"abcde", "abcde"}, {"abcdefgh", "abcd…"}, {"abcd" + clef + "efg", "abcd…"}};
+  const ZRect rect{0, 0, 5 * canvas.CharWidth() - 1, 29};
+  for (const auto& c : cases) {
+    const auto make = [](const ZString& text) {
+      return ZContentData{.text = text, .textFlags = ZTextFlags::SingleLine, .border = ZPoint{}};
+    };
+    canvas.Clear();
+    make(ZString::FromUTF8(c.shown)).Draw(canvas.drawer, rect);
+    const ZBitmap expected = canvas.bitmap;
+    canvas.Clear();
+    make(c.text).DrawShortened(canvas.drawer, rect);
+    EXPECT_TRUE(std::ranges::equal(canvas.bitmap.GetPixels(), expected.GetPixels())) << c.shown;
+  }
+}
+
 TEST(ContentDrawing, EmptyTextKeepsItsLineAndMissingImageItsAbsence) {
   PlainCanvas canvas;
   EXPECT_EQ(ZContentData{.text = ""}.ComputeSize(canvas.drawer), (ZPoint{0, canvas.LineHeight() + 4}));

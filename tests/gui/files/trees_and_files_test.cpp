@@ -203,6 +203,7 @@ TEST_F(FileDialog, RemembersNamesOfAnyBytes) {
   Run(ZFileMode::Load, "caf\xE9", [&] { DoubleClick(FileRow(list->FindItemByText(PathFromSystem("a\\b.txt")))); });
   Run(ZFileMode::Save, "", [&] {
     EXPECT_EQ(dialog->GetFilePath(), Path(name));
+    EXPECT_EQ(Find<ZEdit>(*dialog, "filename").GetText(), "a\\b");
     EXPECT_EQ(list->GetCurrentItem()->GetContent()->GetText(), "a\\b");
     EXPECT_EQ(tree->GetSelected()->GetContent()->GetText(), ZString::FromWide(u"caf\u00E9"));
   });
