@@ -28,7 +28,7 @@ class ZTreeControlBase : public ZControl {
   bool ShowLines = true;
   bool ItemChecks = false;
   int MinVisibleRows = 2;
-  int Margin = 2, Indent = 14, LineOffset = 5, LineGap = 4, BoxSize = 9, CheckBoxGap = 4;  // at 100 %
+  int Margin = 4, Indent = 14, LineOffset = 5, LineGap = 4, BoxSize = 9, CheckBoxGap = 4;  // at 100 %
 
   /// At 100 %. At first the style's default.
   void SetItemHeight(int height);
