@@ -1,6 +1,8 @@
 #include "audio/audio_data.h"
 
 #include "core/base/exception.h"
+#include "dsp/math/resample.h"
+#include "dsp/math/vector_ops.h"
 
 std::array<std::vector<float>, ZAudioData::MaxChannels> ZAudioData::MakeBuffers(int channels) {
   std::array<std::vector<float>, MaxChannels> buffers;
@@ -8,20 +10,54 @@ std::array<std::vector<float>, ZAudioData::MaxChannels> ZAudioData::MakeBuffers(
   return buffers;
 }
 
+void ZAudioData::Reset(int channels, int newLength) {
+  if (channels < 1 || channels > MaxChannels) throw ZException("Invalid channel count.");
+  buffers = MakeBuffers(channels);
+  borrowed = {};
+  borrowed16 = {};
+  channelCount = channels;
+  length = newLength;
+}
+
 void ZAudioData::Clear() {
-  buffers = MakeBuffers(channelCount);
-  length = 0;
+  Reset(channelCount, 0);
 }
 
 void ZAudioData::SetFormat(int channels, int newLength) {
-  if (channels < 1 || channels > MaxChannels) throw ZException("Invalid channel count.");
-  if (channels != channelCount) buffers = MakeBuffers(channels);
-  channelCount = channels;
+  if (channels != channelCount || borrowed[0] || borrowed16[0]) Reset(channels, 0);
   SetLength(0);
   SetLength(newLength);
 }
 
+void ZAudioData::Borrow(std::span<float* const> channels, int newLength) {
+  Reset(static_cast<int>(channels.size()), newLength);
+  std::ranges::copy(channels, borrowed.begin());
+}
+
+void ZAudioData::Borrow(std::span<const int16_t* const> channels, int newLength) {
+  Reset(static_cast<int>(channels.size()), newLength);
+  std::ranges::copy(channels, borrowed16.begin());
+}
+
+void ZAudioData::TakeOver() {
+  if (!borrowed[0] && !borrowed16[0]) return;
+  const ZAudioData source = *this;
+  SetFormat(channelCount, length);
+  for (int c = 0; c < channelCount; c++) {
+    if (source.borrowed[c]) vec::copy(GetChannel(c), source.borrowed[c], length);
+    for (int i = 0; source.borrowed16[c] && i < length; i++) GetChannel(c)[i] = source.borrowed16[c][i] / 32768.0f;
+  }
+}
+
+void ZAudioData::ReadResampledChannel(float* target, int count, int channel, double position, double step) const {
+  if (borrowed16[channel])
+    vec::resampleCubic(target, borrowed16[channel], position, step, count, length - 2);
+  else
+    vec::resampleCubic(target, GetChannel(channel), position, step, count, length - 2);
+}
+
 void ZAudioData::SetLength(int newLength) {
+  TakeOver();
   newLength = std::max(newLength, 0);
   ChangeBuffers([&](std::vector<float>& buffer) {
     buffer.resize(size_t(newLength) + 2);
@@ -31,6 +67,7 @@ void ZAudioData::SetLength(int newLength) {
 }
 
 void ZAudioData::Reserve(int newLength) {
+  TakeOver();
   ChangeBuffers([&](std::vector<float>& buffer) { buffer.reserve(size_t(newLength) + 2); });
 }
 

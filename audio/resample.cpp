@@ -176,7 +176,7 @@ double RenderAudioData(ZAudioData& target, int offset, int count, const ZAudioDa
     float* to[ZAudioData::MaxChannels];
     for (int c = 0; c < targetChannels; c++) {
       to[c] = target.GetChannel(c) + offset + done;
-      vec::resampleCubic(to[c], source.GetChannel(c % sourceChannels), position, step, n, source.GetLength() - 2);
+      source.ReadResampledChannel(to[c], n, c % sourceChannels, position, step);
       if (balanced) continue;
       if (gain != 1) vec::scale(to[c], gain, n);
       if (settings.envelope) vec::multiply(to[c], envelope, n);
@@ -192,12 +192,16 @@ void ZAudioData::Resample(double rate, bool highQuality) {
   const double step = sampleRate / rate;
   ZAudioData result;
   result.SetFormat(channelCount, ResampledLength(length, step));
-  if (highQuality)
+  if (highQuality) {
+    TakeOver();
     for (int c = 0; c < channelCount; c++)
       ResampleSinc(result.GetChannel(c), result.length, GetChannel(c), length, step);
-  else
+  } else {
     RenderAudioData(result, 0, result.length, *this, 0, step);
+  }
   buffers = std::move(result.buffers);
+  borrowed = {};
+  borrowed16 = {};
   length = result.length;
   sampleRate = rate;
 }

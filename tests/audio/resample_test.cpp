@@ -66,6 +66,37 @@ TEST(Resample, KeepsTonesAndLengths) {
   EXPECT_EQ(slow.GetLength(), 100'000);
 }
 
+TEST(Resample, ReadsBorrowedSamplesAndLeavesThemAlone) {
+  constexpr int Length = 1000;
+  ZAudioData owner = Tones(2, Length, 44100);
+  std::vector<int16_t> integers[2] = {std::vector<int16_t>(Length + 2), std::vector<int16_t>(Length + 2)};
+  for (int c = 0; c < 2; c++)
+    for (int i = 0; i < Length; i++) {
+      integers[c][i + 1] = static_cast<int16_t>(std::lround(owner.GetChannel(c)[i] * 32768));
+      owner.GetChannel(c)[i] = integers[c][i + 1] / 32768.0f;
+    }
+  const ZAudioData before = owner;
+  float* const floats[] = {owner.GetChannel(0), owner.GetChannel(1)};
+  const int16_t* const words[] = {&integers[0][1], &integers[1][1]};
+
+  for (const bool highQuality : {false, true}) {
+    ZAudioData expected = before, fromFloats, fromWords;
+    fromFloats.Borrow(floats, Length);
+    fromWords.Borrow(words, Length);
+    for (ZAudioData* sound : {&expected, &fromFloats, &fromWords}) sound->Resample(48000, highQuality);
+    EXPECT_EQ(Samples(fromFloats, 1), Samples(expected, 1));
+    EXPECT_EQ(Samples(fromWords, 1), Samples(expected, 1));
+  }
+  ZAudioData cut;
+  cut.Borrow(floats, Length);
+  cut.SetLength(500);
+  cut.GetChannel(0)[0] = 9;
+  EXPECT_EQ(cut.GetChannel(1)[499], before.GetChannel(1)[499]);
+  cut.Borrow(floats, Length);
+  cut.Clear();
+  EXPECT_EQ(Samples(owner, 0), Samples(before, 0));
+}
+
 TEST(Resample, GivesTheSameBlockByBlock) {
   struct {
     int length;
