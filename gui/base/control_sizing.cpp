@@ -97,7 +97,7 @@ ZPoint ZControl::ComputeNeededSize(bool minimal) {
   inner =
       PlasticAdaptSize ? SearchPlasticSize(inner) : Max(inner, minimal ? GetMinimalContentSize() : GetContentSize());
 
-  const ZPoint strips = followsLayouts ? sizes.sum : sizes.sum - sizes.spareBefore - sizes.spareAfter;
+  const ZPoint strips = followsLayouts ? sizes.sum : sizes.sum - sizes.spare;
   const ZStyle& style = GetStyle();
   return style.GetOuterSize(*this, Max(strips + inner, style.GetMinimalControlSize(*this)), false);
 }

@@ -286,7 +286,7 @@ void ZLayoutGrid::ComputeSize(ZLayoutSizes& sizes, SizeComputer computer) {
   table.EqualizeGroups(ColumnSpanCount);
 
   std::erase_if(table.rows, [](const Track& row) { return row.size <= 0; });
-  AddStrip(sizes, false, false, std::max(GetLength(table.rows, spacing), 0), GetLength(table.columns, spacing));
+  AddStrip(sizes, false, std::max(GetLength(table.rows, spacing), 0), GetLength(table.columns, spacing));
 }
 
 uint8_t ZLayoutGrid::GetExpandFlags() const {

@@ -68,14 +68,13 @@ ZPoint ZLayout::GetMinimalSize(const ZControl& control) {
   return {size.x, control.Collapsed ? 0 : size.y};
 }
 
-void ZLayout::AddStrip(ZLayoutSizes& sizes, bool column, bool atEnd, int thickness, int length) const {
+void ZLayout::AddStrip(ZLayoutSizes& sizes, bool column, int thickness, int length) const {
   const auto along = ZLayoutAxis(column).of, across = ZLayoutAxis(!column).of;
   const int spacing = GetSpacing();
   sizes.sum.*across += thickness + spacing;
   sizes.rest.*across -= thickness + spacing;
-  ZPoint& spare = atEnd ? sizes.spareAfter : sizes.spareBefore;
-  spare.*across = std::max(std::min(-(sizes.rest.*across), spacing), 0);
-  sizes.spareBefore.*along = sizes.spareAfter.*along = 0;
+  sizes.spare.*across = std::max(std::min(-(sizes.rest.*across), spacing), 0);
+  sizes.spare.*along = 0;
   sizes.rest.*across = std::max(sizes.rest.*across, 0);
   sizes.rest.*along = std::max(sizes.rest.*along, length);
 }

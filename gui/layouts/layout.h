@@ -12,10 +12,9 @@
 
 /// What the layouts of one control need, added up layout by layout. The control needs `sum + rest`.
 struct ZLayoutSizes {
-  ZPoint sum;   // the thickness of all strips, with their spacing
-  ZPoint rest;  // what is needed beyond the strips
-  /// Spacing in `sum` that is not needed when nothing follows the layouts: left and top, right and bottom.
-  ZPoint spareBefore, spareAfter;
+  ZPoint sum;    // the thickness of all strips, with their spacing
+  ZPoint rest;   // what is needed beyond the strips
+  ZPoint spare;  // the spacing in `sum` that is not needed when nothing follows the layouts
 };
 
 class ZLayout {
@@ -67,7 +66,7 @@ class ZLayout {
   /// The gap between controls: the style's plus Space, and 0 while there is no control.
   int GetSpacing() const;
   /// Adds a strip at one side of the remaining area. A `column` stands left or right; `thickness` excludes the spacing.
-  void AddStrip(ZLayoutSizes& sizes, bool column, bool atEnd, int thickness, int length) const;
+  void AddStrip(ZLayoutSizes& sizes, bool column, int thickness, int length) const;
   /// The control's expand flags in the directions in which it has a ratio.
   static uint8_t GetWeightedExpandFlags(ZControl& control);
   /// An integer attribute, clamped to a range in which sums of lengths cannot overflow.

@@ -23,7 +23,7 @@ ZRect ZLayoutOccupyBorder::Arrange(ZRect rect) {
 
 void ZLayoutOccupyBorder::ComputeSize(ZLayoutSizes& sizes, SizeComputer) {
   const ZPoint margins{MarginLeft + MarginRight, MarginTop + MarginBottom};
-  AddStrip(sizes, false, false, margins.y, margins.x);
-  AddStrip(sizes, true, false, margins.x, margins.y);
-  sizes.spareBefore = sizes.spareAfter = {};
+  AddStrip(sizes, false, margins.y, margins.x);
+  AddStrip(sizes, true, margins.x, margins.y);
+  sizes.spare = {};
 }

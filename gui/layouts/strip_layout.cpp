@@ -112,7 +112,7 @@ void ZLayoutSide::ComputeSize(ZLayoutSizes& sizes, SizeComputer computer) {
   const int thickness = GetThickness(computer);
   if (thickness < 1) return;
   const Totals totals = Measure(thickness, computer);
-  AddStrip(sizes, vertical, atEnd, thickness, GetLength(totals.fixed, totals.weights, computer));
+  AddStrip(sizes, vertical, thickness, GetLength(totals.fixed, totals.weights, computer));
 }
 
 void ZLayoutSide::ComputeMinimalSize(ZLayoutSizes& sizes) {
@@ -133,7 +133,6 @@ void ZLayoutClient::ComputeSize(ZLayoutSizes& sizes, SizeComputer computer) {
   const int thickness = GetThickness(computer);
   if (thickness < 0) return;
   const Totals totals = Measure(thickness, computer);
-  AddStrip(sizes, vertical, false, thickness,
-           GetLength(totals.fixed + totals.plasticGrowing, totals.weights, computer));
-  sizes.spareBefore = sizes.spareAfter = {};
+  AddStrip(sizes, vertical, thickness, GetLength(totals.fixed + totals.plasticGrowing, totals.weights, computer));
+  sizes.spare = {};
 }

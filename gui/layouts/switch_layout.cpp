@@ -33,7 +33,7 @@ void ZLayoutSwitch::ComputeSize(ZLayoutSizes& sizes, SizeComputer computer) {
     sizes.rest.x = std::max(
         sizes.rest.x, control->Plastic ? control->ComputePlasticSizeWithBorder(true, height) : computer(*control).x);
   sizes.rest.y = std::max(sizes.rest.y, height);
-  sizes.spareBefore = sizes.spareAfter = {};
+  sizes.spare = {};
 }
 
 uint8_t ZLayoutSwitch::GetExpandFlags() const {

@@ -42,7 +42,7 @@ struct Layout : GuiTest {
   ZPoint GetMinimalSize() {
     ZLayoutSizes sizes;
     for (auto& layout : owner.Layouts) layout->ComputeMinimalSize(sizes);
-    return sizes.sum + sizes.rest - sizes.spareBefore - sizes.spareAfter;
+    return sizes.sum + sizes.rest - sizes.spare;
   }
 
   ZWindow owner;
@@ -72,6 +72,15 @@ TEST_F(Layout, SideLayoutsTakeStripsAndHandTheRestOn) {
     EXPECT_EQ(GetMinimalSize(), c.minimal);  // not the size that the last arrangement gave
     EXPECT_EQ(layout.GetExpandFlags(), c.side == Side::Left || c.side == Side::Right ? ZExpand::Y : ZExpand::X);
   }
+}
+
+TEST_F(Layout, StripsAtOppositeSidesKeepTheirDistanceAtTheMinimalSize) {
+  Box &bottom = Add(Make<ZLayoutBottom>(), {20, 10}, Free), &top = Add(Make<ZLayoutTop>(), {20, 30}, Free);
+  const ZPoint size = GetMinimalSize();
+  ZRect rest{0, 0, size.x - 1, size.y - 1};
+  for (auto& layout : owner.Layouts) rest = layout->Arrange(rest);
+  EXPECT_EQ(top.Rect(), (ZRect{0, 0, 19, 29}));
+  EXPECT_EQ(bottom.Rect(), (ZRect{0, 34, 19, 43}));
 }
 
 TEST_F(Layout, WeightsShareAllPixelsAndGiveEachItsMinimum) {
