@@ -165,7 +165,8 @@ void ZGraphEditor::GetUsageHelp(ZXMLItem& item) const {
                         "<control>Drag using the left mouse button while holding Alt and Ctrl</control> to scroll the "
                         "view. This is not possible when zoomed all the way out.");
   }
-  for (const ZGraph* graph : graphs) graph->GetHelpText(item);
+  for (const ZGraph* graph : graphs)
+    if (graph->Active) graph->GetHelpText(item);
 }
 
 bool ZGraphEditor::SaveState(ZXMLItem& item) {

@@ -27,6 +27,7 @@ struct Spy : ZGraph {
     presses++;
     return usesPresses;
   }
+  void GetHelpText(ZXMLItem&) const override { log += name; }
   bool SaveState(ZXMLItem& item) const override {
     item.SetAttribute("presses", presses);
     return true;
@@ -168,6 +169,10 @@ TEST_F(GraphEditor, InputRunsDownTheListAndPaintingUpItLayerByLayer) {
   b.Active = false;
   Click(At(0.5, 0.5));
   EXPECT_EQ(std::vector({a.presses, b.presses, c.presses, d.presses}), std::vector({1, 0, 1, 0}));
+  log.clear();
+  ZXMLItem help;
+  editor.GetUsageHelp(help);
+  EXPECT_EQ(log, "acd") << "only what reacts has usage help";
 
   ZXMLItem state;
   EXPECT_TRUE(editor.SaveState(state));
