@@ -1,0 +1,47 @@
+// The built plug-in's help, as a user asks for it.
+
+#include <filesystem>
+#include <fstream>
+#include <regex>
+
+#include "tests/built/own_home.h"
+#include "tests/support/driver/editor_driver.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+std::string ReadAll(const fs::path& path) {
+  std::ifstream file(path);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
+TEST(EditorHelp, BrowserShowsAllControlsAndF1TheOneUnderThePointer) {
+  const OwnHome home;
+  const fs::path folder = getenv("HOME"), log = folder / "opened";
+  std::ofstream(folder / "xdg-open") << "#!/bin/sh\nprintf %s \"$1\" >" << log.string() << "\n";
+  fs::permissions(folder / "xdg-open", fs::perms::owner_all);
+  VirtualDisplay x;
+  EditorDriver editor(x, PluginFormat::VST3);
+
+  const std::string programs = getenv("PATH");
+  setenv("PATH", (folder.string() + ":" + programs).c_str(), 1);
+  editor.Click("/CaptionPanel/Help");
+  editor.Click("help/Generate");
+  EXPECT_TRUE(editor.WaitUntil([&] { return fs::exists(log) && fs::file_size(log) > 0; }));
+  setenv("PATH", programs.c_str(), 1);
+
+  const fs::path page = ReadAll(log);
+  const std::string html = std::regex_replace(ReadAll(page), std::regex("%20"), " ");
+  const std::regex picture("<img src=\"([^\"]+)\"");
+  int pictures = 0;
+  for (std::sregex_iterator found(html.begin(), html.end(), picture), end; found != end; ++found, ++pictures)
+    EXPECT_TRUE(fs::exists(page.parent_path() / (*found)[1].str())) << (*found)[1];
+  EXPECT_GT(pictures, 20);
+
+  editor.MoveTo("GainOut");
+  editor.Key("F1");
+  EXPECT_NE(editor.Find("help/static").text.find("Output gain defines"), std::string::npos);
+}
+
+}  // namespace
