@@ -142,21 +142,25 @@ void EnvelopeGeometry::DrawColumns(ZEnvelope& target, ZPoint pixel, int previous
   // Beyond the ends of the envelope the pencil draws at the end.
   const int leftmost = RoundHalfUp(mapping.ToPixelX(target.MinX)),
             rightmost = RoundHalfUp(mapping.ToPixelX(target.MaxX));
-  Columns swept = GetSweptColumns(pixel.x, previous);
-  for (int* end : {&swept.first, &swept.last}) {
-    *end = std::max(std::min(*end, rightmost), leftmost);
-    if (target.SnapToGridX)
-      *end = RoundHalfUp(mapping.ToPixelX(GetSnappedValue({*end, 0}).x)) + (end == &swept.first ? -1 : 1);
-  }
+  const auto inRange = [=](int column) { return std::max(std::min(column, rightmost), leftmost); };
+  const Columns reached = GetSweptColumns(pixel.x, previous);
+  Columns swept{inRange(reached.first), inRange(reached.last)}, pointer = swept;
 
   auto& points = target.Points;
-  if (!target.SnapToGridX)
+  if (target.SnapToGridX) {
+    // Every point belongs to a line of the grid. It keeps what was drawn while that was the nearest to the pointer.
+    const auto snapped = [&](int x) { return RoundHalfUp(mapping.ToPixelX(GetSnappedValue({inRange(x), 0}).x)); };
+    const int from = snapped(previous), to = snapped(pixel.x);
+    pointer = {to - 1, to + 1};
+    swept = {from < to ? from + 2 : to - 1, from > to ? from - 2 : to + 1};
+  } else {
     std::erase_if(points, [&](const ControlPoint& point) { return LiesIn(point, swept) && !IsProtected(point); });
+  }
   bool moved = false;
   for (ControlPoint& point : points) {
     if (!LiesIn(point, swept) || point.Has(ZEnvelope::YFixed)) continue;
     point.Y = GetSnappedValue(pixel).y;
-    moved = true;
+    moved = moved || LiesIn(point, pointer);
   }
   target.ClampPoints();
   const auto coincide = [](const ControlPoint& a, const ControlPoint& b) { return a.X == b.X && a.Y == b.Y; };

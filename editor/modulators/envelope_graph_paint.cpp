@@ -108,7 +108,11 @@ void ZEnvelopeGraph::PaintPoints(const ZGraphEditor& editor, ZDrawer& drawer, ZC
   const auto count = static_cast<int>(envelope.Points.size());
   const auto fill = [&](const ZRect& rect) { drawer.FillRectangle(rect, color, ZColorOp::Alphablend); };
 
-  const ZClipScope pointClip(drawer, editor.GetOverlayRect());
+  // As on the left, only the inner half of a smoothing bar fits at the right edge.
+  const ZRect& area = editor.GetGraphArea();
+  ZRect shown = editor.GetOverlayRect();
+  shown.right = std::min(shown.right, area.right + area.left - shown.left);
+  const ZClipScope pointClip(drawer, shown);
   const int half = GetLineWidth(drawer), halfTick = drawer.ScaleY(5);
   for (int i = 0; i < count; ++i) {
     const ControlPoint& point = envelope.Points[i];

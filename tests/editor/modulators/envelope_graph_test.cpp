@@ -120,6 +120,16 @@ TEST_F(EnvelopeGraph, SnapsToItsOwnGrid) {
   EXPECT_EQ(points[2].X, 0.75);
   Click(At(0.77, 0.1), ZKeys::Ctrl);  // the pencil moves the point on the grid line
   ExpectPoints({{0, 0.2}, {0.3, 0.8}, {0.75, 0.1}, {1, 0.2}});
+
+  // A fast stroke: each line of the grid gets the height that the pointer had beside it.
+  graph.Edit([](ZEnvelope& edited) {
+    ResetCurveToLine(edited, 0, 0);
+    edited.OverrideUnitsX = 11;
+  });
+  Settle();
+  DragTo(At(0.22, 0.22), At(0.82, 0.82), ZKeys::MiddleButton, 8);
+  ExpectPoints(
+      {{0, 0}, {0.2, 0.22}, {0.3, 0.295}, {0.4, 0.445}, {0.5, 0.52}, {0.6, 0.595}, {0.7, 0.745}, {0.8, 0.82}, {1, 0}});
 }
 
 TEST_F(EnvelopeGraph, StraightStrokeLeavesTwoPointsAndSparesProtectedOnes) {
