@@ -108,15 +108,17 @@ void ZEnvelopeGraph::PaintPoints(const ZGraphEditor& editor, ZDrawer& drawer, ZC
   const auto count = static_cast<int>(envelope.Points.size());
   const auto fill = [&](const ZRect& rect) { drawer.FillRectangle(rect, color, ZColorOp::Alphablend); };
 
-  // As on the left, only the inner half of a smoothing bar fits at the right edge.
+  // What stands on the very edge of the area is shown whole, except that only the inner half of a smoothing bar fits on
+  // the left, and therefore on the right. Nothing out of view reaches beyond the area.
   const ZRect& area = editor.GetGraphArea();
-  ZRect shown = editor.GetOverlayRect();
-  shown.right = std::min(shown.right, area.right + area.left - shown.left);
-  const ZClipScope pointClip(drawer, shown);
+  ZRect edges = editor.GetOverlayRect();
+  edges.right = std::min(edges.right, area.right + area.left - edges.left);
+  const auto getClip = [&](ZPoint at) { return area.Contains(at.x, at.y) ? edges : area; };
   const int half = GetLineWidth(drawer), halfTick = drawer.ScaleY(5);
   for (int i = 0; i < count; ++i) {
     const ControlPoint& point = envelope.Points[i];
     const ZPoint at = geometry.GetPixel(point);
+    const ZClipScope clip(drawer, getClip(at));
     if (count > 1) {
       const auto [left, right] = geometry.GetSmoothingBar(i);
       fill({left + half + 1, at.y - half, right - half - 1, at.y + half});
@@ -134,6 +136,7 @@ void ZEnvelopeGraph::PaintPoints(const ZGraphEditor& editor, ZDrawer& drawer, ZC
   for (int i = 0; i + 1 < count; ++i) {
     const auto handle = geometry.GetCurvatureHandle(i);
     if (!handle) continue;
+    const ZClipScope clip(drawer, getClip(*handle));
     drawer.FillCircle(*handle, drawer.ScaleX(3), face, ZColorOp::Alphablend);
     drawer.Circle(*handle, drawer.ScaleX(3), color, ZColorOp::Alphablend);
   }

@@ -170,6 +170,23 @@ TEST_F(EnvelopeGraph, FillsBetweenCurveAndBaseValue) {
   EXPECT_GT(GetPixel(At(0.9, 0.48)).red, GetPixel(At(0.9, 0.28)).red + 20);
 }
 
+TEST_F(EnvelopeGraph, PointOutOfViewLeavesNoTraceBesideTheArea) {
+  const auto getMargin = [&](bool active) {
+    graph.Active = active;
+    editor.Invalidate();
+    Settle();
+    const ZBitmap picture = GetPixels(editor);
+    std::vector<ZColor> margin;
+    for (int y = 0; y < editor.GetGraphArea().top; ++y)
+      margin.insert(margin.end(), picture.GetRow(y), picture.GetRow(y) + picture.GetWidth());
+    return margin;
+  };
+  editor.SetView({0, 1, 0, 0.8});
+  EXPECT_NE(getMargin(true), getMargin(false)) << "on the edge it is shown whole";
+  editor.SetView({0, 1, 0, 0.795});
+  EXPECT_EQ(getMargin(true), getMargin(false));
+}
+
 TEST_F(EnvelopeGraph, DeferredChangesAreReportedOnceAtTheRelease) {
   graph.ImmediateNotification = false;
   Press(At(0.3, 0.8));
