@@ -11,6 +11,9 @@
 
 namespace {
 
+// Far larger than any document. A film that is opened by mistake must not fill the memory.
+constexpr int64_t LargestFile = 1 << 30;
+
 /// Whether the data begins as zlib's does. No XML document begins so.
 bool IsCompressed(std::string_view data) {
   if (data.size() < 2) return false;
@@ -73,6 +76,9 @@ void ZXMLItem::SaveCompressedToFile(const ZString& path) const {
 
 void ZXMLItem::LoadFromFile(const ZString& path, bool* incomplete) {
   ZStdFileStream file(path, ZStdFileStream::Mode::Read);
+  if (file.GetSize() > LargestFile)
+    throw ZException(Translate("Invalid file contents. ") + Translate("The file is too large."),
+                     ZErrorCode::StreamData);
   if (!Parse(ReadDocument(file), incomplete)) ThrowNoElements();
 }
 

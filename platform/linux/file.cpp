@@ -48,17 +48,16 @@ File::~File() {
 
 bool File::Open(const std::string& path, Mode mode) {
   *this = File();
-  const int flags = mode == Mode::Read ? O_RDONLY : mode == Mode::ReadWrite ? O_RDWR : O_RDWR | O_CREAT | O_TRUNC;
-  File file;
-  file.handle = Retry([&] { return open(path.c_str(), flags | O_CLOEXEC, 0666); });
   struct stat status;
-  if (!Check(file.handle) || !Check(fstat(file.handle, &status))) return false;
-  if (S_ISDIR(status.st_mode)) {
-    KeepLastError(EISDIR);
+  const bool exists = stat(path.c_str(), &status) == 0;
+  // Opening a pipe would wait until somebody opens its other end.
+  if (exists && (S_ISDIR(status.st_mode) || S_ISFIFO(status.st_mode))) {
+    KeepLastError(S_ISDIR(status.st_mode) ? EISDIR : EOPNOTSUPP);
     return false;
   }
-  *this = std::move(file);
-  return true;
+  const int flags = mode == Mode::Read ? O_RDONLY : mode == Mode::ReadWrite ? O_RDWR : O_RDWR | O_CREAT | O_TRUNC;
+  handle = Retry([&] { return open(path.c_str(), flags | O_CLOEXEC, 0666); });
+  return Check(handle);
 }
 
 bool File::Close() {
@@ -116,8 +115,12 @@ bool DeleteFile(const std::string& path) {
 }
 
 bool ReplaceFile(const std::string& from, const std::string& to) {
-  struct stat old;
-  if (stat(to.c_str(), &old) == 0 && !Check(chmod(from.c_str(), old.st_mode & 07777))) return false;
+  constexpr mode_t Permissions = 07777;
+  struct stat old, made;
+  // Some USB sticks and network folders give all files the same owner and permissions, and refuse to change them.
+  if (stat(to.c_str(), &old) == 0 && stat(from.c_str(), &made) == 0 && ((old.st_mode ^ made.st_mode) & Permissions) &&
+      !Check(chmod(from.c_str(), old.st_mode & Permissions)))
+    return false;
   if (!Check(rename(from.c_str(), to.c_str()))) return false;
   // The new name, too, is to survive a crash. Some file systems cannot do this for a folder, which changes nothing
   // here.

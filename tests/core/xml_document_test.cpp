@@ -300,6 +300,8 @@ TEST(XMLDocument, Files) {
   EXPECT_THROW(item.SaveToFile(path), ZException);
   loaded.LoadFromFile(path);
   EXPECT_EQ(loaded.GetSubItems().Count(), 1);
+  fs::resize_file(file, int64_t{8} << 30);  // not read into memory
+  EXPECT_EQ(MessageOf([&] { loaded.LoadFromFile(path); }), "Invalid file contents. The file is too large.");
   fs::remove(file);
 }
 

@@ -48,6 +48,9 @@ TEST_F(FileTest, FailuresSayWhy) {
   EXPECT_FALSE(file.Open(folder, File::Mode::Read));
   EXPECT_EQ(LastErrorText(), "Is a directory");
   EXPECT_FALSE(DeleteFile(folder));
+  ASSERT_EQ(mkfifo((folder + "/pipe").c_str(), 0666), 0);  // opening it would wait for a writer
+  EXPECT_FALSE(file.Open(folder + "/pipe", File::Mode::Read));
+  EXPECT_EQ(LastErrorText(), "Operation not supported");
   // A full disk is told where it happens.
   ASSERT_TRUE(file.Open("/dev/full", File::Mode::ReadWrite));
   EXPECT_FALSE(file.Write("a", 1));
@@ -73,4 +76,17 @@ TEST_F(FileTest, ReplacesInOneStep) {
   chmod(to.c_str(), 0400);
   EXPECT_TRUE(DeleteFile(to));
   EXPECT_FALSE(std::filesystem::exists(to));
+}
+
+// As on volumes where all files belong to root.
+TEST_F(FileTest, ReplacesFilesWhosePermissionsItMayNotChange) {
+  if (geteuid() != 0) GTEST_SKIP() << "needs files of another user";
+  const std::string from = folder + "/new", to = folder + "/old";
+  std::ofstream(from) << "new";
+  std::ofstream(to) << "old";
+  chmod(folder.c_str(), 0777);
+  ASSERT_EQ(seteuid(65534), 0);
+  const bool done = ReplaceFile(from, to);
+  ASSERT_EQ(seteuid(0), 0);
+  EXPECT_TRUE(done);
 }
