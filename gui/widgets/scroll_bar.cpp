@@ -35,7 +35,7 @@ void ZScrollBar::SetRange(int minimum, int maximum, int position, int page, bool
 }
 
 void ZScrollBar::Deactivate(bool notify) {
-  SetRange(0, 100, 0, 100, notify);
+  SetRange(0, 99, 0, 100, notify);
   SetEnabled(false);
 }
 

@@ -66,7 +66,7 @@ void ZScroller::UpdatePlacement() {
     const int visible = axis.Length(ClientRect);
     const int length = bar->Visible ? std::max(visible, needed.*axis.of) : visible;
     if (length > visible)
-      bar->SetRange(0, length, bar->Position, visible);
+      bar->SetRange(0, length - 1, bar->Position, visible);
     else if (bar->Visible)
       bar->Deactivate();
     Container.ScrollOffset.*axis.of = bar->Visible ? -bar->Position : 0;

@@ -71,7 +71,9 @@ TEST_F(StaticControls, ScrollerMovesItsContainerWithinTheContent) {
   auto& content = scroller.Container.AddLayout<ZLayoutTop>().Add<ZSpacer>("content", ZPoint{50, 900});
   Show(window);
   EXPECT_LT(window.Size.y, 900);
-  EXPECT_FALSE(scroller.HorizontalScrollBar.Enabled);
+  const ZScrollBar& idle = scroller.HorizontalScrollBar;
+  EXPECT_FALSE(idle.Enabled);
+  EXPECT_EQ(idle.Page, idle.Maximum - idle.Minimum + 1);
   EXPECT_EQ(scroller.Container.Size.x, scroller.ClientRect.Width());
 
   const int top = content.AbsPos.y;
@@ -79,7 +81,7 @@ TEST_F(StaticControls, ScrollerMovesItsContainerWithinTheContent) {
   EXPECT_EQ(content.AbsPos.y, top - 32);
   scroller.VerticalScrollBar.GoToEnd(true);
   Settle();
-  EXPECT_NEAR(content.AbsPos.y + 900, top + scroller.ClientRect.Height(), 1);
+  EXPECT_EQ(content.AbsPos.y + 900, top + scroller.ClientRect.Height());
 
   content.MinClientSize.y = content.Size.y = 10;
   scroller.Actualise();
