@@ -78,6 +78,8 @@ void HarmonicsPanel::AddBars(ZLayout& layout, ZBarGraph& bars, const char* name,
   graphEditor.SetHelp(Translate(help));
   graphEditor.AxisX.Renderer = &harmonicNumbers;
   graphEditor.AxisY.Renderer = &percentLabels;
+  graphEditor.MinClientSize.y = 78;
+  graphEditor.EnableZoom(true, false);  // many harmonics would be too narrow to edit
   graphEditor.AddGraph(bars);
 }
 

@@ -103,6 +103,7 @@ void ZStepSequencerEditor::Build(ZControl* owner) {
   graphEditor->MinClientSize = {300, 200};
   graphEditor->AxisX.Renderer = &stepLabels;
   graphEditor->AxisY.Renderer = &percentLabels;
+  graphEditor->EnableZoom(false, false);
   graphEditor->AddGraph(*bars);
   SetClientControl(graphEditor);
   CreateOkCancelButtons(*this, true).second->OnClicked.AddHandler(this, [this](auto&) { OnCancel(); });

@@ -16,6 +16,8 @@ struct BarGeometry {
                 {area.left, area.top - 1, area.right + 1, area.bottom}) {}
 
   bool IsUsable() const { return mapping.ToPixelX(1) - mapping.ToPixelX(0) >= 2; }
+  /// The bar that is painted in a column is the one that covers the column's right edge.
+  int GetIndex(int column) const { return ToInteger<int>(std::floor(mapping.ToValueX(column + 1 - 1e-6))); }
   int GetLeft(size_t index) const { return ToInteger<int>(std::floor(mapping.ToPixelX(double(index)) + 1e-9)); }
   int GetRow(double value) const {
     return std::clamp(ToInteger<int>(std::ceil(mapping.ToPixelY(value))), area.top, area.bottom);
@@ -48,16 +50,22 @@ bool ZBarGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& event) {
   const bool draws = event.Type == ZSystemEvent::LeftDown || (moves && editor.LeftPressed);
   const bool resets = event.Type == ZSystemEvent::RightDown || (moves && editor.RightPressed);
   if (!(draws || resets) || !GetValues || !SetValue) return false;
-  const size_t count = GetValues().size();
-  const BarGeometry geometry(*this, editor, count);
+  const ZPoint point = editor.ToControl(event), before = std::exchange(lastPointer, point);
+  const auto count = static_cast<int>(GetValues().size());
+  const BarGeometry geometry(*this, editor, static_cast<size_t>(count));
   if (!geometry.IsUsable()) return false;
 
-  // The bar that is painted in a column is the one that covers the column's right edge.
-  const ZPoint point = editor.ToControl(event);
-  const int index = ToInteger<int>(std::floor(geometry.mapping.ToValueX(point.x + 1 - 1e-6)));
-  if (index < 0 || static_cast<size_t>(index) >= count) return true;
-  SetValue(index, draws ? std::clamp(GetMapping(editor).ToValueY(point.y), Minimum, Maximum) : Base);
-  OnChange.Post(GlobalEventProcessor, {{nullptr, this}, index});
+  const ZGraphMapping mapping = GetMapping(editor);
+  const auto set = [&](int index, double row) {
+    if (index < 0 || index >= count) return;
+    SetValue(index, draws ? std::clamp(mapping.ToValueY(row), Minimum, Maximum) : Base);
+    OnChange.Post(GlobalEventProcessor, {{nullptr, this}, index});
+  };
+  // A fast stroke passes over bars between two events. They get the heights on the line from one to the other.
+  const int index = geometry.GetIndex(point.x), from = moves ? geometry.GetIndex(before.x) : index;
+  for (int i = std::max(std::min(index, from) + 1, 0); i < std::min(std::max(index, from), count); ++i)
+    set(i, std::lerp(before.y, point.y, double(i - from) / (index - from)));
+  set(index, point.y);
   Invalidate();
   return true;
 }

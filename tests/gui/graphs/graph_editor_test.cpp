@@ -292,6 +292,9 @@ TEST_F(GraphEditor, BarsAreDrawnWithTheLeftButtonAndResetWithTheRight) {
   EXPECT_EQ(values, std::vector({-1.f, 1.f, 0.f, 0.5f}));
   EXPECT_GT(GetPixel(At(0.6, 0.62)).red, inThirdBar.red + 20);
 
+  Drag(At(0.9, 1), At(0.1, 0).point - At(0.9, 1).point, 0, 1);  // so fast that two bars see no event
+  for (int i = 0; i < 4; ++i) EXPECT_NEAR(values[i], 2 * i / 3.0 - 1, 0.01);
+
   values.assign(400, 0.5f);  // narrower than two pixels
   Click(At(0.5, 0.1));
   EXPECT_EQ(values, std::vector(400, 0.5f));
