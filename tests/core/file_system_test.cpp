@@ -153,7 +153,8 @@ TEST_F(FileSystemTest, RunsProgramsAndHandsTheRestToTheDesktop) {
   // A desktop that writes down what it is asked to open.
   Write("bin/xdg-open", "#!/bin/sh\necho \"$1\" >>" + (folder / "opened").string() + "\n");
   fs::permissions(folder / "bin/xdg-open", fs::perms::owner_all);
-  Write("a document.txt");
+  Write("a document.txt", "exit");
+  fs::permissions(folder / "a document.txt", fs::perms::owner_all);  // it is no program all the same
   const std::string path = getenv("PATH");
   setenv("PATH", ((folder / "bin").string() + ":" + path).c_str(), 1);
   const struct {
