@@ -28,6 +28,7 @@ bool CanListDirectory(const std::string& path);
 /// The canonical path, without symbolic links, "." and ".."; empty when it does not exist.
 std::string ResolvePath(const std::string& path);
 
+/// True also when there is one already.
 [[nodiscard]] bool MakeDirectory(const std::string& path);
 /// Only an empty folder, never a file or a link.
 [[nodiscard]] bool RemoveEmptyDirectory(const std::string& path);

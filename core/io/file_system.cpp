@@ -204,9 +204,7 @@ void ZFile::ExecuteMail(const ZString& address, const ZString& subject) noexcept
 }
 
 void ZFile::CreateDirectory(const ZString& path) {
-  if (IsDirectory(path)) return;
-  // Another instance may have made it in between.
-  if (!MakeDirectory(PathToSystem(path)) && !IsDirectory(path)) Fail("Could not create path \"{0}\".", path);
+  if (!IsDirectory(path) && !MakeDirectory(PathToSystem(path))) Fail("Could not create path \"{0}\".", path);
 }
 
 void ZFile::CreatePath(const ZString& path) {

@@ -123,7 +123,11 @@ std::string ResolvePath(const std::string& path) {
 }
 
 bool MakeDirectory(const std::string& path) {
-  return Check(mkdir(path.c_str(), 0777));
+  if (mkdir(path.c_str(), 0777) == 0) return true;
+  const int error = errno;
+  if (GetPathKind(path) == PathKind::Folder) return true;
+  KeepLastError(error);
+  return false;
 }
 
 bool RemoveEmptyDirectory(const std::string& path) {

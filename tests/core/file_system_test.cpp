@@ -131,6 +131,9 @@ TEST_F(FileSystemTest, CreatesAndMovesWithoutHarm) {
   EXPECT_EQ(Read("x/new"), "1");
   EXPECT_FALSE(fs::exists(other));
   EXPECT_THROW(ZFile::CreatePath(At("taken/below")), ZException);
+  fs::create_symlink("nowhere", folder / "dangling");
+  EXPECT_EQ(MessageOf([&] { ZFile::CreatePath(At("dangling")); }),
+            "Could not create path \"" + (folder / "dangling").string() + "\". File exists");
   EXPECT_THROW(ZFile::RemoveDirectory(At("x")), ZException);
   EXPECT_THROW(ZFile::Delete(At("missing")), ZException);
   ZFile::Delete(At("taken"));
