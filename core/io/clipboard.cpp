@@ -30,6 +30,6 @@ ZString ZClipboard::GetText() {
     return ZString::FromWide(std::u16string_view(text).substr(0, text.find(u'\0')));
   }
   const ZByteBuffer narrow = GetData(NarrowText);
-  const std::string_view text(reinterpret_cast<const char*>(narrow.Data()), static_cast<size_t>(narrow.Size()));
-  return ZString::FromNarrow(text.substr(0, text.find('\0')));
+  const std::u16string text(narrow.Data(), narrow.Data() + narrow.Size());
+  return ZString::FromWide(std::u16string_view(text).substr(0, text.find(u'\0')));
 }

@@ -10,7 +10,7 @@ uint32_t RegisterClipboardType(const ZString& name);
 class ZClipboard {
  public:
   static constexpr uint32_t UnicodeText = 13;  // UTF-16 with a final 0
-  static constexpr uint32_t NarrowText = 1;    // bytes with a final 0
+  static constexpr uint32_t NarrowText = 1;    // Latin-1 with a final 0
 
   /// Replaces all that is on the clipboard. Empty data changes nothing.
   static void SetData(uint32_t format, const ZByteBuffer& data);

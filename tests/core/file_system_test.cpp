@@ -221,8 +221,8 @@ TEST(ClipboardTest, HoldsOneThingAtATime) {
   ZClipboard::SetData(bands, ZByteBuffer({1, 2, 3}));
   EXPECT_EQ(ZClipboard::GetData(bands).Size(), 3);
   EXPECT_EQ(MessageOf([] { ZClipboard::GetText(); }), "No data present in clipboard. No data available");
-  ZClipboard::SetData(ZClipboard::NarrowText, ZByteBuffer({'a', 'b', 0, 'c'}));
-  EXPECT_EQ(ZClipboard::GetText(), "ab");
+  ZClipboard::SetData(ZClipboard::NarrowText, ZByteBuffer({'a', 0xE9, 0, 'c'}));
+  EXPECT_EQ(ZClipboard::GetText(), ZString::FromUTF8("a\xC3\xA9"));
 }
 
 TEST_F(FileSystemTest, ListedNamesOfAnyBytesMeanTheirOwnFile) {
