@@ -111,7 +111,7 @@ bool ZStream::ReadTextLine(ZString& result) {
     status = ReadLine(piece, sizeof piece);
     line += piece;
   } while (status == LineStatus::BufferFull);
-  result = ZString::FromNarrow(line);
+  result = ZString::FromUTF8(line);
   return status != LineStatus::AtEnd || !line.empty();
 }
 

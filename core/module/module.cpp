@@ -120,7 +120,7 @@ ZString ZModule::LoadDocumentation(const ZString& name) const {
 int64_t ZModule::CallService(const char* name, ArgumentRecord& arguments) const {
   if (EqualNoCase(name, "ZRegisterAllPlugins")) {
     const char* folder = arguments.slots[0].AsPointer<const char>();
-    RegisterAllPlugins(ZString::FromNarrow(folder ? folder : ""));
+    RegisterAllPlugins(PathFromSystem(folder ? folder : ""));
     return 0;
   }
   for (const auto& [known, service] : services)

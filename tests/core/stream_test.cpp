@@ -81,11 +81,11 @@ TEST(Stream, ReadsLines) {
     }
   }
   std::string text(600, 'x');
-  text += "\n\n";
+  text += "\xC3\xA9\n\n";
   Source longLine(text);
   ZString line;
   EXPECT_TRUE(longLine.ReadTextLine(line));
-  EXPECT_EQ(line.Length(), 600);
+  EXPECT_EQ(line.ToUTF8() + "\n\n", text);
   EXPECT_TRUE(longLine.ReadTextLine(line));
   EXPECT_TRUE(line.IsEmpty());
   EXPECT_FALSE(longLine.ReadTextLine(line));
