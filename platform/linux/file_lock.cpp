@@ -15,6 +15,9 @@ FileLock::~FileLock() {
 
 bool FileLock::Lock(const std::string& path, uint32_t timeoutMilliseconds) {
   if (handle < 0) handle = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
+  // A host that once ran as root has left a file that only root may write. Reading is enough to lock it, except on some
+  // network shares.
+  if (handle < 0 && errno == EACCES) handle = open(path.c_str(), O_RDONLY | O_CLOEXEC);
   // The lock belongs to this opening of the file, so threads of one process exclude each other, too.
   for (uint32_t waited = 0; handle >= 0; waited += 10) {
     if (flock(handle, LOCK_EX | LOCK_NB) == 0 || errno == ENOLCK || errno == EOPNOTSUPP) return true;

@@ -8,6 +8,7 @@
 #include <fstream>
 
 #include "platform/error_text.h"
+#include "platform/file_lock.h"
 
 class FileTest : public testing::Test {
  protected:
@@ -78,15 +79,17 @@ TEST_F(FileTest, ReplacesInOneStep) {
   EXPECT_FALSE(std::filesystem::exists(to));
 }
 
-// As on volumes where all files belong to root.
-TEST_F(FileTest, ReplacesFilesWhosePermissionsItMayNotChange) {
-  if (geteuid() != 0) GTEST_SKIP() << "needs files of another user";
+// As on volumes where all files belong to root, or after the host has once run as root.
+TEST_F(FileTest, ReplacesAndLocksFilesOfRoot) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root can make such files";
   const std::string from = folder + "/new", to = folder + "/old";
   std::ofstream(from) << "new";
   std::ofstream(to) << "old";
   chmod(folder.c_str(), 0777);
   ASSERT_EQ(seteuid(65534), 0);
-  const bool done = ReplaceFile(from, to);
+  FileLock lock;
+  const bool locked = lock.Lock(to, 0), replaced = ReplaceFile(from, to);
   ASSERT_EQ(seteuid(0), 0);
-  EXPECT_TRUE(done);
+  EXPECT_TRUE(locked);
+  EXPECT_TRUE(replaced);
 }
