@@ -34,7 +34,8 @@ void SubmitContactMessage(const ZContactPage& page, const ZContactMessage& messa
   ZHTTPStream request;
   request.OpenPost(url.host, url.path, form, url.port);
   const bool accepted = request.SendRequest();
-  const ZString refusal = request.ReadAllText();
+  ZString refusal = request.ReadAllText();
+  refusal.Trim();  // pages of scripts often end with an empty line
   if (!refusal.IsEmpty()) throw ZException(refusal);
   if (!accepted)
     throw ZException(

@@ -55,7 +55,7 @@ class Handler(http.server.BaseHTTPRequestHandler):
     def do_POST(self):
         body = self.rfile.read(int(self.headers["Content-Length"]))
         if self.path == "/moved": self.answer(302, b"", Location="/again")
-        elif self.path == "/accept": self.answer(200, b"")
+        elif self.path == "/accept": self.answer(200, b"\r\n")
         elif self.path == "/broken": self.answer(500, b"")
         else: self.answer(200, body)
 
