@@ -5,12 +5,6 @@
 
 namespace {
 
-/// The part of `to` that is visible and that a source of this size covers, when its pixel `from` falls on the corner.
-ZRect CutToSource(const ZRect& to, ZPoint from, int width, int height, const ZRect& clip) {
-  const int left = to.left - from.x, top = to.top - from.y;
-  return to.Intersect(clip).Intersect({left, top, left + width - 1, top + height - 1});
-}
-
 /// What the clip rectangle shows of the pixels that two axes reach.
 template <class AxisX, class AxisY>
 ZRect GetVisible(const ZBitmap& target, const AxisX& columns, const AxisY& rows) {
@@ -74,10 +68,12 @@ void ZDrawer::BitBlt(const ZRect& to, const ZBitmap& image, ZPoint from, uint8_t
   const SpanOps* ops = GetSpanOps(op);
   if (!ops) return;
   const ZRect moved = Move(to);
-  const ZRect part = CutToSource(moved, from, image.GetWidth(), image.GetHeight(), target->GetClipRect());
+  const PlainAxis columns(moved.left, moved.right, from.x, image.GetWidth());
+  const PlainAxis rows(moved.top, moved.bottom, from.y, image.GetHeight());
+  const ZRect part = GetVisible(*target, columns, rows);
   if (part.IsEmpty()) return;
   for (int y = part.top; y <= part.bottom; ++y) {
-    const ZColor* source = image.GetRow(y - moved.top + from.y) + (part.left - moved.left + from.x);
+    const ZColor* source = image.GetRow(rows.At(y)) + columns.At(part.left);
     ZColor* pixels = target->GetRow(y) + part.left;
     if (op == ZColorOp::Copy)
       std::copy_n(source, part.Width(), pixels);
@@ -147,9 +143,10 @@ void ZDrawer::AlphaMask(const ZRect& to, const ZAlphaMask& mask, ZPoint from, ZC
   const SpanOps* ops = GetSpanOps(op);
   if (!ops) return;
   const ZRect moved = Move(to);
-  const ZRect part = CutToSource(moved, from, mask.GetWidth(), mask.GetHeight(), target->GetClipRect());
+  const PlainAxis columns(moved.left, moved.right, from.x, mask.GetWidth());
+  const PlainAxis rows(moved.top, moved.bottom, from.y, mask.GetHeight());
+  const ZRect part = GetVisible(*target, columns, rows);
   if (part.IsEmpty()) return;
   for (int y = part.top; y <= part.bottom; ++y)
-    ops->cover(target->GetRow(y) + part.left, mask.GetRow(y - moved.top + from.y) + (part.left - moved.left + from.x),
-               part.Width(), color);
+    ops->cover(target->GetRow(y) + part.left, mask.GetRow(rows.At(y)) + columns.At(part.left), part.Width(), color);
 }

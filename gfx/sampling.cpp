@@ -1,11 +1,10 @@
 #include "gfx/sampling.h"
 
-#include <algorithm>
 #include <span>
 
 StretchedAxis::StretchedAxis(int toFirst, int toLast, int sourceFirst, int sourceLast, int sourceSize)
     : first(toFirst), last(toLast), start(static_cast<float>(sourceFirst)), step(0) {
-  if (toFirst > toLast || sourceFirst > sourceLast || sourceFirst >= sourceSize || sourceLast < 0) {
+  if (toFirst > toLast || std::max(sourceFirst, 0) > std::min(sourceLast, sourceSize - 1)) {
     last = first - 1;
     return;
   }
@@ -21,9 +20,12 @@ StretchedAxis::StretchedAxis(int toFirst, int toLast, int sourceFirst, int sourc
 }
 
 RepeatedAxis::RepeatedAxis(int toFirst, int toLast, int sourceFirst, int sourceLast, int sourceSize)
-    : first(toFirst), last(toLast), start(std::max(sourceFirst, 0)) {
-  period = std::min(sourceLast, sourceSize - 1) - start + 1;
-  if (period < 1) last = first - 1;
+    : first(toFirst), last(toLast), start(std::max(sourceFirst, 0)), period(1) {
+  const int end = std::min(sourceLast, sourceSize - 1);
+  if (start <= end)
+    period = end - start + 1;
+  else
+    last = first - 1;
 }
 
 namespace {

@@ -1,9 +1,22 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <vector>
 
 #include "gfx/bitmap.h"
+
+/// How the columns (or rows) of an unscaled picture fall on those of the target: `from` on the first.
+struct PlainAxis {
+  PlainAxis(int toFirst, int toLast, int from, int sourceSize)
+      : start(std::max(from, 0)),
+        first(int64_t{toFirst} - from + start),
+        last(std::min<int64_t>(toLast, first - start + sourceSize - 1)) {}
+  int At(int i) const { return static_cast<int>(i - first) + start; }
+
+  int start;
+  int64_t first, last;  // of the target; empty when last < first
+};
 
 /// How the columns (or rows) of a stretched picture fall on those of the target: corner on corner, linear in between.
 /// What would lie outside the source is left out.
@@ -13,14 +26,14 @@ struct StretchedAxis {
   /// The place in the source, in pixels.
   float At(int i) const { return static_cast<float>(i - first) * step + start; }
 
-  int64_t first, last;  // of the target; empty when last < first
+  int64_t first, last;
   float start, step;
 };
 
 /// The same for a part of a picture that repeats, unscaled.
 struct RepeatedAxis {
   RepeatedAxis(int toFirst, int toLast, int sourceFirst, int sourceLast, int sourceSize);
-  int At(int i) const { return start + (i - static_cast<int>(first)) % period; }
+  int At(int i) const { return static_cast<int>((i - first) % period) + start; }
 
   int64_t first, last;
   int start, period;

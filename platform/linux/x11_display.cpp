@@ -113,7 +113,8 @@ bool X11Display::ReportFocus() {
 }
 
 void X11Display::Wait(int milliseconds) {
-  if (XPending(x.display) > 0 || !x.Poll(milliseconds, wakeSignal.GetDescriptor())) return;
+  const bool hasEvents = !x.IsLost() && XPending(x.display) > 0;
+  if (hasEvents || !x.Poll(milliseconds, wakeSignal.GetDescriptor())) return;
   wakeSignal.Clear();
   woken.exchange(false);  // also makes visible what the wakers that found it set have written
 }

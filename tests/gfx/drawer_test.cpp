@@ -181,6 +181,47 @@ TEST(Drawer, RoundsCornersSoftly) {
             "149 255 255 149\n255 255 255 255\n255 255 255 255\n149 255 255 149\n");
 }
 
+TEST(Drawer, ActsByOperationAndCoverage) {
+  using enum ZColorOp;
+  const struct {
+    ZColorOp op;
+    ZColor inside, edge, uncovered, translucent;
+  } cases[] = {
+      {Alphablend, {179, 119, 59, 77}, {188, 133, 78, 77}, {199, 149, 99, 77}, {189, 134, 79, 77}},
+      {Modulate, {140, 69, 22, 77}, {168, 107, 59, 77}, {199, 149, 99, 77}, {169, 109, 61, 77}},
+      {Copy, {180, 120, 60, 255}, {180, 120, 60, 134}, {180, 120, 60, 0}, {180, 120, 60, 128}},
+      {Overlay, {179, 119, 59, 255}, {188, 133, 78, 211}, {199, 149, 99, 77}, {189, 134, 79, 205}},
+      {Color, {199, 148, 99, 77}, {199, 148, 99, 77}, {199, 149, 99, 77}, {199, 148, 99, 77}},
+      {Invert, {54, 104, 154, 77}, {123, 125, 128, 77}, {199, 149, 99, 77}, {126, 126, 127, 77}},
+      {Add, {255, 255, 160, 77}, {255, 213, 131, 77}, {200, 150, 100, 77}, {255, 210, 130, 77}},
+      {Subtract, {20, 30, 40, 77}, {106, 87, 69, 77}, {200, 150, 100, 77}, {110, 90, 70, 77}},
+      {Lighten, {255, 191, 127, 77}, {255, 191, 127, 77}, {200, 150, 100, 77}, {255, 191, 127, 77}},
+      {Darken, {125, 93, 62, 77}, {161, 120, 80, 77}, {200, 150, 100, 77}, {162, 121, 81, 77}},
+      {Difference, {0, 0, 0, 77}, {94, 70, 47, 77}, {199, 149, 99, 77}, {99, 74, 49, 77}},
+      {IncContrast, {254, 254, 0, 77}, {228, 204, 47, 77}, {199, 149, 99, 77}, {226, 201, 49, 77}},
+      {DecContrast, {177, 136, 120, 77}, {187, 142, 110, 77}, {199, 149, 99, 77}, {188, 142, 110, 77}},
+      {LightenByContrast, {255, 255, 130, 77}, {255, 199, 113, 77}, {200, 150, 100, 77}, {255, 196, 113, 77}},
+      {DarkenByContrast, {177, 31, 0, 77}, {190, 109, 0, 77}, {200, 150, 100, 77}, {190, 111, 3, 77}},
+      {AddAndOverflow, {124, 14, 160, 77}, {124, 14, 160, 77}, {124, 14, 160, 77}, {124, 14, 160, 77}},
+  };
+  const ZColor ground(200, 150, 100, 77);
+  ZBitmap bitmap(12, 10);
+  for (const auto& c : cases) {
+    const auto draw = [&](uint8_t alpha) {
+      bitmap.Fill(ground);
+      ZDrawer drawer(bitmap);
+      drawer.FillRoundRectangle({0, 0, 11, 9}, 4, ZColor(180, 120, 60, alpha), c.op);
+      return drawer;
+    };
+    const ZDrawer opaque = draw(255);
+    EXPECT_EQ(opaque.GetPixel({5, 5}), c.inside) << int(c.op);
+    EXPECT_EQ(opaque.GetPixel({2, 0}), c.edge) << int(c.op);
+    EXPECT_EQ(opaque.GetPixel({0, 1}), c.uncovered) << int(c.op);  // a part of the shape all the same
+    EXPECT_EQ(opaque.GetPixel({1, 0}), ground) << int(c.op);
+    EXPECT_EQ(draw(128).GetPixel({5, 5}), c.translucent) << int(c.op);
+  }
+}
+
 TEST(Drawer, DrawsCirclesAroundAPixel) {
   EXPECT_EQ(CoverageOf(7, 7,
                        [](ZDrawer d) {
@@ -369,6 +410,30 @@ TEST(Drawer, StretchesCornerOnCorner) {
   EXPECT_EQ(stretched({0, 0, 4, 0}, {-1, 0, 3, 0}, ZColorOp::Alphablend), (std::vector{-1, 0, 255, -1, -1}));
   EXPECT_EQ(stretched({0, 0, 4, 0}, {1, 0, 0, 0}, ZColorOp::Alphablend), (std::vector{-1, -1, -1, -1, -1}));
   EXPECT_EQ(stretched({0, 0, 4, 0}, {7, 0, 9, 0}, ZColorOp::Alphablend), (std::vector{-1, -1, -1, -1, -1}));
+}
+
+/// Styles cut their pictures by numbers from a file.
+TEST(Drawer, ReadsNothingOutsidePictures) {
+  const ZBitmap images[] = {ZBitmap(), NoiseBitmap(5, 4, 1), NoiseBitmap(1, 1, 2)};
+  const int ends[] = {INT32_MIN, -7, 0, 3, 8, INT32_MAX};
+  ZBitmap bitmap(6, 6);
+  ZDrawer drawer(bitmap);
+  for (const ZBitmap& image : images) {
+    for (int i = 0; i < 72; ++i) {
+      const int first = ends[i % 6], last = ends[i / 6 % 6];
+      const ZRect to = i < 36 ? ZRect{0, 0, 5, 5} : ZRect{-2000000000, 0, 2000000000, 1},
+                  part{first, first, last, last};
+      drawer.BitBlt(to, image, {first, last}, 255, ZColorOp::Copy);
+      drawer.AlphaMask(to, image.ToAlphaMask(), {first, last}, Ink, ZColorOp::Copy);
+      for (const ZColorOp op : {ZColorOp::Alphablend, ZColorOp::Copy}) {
+        drawer.PatBlt(to, image, part, 255, op);
+        drawer.StretchBlt(to, image, part, 255, op);
+        drawer.StretchBltH(to, image, part, 255, op);
+        drawer.StretchBltV(to, image, part, 255, op);
+      }
+    }
+    EXPECT_EQ(bitmap.GetPixels() == std::vector<ZColor>(36), image.IsEmpty());
+  }
 }
 
 TEST(Drawer, RepeatsPartsOfPictures) {
