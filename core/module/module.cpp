@@ -132,7 +132,7 @@ void ZModule::DLLLoaded(ZLoadedLibrary& library) const {
   using Initialize = const ZModule* (*)(const ModuleHandOver*);
   const auto initialize = reinterpret_cast<Initialize>(library.library.Find("ZLibraryDLLInitialize"));
   if (!initialize) return;
-  const ModuleHandOver handOver{nullptr, &GetLibraryLock(), library.path};
+  const ModuleHandOver handOver{&LibraryMemory, &GetLibraryLock(), library.path};
   library.module = initialize(&handOver);
 }
 

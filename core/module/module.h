@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/module/argument_record.h"
+#include "core/module/memory_functions.h"
 #include "core/module/resource_container.h"
 #include "core/threads/event_thread.h"
 #include "core/threads/lock.h"
@@ -75,9 +76,9 @@ class ZModule {
 /// What a host built on the same framework hands to the library's export ZLibraryDLLInitialize. All of it stays the
 /// host's.
 struct ModuleHandOver {
-  void* const* memoryFunctions;  // five; unused, since each library frees memory with its own allocator
-  ZSynchronizer* lock;           // the host's LibraryLock
-  ZString path;                  // under which the host knows the library
+  const MemoryFunctions* memory;  // unused by us: we free nothing of the host's, and it nothing of ours
+  ZSynchronizer* lock;            // the host's LibraryLock
+  ZString path;                   // under which the host knows the library
 };
 
 /// Every living plug-in instance holds one, through whichever interface a host made it. The first makes the module and

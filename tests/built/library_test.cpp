@@ -84,8 +84,7 @@ TEST(BuiltLibrary, SharesTheLockOfHostsOfTheFramework) {
       ASSERT_NE(initialize, nullptr);
       EXPECT_EQ(initialize(nullptr), nullptr);
       auto share = [&](ZSynchronizer* lock) {
-        void* functions[5] = {};
-        const ModuleHandOver host{functions, lock, ZString::FromUTF8(BuiltLibrary())};
+        const ModuleHandOver host{&LibraryMemory, lock, ZString::FromUTF8(BuiltLibrary())};
         return initialize(&host);
       };
       const ZModule* module = share(&locks[0]);

@@ -141,3 +141,15 @@ TEST(ModuleServices, AreFoundByNameInAnyCase) {
   EXPECT_EQ(module.CallService("zregisterallplugins", text), 0);
   EXPECT_EQ(module.folder, "/plug-ins");
 }
+
+TEST(LibraryMemory, GrowsAndFreesBlocksForOtherLibraries) {
+  auto* block = static_cast<char*>(LibraryMemory.allocate(4));
+  std::memcpy(block, "abc", 4);
+  block = static_cast<char*>(LibraryMemory.reallocate(block, 100'000));
+  EXPECT_STREQ(block, "abc");
+  EXPECT_EQ(LibraryMemory.reallocate(block, 0), nullptr);
+  EXPECT_EQ(LibraryMemory.reallocate(nullptr, 0), nullptr);
+  LibraryMemory.release(LibraryMemory.reallocate(nullptr, 8));
+  EXPECT_EQ(MessageOf([] { LibraryMemory.release(nullptr); }), "NULL cannot be released.");
+  EXPECT_EQ(MessageOf([] { LibraryMemory.allocate(uint64_t{1} << 62); }), "Out of memory.");
+}
