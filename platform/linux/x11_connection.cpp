@@ -63,7 +63,10 @@ X11Connection::~X11Connection() {
   XCloseDisplay(display);
 }
 
-bool X11Connection::IsLost() const {
+bool X11Connection::IsLost() {
+  // Xlib should not find out by itself: it would first call a handler of the host's, and those of GTK end the process.
+  pollfd file{ConnectionNumber(display), 0, 0};
+  if (!(display->flags & XlibDisplayIOError) && poll(&file, 1, 0) > 0) Abandon(display);
   return display->flags & XlibDisplayIOError;
 }
 
@@ -141,8 +144,7 @@ X11Connection::Pointer X11Connection::QueryPointer(Window window) {
 bool X11Connection::Poll(int milliseconds, int otherFile) {
   pollfd files[] = {{IsLost() ? -1 : ConnectionNumber(display), POLLIN, 0}, {otherFile, POLLIN, 0}};
   if (poll(files, std::size(files), milliseconds) <= 0) return false;
-  // Xlib must not find out by itself: it would first call a handler of the host's, and those of GTK end the process.
-  if (files[0].revents & (POLLHUP | POLLERR)) Abandon(display);
+  (void)IsLost();  // before the caller looks for events
   return files[1].revents;
 }
 

@@ -24,7 +24,7 @@ class X11Connection {
   X11Connection& operator=(const X11Connection&) = delete;
 
   /// From then on nothing may be created on the connection.
-  bool IsLost() const;
+  bool IsLost();
   Atom GetAtom(const std::string& name);
 
   struct Property {

@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <ctime>
 #include <filesystem>
+#include <thread>
 
 #include "core/base/exception.h"
 #include "core/io/clipboard.h"
@@ -292,7 +294,8 @@ TEST_P(X11Test, SurvivesAParentThatGoesFirstAndOneOfAnotherDepth) {
 
 TEST_P(X11Test, SurvivesTheEndOfItsConnection) {
   OpenDialog();
-  EndClient(x, editorId);
+  std::this_thread::sleep_for(std::chrono::milliseconds(500));  // in the middle of a request, Xlib would report it
+  EndClient(x, editorId, true);
   AWAIT(result == ZResult::Cancel);
   EXPECT_FALSE(OnGui([] { return StartGui(); }));
   RunOnGuiThread([this] {  // what a host may still call
@@ -303,6 +306,21 @@ TEST_P(X11Test, SurvivesTheEndOfItsConnection) {
     editor->ShowWindow();
     editor->probe.Refresh();
   });
+}
+
+TEST_P(X11Test, RestsWhenItsConnectionEndsWithEventsInTheQueue) {
+  RunOnGuiThread([this] {
+    x.MoveTo(InHost);
+    x.MoveTo(InEditor);
+    (void)editor->GetCursorPosition();  // its answer comes behind the events
+    EndClient(x, editorId, false);
+    (void)editor->GetCursorPosition();
+  });
+  EXPECT_TRUE(Eventually([] {
+    const std::clock_t before = std::clock();  // the processor's time
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    return std::clock() - before < CLOCKS_PER_SEC / 100;
+  }));
 }
 
 TEST_P(X11Test, NothingIsPaintedWhileTheHostHidesItsWindow) {

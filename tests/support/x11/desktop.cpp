@@ -76,8 +76,8 @@ void ResizeWindow(VirtualDisplay& x, XWindow window, NativePoint size) {
   XSync(x.GetConnection(), False);
 }
 
-void EndClient(VirtualDisplay& x, XWindow window) {
-  XSetIOErrorHandler([](Display*) -> int { std::abort(); });
+void EndClient(VirtualDisplay& x, XWindow window, bool hostEndsToo) {
+  XSetIOErrorHandler(hostEndsToo ? [](Display*) -> int { std::abort(); } : [](Display*) { return 0; });
   XKillClient(x.GetConnection(), window);
   XSync(x.GetConnection(), False);
 }

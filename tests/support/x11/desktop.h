@@ -15,8 +15,8 @@ void ResizeWindow(VirtualDisplay& x, XWindow window, NativePoint size);
 void RaiseWindow(VirtualDisplay& x, XWindow window);
 /// As a monitor of the server: its clients, and their windows, pixmaps, cursors and all other resources.
 size_t CountServerResources(VirtualDisplay& x);
-/// As a server that throws the program of `window` out, in a process whose host ends when Xlib reports that.
-void EndClient(VirtualDisplay& x, XWindow window);
+/// As a server that throws the program of `window` out. Some hosts end their process when Xlib reports that.
+void EndClient(VirtualDisplay& x, XWindow window, bool hostEndsToo);
 /// As a change of the keyboard layout.
 void ReplaceKeySymbol(VirtualDisplay& x, const char* name, const char* newName);
 /// As the user with the window's title bar.
