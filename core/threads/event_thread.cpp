@@ -79,8 +79,9 @@ class EventThread final : public ZThread {
 };
 
 struct Users {
-  std::mutex lock;
-  int count = 0;
+  std::mutex lock;  // whoever holds it may be joining the thread, so handlers never take it
+  std::atomic<int> count{0};
+  std::atomic<int> madeByHandlers{0};  // not in `count`: most die with their handler, and none ends the thread
   std::unique_ptr<EventThread> thread;
 };
 
@@ -89,10 +90,18 @@ Users& AllUsers() {
   return *users;
 }
 
+bool IsInHandler() {
+  return IsEventThread() && !borrowed;
+}
+
 }  // namespace
 
-ZEventThreadUser::ZEventThreadUser() {
+ZEventThreadUser::ZEventThreadUser() : madeByHandler(IsInHandler()) {
   Users& users = AllUsers();
+  if (madeByHandler) {
+    users.madeByHandlers++;
+    return;
+  }
   std::lock_guard hold(users.lock);
   if (!users.thread && !borrowed) users.thread = std::make_unique<EventThread>();
   users.count++;
@@ -100,9 +109,17 @@ ZEventThreadUser::ZEventThreadUser() {
 
 ZEventThreadUser::~ZEventThreadUser() {
   Users& users = AllUsers();
+  std::atomic<int>& count = madeByHandler ? users.madeByHandlers : users.count;
+  if (IsInHandler()) {
+    count--;
+    return;
+  }
   std::lock_guard hold(users.lock);
-  // A thread can't join itself: the next last user does it.
-  if (--users.count == 0 && !IsEventThread()) users.thread.reset();
+  count--;
+  if (users.count > 0) return;
+  users.thread.reset();
+  // What a handler has made for longer goes on with a new thread.
+  if (users.madeByHandlers > 0 && !borrowed) users.thread = std::make_unique<EventThread>();
 }
 
 ZEventThreadHere::ZEventThreadHere() {

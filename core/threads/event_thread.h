@@ -5,13 +5,17 @@
 /// Keeps the event thread alive: the one that runs GlobalEventProcessor and all editors of the process. Every living
 /// plug-in instance holds one of these. The first starts the thread; the last delivers what still waits and joins it.
 ///
-/// Never destroy one under a lock that a handler may take, or on the event thread, which cannot join itself.
+/// Never destroy one under a lock that a handler may take. Handlers may make some too, even while the last user waits
+/// for the thread to end; but the last of all must not be destroyed by a handler, since the thread cannot join itself.
 class ZEventThreadUser {
  public:
   ZEventThreadUser();
   ~ZEventThreadUser();
   ZEventThreadUser(const ZEventThreadUser&) = delete;
   ZEventThreadUser& operator=(const ZEventThreadUser&) = delete;
+
+ private:
+  const bool madeByHandler;
 };
 
 /// Makes the calling thread the event thread for as long as this object lives: no other is started meanwhile, and the

@@ -112,6 +112,24 @@ TEST(EventThreadTest, RunsWhileSomeoneUsesIt) {
   EXPECT_TRUE(late);
 }
 
+TEST(EventThreadTest, HandlersUseItWhileTheLastUserWaitsForItsEnd) {
+  ZSemaphore entered, done;
+  std::unique_ptr<ZEventThreadUser> kept;
+  auto last = std::make_unique<ZEventThreadUser>();
+  GlobalEventProcessor.Post([&] {
+    entered.Unlock();
+    while (!IsEventThreadStopping()) std::this_thread::yield();
+    { ZEventThreadUser brief; }
+    kept = std::make_unique<ZEventThreadUser>();
+  });
+  EXPECT_EQ(entered.Lock(10000), 0u);
+  last.reset();
+  GlobalEventProcessor.Post([&] { done.Unlock(); });
+  EXPECT_EQ(done.Lock(10000), 0u);
+  kept.reset();
+  EXPECT_FALSE(IsEventThread());
+}
+
 TEST(WorkerTest, RunsJobsInOrderAndTheNewestOfAKind) {
   std::string order;
   ZSemaphore entered, go, done;
