@@ -317,7 +317,8 @@ template <class Vectors>
   };
   // The first sample's settings reach one stage of one lane with each step.
   const auto changeSettings = [&](int steps) __attribute__((always_inline)) {
-    const W distance = lanes - W(firstLane + steps / Stages);
+    const int changingLane = firstLane + steps / Stages;
+    const W distance = lanes - W(changingLane);
     const Mask lane = (distance < W(0.5)) & (W(-0.5) < distance);
     switch (steps % Stages) {
       case 0:

@@ -14,7 +14,7 @@ ZParameterRecord MakeGain(ZString name, ZString identifier, ZString helpText) {
   return record;
 }
 
-ZParameterRecord MakeFrequency(ZString name, ZString helpText, double off) {
+ZParameterRecord MakeFrequency(const ZString& name, ZString helpText, double off) {
   return MakeNumberParameter(name, name, std::move(helpText), BandPoint::LowestFrequency, BandPoint::HighestFrequency,
                              off, ZString(), &LogFrequencyUnit);
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/base/rounding.h"
 #include "core/text/formatter.h"
 #include "core/text/number_text.h"
 
@@ -72,7 +73,7 @@ ZColor FromHSV(double hue, double saturation, double value, uint8_t alpha) {
   const int sextant = static_cast<int>(hue) % 6;  // the circle ends where it begins
   const double position = hue - std::floor(hue);
   const auto channel = [value](double weight) {
-    return static_cast<int>(std::clamp(value * (1 - weight), 0.0, 1.0) * 255 + 0.5);
+    return RoundHalfUp(std::clamp(value * (1 - weight), 0.0, 1.0) * 255);
   };
   return Sextant(sextant, channel(0), channel(saturation), channel(saturation * position),
                  channel(saturation * (1 - position)), alpha);

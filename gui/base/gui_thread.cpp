@@ -29,7 +29,7 @@ void RunOnGuiThreadAfterLoopsOf(const ZControl* editor, std::function<void()> jo
     ZLoopStack::RunReadyJobs();
     return;
   }
-  ScheduleAndWait(std::cref(job), [editor](std::function<void()> run) {
+  ScheduleAndWait(std::cref(job), [editor](const std::function<void()>& run) {
     GlobalEventProcessor.Post([editor, run] { ZLoopStack::RunAfterLoopsOf(editor, run); });
   });
 }

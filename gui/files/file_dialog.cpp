@@ -148,7 +148,8 @@ ZString ZFileDialog::GetFileNameWithExtension() const {
   if (!nameField) return Selector->List->GetSelectedText();
   // A click on "take.WAV" means that file, not "take.wav" beside it.
   const bool isShownFile = nameField->GetText() == GetFieldText(shownFile);
-  const ZString name = isShownFile ? shownFile : nameField->GetText(), extension = GetExtension();
+  ZString name = isShownFile ? shownFile : nameField->GetText();
+  const ZString extension = GetExtension();
   if (name.IsEmpty() || extension.IsEmpty() || (isShownFile && HasExtension(name))) return name;
   return name + "." + extension;
 }

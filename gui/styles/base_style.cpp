@@ -205,7 +205,7 @@ ZPoint ZBaseStyle::GetOuterSize(const ZControl& control, ZPoint clientSize, bool
 }
 
 std::optional<bool> ZBaseStyle::GetInversion(const ZControl& control) const {
-  const int invert = tables.ContentRendering[control.ControlType].Invert;
+  const int8_t invert = tables.ContentRendering[control.ControlType].Invert;
   return invert == 0 || invert == 1 ? std::optional(invert == 1) : std::nullopt;
 }
 

@@ -85,8 +85,8 @@ ZBitmap ZStyleDefinition::LoadStyleImage(const ZString& name, ZVector2DT<double>
   const ZXMLItem* entry = resources->FindEntry(name);
   ZBitmap image = entry ? ReadResourceImage(*resources, name) : ZBitmap(1, 1);
   const int density = entry ? std::max(ReadInteger(*entry, "density", 1), 1) : 1;
-  const ZPoint size = {static_cast<int>(image.GetWidth() / density * scale.x),
-                       static_cast<int>(image.GetHeight() / density * scale.y)};
+  const ZPoint unscaled = {image.GetWidth() / density, image.GetHeight() / density};
+  const ZPoint size = {static_cast<int>(unscaled.x * scale.x), static_cast<int>(unscaled.y * scale.y)};
   *pixelsLeft -= std::ssize(image.GetPixels()) + int64_t{size.x} * size.y;
   if (*pixelsLeft < 0) throw ZException(Translate("Out of memory."));
   if (density > 1) return ScaleDown(image, size);

@@ -15,7 +15,7 @@ ZString GetSnapshotPath(const ZString& folder, const ZString& moduleName) {
   name.ReplaceNoCase("Tarnwell ", "");
   const ZString stem = CombinePaths(folder, name);
   for (int number = 0;; ++number) {
-    const ZString path = stem + Format("{0;02}.png", number);
+    ZString path = stem + Format("{0;02}.png", number);
     if (number == 99 || !ZFile::PathExists(path)) return path;
   }
 }

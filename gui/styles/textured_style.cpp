@@ -23,7 +23,7 @@ ZString ZTexturedStyle::GetStylesFolder() const {
     return CombinePaths(ZFile::GetSpecialPath(data), "ZTexturedStyles");
   };
   try {
-    if (const ZString own = below(ZFile::SpecialPath::UserData); ZFile::PathExists(own)) return own;
+    if (ZString own = below(ZFile::SpecialPath::UserData); ZFile::PathExists(own)) return own;
   } catch (const ZException&) {
     // The user has no data folder.
   }

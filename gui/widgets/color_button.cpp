@@ -40,12 +40,12 @@ void ZColorButton::LoadFromXml(const ZXMLItem& item) {
 }
 
 bool ZColorButton::SaveState(ZXMLItem& item) {
-  ZControl::SaveState(item);
+  ZButton::SaveState(item);
   item.SetAttribute("color", ToHexadecimal(color.Get()));
   return true;
 }
 
 void ZColorButton::LoadState(const ZXMLItem& item) {
-  ZControl::LoadState(item);
+  ZButton::LoadState(item);
   ReadColor(item);
 }

@@ -112,7 +112,7 @@ bool AnyDirectoryItem(const std::string& path, const std::function<bool(const Di
 
 bool CanListDirectory(const std::string& path) {
   std::error_code error;
-  fs::directory_iterator(path, error);
+  const fs::directory_iterator items(path, error);
   return !error;
 }
 

@@ -11,7 +11,7 @@ constexpr int ShortestStep = 20;  // samples from block to block, with the highe
 void ZPitchAnalyses::Prepare(double sampleRate, int longestPiece) {
   for (Analysis& analysis : analyses) {
     analysis.fft.SetSampleRate(sampleRate);
-    analysis.found.reserve(static_cast<size_t>(longestPiece / ShortestStep + 1));
+    analysis.found.reserve(longestPiece / ShortestStep + 1);
   }
 }
 

@@ -15,7 +15,7 @@ void ZPresetManagerBase::Setup(const ZString& nextFolder, const ZString& typeNam
 
 ZString ZPresetManagerBase::GetPresetRootDirectory() {
   if (folder.IsEmpty()) return {};  // the system has no place for user data
-  const ZString path = CombinePaths(folder, TypeName + "presets.xml");
+  ZString path = CombinePaths(folder, TypeName + "presets.xml");
   // It can only join a file that exists.
   if (!lookedForOldFile && ZFile::PathExists(path) && !lookedForOldFile.exchange(true)) TakeOverOldFile(path);
   return path;

@@ -9,6 +9,9 @@
 #include <thread>
 #include <vector>
 
+/// The head of an answer that succeeds.
+inline const std::string HttpOk = "HTTP/1.0 200 OK\r\n\r\n";
+
 /// A web server on this machine that answers one request after the other as it was told, and keeps what was asked.
 class WebServer {
  public:

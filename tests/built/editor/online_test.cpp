@@ -38,8 +38,7 @@ struct Online : testing::TestWithParam<PluginFormat> {
 BRENVIK_BOTH_FORMATS(Online);
 
 TEST_P(Online, UpdatesAreFoundAndNotesAreSent) {
-  const std::string ok = "HTTP/1.0 200 OK\r\n\r\n";
-  WebServer server({ok + "OK\n7.20\n", ok + "Please write in English.", ok});
+  WebServer server({HttpOk + "OK\n7.20\n", HttpOk + "Please write in English.", HttpOk});
   Configure("Server=\"" + server.GetAddress() + "\"");
 
   Command("Check for updates");

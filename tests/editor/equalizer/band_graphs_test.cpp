@@ -147,10 +147,7 @@ TEST_F(BandGraphs, BandOutOfViewLeavesNoTraceBesideTheArea) {
     editor.Invalidate();
     Settle();
     const ZBitmap picture = GetPixels(editor);
-    std::vector<ZColor> margin;
-    for (int y = 0; y < editor.GetGraphArea().top; ++y)
-      margin.insert(margin.end(), picture.GetRow(y), picture.GetRow(y) + picture.GetWidth());
-    return margin;
+    return std::vector<ZColor>(picture.GetRow(0), picture.GetRow(editor.GetGraphArea().top));
   };
   editor.SetView({0, 1, 0, 0.5});  // up to 0 dB
   EXPECT_NE(getMargin(true), getMargin(false)) << "on the edge it is shown whole";

@@ -1,6 +1,5 @@
 // The online exchange and the submission, against servers on the loopback address.
 
-#include "core/io/hexa.h"
 #include "core/net/contact_message.h"
 #include "editor/presets/exchange_progress.h"
 #include "editor/presets/preset_submission.h"
@@ -10,14 +9,6 @@
 #include "tests/support/web_server.h"
 
 namespace {
-
-const std::string Ok = "HTTP/1.0 200 OK\n\n";
-
-std::string Offer(const std::string& presets) {
-  ZMemoryStream packed;
-  Parse(presets).SaveCompressed(packed);
-  return Ok + EncodeHex(packed.GetBytes(), false).ToUTF8();
-}
 
 ZString PageOf(const WebServer& server) {
   return ZString::FromUTF8(server.GetAddress() + "/page.php");
@@ -43,7 +34,7 @@ struct PresetsOnline : PresetsTest {
 };
 
 TEST_F(PresetsOnline, OpeningTheWindowExchangesOncePerPeriod) {
-  WebServer server({Offer("<p><preset name='Theirs' value='1' ExchangeIndex='3'/></p>"), Ok + "OK\n"});
+  WebServer server({Offer("<p><preset name='Theirs' value='1' ExchangeIndex='3'/></p>"), HttpOk + "OK\n"});
   manager.AddPreset("Mine");
   manager.OnlineExchangeUrl = PageOf(server);
   AwaitProgress();
@@ -55,8 +46,8 @@ TEST_F(PresetsOnline, OpeningTheWindowExchangesOncePerPeriod) {
 }
 
 TEST_F(PresetsOnline, RubbishIsReportedOnlyOnRequest) {
-  WebServer server(
-      {"\x01\x02rubbish", Ok + "rubbish", Offer("<p a='1'/>"), Offer("<p><preset name='A' ExchangeIndex='1'/></p>")});
+  WebServer server({"\x01\x02rubbish", HttpOk + "rubbish", Offer("<p a='1'/>"),
+                    Offer("<p><preset name='A' ExchangeIndex='1'/></p>")});
   manager.OnlineExchangeUrl = PageOf(server);
   AwaitProgress();
   Open();
@@ -91,7 +82,7 @@ TEST_F(PresetsOnline, ClosingTheEditorEndsARequestThatHangs) {
 }
 
 TEST_F(PresetsOnline, SubmissionSendsSettingsAndAuthorAndShowsARefusal) {
-  WebServer server({Ok, Ok + "No, thanks."});
+  WebServer server({HttpOk, HttpOk + "No, thanks."});
   ShowEditor();
   FillSubmissionForm();
   AwaitProgress();

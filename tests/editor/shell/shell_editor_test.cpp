@@ -314,8 +314,7 @@ TEST_F(Shell, PagesAndMailGoToTheDesktop) {
 }
 
 TEST_F(Shell, UpdateCheckTellsWhatTheServerAnswered) {
-  const std::string ok = "HTTP/1.0 200 OK\r\n\r\n";
-  WebServer server({ok + "ok\n7.10\n", ok + "OK\n7.20\n", "HTTP/1.0 404 Not Found\r\n\r\nNo such page\n"});
+  WebServer server({HttpOk + "ok\n7.10\n", HttpOk + "OK\n7.20\n", "HTTP/1.0 404 Not Found\r\n\r\nNo such page\n"});
   Editor().GetConfiguration().plugins.SetAttribute("Server", server.GetAddress().c_str());
   ExpectProgress();
   ExpectBox("No new updates have been found.", "okbutton");
@@ -329,7 +328,7 @@ TEST_F(Shell, UpdateCheckTellsWhatTheServerAnswered) {
 }
 
 TEST_F(Shell, ANoteThatWasNotSentComesBack) {
-  WebServer server({"HTTP/1.0 200 OK\r\n\r\nTry again.", "HTTP/1.0 200 OK\r\n\r\n"});
+  WebServer server({HttpOk + "Try again.", HttpOk});
   const auto send = [&](std::string found, const char* typed, bool withServer) {
     InModal([=, this, &server](ZControl& form) {
       EXPECT_EQ(Find<ZEdit>(form, "text").GetText().ToUTF8(), found);

@@ -1,21 +1,12 @@
 #include "plugin/presets/online_exchange.h"
 
 #include "core/base/exception.h"
-#include "core/io/hexa.h"
 #include "plugin/presets/preset_file.h"
 #include "plugin/presets/preset_manager.h"
 #include "tests/plugin/presets/presets_folder.h"
 #include "tests/support/web_server.h"
 
 namespace {
-
-const std::string Ok = "HTTP/1.0 200 OK\n\n";
-
-std::string Offer(const std::string& presets) {
-  ZMemoryStream packed;
-  Parse(presets).SaveCompressed(packed);
-  return Ok + EncodeHex(packed.GetBytes(), false).ToUTF8();
-}
 
 class OnlineExchange : public testing::Test {
  protected:
@@ -57,7 +48,7 @@ TEST_F(OnlineExchange, TakesWhatIsNewAndSendsWhatIsOwn) {
   EXPECT_EQ(Exchange({Offer("<p><preset name='A' ExchangeIndex='3'/><preset name='B' ExchangeIndex='5'/>"
                             "<preset ExchangeIndex='6'/><preset name='bright' ExchangeIndex='7'/>"
                             "<Directory Name='d'><preset name='C' ExchangeIndex='8'/></Directory></p>"),
-                      Ok + " ok \n"}),
+                      HttpOk + " ok \n"}),
             2);
   EXPECT_EQ(Presets(), "9: Bright0 My Preset 20 B9 Old4 C9");
   ASSERT_EQ(requests.size(), 2u);
@@ -85,13 +76,13 @@ TEST_F(OnlineExchange, PackingKeepsTheMarksAndReplacingMakesAPresetNew) {
   EXPECT_EQ(Presets(), "4: A4 B4");
   ASSERT_TRUE(manager.ReplaceCurrentPreset());
   EXPECT_EQ(Presets(), "4: A B4");
-  EXPECT_EQ(Exchange({offer, Ok + "OK\n"}), 0);
+  EXPECT_EQ(Exchange({offer, HttpOk + "OK\n"}), 0);
   EXPECT_EQ(Presets(), "4: A0 B4");
 }
 
 TEST_F(OnlineExchange, MarksOnlyWhatWasSent) {
   folder.Write("Testpresets.xml", "<p><preset name='A' x='1'/><preset name='B' x='2'/></p>");
-  WebServer server({Offer("<p a='1'/>"), Ok + "OK\n"});
+  WebServer server({Offer("<p a='1'/>"), HttpOk + "OK\n"});
   int step = 0;
   ExchangePresetsOnline(manager, ZString::FromUTF8(server.GetAddress() + "/page.php"), [&] {
     if (++step != 4) return;
@@ -106,11 +97,11 @@ TEST_F(OnlineExchange, ChangesNothingWhenTheServerFails) {
   const std::vector<std::string> cases[] = {
       {},
       {""},
-      {Ok},
-      {Ok + "no digits"},
+      {HttpOk},
+      {HttpOk + "no digits"},
       {Offer("<p/>")},
       {"HTTP/1.0 500 Sorry\n\n"},
-      {Offer("<p><preset name='B' ExchangeIndex='5'/></p>"), Ok + "No.\n"},
+      {Offer("<p><preset name='B' ExchangeIndex='5'/></p>"), HttpOk + "No.\n"},
       {Offer("<p><preset name='B' ExchangeIndex='5'/></p>"), ""},
   };
   for (const auto& answers : cases) {

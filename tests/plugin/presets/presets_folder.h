@@ -6,8 +6,10 @@
 #include <fstream>
 #include <random>
 
+#include "core/io/hexa.h"
 #include "core/io/memory_stream.h"
 #include "core/xml/xml_item.h"
+#include "tests/support/web_server.h"
 
 /// XML with the quotes that it needs.
 inline std::string Quoted(std::string text) {
@@ -44,4 +46,11 @@ inline ZXMLItem Parse(const std::string& markup) {
   ZXMLItem item;
   EXPECT_TRUE(item.Load(stream));
   return item;
+}
+
+/// The answer of an exchange server that has these presets to give.
+inline std::string Offer(const std::string& presets) {
+  ZMemoryStream packed;
+  Parse(presets).SaveCompressed(packed);
+  return HttpOk + EncodeHex(packed.GetBytes(), false).ToUTF8();
 }

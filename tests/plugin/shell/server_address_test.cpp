@@ -9,14 +9,14 @@
 namespace {
 
 TEST(UpdateCheck, OffersAnyOtherVersion) {
-  const std::string Ok = "HTTP/1.0 200 OK\n\n", Failure = "failure";
+  const std::string Failure = "failure";
   struct {
     std::string answer, newest;
-  } cases[] = {{Ok + "ok\n7.10\n", ""},
-               {Ok + "OK\r\n7.09\r\n", "7.09"},
-               {Ok + "What?\n7.20\n", ""},
-               {Ok + "OK\n", Failure},
-               {Ok, Failure},
+  } cases[] = {{HttpOk + "ok\n7.10\n", ""},
+               {HttpOk + "OK\r\n7.09\r\n", "7.09"},
+               {HttpOk + "What?\n7.20\n", ""},
+               {HttpOk + "OK\n", Failure},
+               {HttpOk, Failure},
                {"HTTP/1.0 404 Not found\n\nsorry\n", Failure}};
   ZModuleUser module("Test");
   const ZConfiguration configuration(*module);
@@ -39,7 +39,7 @@ TEST(UpdateCheck, OffersAnyOtherVersion) {
 TEST(ContactPage, SignsWithTheServersFactor) {
   ZModuleUser module("Test");
   const ZConfiguration configuration(*module);
-  WebServer server({"HTTP/1.0 200 OK\n\n"});
+  WebServer server({HttpOk});
   configuration.plugins.SetAttribute("Server", ZString::FromUTF8(server.GetAddress()));
   configuration.plugins.SetAttribute("CheckFactor", 0);
   SubmitNote(GetContactPage(configuration), "S", "Hello", "");
