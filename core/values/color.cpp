@@ -72,9 +72,7 @@ ZColor FromHSV(double hue, double saturation, double value, uint8_t alpha) {
   hue = std::clamp(hue, 0.0, 1.0) * 6;
   const int sextant = static_cast<int>(hue) % 6;  // the circle ends where it begins
   const double position = hue - std::floor(hue);
-  const auto channel = [value](double weight) {
-    return RoundHalfUp(std::clamp(value * (1 - weight), 0.0, 1.0) * 255);
-  };
+  const auto channel = [value](double weight) { return RoundHalfUp(std::clamp(value * (1 - weight), 0.0, 1.0) * 255); };
   return Sextant(sextant, channel(0), channel(saturation), channel(saturation * position),
                  channel(saturation * (1 - position)), alpha);
 }
