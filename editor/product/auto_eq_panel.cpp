@@ -64,7 +64,7 @@ std::optional<ZString> AskForFile(ZControl& owner, const char* name, ZFileMode m
 /// Creates the folder of saved analyses. Empty when that is not possible.
 ZString ProvideAnalysisFolder() {
   try {
-    const ZString folder = GetAnalysisFolder();
+    ZString folder = GetAnalysisFolder();
     if (!folder.IsEmpty()) ZFile::CreatePath(folder);
     return folder;
   } catch (const ZException&) {

@@ -67,8 +67,8 @@ void ZSettingsWindow::Actualise() {
   Invalidate();
 }
 
-void ZSettingsWindow::AddOption(ZControl& group, const char* name, const char* markup, std::function<bool()> read,
-                                std::function<void(bool)> write) {
+void ZSettingsWindow::AddOption(ZControl& group, const char* name, const char* markup,
+                                const std::function<bool()>& read, std::function<void(bool)> write) {
   ZCheckBox& box = AddBox(group, name, Translate(markup), false);
   optionUpdates.push_back([&box, read] { box.SetState(read()); });
   box.OnNotify.AddHandler(this, [&box, read, write = std::move(write)](auto&) {

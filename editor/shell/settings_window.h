@@ -22,7 +22,7 @@ class ZSettingsWindow : public ZWindow {
   void AddChannelModes(ZLayout& groups);
   void AddProtections(ZLayout& groups);
   /// `write` may throw; the box then shows what `read` answers again.
-  void AddOption(ZControl& group, const char* name, const char* markup, std::function<bool()> read,
+  void AddOption(ZControl& group, const char* name, const char* markup, const std::function<bool()>& read,
                  std::function<void(bool)> write);
 
   ZShellEditor& editor;
