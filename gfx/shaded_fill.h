@@ -1,4 +1,4 @@
-// The soft relief of style elements, selected cells and the backgrounds of styled text.
+// The soft relief of style elements.
 #pragma once
 
 #include "gfx/drawer.h"

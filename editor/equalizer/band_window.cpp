@@ -32,7 +32,7 @@ ZContentData GetTypeContent(const ZEqualizerBase& equalizer, int type, int order
   return {.styledText = std::move(text), .alignment = ZAlignment::LeftCenter};
 }
 
-/// The band's current type has no button look. A tint shows that it is the chosen one, and not a disabled one.
+/// The band's current type has no button look. Its colour shows that it is the chosen one, and not a disabled one.
 class TypeButton final : public ZButton {
  public:
   using ZButton::ZButton;
@@ -45,8 +45,8 @@ class TypeButton final : public ZButton {
   }
   void PaintBackground(ZDrawer& drawer) override {
     if (ControlType != ZControlType::NoBackground) return ZButton::PaintBackground(drawer);
-    drawer.FillRoundRectangle({0, 0, GetSize().x - 1, GetSize().y - 1}, ScaleX(3),
-                              Faded(GetColor(ZStdColor::Highlight), 150), ZColorOp::Alphablend);
+    drawer.FillRoundRectangle({0, 0, GetSize().x - 1, GetSize().y - 1}, ScaleX(3), GetColor(ZStdColor::Highlight),
+                              ZColorOp::Alphablend);
   }
 
  private:
@@ -126,7 +126,6 @@ void ZBandWindow::AddGeneralPanel() {
 
 void ZBandWindow::AddChannelSelector(ZControl& panel) {
   channels = &panel.Add<ZSelector>("Channels");
-  channels->AlwaysBackground = true;
   const bool midSide = view.IsMidSide && view.IsMidSide();
   using Texts = std::array<const char*, 3>;
   for (const char* text : midSide ? Texts{"Mid", "Mid + Side", "Side"} : Texts{"Left", "Left + Right", "Right"})

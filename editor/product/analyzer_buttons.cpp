@@ -33,12 +33,11 @@ ZAnalyzerButtons::ZAnalyzerButtons(ZAnalyzerView& view, ZLayout& layout, const O
   if (options.sideChain)
     AddSwitch("Side-chain", Translate("Side-chain"), analyzer.useSideChain,
               "<name>Side-chain button</name> makes the analyzer & sonogram work with the sidechain signal instead of "
-              "the normal input.")
-        .SetFont(ZStdFont::Small);
+              "the normal input.");
   if (options.pre)
-    AddSwitch("Pre", Translate("Pre"), analyzer.pre,
-              "<name>Pre button</name> makes the analyzer & sonogram work with the input signal instead of the output.")
-        .SetFont(ZStdFont::Small);
+    AddSwitch(
+        "Pre", Translate("Pre"), analyzer.pre,
+        "<name>Pre button</name> makes the analyzer & sonogram work with the input signal instead of the output.");
 
   AddSwitch("Pause", ZStdIcon::Pause, analyzer.freeze,
             "<name><img icon=pause> button</name> stops the analyzer temporarily.");

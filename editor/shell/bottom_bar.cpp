@@ -5,9 +5,7 @@
 #include "editor/adapter/output_gain.h"
 #include "editor/shell/abcd_editor.h"
 #include "editor/shell/shell_editor.h"
-#include "gfx/span_ops.h"
 #include "gui/layouts/strip_layout.h"
-#include "gui/styles/base_style.h"
 #include "gui/widgets/button.h"
 #include "gui/widgets/selector.h"
 #include "gui/widgets/static_controls.h"
@@ -17,31 +15,6 @@
 namespace {
 
 constexpr int GroupGap = 6;  // at 100 %
-
-/// The slots stand on faces like the buttons beside them, the chosen one in the colour of all that is switched on.
-class ZSlotSelector final : public ZSelector {
- public:
-  using ZSelector::ZSelector;
-
-  void Paint(ZDrawer& drawer) override {
-    const auto* style = dynamic_cast<const ZBaseStyle*>(&GetStyle());
-    ZColor accent = style ? style->GetMainColors()[0] : GetColor(ZStdColor::Highlight);
-    accent.alpha = 255;
-    const ZColor outline = Faded(GetColor(ZStdColor::Shape), Window->FocusedControl == this ? 100 : 60);
-    const int gap = ScaleX(2), radius = ScaleX(3);
-    for (int index = 0; index < GetItemCount(); index++) {
-      ZRect face = GetItemRect(index);
-      face.left += gap;
-      face.right -= gap;
-      const bool chosen = index == GetSelected();
-      drawer.FillRoundRectangle(face, radius, chosen ? accent : GetColor(ZStdColor::Light), ZColorOp::Alphablend);
-      if (!chosen) drawer.RoundRectangle(face, radius, outline, ZColorOp::Alphablend);
-      if (!chosen && index == GetHovered())
-        drawer.FillRoundRectangle(face, radius, Faded(outline, 64), ZColorOp::Alphablend);
-      GetItem(index)->Draw(drawer, face);
-    }
-  }
-};
 
 /// A clipboard that refuses the settings or holds none is not worth a message.
 void IgnoreFailure(const std::function<void()>& action) try { action(); } catch (const ZException&) {
@@ -121,7 +94,7 @@ void ZBottomBar::AddGainCompensation() {
 
 void ZBottomBar::AddSlots() {
   row.GetControls().back()->LayoutSpace = ScaleX(GroupGap);
-  auto& slots = row.Add<ZSlotSelector>("presets");
+  auto& slots = row.Add<ZSelector>("presets");
   for (const char* name : {"A", "B", "C", "D", "E", "F", "G", "H"}) slots.AddItem(name);
   slots.SetValueReference(&selectedSlot);
   slots.Font = ZStdFont::Bold;

@@ -1,5 +1,6 @@
 // The keyboard focus. The Tab key visits the controls of a window depth first, in the order of their creation.
 
+#include "gui/base/child_revealer.h"
 #include "gui/base/control.h"
 
 namespace {
@@ -24,6 +25,15 @@ bool IsFoldedAway(const ZControl& control) {
   for (const ZControl* child = &control; child->Parent; child = child->Parent)
     if (child->Parent->Collapsed && !child->CaptionElement) return true;
   return false;
+}
+
+void MoveFocus(ZControl* next) {
+  if (!next) return;
+  const ZControlRef<> focused = next;
+  next->SetFocus();
+  if (!focused || next->Window->FocusedControl != next) return;
+  for (ZControl* outer = next->Parent; outer; outer = outer->Parent)
+    if (auto* revealer = dynamic_cast<ZChildRevealer*>(outer)) revealer->Reveal(*next);
 }
 
 }  // namespace
@@ -58,9 +68,9 @@ ZControl* ZControl::FindPreviousFocusControl() {
 }
 
 void ZControl::PassFocus() {
-  if (ZControl* next = FindNextFocusControl()) next->SetFocus();
+  MoveFocus(FindNextFocusControl());
 }
 
 void ZControl::PassFocusBack() {
-  if (ZControl* previous = FindPreviousFocusControl()) previous->SetFocus();
+  MoveFocus(FindPreviousFocusControl());
 }

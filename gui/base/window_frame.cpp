@@ -46,10 +46,18 @@ void ZControl::ReadNativeRect(bool apply) {
 void ZControl::CenterOnScreen() {
   if (Embedded || !Native) return;
   const ZRect area = Owner ? Owner->GetWorkArea() : WindowSystem().GetWorkArea(GetScreenCursorPosition());
-  const ZPoint size = GetSize();
+  ZRect middle = area;
+  if (Owner && Owner->Window->Shown) {  // over the window that it belongs to, wherever the host has put that
+    const ZPoint corner = Owner->Window->GetScreenPosition(), size = Owner->Window->GetSize();
+    middle = {corner.x, corner.y, corner.x + size.x - 1, corner.y + size.y - 1};
+  }
   // Of a window larger than the screen, the caption stays within reach.
-  SetWindowPosition({std::max((area.left + area.right) / 2 - size.x / 2, area.left),
-                     std::max((area.top + area.bottom) / 2 - size.y / 2, area.top)});
+  const auto place = [](int first, int last, int length, int areaFirst, int areaLast) {
+    return std::max(std::min((first + last) / 2 - length / 2, areaLast + 1 - length), areaFirst);
+  };
+  const ZPoint size = GetSize();
+  SetWindowPosition({place(middle.left, middle.right, size.x, area.left, area.right),
+                     place(middle.top, middle.bottom, size.y, area.top, area.bottom)});
 }
 
 bool ZControl::IsWindowMaximized() const {

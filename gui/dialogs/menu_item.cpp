@@ -21,8 +21,8 @@ ZContentData MakeRow(const ZString& iconMarkup, const ZString& textCell, const Z
   if (image) row->RegisterObject(0, image);
   // A picture that is wider than its cell is not drawn at all, so the caller's pictures get a cell of their own width.
   const ZString width = image ? "autosize=1" : "width=MaxStdIconSizeX";
-  row->SetText("<tr padding=0 cellspaces=0 height=100%><td valign=center " + width + " fillalpha=50 padding=3>" +
-               iconMarkup + "</td>" + textCell + "</tr>");
+  row->SetText("<tr padding=0 cellspaces=0 height=100%><td valign=center " + width + " padding=3>" + iconMarkup +
+               "</td>" + textCell + "</tr>");
   return {.styledText = std::move(row), .border = ZPoint{0, 0}};
 }
 

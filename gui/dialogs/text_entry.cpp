@@ -23,7 +23,7 @@ ZEditTextDialog::ZEditTextDialog(ZControl* parent, const ZSharedContent& prompt,
   if (label) label->LayoutBorder = {ScaleX(5), options.multiLine ? 0 : ScaleY(10)};
   edit = options.multiLine ? &Add<ZMultiLineEdit>("Editor", text, false) : &Add<ZEdit>("Editor", text, false);
   edit->SetFilter(*options.filter);
-  edit->LayoutBorder = {ScaleX(5), ScaleY(5)};
+  edit->LayoutBorder.y = ScaleY(5);
   if (options.password) edit->MaskCharacter = u'\u25CF';
   ZControl& keyboard = edit->CreateKeyboard(*this);
 

@@ -89,7 +89,7 @@ void ZGraphEditor::UpdateTransforms() {
 }
 
 ZRect ZGraphEditor::GetMargins() const {
-  return {ScaleX(AxisY.ShowTexts ? 41 : 5), ScaleY(5), ScaleX(AxisYRight.ShowTexts ? 41 : 5),
+  return {ScaleX(AxisY.ShowTexts ? 41 : 5), ScaleY(5), ScaleX(AxisYRight.ShowTexts ? 44 : 5),
           ScaleY(AxisX.ShowTexts ? 17 : 5)};
 }
 

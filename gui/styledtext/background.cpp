@@ -1,6 +1,6 @@
 #include "gui/styledtext/background.h"
 
-#include "gfx/shaded_fill.h"
+#include "gfx/drawer.h"
 #include "gfx/span_ops.h"
 
 ZColor InvertChannels(ZColor color, bool invert) {
@@ -13,17 +13,18 @@ ZColor InvertBrightness(ZColor color) {
 
 bool DrawSTMLBackground(const ZSTMLItem& item, ZDrawer& drawer, ZRect rect, bool selected, const ZSTMLFrame& frame) {
   const ZColor text = InvertChannels(drawer.GetStyleColor(ZStdColor::Text), selected);
+  const auto fill = [&](ZColor color) { drawer.FillRectangle(rect, color, ZColorOp::Alphablend); };
   if (item.inverted) {
-    FillShaded(drawer, rect, text);
+    fill(text);
     return !selected;
   }
   for (int line = 0; line < frame.border && !rect.IsEmpty(); ++line, rect = Inset(rect, 1))
     drawer.Rectangle(rect, Faded(text, frame.borderAlpha), ZColorOp::Alphablend);
   if (item.fillAlpha != 0) {
-    FillShaded(drawer, rect, Faded(text, item.fillAlpha));
+    fill(Faded(text, item.fillAlpha));
     return selected;
   }
   if (item.fillColor.alpha == 0) return selected;
-  FillShaded(drawer, rect, selected ? InvertBrightness(item.fillColor) : item.fillColor);
+  fill(selected ? InvertBrightness(item.fillColor) : item.fillColor);
   return false;
 }

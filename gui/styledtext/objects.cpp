@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "gfx/shaded_fill.h"
+#include "gfx/drawer.h"
 #include "gfx/span_ops.h"
 #include "gui/styledtext/background.h"
 #include "gui/styledtext/document.h"
@@ -83,7 +83,8 @@ void ZSTMLIndicator::DrawContent(ZSTMLContext& context, ZRect rect, bool) const 
   const int middleX = xOf(middle), valueX = xOf(value);
   if (color.alpha != 0 && maximum != minimum) {
     const auto [top, bottom] = std::minmax({rect.top + 1, rect.bottom - 1});
-    FillShaded(context.drawer, {std::min(middleX, valueX), top, std::max(middleX, valueX), bottom}, color);
+    context.drawer.FillRectangle({std::min(middleX, valueX), top, std::max(middleX, valueX), bottom}, color,
+                                 ZColorOp::Alphablend);
   }
   rect = Inset(rect, 1);
   if (borderColor.alpha == 0 || rect.IsEmpty()) return;

@@ -1,6 +1,7 @@
 #include "gui/styles/base_tables.h"
 
 #include "gui/styles/definition.h"
+#include "gui/styles/element_states.h"
 
 namespace {
 
@@ -82,12 +83,18 @@ void ReadPictures(const ZStyleDefinition& definition, const char* prefix, bool i
   });
 }
 
-void ReadColors(const ZXMLItem& root, ZBaseTables& tables) {
+void ReadColors(const ZStyleDefinition& definition, ZBaseTables& tables) {
   const ZXMLItem none;
-  const ZXMLItem* found = root.FindSubItem("colors");
+  const ZXMLItem* found = definition.GetRoot().FindSubItem("colors");
   const ZXMLItem& colors = found ? *found : none;
-  tables.Colors.ForEach(
-      [&](ZStdColor which, ZColor& color) { color = ParseHexadecimal(colors.GetRequiredAttribute(EnumText(which))); });
+  tables.Colors.ForEach([&](ZStdColor which, ZColor& color) {
+    color = ParseHexadecimal(colors.GetRequiredAttribute(EnumText(which)));
+    if (const ZXMLItem* item = colors.FindSubItem(EnumText(which))) {
+      ZElementLayout tint;
+      tint.Read(*item, definition);
+      color = tint.Tint(color, definition);
+    }
+  });
   int index = 0;
   for (const char* key : {"disabledalpha", "focusedalpha", "highlightedalpha", "clickedalpha"})
     tables.StateAlphas[index++] = static_cast<float>(ReadReal(colors, key, 1));
@@ -128,7 +135,7 @@ ZBaseTables::ZBaseTables(const ZStyleDefinition& definition, bool deferred)
   Cursors.ForEach([&](ZStdCursor which, ZLazy<ZCursor>& cursor) {
     cursor = Make<ZCursor>(deferred, [=] { return LoadStyleCursor(definition, which); });
   });
-  ReadColors(root, *this);
+  ReadColors(definition, *this);
   ReadInvertedColors(definition, *this);
   if (const ZXMLItem* rendering = root.FindSubItem("contentrendering")) {
     ContentRendering.ForEach([&](ZControlType type, ZTypeAppearance& appearance) {

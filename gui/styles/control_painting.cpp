@@ -130,6 +130,7 @@ void ZTexturedStyle::DrawFramed(const ZElementFramed& element, const ZControl& c
 void ZTexturedStyle::DrawSlider(const ZElementSlider& element, const ZControl& control, ZDrawer& drawer, ZRect rect,
                                 uint8_t state) {
   element.Background.Draw(drawer, rect, state);
+  const ZRect whole = rect;  // the filled part ends straight at the value's box, however round its corners are
   if (const auto box = GetValueButtonWidth(element, control)) {
     element.ValueButton.Draw(drawer, {rect.right - *box, rect.top, rect.right, rect.bottom}, state);
     rect.right -= *box + 1;
@@ -140,7 +141,7 @@ void ZTexturedStyle::DrawSlider(const ZElementSlider& element, const ZControl& c
   const int end = element.BorderSize + static_cast<int>(length * range.end);
   const auto drawBetween = [&](const ZElementStates& part, int left, int right) {
     const ZClipScope clip(drawer, {left, rect.top, right, rect.bottom});
-    part.Draw(drawer, rect, state);
+    part.Draw(drawer, whole, state);
   };
   if (element.SelectorOverlay) {
     element.Image.Draw(drawer, rect, state);

@@ -55,8 +55,11 @@ void ZTreeControlBase::DrawLines(ZDrawer& drawer, const ZRect& row, ZTreeNode& n
   ZStyle& style = GetStyle();
   const int left = GetContentLeft(node), middle = (row.top + row.bottom) / 2;
   int x = left - ScaleX(Indent) + ScaleX(LineOffset);
-  style.DrawTreeLine(*this, drawer, {x, row.top}, {x, node.Next ? row.bottom : middle});
-  style.DrawTreeLine(*this, drawer, {x, middle}, {left - ScaleX(LineGap), middle});
+  // Nothing lies above the first node, or below the last child, that a line could lead to.
+  const int top = GetPreviousVisibleItem(node) ? row.top : middle, bottom = node.Next ? row.bottom : middle;
+  if (top != bottom) style.DrawTreeLine(*this, drawer, {x, top}, {x, bottom});
+  if (top != bottom || node.HasChildren())
+    style.DrawTreeLine(*this, drawer, {x, middle}, {left - ScaleX(LineGap), middle});
   if (node.HasChildren()) {
     const int size = ScaleX(BoxSize);
     const ZRect box = ZRect{0, 0, size, size}.Moved(x - size / 2, middle - size / 2);

@@ -123,7 +123,7 @@ void ZControlValue::Paint(ZDrawer& drawer) {
   if (BarOpacity != 0 && value) {
     ZRect bar = ClientRect;
     bar.right = PixelAt(value->GetNormalized(), bar.left, bar.right);
-    drawer.FillRectangle(bar, Faded(drawer.GetStyleColor(ZStdColor::Shape), BarOpacity), ZColorOp::Alphablend);
+    drawer.FillRectangle(bar, Faded(drawer.GetStyleColor(ZStdColor::Highlight), BarOpacity), ZColorOp::Alphablend);
   }
   ZControlContent::Paint(drawer);
 }

@@ -1,6 +1,6 @@
 // Painting an edit. Only what can be seen is laid out, however long the text is.
 #include "core/text/code_points.h"
-#include "gfx/drawer.h"
+#include "gfx/clip_scope.h"
 #include "gui/widgets/edit.h"
 
 void ZEdit::Paint(ZDrawer& drawer) {
@@ -40,13 +40,20 @@ void ZEdit::PaintLine(ZDrawer& drawer, const ZTextRuler& ruler, ZTextRange line,
     return left + ruler.MeasureTextWidth({start, std::clamp(position, start, shown.End()) - start});
   };
   const ZColor color = GetColor(ZStdColor::Text);
-  drawer.AlignedTextOut(GetFont(), {left, rect.top, std::max(rect.right, getX(shown.End())), rect.bottom},
-                        GetDisplayText(shown), ZTextFlags::Middle | ZTextFlags::SingleLine, color,
-                        ZColorOp::Alphablend);
+  const auto drawText = [&](ZColor textColor) {
+    drawer.AlignedTextOut(GetFont(), {left, rect.top, std::max(rect.right, getX(shown.End())), rect.bottom},
+                          GetDisplayText(shown), ZTextFlags::Middle | ZTextFlags::SingleLine, textColor,
+                          ZColorOp::Alphablend);
+  };
+  drawText(color);
 
   const ZTextRange selection = model.GetSelection();
-  drawer.FillRectangle({getX(selection.start), rect.top, getX(selection.End()) - 1, rect.bottom}, color,
-                       ZColorOp::Invert);
+  const ZRect selected = {getX(selection.start), rect.top, getX(selection.End()) - 1, rect.bottom};
+  if (!selected.IsEmpty()) {
+    const ZClipScope clip(drawer, selected);
+    drawer.FillRectangle(selected, color, ZColorOp::Alphablend);
+    drawText(GetColor(ZStdColor::Light));
+  }
   if (withCursor && cursorShown && model.GetCursor() >= start) {
     const int x = getX(model.GetCursor());
     drawer.FillRectangle({x, rect.top, x + std::max(ScaleX(1), 1) - 1, rect.bottom}, color, ZColorOp::Invert);

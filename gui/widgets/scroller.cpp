@@ -79,6 +79,19 @@ void ZScroller::Actualise() {
   UpdateLayout();
 }
 
+void ZScroller::Reveal(const ZControl& inside) {
+  const ZPoint start = ToControl(inside.AbsPos), size = inside.GetSize();
+  for (ZScrollBar* bar : {&HorizontalScrollBar, &VerticalScrollBar}) {
+    if (!bar->Visible) continue;
+    const ZLayoutAxis axis(!bar->IsHorizontal());
+    const int before = start.*axis.of - ClientRect.*axis.first;
+    const int beyond = before + size.*axis.of - axis.Length(ClientRect);
+    // Of a control that is longer than the view, the start shows.
+    bar->SetPosition(bar->Position + std::min(before, std::max(beyond, 0)));
+  }
+  UpdateLayout();
+}
+
 bool ZScroller::ProcessInput(const ZSystemEvent& event) {
   return event.Type == ZSystemEvent::MouseWheel ? VerticalScrollBar.ProcessInput(event) : ZControl::ProcessInput(event);
 }

@@ -1,13 +1,14 @@
 // Areas that are larger than the room for them.
 #pragma once
 
+#include "gui/base/child_revealer.h"
 #include "gui/widgets/panel.h"
 
 class ZScrollBar;
 
 /// Moves a container under the visible area. Put the controls into `Container`, and call Actualise when they change.
 /// In a direction without a bar the scroller is as large as its content.
-class ZScroller : public ZControl {
+class ZScroller : public ZControl, public ZChildRevealer {
  public:
   enum class Bars { None, Horizontal, Vertical, Both };
 
@@ -22,6 +23,7 @@ class ZScroller : public ZControl {
   uint8_t GetExpandFlags() override { return ZExpand::Both; }
   void UpdatePlacement() override;
   void Actualise() override;
+  void Reveal(const ZControl& inside) override;
   bool ProcessInput(const ZSystemEvent& event) override;
 };
 

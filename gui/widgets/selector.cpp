@@ -1,15 +1,7 @@
 #include "gui/widgets/selector.h"
 
-#include "gfx/shaded_fill.h"
+#include "gui/base/style.h"
 #include "gui/widgets/widget_support.h"
-
-namespace {
-
-// Opacities, out of 256, of the style's "shape" colour.
-constexpr int BackgroundOpacity = 15, HoverOpacity = 30, SelectedOpacity = 90;
-constexpr int MarkShade = 40;  // how much lighter or darker the middle of a selected cell is
-
-}  // namespace
 
 ZSelector::ZSelector(ZControl* parent, const ZString& name, ZValueHolder value) : ZControl(parent, name) {
   ControlType = ZControlType::NoBackground;
@@ -85,21 +77,13 @@ ZPoint ZSelector::GetMinimalContentSize() {
 }
 
 void ZSelector::Paint(ZDrawer& drawer) {
-  const ZColor color = GetColor(ZStdColor::Shape);
-  const auto fill = [&](const ZRect& rect, int opacity) {
-    drawer.FillRoundRectangle(rect, ScaleX(3), Faded(color, opacity), ZColorOp::Alphablend);
-  };
-  if (AlwaysBackground || Window->FocusedControl == this) fill(BorderRect, BackgroundOpacity);
   for (int index = 0; index < GetItemCount(); ++index) {
     const ZRect cell = GetItemRect(index);
-    if (index != GetSelected()) {
-      if (index == hovered && !GradientMark) fill(cell, HoverOpacity);
-    } else if (GradientMark) {
-      FillShaded(drawer, cell, Faded(color, SelectedOpacity), MarkShade);  // the text on top has the same colour
-    } else {
-      fill(cell, SelectedOpacity);
-    }
-    items[index]->Draw(drawer, cell);
+    // Only the cell under the pointer reacts to it.
+    ZDrawer cellDrawer = drawer;
+    cellDrawer.SetEnabled(GetDrawState() & ~(index == hovered ? 0 : ZDrawState::Highlighted | ZDrawState::Clicked));
+    GetStyle().DrawTabItem(*this, cellDrawer, cell, index == GetSelected());
+    items[index]->Draw(cellDrawer, cell);
   }
 }
 

@@ -5,7 +5,7 @@
 #include "gui/base/control.h"
 #include "gui/widgets/value_holder.h"
 
-/// A one-of-n choice as a strip of equal cells. The user's changes post `OnNotify`.
+/// A one-of-n choice as a strip of equal cells, which look like tabs. The user's changes post `OnNotify`.
 ///
 /// With a value the items are the value's, and the selection follows it at every Actualise. Without one, the owner adds
 /// the items and may bind the selection to a number:
@@ -16,9 +16,7 @@ class ZSelector : public ZControl {
  public:
   ZSelector(ZControl* parent, const ZString& name, ZValueHolder value = {});
 
-  bool Vertical = false;          // the items are stacked
-  bool GradientMark = false;      // marks the selection with a gradient instead of a plain fill
-  bool AlwaysBackground = false;  // the faint background shows also without the focus
+  bool Vertical = false;  // the items are stacked
 
   ZValue* GetValue() const { return value.Get(); }
   /// Replaces the value and all items.
@@ -45,11 +43,6 @@ class ZSelector : public ZControl {
   ZCursorChoice GetCursor(ZPoint) override { return ZStdCursor::Link; }
   bool SaveState(ZXMLItem& item) override;
   void LoadState(const ZXMLItem& item) override;
-
- protected:
-  const ZSharedContent& GetItem(int index) const { return items[index]; }
-  /// The item under the pointer, or -1.
-  int GetHovered() const { return hovered; }
 
  private:
   void SetHovered(int index);

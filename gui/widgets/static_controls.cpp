@@ -93,8 +93,7 @@ ZCursorChoice ZPanelGradient::GetCursor(ZPoint point) {
 
 ZPanelGradientBlack::ZPanelGradientBlack(ZControl* parent, const ZString& name, const ZSharedContent& content)
     : ZPanelGradient(parent, name, content) {
-  OwnTop = {64, 64, 64};
-  OwnBottom = {0, 0, 0};
+  Top = Bottom = {ZStdColor::Dark};
   Content.Edit().ownTextColor = White;
 }
 

@@ -56,7 +56,7 @@ class ZPanelGradient : public ZStatic {
   ZCursorChoice GetCursor(ZPoint point) override;
 };
 
-/// White text on dark grey.
+/// White text on the colour of title bars.
 class ZPanelGradientBlack : public ZPanelGradient {
  public:
   ZPanelGradientBlack(ZControl* parent, const ZString& name, const ZSharedContent& content = {});

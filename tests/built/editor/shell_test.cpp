@@ -162,7 +162,7 @@ TEST_P(ShellScenarios, AllIsAsItWasLeftAfterReopeningEditorAndHost) {
     EXPECT_TRUE(editor->Shows("upsampling", "2x"));
     EXPECT_TRUE(editor->Shows("GainOut", "-6.00 dB"));
     EXPECT_LT(editor->Find("GainOut").box.height, knobHeight);
-    EXPECT_LE(GetSlotColorError({0x20, 0x60, 0xFF}), 2);
+    EXPECT_LE(GetSlotColorError({0x20, 0x60, 0xFF}), 8);  // a tint has the brightness of the style's own colour
     EXPECT_GT(editor->plugin->GetLatency(), 0);
     EXPECT_NEAR(editor->MeasureGain(1000), 0, 0.05) << "a sound that is the same on both channels has no side";
   };

@@ -1,6 +1,7 @@
 #include "gui/widgets/static_controls.h"
 
 #include "gui/layouts/strip_layout.h"
+#include "gui/widgets/button.h"
 #include "gui/widgets/scroll_bar.h"
 #include "gui/widgets/scroller.h"
 #include "tests/support/gui/gui_test.h"
@@ -87,6 +88,30 @@ TEST_F(StaticControls, ScrollerMovesItsContainerWithinTheContent) {
   scroller.Actualise();
   EXPECT_EQ(content.AbsPos.y, top);
   EXPECT_FALSE(scroller.VerticalScrollBar.Enabled);
+}
+
+TEST_F(StaticControls, FocusThatMovesOutOfViewScrollsAfterIt) {
+  auto& scroller = AddClient<ZScroller>("scroller");
+  auto& column = scroller.Container.AddLayout<ZLayoutTop>().Add<ZContainer>("column");
+  auto& rows = column.AddLayout<ZLayoutVertical>();
+  std::vector<ZButton*> buttons;
+  for (int i = 0; i < 100; ++i) buttons.push_back(&rows.Add<ZButton>(ZString::FromInteger(i), "Button"));
+  Show(window);
+  const auto isInView = [&](const ZControl& control) {
+    const ZRect& view = scroller.ClientRect;
+    const int top = scroller.ToControl(control.AbsPos).y;
+    return top >= view.top && top + control.Size.y - 1 <= view.bottom;
+  };
+  buttons.front()->SetFocus();
+  for (int i = 1; i < 100; ++i) {
+    window.FocusedControl->PassFocus();
+    ASSERT_EQ(window.FocusedControl, buttons[i]);
+    ASSERT_TRUE(isInView(*buttons[i])) << i;
+  }
+  buttons[99]->PassFocus();  // to the first again
+  EXPECT_TRUE(isInView(*buttons[0]));
+  buttons[0]->PassFocusBack();
+  EXPECT_TRUE(isInView(*buttons[99]));
 }
 
 TEST_F(StaticControls, ViewerCanScrollToTheEndOfWrappedText) {

@@ -367,6 +367,24 @@ TEST_P(X11Test, WorkArea) {
   EXPECT_EQ(OnGui([] { return WindowSystem().GetWorkArea(); }), (ZRect{0, 30, 1599, 969}));
 }
 
+TEST_P(X11Test, WindowsOpenOverTheirOwnerAndOnTheScreen) {
+  const auto openAt = [this](ZPoint size) {
+    return OnGui([&] {
+      dialog->HideWindow();
+      dialog->SetOwner(editor.get());
+      dialog->Size = size;
+      dialog->MoveToScreenCenter = true;
+      dialog->ShowWindow();
+      return dialog->Pos;
+    });
+  };
+  const int frame = GetParam() == Manager::Absent ? 0 : 30;  // a window manager may shift the host's window
+  const ZPoint small = openAt({200, 150}), large = openAt({900, 700});
+  EXPECT_NEAR(small.x, 199, frame);
+  EXPECT_NEAR(small.y, 174, frame);
+  EXPECT_EQ(large, ZPoint());
+}
+
 class X11TransferTest : public X11Test {};
 
 TEST_P(X11TransferTest, OtherProgramsPasteWhatWeCopy) {
