@@ -104,6 +104,7 @@ void ZEqualizerView::InsertPassLines(ZRelaxed<double>& highPass, ZRelaxed<double
     });
     GraphEditor.InsertGraph(0, line);
   }
+  Actualise();  // or the first tick would take the lines for a change, and paint the graph again
 }
 
 void ZEqualizerView::CreatePassTypeControls(ZLayout& layout) {

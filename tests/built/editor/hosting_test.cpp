@@ -116,6 +116,23 @@ TEST_P(Hosting, SurvivesAParentThatDiesFirstAndOneOf32Bits) {
   ExpectUsable();
 }
 
+// Only pixels are looked at, since asking the editor for its controls would paint it.
+TEST_P(Hosting, EveryOpeningInTheSameWindowEndsInTheWholePicture) {
+  const XWindow host = editor.session->window->GetHandle();
+  const NativeBox box = x.GetBox(host);
+  editor.MoveTo(NativePoint{0, 0});
+  editor.Screenshot();
+  const std::vector<uint32_t> picture = x.GetPixels(box);
+  const BusyServer others;
+  for (int i = 0; i < 20; i++) {
+    editor.plugin->CloseEditor();
+    std::this_thread::sleep_for(std::chrono::milliseconds(i % 4 * 9));
+    ASSERT_TRUE(editor.plugin->OpenEditor(host));
+    if (i % 5 == 2) continue;  // closed again before it is painted
+    EXPECT_TRUE(editor.WaitUntil([&] { return x.GetPixels(box) == picture; })) << "opening " << i;
+  }
+}
+
 TEST_P(Hosting, OpensFromChangingThreads) {
   for (int i = 0; i < 5; i++) {
     std::async(std::launch::async, [&] { editor.Close(); }).get();

@@ -98,6 +98,16 @@ TEST_F(EditorTest, ReopeningKeepsTheSizeAndClosingDetachesAllViews) {
   EXPECT_EQ(Editor().Size, size);
 }
 
+TEST_F(EditorTest, OpeningPaintsEachPixelOnceAndAnIdleEditorNone) {
+  CloseEditor();
+  ASSERT_TRUE(embedded->Open(1));
+  Settle();
+  const ZPoint size = Editor().Size;
+  EXPECT_EQ(GetNative(Editor()).putPixels, int64_t(size.x) * size.y);
+  for (int i = 0; i < 20; i++) Tick();
+  EXPECT_EQ(GetNative(Editor()).putPixels, int64_t(size.x) * size.y);
+}
+
 TEST_F(EditorTest, AbsurdSizesFromTheHostAreLimited) {
   embedded->Resize({INT_MAX, -5});
   EXPECT_EQ(Editor().Size, (ZPoint{16384, Editor().MinSize.y}));

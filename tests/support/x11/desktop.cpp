@@ -160,3 +160,17 @@ size_t CountServerResources(VirtualDisplay& x) {
   XFree(clients);
   return count;
 }
+
+BusyServer::BusyServer()
+    : thread([](const std::stop_token& stop) {
+        Display* display = XOpenDisplay(nullptr);
+        for (int turn = 0; display && !stop.stop_requested(); turn++) {
+          XGrabServer(display);
+          XSync(display, False);
+          std::this_thread::sleep_for(std::chrono::milliseconds(turn * 7 % 31));
+          XUngrabServer(display);
+          XSync(display, False);
+          std::this_thread::sleep_for(std::chrono::microseconds(turn * 370 % 3000));
+        }
+        if (display) XCloseDisplay(display);
+      }) {}

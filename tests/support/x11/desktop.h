@@ -1,6 +1,8 @@
 // What other programs of a desktop do, played on the test's own connection.
 #pragma once
 
+#include <thread>
+
 #include "tests/support/x11/virtual_display.h"
 
 /// As a file manager. False when the target refuses the type, or does not finish the drop.
@@ -31,3 +33,12 @@ void SetFocus(VirtualDisplay& x, XWindow window);
 /// From now on, VirtualDisplay::TakeHostKeys also answers the keys that come to this window of another program, or to
 /// one inside it other than `except`.
 void WatchKeys(VirtualDisplay& x, XWindow window, XWindow except);
+
+/// As programs that keep the server to themselves: while it lives, all others are served only now and then.
+class BusyServer {
+ public:
+  BusyServer();
+
+ private:
+  std::jthread thread;
+};
