@@ -52,7 +52,8 @@ int64_t FindSound(std::unique_ptr<ZStream>& stream) {
     stream->Seek(start);
   }
   const int64_t size = end - stream->GetPosition();
-  if (begins("\0\0\1\xBA", 4)) {
+  constexpr char packStart[] = {0, 0, 1, '\xBA'};
+  if (begins(packStart, 4)) {
     auto film = std::make_unique<ZMpegProgramStream>(std::move(stream));
     if (!film->FindSound()) ThrowInvalidFile("MPEG stream header error.");
     stream = std::move(film);

@@ -28,7 +28,7 @@ Shape RoundBox(Point topLeft, Point bottomRight, double radius) {
   };
 }
 
-Shape Stroke(std::vector<Point> points, double width) {
+Shape Stroke(const std::vector<Point>& points, double width) {
   return [=](Point point) {
     double distance = HUGE_VAL;
     for (size_t i = 1; i < points.size(); ++i)
@@ -50,7 +50,7 @@ Shape Polygon(std::vector<Point> corners) {
   };
 }
 
-Shape Grown(Shape shape, double distance) {
+Shape Grown(const Shape& shape, double distance) {
   return [=](Point point) { return shape(point) - distance; };
 }
 

@@ -15,10 +15,10 @@ using Shape = std::function<double(Point)>;
 Shape Disc(Point center, double radius);
 Shape RoundBox(Point topLeft, Point bottomRight, double radius);
 /// A line through the points, with round ends and joints.
-Shape Stroke(std::vector<Point> points, double width);
+Shape Stroke(const std::vector<Point>& points, double width);
 Shape Polygon(std::vector<Point> corners);
 /// Larger by `distance` on all sides; smaller when it is negative.
-Shape Grown(Shape shape, double distance);
+Shape Grown(const Shape& shape, double distance);
 
 constexpr ZColor Rgb(uint32_t value) {
   return {static_cast<uint8_t>(value >> 16), static_cast<uint8_t>(value >> 8), static_cast<uint8_t>(value)};
