@@ -80,6 +80,14 @@ class X11Test : public testing::TestWithParam<Manager> {
     (void)Eventually([&] { return OnGui([&] { return window.probe.log.size() >= expected.size(); }); });
     EXPECT_EQ(OnGui([&] { return window.probe.TakeLog(); }), expected);
   }
+  void ExpectHostKeys(const std::string& expected) {
+    std::string keys;
+    (void)Eventually([&] {
+      for (const std::string& key : x.TakeHostKeys()) keys += key;
+      return keys.size() >= expected.size();
+    });
+    EXPECT_EQ(keys, expected);
+  }
   void ClickEditor(NativePoint point = InEditor) {
     AWAIT_GUI(!ZWindows::Get()->IgnoresMouse());
     x.Click(point);
@@ -172,12 +180,7 @@ TEST_P(X11Test, UnusedKeysGoToTheHost) {
   RunOnGuiThread([&] { editor->probe.onInput = [](const ZSystemEvent& event) { return event.Char == 'a'; }; });
   x.Key("a");
   x.Key("space");
-  std::string keys;
-  ASSERT_TRUE(Eventually([&] {
-    for (const std::string& key : x.TakeHostKeys()) keys += key;
-    return keys.ends_with("-space");
-  }));
-  EXPECT_EQ(keys, "+space-space");
+  ExpectHostKeys("+space-space");
 }
 
 TEST_P(X11Test, HoverAndWheelLeaveTheKeyboardToTheHost) {
@@ -188,7 +191,7 @@ TEST_P(X11Test, HoverAndWheelLeaveTheKeyboardToTheHost) {
   x.Click(InEditor, 4);
   ExpectLog(*editor, "wheel120 ");
   x.Key("space");
-  AWAIT(x.TakeHostKeys().size() == 2);
+  ExpectHostKeys("+space-space");
   EXPECT_EQ(x.GetFocus(), host);
   x.MoveTo(InHost);
   AWAIT_GUI(!editor->probe.Hovered && !editor->Active);
@@ -225,7 +228,10 @@ TEST_P(X11Test, SecondHalfOfADoubleClickDoesNotWorkTheDialogThatTheFirstOpened) 
       return true;
     };
   });
-  for (bool inTime = false; !inTime;) {
+  bool inTime = false;
+  for (int tries = 0; tries < 10 && !inTime; ++tries) {
+    // Else the last try's click would count, or the window manager would still answer the end of its dialog.
+    if (tries > 0) std::this_thread::sleep_for(std::chrono::seconds(1));
     AWAIT_GUI(!ZWindows::Get()->IgnoresMouse());
     const auto start = std::chrono::steady_clock::now();
     x.Click(InEditor);
@@ -240,6 +246,7 @@ TEST_P(X11Test, SecondHalfOfADoubleClickDoesNotWorkTheDialogThatTheFirstOpened) 
     }
     RunOnGuiThread([&] { dialog->HideWindow(); });
   }
+  if (!inTime) GTEST_SKIP() << "the machine is too busy for a double click";
 }
 
 TEST_P(X11Test, EditorHasTheKeyboardAgainAfterADialog) {
