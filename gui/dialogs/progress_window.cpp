@@ -15,7 +15,6 @@
 #include "gui/layouts/occupy_border_layout.h"
 #include "gui/layouts/strip_layout.h"
 #include "gui/widgets/button.h"
-#include "gui/widgets/panel.h"
 #include "gui/widgets/progress_bar.h"
 #include "gui/widgets/static_controls.h"
 #include "platform/socket.h"
@@ -74,15 +73,12 @@ void ZJobProgress::CheckCancelled() const {
 ZProgressWindow::ZProgressWindow(const ZSharedContent& text, ZControl* parent, const ZProgressOptions& options)
     : ZControl(nullptr), startTime(GuiMilliseconds()), lastPumpTime(startTime - PumpMilliseconds) {
   InitializeWindow(parent, options.title.IsEmpty() ? Translate("Wait please...") : options.title, true);
-  CaptionType = ZCaptionType::None;  // the header takes its place
   HelpFlags = ZCaptionFlags::Minimize;
   FrameBorder = true;
   ResizableX = ResizableY = DragByCaptionOnly = false;
   AutoSaveState = SizesAdapted = CloseOnEscape = CloseOnDeactivate = false;
 
   const int margin = ScaleX(8);
-  auto& header = AddLayout<ZLayoutTop>().Add<ZPanelGradientBlack>("gradient", Caption);
-  header.GetContentHolder().Edit().border = ZPoint{margin, margin};
   AddLayout<ZLayoutOccupyBorder>(margin, margin, margin, margin);
   auto& cancel = AddLayout<ZLayoutBottom>().Add<ZButton>("cancel", ZStdButton::Cancel);
   cancel.ModalValue = ZResult::None;

@@ -179,10 +179,10 @@ uint8_t ZButton::GetDrawState() const {
 
 void ZButton::PaintBackground(ZDrawer& drawer) {
   if (ControlType != ZControlType::NoBackground) return ZControlContent::PaintBackground(drawer);
-  if (NoOverlay) return;
 
+  // With `NoOverlay` the content alone shows that the button is on. It still reacts to the pointer and the focus.
+  const uint8_t state = GetDrawState() & ~(NoOverlay ? ZDrawState::Clicked : 0);
   // With InvertedBackground the style inverts the colours of the content, and so the overlay must be inverted back.
-  const uint8_t state = GetDrawState();
   InvertedBackground = state & ZDrawState::Clicked;
   ZColor color = drawer.GetStyleColor(BackgroundColor);
   if (InvertedBackground)

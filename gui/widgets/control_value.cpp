@@ -4,6 +4,7 @@
 
 #include "core/base/exception.h"
 #include "core/base/rounding.h"
+#include "gfx/clip_scope.h"
 #include "gui/dialogs/message_box.h"
 #include "gui/dialogs/text_entry.h"
 #include "gui/widgets/edit.h"
@@ -120,10 +121,12 @@ void ZControlValue::UpdatePlacement() {
 }
 
 void ZControlValue::Paint(ZDrawer& drawer) {
-  if (BarOpacity != 0 && value) {
+  if (BarOpacity != 0 && value && value->GetNormalized() > 0) {
     ZRect bar = ClientRect;
     bar.right = PixelAt(value->GetNormalized(), bar.left, bar.right);
-    drawer.FillRectangle(bar, Faded(drawer.GetStyleColor(ZStdColor::Highlight), BarOpacity), ZColorOp::Alphablend);
+    const ZClipScope clip(drawer, bar);
+    drawer.FillRoundRectangle(ClientRect, ScaleX(2), Faded(drawer.GetStyleColor(ZStdColor::Highlight), BarOpacity),
+                              ZColorOp::Alphablend);
   }
   ZControlContent::Paint(drawer);
 }
