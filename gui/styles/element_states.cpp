@@ -25,7 +25,7 @@ void ReadText(const ZXMLItem& item, const char* key, T (*parse)(const ZString&),
 /// A main colour whose alpha is the weight with which it tints.
 ZColor GetTint(const ZStyleDefinition& definition, int index, int amount) {
   ZColor color = definition.MainColors[index];
-  color.alpha = static_cast<uint8_t>((color.alpha + 1) * amount >> 8);
+  color.alpha = static_cast<uint8_t>(std::min((color.alpha + 1) * amount >> 8, 255));
   return color;
 }
 
@@ -76,7 +76,8 @@ void ZElementLayout::Read(const ZXMLItem& item, const ZStyleDefinition& definiti
   ReadText(item, "fill", ParseEnum<ZBitmapFill>, CenterFill);
   static constexpr const char* TintKeys[] = {"changecolortomain0", "changecolortomain1", "changecolortomain2",
                                              "changecolortomain3"};
-  for (int i = 0; i < 4; ++i) ChangeColorToMain[i] = ReadByte(item, TintKeys[i], ChangeColorToMain[i]);
+  for (int i = 0; i < 4; ++i)
+    ChangeColorToMain[i] = std::clamp(ReadInteger(item, TintKeys[i], ChangeColorToMain[i]), 0, 1023);
   ColorizeWithSaturation = ReadByte(item, "colorizewithsaturation", ColorizeWithSaturation) != 0;
 }
 

@@ -17,7 +17,7 @@ struct ZElementLayout {
   int MinWidth = 0, MinHeight = 0;  // the picture is used for targets at least this large
   int CornerX = 0, CornerY = 0;
   ZBitmapFill EdgeFillH = ZBitmapFill::Stretch, EdgeFillV = ZBitmapFill::Stretch, CenterFill = ZBitmapFill::Stretch;
-  std::array<uint8_t, 4> ChangeColorToMain{};
+  std::array<int, 4> ChangeColorToMain{};  // 256ths of the main colour's own alpha
   bool ColorizeWithSaturation = true;
 
   /// What the item does not give stays as it is.
