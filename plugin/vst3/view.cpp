@@ -22,6 +22,7 @@ Result View::Serve(Body&& body) {
   return Guarded(False, [&] {
     const Result result = body(*adapter.editor);
     adapter.calls.Flush();
+    if (forgottenWish) callsWaiting.Set();
     return result;
   });
 }
@@ -98,8 +99,19 @@ Result View::onSize(ViewRect* size) {
   if (!size) return InvalidArgument;
   return Serve([&](ZEmbeddedEditor& editor) {
     hostSize = {size->right - size->left, size->bottom - size->top};
-    return editor.Resize(hostSize) ? Ok : False;
+    forgottenWish = resizing ? std::nullopt : TakeForgottenWish();
+    return forgottenWish || editor.Resize(hostSize) ? Ok : False;
   });
+}
+
+// Ardour reports the old size once more after it has agreed to a new one, and if its window takes the focus meanwhile,
+// it then forgets the new one. Asked from inside that report, it forgets again.
+std::optional<ZPoint> View::TakeForgottenWish() {
+  constexpr std::chrono::seconds Patience(1);  // later it is the user who wants the old size
+  const std::optional<SizeRequest> last = std::exchange(lastRequest, {});
+  if (!runLoop || !last || last->before != hostSize || std::chrono::steady_clock::now() - last->time > Patience)
+    return {};
+  return last->wish;
 }
 
 Result View::checkSizeConstraint(ViewRect* size) {
@@ -114,7 +126,14 @@ Result View::checkSizeConstraint(ViewRect* size) {
 }
 
 void View::RequestSize(ZPoint size) {
-  if (!frame || size == hostSize) return;
+  if (size == hostSize) return;
+  lastRequest = {hostSize, size, std::chrono::steady_clock::now()};
+  forgottenWish.reset();
+  AskFrame(size);
+}
+
+void View::AskFrame(ZPoint size) {
+  if (!frame) return;
   ViewRect wish{0, 0, size.x, size.y};
   const ZPoint before = hostSize;
   resizing = true;
@@ -136,7 +155,10 @@ Result View::setFrame(IPlugFrame* next) {
 }
 
 void View::onFDIsSet(int32_t) {
-  Guarded([this] { adapter.calls.Flush(); });
+  Guarded([this] {
+    adapter.calls.Flush();
+    if (const std::optional<ZPoint> wish = std::exchange(forgottenWish, {})) AskFrame(*wish);
+  });
 }
 
 void View::JoinRunLoop() {

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <chrono>
+#include <optional>
+
 #include "platform/ready_signal.h"
 #include "plugin/vst3/component.h"
 
@@ -37,6 +40,11 @@ class ZAudioPluginVST3Adapter::ZEditor final : public IPlugView, public IEventHa
   void RequestSize(ZPoint size);
 
  private:
+  struct SizeRequest {
+    ZPoint before, wish;
+    std::chrono::steady_clock::time_point time;
+  };
+
   ~ZEditor();
 
   bool IsShown() const { return adapter.shownView == this; }
@@ -45,6 +53,8 @@ class ZAudioPluginVST3Adapter::ZEditor final : public IPlugView, public IEventHa
   Result Serve(Body&& body);
   void JoinRunLoop();
   void LeaveRunLoop();
+  void AskFrame(ZPoint size);
+  std::optional<ZPoint> TakeForgottenWish();
 
   ZAudioPluginVST3Adapter& adapter;
   std::atomic<uint32_t> references{1};
@@ -53,6 +63,8 @@ class ZAudioPluginVST3Adapter::ZEditor final : public IPlugView, public IEventHa
   ReadySignal callsWaiting;
   ZPoint hostSize;  // the size that the host knows
   bool resizing = false;
+  std::optional<SizeRequest> lastRequest;
+  std::optional<ZPoint> forgottenWish;  // to be asked for once more by the run loop
 };
 
 }  // namespace vst3

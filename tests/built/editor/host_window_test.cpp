@@ -76,6 +76,26 @@ TEST_P(HostWindow, RefusesSizesBeyondItsLimit) {
   EXPECT_LE(EditorSize().x, widest);
 }
 
+struct HostWindowVST3 : HostWindow {};
+INSTANTIATE_TEST_SUITE_P(, HostWindowVST3, testing::Values(PluginFormat::VST3), [](const auto&) { return "VST3"; });
+
+// Ardour does, when its window takes the focus at that moment.
+TEST_P(HostWindowVST3, ForgetsASizeThatItHasAgreedTo) {
+  int requests = 0;
+  editor.plugin->onResize = [&](ZPoint size) {
+    if (++requests > 1) Host().Resize(size);
+    return true;
+  };
+  const NativePoint corner = editor.Inspect().at(0).At(1, 1);
+  editor.Press(NativePoint{corner.x - 2, corner.y - 2});
+  x.MoveBy({120, 60});
+  ASSERT_TRUE(editor.WaitUntil([&] { return requests == 1; }));
+  editor.plugin->ResizeEditor(opened);
+  editor.Release();
+  ExpectSettled();
+  EXPECT_NEAR(EditorSize().x, opened.x + 120, 4);
+}
+
 // Through VST 3 as calls of the view. VST 2.4 has no such call, and hosts resize the editor's X window instead.
 TEST_P(HostWindow, Sends200SizesInARow) {
   ZPoint size;
