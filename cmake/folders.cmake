@@ -103,8 +103,8 @@ function(brenvik_programs root suffix headers out)
             target_link_libraries(${name} PRIVATE host_parts)
         endif()
         target_precompile_headers(${name} REUSE_FROM ${headers})
-        # Optimizing, GCC 12 sees an overflow where a string is added to a literal.
-        target_compile_options(${name} PRIVATE $<$<CONFIG:Release>:-Wno-stringop-overflow>)
+        # Optimizing, GCC 12 sees an overflow or an overlap where a string is added to a literal.
+        target_compile_options(${name} PRIVATE "$<$<CONFIG:Release>:-Wno-stringop-overflow;-Wno-restrict>")
         list(APPEND programs ${name})
     endforeach()
     set(${out} ${programs} PARENT_SCOPE)

@@ -9,7 +9,7 @@ namespace {
 constexpr int FileCount = 20000;
 
 ZString MakeLargeFolder(const TemporaryFolder& home) {
-  const ZString folder = home.GetPath("takes");
+  ZString folder = home.GetPath("takes");
   ZFile::CreatePath(folder);
   for (int i = 0; i < FileCount; i++) home.Write("takes/Lead vocal, take " + std::to_string(i) + ".wav", "");
   return folder;

@@ -29,7 +29,7 @@ void SlowestBlock(benchmark::State& state) {
       const int gain = session.Find("Gain", 4), frequency = session.Find("Frequency", 5),
                 enable = session.Find("Enable", 6);
       std::atomic<int> saves{0};
-      std::jthread host([&](std::stop_token stop) {
+      std::jthread host([&](const std::stop_token& stop) {
         for (int saved = 0; !stop.stop_requested(); saved++) {
           saves.wait(saved);
           ZXMLItem item("settings");
