@@ -73,6 +73,7 @@ ZURL SplitURL(const ZString& address) {
     if (port > 0 && port <= 0xFFFF) url.port = static_cast<uint16_t>(port);
     url.host = url.host.Mid(0, colon);
   }
+  if (scheme >= 0) url.scheme = address.Mid(0, scheme);
   return url;
 }
 

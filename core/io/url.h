@@ -8,6 +8,7 @@ struct ZURL {
   ZString host;
   ZString path;  // begins with "/"
   uint16_t port = 80;
+  ZString scheme = "http";
 };
 
 /// Parses a URL; the scheme, the port and the path are optional.

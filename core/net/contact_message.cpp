@@ -30,9 +30,8 @@ void SubmitContactMessage(const ZContactPage& page, const ZContactMessage& messa
     form.push_back({message.isAttachmentHex ? "attachementhex" : "attachement", message.attachment});
   }
 
-  const ZURL url = SplitURL(page.address);
   ZHTTPStream request;
-  request.OpenPost(url.host, url.path, form, url.port);
+  request.OpenPost(SplitURL(page.address), form);
   const bool accepted = request.SendRequest();
   ZString refusal = request.ReadAllText();
   refusal.Trim();  // pages of scripts often end with an empty line

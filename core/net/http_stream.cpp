@@ -28,22 +28,28 @@ ZString Trimmed(ZString text) {
 
 }  // namespace
 
-void ZHTTPStream::OpenGet(const ZString& host, const ZString& path, const Fields& fields, uint16_t port) {
+void ZHTTPStream::OpenGet(const ZURL& page, const Fields& fields) {
   isPost = false;
   query = Join(fields, EncodeURL);
-  Start(host, path, port);
+  status = -1;
+  SetTarget(page);
+  Open(target.host, target.port);
 }
 
-void ZHTTPStream::OpenPost(const ZString& host, const ZString& path, const Fields& fields, uint16_t port) {
+void ZHTTPStream::OpenPost(const ZURL& page, const Fields& fields) {
   isPost = true;
   body = Join(fields, EncodeFormValue).ToUTF8();
-  Start(host, path, port);
+  status = -1;
+  SetTarget(page);
+  Open(target.host, target.port);
 }
 
-void ZHTTPStream::Start(const ZString& host, const ZString& path, uint16_t port) {
-  status = -1;
-  target = {host, path, port};
-  Open(host, port);
+/// What was meant to be encrypted must not go out in the clear.
+void ZHTTPStream::SetTarget(ZURL page) {
+  if (!EqualNoCase(page.scheme, "http"))
+    throw ZException(Format(Translate("Only servers with http:// can be reached, not {0}://{1}."), page.scheme, page.host),
+                     ZErrorCode::HTTP);
+  target = std::move(page);
 }
 
 bool ZHTTPStream::SendRequest(int redirects) {
@@ -51,7 +57,7 @@ bool ZHTTPStream::SendRequest(int redirects) {
     WriteRequest();
     ReadReplyHeader();
     if (redirects <= 0 || status / 100 != 3) return status / 100 == 2;
-    target = ResolveURL(target, GetHeader("Location"));
+    SetTarget(ResolveURL(target, GetHeader("Location")));
     query.Clear();  // the new address has its own
     Connect(target.host, target.port);
   }

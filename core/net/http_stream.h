@@ -9,7 +9,7 @@
 /// One HTTP request; its response is read from the same object.
 ///
 ///     ZHTTPStream request;
-///     request.OpenGet(host, "/updatecheck.php", {{"cmd", "check"}});
+///     request.OpenGet(SplitURL("example.org/updatecheck.php"), {{"cmd", "check"}});
 ///     if (request.SendRequest()) text = request.ReadAllText();
 class ZHTTPStream final : public ZSocketStream {
  public:
@@ -24,11 +24,11 @@ class ZHTTPStream final : public ZSocketStream {
   static constexpr int64_t MaximumBody = 64 << 20;
 
   /// Connect and prepare. Names of fields are sent as they are.
-  void OpenGet(const ZString& host, const ZString& path, const Fields& fields = {}, uint16_t port = 80);
-  void OpenPost(const ZString& host, const ZString& path, const Fields& fields = {}, uint16_t port = 80);
+  void OpenGet(const ZURL& page, const Fields& fields = {});
+  void OpenPost(const ZURL& page, const Fields& fields = {});
 
   /// Sends the request, reads the response header and follows up to `redirects` redirects. True for a status of 200 to
-  /// 299; the body can be read in any case. Throws for a malformed response.
+  /// 299; the body can be read in any case. Throws for a malformed response, and for a redirect to another scheme.
   bool SendRequest(int redirects = 1);
 
   /// -1 before a reply has come.
@@ -43,7 +43,7 @@ class ZHTTPStream final : public ZSocketStream {
   int64_t GetSize() override { return announcedSize.value_or(0); }
 
  private:
-  void Start(const ZString& host, const ZString& path, uint16_t port);
+  void SetTarget(ZURL page);
   void WriteRequest();
   void ReadReplyHeader();
   bool ReadHeaderLine(ZString& line);

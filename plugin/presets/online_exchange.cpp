@@ -30,9 +30,8 @@ int GetIndex(const ZXMLItem& item, int missing) {
 
 void Post(ZHTTPStream& request, const ZString& page, const ZHTTPStream::Fields& fields,
           const std::function<void()>& onConnected = {}) {
-  const ZURL url = SplitURL(page);
   request.SetTimeout(LongestWait);
-  request.OpenPost(url.host, url.path, fields, url.port);
+  request.OpenPost(SplitURL(page), fields);
   if (onConnected) onConnected();
   if (!request.SendRequest()) ThrowNoServer();
 }

@@ -32,7 +32,7 @@ ZString GetBrowserAddress(const ZConfiguration& configuration, const char* path)
   RequireServer(configuration);
   const ZURL page = SplitURL(GetServerPage(configuration, path));
   const ZString port = page.port == ZURL().port ? ZString() : ":" + ZString::FromInteger(page.port);
-  return "http://" + page.host + port + page.path;
+  return page.scheme + "://" + page.host + port + page.path;
 }
 
 ZString GetExchangePage(const ZConfiguration& configuration) {
@@ -53,10 +53,9 @@ ZContactPage GetContactPage(const ZConfiguration& configuration) {
 std::optional<ZString> FindNewVersion(const ZConfiguration& configuration, const ZString& product,
                                       const ZString& version) {
   try {
-    const ZURL page = SplitURL(GetServerPage(configuration, UpdatePage));
     ZHTTPStream request;
     request.SetTimeout(LongestWait);
-    request.OpenGet(page.host, page.path, {{"cmd", "check"}, {"product", product}}, page.port);
+    request.OpenGet(SplitURL(GetServerPage(configuration, UpdatePage)), {{"cmd", "check"}, {"product", product}});
     if (!request.SendRequest()) throw ZException(request.GetReason(), ZErrorCode::HTTP);
     if (!EqualNoCase(request.ReadLineRequired(), "OK")) return {};
     const ZString newest = request.ReadLineRequired();

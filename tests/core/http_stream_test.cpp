@@ -36,6 +36,7 @@ class Handler(http.server.BaseHTTPRequestHandler):
         elif path == "/moved/a/b.php": self.answer(302, b"", Location="../c.php")
         elif path == "/moved/root": self.answer(301, b"", Location="/new?x=1#part")
         elif self.path == "/moved/here?old": self.answer(302, b"", Location="?new")
+        elif path == "/moved/secure": self.answer(302, b"", Location="https://127.0.0.1:%d/far" % server.server_port)
         elif path == "/moved/away": self.answer(302, b"", Location="http://127.0.0.1:%d/far" % server.server_port)
         elif path == "/moved/twice": self.answer(302, b"", Location="/moved/root")
         elif path == "/moved/nowhere": self.answer(302, b"")
@@ -85,7 +86,7 @@ class HTTPStreamTest : public testing::Test {
 
   static std::string Get(const ZString& path, const ZHTTPStream::Fields& fields = {}, int redirects = 1) {
     ZHTTPStream request;
-    request.OpenGet("127.0.0.1", path, fields, port);
+    request.OpenGet({"127.0.0.1", path, port}, fields);
     const bool accepted = request.SendRequest(redirects);
     const std::string body = request.ReadAllText().ToUTF8();
     return accepted ? body : ZString::FromInteger(request.GetStatus()).ToUTF8() + " " + body;
@@ -106,7 +107,7 @@ TEST_F(HTTPStreamTest, SendsPathsAndFields) {
   EXPECT_EQ(Get("/missing"), "404 not here");
 
   ZHTTPStream post;
-  post.OpenPost("localhost", "/moved", {{"a", ZString::FromUTF8("b c\xC4\x8D")}, {"d", "e&f=100%+"}}, port);
+  post.OpenPost({"localhost", "/moved", port}, {{"a", ZString::FromUTF8("b c\xC4\x8D")}, {"d", "e&f=100%+"}});
   EXPECT_EQ(post.GetStatus(), -1);
   EXPECT_TRUE(post.SendRequest());  // and once more to where it was sent
   EXPECT_EQ(post.ReadAllText().ToUTF8(), "a=b c\xC4\x8D&d=e%26f=100%25%2B");
@@ -123,6 +124,11 @@ TEST_F(HTTPStreamTest, FollowsRedirectsWithinItsBudget) {
   EXPECT_EQ(Get("/moved/twice", {}, 2), "GET /new?x=1" + End());
   EXPECT_EQ(Get("/moved/root", {}, 0), "301 ");
   EXPECT_EQ(MessageOf([] { Get("/moved/nowhere"); }), "Requested HTTP header not found.");
+  const std::string refusal = "Only servers with http:// can be reached, not https://127.0.0.1.";
+  EXPECT_EQ(MessageOf([] { Get("/moved/secure"); }), refusal);
+  EXPECT_EQ(MessageOf([] { ZHTTPStream().OpenGet(SplitURL("https://127.0.0.1/")); }), refusal);
+  EXPECT_EQ(MessageOf([] { ZHTTPStream().OpenGet(SplitURL("HTTP://127.0.0.1:" + ZString::FromInteger(port))); }),
+            "no exception");
 }
 
 TEST_F(HTTPStreamTest, RefusesBrokenReplies) {
@@ -147,7 +153,7 @@ TEST_F(HTTPStreamTest, HonoursItsTimeout) {
         {
           ZHTTPStream request;
           request.SetTimeout(200);
-          request.OpenGet("127.0.0.1", path, {}, port);
+          request.OpenGet({"127.0.0.1", path, port});
           request.SendRequest();
           request.ReadAllText();
         },
@@ -161,7 +167,7 @@ TEST_F(HTTPStreamTest, HonoursItsTimeout) {
 TEST_F(HTTPStreamTest, DeliversNoDataAfterATimeout) {
   ZHTTPStream request;
   request.SetTimeout(200);
-  request.OpenGet("127.0.0.1", "/hang", {}, port);
+  request.OpenGet({"127.0.0.1", "/hang", port});
   EXPECT_THROW(request.SendRequest(), ZException);
   char byte;
   EXPECT_THROW(request.Read(&byte, 1), ZException);
@@ -172,14 +178,14 @@ TEST_F(HTTPStreamTest, ReportsThatNoSocketCouldBeCreated) {
   ASSERT_EQ(getrlimit(RLIMIT_NOFILE, &usual), 0);
   const rlimit noDescriptors{0, usual.rlim_max};
   ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &noDescriptors), 0);
-  const std::string message = MessageOf([] { ZHTTPStream().OpenGet("127.0.0.1", "/", {}, 1); });
+  const std::string message = MessageOf([] { ZHTTPStream().OpenGet({"127.0.0.1", "/", 1}); });
   ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &usual), 0);
   EXPECT_EQ(message, "Could not create TCP socket.");
 }
 
 TEST_F(HTTPStreamTest, TellsWhyThereIsNoConnection) {
   ZHTTPStream request;
-  auto open = [&](const char* host, uint16_t to) { return MessageOf([&] { request.OpenGet(host, "/", {}, to); }); };
+  auto open = [&](const char* host, uint16_t to) { return MessageOf([&] { request.OpenGet({host, "/", to}); }); };
   EXPECT_EQ(open("", 80), "The server is not available.");
   EXPECT_EQ(open("127.0.0.1", 1), "Could not connect to a TCP server (host 127.0.0.1, port 1, code -1).");
   EXPECT_EQ(open("no such host", 80), "Could not resolve network name \"no such host\".");

@@ -50,9 +50,12 @@ TEST(ContactPage, SignsWithTheServersFactor) {
 TEST(DownloadPage, HasASchemeOrIsRefused) {
   ZModuleUser module("Test");
   const ZConfiguration configuration(*module);
-  for (const char* server : {"host:8080", "http://host:8080"}) {
+  for (const auto& [server, begin] : {std::pair{"host:8080", "http://host:8080"},
+                                      {"http://host:8080", "http://host:8080"},
+                                      {"https://host", "https://host"}}) {
     configuration.plugins.SetAttribute("Server", server);
-    EXPECT_EQ(GetDownloadPage(configuration, "A B"), "http://host:8080/updatecheck.php?cmd=redirect&product=A%20B");
+    EXPECT_EQ(GetDownloadPage(configuration, "A B"),
+              ZString(begin) + "/updatecheck.php?cmd=redirect&product=A%20B");
   }
   configuration.plugins.SetAttribute("Server", "");
   EXPECT_THROW(GetDownloadPage(configuration, "A"), ZException);
