@@ -22,12 +22,12 @@ struct Span {
   int first, last;
 };
 
-/// The smallest n for which every n-th label, both ends and one between them included, keeps the gap to the next. 1
-/// when there is none.
-int FindStride(const std::vector<Span>& spans, int gap) {
+/// The smallest n for which every n-th label, both ends, one between them and `kept` included, keeps the gap to the
+/// next. 1 when there is none.
+int FindStride(const std::vector<Span>& spans, int gap, int kept) {
   const int intervals = static_cast<int>(spans.size()) - 1;
   for (int stride = 1; stride < intervals; ++stride) {
-    bool fits = intervals % stride == 0;
+    bool fits = intervals % stride == 0 && kept % stride == 0;
     for (int i = stride; fits && i <= intervals; i += stride) fits = spans[i].first > spans[i - stride].last + gap;
     if (fits) return stride;
   }
@@ -37,7 +37,9 @@ int FindStride(const std::vector<Span>& spans, int gap) {
 std::vector<ZAxisLabel> NumberLabels(const char* pattern, int from, int to, int step) {
   std::vector<ZAxisLabel> labels;
   for (int64_t number = from; number <= to && step > 0; number += step)
-    labels.push_back({Format(pattern, number), from < to ? (number - from) / (double(to) - from) : 0});
+    labels.push_back({.text = Format(pattern, number),
+                      .value = from < to ? (number - from) / (double(to) - from) : 0,
+                      .isZero = number == 0});
   return labels;
 }
 
@@ -68,7 +70,9 @@ ZAxisLayout ZAxisRenderer::LayoutLabels(ZFont& font, const ZRect& rect, Orientat
 
   // Labels are kept greedily from the high end.
   std::vector<const ZAxisLabel*> shown;
-  const int stride = HasGrid ? 1 : FindStride(spans, gap);
+  const auto zero = std::ranges::find_if(Labels, &ZAxisLabel::isZero);
+  const int kept = zero == Labels.end() ? 0 : static_cast<int>(zero - Labels.begin());
+  const int stride = HasGrid ? 1 : FindStride(spans, gap, kept);
   Span free{pinsFirst ? spans.front().last + gap + 1 : INT32_MIN, INT32_MAX};
   for (int i = last; i >= 0; i -= stride) {
     const ZAxisLabel& label = Labels[i];
@@ -108,8 +112,9 @@ void ZAxisRendererVolumedBValues::BuildLabels(double minimum, double maximum, in
   const int highest = RoundHalfUp(maximum);
   if (lowest < 0 && highest >= 0) lowest = lowest / step * step;
   for (int64_t decibels = lowest; decibels <= highest; decibels += step)
-    Labels.push_back({Format(withUnits ? "{0} dB" : "{0}", decibels),
-                      decibels == highest ? 1 : (decibels - minimum) / (maximum - minimum)});
+    Labels.push_back({.text = Format(withUnits ? "{0} dB" : "{0}", decibels),
+                      .value = decibels == highest ? 1 : (decibels - minimum) / (maximum - minimum),
+                      .isZero = decibels == 0});
 }
 
 ZAxisRendererFrequencyLog::ZAxisRendererFrequencyLog(double minimum, double maximum) {

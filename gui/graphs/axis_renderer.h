@@ -12,6 +12,7 @@ struct ZAxisLabel {
   ZString text;
   double value = 0;                 // 0 at the start of the whole axis, 1 at its end
   std::vector<double> minorValues;  // further grid lines up to the next label, on the same scale
+  bool isZero = false;              // of the numbers; it stays when labels are thinned out
 };
 
 /// The labels that fit beside each other, and the minor grid lines.

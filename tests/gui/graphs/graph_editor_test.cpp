@@ -120,6 +120,14 @@ TEST_F(GraphEditor, CrowdedAxisIsThinnedOutEvenly) {
     ASSERT_GE(labels.size(), 3u) << width;
     for (size_t i = 0; i < labels.size(); ++i) EXPECT_NEAR(labels[i].value, i / (labels.size() - 1.0), 1e-9) << width;
   }
+
+  ZAxisRendererPercents percents;
+  percents.BuildLabels(-100, 100, 20);
+  for (int width = 150; width < 900; width += 7) {
+    const auto labels =
+        percents.LayoutLabels(editor.GetFont(), {0, 0, width, 15}, ZAxisRenderer::Orientation::Horizontal, 10).labels;
+    EXPECT_EQ(std::ranges::count(labels, ZString("0%"), &ZAxisLayout::Label::text), 1) << width;
+  }
 }
 
 TEST_F(GraphEditor, WheelAndDigitsZoom) {
