@@ -103,7 +103,11 @@ bool ZControl::ProcessInput(const ZSystemEvent& event) {
       return true;
     case ZKeyCode::Escape:
       if (!Window->CloseOnEscape) return false;
-      if (down) CloseIfAllowed();
+      if (!down) return true;
+      if (Window->CaptureChild || Window->LeftPressed || Window->Tracking)
+        Window->CancelPressesInTree();  // it ends only the drag
+      else
+        CloseIfAllowed();
       return true;
     default:
       return false;

@@ -239,6 +239,23 @@ TEST_F(GuiTest, EnvelopeWindowCancelRestoresAllButALoad) {
   }
 }
 
+TEST_F(GuiTest, EscapeInADragOfAnEnvelopePointEndsOnlyTheDrag) {
+  ZEnvelope envelope = MakeEnvelope();
+  ZEnvelopeEditor window(nullptr, "shape", "Shape", SharedEnvelope(envelope, nullptr));
+  InModal([&](ZControl&) {
+    Press({window.GraphEditor, window.Graph.GetMapping(window.GraphEditor).ToNearestPixel({0.7, 0.4})});
+    MoveBy({0, 50});
+    const double dragged = envelope.Points[2].Y;
+    EXPECT_LT(dragged, 0.4);
+    Key(ZKeyCode::Escape);
+    MoveBy({0, 50});
+    Release();
+    EXPECT_EQ(envelope.Points[2].Y, dragged);
+    Click(Find(window, "okbutton"));
+  });
+  EXPECT_EQ(window.ShowModal(nullptr), ZResult::Ok);
+}
+
 class StepSequencer : public GuiTest, public ZSignalEditorSlot, public ZEventTarget {
  protected:
   StepSequencer() {
