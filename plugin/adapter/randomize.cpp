@@ -136,6 +136,9 @@ void ZAudioEffectPluginToAudioPluginAdapter::SwitchModulators(bool on) {
 
 void ZAudioEffectPluginToAudioPluginAdapter::RandomizeBank(int multiParameter, int bank) {
   ZMultiParameter& target = MultiParameters.at(static_cast<size_t>(multiParameter));
+  worker.Complete(hostUpdateRequest);  // it would tell of trial settings
+  std::vector<double> before;
+  for (int i = 0; i < GetParameterCount(); i++) before.push_back(GetParameter(i));
   {
     // One short silence: no block hears the trial settings, and the host is called only afterwards.
     ZSynchronizerGuard hold(stateLock);
@@ -149,7 +152,8 @@ void ZAudioEffectPluginToAudioPluginAdapter::RandomizeBank(int multiParameter, i
   }
   LoadingFinished();
   target.LoadBank(bank);
-  TellHostOfAllParameters();
+  for (int i = 0; i < GetParameterCount(); i++)
+    if (std::abs(GetParameter(i) - before[i]) > AutomationAdapter::SmallestChange) SendParameterToHost(i);
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::FillBankAtRandom(ZMultiParameter& target, int bank) {

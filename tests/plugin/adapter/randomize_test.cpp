@@ -139,16 +139,18 @@ TEST(Randomize, ABankLeavesOtherRangesAndAllHostParametersAlone) {
   EXPECT_EQ(other.GetParameters()[1]->Range.value, 1);
 }
 
-TEST(Randomize, HostDoesNotKeepABanksTrialValues) {
+TEST(Randomize, HostHearsOfABankOnlyWhatHasChanged) {
   struct Host final : ZAudioPluginAdapter {
     void SendAutomation(int identifier, double value) override {
       if (identifier == 1) second = value;
+      told++;
     }
     void SendBypassAutomation(bool) override {}
     void GenerateMIDIEvent(int, const ZMIDIMessage&) override {}
     void ReportLatency(int) override {}
     bool ChangeEditorSize(int, int) override { return false; }
     std::atomic<double> second{0.3};
+    std::atomic<int> told{0};
   } host;
   TestAdapter adapter;
   ASSERT_EQ(adapter.ID("Second"), 1);
@@ -156,12 +158,17 @@ TEST(Randomize, HostDoesNotKeepABanksTrialValues) {
   adapter.Set("Second", 0.3);
   const PresetsFile file(adapter.Presets, "<preset parameterSecond='9'/><preset parameterSecond='8'/>");
   for (int round = 0; round < 8; round++) {
+    adapter.TellHostOfAllParameters();
     adapter.RandomizeBank(0, 0);
-    std::promise<void> idle;
-    adapter.GetWorker().Post([&] { idle.set_value(); });
-    idle.get_future().wait();
     ASSERT_NEAR(host.second, 0.3, 1e-9);
   }
+  host.told = 0;
+  adapter.Set("MultiParameter 1", 0.5);
+  adapter.RandomizeBank(0, 0);
+  std::promise<void> idle;
+  adapter.GetWorker().Post([&] { idle.set_value(); });
+  idle.get_future().wait();
+  EXPECT_EQ(host.told, 1) << "it stands on the new bank";
 }
 
 TEST(Randomize, NoBlockHearsTheTrialsOfABank) {
