@@ -127,6 +127,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::TransferSettings(const ZStoreRecord
     effect->ReadParameters(old);
     throw;
   }
+  loadCount = loadCount + 1;
   StoreStandardSettings(record, std::move(shapes));
   if (loadRest) loadRest();
   ResetInterpolation();

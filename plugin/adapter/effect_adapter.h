@@ -143,6 +143,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   /// Saves or loads the part that presets hold, with stateLock held. Loading, `loadRest` and preparing the sound anew
   /// happen in one hold of processingLock; LoadingFinished follows. Loading that throws has changed nothing.
   void TransferSettings(const ZStoreRecord& record, const std::function<void()>& loadRest = {});
+  ZRelaxed<int> loadCount{0};  // how often it has loaded; changed under stateLock
   /// The rest of the state.
   virtual void StoreState(ZStoreRecord& record);
   /// Tells host and editor. Without a lock.

@@ -5,15 +5,20 @@
 #include "plugin/effect/effect.h"
 #include "plugin/shell/effect_shell.h"
 
-ZSettingsMorph::ZSettingsMorph(ZTarnwellAudioEffectPlugin& plugin) : plugin(plugin), backup("Preset") {
+ZSettingsMorph::ZSettingsMorph(ZTarnwellAudioEffectPlugin& plugin) : plugin(plugin) {
+  ReadSlots();
+  if (const int active = plugin.activeSlot; active < 4) {
+    startX = active & 1;
+    startY = active >> 1;
+  }
+}
+
+void ZSettingsMorph::ReadSlots() {
   {
     ZSynchronizerGuard hold(plugin.stateLock);
     ZSynchronizerGuard holdProcessing(plugin.processingLock);
     const int active = plugin.activeSlot;
-    if (active < 4) {
-      startX = active & 1;
-      startY = active >> 1;
-    }
+    backup = ZXMLItem("Preset");
     plugin.TransferSettings({true, backup});
     plugin.slots[active].CopyFrom(backup);
     values.resize(plugin.GetParameterCount());
@@ -22,12 +27,14 @@ ZSettingsMorph::ZSettingsMorph(ZTarnwellAudioEffectPlugin& plugin) : plugin(plug
       for (size_t i = 0; i < values.size(); i++) values[i][slot] = plugin.GetParameter(static_cast<int>(i));
     }
     plugin.TransferSettings({false, backup});
+    loadCount = plugin.loadCount;
   }
   plugin.LoadingFinished();
 }
 
 void ZSettingsMorph::Apply(double x, double y) {
   constexpr double Audible = 0.00001;
+  if (loadCount != plugin.loadCount) ReadSlots();
   x = std::clamp(x, 0.0, 1.0);
   y = std::clamp(y, 0.0, 1.0);
   std::vector<int> changed;
@@ -49,7 +56,12 @@ void ZSettingsMorph::Apply(double x, double y) {
 }
 
 void ZSettingsMorph::Cancel() {
-  plugin.StoreSettings({false, backup});
+  {
+    ZSynchronizerGuard hold(plugin.stateLock);
+    if (loadCount != plugin.loadCount) return;
+    plugin.TransferSettings({false, backup});
+  }
+  plugin.LoadingFinished();
   plugin.SendAllParametersToHost();
 }
 

@@ -13,7 +13,7 @@ class ZTarnwellAudioEffectPlugin;
 ///     A B
 ///     C D
 ///
-/// Not on the audio thread.
+/// Settings that are loaded meanwhile, by the host or by a MIDI program, are a new start. Not on the audio thread.
 class ZSettingsMorph {
  public:
   /// Reads what the slots hold; the plug-in is silent for that moment and then as it was.
@@ -30,7 +30,10 @@ class ZSettingsMorph {
   void MoveToSlotE();
 
  private:
+  void ReadSlots();
+
   ZTarnwellAudioEffectPlugin& plugin;
+  int loadCount = 0;  // of the plug-in, when the slots were read
   ZXMLItem backup;
   std::vector<std::array<double, 4>> values;  // of each parameter in the four slots
   double startX = 0.5, startY = 0.5;

@@ -277,6 +277,21 @@ TEST_F(Morphing, TheBlendReplacesTheActiveSlotOrGoesToE) {
   }
 }
 
+TEST_F(Morphing, CancelKeepsAStateThatTheHostHasLoaded) {
+  ZXMLItem state = SaveState();
+  TypeValue(Get("GainOut"), "7");
+  for (const bool drags : {false, true}) {
+    InModal([&](ZControl& window) {
+      Drag({window, dynamic_cast<ZABCDEditor&>(window).GetMarker()}, {-1000, 1000});
+      LoadState(state);
+      if (drags) Drag({window, dynamic_cast<ZABCDEditor&>(window).GetMarker()}, {1000, 0});
+      Click(Find(window, "cancelbutton"));
+    });
+    Click(Get("Morph"));
+    EXPECT_EQ(Gain(), 4) << drags;
+  }
+}
+
 TEST_F(Morphing, ClosingTheEditorInADragRestoresTheSettings) {
   InModal([&](ZControl& window) {
     Press({window, {100, 100}});
