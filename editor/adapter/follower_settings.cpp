@@ -9,6 +9,7 @@
 #include "gui/graphs/graph_editor.h"
 #include "gui/layouts/strip_layout.h"
 #include "gui/widgets/check_box.h"
+#include "gui/widgets/fitting_scroller.h"
 #include "gui/widgets/static_controls.h"
 #include "gui/widgets/switcher.h"
 #include "plugin/base/audio_plugin.h"
@@ -44,7 +45,9 @@ ZDynamicsProcessorAdvancedSettings::ZDynamicsProcessorAdvancedSettings(ZControl*
   InitializeWindow(owner, Translate("Advanced settings"));
   SaveSubControlState = false;
   CreateOkCancelButtons(*this, false);
-  auto& columns = AddLayout<ZLayoutHorizontal>();
+  auto& scroller = Add<ZFittingScroller>("body", ZPoint{16, 80});
+  SetClientControl(&scroller);
+  auto& columns = scroller.Container.AddLayout<ZLayoutHorizontal>();
   auto& left = columns.Add<ZContainer>("left");
   AddLevelDetector(left);
   AddEnvelopeDetector(left);

@@ -136,6 +136,16 @@ TEST_F(ModulatorPanels, FollowerWindowEditsTheFollowerAndFollowsLoads) {
   EXPECT_EQ(plugin.Modulators[1].GetFollower().GetOptions(), ZDetectorOptions{.TrueRMS = false});
 }
 
+TEST_F(ModulatorPanels, FollowerWindowFitsTheScreenOrScrolls) {
+  SetScale(2);
+  ZDynamicsProcessorAdvancedSettings settings(&Editor(), lfo);
+  settings.ShowModeless(&Editor());
+  Settle();
+  const ZRect screen = settings.GetWorkArea();
+  EXPECT_LE(settings.Size.x, screen.Width());
+  EXPECT_LE(settings.Size.y, screen.Height());
+}
+
 /// An effect's envelope, which outlives the plug-in that has parameters for it.
 struct MadeUpCurve {
   ZEnvelope curve;
