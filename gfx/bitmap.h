@@ -35,7 +35,10 @@ class ZBitmap {
   /// What drawing may change.
   const ZRect& GetClipRect() const { return clip; }
   /// Replaces the clip rectangle, cut to the picture.
-  void SetClipRect(const ZRect& rect) { clip = rect.Intersect(GetBounds()); }
+  void SetClipRect(const ZRect& rect) {
+    clip = rect.Intersect(GetBounds());
+    if (clip.IsEmpty()) clip = {};  // its edges may lie anywhere, and drawers add to them
+  }
 
   /// `y` lies in the picture.
   ZColor* GetRow(int y) { return pixels.data() + static_cast<size_t>(y) * size.x; }

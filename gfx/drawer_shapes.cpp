@@ -128,7 +128,6 @@ void ZDrawer::FillRectangleGradient(const ZRect& rect, ZColor first, ZColor last
   const bool across = direction == 1;
   const int64_t start = across ? rect.left : rect.top, end = across ? rect.right : rect.bottom;
   const ZRect visible = rect.Intersect(GetClipRect());
-  if (visible.IsEmpty()) return;
   const int visibleEnd = across ? visible.right : visible.bottom;
   for (int i = across ? visible.left : visible.top; i <= visibleEnd; ++i) {
     const auto t = static_cast<int>((i - start) * 255 / std::max<int64_t>(end - start, 1));

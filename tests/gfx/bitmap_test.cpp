@@ -12,6 +12,9 @@ TEST(Bitmap, KeepsItsClipRectangleInside) {
   ZBitmap bitmap(4, 3);
   bitmap.SetClipRect({-5, 1, 99, 99});
   EXPECT_EQ(bitmap.GetClipRect(), (ZRect{0, 1, 3, 2}));
+  bitmap.SetClipRect({INT_MAX, 0, INT_MAX, 2});
+  EXPECT_EQ(bitmap.GetClipRect(), ZRect()) << "drawers would overflow, and walk through billions of lines";
+  bitmap.SetClipRect({0, 1, 3, 2});
   bitmap.Fill(ZColor(1, 2, 3));
   bitmap.Create({4, 3});  // the same size: nothing changes
   EXPECT_EQ(bitmap.GetRow(0)[0], ZColor(1, 2, 3));
