@@ -47,8 +47,9 @@ void ZHTTPStream::OpenPost(const ZURL& page, const Fields& fields) {
 /// What was meant to be encrypted must not go out in the clear.
 void ZHTTPStream::SetTarget(ZURL page) {
   if (!EqualNoCase(page.scheme, "http"))
-    throw ZException(Format(Translate("Only servers with http:// can be reached, not {0}://{1}."), page.scheme, page.host),
-                     ZErrorCode::HTTP);
+    throw ZException(
+        Format(Translate("Only servers with http:// can be reached, not {0}://{1}."), page.scheme, page.host),
+        ZErrorCode::HTTP);
   target = std::move(page);
 }
 

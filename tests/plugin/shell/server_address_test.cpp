@@ -54,8 +54,7 @@ TEST(DownloadPage, HasASchemeOrIsRefused) {
                                       {"http://host:8080", "http://host:8080"},
                                       {"https://host", "https://host"}}) {
     configuration.plugins.SetAttribute("Server", server);
-    EXPECT_EQ(GetDownloadPage(configuration, "A B"),
-              ZString(begin) + "/updatecheck.php?cmd=redirect&product=A%20B");
+    EXPECT_EQ(GetDownloadPage(configuration, "A B"), ZString(begin) + "/updatecheck.php?cmd=redirect&product=A%20B");
   }
   configuration.plugins.SetAttribute("Server", "");
   EXPECT_THROW(GetDownloadPage(configuration, "A"), ZException);
