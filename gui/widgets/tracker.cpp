@@ -15,6 +15,18 @@ bool ZTracker::IsOnValueText(ZPoint at) const {
 }
 
 int ZTracker::GetValueTextWidth() const {
+  if (!Parent) return MeasureValueText();
+  // The boxes of trackers that stand below each other line up.
+  int width = 0;
+  for (const ZControl* sibling : Parent->Children)
+    if (const auto* tracker = dynamic_cast<const ZTracker*>(sibling);
+        tracker && tracker->Visible && tracker->EnableValueButton && tracker->ShowsInterval() == ShowsInterval() &&
+        tracker->AbsPos.x == AbsPos.x && tracker->Size.x == Size.x)
+      width = std::max(width, tracker->MeasureValueText());
+  return width;
+}
+
+int ZTracker::MeasureValueText() const {
   if (!GetValue()) return 0;
   // Measured at fixed positions, so that the track keeps its length during a drag.
   ZDrawer drawer = CreateDrawer();

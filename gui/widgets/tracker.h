@@ -26,6 +26,7 @@ class ZTracker : public ZDraggedValue {
   ZCursorChoice GetIdleCursor(ZPoint at) override { return ZControlValue::GetCursor(at); }
 
  private:
+  int MeasureValueText() const;
   void Press(Button button, const ZSystemEvent& event);
   void MoveToPointer(const ZSystemEvent& event);
 };

@@ -7,6 +7,7 @@
 
 #include "core/xml/xml_parser.h"
 #include "editor/modulators/signal_generator_viewer.h"
+#include "gui/base/style.h"
 #include "gui/files/file_dialog.h"
 #include "gui/graphs/axis_renderer.h"
 #include "gui/graphs/graph_editor.h"
@@ -292,6 +293,18 @@ TEST_F(GeneratorEditor, AdvancedSettingsAreRenderedAndFollowTheModel) {
   EXPECT_EQ(TextOf(Find(advanced, "Halve")), "20.0%");
   EXPECT_FALSE(graph.IsEnabledInTree());
   EXPECT_FALSE(Find<ZButton>(advanced, "Transform/Enabled").IsSwitched());
+}
+
+TEST_F(GeneratorEditor, ValueBoxesBelowEachOtherLineUp) {
+  ZControl& advanced = OpenAdvanced();
+  Settle();
+  const auto boxOf = [](const ZControl& tracker) { return tracker.GetStyle().GetTrackerValueButtonRect(tracker); };
+  const ZControl& phase = Find(advanced, "Shape/Phase");
+  for (const char* name : {"Shape/Skew", "Shape/FullSkew", "Shape/Halve"}) {
+    const ZControl& tracker = Find(advanced, name);
+    EXPECT_EQ(boxOf(tracker), boxOf(phase)) << name;
+    EXPECT_EQ(tracker.ClientRect, phase.ClientRect) << name << ": where the text stands";
+  }
 }
 
 TEST_F(GeneratorEditor, CustomSampleSurvivesAFileThatCannotBeRead) {
