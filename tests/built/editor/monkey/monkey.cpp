@@ -219,7 +219,8 @@ Monkey::Choice Monkey::ChooseLeastTried(const OpenWindow& window) {
     // Small parents are buttons with buttons on them.
     const double area = GetRelativeArea(control);
     double size = area < 1 ? 1 : isParent && !isGraph ? 0.3 : std::min(area, 6.0);
-    if (gesture == Click && IsRow(control)) size = 3;  // tabs are rows, with a whole page behind each
+    // Tabs are rows, with a whole page behind each; but so are check boxes, which must not keep the rest waiting.
+    if (gesture == Click && IsRow(control)) size = 2;
     const double score = (1 + (tries == memory.tries.end() ? 0 : tries->second)) / size * (control.enabled ? 1 : 8) *
                          (1 + chance.Value());
     if (score < lowest) lowest = score, best.control = &control;
@@ -231,9 +232,11 @@ void Monkey::Perform(const Choice& choice) {
   const auto click = [&](int button) {
     for (const bool down : {true, false}) x.SetButton(button, down);
   };
-  const NativePoint point = GetRelativeArea(*choice.control) > 1 && chance.OneIn(2)
-                                ? ChooseByColor(*choice.control)
-                                : choice.control->At(chance.Value(), chance.OneIn(3) ? 0.5 : chance.Value());
+  // A right click on the ground of a graph does nothing; on the things in it, it opens their windows.
+  const NativePoint point =
+      GetRelativeArea(*choice.control) > 1 && (choice.gesture == Gesture::RightClick || chance.OneIn(2))
+          ? ChooseByColor(*choice.control)
+          : choice.control->At(chance.Value(), chance.OneIn(3) ? 0.5 : chance.Value());
   if (choice.gesture != Gesture::Keys && choice.gesture != Gesture::Wheel) LetGo();
   x.MoveTo(point);
   std::vector<const char*> held;
