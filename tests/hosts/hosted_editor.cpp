@@ -103,6 +103,8 @@ void HostedEditor::DragBand(NativePoint distance) {
   x.SetButton(EditorDriver::Left, true);
   moveBoth(halfway);
   moveBoth(to);
+  // As long as a user's drag: a host that records looks at touched parameters only now and then.
+  std::this_thread::sleep_for(std::chrono::milliseconds(300));
   twin.Release();
   x.SetButton(EditorDriver::Left, false);
   moveBoth({Corner.x + 1, Corner.y + 1});  // a marker under the pointer looks different
