@@ -69,7 +69,10 @@ void LFOEditor::OnRandom(bool undo) {
 }
 
 void LFOEditor::StoreSettings(const ZStoreRecord& record) {
-  modulator.StoreSettings(record, true);
+  if (record.saving)
+    modulator.StoreSettings(record, true);
+  else
+    editor.Adapter.LoadModulator(modulator, record.item);
 }
 
 void LFOEditor::NotifyEditor() {

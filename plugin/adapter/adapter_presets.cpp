@@ -72,14 +72,31 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreModulators(const ZStoreRecord&
     if (item) targets = modulator.ReadTargets(*item);
     shape = item ? modulator.DrawShape(*item) : std::make_unique<ZSignalGenerator>();
   }
+  ReplaceModulators([&] {
+    for (ZLFO& modulator : Modulators) {
+      auto& [item, targets, shape] = read[modulator.index];
+      if (item)
+        modulator.LoadSettings(*item, targets, *shape);
+      else
+        modulator.CreateValues(*shape);
+    }
+  });
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::LoadModulator(ZLFO& modulator, ZXMLItem& item) {
+  ZLFO::ParameterList targets = modulator.ReadTargets(item);
+  const std::unique_ptr<ZSignalGenerator> shape = modulator.DrawShape(item);
+  ReplaceModulators([&] { modulator.LoadSettings(item, targets, *shape); });
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::ReplaceModulators(const std::function<void()>& load) {
   ZSynchronizerGuard hold(channelCountLock);
-  for (ZLFO& modulator : Modulators) {
-    auto& [item, targets, shape] = read[modulator.index];
-    if (item)
-      modulator.LoadSettings(*item, targets, *shape);
-    else
-      modulator.CreateValues(*shape);
-  }
+  // What no longer moves a parameter leaves it as the user had it, and what does from now on goes back to that value:
+  // the one that was saved is of another time.
+  RestoreModulatedParameters();
+  load();
+  for (ZLFO& modulator : Modulators)
+    if (modulator.Enabled.IsOn()) modulator.BackUpParameters();
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::LoadActivePreset(int index) {

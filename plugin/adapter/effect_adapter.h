@@ -42,8 +42,8 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   bool Initialize(const ZString& productName, const ZString& maker, ZEffectInterface effectInterface);
   ZPlugin* GetEffect() const { return effect; }
 
-  std::array<ZLFO, 4> Modulators;
   ZRelaxed<bool> ModulatorsEnabled{true};
+  std::array<ZLFO, 4> Modulators;
   std::array<ZMultiParameter, 4> MultiParameters;
   ZMIDIControllers MIDIControllers;
   /// The control rate: the longest sub-block, in internal frames, while parameters are modulated or ramped. Shorter
@@ -103,6 +103,9 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void RandomizeBank(int multiParameter, int bank);
   /// Restores the targets of all enabled modulators to their unmodulated values.
   void RestoreModulatedParameters();
+  /// Replaces the modulator's settings and targets, not those of its parameters. Throws when they are damaged, and has
+  /// changed nothing. `item` is what ZLFO::StoreSettings has saved.
+  void LoadModulator(ZLFO& modulator, ZXMLItem& item);
   /// The master switch. While it is off, the targets have their unmodulated values, and edits of them last.
   void SwitchModulators(bool on);
 
@@ -172,6 +175,8 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   ModulatorShapes DrawShapes(const ZXMLItem& settings) const;
   void StoreStandardSettings(const ZStoreRecord& record, ModulatorShapes shapes);
   void StoreModulators(const ZStoreRecord& record);
+  /// Runs `load`, which replaces modulators while their parameters stay.
+  void ReplaceModulators(const std::function<void()>& load);
   void GenerateRandomModulatorSettings();
   void RandomizeModulators(const std::function<bool(const ZLFO&)>& isWanted);
   void FillBankAtRandom(ZMultiParameter& target, int bank);

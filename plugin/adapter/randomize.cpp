@@ -131,7 +131,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::SwitchModulators(bool on) {
   if (!on) RestoreModulatedParameters();
   ModulatorsEnabled = on;
   for (ZLFO& modulator : Modulators)
-    if (modulator.Enabled.IsOn()) on ? modulator.BackUpParameters() : modulator.ForgetBackups();
+    if (modulator.Enabled.IsOn()) modulator.BackUpParameters();
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::RandomizeBank(int multiParameter, int bank) {

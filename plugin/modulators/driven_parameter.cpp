@@ -66,7 +66,6 @@ void ZValueRangeParameters::TakeSettings(ZValueRangeParameters& source) {
 void ZValueRangeParameters::Choose(const ZAudioPlugin& plugin, int identifier) {
   ParameterID = identifier;
   ParameterName = plugin.GetParameterID(identifier);
-  ValueBackup = plugin.GetParameter(identifier);
 }
 
 void ZValueRangeParameters::Store(const ZStoreRecord& record, const ZAudioPlugin& plugin, int banks, bool withBackup) {

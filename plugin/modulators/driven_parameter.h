@@ -61,7 +61,7 @@ struct ZValueRangeParameters {
 
   /// Takes over everything but the records' identity, to which hosts are bound. `source` keeps the old curve.
   void TakeSettings(ZValueRangeParameters& source);
-  /// Points the entry at another parameter and remembers its value.
+  /// Points the entry at another parameter.
   void Choose(const ZAudioPlugin& plugin, int identifier);
 
   /// `banks`: how many of them to save or load; 0 leaves them out. `withBackup`: the value before modulation too.

@@ -3,8 +3,10 @@
 #include "plugin/base/audio_plugin.h"
 #include "plugin/modulators/modulator_sources.h"
 
-ZLFO::ZLFO(ZAudioPlugin& plugin, int index)
-    : ZParameterToEditContainer(plugin, index), sources(std::make_unique<Sources>(plugin.channelCountLock)) {
+ZLFO::ZLFO(ZAudioPlugin& plugin, int index, const ZRelaxed<bool>& masterSwitch)
+    : ZParameterToEditContainer(plugin, index),
+      sources(std::make_unique<Sources>(plugin.channelCountLock)),
+      masterSwitch(masterSwitch) {
   InitRecords();
   Signal.Lock = MIDIEnvelope.Lock = &plugin.channelCountLock;
 
@@ -58,11 +60,11 @@ void ZLFO::OnEnabledChanged() {
 }
 
 void ZLFO::BackUpParameters() {
-  for (const auto& entry : GetParameters()) entry->ValueBackup = plugin.GetParameter(entry->ParameterID);
+  for (const auto& entry : GetParameters()) BackUpValue(*entry);
 }
 
-void ZLFO::ForgetBackups() {
-  for (const auto& entry : GetParameters()) entry->ValueBackup = -1;
+void ZLFO::BackUpValue(ZValueRangeParameters& entry) {
+  entry.ValueBackup = masterSwitch && entry.ParameterEnabled ? plugin.GetParameter(entry.ParameterID) : -1;
 }
 
 void ZLFO::Restore(const ZValueRangeParameters& entry) {

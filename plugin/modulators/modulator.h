@@ -33,7 +33,8 @@ const ZEnumNames& NamesOf(ZLFOEnvelopeMode);
 /// envelope and the follower, belong to whoever holds plugin.channelCountLock; the audio thread holds it for a block.
 class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor {
  public:
-  ZLFO(ZAudioPlugin& plugin, int index);
+  /// `masterSwitch` is that of all modulators together.
+  ZLFO(ZAudioPlugin& plugin, int index, const ZRelaxed<bool>& masterSwitch);
   ~ZLFO() override;
 
   ZParameterRecord Enabled;
@@ -114,10 +115,9 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   void SwitchOff();
   /// Restores the enabled targets, or all, while the modulator stays on. Under the lock.
   void RestoreParameters(bool all);
-  /// Takes the targets' present values for the unmodulated ones. Under the lock.
+  /// Takes the present values of the enabled targets for the unmodulated ones. While the master switch is off there are
+  /// none: the values are the user's, and nothing will be restored. Under the lock.
   void BackUpParameters();
-  /// Nothing will be restored until the next backup. Under the lock.
-  void ForgetBackups();
 
   /// Adds the parameters that hosts see, once. `onChange` is posted when editors should show them anew.
   void CreateModulatorParameters(const std::function<void()>& onChange);
@@ -158,6 +158,7 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   void StoreSync(const ZStoreRecord& record);
   void TriggerReset() override;
   void OnParameterLeft(const ZValueRangeParameters& entry) override;
+  void BackUpValue(ZValueRangeParameters& entry) override;
 
   // Under the lock.
 
@@ -176,6 +177,7 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   struct Sources;
   std::unique_ptr<Sources> sources;
 
+  const ZRelaxed<bool>& masterSwitch;
   double sampleRate = 44100;
   double phase = 0;           // of the shape, 0 to 1
   double beats = 0;           // of the random values while the host stands still

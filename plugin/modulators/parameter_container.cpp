@@ -79,6 +79,7 @@ void ZParameterToEditContainer::AddParameter(int after, int identifier) {
   entry->Choose(plugin, identifier);
   const ListChange change(*this);
   const auto place = static_cast<size_t>(std::max(after, 0)) + 1;
+  BackUpValue(*entry);
   parameters.insert(parameters.begin() + static_cast<std::ptrdiff_t>(std::min(place, parameters.size())),
                     std::move(entry));
 }
@@ -91,7 +92,7 @@ void ZParameterToEditContainer::ChooseParameter(int entry, int identifier) {
   OnParameterLeft(target);
   std::swap(target.ParameterName, name);
   target.ParameterID = identifier;
-  target.ValueBackup = plugin.GetParameter(identifier);
+  BackUpValue(target);
 }
 
 std::unique_ptr<ZValueRangeParameters> ZParameterToEditContainer::TakeParameter(size_t entry) {
@@ -111,6 +112,12 @@ bool ZParameterToEditContainer::RemoveParameter(int entry) {
   OnParameterLeft(*parameters[entry]);
   removed = TakeParameter(static_cast<size_t>(entry));
   return true;
+}
+
+void ZParameterToEditContainer::SwitchParameter(ZValueRangeParameters& entry, bool on) {
+  if (!on) OnParameterLeft(entry);
+  entry.ParameterEnabled = on;
+  BackUpValue(entry);
 }
 
 void ZParameterToEditContainer::ResetParameters() {
@@ -148,6 +155,7 @@ void ZParameterToEditContainer::ResolveTargets() {
     } else {
       first.Choose(plugin, 0);
       first.ParameterEnabled = false;
+      BackUpValue(first);
       break;
     }
   }
@@ -166,6 +174,8 @@ void ZParameterToEditContainer::StartLearning(bool clear) {
   ParameterList removed;
   ZSynchronizerGuard hold(plugin.channelCountLock);
   learning = true;
+  if (clear)
+    for (const auto& entry : parameters) OnParameterLeft(*entry);
   while (clear && parameters.size() > 1) {
     removed.push_back(std::move(parameters.back()));
     parameters.pop_back();
@@ -186,7 +196,10 @@ void ZParameterToEditContainer::LearnParameterChange(int identifier, double valu
   if (!learning) return;  // it has ended meanwhile: nothing would take the entry out again
   auto found = std::find_if(parameters.begin(), parameters.end(),
                             [&](const auto& entry) { return entry->ParameterID == identifier; });
-  if (found == parameters.end()) found = parameters.insert(found, std::move(added));
+  if (found == parameters.end()) {
+    BackUpValue(*added);
+    found = parameters.insert(found, std::move(added));
+  }
   ZValueRangeParameters& entry = **found;
   if (entry.Low < -0.5) {
     entry.Low = entry.High = value;
@@ -214,11 +227,13 @@ void ZParameterToEditContainer::StopLearning() {
     if (stays(*parameters[i])) {
       ZValueRangeParameters& entry = *parameters[i++];
       // The first entry of a new list has no name: nobody chose its parameter, so it must not start moving it.
-      if (!entry.ParameterName.IsEmpty() || entry.High > entry.Low) entry.ParameterEnabled = true;
+      const bool isChosen = !entry.ParameterName.IsEmpty() || entry.High > entry.Low;
+      if (isChosen && !entry.ParameterEnabled) SwitchParameter(entry, true);
     } else if (parameters.size() > 1) {
       removed.push_back(TakeParameter(i));
     } else {
       first.ParameterEnabled = false;
+      BackUpValue(first);
       break;
     }
   }

@@ -84,6 +84,15 @@ TEST(EffectAdapter, EditsWhileAllModulatorsAreOffLast) {
     modulator.SwitchOn();
     adapter.SwitchModulators(true);
   }
+
+  // One that was switched on meanwhile has moved nothing, whatever it points at by now.
+  adapter.SwitchModulators(false);
+  modulator.SwitchOffByUser();
+  modulator.SwitchOn();
+  modulator.ChooseParameter(0, adapter.ID("Second"));
+  for (const char* name : {"First", "Second"}) adapter.Set(name, 0.75);
+  modulator.SwitchOffByUser();
+  for (const char* name : {"First", "Second"}) EXPECT_NEAR(adapter.Get(name), 0.75, 1e-9) << name;
 }
 
 TEST(EffectAdapter, RaisedTriggersStepThroughPresets) {

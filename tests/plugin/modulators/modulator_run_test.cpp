@@ -1,3 +1,4 @@
+#include "plugin/adapter/target_model.h"
 #include "plugin/modulators/follower.h"
 #include "tests/plugin/modulators/test_modulator.h"
 #include "tests/support/audio_thread_guard.h"
@@ -263,6 +264,56 @@ TEST(Modulator, RestoresTargetValues) {
   EXPECT_EQ(adapter.Output("Second"), 1);
   adapter.modulator.SwitchOffByUser();
   EXPECT_EQ(adapter.Output("Second"), 0);
+}
+
+// Whatever takes a target from a running modulator gives back the value that the user had set, once.
+TEST(Modulator, LeavesParametersAsTheUserHadThem) {
+  const std::pair<const char*, void (*)(ModulatedAdapter&)> actions[] = {
+      {"disabled",
+       [](ModulatedAdapter& adapter) {
+         const ZTargetModel model(adapter.modulator);
+         ZTargetValues edited = *model.Read(0);
+         edited.ParameterEnabled = false;
+         model.Write(0, *model.Read(0), edited);
+       }},
+      {"learning anew", [](ModulatedAdapter& adapter) { adapter.modulator.StartLearning(true); }},
+      {"replaced",
+       [](ModulatedAdapter& adapter) {
+         ZXMLItem other;
+         adapter.Modulators[1].StoreSettings({true, other}, true);
+         adapter.LoadModulator(adapter.modulator, other);
+       }},
+  };
+  for (const auto& [name, action] : actions) {
+    ModulatedAdapter adapter;
+    adapter.modulator.SwitchOff();
+    const int first = adapter.FindParameterByIdentifier("First");
+    adapter.SetParameter(first, 0.25);
+    adapter.modulator.SwitchOn();
+    adapter.modulator.AutomationR = true;
+    adapter.modulator.AutomatedValue.value = 1;
+    EXPECT_EQ(adapter.OutputAfter(Step), 1) << name;
+    action(adapter);
+    EXPECT_EQ(adapter.OutputAfter(Step), -0.5) << name;
+    if (adapter.modulator.IsLearning()) adapter.modulator.StopLearning();
+    adapter.SetParameter(first, 0.75);
+    adapter.modulator.SwitchOffByUser();
+    EXPECT_EQ(adapter.Output(), 0.5) << name;
+  }
+}
+
+// The values that were saved with it are of another time.
+TEST(Modulator, LoadedAloneGoesBackToThePresentValues) {
+  ModulatedAdapter adapter;
+  const int first = adapter.FindParameterByIdentifier("First");
+  ZXMLItem saved;
+  adapter.modulator.StoreSettings({true, saved}, true);
+  adapter.modulator.SwitchOff();
+  adapter.SetParameter(first, 0.25);
+  adapter.LoadModulator(adapter.modulator, saved);
+  adapter.Run(Step);
+  adapter.modulator.SwitchOffByUser();
+  EXPECT_EQ(adapter.Output(), -0.5);
 }
 
 // A new modulator's only entry points at the plug-in's first parameter, which nobody chose and nothing moves.
