@@ -75,7 +75,7 @@ double ZLFO::ComputeOutput(const ZEffectHostData& time, const float* const* inpu
 double ZLFO::MoveShape(const ZEffectHostData& time, int frames, ZSharedModulation& shared) {
   double increment = Frequency.Current() / sampleRate * (HiSpeed ? 10 : 1);
   if (const int group = PhaseSyncGroup; group >= 1 && group <= ZPhaseSyncGroups::Count)
-    shared.phases.Synchronize(group - 1, phase, increment, frames);
+    shared.phases.Synchronize(group - 1, phase, increment);
   // Where notes place the shape, the host gives only the speed.
   double unused = phase;
   if (HostSync.enabled) {

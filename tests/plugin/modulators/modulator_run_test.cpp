@@ -61,6 +61,13 @@ TEST(Modulator, GroupsShareAPhase) {
     adapter.Run(Step);
     EXPECT_NEAR(adapter.Output(), adapter.Output("Second"), 1e-9);
   }
+
+  // The first one leads, however long the blocks are.
+  for (int i : {0, 1}) adapter.Modulators[i].ZMIDIResetProcessor::Enabled = true;
+  adapter.Note(60, true);
+  for (const int frames : {100, 500, 1000}) adapter.Run(frames);
+  adapter.Run(Step);
+  EXPECT_NEAR(adapter.Output(), adapter.modulator.Signal.GetValue(1600 * 9.0 / 48000), 1e-6);
 }
 
 TEST(Modulator, FollowsTheLevel) {
