@@ -51,6 +51,11 @@ class TypeButton final : public ZButton {
 
  private:
   void OnContentChanged(ZSharedContent&) override {}  // does not centre, so that the pictures line up
+  /// Enter does what a double click does: it chooses the type and closes the window.
+  void OnKeyReleased(ZPoint at) override {
+    ZButton::OnKeyReleased(at);
+    OnDoubleClick.Post(GlobalEventProcessor, {{nullptr, this}, at.x, at.y});
+  }
 };
 
 }  // namespace
@@ -71,8 +76,8 @@ ZBandWindow::ZBandWindow(ZEqualizerView& view, int band)
   AddGeneralPanel();
   if (processor) AddDynamicsPanel();
   AddHarmonicsPanel();
-  CreateOkCancelButtons(*this, false);
-  MoveLastLayoutTo(1);  // behind the type chooser, and ahead of the panels
+  CreateOkCancelButtons(*this, false).first->SetFocus();  // else Enter would choose the first type
+  MoveLastLayoutTo(1);                                    // behind the type chooser, and ahead of the panels
   ZBandWindow::Actualise();
 }
 

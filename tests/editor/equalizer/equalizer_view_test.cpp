@@ -124,6 +124,19 @@ TEST_F(EqualizerEditor, TypeAndSwitchDecideWhichControlsAreEnabled) {
   for (const char* name : {"type4", "freq4", "gain4"}) EXPECT_FALSE(Get(name).Enabled) << name;
 }
 
+TEST_F(EqualizerEditor, EnterClosesTheBandWindowAndChangesOnlyAChosenType) {
+  band.Type = static_cast<int>(DynamicBandType::HighSlope);
+  OpenBandWindow(4);
+  Key(ZKeyCode::Enter);
+  EXPECT_FALSE(FindWindow("EqBandSettingsDynamic"));
+  EXPECT_EQ(band.Type, static_cast<int>(DynamicBandType::HighSlope));
+
+  GetTypeButtons(OpenBandWindow(4))[static_cast<int>(DynamicBandType::Notch)]->SetFocus();
+  Key(ZKeyCode::Enter);
+  EXPECT_FALSE(FindWindow("EqBandSettingsDynamic"));
+  EXPECT_EQ(band.Type, static_cast<int>(DynamicBandType::Notch));
+}
+
 TEST_F(EqualizerEditor, ResetAndInvertReachTheHostWithTheBandsNextEdit) {
   TypeValue(Get("gain4"), "6");
   TypeValue(Get("dynamics4"), "-12");
