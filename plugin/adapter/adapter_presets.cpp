@@ -95,8 +95,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::ReplaceModulators(const std::functi
   // the one that was saved is of another time.
   RestoreModulatedParameters();
   load();
-  for (ZLFO& modulator : Modulators)
-    if (modulator.Enabled.IsOn()) modulator.BackUpParameters();
+  BackUpModulatedParameters();
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::LoadActivePreset(int index) {

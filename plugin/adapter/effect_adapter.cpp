@@ -8,10 +8,10 @@
 #include "plugin/effect/parameter_adapters.h"
 
 ZAudioEffectPluginToAudioPluginAdapter::ZAudioEffectPluginToAudioPluginAdapter()
-    : Modulators{{{*this, 0, ModulatorsEnabled},
-                  {*this, 1, ModulatorsEnabled},
-                  {*this, 2, ModulatorsEnabled},
-                  {*this, 3, ModulatorsEnabled}}},
+    : Modulators{{{*this, 0, Modulators, ModulatorsEnabled},
+                  {*this, 1, Modulators, ModulatorsEnabled},
+                  {*this, 2, Modulators, ModulatorsEnabled},
+                  {*this, 3, Modulators, ModulatorsEnabled}}},
       MultiParameters{{{*this, 0}, {*this, 1}, {*this, 2}, {*this, 3}}},
       MIDIControllers(*this),
       SignalPresets{{ZPresetManagerBase(&Modulators[0].Signal.CurrentPresetIndex),

@@ -43,7 +43,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   ZPlugin* GetEffect() const { return effect; }
 
   ZRelaxed<bool> ModulatorsEnabled{true};
-  std::array<ZLFO, 4> Modulators;
+  ZLFO::Group Modulators;
   std::array<ZMultiParameter, 4> MultiParameters;
   ZMIDIControllers MIDIControllers;
   /// The control rate: the longest sub-block, in internal frames, while parameters are modulated or ramped. Shorter
@@ -177,6 +177,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void StoreModulators(const ZStoreRecord& record);
   /// Runs `load`, which replaces modulators while their parameters stay.
   void ReplaceModulators(const std::function<void()>& load);
+  void BackUpModulatedParameters();
   void GenerateRandomModulatorSettings();
   void RandomizeModulators(const std::function<bool(const ZLFO&)>& isWanted);
   void FillBankAtRandom(ZMultiParameter& target, int bank);

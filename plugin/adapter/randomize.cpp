@@ -130,6 +130,11 @@ void ZAudioEffectPluginToAudioPluginAdapter::SwitchModulators(bool on) {
   if (ModulatorsEnabled == on) return;
   if (!on) RestoreModulatedParameters();
   ModulatorsEnabled = on;
+  BackUpModulatedParameters();
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::BackUpModulatedParameters() {
+  for (ZLFO& modulator : Modulators) modulator.ForgetBackups();
   for (ZLFO& modulator : Modulators)
     if (modulator.Enabled.IsOn()) modulator.BackUpParameters();
 }

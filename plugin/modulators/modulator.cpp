@@ -3,9 +3,10 @@
 #include "plugin/base/audio_plugin.h"
 #include "plugin/modulators/modulator_sources.h"
 
-ZLFO::ZLFO(ZAudioPlugin& plugin, int index, const ZRelaxed<bool>& masterSwitch)
+ZLFO::ZLFO(ZAudioPlugin& plugin, int index, const Group& group, const ZRelaxed<bool>& masterSwitch)
     : ZParameterToEditContainer(plugin, index),
       sources(std::make_unique<Sources>(plugin.channelCountLock)),
+      group(group),
       masterSwitch(masterSwitch) {
   InitRecords();
   Signal.Lock = MIDIEnvelope.Lock = &plugin.channelCountLock;
@@ -60,11 +61,24 @@ void ZLFO::OnEnabledChanged() {
 }
 
 void ZLFO::BackUpParameters() {
+  ForgetBackups();
   for (const auto& entry : GetParameters()) BackUpValue(*entry);
 }
 
+void ZLFO::ForgetBackups() {
+  for (const auto& entry : GetParameters()) entry->ValueBackup = -1;
+}
+
 void ZLFO::BackUpValue(ZValueRangeParameters& entry) {
-  entry.ValueBackup = masterSwitch && entry.ParameterEnabled ? plugin.GetParameter(entry.ParameterID) : -1;
+  entry.ValueBackup = -1;
+  if (!masterSwitch || !entry.ParameterEnabled) return;
+  double value = plugin.GetParameter(entry.ParameterID);
+  // Where another target moves the parameter already, that one knows its unmodulated value.
+  for (const ZLFO& modulator : group)
+    for (const auto& other : modulator.GetParameters())
+      if (modulator.isSwitchedOn && other->ParameterID == entry.ParameterID && other->ValueBackup >= 0)
+        value = other->ValueBackup;
+  entry.ValueBackup = value;
 }
 
 void ZLFO::Restore(const ZValueRangeParameters& entry) {

@@ -33,8 +33,9 @@ const ZEnumNames& NamesOf(ZLFOEnvelopeMode);
 /// envelope and the follower, belong to whoever holds plugin.channelCountLock; the audio thread holds it for a block.
 class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor {
  public:
-  /// `masterSwitch` is that of all modulators together.
-  ZLFO(ZAudioPlugin& plugin, int index, const ZRelaxed<bool>& masterSwitch);
+  using Group = std::array<ZLFO, 4>;
+  /// `group` are the plug-in's modulators, this one among them, and `masterSwitch` is theirs.
+  ZLFO(ZAudioPlugin& plugin, int index, const Group& group, const ZRelaxed<bool>& masterSwitch);
   ~ZLFO() override;
 
   ZParameterRecord Enabled;
@@ -118,6 +119,8 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   /// Takes the present values of the enabled targets for the unmodulated ones. While the master switch is off there are
   /// none: the values are the user's, and nothing will be restored. Under the lock.
   void BackUpParameters();
+  /// Nothing will be restored until the next backup. Under the lock.
+  void ForgetBackups();
 
   /// Adds the parameters that hosts see, once. `onChange` is posted when editors should show them anew.
   void CreateModulatorParameters(const std::function<void()>& onChange);
@@ -177,6 +180,7 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   struct Sources;
   std::unique_ptr<Sources> sources;
 
+  const Group& group;
   const ZRelaxed<bool>& masterSwitch;
   double sampleRate = 44100;
   double phase = 0;           // of the shape, 0 to 1

@@ -309,6 +309,21 @@ TEST(Modulator, LeavesParametersAsTheUserHadThem) {
   }
 }
 
+TEST(Modulator, TwoOnOneParameterGiveItBackInAnyOrder) {
+  for (const int firstOff : {0, 1}) {
+    ModulatedAdapter adapter;
+    for (ZLFO& modulator : adapter.Modulators) modulator.HiSpeed = true;
+    adapter.Run(10000);
+    adapter.Move(1, "First");
+    adapter.Run(10000);
+    for (const int index : {firstOff, 1 - firstOff}) {
+      adapter.Modulators[index].SwitchOffByUser();
+      adapter.Run(Step);
+    }
+    EXPECT_EQ(adapter.Output(), 0) << firstOff;
+  }
+}
+
 // The values that were saved with it are of another time.
 TEST(Modulator, LoadedAloneGoesBackToThePresentValues) {
   ModulatedAdapter adapter;
