@@ -39,15 +39,15 @@ void ZAudioEffectPluginToAudioPluginAdapter::PreProcess(int frames) {
   interpolationBlock = MaxLFOBlockSize;
 }
 
-bool ZAudioEffectPluginToAudioPluginAdapter::IsRaised(const ZParameterRecord& trigger, double& last) {
-  constexpr double Threshold = 2.0 / 3;
-  const double value = trigger.value;
-  return std::exchange(last, value) < Threshold && value >= Threshold;
+bool ZAudioEffectPluginToAudioPluginAdapter::IsRaised(const ZParameterRecord& trigger, ZRelaxed<bool>& wasUp) {
+  const bool isUp = trigger.value >= 2.0 / 3, isRaised = isUp && !wasUp;
+  wasUp = isUp;
+  return isRaised;
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::CheckPresetTriggers() {
-  if (IsRaised(presetTriggerPrevious, lastPrevious)) SwitchPreset(-1);
-  if (IsRaised(presetTriggerNext, lastNext)) SwitchPreset(1);
+  if (IsRaised(presetTriggerPrevious, wasPreviousUp)) SwitchPreset(-1);
+  if (IsRaised(presetTriggerNext, wasNextUp)) SwitchPreset(1);
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::CompleteRequests() {

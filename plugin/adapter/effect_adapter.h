@@ -187,7 +187,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void FeedMeters(const float* const* inputs, const float* const* outputs, int frames);
   void CheckPresetTriggers();
   /// Rising-edge detection, once a block.
-  static bool IsRaised(const ZParameterRecord& trigger, double& last);
+  static bool IsRaised(const ZParameterRecord& trigger, ZRelaxed<bool>& wasUp);
 
   std::unique_ptr<ZAudioEffectPluginHost> effectHost;
   ZPlugin* effect = nullptr;  // owned by effectHost
@@ -200,7 +200,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   ZRelaxed<bool> isInTrial{false};         // the settings are only being tried: neither host nor editor is told of them
 
   ZParameterRecord presetTriggerPrevious, presetTriggerNext;  // hosts step through the presets by raising them
-  double lastPrevious = 0, lastNext = 0;                      // their values at the last block
+  ZRelaxed<bool> wasPreviousUp{false}, wasNextUp{false};      // at the last block
   std::atomic<int> pendingPresetStep{0};
   int presetStepRequest = 0, renderRequest = 0, hostUpdateRequest = 0;  // numbers of the worker's jobs
 

@@ -64,7 +64,15 @@ void ZAudioPlugin::ProcessPiece(const float* const* inputs, float* const* output
   Processing& p = *processing;
   const int covered = bypass ? 0 : p.channels;
   p.ReadInputs(inputs, offset, frames, channelsPerBus, covered);
-  if (covered > 0) ProcessSound(frames);
+  if (covered > 0) {
+    ProcessSound(frames);
+    // What the filters of the up-sampling still hold from before a bypass leaves them unheard.
+    const int stale = std::min(p.staleFrames, frames);
+    for (int channel = 0; channel < covered; channel++) vec::copy(p.outputs[channel], p.bypassed[channel], stale);
+    p.staleFrames -= stale;
+  } else {
+    p.staleFrames = p.latency + p.latency / 3;
+  }
 
   for (int channel = 0; channel < channelsPerBus; channel++) {
     if (!outputs[channel]) continue;

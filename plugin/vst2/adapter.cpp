@@ -273,7 +273,8 @@ intptr_t ZAudioPluginVSTAdapter::SetChunk(const void* data, intptr_t size) {
 void ZAudioPluginVSTAdapter::SetParameter(int identifier, float value) {
   // Hosts answer an edit by setting that parameter: some from within the call, others later.
   const bool isEcho = calls.IsEcho(identifier, value);
-  if (!isEcho && !automating.IsSet()) plugin->SetParameter(identifier, value);
+  // Some set every parameter once more after a state. A multiparameter would then move its targets off their values.
+  if (!isEcho && !automating.IsSet()) plugin->SetParameterIfChanged(identifier, value);
 }
 
 void ZAudioPluginVSTAdapter::SendAutomation(int identifier, double value) {

@@ -1,5 +1,6 @@
 // What holds through either host interface.
 
+#include <fstream>
 #include <thread>
 
 #include "core/base/exception.h"
@@ -135,6 +136,39 @@ TEST_P(BothInterfaces, KeepEverySettingInAState) {
   ASSERT_TRUE(other->LoadState(state));
   EXPECT_NEAR(other->GetValue(other->FindParameter("Band 4 gain")), 0.25, 1e-6);
   EXPECT_EQ(other->SaveState(), state);
+}
+
+TEST_P(BothInterfaces, KeepAStateWhenTheHostThenSetsEveryParameter) {
+  const std::filesystem::path presets =
+      std::filesystem::path(getenv("HOME")) / ".local/share/Tarnwell/Brenvikpresets.xml";
+  std::filesystem::create_directories(presets.parent_path());
+  std::ofstream(presets) << R"(<presets><preset name="a"/><preset name="b" parameterGain="6"/></presets>)";
+  const std::string settings =
+      R"(<settings><MultiParameters><MultiParameter0 Value="0.8"><Parameter ParameterName="Equalizer band 4 - Gain 4")"
+      R"( Value="0" MaxValue="1" FullRange="4"/></MultiParameter0></MultiParameters></settings>)";
+  auto plugin = Open(), reopened = Open();
+  reopened->offline = true;  // blocks wait for presets
+  reopened->Prepare(48000, Block);
+  const int trigger = plugin->FindParameter("Preset trigger - next");
+  ASSERT_TRUE(plugin->LoadState({reinterpret_cast<const uint8_t*>(settings.data()), settings.size()}));
+  plugin->SetValue(plugin->FindParameter("Band 4 gain"), 0.3);  // by hand, after the multiparameter
+  const std::vector<uint8_t> state = plugin->SaveState();
+  plugin->SetValue(trigger, 1);
+
+  ASSERT_TRUE(reopened->LoadState(state));
+  const auto count = static_cast<int>(plugin->GetParameters().size());
+  for (int i = 0; i < count; i++) reopened->SetValue(i, plugin->GetValue(i));
+  Channels in(4, Block), out(2, Block);
+  reopened->Process(in.pointers.data(), out.pointers.data(), Block);
+  EXPECT_EQ(reopened->SaveState(), state);
+
+  // From now on it steps.
+  for (const double value : {0, 1}) {
+    reopened->SetValue(trigger, value);
+    reopened->Process(in.pointers.data(), out.pointers.data(), Block);
+  }
+  EXPECT_NE(reopened->SaveState(), state);
+  std::filesystem::remove(presets);
 }
 
 TEST_P(BothInterfaces, RefuseInvalidStatesAndKeepTheirSettings) {

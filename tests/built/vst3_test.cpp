@@ -216,6 +216,27 @@ TEST_F(VST3, Bypass) {
   }
 }
 
+TEST_F(VST3, NoOldSoundReturnsAfterABypass) {
+  const std::string settings = R"(<settings upsampling="2"/>)";
+  ASSERT_TRUE(plugin.LoadState({reinterpret_cast<const uint8_t*>(settings.data()), settings.size()}));
+  Channels tone(4, 512, 0.5f), silence(4, 512), out(2, 512);
+  const int bypass = plugin.FindParameter("Bypass");
+  const auto play = [&](const Channels& in, int blocks) {
+    double loudest = 0;
+    for (int i = 0; i < blocks; i++) {
+      plugin.Process(in.pointers.data(), out.pointers.data(), 512);
+      loudest = std::max(loudest, out.Power(0));
+    }
+    return loudest;
+  };
+  EXPECT_NEAR(play(tone, 10), 0.25, 0.01);
+  plugin.SetValue(bypass, 1);
+  play(silence, 10);
+  plugin.SetValue(bypass, 0);
+  EXPECT_LT(play(silence, 10), 1e-9);
+  EXPECT_NEAR(play(tone, 10), 0.25, 0.01);
+}
+
 TEST_F(VST3, HostsMayStartItTwiceAndEndItTwice) {
   auto component = plugin.module.CreateComponent();
   EXPECT_EQ(component->initialize(nullptr), vst3::Ok);
