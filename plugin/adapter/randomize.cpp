@@ -134,7 +134,8 @@ void ZAudioEffectPluginToAudioPluginAdapter::SwitchModulators(bool on) {
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::BackUpModulatedParameters() {
-  for (ZLFO& modulator : Modulators) modulator.ForgetBackups();
+  for (ZLFO& modulator : Modulators)
+    if (modulator.Enabled.IsOn()) modulator.ForgetBackups();
   for (ZLFO& modulator : Modulators)
     if (modulator.Enabled.IsOn()) modulator.BackUpParameters();
 }
