@@ -35,7 +35,8 @@ void ZAudioEffectPluginToAudioPluginAdapter::PreProcess(int frames) {
     for (const ZLFO& modulator : Modulators) isModulating |= modulator.IsRunning();
   for (ZMultiParameter& multiParameter : MultiParameters) isModulating |= multiParameter.CheckSwitch();
   const int longest = std::min(preparedBlock, effectBlockLimit.Get());
-  maximumSubBlock = isModulating ? std::min(longest, MaxLFOBlockSize.Get()) : longest;
+  const int wished = MaxLFOBlockSize > 0 ? MaxLFOBlockSize.Get() : 256;  // damaged states hold anything
+  maximumSubBlock = isModulating ? std::min(longest, wished) : longest;
   interpolationBlock = MaxLFOBlockSize;
 }
 

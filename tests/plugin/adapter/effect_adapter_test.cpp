@@ -310,6 +310,11 @@ TEST_F(ChangingAdapter, BlocksFollowTheEffectsLimitUpToThePreparedSize) {
     Run(1000);
     EXPECT_EQ(Effect().heard[0].frames, frames);
   }
+  Effect().LimitBlocks(100);
+  adapter.MaxLFOBlockSize = 0;  // of a damaged state
+  adapter.Modulators[0].SwitchOn();
+  Run(1000);
+  EXPECT_EQ(Effect().heard[0].frames, 100);
 }
 
 TEST_F(ChangingAdapter, FeedsTheGainReductionMeter) {
