@@ -1,5 +1,6 @@
 #include "editor/colors/color_field.h"
 
+#include "gfx/bitmap_adjust.h"
 #include "gfx/drawer.h"
 
 namespace {
@@ -26,10 +27,6 @@ ZColor GetPureHue(int hue) {
   const ZColor bySextant[] = {{Top, rising, 0},  {falling, Top, 0}, {0, Top, rising},
                               {0, falling, Top}, {rising, 0, Top},  {Top, 0, falling}};
   return bySextant[6 * hue / 256];
-}
-
-bool IsLight(ZColor color) {
-  return (19595 * color.red + 38469 * color.green + 7471 * color.blue) / 65536 >= 128;
 }
 
 }  // namespace

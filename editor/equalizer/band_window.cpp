@@ -5,6 +5,7 @@
 #include "editor/equalizer/advanced_window.h"
 #include "editor/equalizer/band_pictures.h"
 #include "editor/equalizer/equalizer_view.h"
+#include "gfx/bitmap_adjust.h"
 #include "gfx/drawer.h"
 #include "gfx/span_ops.h"
 #include "gui/base/caption_button.h"
@@ -44,9 +45,11 @@ class TypeButton final : public ZButton {
     return WidestContent.ComputeSize(drawer);
   }
   void PaintBackground(ZDrawer& drawer) override {
+    InvertedBackground = false;
     if (ControlType != ZControlType::NoBackground) return ZButton::PaintBackground(drawer);
-    drawer.FillRoundRectangle({0, 0, GetSize().x - 1, GetSize().y - 1}, ScaleX(3), GetColor(ZStdColor::Highlight),
-                              ZColorOp::Alphablend);
+    const ZColor color = GetColor(ZStdColor::Highlight);
+    drawer.FillRoundRectangle({0, 0, GetSize().x - 1, GetSize().y - 1}, ScaleX(3), color, ZColorOp::Alphablend);
+    InvertedBackground = !IsLight(color);
   }
 
  private:

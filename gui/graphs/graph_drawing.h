@@ -1,6 +1,7 @@
 // Small drawing routines that the graph editor and its graphs share.
 #pragma once
 
+#include "gfx/bitmap_adjust.h"
 #include "gfx/clip_scope.h"
 #include "gfx/span_ops.h"
 
@@ -9,14 +10,9 @@ constexpr ZColor Inverted(ZColor color) {
   return ZColor(255 - color.red, 255 - color.green, 255 - color.blue, color.alpha);
 }
 
-/// The perceived brightness, 0 to 255.
-constexpr int GetLuminance(ZColor color) {
-  return (color.red * 19595 + color.green * 38469 + color.blue * 7471) >> 16;
-}
-
 /// White for a dark colour and black for a light one, with the same alpha.
 constexpr ZColor GetContrastColor(ZColor color) {
-  return GetLuminance(color) < 128 ? ZColor(255, 255, 255, color.alpha) : ZColor(0, 0, 0, color.alpha);
+  return IsLight(color) ? ZColor(0, 0, 0, color.alpha) : ZColor(255, 255, 255, color.alpha);
 }
 
 /// The rectangle with these opposite corners.

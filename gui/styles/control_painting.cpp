@@ -86,8 +86,7 @@ void ZTexturedStyle::PaintControl(ZControl& control, ZDrawer& drawer) {
     return;
   }
   if (const ZElementButton* button = FindButtonElement(type))
-    return (control.InvertedContent && button->InvertedImage ? *button->InvertedImage : button->Image)
-        .Draw(drawer, rect, state);
+    return button->GetImage(control.InvertedContent).Draw(drawer, rect, state);
   switch (type) {
     case ZControlType::CheckBox:
       return DrawCheckBox(control, drawer, rect, state);
@@ -202,7 +201,10 @@ void ZTexturedStyle::DrawTreeLine(const ZControl&, ZDrawer& drawer, ZPoint from,
 }
 
 void ZTexturedStyle::DrawTabItem(const ZControl&, ZDrawer& drawer, const ZRect& rect, bool selected) {
-  (selected ? elements.TabSet.SelectedItem : elements.TabSet.Item).Draw(drawer, rect, drawer.GetEnabled());
+  const ZElementStates& item = selected ? elements.TabSet.SelectedItem : elements.TabSet.Item;
+  const uint8_t state = drawer.GetEnabled();
+  item.Draw(drawer, rect, state);
+  drawer.SetEnabled(WithBit(state, OnDarkFill, item.IsDark(state)));
 }
 
 void ZTexturedStyle::DrawMenuBarItem(const ZControl&, ZDrawer& drawer, const ZRect& rect, bool selected, bool enabled) {

@@ -1,4 +1,5 @@
 #include "core/base/exception.h"
+#include "gfx/bitmap_adjust.h"
 #include "gfx/clip_scope.h"
 #include "gfx/shaded_fill.h"
 #include "gui/base/control.h"
@@ -122,6 +123,11 @@ uint8_t ZElementStates::GetAlpha(uint8_t state) const {
   if (state & ZDrawState::Clicked) return StateAlpha[highlighted ? 5 : 4];
   if (state & ZDrawState::Focused) return StateAlpha[highlighted ? 3 : 1];
   return StateAlpha[highlighted ? 2 : 0];
+}
+
+bool ZElementStates::IsDark(uint8_t state) const {
+  const ZElementState& chosen = Choose(state);
+  return chosen.Images.empty() && chosen.Paint.FillColor.alpha >= 128 && !IsLight(chosen.Paint.FillColor);
 }
 
 void ZElementStates::Draw(ZDrawer& drawer, const ZRect& rect, uint8_t state) const {

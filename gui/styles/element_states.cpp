@@ -22,10 +22,20 @@ void ReadText(const ZXMLItem& item, const char* key, T (*parse)(const ZString&),
   if (text && !text->IsEmpty()) value = parse(*text);
 }
 
+/// Lowers the saturation until the hue is a light one at full brightness. Tinting takes only these two.
+ZColor MakeLight(ZColor color) {
+  color = WithValue(color, 255);
+  while (!IsLight(color))
+    for (auto channel : {&ZColor::red, &ZColor::green, &ZColor::blue})
+      color.*channel = static_cast<uint8_t>(color.*channel + (255 - color.*channel) / 8);
+  return color;
+}
+
 /// A main colour whose alpha is the weight with which it tints.
-ZColor GetTint(const ZStyleDefinition& definition, int index, int amount) {
+ZColor GetTint(const ZElementLayout& layout, const ZStyleDefinition& definition, int index) {
   ZColor color = definition.MainColors[index];
-  color.alpha = static_cast<uint8_t>(std::min((color.alpha + 1) * amount >> 8, 255));
+  if (layout.TintLight) color = MakeLight(color);
+  color.alpha = static_cast<uint8_t>(std::min((color.alpha + 1) * layout.ChangeColorToMain[index] >> 8, 255));
   return color;
 }
 
@@ -42,8 +52,8 @@ ZElementImage ReadImage(const ZXMLItem& item, const ZStyleDefinition& definition
   const float added = read("changesaturation", 0), factor = read("multiplysaturation", 1);
   if (added != 0 || factor != 1) ChangeSaturation(bitmap, static_cast<int>(added), factor);
   for (int i = 0; i < 4; ++i)
-    if (const int amount = layout.ChangeColorToMain[i])
-      (layout.ColorizeWithSaturation ? ColorizeWithSaturation : Colorize)(bitmap, GetTint(definition, i, amount));
+    if (layout.ChangeColorToMain[i])
+      (layout.ColorizeWithSaturation ? ColorizeWithSaturation : Colorize)(bitmap, GetTint(layout, definition, i));
   return {layout, std::move(bitmap)};
 }
 
@@ -79,14 +89,15 @@ void ZElementLayout::Read(const ZXMLItem& item, const ZStyleDefinition& definiti
   for (int i = 0; i < 4; ++i)
     ChangeColorToMain[i] = std::clamp(ReadInteger(item, TintKeys[i], ChangeColorToMain[i]), 0, 1023);
   ColorizeWithSaturation = ReadByte(item, "colorizewithsaturation", ColorizeWithSaturation) != 0;
+  TintLight = ReadByte(item, "tintlight", TintLight) != 0;
 }
 
 ZColor ZElementLayout::Tint(ZColor color, const ZStyleDefinition& definition) const {
   ZBitmap pixel(1, 1);
   pixel.Fill(color);
   for (int i = 0; i < 4; ++i)
-    if (const int amount = ChangeColorToMain[i])
-      (ColorizeWithSaturation ? ::ColorizeWithSaturation : Colorize)(pixel, GetTint(definition, i, amount));
+    if (ChangeColorToMain[i])
+      (ColorizeWithSaturation ? ::ColorizeWithSaturation : Colorize)(pixel, GetTint(*this, definition, i));
   return *pixel.GetRow(0);
 }
 

@@ -19,6 +19,7 @@ struct ZElementLayout {
   ZBitmapFill EdgeFillH = ZBitmapFill::Stretch, EdgeFillV = ZBitmapFill::Stretch, CenterFill = ZBitmapFill::Stretch;
   std::array<int, 4> ChangeColorToMain{};  // 256ths of the main colour's own alpha
   bool ColorizeWithSaturation = true;
+  bool TintLight = false;  // a dark main colour tints as if it were a light one of the same hue
 
   /// What the item does not give stays as it is.
   void Read(const ZXMLItem& item, const ZStyleDefinition& definition);
@@ -73,6 +74,9 @@ struct ZElementStates {
   ZPoint GetNaturalSize() const;
   /// Of the first picture of Normal; 0 x 0 without one.
   ZPoint GetImageSize() const;
+
+  /// Whether dark text could not be read on it.
+  bool IsDark(uint8_t state) const;
 
   void Draw(ZDrawer& drawer, const ZRect& rect, uint8_t state) const;
   void DrawFitted(ZDrawer& drawer, const ZRect& rect, uint8_t flags, uint8_t state) const;

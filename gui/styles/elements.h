@@ -38,8 +38,12 @@ struct ZElementButton {
   ZElementButton() = default;
   ZElementButton(const ZXMLItem& item, const ZStyleDefinition& definition);
 
+  const ZElementStates& GetImage(bool onDarkGround) const {
+    return onDarkGround && InvertedImage ? *InvertedImage : Image;
+  }
+
   ZElementStates Image;
-  /// On dark grounds. While such a button is pressed, its content has the normal colours.
+  /// On dark grounds. While such a button is pressed, its content has the normal colours, if they can be read.
   std::optional<ZElementStates> InvertedImage;
   ZPoint ContentMove;  // while pressed
 };

@@ -126,8 +126,10 @@ std::optional<bool> ZTexturedStyle::GetInversion(const ZControl& control) const 
 bool ZTexturedStyle::IsInverted(const ZControl& control, uint8_t state) const {
   const ZElementButton* button = FindButtonElement(control.ControlType);
   constexpr uint8_t Pressed = ZDrawState::Enabled | ZDrawState::Clicked;
-  if (button && button->InvertedImage && (state & Pressed) == Pressed) return false;
-  return ZBaseStyle::IsInverted(control, state);
+  const bool hasOwnGround = button && button->InvertedImage && (state & Pressed) == Pressed;
+  if (!hasOwnGround && ZBaseStyle::IsInverted(control, state)) return true;
+  // The user may choose a dark main colour.
+  return state & OnDarkFill || (button && button->GetImage(control.InvertedContent).IsDark(state));
 }
 
 int ZTexturedStyle::GetCaptionHeight(ZControlType type, ZCaptionType caption, bool windowFrame) const {

@@ -62,6 +62,9 @@ class ZTexturedStyle : public ZBaseStyle {
   bool IsInverted(const ZControl& control, uint8_t state) const override;
 
  private:
+  /// Beside the bits of ZDrawState: DrawTabItem leaves it in its drawer, and so the tab's content can be read.
+  static constexpr uint8_t OnDarkFill = 16;
+
   ZStringList FindStyleFiles() const;
   const ZElementCaption* FindCaptionElement(ZControlType type, ZCaptionType caption) const;
   const ZElementButton* FindButtonElement(ZControlType type) const;

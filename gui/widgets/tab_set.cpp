@@ -205,7 +205,7 @@ void ZTabSet::PaintTab(ZDrawer& drawer, int index) {
     GetStyle().DrawTabItem(*this, tabDrawer, band, index == GetSelected());
   else if (index == GetSelected())
     drawer.FillRectangle(band, drawer.GetStyleColor(ZStdColor::Shape), ZColorOp::Alphablend);
-  DrawTab(drawer, index, GetTabContentRect(tab), state);
+  DrawTab(drawer, index, GetTabContentRect(tab), tabDrawer.GetEnabled());
   drawer.SetClipRect(outerClip);
 }
 

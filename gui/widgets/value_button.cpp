@@ -6,7 +6,7 @@
 ZValueButton::ZValueButton(ZControl* parent, const ZString& name, ZValueHolder value)
     : ZDraggedValue(parent, name, ZControlType::Edit, {.middleButtonDrags = true}, std::move(value)),
       ItemMenuMode(HasItemMenu() && GetValue()->GetStepCount() < 20) {
-  BarOpacity = 166;  // as pale as the filled part of a tracker
+  BarOpacity = 90;  // the text stands on it
 }
 
 bool ZValueButton::ProcessInput(const ZSystemEvent& event) {

@@ -2,11 +2,20 @@
 // smallest, a middle and the largest scale. With BRENVIK_SCREENSHOTS, each window is saved into that folder.
 
 #include "core/module/resource_container.h"
+#include "editor/adapter/follower_settings.h"
 #include "editor/colors/style_window.h"
+#include "editor/equalizer/equalizer_view.h"
+#include "editor/shell/surround_window.h"
 #include "gui/base/control_content.h"
+#include "gui/dialogs/message_box.h"
+#include "gui/dialogs/note_window.h"
+#include "gui/dialogs/progress_window.h"
+#include "gui/files/choose_file.h"
+#include "gui/graphs/graph_editor.h"
 #include "gui/styles/base_style.h"
 #include "gui/widgets/arrow_slider.h"
 #include "gui/widgets/knob.h"
+#include "plugin/modulators/follower.h"
 #include "tests/support/editor/editor_test.h"
 #include "tests/support/gui/test_display.h"
 
@@ -146,6 +155,63 @@ TEST_P(Layout, NothingIsCutAndNothingOverlaps) {
   Get("Bands").SetCollapsed(true);
   Get("AutoEqualizer").SetCollapsed(false);
   CheckWindow(Editor(), "capture");
+}
+
+TEST_P(Layout, HoldsInTheWindowsBehindOtherWindows) {
+  Command(GetParam().mode)();
+  Tick();
+  const auto press = [this](ZControl& window, const char* path) {
+    return [this, &button = Find(window, path)] { Click(button); };
+  };
+
+  RightClick(Get("enable4"));
+  CheckModal("advancedband", press(*GetActiveWindow(), "Dynamics/Advanced"));
+  Close(*GetActiveWindow());
+
+  plugin.MultiParameters[0].Mode = ZMultiParameterMode::Banks;
+  CheckModeless("banks", Button("multiparam0"));
+  Button("multiparam1")();
+  CheckModeless("information", press(*GetActiveWindow(), "Info"));
+  CheckModal("selector", press(*GetActiveWindow(), "Parameter"));
+  Close(*GetActiveWindow());
+
+  Button("lfo0")();
+  ZControl& modulator = *GetActiveWindow();
+  std::vector<ZControl*> shapes = Find(modulator, "Trackers").Children;
+  std::erase_if(shapes, [](ZControl* child) { return child->Name != "edit"; });
+  CheckModal("customshape", [&] { Click(*shapes.at(0)); });
+  CheckModeless("steps", [&] { Click(*shapes.at(1)); });
+  CheckModeless("advancedshape", press(modulator, "Trackers/Advanced"));
+  Close(modulator);
+
+  ZLFO& follower = plugin.Modulators[0];
+  const ZDetectorOptions before = follower.GetFollower().GetOptions();
+  ZDetectorOptions options = before;
+  options.SideChainEqEnabled = true;
+  follower.GetFollower().ReplaceOptions(before, options, follower.Follower);
+  ZDynamicsProcessorAdvancedSettings detector(&Editor(), follower, ZValueControlKind::Knob);
+  CheckModeless("detector", [&] { detector.ShowModeless(&Editor()); });
+  ZWindow owner("owner");
+  owner.InitializeWindow(&Editor(), "Side-chain equalizer");
+  ZEqualizerView sideChain(follower.GetFollower().SideChainEq, owner.Add<ZGraphEditor>("graph"),
+                           ZValueControlKind::Knob);
+  CheckModeless("plainband", [&] { sideChain.ShowBandWindow(3, ZEqualizerView::WindowKind::Popup); });
+
+  CheckModal("areas", Button("Graph/Areas"));
+  CheckModal("morphing", Button("Morph"));
+  CheckModal("surround", [&] { ZSurroundSettingsWindow(Editor(), Editor()).ShowModal(&Editor()); });
+  CheckModal("contact", Command("Contact support"));
+  CheckModal("submission", [&] { ZNoteWindowWithAttachement("SendPreset").ShowModal(&Editor()); });
+  CheckModal("file", [&] { ChooseFile(&Editor(), "file", ZFileMode::Load, "Open", "Audio files", "wav;flac;mp3"); });
+  CheckModal("question", [&] { ZMessageDialogWindow::ShowQuestion("Are you sure?", &Editor()); });
+  CheckModeless("value", [&] { Click(Get("GainOut"), ZKeys::Shift); });
+  ZProgressWindow progress("Searching for internet connection for online preset exchange", &Editor(), {.barCount = 2});
+  CheckModal("progress", [&] { progress.ShowModal(&Editor()); });
+  InModal([&](ZControl& window) {
+    CheckModal("color", press(window, "maincoloreditor0"));
+    Close(window);
+  });
+  Command("Style")();
 }
 
 }  // namespace

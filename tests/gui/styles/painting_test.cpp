@@ -2,6 +2,7 @@
 
 #include "core/base/exception.h"
 #include "core/io/file_system.h"
+#include "gfx/bitmap_adjust.h"
 #include "gui/base/caption_button.h"
 #include "gui/base/styled_controls.h"
 #include "gui/base/window_system.h"
@@ -127,6 +128,20 @@ TEST_F(Style, MainColorsGiveTheIntendedLookAndEachChangesIt) {
     EXPECT_LE(distance(sample(DefaultStyle(), i), intended[i]), 8) << i;
     ZStyle& blue = Edited([i](ZXMLItem& root) { root.SetAttribute(GetMainColorKey(i), "2060FF"); });
     EXPECT_GT(distance(sample(blue, i), intended[i]), 40) << i;
+  }
+}
+
+TEST_F(Style, TextCanBeReadOnAnyMainColor) {
+  for (const char* color : {"F9A002", "1030C0", "C01020", "000000", "FFFFFF"}) {
+    ZStyle& style = Edited([color](ZXMLItem& root) { root.SetAttribute(GetMainColorKey(0), color); });
+    for (const ZControlType type : {ZControlType::Button, ZControlType::TabSet}) {
+      Subject subject(type, {80, 20});
+      subject.state = Enabled | Clicked;
+      ZBitmap bitmap = subject.PaintWith(style);
+      ZDrawer drawer(bitmap, style, &subject, 0, Enabled | Clicked);
+      if (type == ZControlType::TabSet) style.DrawTabItem(subject, drawer, bitmap.GetBounds(), true);
+      EXPECT_NE(IsLight(drawer.GetStyleColor(ZStdColor::Text)), IsLight(bitmap.GetRow(10)[10])) << color;
+    }
   }
 }
 
