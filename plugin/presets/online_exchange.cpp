@@ -122,7 +122,7 @@ int ExchangePresetsOnline(ZPresetManagerBase& manager, const ZString& page, cons
   for (ZXMLItem* preset : CollectPresetItems(offered)) {
     const int index = GetIndex(*preset, -1);
     newest = std::max(newest, index);
-    if (index < known) preset->Delete();
+    if (index < known || !preset->HasAttribute("name")) preset->Delete();
   }
   const int next = newest + 1;
   advance();

@@ -89,7 +89,7 @@ int MergePresetItems(ZXMLItem& target, const ZXMLItem& source, int exchangeIndex
     const auto same = folders.find(folder.GetAttribute("Name"));
     if (same != folders.end())
       count += MergePresetItems(*same->second, folder, exchangeIndex);
-    else
+    else if (!CollectPresetItems(folder).empty())
       count += SetExchangeIndex(target.AddSubItem(folder), true, exchangeIndex);
   }
   return count;

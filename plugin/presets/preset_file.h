@@ -24,9 +24,9 @@ int CompressPresetItems(ZXMLItem& folder);
 /// The plain form. Throws when a packed preset is damaged.
 ZXMLItem ExpandPresetItem(const ZXMLItem& preset);
 
-/// Copies of those presets and folders of `source` whose names `target` does not have, folder by folder. Each copied
-/// preset is marked with the number of the exchange that it came with, 0 for those that are never sent. Returns how
-/// many.
+/// Copies of those presets and folders of `source` whose names `target` does not have, folder by folder, without empty
+/// folders. Each copied preset is marked with the number of the exchange that it came with, 0 for those that are never
+/// sent. Returns how many.
 int MergePresetItems(ZXMLItem& target, const ZXMLItem& source, int exchangeIndex);
 /// Marks presets, also those in folders below: all of them, or only those without a mark. Returns how many.
 int SetExchangeIndex(ZXMLItem& folder, bool overwrite, int exchangeIndex);

@@ -4,6 +4,7 @@
 #include "core/base/random.h"
 #include "core/io/file_system.h"
 #include "core/io/path_text.h"
+#include "core/text/formatter.h"
 #include "plugin/presets/preset_file.h"
 #include "plugin/presets/preset_mix.h"
 
@@ -31,10 +32,10 @@ void ZPresetManagerBase::TakeOverOldFile(const ZString& path) {
     presets.LoadFromFile(old, &incomplete);
     const auto count = static_cast<int>(CollectPresetItems(presets).size());
     // The old file is kept for presets whose names were taken, and for what could not be read of it.
-    if (MergePresetsFile(path, old, 0) == count && !incomplete)
-      ZFile::Delete(old);
-    else
-      ZFile::Rename(old, old + ".merged");
+    if (MergePresetsFile(path, old, 0) == count && !incomplete) return ZFile::Delete(old);
+    ZString kept = old + ".merged";
+    for (int number = 2; ZFile::PathExists(kept); number++) kept = Format("{0}.merged {1}", old, number);
+    ZFile::Rename(old, kept);
   } catch (const ZException&) {
     // The old file stays, and the next instance tries again.
   }
@@ -114,6 +115,9 @@ void ZPresetManagerBase::AddPreset(const ZString& name) {
 
 int ZPresetManagerBase::ApplyRandomPresetMix() {
   ZPresetMix mix(OpenDocument().Root());
-  if (mix.weight > 0) Apply(mix.settings);
+  if (mix.weight == 0) return 0;
+  const int index = CurrentIndex;
+  Apply(mix.settings);
+  CurrentIndex = index;  // some objects keep it among their settings, and the mix has that of another day
   return mix.weight;
 }

@@ -47,10 +47,12 @@ TEST_F(OnlineExchange, TakesWhatIsNewAndSendsWhatIsOwn) {
                "<Directory Name='D'><preset name='Old' ExchangeIndex='4'/></Directory><Directory/></p>");
   EXPECT_EQ(Exchange({Offer("<p><preset name='A' ExchangeIndex='3'/><preset name='B' ExchangeIndex='5'/>"
                             "<preset ExchangeIndex='6'/><preset name='bright' ExchangeIndex='7'/>"
-                            "<Directory Name='d'><preset name='C' ExchangeIndex='8'/></Directory></p>"),
+                            "<Directory Name='d'><preset name='C' ExchangeIndex='8'/></Directory>"
+                            "<Directory Name='E'><preset ExchangeIndex='8'/><preset name='F' ExchangeIndex='8'/>"
+                            "</Directory></p>"),
                       HttpOk + " ok \n"}),
-            2);
-  EXPECT_EQ(Presets(), "9: Bright0 My Preset 20 B9 Old4 C9");
+            3);
+  EXPECT_EQ(Presets(), "9: Bright0 My Preset 20 B9 Old4 C9 F9");
   ASSERT_EQ(requests.size(), 2u);
   EXPECT_EQ(requests[0].substr(0, 25), "POST /page.php HTTP/1.0\r\n");
   EXPECT_EQ(requests[0].substr(requests[0].find("\r\n\r\n") + 4), "id=Test&cmd=receive");
@@ -64,9 +66,12 @@ TEST_F(OnlineExchange, TakesWhatIsNewAndSendsWhatIsOwn) {
   EXPECT_EQ(CollectPresetItems(own)[0]->GetAttribute("name"), "Bright");
   EXPECT_EQ(own.GetSubItems().Count(), 2) << "a folder without name and content is not sent";
 
-  // Nothing new on either side.
-  EXPECT_EQ(Exchange({Offer("<p><preset name='A' ExchangeIndex='3'/></p>")}), 0);
+  // Nothing new on either side. A folder that the user has deleted stays away.
+  ZPresetDocument document = manager.OpenDocument();
+  document.Delete(ZPresetPlace::Of(*FindPresetFolder(document.Root(), "E")));
+  EXPECT_EQ(Exchange({Offer("<p><Directory Name='E'><preset name='F' ExchangeIndex='3'/></Directory></p>")}), 0);
   EXPECT_EQ(Presets(), "4: Bright0 My Preset 20 B9 Old4 C9");
+  EXPECT_FALSE(FindPresetFolder(manager.OpenDocument().Root(), "E"));
 }
 
 TEST_F(OnlineExchange, PackingKeepsTheMarksAndReplacingMakesAPresetNew) {

@@ -111,6 +111,14 @@ TEST_F(PresetManager, TakingOverSparesFilesThatAreCut) {
   next.Setup(folder.Path(), "Test", [](const ZStoreRecord&) {});
   EXPECT_EQ(next.CountPresets(), 5);
   EXPECT_EQ(folder.Read("../Testpresets.xml.merged"), cut);
+
+  // An older version that is still in use has made another one.
+  folder.Write("../Testpresets.xml", Three);
+  ZPresetManagerBase third;
+  third.Setup(folder.Path(), "Test", [](const ZStoreRecord&) {});
+  EXPECT_EQ(third.CountPresets(), 5);
+  EXPECT_EQ(folder.Read("../Testpresets.xml.merged"), cut);
+  EXPECT_EQ(folder.Read("../Testpresets.xml.merged 2"), Quoted(Three));
 }
 
 TEST_F(PresetManager, MixesPresets) {
@@ -143,6 +151,12 @@ TEST_F(PresetManager, MixesPresets) {
       EXPECT_EQ(value == "own", weight == 0);
     }
   }
+  ZRelaxed<int> index{1};
+  ZPresetManagerBase other(&index);
+  other.Setup(folder.Path(), "Test", [&](const ZStoreRecord&) { index = 0; });
+  EXPECT_GT(other.ApplyRandomPresetMix(), 0);
+  EXPECT_EQ(index, 1) << "the arrows step on from the preset that was loaded last";
+
   const ZPresetMix mix(Parse("<p>" + presets(2) + "</p>"));
   EXPECT_EQ(mix.settings.FindSubItem("ActivePreset")->GetAttribute("Edit"), "1");
 }
