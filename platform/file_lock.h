@@ -16,7 +16,10 @@ class FileLock {
   /// Makes the file when it is missing, and waits for whoever holds it. False: not locked; LastErrorText() in
   /// platform/error_text.h says why.
   [[nodiscard]] bool Lock(const std::string& path, uint32_t timeoutMilliseconds);
+  /// After Lock: false where the file system has no locks, so that others may hold it too.
+  bool IsExclusive() const { return exclusive; }
 
  private:
   int handle = -1;
+  bool exclusive = false;
 };

@@ -202,9 +202,14 @@ ZFileReplacement::~ZFileReplacement() {
   if (!temporaryPath.empty()) (void)DeleteFile(temporaryPath);
 }
 
-void ZFileReplacement::Commit() {
+void ZFileReplacement::Finish() {
+  if (!stream.IsOpen()) return;
   stream.Sync();
   stream.Close();
+}
+
+void ZFileReplacement::Commit() {
+  Finish();
   if (!ReplaceFile(temporaryPath, path)) ThrowCreating(stream.GetPath());
   temporaryPath.clear();
 }

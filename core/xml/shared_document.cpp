@@ -27,9 +27,9 @@ ZXMLItem ChangeSharedDocument(const ZString& givenPath, const ZString& root,
     damaged = true;
   }
   change(document);
-  ZFileReplacement file(path, true);
+  ZFileReplacement file(path, lock.IsExclusive());
   document.Save(file.Stream());
-  file.Stream().Flush();
+  file.Finish();
   if (damaged) KeepDamagedFile(path);
   file.Commit();
   return document;

@@ -20,7 +20,8 @@ bool FileLock::Lock(const std::string& path, uint32_t timeoutMilliseconds) {
   if (handle < 0 && errno == EACCES) handle = open(path.c_str(), O_RDONLY | O_CLOEXEC);
   // The lock belongs to this opening of the file, so threads of one process exclude each other, too.
   for (uint32_t waited = 0; handle >= 0; waited += 10) {
-    if (flock(handle, LOCK_EX | LOCK_NB) == 0 || errno == ENOLCK || errno == EOPNOTSUPP) return true;
+    exclusive = flock(handle, LOCK_EX | LOCK_NB) == 0;
+    if (exclusive || errno == ENOLCK || errno == EOPNOTSUPP) return true;
     if ((errno != EWOULDBLOCK && errno != EINTR) || waited >= timeoutMilliseconds) break;
     SleepMilliseconds(10);
   }

@@ -18,6 +18,7 @@ namespace {
 int callsLeft = INT_MAX;
 bool isDiskFull = false;
 int lockError = 0;
+std::function<void()> beforeNextWrite;
 
 bool IsAllowed() {
   if (callsLeft-- > 0) return true;
@@ -30,6 +31,7 @@ bool IsAllowed() {
 
 extern "C" {
 ssize_t write(int file, const void* data, size_t count) {
+  if (beforeNextWrite) std::exchange(beforeNextWrite, {})();
   if (callsLeft == 0) syscall(SYS_write, file, data, count / 2);
   return IsAllowed() ? syscall(SYS_write, file, data, count) : -1;
 }
@@ -195,18 +197,33 @@ TEST_F(PresetDocument, LosesNothingWhenTheDiskIsFull) {
   }
   EXPECT_GE(calls, 4);
   EXPECT_EQ(Names(), "ANBC");
+
+  // A damaged file keeps its name until the new one is on the disk.
+  const std::string cut = Quoted("<p><preset name='A'/><pres");
+  folder.Write("presets.xml", cut);
+  for (callsLeft = calls = 0; calls < 2; callsLeft = ++calls) {
+    EXPECT_THROW(document.AddPreset({}, Preset("N")), ZException);
+    EXPECT_EQ(folder.Read("presets.xml"), cut) << calls;
+  }
+  callsLeft = INT_MAX;
   EXPECT_EQ(folder.CountFiles(".tmp"), 0);
 }
 
 TEST_F(PresetDocument, SavesWhereTheFileSystemHasNoLocks) {
+  ZPresetDocument document, other;
+  Open(document);
+  Open(other);
   for (const int error : {ENOLCK, EOPNOTSUPP}) {
-    ZPresetDocument document;
-    Open(document);
     lockError = error;
     document.AddPreset({}, Preset("N"));
-    lockError = 0;
   }
   EXPECT_EQ(Names(), "NN");
+
+  // Two at once: the last one wins, and the file is whole.
+  beforeNextWrite = [&] { other.AddPreset({}, Preset("A much longer name")); };
+  document.AddPreset({}, Preset("M"));
+  lockError = 0;
+  EXPECT_EQ(Names(), "NNM");
 }
 
 TEST_F(PresetDocument, LosesNothingWhenAWriterIsKilled) {
