@@ -38,9 +38,12 @@ std::shared_ptr<X11Connection> X11Connection::Open() {
   if (!display) return nullptr;
   std::shared_ptr<X11Connection> x(new X11Connection(display));
   for (int code = 1; code <= 255; code++) XESetWireToError(display, code, DropError);
-  // Xlib would end the process.
-  XSetIOErrorExitHandler(
-      display, [](Display* lost, void*) { Abandon(lost); }, nullptr);
+  // Xlib would end the process. It has unlocked the display for that, and unlocks it again once we return.
+  const auto onLost = [](Display* lost, void*) {
+    Abandon(lost);
+    LockDisplay(lost);
+  };
+  XSetIOErrorExitHandler(display, onLost, nullptr);
 
   const int screen = DefaultScreen(display);
   if (XVisualInfo info; DefaultDepth(display, screen) == Depth) {

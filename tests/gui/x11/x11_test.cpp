@@ -449,6 +449,7 @@ TEST(GuiThread, LeavesNothingBehindAndStartsAgain) {
   const auto count = [](const char* folder) {
     return std::ranges::distance(std::filesystem::directory_iterator(folder));
   };
+  std::thread([] {}).join();  // with the first one, the thread sanitizer starts one of its own
   const VirtualDisplay x;
   const auto files = count("/proc/self/fd"), threads = count("/proc/self/task");
   for (int round = 0; round < 2; round++) {
