@@ -184,8 +184,9 @@ Result ZAudioPluginVST3Adapter::setBusArrangements(Arrangement* newInputs, int32
     for (const auto& buses : {nextInputs, nextOutputs})
       for (Arrangement bus : buses) fits = fits && CountChannels(bus) <= most;
     if (!fits) return False;
-    inputs.swap(nextInputs);
-    outputs.swap(nextOutputs);
+    // In place: hosts may ask for the buses on another thread meanwhile.
+    std::ranges::copy(nextInputs, inputs.begin());
+    std::ranges::copy(nextOutputs, outputs.begin());
     plugin->SetProcessingFormat(channels, channels);
     return Ok;
   });
