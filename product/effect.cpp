@@ -143,6 +143,10 @@ void ZDynamicEqAudioEffectPlugin::FinishBlock() {
   if (waiting.frames > 0) FinishPiece();
 }
 
+void ZDynamicEqAudioEffectPlugin::Reset() {
+  for (int c = 0; c < equalizer.GetChannelCount(); c++) equalizer.ResetChannel(c);
+}
+
 void ZDynamicEqAudioEffectPlugin::FinishPiece() {
   const int channels = equalizer.GetChannelCount(), frames = std::exchange(waiting.frames, 0);
   float* const* const outputs = waiting.outputs;

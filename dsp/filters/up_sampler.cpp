@@ -40,7 +40,7 @@ int ZProcessingState::Latency(int factor, double sampleRate, bool highQuality) {
   return factor <= 1 || !highQuality ? 0 : 3 * BlockSize(factor, sampleRate) / factor;
 }
 
-void ZProcessingState::Convolution::Clear(int size) {
+void ZProcessingState::Convolution::Clear(size_t size) {
   in.assign(size, 0.0f);
   out.assign(size, 0.0f);
   overlap.assign(size, 0.0f);
@@ -68,6 +68,12 @@ void ZProcessingState::Setup(int newFactor, double sampleRate, bool highQuality,
                                  ZAudioFilters::LowPassType::LP120);
     upStates = downStates = {};
   }
+}
+
+void ZProcessingState::Reset() {
+  up.Clear(up.in.size());
+  down.Clear(down.in.size());
+  upStates = downStates = {};
 }
 
 void ZProcessingState::UpSample(const float* source, int frames) {

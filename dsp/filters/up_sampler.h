@@ -19,6 +19,9 @@ class ZProcessingState {
   /// Clears the filter states. Allocates buffers for blocks of up to `maxFrames` host samples.
   void Setup(int factor, double sampleRate, bool highQuality, int maxFrames);
 
+  /// Clears the filter states alone.
+  void Reset();
+
   void UpSample(const float* source, int frames);
   /// Writes over the destination or adds to it.
   void DownSample(float* destination, int frames, bool accumulate);
@@ -37,7 +40,7 @@ class ZProcessingState {
     std::vector<float> in, out, overlap;
     int position = 0;
 
-    void Clear(int size);
+    void Clear(size_t size);
   };
 
   void Filter(Convolution& convolution, std::array<ZAudioFilters::FilterState, 10>& states, float* samples, int n);

@@ -127,6 +127,10 @@ void ZAudioEffectPluginToAudioPluginAdapter::OnParametersInterpolated() {
   if (effect) effect->RequestUpdate();
 }
 
+void ZAudioEffectPluginToAudioPluginAdapter::ResetEffect() {
+  if (effect) effect->Reset();
+}
+
 int ZAudioEffectPluginToAudioPluginAdapter::GetProcessingLatency() const {
   return effect ? effect->GetLatency() : 0;
 }

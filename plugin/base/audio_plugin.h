@@ -208,6 +208,8 @@ class ZAudioPlugin : public ZMIDIProcessor {
   virtual void FinishProcessing(const float* const* inputs, float* const* outputs, int frames) {}
   /// After each step of a ramp: the effect takes the new values.
   virtual void OnParametersInterpolated() {}
+  /// Before the first block after a bypass: the effect forgets the sound from before it.
+  virtual void ResetEffect() {}
 
   /// Part of InitProcessing: the effect gets ready for `channels` a bus and sub-blocks of up to `maximumBlock` frames.
   /// Its latency is asked for afterwards. Under processingLock; no block runs meanwhile.
@@ -266,6 +268,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
   std::unique_ptr<Processing> Prepare();
   void ProcessPiece(const float* const* inputs, float* const* outputs, int offset, int frames, bool replacing);
   void ProcessSound(int frames);
+  void EndBypass();
   void ProcessInternal(int frames);
   void ProcessSubBlocks(int frames);
 

@@ -65,14 +65,13 @@ void ZAudioPlugin::ProcessPiece(const float* const* inputs, float* const* output
   const int covered = bypass ? 0 : p.channels;
   p.ReadInputs(inputs, offset, frames, channelsPerBus, covered);
   if (covered > 0) {
+    if (p.wasBypassed) EndBypass();
     ProcessSound(frames);
-    // What the filters of the up-sampling still hold from before a bypass leaves them unheard.
-    const int stale = std::min(p.staleFrames, frames);
-    for (int channel = 0; channel < covered; channel++) vec::copy(p.outputs[channel], p.bypassed[channel], stale);
-    p.staleFrames -= stale;
-  } else {
-    p.staleFrames = p.latency + p.latency / 3;
+    const int unheard = std::min(p.unheardFrames, frames);
+    for (int channel = 0; channel < covered; channel++) vec::copy(p.outputs[channel], p.bypassed[channel], unheard);
+    p.unheardFrames -= unheard;
   }
+  p.wasBypassed = covered == 0;
 
   for (int channel = 0; channel < channelsPerBus; channel++) {
     if (!outputs[channel]) continue;
@@ -82,6 +81,14 @@ void ZAudioPlugin::ProcessPiece(const float* const* inputs, float* const* output
     else
       vec::addSanitized(outputs[channel] + offset, result, frames);
   }
+}
+
+// No sound from before the bypass comes back, and none is missing while the filters of the up-sampling fill up.
+void ZAudioPlugin::EndBypass() {
+  Processing& p = *processing;
+  for (ZProcessingState& upSampler : p.upSamplers) upSampler.Reset();
+  ResetEffect();
+  p.unheardFrames = p.latency + p.latency / 3;  // the latency and half the length of each filter
 }
 
 void ZAudioPlugin::ProcessSound(int frames) {

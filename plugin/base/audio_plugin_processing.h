@@ -18,9 +18,8 @@ struct ZAudioPlugin::Processing {
   int buses = 1;
   int hostInputs = 0;  // channels that the host fills in each bus; -1: all
   int hostChannels = 0;
-  int latency = 0;      // host frames
-  int staleFrames = 0;  // host frames until the end of a bypass is heard
-  int channels = 0;     // covered by the mode; those behind them are passed on as they came
+  int latency = 0;   // host frames
+  int channels = 0;  // covered by the mode; those behind them are passed on as they came
 
   std::vector<int> processedChannels;
   std::vector<int> passedChannels;
@@ -50,6 +49,9 @@ struct ZAudioPlugin::Processing {
 
   std::vector<ZProcessingState> upSamplers;  // of each bus the covered channels; none at factor 1
   ZProcessingState& UpSampler(int bus, int channel) { return upSamplers[bus * channels + channel]; }
+
+  bool wasBypassed = false;
+  int unheardFrames = 0;  // host frames until the end of a bypass is heard
 
   bool compensatesGain = false;
   ZAutomaticGainCompensation loudness;

@@ -217,24 +217,27 @@ TEST_F(VST3, Bypass) {
 }
 
 TEST_F(VST3, NoOldSoundReturnsAfterABypass) {
-  const std::string settings = R"(<settings upsampling="2"/>)";
-  ASSERT_TRUE(plugin.LoadState({reinterpret_cast<const uint8_t*>(settings.data()), settings.size()}));
   Channels tone(4, 512, 0.5f), silence(4, 512), out(2, 512);
   const int bypass = plugin.FindParameter("Bypass");
   const auto play = [&](const Channels& in, int blocks) {
-    double loudest = 0;
+    double power = 0;
     for (int i = 0; i < blocks; i++) {
       plugin.Process(in.pointers.data(), out.pointers.data(), 512);
-      loudest = std::max(loudest, out.Power(0));
+      power += out.Power(0);
     }
-    return loudest;
+    return power;
   };
-  EXPECT_NEAR(play(tone, 10), 0.25, 0.01);
-  plugin.SetValue(bypass, 1);
-  play(silence, 10);
-  plugin.SetValue(bypass, 0);
-  EXPECT_LT(play(silence, 10), 1e-9);
-  EXPECT_NEAR(play(tone, 10), 0.25, 0.01);
+  for (const std::string head :
+       {"<settings>", "<settings upsampling=\"2\">", "<settings upsampling=\"3\" hqupsampling=\"0\">"}) {
+    const std::string settings = head + R"(<Graph><point x="2" q="0.7" type="LowShelf" y="6"/></Graph></settings>)";
+    ASSERT_TRUE(plugin.LoadState({reinterpret_cast<const uint8_t*>(settings.data()), settings.size()}));
+    EXPECT_GT(play(tone, 50), 45 * 0.95) << head;
+    plugin.SetValue(bypass, 1);
+    play(silence, 10);
+    plugin.SetValue(bypass, 0);
+    EXPECT_LT(play(silence, 10), 1e-12) << head;
+    EXPECT_GT(play(tone, 50), 45 * 0.95) << head;
+  }
 }
 
 TEST_F(VST3, HostsMayStartItTwiceAndEndItTwice) {
