@@ -82,7 +82,7 @@ void ZModulatorRow::OnEnableClicked(int index) {
   if (enable)
     modulator.SwitchOn();
   else
-    modulator.SwitchOffByUser();
+    modulator.SwitchOff();
   editor.ReportEdit(modulator.Enabled);
   editor.OnModulatorsChanged.Fire(this);
 }

@@ -122,7 +122,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::RandomizeModulators(const std::func
 void ZAudioEffectPluginToAudioPluginAdapter::RestoreModulatedParameters() {
   ZSynchronizerGuard hold(channelCountLock);
   for (ZLFO& modulator : Modulators)
-    if (modulator.Enabled.IsOn()) modulator.RestoreParameters(false);
+    if (modulator.Enabled.IsOn()) modulator.RestoreParameters();
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::SwitchModulators(bool on) {

@@ -40,7 +40,7 @@ void ZLFO::CreateValues(const ZSignalGenerator& shape) {
   ZXMLItem nothing;
   StoreReset({false, nothing});
   CancelLearning();
-  isSwitchedOn = false;
+  isSwitchedOn = wasEnabled = false;
   phase = 0;
 }
 
@@ -82,14 +82,11 @@ void ZLFO::BackUpValue(ZValueRangeParameters& entry) {
 }
 
 void ZLFO::Restore(const ZValueRangeParameters& entry) {
-  // A new modulator's entry has no name and is off: nobody chose its parameter, so the value is the user's.
-  if (entry.ParameterName.IsEmpty() && !entry.ParameterEnabled) return;
-  if (entry.ValueBackup >= 0) plugin.DriveParameter(entry.ParameterID, entry.ValueBackup);
+  if (entry.ParameterEnabled && entry.ValueBackup >= 0) plugin.DriveParameter(entry.ParameterID, entry.ValueBackup);
 }
 
-void ZLFO::RestoreParameters(bool all) {
-  for (const auto& entry : GetParameters())
-    if (all || entry->ParameterEnabled) Restore(*entry);
+void ZLFO::RestoreParameters() {
+  for (const auto& entry : GetParameters()) Restore(*entry);
 }
 
 void ZLFO::OnParameterLeft(const ZValueRangeParameters& entry) {
@@ -102,15 +99,9 @@ void ZLFO::SwitchOn() {
   OnEnabledChanged();
 }
 
-void ZLFO::SwitchOffByUser() {
-  ZSynchronizerGuard hold(plugin.channelCountLock);
-  RestoreParameters(true);
-  Enabled.value = isSwitchedOn = wasEnabled = false;
-}
-
 void ZLFO::SwitchOff() {
   ZSynchronizerGuard hold(plugin.channelCountLock);
-  if (Enabled.IsOn()) RestoreParameters(false);
+  if (Enabled.IsOn()) RestoreParameters();
   Enabled.value = isSwitchedOn = wasEnabled = false;
 }
 

@@ -107,17 +107,15 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   void LoadSettings(ZXMLItem& item, ParameterList& targets, const ZSignalGenerator& shape);
   ZPresetManagerBase Presets;  // of the settings alone
 
-  // The targets' values are backed up when the modulator is enabled, by whatever means, and restored when it is
-  // disabled.
+  // The values of the enabled targets are backed up when the modulator is enabled, by whatever means, and restored when
+  // it is disabled.
 
   void SwitchOn();
-  /// The editor's switch: also restores targets that are currently disabled.
-  void SwitchOffByUser();
   void SwitchOff();
-  /// Restores the enabled targets, or all, while the modulator stays on. Under the lock.
-  void RestoreParameters(bool all);
-  /// Takes the present values of the enabled targets for the unmodulated ones. While the master switch is off there are
-  /// none: the values are the user's, and nothing will be restored. Under the lock.
+  /// Restores the values while the modulator stays on. Under the lock.
+  void RestoreParameters();
+  /// Takes the present values for the unmodulated ones. While the master switch is off there are none: the values are
+  /// the user's, and nothing will be restored. Under the lock.
   void BackUpParameters();
   /// Nothing will be restored until the next backup. Under the lock.
   void ForgetBackups();
@@ -134,7 +132,7 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   /// block.
   void PrepareForProcessingOnce() {
     const bool isEnabled = Enabled.IsOn();
-    if (wasEnabled && !isEnabled && RestoreWhenDisabled) RestoreParameters(false);
+    if (wasEnabled && !isEnabled && RestoreWhenDisabled) RestoreParameters();
     wasEnabled = isEnabled;
   }
   bool IsRunning() const { return Enabled.IsOn() && !IsLearning(); }

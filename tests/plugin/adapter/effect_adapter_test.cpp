@@ -78,7 +78,7 @@ TEST(EffectAdapter, EditsWhileAllModulatorsAreOffLast) {
       adapter.Run(100);
       EXPECT_GT(std::abs(adapter.Get("First") - 0.25), 0.01);
     }
-    modulator.SwitchOffByUser();
+    modulator.SwitchOff();
     EXPECT_NEAR(adapter.Get("First"), 0.25, 1e-9);
     adapter.Set("First", 0.5);
     modulator.SwitchOn();
@@ -87,11 +87,11 @@ TEST(EffectAdapter, EditsWhileAllModulatorsAreOffLast) {
 
   // One that was switched on meanwhile has moved nothing, whatever it points at by now.
   adapter.SwitchModulators(false);
-  modulator.SwitchOffByUser();
+  modulator.SwitchOff();
   modulator.SwitchOn();
   modulator.ChooseParameter(0, adapter.ID("Second"));
   for (const char* name : {"First", "Second"}) adapter.Set(name, 0.75);
-  modulator.SwitchOffByUser();
+  modulator.SwitchOff();
   for (const char* name : {"First", "Second"}) EXPECT_NEAR(adapter.Get(name), 0.75, 1e-9) << name;
 }
 

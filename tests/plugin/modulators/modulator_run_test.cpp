@@ -269,7 +269,7 @@ TEST(Modulator, RestoresTargetValues) {
   adapter.Run(Step);
   EXPECT_EQ(adapter.Output(), -0.5);
   EXPECT_EQ(adapter.Output("Second"), 1);
-  adapter.modulator.SwitchOffByUser();
+  adapter.modulator.SwitchOff();
   EXPECT_EQ(adapter.Output("Second"), 0);
 }
 
@@ -304,7 +304,7 @@ TEST(Modulator, LeavesParametersAsTheUserHadThem) {
     EXPECT_EQ(adapter.OutputAfter(Step), -0.5) << name;
     if (adapter.modulator.IsLearning()) adapter.modulator.StopLearning();
     adapter.SetParameter(first, 0.75);
-    adapter.modulator.SwitchOffByUser();
+    adapter.modulator.SwitchOff();
     EXPECT_EQ(adapter.Output(), 0.5) << name;
   }
 }
@@ -317,7 +317,7 @@ TEST(Modulator, TwoOnOneParameterGiveItBackInAnyOrder) {
     adapter.Move(1, "First");
     adapter.Run(10000);
     for (const int index : {firstOff, 1 - firstOff}) {
-      adapter.Modulators[index].SwitchOffByUser();
+      adapter.Modulators[index].SwitchOff();
       adapter.Run(Step);
     }
     EXPECT_EQ(adapter.Output(), 0) << firstOff;
@@ -326,22 +326,27 @@ TEST(Modulator, TwoOnOneParameterGiveItBackInAnyOrder) {
 
 // The values that were saved with it are of another time.
 TEST(Modulator, LoadedAloneGoesBackToThePresentValues) {
-  ModulatedAdapter adapter;
-  const int first = adapter.FindParameterByIdentifier("First");
-  ZXMLItem saved;
-  adapter.modulator.StoreSettings({true, saved}, true);
-  adapter.modulator.SwitchOff();
-  adapter.SetParameter(first, 0.25);
-  adapter.LoadModulator(adapter.modulator, saved);
-  adapter.Run(Step);
-  adapter.modulator.SwitchOffByUser();
-  EXPECT_EQ(adapter.Output(), -0.5);
+  for (const bool savedOn : {true, false}) {
+    ModulatedAdapter adapter;
+    adapter.modulator.RestoreWhenDisabled = true;
+    if (!savedOn) adapter.modulator.SwitchOff();
+    ZXMLItem saved;
+    adapter.modulator.StoreSettings({true, saved}, true);
+    adapter.modulator.SwitchOff();
+    adapter.SetParameter(adapter.FindParameterByIdentifier("First"), 0.25);
+    adapter.modulator.SwitchOn();
+    adapter.Run(Step);
+    adapter.LoadModulator(adapter.modulator, saved);
+    adapter.Run(Step);
+    adapter.modulator.SwitchOff();
+    EXPECT_EQ(adapter.Output(), -0.5) << savedOn;
+  }
 }
 
 // A new modulator's only entry points at the plug-in's first parameter, which nobody chose and nothing moves.
 TEST(Modulator, WithoutATargetKeepsTheUsersEdits) {
   const std::pair<const char*, void (*)(ZLFO&)> actions[] = {
-      {"switched off", [](ZLFO& modulator) { modulator.SwitchOffByUser(); }},
+      {"switched off", [](ZLFO& modulator) { modulator.SwitchOff(); }},
       {"target chosen", [](ZLFO& modulator) { modulator.ChooseParameter(0, 1); }},
       {"entry removed",
        [](ZLFO& modulator) {
