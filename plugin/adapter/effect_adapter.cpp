@@ -129,6 +129,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::MoveMultiParameter(int from, int to
   const int last = static_cast<int>(MultiParameters.size()) - 1;
   from = std::clamp(from, 0, last);
   to = std::clamp(to, 0, last);
+  ZSynchronizerGuard hold(stateLock);  // a state that is saved meanwhile has each of them once
   std::array<ZXMLItem, 4> items;
   for (size_t i = 0; i < items.size(); i++) MultiParameters[i].StoreSettings({true, items[i]});
   const int step = from < to ? 1 : -1;

@@ -273,7 +273,11 @@ ZParameterToEditContainer::ParameterList ZParameterToEditContainer::LoadParamete
     list.push_back(MakeEntry());
     list.back()->Store({false, source}, plugin, banks, withBackup);
   };
-  for (ZXMLItem& source : ZXMLItemsNamed(item, "Parameter")) load(source);
+  for (ZXMLItem& source : ZXMLItemsNamed(item, "Parameter")) {
+    load(source);
+    // Nobody needs more targets than there are parameters, and a hostile file of a megabyte holds millions.
+    if (std::ssize(list) >= plugin.GetIdentifierCount()) break;
+  }
   if (list.empty()) load(item);
   return list;
 }

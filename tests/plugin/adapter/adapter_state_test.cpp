@@ -70,6 +70,8 @@ TEST(AdapterState, ReadsOldAndDamagedOnes) {
   adapter.MultiParameters[2].Name = "Kept";
   ZXMLItem item = Save(adapter);
   item.FindSubItem("MultiParameters")->FindSubItem("MultiParameter1")->GetSubItems()[0].text = "no digits";
+  ZXMLItem& crowded = *item.FindSubItem("MultiParameters")->FindSubItem("MultiParameter2");
+  for (int i = 0; i < 2000; i++) crowded.AddSubItem("Parameter");
   item.RemoveAttribute("Version");
   item.RemoveAttribute("MaxLFOBlockSize");
   item.SetAttribute("parameterFirst", "nan");
@@ -78,6 +80,7 @@ TEST(AdapterState, ReadsOldAndDamagedOnes) {
   EXPECT_EQ(adapter.MultiParameters[1].Mode, ZMultiParameterMode::Normal);
   EXPECT_FALSE(adapter.MultiParameters[1].GetFirst().ParameterEnabled);
   EXPECT_EQ(adapter.MultiParameters[2].Name.ToUTF8(), "Kept");
+  EXPECT_EQ(std::ssize(adapter.MultiParameters[2].GetParameters()), adapter.GetIdentifierCount());
   EXPECT_EQ(adapter.MaxLFOBlockSize, 256);
   EXPECT_EQ(adapter.channelMode, ZChannelMode::LeftRight);
   EXPECT_EQ(adapter.Get("First"), 0.5);
