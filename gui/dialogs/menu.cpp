@@ -9,6 +9,7 @@
 namespace {
 
 constexpr int ArrowSpacing = 12;  // around the arrow of a submenu, at 100 %
+constexpr int TextSpacing = 4;    // after the longest text, which has as much room there as the icons have on the left
 
 void MakePopup(ZControl& window, ZControl* owner) {
   window.ControlType = ZControlType::Menu;  // first: the type decides what kind of native window is made
@@ -103,7 +104,8 @@ ZPoint ZMenu::GetMinimalContentSize() {
                     GetStyle().SubtractBorder(*this, true, area.Height())};
   hasSubmenus = false;
   for (int i = 0; i < Count(); i++) hasSubmenus |= GetItem(i).GetSubmenu() != nullptr;
-  const int extraWidth = GetArrowColumnWidth() + (ItemChecks ? GetCheckColumnWidth() : 0) + 2 * ScaleX(ItemInset);
+  const int extraWidth =
+      GetArrowColumnWidth() + (ItemChecks ? GetCheckColumnWidth() : 0) + 2 * ScaleX(ItemInset) + ScaleX(TextSpacing);
 
   ZDrawer drawer = CreateDrawer();
   ZPoint largest{1, 1};

@@ -5,6 +5,7 @@
 #include "core/base/exception.h"
 #include "core/base/rounding.h"
 #include "gfx/clip_scope.h"
+#include "gui/base/style.h"
 #include "gui/dialogs/message_box.h"
 #include "gui/dialogs/text_entry.h"
 #include "gui/widgets/edit.h"
@@ -125,10 +126,16 @@ void ZControlValue::Paint(ZDrawer& drawer) {
     ZRect bar = ClientRect;
     bar.right = PixelAt(value->GetNormalized(), bar.left, bar.right);
     const ZClipScope clip(drawer, bar);
-    drawer.FillRoundRectangle(ClientRect, ScaleX(2), Faded(drawer.GetStyleColor(ZStdColor::Highlight), BarOpacity),
+    const ZStdColor color = IsEnabledInTree() ? ZStdColor::Highlight : ZStdColor::Shape;
+    drawer.FillRoundRectangle(ClientRect, ScaleX(2), Faded(drawer.GetStyleColor(color), BarOpacity),
                               ZColorOp::Alphablend);
   }
-  ZControlContent::Paint(drawer);
+  // A centred text that is too long would be cut on both sides, and a number would lose its sign.
+  ZContentData content = *GetContent();
+  const ZRect room = GetStyle().OffsetContentRect(*this, BorderRect);
+  content.border = ZPoint();
+  if (content.ComputeSize(drawer).x > room.Width()) content.border = {ScaleX(3), 0};
+  content.DrawShortened(drawer, room);
 }
 
 void ZControlValue::LoadFromXml(const ZXMLItem& item) {

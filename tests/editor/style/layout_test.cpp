@@ -126,6 +126,7 @@ INSTANTIATE_TEST_SUITE_P(, Layout,
                          testing::Values(Look{"Inter", 80}, Look{"Inter", 100}, Look{"Inter", 125}, Look{"Inter", 200},
                                          Look{"Liberation", 80}, Look{"Liberation", 100}, Look{"Liberation", 125},
                                          Look{"DejaVu", 80}, Look{"DejaVu", 100}, Look{"DejaVu", 125},
+                                         Look{"Inter", 200, "Buttons"}, Look{"Inter", 200, "Sliders"},
                                          Look{"DejaVu", 100, "Sliders"}, Look{"Liberation", 80, "Buttons"}),
                          testing::PrintToStringParamName());
 
@@ -189,12 +190,14 @@ TEST_P(Layout, HoldsInTheWindowsBehindOtherWindows) {
   ZDetectorOptions options = before;
   options.SideChainEqEnabled = true;
   follower.GetFollower().ReplaceOptions(before, options, follower.Follower);
-  ZDynamicsProcessorAdvancedSettings detector(&Editor(), follower, ZValueControlKind::Knob);
+  const ZValueControlKind kind = GetParam().mode == std::string("Sliders")   ? ZValueControlKind::Tracker
+                                 : GetParam().mode == std::string("Buttons") ? ZValueControlKind::ValueButton
+                                                                             : ZValueControlKind::Knob;
+  ZDynamicsProcessorAdvancedSettings detector(&Editor(), follower, kind);
   CheckModeless("detector", [&] { detector.ShowModeless(&Editor()); });
   ZWindow owner("owner");
   owner.InitializeWindow(&Editor(), "Side-chain equalizer");
-  ZEqualizerView sideChain(follower.GetFollower().SideChainEq, owner.Add<ZGraphEditor>("graph"),
-                           ZValueControlKind::Knob);
+  ZEqualizerView sideChain(follower.GetFollower().SideChainEq, owner.Add<ZGraphEditor>("graph"), kind);
   CheckModeless("plainband", [&] { sideChain.ShowBandWindow(3, ZEqualizerView::WindowKind::Popup); });
 
   CheckModal("areas", Button("Graph/Areas"));
