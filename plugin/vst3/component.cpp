@@ -110,10 +110,12 @@ Result ZAudioPluginVST3Adapter::getState(IBStream* stream) {
     ApplyEdits();
     ZByteBuffer state = SaveHostState(*plugin);
     for (std::span<const uint8_t> rest = state.View(); !rest.empty();) {
-      int32_t written = 0;
-      Result result = stream->write(const_cast<uint8_t*>(rest.data()), static_cast<int32_t>(rest.size()), &written);
+      // Some hosts take everything and do not tell how much that was.
+      const auto all = static_cast<int32_t>(rest.size());
+      int32_t written = all;
+      Result result = stream->write(const_cast<uint8_t*>(rest.data()), all, &written);
       if (result != Ok || written <= 0) return False;
-      rest = rest.subspan(std::min<size_t>(written, rest.size()));
+      rest = rest.subspan(std::min(written, all));
     }
     return Ok;
   });

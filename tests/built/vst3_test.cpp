@@ -264,6 +264,11 @@ TEST_F(VST3, StatesPassThroughAwkwardStreams) {
   slow.position = 0;
   EXPECT_EQ(plugin.component->setState(&slow), vst3::Ok);
 
+  ZHostStream silent;
+  silent.tellsWritten = false;
+  ASSERT_EQ(plugin.component->getState(&silent), vst3::Ok);
+  EXPECT_EQ(silent.bytes, whole);
+
   ZHostStream full;
   full.room = whole.size() - 1;
   EXPECT_NE(plugin.component->getState(&full), vst3::Ok);

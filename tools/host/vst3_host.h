@@ -125,7 +125,7 @@ class ZHostStream final : public ZHostObject<vst3::IBStream> {
     bytes.resize(std::max(bytes.size(), position + take));
     std::copy_n(static_cast<const uint8_t*>(buffer), take, bytes.begin() + position);
     position += take;
-    if (done) *done = take;
+    if (done && tellsWritten) *done = take;
     return vst3::Ok;
   }
   vst3::Result seek(int64_t to, int32_t mode, int64_t* result) override {
@@ -143,6 +143,7 @@ class ZHostStream final : public ZHostObject<vst3::IBStream> {
   size_t position = 0;
   size_t room = SIZE_MAX;            // bytes that it can hold
   int32_t largestStep = 0x7FFFFFFF;  // bytes that one call moves
+  bool tellsWritten = true;
 };
 
 class ZHostValueQueue final : public ZHostObject<vst3::IParamValueQueue> {
