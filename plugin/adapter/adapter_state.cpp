@@ -84,8 +84,12 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreState(ZStoreRecord& record) {
   StoreField(record, "Bypass", bypass, false);
   if (!record.saving) SetBypass(bypass);
   StoreField(record, "MaxLFOBlockSize", MaxLFOBlockSize, 256, INT32_MIN, INT32_MAX);
-  // Hosts may bring back a trigger that was left up in their project: it must not step away from these settings.
-  if (!record.saving) wasPreviousUp = wasNextUp = true;
+  if (!record.saving) {
+    // Hosts also bring back a trigger that was left up in their project, just before the state or just after it. It
+    // must not step away from these settings.
+    pendingPresetStep = 0;
+    wasPreviousUp = wasNextUp = true;
+  }
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::StoreChannels(const ZStoreRecord& record) {

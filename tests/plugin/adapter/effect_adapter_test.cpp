@@ -112,6 +112,22 @@ TEST(EffectAdapter, RaisedTriggersStepThroughPresets) {
   waitFor(101);
 }
 
+TEST(EffectAdapter, AStateEndsTheStepsThatWereAskedForBefore) {
+  TestAdapter adapter;
+  std::promise<void> isBusy, mayGoOn, isDone;
+  adapter.GetWorker().Post([&] {
+    isBusy.set_value();
+    mayGoOn.get_future().wait();
+  });
+  isBusy.get_future().wait();
+  adapter.SwitchPreset(1);
+  Load(adapter, Save(adapter));
+  mayGoOn.set_value();
+  adapter.GetWorker().Post([&] { isDone.set_value(); });  // steps come first
+  isDone.get_future().wait();
+  EXPECT_EQ(adapter.presetSteps, 0);
+}
+
 TEST(EffectAdapter, TakesUpTheMeasuredGain) {
   TestAdapter adapter;
   const ZParameterRecord& gain = adapter.Effect().records[4];
