@@ -17,7 +17,7 @@
 namespace {
 
 constexpr const char* Shapes[] = {"Sine", "Square", "Saw"};
-enum Record { Amount, Voices, Early, Filter, Shape, Solo, Invert, Second, Range, Title, Reset, Secret, RecordCount };
+enum Record { Amount, Voices, Early, Filter, Shape, Solo, Invert, Second, Range, Title, Clear, Secret, RecordCount };
 
 ZParameterRecord Make(ZParameterKind kind, const char* name) {
   return {.kind = kind, .name = name, .identifier = name};
@@ -49,8 +49,8 @@ class MadeUpEffect final : public ZPlugin, public ZEffectEditor {
     records[Range] = MakeEnumParameter("Range", "Range", "", Shapes);
     records[Title] = Make(Text, "Title");
     records[Title].text = "old";
-    records[Reset] = Make(Action, "Reset");
-    records[Reset].appearance.action = [this](int index) { actions.push_back(index); };
+    records[Clear] = Make(Action, "Clear");
+    records[Clear].appearance.action = [this](int index) { actions.push_back(index); };
     records[Secret] = MakeNumberParameter("Secret", "Secret", "", 0, 1, 0);
     records[Secret].appearance.hidden = true;
     information.parameters = records;
@@ -119,7 +119,7 @@ TEST_F(ParameterPanel, EveryKindOfControlEditsItsRecord) {
                                               {Solo, 1},      {Invert, 1}, {Range, 2}};
   for (const auto& [record, value] : values) EXPECT_EQ(effect.records[record].Get(), value) << record;
   EXPECT_EQ(effect.records[Title].text, "old!");
-  EXPECT_EQ(effect.actions, std::vector<int>{Reset});
+  EXPECT_EQ(effect.actions, std::vector<int>{Clear});
   EXPECT_EQ(effect.applied, (std::vector<int>{Amount, Voices, Early, Shape, Solo, Invert, Range, Title}));
   EXPECT_EQ(panel.reported, effect.applied);
 }
