@@ -180,6 +180,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreStandardSettings(const ZStoreR
   };
   StoreFour(modulators, Modulators, "LFO", newModulator, storeModulator, resetModulator);
   StoreField(modulators, "Enabled", ModulatorsEnabled, true);
+  if (!record.saving && !ModulatorsEnabled) BackUpModulatedParameters();  // there is nothing to give back
 
   MIDIControllers.StoreControllers(record);
 

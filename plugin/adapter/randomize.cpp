@@ -134,6 +134,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::SwitchModulators(bool on) {
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::BackUpModulatedParameters() {
+  ZSynchronizerGuard hold(channelCountLock);
   for (ZLFO& modulator : Modulators)
     if (modulator.Enabled.IsOn()) modulator.ForgetBackups();
   for (ZLFO& modulator : Modulators)

@@ -93,6 +93,18 @@ TEST(EffectAdapter, EditsWhileAllModulatorsAreOffLast) {
   for (const char* name : {"First", "Second"}) adapter.Set(name, 0.75);
   modulator.SwitchOff();
   for (const char* name : {"First", "Second"}) EXPECT_NEAR(adapter.Get(name), 0.75, 1e-9) << name;
+
+  // Older states hold the unmodulated values even so.
+  adapter.SwitchModulators(true);
+  modulator.SwitchOn();
+  ZXMLItem state;
+  ZStoreRecord save{true, state}, load{false, state};
+  adapter.Store(save);
+  state.GetOrAddSubItem("LFOs").SetAttribute("Enabled", false);
+  adapter.Store(load);
+  adapter.Set("Second", 0.25);
+  modulator.SwitchOff();
+  EXPECT_NEAR(adapter.Get("Second"), 0.25, 1e-9);
 }
 
 TEST(EffectAdapter, RaisedTriggersStepThroughPresets) {
