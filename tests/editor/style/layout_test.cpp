@@ -180,9 +180,18 @@ TEST_P(Layout, HoldsInTheWindowsBehindOtherWindows) {
   ZControl& modulator = *GetActiveWindow();
   std::vector<ZControl*> shapes = Find(modulator, "Trackers").Children;
   std::erase_if(shapes, [](ZControl* child) { return child->Name != "edit"; });
-  CheckModal("customshape", [&] { Click(*shapes.at(0)); });
+  InModal([&](ZControl& window) {
+    CheckWindow(window, "customshape");
+    CheckModal("points", [&] { RightClick({Find(window, "graph"), {Editor().ScaleX(200), Editor().ScaleY(100)}}); });
+    Close(window);
+  });
+  Click(*shapes.at(0));
   CheckModeless("steps", [&] { Click(*shapes.at(1)); });
   CheckModeless("advancedshape", press(modulator, "Trackers/Advanced"));
+  plugin.Modulators[0].Signal.Mode = ZSignalGeneratorMode::Harmonics;
+  Tick();
+  CheckWindow(modulator, "harmonics");
+  CheckModeless("generator", press(modulator, "ModeHarmonics/Generator"));
   Close(modulator);
 
   ZLFO& follower = plugin.Modulators[0];
