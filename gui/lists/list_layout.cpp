@@ -25,7 +25,9 @@ int ZListBoxBase::GetItemHeight(int index) const {
   const int width = ClientRect.Width() - (ShowsCheckBox(index) ? GetCheckColumnWidth() : 0);
   const ZSharedContent content = items[index].GetContent();
   ZDrawer drawer = CreateDrawer();
-  return std::max(width > 0 ? content->ComputeHeight(drawer, width) : content->ComputeMaximalHeight(drawer), 1);
+  const int height = width > 0 ? content->ComputeHeight(drawer, width) : content->ComputeMaximalHeight(drawer);
+  // Lines of text stand as far apart as in other lists.
+  return std::max({height, GetMetric(ZStyleMetric::DefaultListBoxItemHeight), 1});
 }
 
 ZPoint ZListBoxBase::GetMinimalContentSize() {
