@@ -104,7 +104,8 @@ function(brenvik_programs root suffix headers out)
         endif()
         target_precompile_headers(${name} REUSE_FROM ${headers})
         # Optimizing, GCC 12 sees an overflow or an overlap where a string is added to a literal.
-        target_compile_options(${name} PRIVATE "$<$<CONFIG:Release>:-Wno-stringop-overflow;-Wno-restrict>")
+        target_compile_options(
+            ${name} PRIVATE "$<$<CONFIG:Release>:-Wno-stringop-overflow;-Wno-restrict;-Wno-array-bounds>")
         list(APPEND programs ${name})
     endforeach()
     set(${out} ${programs} PARENT_SCOPE)

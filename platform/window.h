@@ -109,6 +109,8 @@ class NativeWindow {
   /// On the screen. An embedded window takes the size only.
   virtual void SetBox(NativeBox box) = 0;
   virtual NativeBox GetBox() = 0;
+  /// The pointer's position in the window.
+  virtual NativePoint GetPointer() = 0;
   /// The sizes that a window manager may give the window.
   virtual void SetLimits(NativePoint smallest, NativePoint largest) = 0;
   /// The window consists of these boxes from now on.

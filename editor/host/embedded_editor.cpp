@@ -89,6 +89,7 @@ void ZThreadedEditor::CloseWindow() {
   if (closed->GetHostWindow()) lastSize = closed->GetSize();
   closedWindow = closed;
   ZLoopStack::RunAfterLoopsOf(closed, [this, closed] {
+    std::this_thread::yield();  // the host has just got its answer, but on a busy machine it needs this processor
     Guarded([&] { closed->Destroy(); });
     delete closed;
     closedWindow = nullptr;

@@ -121,7 +121,7 @@ void ZControl::SaveWindowState() {
   ReleaseMouseCapture();
   Visible = Active = false;
   WindowSystem().Hide(*this);
-  Renderer->ReleaseWindowBitmap();
+  if (!PluginEditor) Renderer->ReleaseWindowBitmap();  // an editor is deleted soon, and its host waits
   NotifyHidden();
 }
 

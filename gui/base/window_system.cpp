@@ -274,8 +274,10 @@ ZPoint ZWindowSystem::GetScreenCursorPosition() {
 }
 
 ZPoint ZWindowSystem::GetCursorPosition(const ZControl& window) {
-  const ZRect rect = GetWindowRect(window);
-  return GetScreenCursorPosition() - ZPoint{rect.left, rect.top};
+  auto* descriptor = DescriptorOf(window);
+  if (!descriptor) return GetScreenCursorPosition() - window.Pos;
+  const NativePoint pointer = descriptor->native->GetPointer();
+  return {pointer.x, pointer.y};
 }
 
 bool ZWindowSystem::SetCursorPosition(ZControl& window, ZPoint point) {

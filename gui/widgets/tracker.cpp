@@ -14,16 +14,28 @@ bool ZTracker::IsOnValueText(ZPoint at) const {
   return GetStyle().GetTrackerValueButtonRect(*this).Contains(at.x, at.y);
 }
 
-int ZTracker::GetValueTextWidth() const {
-  if (!Parent) return MeasureValueText();
-  // The boxes of trackers that stand below each other line up.
-  int width = 0;
+std::vector<const ZTracker*> ZTracker::GetColumn() const {
+  if (!Parent) return {this};
+  std::vector<const ZTracker*> column;
   for (const ZControl* sibling : Parent->Children)
     if (const auto* tracker = dynamic_cast<const ZTracker*>(sibling);
-        tracker && tracker->Visible && tracker->EnableValueButton && tracker->ShowsInterval() == ShowsInterval() &&
-        tracker->AbsPos.x == AbsPos.x && tracker->Size.x == Size.x)
-      width = std::max(width, tracker->MeasureValueText());
-  return width;
+        tracker && (tracker->Visible || tracker == this) && tracker->EnableValueButton &&
+        tracker->ShowsInterval() == ShowsInterval() && tracker->AbsPos.x == AbsPos.x && tracker->Size.x == Size.x)
+      column.push_back(tracker);
+  return column;
+}
+
+void ZTracker::UpdatePlacement() {
+  if (EnableValueButton) {
+    // The boxes of a column line up. Its first tracker is placed first, and measures for all.
+    const std::vector<const ZTracker*> column = GetColumn();
+    valueTextWidth = column.front()->valueTextWidth;
+    if (column.front() == this) {
+      valueTextWidth = 0;
+      for (const ZTracker* tracker : column) valueTextWidth = std::max(valueTextWidth, tracker->MeasureValueText());
+    }
+  }
+  ZDraggedValue::UpdatePlacement();
 }
 
 int ZTracker::MeasureValueText() const {

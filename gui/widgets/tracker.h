@@ -16,8 +16,9 @@ class ZTracker : public ZDraggedValue {
 
   bool ShowsValueButton() const override { return EnableValueButton; }
   bool ShowsInterval() const override { return GetMaxValue() != nullptr; }
-  int GetValueTextWidth() const override;
+  int GetValueTextWidth() const override { return valueTextWidth; }
   uint8_t GetExpandFlags() override { return ZExpand::X; }
+  void UpdatePlacement() override;
   bool ProcessInput(const ZSystemEvent& event) override;
   void GetUsageHelp(ZXMLItem& item) const override;
 
@@ -26,7 +27,11 @@ class ZTracker : public ZDraggedValue {
   ZCursorChoice GetIdleCursor(ZPoint at) override { return ZControlValue::GetCursor(at); }
 
  private:
+  /// The trackers that stand above and below this one, and itself.
+  std::vector<const ZTracker*> GetColumn() const;
   int MeasureValueText() const;
   void Press(Button button, const ZSystemEvent& event);
   void MoveToPointer(const ZSystemEvent& event);
+
+  int valueTextWidth = 0;
 };

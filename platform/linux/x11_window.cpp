@@ -131,8 +131,7 @@ void X11Window::Hide() {
   if (!parent) return Destroy();
   if (!id) return;
   display.focus.Forget(id);
-  XUnmapWindow(x.display, id);
-  XFlush(x.display);
+  XUnmapWindow(x.display, id);  // sent with the next request, or when the loop has no more to do
 }
 
 // No event tells that a host has hidden its window, so the server is asked from time to time. Coming back is an event.
@@ -180,6 +179,12 @@ NativeBox X11Window::GetBox() {
   if (!id || !parent) return box;
   const NativePoint position = x.GetScreenPosition(id);  // the host moves its window without telling us
   return {position.x, position.y, box.width, box.height};
+}
+
+NativePoint X11Window::GetPointer() {
+  if (id) return x.QueryPointer(id).position;
+  const NativePoint pointer = display.GetPointer();
+  return {pointer.x - box.x, pointer.y - box.y};
 }
 
 void X11Window::NoteGeometry(const XConfigureEvent& event) {

@@ -27,6 +27,7 @@ class X11Window final : public NativeWindow {
   bool IsMinimized() override;
   void SetBox(NativeBox newBox) override;
   NativeBox GetBox() override;
+  NativePoint GetPointer() override;
   void SetLimits(NativePoint newSmallest, NativePoint newLargest) override;
   void SetShape(const std::vector<NativeBox>& boxes) override;
   void SetTitle(const std::string& newTitle) override;

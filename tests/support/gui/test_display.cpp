@@ -25,6 +25,10 @@ void TestWindow::SetBox(NativeBox newBox) {
   box = parent ? NativeBox{box.x, box.y, newBox.width, newBox.height} : newBox;
 }
 
+NativePoint TestWindow::GetPointer() {
+  return {display.pointer.x - box.x, display.pointer.y - box.y};
+}
+
 void TestWindow::Put(NativePixels pixels, NativeBox area) {
   screen.Create({pixels.width, pixels.height});
   for (int y = area.y; y < area.y + area.height; y++) {

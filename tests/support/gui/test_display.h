@@ -26,6 +26,7 @@ class TestWindow final : public NativeWindow {
   bool IsMinimized() override { return minimized; }
   void SetBox(NativeBox newBox) override;
   NativeBox GetBox() override { return box; }
+  NativePoint GetPointer() override;
   void SetLimits(NativePoint, NativePoint) override {}
   void SetShape(const std::vector<NativeBox>& boxes) override { shape = boxes; }
   void SetTitle(const std::string& newTitle) override { title = newTitle; }
