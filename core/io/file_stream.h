@@ -67,8 +67,8 @@ class ZFileReplacement {
   ZFileReplacement& operator=(const ZFileReplacement&) = delete;
 
   ZStream& Stream() { return stream; }
-  /// Brings the new file to the disk, beside the old one. Commit does it too; separately, it tells of a full disk before
-  /// anything else depends on the new file.
+  /// Brings the new file to the disk, beside the old one. Commit does it too; separately, it tells of a full disk
+  /// before anything else depends on the new file.
   void Finish();
   void Commit();
 

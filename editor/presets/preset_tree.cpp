@@ -1,12 +1,34 @@
 #include "editor/presets/preset_tree.h"
 
-#include <set>
+#include <map>
 
 #include "core/base/exception.h"
 
-ZPresetFolder::ZPresetFolder(ZXMLItem& item) : DirectoryItem(item), Place(ZPresetPlace::Of(item)) {
-  Depth = static_cast<int>(Place.folders.size());
-  for (ZXMLItem& folder : ZXMLItemsNamed(item, "Directory")) AddChild<ZPresetFolder>(folder);
+void ZPresetFolder::AddFolders(const ZPresetFolder* previous) {
+  const auto keyOf = [](const ZPresetPlace::Step& step) {
+    return std::tuple(step.name.ToUTF8(), step.index, step.count);
+  };
+  std::map<std::tuple<std::string, int, int>, const ZPresetFolder*> known;
+  if (previous) {
+    Open = previous->Open;
+    for (const auto& child : previous->children) {
+      const auto& folder = static_cast<const ZPresetFolder&>(*child);
+      known[keyOf(folder.step)] = &folder;
+    }
+  }
+  std::vector<ZPresetPlace::Step> steps = ZPresetPlace::StepsIntoFolders(DirectoryItem);
+  auto next = steps.begin();
+  for (ZXMLItem& folder : ZXMLItemsNamed(DirectoryItem, "Directory")) {
+    const auto same = known.find(keyOf(*next));
+    AddChild<ZPresetFolder>(folder, std::move(*next++)).AddFolders(same == known.end() ? nullptr : same->second);
+  }
+}
+
+ZPresetPlace ZPresetFolder::GetPlace() const {
+  if (!Parent) return {};
+  ZPresetPlace place = static_cast<const ZPresetFolder*>(Parent)->GetPlace();
+  place.folders.push_back(step);
+  return place;
 }
 
 ZSharedContent ZPresetFolder::GetContent() {
@@ -22,14 +44,10 @@ void ZPresetFolder::ForEach(const std::function<void(ZPresetFolder&)>& visit) {
 }
 
 void ZPresetTree::Rebuild(ZXMLItem& document, ZPresetPlace folder) {
-  std::set<const ZXMLItem*> closed;
   const int firstRow = root ? GetItemIndex(GetFirstVisibleItem()) : 0;
-  if (root)
-    GetRoot()->ForEach([&](ZPresetFolder& node) {
-      if (!node.Open) closed.insert(node.Place.Find(document));
-    });
-  CreateRoot(document).ForEach([&](ZPresetFolder& node) { node.Open = !closed.contains(&node.DirectoryItem); });
-  Actualise();
+  auto next = std::make_unique<ZPresetFolder>(document);
+  next->AddFolders(GetRoot());
+  SetRoot(std::move(next));
   if (ZTreeNode* first = GetItemAtIndex(firstRow)) SetFirstVisibleItem(first);
 
   folder.preset.reset();

@@ -7,16 +7,22 @@
 /// One folder with all below it. The document's root element is the top folder, "Default".
 class ZPresetFolder : public ZTreeNode {
  public:
-  explicit ZPresetFolder(ZXMLItem& item);
+  /// `step` leads here from the parent.
+  explicit ZPresetFolder(ZXMLItem& item, ZPresetPlace::Step step = {}) : DirectoryItem(item), step(std::move(step)) {}
+  /// Adds all below. Folders that are closed in `previous`, the same folder in another tree or null, are closed here.
+  void AddFolders(const ZPresetFolder* previous);
 
   /// Void once the document has changed; the place finds the folder again.
   ZXMLItem& DirectoryItem;
-  const ZPresetPlace Place;
+  ZPresetPlace GetPlace() const;
 
-  ZString GetText() const override { return Place.folders.empty() ? ZString() : Place.folders.back().name; }
+  ZString GetText() const override { return step.name; }
   ZSharedContent GetContent() override;
   /// Calls `visit` for this folder and all below it.
   void ForEach(const std::function<void(ZPresetFolder&)>& visit);
+
+ private:
+  const ZPresetPlace::Step step;
 };
 
 class ZPresetTree : public ZTreeControlT<ZPresetFolder> {

@@ -149,7 +149,7 @@ int ZPresetWindow::CountListedPresets() const {
 }
 
 ZPresetPlace ZPresetWindow::GetSelectedFolder() const {
-  return tree->GetFolder().Place;
+  return tree->GetFolder().GetPlace();
 }
 
 std::optional<ZPresetPlace> ZPresetWindow::GetSelectedPreset() const {

@@ -1,5 +1,7 @@
 #include "plugin/presets/preset_document.h"
 
+#include <map>
+
 #include "core/base/exception.h"
 #include "core/base/string_compare.h"
 #include "core/io/file_stream.h"
@@ -59,6 +61,17 @@ ZPresetPlace ZPresetPlace::Of(const ZXMLItem& item) {
   for (; folder->GetParent(); folder = folder->GetParent())
     place.folders.insert(place.folders.begin(), StepTo(*folder));
   return place;
+}
+
+std::vector<ZPresetPlace::Step> ZPresetPlace::StepsIntoFolders(const ZXMLItem& folder) {
+  std::vector<Step> steps;
+  std::map<std::string, int> counts;
+  for (const ZXMLItem& item : ZXMLItemsNamed(folder, "Directory")) {
+    const ZString name = IdentityOf(item);
+    steps.push_back({name, counts[name.ToUTF8()]++, 0});
+  }
+  for (Step& step : steps) step.count = counts[step.name.ToUTF8()];
+  return steps;
 }
 
 ZXMLItem* ZPresetPlace::Find(ZXMLItem& root) const {

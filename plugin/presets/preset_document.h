@@ -20,6 +20,8 @@ struct ZPresetPlace {
 
   /// Of an item in the document.
   static ZPresetPlace Of(const ZXMLItem& item);
+  /// From a folder to each of those directly in it, in one pass, however many there are.
+  static std::vector<Step> StepsIntoFolders(const ZXMLItem& folder);
   /// Null when it is gone, or can't be told from others.
   ZXMLItem* Find(ZXMLItem& root) const;
   /// Throws "The preset doesn't exist any more.".

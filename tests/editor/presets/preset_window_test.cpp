@@ -79,6 +79,19 @@ TEST_F(PresetWindow, AddsReplacesAndDeletesPresetsAndFolders) {
   EXPECT_EQ(Shown(), "Default:");
 }
 
+TEST_F(PresetWindow, ClosedFoldersStayClosed) {
+  folder.Write(File,
+               "<p><Directory Name='A'><Directory Name='B'/></Directory>"
+               "<Directory Name='A'><Directory Name='B'/></Directory></p>");
+  Open();
+  Tree().GetRoot()->GetChildren()[1].SetOpen(false);
+  Enter("New folder ", "C");
+  Click(Get("tree/add"));
+  std::string nodes;
+  Tree().GetRoot()->ForEach([&](ZPresetFolder& node) { nodes += node.GetText().ToUTF8() + (node.Open ? "+" : "-"); });
+  EXPECT_EQ(nodes, "+A+B+A-B+C+");
+}
+
 TEST_F(PresetWindow, LoadsByButtonDoubleClickAndEnterAndArrowsStepOnFromThere) {
   folder.Write(File, Library);
   Open();
