@@ -329,8 +329,8 @@ TEST(Soak, NothingBreaksThePlugin) {
     std::filesystem::path path;
   } presets{folder / "Brenvikpresets.xml"};
   std::ofstream(presets.path)
-      << "<presets><preset name='a'><Graph><point y='12'/></Graph></preset><preset name='b' parameterGain='6'/>"
-         "<Directory Name='c'><preset name='d'><LFOs><LFO0 Enabled='1'/></LFOs></preset></Directory></presets>";
+      << R"(<presets><preset name="a"><Graph><point y="12"/></Graph></preset><preset name="b" parameterGain="6"/>)"
+         R"(<Directory Name="c"><preset name="d"><LFOs><LFO0 Enabled="1"/></LFOs></preset></Directory></presets>)";
 
   for (const auto& path : {BuiltLibrary(), BuiltBundle()}) ZLoadedPlugin::Open(path)->SaveState();
   StatePool pool;
