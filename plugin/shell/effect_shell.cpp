@@ -72,8 +72,10 @@ void ZTarnwellAudioEffectPlugin::SelectSlot(int slot) {
 }
 
 void ZTarnwellAudioEffectPlugin::SwitchToPreviousPreset() {
-  const int previous = previousSlot;
-  SelectSlot(previous < 0 ? 1 : previous);
+  int next = previousSlot;
+  // A loaded project may have chosen that very slot.
+  if (next < 0 || next == activeSlot) next = activeSlot == 1 ? 0 : 1;
+  SelectSlot(next);
 }
 
 void ZTarnwellAudioEffectPlugin::CompleteRequests() {

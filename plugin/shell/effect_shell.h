@@ -19,7 +19,7 @@ class ZTarnwellAudioEffectPlugin : public ZAudioEffectPluginToAudioPluginAdapter
   int GetActiveSlot() const { return activeSlot; }
   /// Leaves the active slot for another one, soon, on the worker. The last wish counts. Any thread, never waits.
   void SelectSlot(int slot);
-  /// Goes back to the slot before the last switch, or to "B".
+  /// Goes back to the slot before the last switch. Without one it compares "A" and "B".
   void SwitchToPreviousPreset();
   /// Once this returns, a switch that was asked for has been made. Not on the audio thread.
   void CompleteSlotSwitch() { GetWorker().Complete(slotRequest); }

@@ -89,6 +89,12 @@ TEST_F(Shell, SlotsKeepTheirSettingsAndABGoesBack) {
   Click(Get("AH"));
   EXPECT_EQ(Slots().GetSelected(), 7);
   EXPECT_NEAR(MeasureGain(1000), 3, 0.01);
+
+  ZXMLItem project = SaveState();
+  ClickSlot('B');
+  LoadState(project);
+  Click(Get("AH"));
+  EXPECT_EQ(Slots().GetSelected(), 1) << "slot H, the one before, is active already";
 }
 
 TEST_F(Shell, ALoadedStateShowsInTheHeaderTheBarAndTheOpenSettings) {
