@@ -16,14 +16,9 @@ class ZStringListBoxWithTreeWindow final : public ZStringListBoxWithTree {
     // A saved selection would replace the caller's.
     Tree.EnableSaveState = List.EnableSaveState = SingleList.EnableSaveState = false;
     Tree.MinClientSize = List.MinClientSize = {240, 360};
-    for (ZControl* control : std::initializer_list<ZControl*>{&Tree, &List, &SingleList})
-      control->OnDoubleClick.AddHandler(this, [this](auto&) { OnItemActivated(); });
+    for (ZStringListBox* list : {&List, &SingleList})
+      list->OnItemDoubleClick.AddHandler(this, [this](auto&) { CloseWithOk(); });
     CreateOkCancelButtons(*this, true);
-  }
-
- private:
-  void OnItemActivated() {
-    if (GetSelectedValue()) CloseWithOk();
   }
 };
 

@@ -73,7 +73,7 @@ ZControl& ZTargetPanel::AddList(ZLayout& layout, const char* addHelp) {
   list->MinVisibleRows = 8;
   list->ItemChecks = true;
   list->OnSelect.AddHandler(this, [this](auto&) { UpdateControls(); });
-  list->OnDoubleClick.AddHandler(this, [this](auto&) { ChooseParameter(); });
+  list->OnItemDoubleClick.AddHandler(this, [this](auto&) { ChooseParameter(); });
 
   auto& row = list->AddLayout<ZLayoutTop>();
   auto& add = row.Add<ZButton>("add", ZStdIcon::Add);

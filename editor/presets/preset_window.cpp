@@ -100,7 +100,7 @@ void ZPresetWindow::CreateList(ZControl& parent) {
   list->SetItemHeight(0);
   list->SetComputeColumnCount(true);
   list->MinClientSize = {150, 300};
-  list->OnDoubleClick.AddHandler(this, [this](auto&) { Run(&ZPresetWindow::LoadSelectedPreset); });
+  list->OnItemDoubleClick.AddHandler(this, [this](auto&) { Run(&ZPresetWindow::LoadSelectedPreset); });
   list->OnEnterKey.AddHandler(this, [this](auto&) { Run(&ZPresetWindow::LoadSelectedPreset); });
   list->SetFocus();
   list->AddLayout<ZLayoutBottom>();

@@ -12,7 +12,8 @@ ZString GetReadableName(const ZString& name) {
   ZString readable;
   for (int i = 0; i < name.Length(); i++) {
     const bool standsForByte = name[i] == 0xDBFF && name[i + 1] >> 8 == 0xDE;  // U+10FE00 + byte
-    readable += ZString::FromChar(standsForByte ? name[++i] & 0xFF : name[i]);
+    const char16_t character = standsForByte ? name[++i] & 0xFF : name[i];
+    readable += ZString::FromChar(character < u' ' ? u'\uFFFD' : character);
   }
   return readable;
 }

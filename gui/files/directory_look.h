@@ -6,7 +6,8 @@
 #include "gfx/bitmap.h"
 #include "gfx/style_enums.h"
 
-/// A name from PathFromSystem for the eye only: "\" is shown as itself, and bytes that are not UTF-8 as Latin-1.
+/// A name from PathFromSystem for the eye only: "\" is shown as itself, bytes that are not UTF-8 as Latin-1, and
+/// control characters, such as a line break, as U+FFFD.
 ZString GetReadableName(const ZString& name);
 
 /// The PNG picture ".directoryicon" of the folder, or of the nearest one above it that has one, at most `size` pixels

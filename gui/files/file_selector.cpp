@@ -72,11 +72,7 @@ ZFileSelector::ZFileSelector(ZControl* parent, const ZString& name, const ZStrin
                                    options.listIcons && !(options.noIconsForOneExtension && oneExtension));
   List->OnSelect.AddHandler(this, [this](auto&) { Notify(); });
   List->OnClick.AddHandler(this, [this](auto&) { OnListClick.Fire(this); });
-  List->OnDoubleClick.AddHandler(this, [this](ZOnClickParams& click) {
-    const ZPoint point = List->ToControl(ZPoint{click.x, click.y});
-    if (List->GetItemRect(List->GetCurrentIndex()).Contains(point.x, point.y))
-      OnFileActivated.Post(GlobalEventProcessor, {{nullptr, this}});
-  });
+  List->OnItemDoubleClick.AddHandler(this, [this](auto&) { OnFileActivated.Fire(this); });
   if (options.listActions) {
     auto& row = List->AddLayout<ZLayoutBottom>();
     List->MoveLastLayoutTo(0);

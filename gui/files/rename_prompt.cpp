@@ -13,8 +13,9 @@ std::optional<ZString> RenameAfterPrompt(ZControl& owner, const ZString& path, c
   const char* prompt = ZFile::IsDirectory(path) ? "Rename directory \"{0}\" to" : "Rename file \"{0}\" to";
   const ZString oldName = GetReadableName(shownName);
   auto name = ZEditTextDialog::Execute(&owner, Format(Translate(prompt), oldName), oldName);
-  if (name) name->Trim();
-  if (!name || name->IsEmpty() || *name == oldName) return std::nullopt;
+  if (!name || *name == oldName) return std::nullopt;  // before the blanks of the old name are trimmed
+  name->Trim();
+  if (name->IsEmpty()) return std::nullopt;
   *name += suffix;
   try {
     if (name->FindChar(u'/') >= 0 || name->FindChar(u'\\') >= 0)

@@ -23,6 +23,8 @@ class ZListBoxBase : public ZControl {
   ZEvent<ZOnNotifyParams> OnItemMove;    // each step of a drag that reorders
   ZEvent<ZOnNotifyParams> OnItemsMoved;  // the end of such a drag
   ZEvent<ZOnNotifyParams> OnEnterKey;    // without a handler, Enter goes to the default button
+  /// The current item was double-clicked: not its check box, nor the ground below the last row.
+  ZEvent<ZOnNotifyParams> OnItemDoubleClick;
 
   // Settings. Call Actualise after changing them in a list that is shown.
 
@@ -174,8 +176,9 @@ class ZListBoxBase : public ZControl {
   int current = 0;
   int anchor = 0;  // where a range selected with Shift starts
   View view;
-  bool pressed = false;
-  bool moved = false;  // the running drag has moved items
+  bool itemPressed = false;  // until the release, moves drag the current item
+  bool itemClicked = false;  // by the last press, so the second half of a double click means the current item
+  bool moved = false;        // the running drag has moved items
 };
 
 /// A list box that owns items of one subclass of ZListItem.

@@ -10,10 +10,14 @@ bool ZListBoxBase::ProcessInput(const ZSystemEvent& event) {
     case ZSystemEvent::LeftDown:
       PressAt(event);
       return true;
+    case ZSystemEvent::LeftDoubleClick:
+      if (!itemClicked || !OnItemDoubleClick.HasHandlers()) break;  // it comes again as a press
+      Post(OnItemDoubleClick);
+      return true;
     case ZSystemEvent::MouseMove:
       if (SelectOnMove)
         PressAt(event);
-      else if (pressed && ItemsMovable)
+      else if (itemPressed && ItemsMovable)
         DragTo(ItemFromPoint(point));
       return true;
     case ZSystemEvent::LeftUp:
@@ -39,13 +43,14 @@ bool ZListBoxBase::ProcessInput(const ZSystemEvent& event) {
 
 void ZListBoxBase::PressAt(const ZSystemEvent& event) {
   const ZPoint point = ToControl(event);
+  itemClicked = false;
   if (!ClientRect.Contains(point.x, point.y)) return;
-  pressed = true;
   const int index = ItemFromPoint(point);
-  if (event.Type == ZSystemEvent::LeftDown && IsOnCheckBox(index, point))
-    ToggleCheck(index, true);
-  else if (items[index].Enabled || !SkipDisabledItems)
-    OnItemAction(event, index);
+  if (event.Type == ZSystemEvent::LeftDown && IsOnCheckBox(index, point)) return ToggleCheck(index, true);
+  if (!items[index].Enabled && SkipDisabledItems) return;
+  itemPressed = true;
+  itemClicked = GetItemRect(index).Contains(point.x, point.y);  // before the selection scrolls the row away
+  OnItemAction(event, index);
 }
 
 void ZListBoxBase::DragTo(int index) {
@@ -66,19 +71,19 @@ void ZListBoxBase::DragTo(int index) {
   }
   current = anchor = index;
   moved = true;
-  UpdateVisibleRows();
-  EnsureVisible(index);
-  Invalidate();
+  ZListBoxBase::Actualise();
+  EnsureVisible(current);
   Post(OnItemMove);
 }
 
 void ZListBoxBase::EndItemDrag() {
-  pressed = false;
+  itemPressed = false;
   if (std::exchange(moved, false)) Post(OnItemsMoved);
 }
 
 void ZListBoxBase::CancelPress() {
   EndItemDrag();  // the order reached so far stays, so the owner must hear of it
+  itemClicked = false;
   ZControl::CancelPress();
 }
 

@@ -139,8 +139,7 @@ void ZTreeControlBase::GetUsageHelp(ZXMLItem& item) const {
       item, "Tree-control", nullptr,
       {"<control>Left mouse button</control> selects an item. If you click on a check-box, the item will be "
        "checked/unchecked.",
-       "<control>Mouse-wheel</control> scrolls the view.",
-       "<control>Up</control> and <control>down</control> arrow keys, "
+       "<control>Mouse-wheel</control>, <control>up</control> and <control>down</control> arrow keys, "
        "<control>page-up</control> and <control>page-down</control> move the selection.",
        "<control>Enter</control> opens/closes selected item.",
        "<control>Space</control> checks or unchecks selected item.",

@@ -111,7 +111,11 @@ TEST_P(BothEditors, TargetsAreChosenAddedCheckedAndDeleted) {
   EXPECT_EQ(Rows(), (Names{"-Output gain", "+" + Frequency4, "+" + Gain4}));
   EXPECT_EQ(TextOf(In("Parameter")), Frequency4);
 
-  Click({In("List"), MiddleOf(In<ZListBoxBase>("List").GetCheckBoxRect(2))});
+  const Spot checkBox{In("List"), MiddleOf(In<ZListBoxBase>("List").GetCheckBoxRect(2))};
+  DoubleClick(checkBox);  // switches twice, and opens nothing
+  EXPECT_TRUE(Model().GetParameters()[2]->ParameterEnabled);
+  Advance(1000);
+  Click(checkBox);
   EXPECT_FALSE(Model().GetParameters()[2]->ParameterEnabled);
   SelectRow(0);
   Click(In("delete"));
@@ -139,8 +143,9 @@ TEST_P(BothEditors, SelectorStartsAtTheTargetAndCancelChangesNothing) {
   EXPECT_EQ(SavedText(), before);
 
   InModal([&](ZControl& selector) {
-    auto& list = dynamic_cast<ZStringListBoxWithTree&>(selector).List;
-    DoubleClick({list, MiddleOf(list.GetItemRect(1))});
+    auto& chooser = dynamic_cast<ZStringListBoxWithTree&>(selector);
+    DoubleClick({chooser.Tree, MiddleOf(chooser.Tree.GetItemRect(chooser.Tree.GetSelected()))});  // chooses nothing
+    DoubleClick({chooser.List, MiddleOf(chooser.List.GetItemRect(1))});
   });
   DoubleClick({In("List"), MiddleOf(In<ZListBoxBase>("List").GetItemRect(0))});
   EXPECT_EQ(TextOf(In("Parameter")), Frequency4);

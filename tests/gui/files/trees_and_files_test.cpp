@@ -282,7 +282,12 @@ TEST_F(FileDialog, DeletesOnlyTheSelectedFolderAndFollowsNoLink) {
 TEST_F(FileDialog, CreatesAndRenamesWithoutReplacingOrLeavingTheFolder) {
   Write("d/a.txt");
   Write("d/b.txt");
+  Write("d/ blank.txt");
   Run(ZFileMode::Load, "d", [&] {
+    InModal([this](ZControl&) { Key(ZKeyCode::Enter); });  // the name as it is
+    Click(Find(*list, "rename"));
+    EXPECT_TRUE(Exists("d/ blank.txt"));
+    list->SelectFile("a.txt");
     for (const char* refused : {"b", "../a"}) {
       Enter(refused, [&] { Dismiss(); });
       Click(Find(*list, "rename"));

@@ -175,6 +175,29 @@ TEST_F(ListBox, DragReordersAndKeepsTheOrderOfASelection) {
   EXPECT_EQ(Texts(), "21034");
 }
 
+TEST_F(ListBox, UnsteadyClickOnACheckBoxMovesNoItem) {
+  list.ItemsMovable = list.ItemChecks = true;
+  Fill(5);
+  Drag(CheckBox(3), {1, 0});
+  EXPECT_EQ(Checks(), "3");
+  EXPECT_EQ(Texts(), "01234");
+}
+
+TEST_F(ListBox, DoubleClickMeansTheRowOfItsFirstClick) {
+  list.ItemChecks = true;
+  Fill(12, 5 * RowHeight + 10);
+  std::string activated;
+  list.OnItemDoubleClick.AddHandler(&window, [&](auto&) { activated += list.GetCurrentItemText().ToUTF8() + " "; });
+  DoubleClick(Row(1));
+  DoubleClick(CheckBox(2));
+  DoubleClick(Row(5));  // cut off: the first click scrolls the next row under the pointer
+  EXPECT_EQ(activated, "1 5 ");
+  EXPECT_EQ(Checks(), "");
+  while (list.Count() > 2) list.RemoveItem(&list.GetItem(2));
+  DoubleClick({list, {list.ClientRect.right - 5, list.ClientRect.bottom - 5}});
+  EXPECT_EQ(activated, "1 5 ");
+}
+
 TEST_F(ListBox, LostReleaseEndsTheDragAndReportsTheNewOrder) {
   list.ItemsMovable = true;
   Fill(5);
