@@ -10,6 +10,8 @@
 
 #ifdef __SANITIZE_THREAD__
 #include <sanitizer/tsan_interface.h>
+
+#include "platform/clock.h"
 #endif
 
 static pthread_mutex_t* Mutex(unsigned char* storage) {
@@ -75,18 +77,21 @@ SystemRobustMutex::~SystemRobustMutex() {
   pthread_mutex_destroy(Mutex(storage));
 }
 
+/// The thread sanitizer knows nothing of pthread_mutex_clocklock, and of dead owners only from the other functions.
+static int LockFor(pthread_mutex_t* mutex, uint32_t milliseconds) {
+#ifdef __SANITIZE_THREAD__
+  int result;
+  while ((result = pthread_mutex_trylock(mutex)) == EBUSY && milliseconds-- > 0) SleepMilliseconds(1);
+  return result;
+#else
+  const timespec end = Deadline(milliseconds);
+  return pthread_mutex_clocklock(mutex, CLOCK_MONOTONIC, &end);
+#endif
+}
+
 bool SystemRobustMutex::Lock(uint32_t milliseconds) {
   pthread_mutex_t* mutex = Mutex(storage);
-  const timespec end = Deadline(milliseconds);
-  const int result =
-      milliseconds == 0xFFFFFFFF ? pthread_mutex_lock(mutex) : pthread_mutex_clocklock(mutex, CLOCK_MONOTONIC, &end);
-#ifdef __SANITIZE_THREAD__
-  // The sanitizer does not know pthread_mutex_clocklock.
-  if (milliseconds != 0xFFFFFFFF && (result == 0 || result == EOWNERDEAD)) {
-    __tsan_mutex_pre_lock(mutex, __tsan_mutex_try_lock);
-    __tsan_mutex_post_lock(mutex, __tsan_mutex_try_lock, 0);
-  }
-#endif
+  const int result = milliseconds == 0xFFFFFFFF ? pthread_mutex_lock(mutex) : LockFor(mutex, milliseconds);
   if (result == EOWNERDEAD) return pthread_mutex_consistent(mutex) == 0;
   return result == 0;
 }

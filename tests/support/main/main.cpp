@@ -28,6 +28,14 @@ extern "C" __attribute__((visibility("default"))) const char* __tsan_default_sup
   return "race:libfontconfig.so\n";
 }
 
+// Some tests ask for more memory than there is, which the sanitizers would end them for.
+extern "C" __attribute__((visibility("default"))) const char* __asan_default_options() {
+  return "allocator_may_return_null=1";
+}
+extern "C" __attribute__((visibility("default"))) const char* __tsan_default_options() {
+  return "allocator_may_return_null=1";
+}
+
 int main(int count, char** arguments) {
   testing::InitGoogleTest(&count, arguments);
   testing::UnitTest::GetInstance()->listeners().Append(new ExceptionPrinter);
