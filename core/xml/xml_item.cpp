@@ -74,10 +74,14 @@ void ZXMLItem::RemoveAllSubItems() {
 }
 
 void ZXMLItem::Delete() {
-  if (parent)
-    parent->subItems.RemoveAt(parent->subItems.IndexOf(this));
-  else
+  if (!parent) {
     CopyFrom(ZXMLItem(name));
+    return;
+  }
+  // From the end: whoever deletes thousands begins with the last one.
+  int index = parent->subItems.Count() - 1;
+  while (&parent->subItems[index] != this) index--;
+  parent->subItems.RemoveAt(index);
 }
 
 const ZString* ZXMLItem::FindAttribute(const ZString& name) const {

@@ -1,6 +1,7 @@
 #include "plugin/presets/online_exchange.h"
 
 #include <climits>
+#include <ranges>
 #include <set>
 
 #include "core/base/exception.h"
@@ -68,7 +69,7 @@ std::string ContentOf(const ZXMLItem& preset) {
 /// Leaves the presets that are worth sending: new ones to which the user gave a name. Returns how many.
 int LeaveOwnPresets(ZXMLItem& presets) {
   int count = 0;
-  for (ZXMLItem* preset : CollectPresetItems(presets)) {
+  for (ZXMLItem* preset : std::views::reverse(CollectPresetItems(presets))) {
     const ZString name = preset->GetAttribute("name");
     if (preset->HasAttribute(Index) || name.IsEmpty() || name.FindNoCase("preset") >= 0)
       preset->Delete();
@@ -119,7 +120,7 @@ int ExchangePresetsOnline(ZPresetManagerBase& manager, const ZString& page, cons
 
   const int known = GetIndex(presets, 0);
   int newest = 0;
-  for (ZXMLItem* preset : CollectPresetItems(offered)) {
+  for (ZXMLItem* preset : std::views::reverse(CollectPresetItems(offered))) {
     const int index = GetIndex(*preset, -1);
     newest = std::max(newest, index);
     if (index < known || !preset->HasAttribute("name")) preset->Delete();
