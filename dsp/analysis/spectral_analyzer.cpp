@@ -76,8 +76,11 @@ void ZSpectralAnalyzer::ConfigureBlockProcessorSet(BlockProcessorSet& set,
   ZSynchronizerGuard hold(lock);
   const int size = transform.size();
   if (set.configuration == configuration && set.blockSize == size && set.sampleRate == analysisRate) return;
-  // Magnitudes and logarithms must not meet in one average, and buffers for larger blocks are not kept.
-  if (set.configuration.logarithmic != configuration.logarithmic || set.blockSize != size) set.levels = {};
+  // Magnitudes and logarithms must not meet in one average, nor those of different frequencies, as after a change of
+  // up-sampling. Buffers for larger blocks are not kept.
+  if (set.configuration.logarithmic != configuration.logarithmic || set.blockSize != size ||
+      set.sampleRate != analysisRate)
+    set.levels = {};
   set.configuration = configuration;
   set.blockSize = size;
   set.sampleRate = analysisRate;

@@ -219,6 +219,25 @@ TEST(SpectralAnalyzer, ClearDiscardsThePreviousSignal) {
   }
 }
 
+TEST(SpectralAnalyzer, HoldsNoToneAtAnotherFrequencyAfterTheRateHasChanged) {
+  ZSpectralAnalyzer analyzer;
+  BlockProcessorSet set;
+  const auto play = [&](double frequency, double sampleRate) {
+    analyzer.Setup({.sampleRate = sampleRate});
+    analyzer.ConfigureBlockProcessorSet(set, Everything());
+    const std::vector<float> sine = Sine(frequency, sampleRate, 8192);
+    analyzer.AddSamples(set, sine.data(), int(sine.size()));
+  };
+  play(1000, 44100);
+  play(5000, 88200);
+  for (const auto kind : {BlockProcessorKind::AverageInfinite, BlockProcessorKind::MaximumInfinite}) {
+    Spectrum spectrum;
+    analyzer.GetSpectrum(set, spectrum, kind);
+    EXPECT_LT(Decibels(spectrum[BinOf(2000)]), -80);
+    EXPECT_GT(Decibels(spectrum[BinOf(5000)]), -10);
+  }
+}
+
 TEST(SpectralAnalyzer, RecoversFromNaNInput) {
   ZSpectralAnalyzer analyzer;
   BlockProcessorSet set;
