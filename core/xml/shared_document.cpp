@@ -20,9 +20,10 @@ ZXMLItem ChangeSharedDocument(const ZString& givenPath, const ZString& root,
   }
 
   ZXMLItem document(root);
+  const bool existed = ZFile::PathExists(path);
   bool damaged = false;
   try {
-    if (ZFile::PathExists(path)) document.LoadFromFile(path, &damaged);
+    if (existed) document.LoadFromFile(path, &damaged);
   } catch (const ZException&) {
     damaged = true;
   }
@@ -30,7 +31,8 @@ ZXMLItem ChangeSharedDocument(const ZString& givenPath, const ZString& root,
   ZFileReplacement file(path, lock.IsExclusive());
   document.Save(file.Stream());
   file.Finish();
-  if (damaged) KeepDamagedFile(path);
+  // A file that was not there before may come from another writer where there are no locks, or the network was away.
+  if ((damaged || !existed) && ZFile::PathExists(path)) KeepDamagedFile(path);
   file.Commit();
   return document;
 }

@@ -213,10 +213,12 @@ TEST_F(PresetDocument, SavesWhereTheFileSystemHasNoLocks) {
   ZPresetDocument document, other;
   Open(document);
   Open(other);
+  beforeNextWrite = [&] { other.AddPreset({}, Preset("O")); };
   for (const int error : {ENOLCK, EOPNOTSUPP}) {
     lockError = error;
     document.AddPreset({}, Preset("N"));
   }
+  EXPECT_EQ(folder.CountFiles("damaged"), 1) << "the file that another one has made meanwhile";
   EXPECT_EQ(Names(), "NN");
 
   // Two at once: the last one wins, and the file is whole.
