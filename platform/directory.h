@@ -10,6 +10,8 @@ enum class PathKind { Missing, File, Folder };
 
 /// A symbolic link that is not followed counts as a file.
 PathKind GetPathKind(const std::string& path, bool followLink = true);
+/// Whether the permissions let this process read it.
+bool MayRead(const std::string& path);
 
 struct DirectoryItem {
   std::string name;

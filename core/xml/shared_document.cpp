@@ -24,7 +24,9 @@ ZXMLItem ChangeSharedDocument(const ZString& givenPath, const ZString& root,
   bool damaged = false;
   try {
     if (existed) document.LoadFromFile(path, &damaged);
-  } catch (const ZException&) {
+  } catch (const ZException& exception) {
+    // No fault of the file: the process is out of handles, or the network is away. A file of another user is replaced.
+    if (exception.code == ZErrorCode::CannotOpen && MayRead(PathToSystem(path))) throw;
     damaged = true;
   }
   change(document);

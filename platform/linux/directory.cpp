@@ -94,6 +94,10 @@ PathKind GetPathKind(const std::string& path, bool followLink) {
   return S_ISDIR(status.st_mode) ? PathKind::Folder : PathKind::File;
 }
 
+bool MayRead(const std::string& path) {
+  return Check(faccessat(AT_FDCWD, path.c_str(), R_OK, AT_EACCESS));
+}
+
 bool ListDirectory(const std::string& path, std::vector<DirectoryItem>& items) {
   items.clear();
   const bool complete = ReadDirectory(path, [&](DirectoryItem item) {

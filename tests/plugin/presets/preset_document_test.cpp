@@ -2,6 +2,7 @@
 
 #include <signal.h>
 #include <sys/file.h>
+#include <sys/resource.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -174,6 +175,22 @@ TEST_F(PresetDocument, KeepsADamagedFile) {
     EXPECT_EQ(Names(), c.names);
     EXPECT_EQ(folder.Read(c.kept), Quoted(c.cut));
   }
+}
+
+TEST_F(PresetDocument, ASoundFileThatCannotBeOpenedForAMomentIsNotDamaged) {
+  folder.Write("presets.xml", Old);
+  ZPresetDocument document;
+  Open(document);
+  // The process has one handle left, for the lock, until others are closed.
+  const int lowestFree = dup(STDIN_FILENO);
+  close(lowestFree);
+  rlimit usual;
+  getrlimit(RLIMIT_NOFILE, &usual);
+  const rlimit few{static_cast<rlim_t>(lowestFree) + 1, usual.rlim_max};
+  setrlimit(RLIMIT_NOFILE, &few);
+  EXPECT_THROW(document.Change([&](ZXMLItem&) { setrlimit(RLIMIT_NOFILE, &usual); }), ZException);
+  setrlimit(RLIMIT_NOFILE, &usual);
+  EXPECT_EQ(Names(), "ABC");
 }
 
 TEST_F(PresetDocument, LosesNothingWhenTheDiskIsFull) {
