@@ -5,7 +5,9 @@
 #include "core/base/exception.h"
 #include "core/base/string_compare.h"
 #include "core/io/file_stream.h"
+#include "core/io/path_text.h"
 #include "core/xml/shared_document.h"
+#include "platform/directory.h"
 #include "plugin/presets/preset_file.h"
 
 namespace {
@@ -96,6 +98,7 @@ void ZPresetDocument::Open(const ZString& nextPath, const ZString& root) {
 
 bool ZPresetDocument::Refresh() {
   const size_t hash = HashFile(path);
+  if (hash == 0 && MayRead(PathToSystem(path))) return false;  // the process is out of handles
   if (std::exchange(fileHash, hash) == hash) return false;
   try {
     document.LoadFromFile(path, &damaged);

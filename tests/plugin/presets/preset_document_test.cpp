@@ -181,13 +181,17 @@ TEST_F(PresetDocument, ASoundFileThatCannotBeOpenedForAMomentIsNotDamaged) {
   folder.Write("presets.xml", Old);
   ZPresetDocument document;
   Open(document);
-  // The process has one handle left, for the lock, until others are closed.
   const int lowestFree = dup(STDIN_FILENO);
   close(lowestFree);
   rlimit usual;
   getrlimit(RLIMIT_NOFILE, &usual);
-  const rlimit few{static_cast<rlim_t>(lowestFree) + 1, usual.rlim_max};
-  setrlimit(RLIMIT_NOFILE, &few);
+  const auto leaveHandles = [&](int count) {
+    const rlimit few{static_cast<rlim_t>(lowestFree + count), usual.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &few);
+  };
+  leaveHandles(0);
+  EXPECT_FALSE(document.Refresh());
+  leaveHandles(1);  // for the lock, until others are closed
   EXPECT_THROW(document.Change([&](ZXMLItem&) { setrlimit(RLIMIT_NOFILE, &usual); }), ZException);
   setrlimit(RLIMIT_NOFILE, &usual);
   EXPECT_EQ(Names(), "ABC");
