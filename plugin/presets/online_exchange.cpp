@@ -1,7 +1,6 @@
 #include "plugin/presets/online_exchange.h"
 
 #include <climits>
-#include <ranges>
 #include <set>
 
 #include "core/base/exception.h"
@@ -66,10 +65,17 @@ std::string ContentOf(const ZXMLItem& preset) {
   return copy.ToHexText(false).ToUTF8();
 }
 
+/// In this order, presets are deleted quickly.
+std::vector<ZXMLItem*> LastToFirst(const ZXMLItem& folder) {
+  std::vector<ZXMLItem*> presets = CollectPresetItems(folder);
+  std::ranges::reverse(presets);
+  return presets;
+}
+
 /// Leaves the presets that are worth sending: new ones to which the user gave a name. Returns how many.
 int LeaveOwnPresets(ZXMLItem& presets) {
   int count = 0;
-  for (ZXMLItem* preset : std::views::reverse(CollectPresetItems(presets))) {
+  for (ZXMLItem* preset : LastToFirst(presets)) {
     const ZString name = preset->GetAttribute("name");
     if (preset->HasAttribute(Index) || name.IsEmpty() || name.FindNoCase("preset") >= 0)
       preset->Delete();
@@ -120,7 +126,7 @@ int ExchangePresetsOnline(ZPresetManagerBase& manager, const ZString& page, cons
 
   const int known = GetIndex(presets, 0);
   int newest = 0;
-  for (ZXMLItem* preset : std::views::reverse(CollectPresetItems(offered))) {
+  for (ZXMLItem* preset : LastToFirst(offered)) {
     const int index = GetIndex(*preset, -1);
     newest = std::max(newest, index);
     if (index < known || !preset->HasAttribute("name")) preset->Delete();
