@@ -98,8 +98,11 @@ ZAnalyzerWindow::ZAnalyzerWindow(ZControl* owner, ZSpectralAnalyzerAdvanced& ana
 
 void ZAnalyzerWindow::SetupPresets() {
   const ZString folder = ZModuleUser()->GetMakerDataPath();
-  settingsPresets.Setup(folder, "ZSpectralAnalyzer",
-                        [this](const ZStoreRecord& record) { analyzer.SerializeSettings(record); });
+  settingsPresets.Setup(folder, "ZSpectralAnalyzer", [this](const ZStoreRecord& record) {
+    const double smoothness = analyzer.smoothness;
+    analyzer.SerializeSettings(record);
+    if (!options.smoothness) analyzer.smoothness = smoothness;  // it goes on following its owner's control
+  });
   prefilterPresets.Setup(folder, "ZSpectralAnalyzerPrefilter", [this](const ZStoreRecord& record) {
     ZSynchronizerGuard hold(analyzer.GetLock());
     StoreEnvelope(analyzer.prefilter, record);

@@ -1,9 +1,12 @@
+#include <fstream>
 #include <future>
 #include <numbers>
 
 #include "core/io/clipboard.h"
+#include "core/io/path_text.h"
 #include "editor/analyzer/analyzer_view.h"
 #include "editor/product/auto_eq_settings.h"
+#include "gui/base/caption_button.h"
 #include "gui/graphs/graph_editor.h"
 #include "gui/styledtext/document.h"
 #include "gui/widgets/button.h"
@@ -314,6 +317,20 @@ TEST_F(AnalyzerEditor, SettingsWindowChangesNothingByOpeningAndFollowsALoad) {
     Tick();
     EXPECT_EQ(TextOf(Find(window, "FFTSize")), "16384");
     EXPECT_TRUE(Find(window, "Maximum/ShowPeaks").Enabled);
+    Click(Find(window, "okbutton"));
+  });
+  Click(Get("Graph/Settings"));
+}
+
+TEST_F(AnalyzerEditor, PresetOfTheSettingsLeavesTheSmoothnessToItsKnob) {
+  const ZString path = CombinePaths(Editor().GetModule().GetMakerDataPath(), "ZSpectralAnalyzerpresets.xml");
+  std::ofstream(path.ToUTF8()) << R"(<presets><preset name="a" Slope="-2" Smoothness="0.2"/></presets>)";
+  const double smoothness = Analyzer().smoothness;
+  InModal([&](ZControl& window) {
+    for (const auto& button : window.CaptionButtons)
+      if (button->Name == "presetnext") Click(*button->Button);
+    EXPECT_EQ(TextOf(Find(window, "Slope")), "-2.00 dB");
+    EXPECT_EQ(Analyzer().smoothness, smoothness);
     Click(Find(window, "okbutton"));
   });
   Click(Get("Graph/Settings"));
