@@ -120,6 +120,7 @@ void ZTarnwellAudioEffectPlugin::PasteSettingsFromClipboard() {
   if (settings.GetAttributes().empty() && settings.GetSubItems().IsEmpty())
     throw ZException(Translate("No data present in clipboard. "));
   StoreSettings({false, settings});
+  TellHostOfAllParameters();
 }
 
 void ZTarnwellAudioEffectPlugin::SetAutomationCompatibilityMode(bool on) {

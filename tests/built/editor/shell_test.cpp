@@ -127,10 +127,12 @@ TEST_P(ShellScenarios, SettingsTravelToAnotherProcessAndBack) {
   SetGain("0");
   editor->Click("container/copy");
   clickInOther("container/copy");
+  editor->ForgetEdits();
   ASSERT_TRUE(editor->WaitUntil([&] {
     editor->Click("container/paste");
     return editor->Find("GainOut").text == "-9.00 dB";
   }));
+  EXPECT_TRUE(editor->WasEdited("Output gain"));
   EXPECT_NEAR(editor->MeasureGain(1000), -9, 0.01);
 }
 
