@@ -31,12 +31,15 @@ class BandMarker final : public ZCustomContent {
 }  // namespace
 
 const ZBitmap& GetBandTypePicture(const FilterKindInfo& type, const ZControl& control) {
-  static std::map<std::pair<std::string, int>, ZBitmap> pictures;
-  const std::pair key(std::string("eq") + type.icon, control.ScaleX(1000));
-  auto found = pictures.find(key);
-  if (found == pictures.end())
-    found = pictures.emplace(key, LoadModuleImage(key.first.c_str(), key.second / 1000.0)).first;
-  return found->second;
+  struct Picture {
+    int scale = 0;
+    ZBitmap bitmap;
+  };
+  static std::map<std::string_view, Picture> pictures;
+  Picture& picture = pictures[type.icon];
+  if (const int scale = control.ScaleX(1000); scale != picture.scale)
+    picture = {scale, LoadModuleImage(ZString("eq") + type.icon, scale / 1000.0)};
+  return picture.bitmap;
 }
 
 ZSharedContent BandMarkerContent(int band, uint8_t alpha) {

@@ -6,7 +6,8 @@
 class ZControl;
 struct FilterKindInfo;
 
-/// A small response curve, at the scale of the control's style. Kept until the library is unloaded. GUI thread.
+/// A small response curve, at the scale of the control's style. Ask again for each use: the picture stays in its place,
+/// but changes with the scale. GUI thread.
 const ZBitmap& GetBandTypePicture(const FilterKindInfo& type, const ZControl& control);
 /// The band's marker, as the graph draws it.
 ZSharedContent BandMarkerContent(int band, uint8_t alpha);

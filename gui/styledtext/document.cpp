@@ -23,6 +23,7 @@ const ZBitmap* ZSTML::FindObjectBitmap(int key, const ZDrawer& drawer) const {
   if (found == objects.end()) return nullptr;
   if (auto* icon = std::get_if<ZStdIcon>(&found->second)) return drawer.GetStyleIcon(*icon);
   if (auto* bitmap = std::get_if<ZStdBitmap>(&found->second)) return drawer.GetStyleBitmap(*bitmap);
+  if (auto* provider = std::get_if<ZContentData::ImageProvider>(&found->second)) return (*provider)();
   return std::get<const ZBitmap*>(found->second);
 }
 

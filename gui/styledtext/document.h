@@ -30,6 +30,8 @@ class ZSTML final : public ZStyledText {
   void RegisterObject(int key, const ZBitmap* bitmap) { objects.emplace(key, bitmap); }
   void RegisterObject(int key, ZStdIcon icon) { objects.emplace(key, icon); }
   void RegisterObject(int key, ZStdBitmap bitmap) { objects.emplace(key, bitmap); }
+  /// Asked whenever the text is measured or drawn, for a picture that changes with the style.
+  void RegisterObject(int key, ZContentData::ImageProvider provider) { objects.emplace(key, std::move(provider)); }
   /// Null for an unknown key.
   const ZBitmap* FindObjectBitmap(int key, const ZDrawer& drawer) const;
 
@@ -41,7 +43,7 @@ class ZSTML final : public ZStyledText {
 
  private:
   std::unique_ptr<ZSTMLContainer> root;
-  std::map<int, std::variant<const ZBitmap*, ZStdIcon, ZStdBitmap>> objects;
+  std::map<int, std::variant<const ZBitmap*, ZStdIcon, ZStdBitmap, ZContentData::ImageProvider>> objects;
   ZString source;
   bool singleLine = false;
 };

@@ -3,6 +3,7 @@
 #include "editor/equalizer/equalizer_view.h"
 
 #include "core/io/clipboard.h"
+#include "editor/equalizer/band_pictures.h"
 #include "editor/equalizer/band_ranges.h"
 #include "editor/modulators/envelope_editor.h"
 #include "gui/base/caption_button.h"
@@ -53,6 +54,15 @@ TEST_F(EqualizerEditor, ThresholdArrowRunsAlongTheLevelMeter) {
   ZControl &arrow = Find(window, "meters/Threshold"), &bar = Find(window, "Level/Channel0");
   EXPECT_EQ(arrow.AbsPos.x + arrow.ClientRect.left, bar.AbsPos.x + bar.BorderRect.left);
   EXPECT_EQ(arrow.ClientRect.Width(), bar.BorderRect.Width());
+}
+
+TEST_F(EqualizerEditor, PicturesOfTheTypesGrowInAnOpenWindow) {
+  ZControl& button = *GetTypeButtons(OpenBandWindow(4))[1];
+  const ZBitmap& picture = GetBandTypePicture(equalizer.types.GetInfo(1), button);
+  const int width = picture.GetWidth();
+  SetScale(2);
+  Settle();
+  EXPECT_NEAR(picture.GetWidth(), 2 * width, 1);
 }
 
 TEST_F(EqualizerEditor, EachSliderEditsItsOwnParameterInListAndWindow) {
