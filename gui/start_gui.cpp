@@ -4,10 +4,9 @@
 #include "gui/base/window_system.h"
 #include "gui/base/windows.h"
 #include "gui/dialogs/message_box.h"
-#include "platform/window.h"
 
 bool StartGui(std::unique_ptr<ZStyle> style) {
-  if (ZWindows* windows = ZWindows::Get()) return windows->WindowSystem->GetDisplay().IsOpen();
+  if (ZWindows* windows = ZWindows::Get()) return windows->WindowSystem->KeepDisplayOpen();
   ZWindows* windows = ZWindows::Create(style ? std::move(style) : CreateDefaultStyle());
   if (!windows) return false;
   windows->ShowError = [](ZControl* owner, const ZString& message) { ZMessageDialogWindow::ShowError(message, owner); };

@@ -134,6 +134,9 @@ class NativeDisplay {
   virtual void SetEvents(DisplayEvents* events) = 0;
   /// False for good once the display has ended: all windows are gone then, and none can be made.
   virtual bool IsOpen() = 0;
+  /// The user's display anew, in place of this one, which has ended; null when there is none. What wakes one of the two
+  /// wakes the other.
+  virtual std::unique_ptr<NativeDisplay> Reopen() = 0;
   virtual std::unique_ptr<NativeWindow> NewWindow(WindowEvents& events, NativeBox box) = 0;
   /// Pixels whose alpha is below `threshold` are transparent, all others opaque. Null when the system refuses.
   virtual std::unique_ptr<NativeCursor> NewCursor(NativePixels pixels, NativePoint hotSpot, int threshold) = 0;

@@ -20,7 +20,7 @@ void DeliverPostedEvents() {
 
 bool DeliverNativeEvent(ZWindowSystemState& state) {
   bool delivered = true;
-  ZWindows::RunGuarded([&] { delivered = state.display->DispatchOne(); });
+  ZWindows::RunGuarded([&] { delivered = state.display.load()->DispatchOne(); });
   DeliverPostedEvents();
   return delivered;
 }
@@ -55,7 +55,7 @@ void RunUntil(ZWindowSystemState& state, const std::function<bool()>& isDone) {
     if (ends() || inputs == InputsBetweenPaints) continue;
     int wait = ZGuiTimer::GetMillisecondsToNext();
     if (paintsAgain && (wait == NativeDisplay::Forever || wait > RepaintMilliseconds)) wait = RepaintMilliseconds;
-    state.display->Wait(wait);
+    state.display.load()->Wait(wait);
   }
 }
 

@@ -42,9 +42,14 @@ ZSystemEvent::Kind GetMouseKind(const RawInput& input) {
 
 }  // namespace
 
-ZWindowSystemState::ZWindowSystemState(ZWindows& windows, std::unique_ptr<NativeDisplay> display)
-    : windows(windows), display(std::move(display)) {
-  this->display->SetEvents(this);
+ZWindowSystemState::ZWindowSystemState(ZWindows& windows, std::unique_ptr<NativeDisplay> display) : windows(windows) {
+  Use(std::move(display));
+}
+
+void ZWindowSystemState::Use(std::unique_ptr<NativeDisplay> opened) {
+  opened->SetEvents(this);
+  displays.push_back(std::move(opened));
+  display = displays.back().get();
 }
 
 void ZWindowSystemState::SetActive(ZControl* window) {
@@ -61,7 +66,7 @@ void ZWindowSystemState::LeaveActiveWindow(ZControl* other) {
   if (!active) return;
   // Some hosts move the focus to their mixer whenever the pointer is over it. Dialogs would never stay open there.
   if (active->Dialog && active->CloseOnDeactivate &&
-      ZString::FromUTF8(display->GetTitleUnderPointer()).FindNoCase("mixer") >= 0) {
+      ZString::FromUTF8(display.load()->GetTitleUnderPointer()).FindNoCase("mixer") >= 0) {
     active->ActivateWindow();
     return;
   }
@@ -108,7 +113,7 @@ ZWindowDescriptor::ZWindowDescriptor(ZWindowSystemState& system, ZControl& windo
     : system(system),
       window(window),
       application(application),
-      native(system.display->NewWindow(*this, {window.Pos.x, window.Pos.y, window.Size.x, window.Size.y})) {}
+      native(system.display.load()->NewWindow(*this, {window.Pos.x, window.Pos.y, window.Size.x, window.Size.y})) {}
 
 bool ZWindowDescriptor::WantsPaint() {
   return shown && (paintRequested || !exposed.IsEmpty()) && window.Prepared && window.Renderer && native->CanBeSeen();

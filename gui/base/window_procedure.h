@@ -15,6 +15,7 @@ class ZWindows;
 struct ZWindowSystemState final : DisplayEvents {
   ZWindowSystemState(ZWindows& windows, std::unique_ptr<NativeDisplay> display);
 
+  void Use(std::unique_ptr<NativeDisplay> opened);
   /// Changes the record of the active window, and tells the old and the new one. Null for none.
   void SetActive(ZControl* window);
   /// The user has turned to another window, or with null to another program.
@@ -29,7 +30,9 @@ struct ZWindowSystemState final : DisplayEvents {
   void FocusMoved(WindowEvents* window) override;
 
   ZWindows& windows;
-  const std::unique_ptr<NativeDisplay> display;
+  /// The last one is in use. Those before it have ended; windows that nobody has closed yet still belong to them.
+  std::vector<std::unique_ptr<NativeDisplay>> displays;
+  std::atomic<NativeDisplay*> display;  // any thread may wake it
 
   bool mouseInput = true, keyboardInput = true;
   ZControl* active = nullptr;

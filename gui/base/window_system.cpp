@@ -55,6 +55,19 @@ NativeDisplay& ZWindowSystem::GetDisplay() {
   return *state->display;
 }
 
+bool ZWindowSystem::KeepDisplayOpen() {
+  if (GetDisplay().IsOpen()) return true;
+  while (GetDisplay().DispatchOne()) {  // tells the windows
+  }
+  std::unique_ptr<NativeDisplay> opened = GetDisplay().Reopen();
+  if (!opened) return false;
+  state->Use(std::move(opened));
+  // Pointers belong to the display that they were made for.
+  for (int cursor = 0; cursor <= static_cast<int>(ZStdCursor::Hollow); cursor++)
+    state->windows.DefaultStyle->GetCursor(static_cast<ZStdCursor>(cursor))->native.reset();
+  return true;
+}
+
 void ZWindowSystem::SetInputHandling(bool mouse, bool keyboard) {
   state->mouseInput = mouse;
   state->keyboardInput = keyboard;
@@ -122,11 +135,11 @@ void ZWindowSystem::SetWindowShape(ZControl& window, const ZAlphaMask& mask) {
 
 ZRect ZWindowSystem::GetWorkArea(ZPoint point) {
   const NativePoint native{point.x, point.y};
-  return ToRect(state->display->GetWorkArea(&native));
+  return ToRect(GetDisplay().GetWorkArea(&native));
 }
 
 ZRect ZWindowSystem::GetWorkArea() {
-  return ToRect(state->display->GetWorkArea(nullptr));
+  return ToRect(GetDisplay().GetWorkArea(nullptr));
 }
 
 void ZWindowSystem::Maximize(ZControl& window) {
@@ -176,7 +189,7 @@ void ZWindowSystem::Hide(ZControl& window) {
   if (!descriptor || !std::exchange(descriptor->shown, false)) return;
   if (descriptor->inModalLoop) EndModal(window, ZResult::Cancel);
   descriptor->native->Hide();
-  state->windows.IgnoreMouseUntil = state->display->Now() + ZWindows::IgnoreMouseMilliseconds;
+  state->windows.IgnoreMouseUntil = GetDisplay().Now() + ZWindows::IgnoreMouseMilliseconds;
   descriptor->Gone();
 }
 
@@ -221,7 +234,7 @@ ZBitmap ZWindowSystem::CaptureWindowImage(ZControl& window) {
 
 void ZWindowSystem::DrawDragFrame(const ZRect& rect) {
   for (int i = 0; i < 4; i++)
-    state->display->InvertFrame(ToBox({rect.left + i, rect.top + i, rect.right - i, rect.bottom - i}));
+    GetDisplay().InvertFrame(ToBox({rect.left + i, rect.top + i, rect.right - i, rect.bottom - i}));
 }
 
 void ZWindowSystem::SetTimer(ZControl& control, int milliseconds) {
@@ -256,8 +269,8 @@ void ZWindowSystem::SetCursor(ZControl& window, const ZCursor& cursor) {
   if (!cursor.native) {
     const ZBitmap& image = cursor.image;
     std::shared_ptr<NativeCursor> made =
-        state->display->NewCursor({image.GetPixels().data(), image.GetWidth(), image.GetHeight()},
-                                  {cursor.hotSpot.x, cursor.hotSpot.y}, cursor.minAlpha);
+        GetDisplay().NewCursor({image.GetPixels().data(), image.GetWidth(), image.GetHeight()},
+                               {cursor.hotSpot.x, cursor.hotSpot.y}, cursor.minAlpha);
     if (!made) throw ZException(Translate("Could not create system cursor."));
     cursor.native = std::move(made);
   }
@@ -269,7 +282,7 @@ int ZWindowSystem::GetCursorOverride() {
 }
 
 ZPoint ZWindowSystem::GetScreenCursorPosition() {
-  const NativePoint pointer = state->display->GetPointer();
+  const NativePoint pointer = GetDisplay().GetPointer();
   return {pointer.x, pointer.y};
 }
 
@@ -282,11 +295,11 @@ ZPoint ZWindowSystem::GetCursorPosition(const ZControl& window) {
 
 bool ZWindowSystem::SetCursorPosition(ZControl& window, ZPoint point) {
   const ZRect rect = GetWindowRect(window);
-  return state->display->MovePointer({rect.left + point.x, rect.top + point.y});
+  return GetDisplay().MovePointer({rect.left + point.x, rect.top + point.y});
 }
 
 uint8_t ZWindowSystem::GetKeyState() {
-  return state->display->GetKeys();
+  return GetDisplay().GetKeys();
 }
 
 void SetCursorOverride(int cursor) {

@@ -36,6 +36,8 @@ class ZWindowSystem {
   static int GetCapabilities() { return ReportsPointerLeave | ResizesLive; }
   static Description GetDescription() { return {"X11 native window-system", "Tarnwell"}; }
   NativeDisplay& GetDisplay();
+  /// Opens the user's display anew when it has ended, for the windows that are made from then on. False without one.
+  bool KeepDisplayOpen();
   /// Switches the delivery of mouse and keyboard input to all windows on or off.
   void SetInputHandling(bool mouse, bool keyboard);
 

@@ -6,13 +6,17 @@
 #include "platform/linux/x11_window.h"
 
 std::unique_ptr<NativeDisplay> OpenNativeDisplay() {
-  auto connection = X11Connection::Open();
-  auto display = connection ? std::make_unique<X11Display>(std::move(connection)) : nullptr;
-  return display && display->CanBeWoken() ? std::move(display) : nullptr;
+  auto waker = std::make_shared<X11Display::Waker>();
+  return waker->signal.GetDescriptor() >= 0 ? X11Display::Create(std::move(waker)) : nullptr;
 }
 
-X11Display::X11Display(std::shared_ptr<X11Connection> connection)
-    : connection(std::move(connection)), x(*this->connection) {
+std::unique_ptr<X11Display> X11Display::Create(std::shared_ptr<Waker> waker) {
+  auto connection = X11Connection::Open();
+  return connection ? std::make_unique<X11Display>(std::move(connection), std::move(waker)) : nullptr;
+}
+
+X11Display::X11Display(std::shared_ptr<X11Connection> connection, std::shared_ptr<Waker> waker)
+    : connection(std::move(connection)), x(*this->connection), waker(std::move(waker)) {
   ShareClipboard(&selection);
 }
 
@@ -114,13 +118,13 @@ bool X11Display::ReportFocus() {
 
 void X11Display::Wait(int milliseconds) {
   const bool hasEvents = !x.IsLost() && XPending(x.display) > 0;
-  if (hasEvents || !x.Poll(milliseconds, wakeSignal.GetDescriptor())) return;
-  wakeSignal.Clear();
-  woken.exchange(false);  // also makes visible what the wakers that found it set have written
+  if (hasEvents || !x.Poll(milliseconds, waker->signal.GetDescriptor())) return;
+  waker->signal.Clear();
+  waker->isSet.exchange(false);  // also makes visible what the wakers that found it set have written
 }
 
 void X11Display::WakeUp() {
-  if (!woken.exchange(true)) wakeSignal.Set();
+  if (!waker->isSet.exchange(true)) waker->signal.Set();
 }
 
 uint32_t X11Display::Now() {

@@ -15,11 +15,20 @@ class X11Window;
 
 class X11Display final : public NativeDisplay {
  public:
-  explicit X11Display(std::shared_ptr<X11Connection> connection);
+  /// Shared with the display that this one replaces: threads may still wake that one.
+  struct Waker {
+    ReadySignal signal;
+    std::atomic<bool> isSet{false};  // spares the system call
+  };
+
+  /// Null without a connection.
+  static std::unique_ptr<X11Display> Create(std::shared_ptr<Waker> waker);
+  X11Display(std::shared_ptr<X11Connection> connection, std::shared_ptr<Waker> waker);
   ~X11Display() override;
 
   void SetEvents(DisplayEvents* newEvents) override { events = newEvents; }
   bool IsOpen() override { return !x.IsLost(); }
+  std::unique_ptr<NativeDisplay> Reopen() override { return Create(waker); }
   std::unique_ptr<NativeWindow> NewWindow(WindowEvents& windowEvents, NativeBox box) override;
   std::unique_ptr<NativeCursor> NewCursor(NativePixels pixels, NativePoint hotSpot, int threshold) override;
   bool DispatchOne() override;
@@ -33,7 +42,6 @@ class X11Display final : public NativeDisplay {
   std::string GetTitleUnderPointer() override;
   void InvertFrame(NativeBox box) override;
 
-  bool CanBeWoken() const { return wakeSignal.GetDescriptor() >= 0; }
   /// Null for a window that is not ours.
   X11Window* Find(Window id) const;
   /// The X window is about to be destroyed, or has been.
@@ -52,8 +60,7 @@ class X11Display final : public NativeDisplay {
   void ReportAnyPress(Time time);
   bool ReportFocus();
 
-  ReadySignal wakeSignal;
-  std::atomic<bool> woken{false};  // spares the system call while the signal is set
+  const std::shared_ptr<Waker> waker;
   DisplayEvents* events = nullptr;
   X11Keyboard keyboard{x};
   X11Selection selection{x, [this] { WakeUp(); }};

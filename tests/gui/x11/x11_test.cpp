@@ -304,15 +304,28 @@ TEST_P(X11Test, SurvivesTheEndOfItsConnection) {
   std::this_thread::sleep_for(std::chrono::milliseconds(500));  // in the middle of a request, Xlib would report it
   EndClient(x, editorId, true);
   AWAIT(result == ZResult::Cancel);
-  EXPECT_FALSE(OnGui([] { return StartGui(); }));
-  RunOnGuiThread([this] {  // what a host may still call
+  const auto callAsTheHostMay = [this] {
     editor->RefreshCursor();
     editor->HideWindow();
     editor->AttachToNativeParent(0);
     editor->AttachToNativeParent(host);
     editor->ShowWindow();
     editor->probe.Refresh();
+  };
+  RunOnGuiThread(callAsTheHostMay);
+  const std::string display = getenv("DISPLAY");
+  setenv("DISPLAY", "nowhere", true);
+  EXPECT_FALSE(OnGui([] { return StartGui(); }));
+
+  setenv("DISPLAY", display.c_str(), true);
+  EXPECT_TRUE(OnGui([] { return StartGui(); }));
+  RunOnGuiThread(callAsTheHostMay);
+  RunOnGuiThread([this] {
+    editor = std::make_unique<ProbeWindow>("Editor", ZPoint{}, ZPoint{400, 300});
+    editor->PluginEditor = true;
   });
+  Embed(host);
+  ClickEditor();
 }
 
 TEST_P(X11Test, RestsWhenItsConnectionEndsWithEventsInTheQueue) {

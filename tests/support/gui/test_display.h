@@ -52,6 +52,7 @@ class TestDisplay final : public NativeDisplay {
  public:
   void SetEvents(DisplayEvents* newEvents) override { events = newEvents; }
   bool IsOpen() override { return true; }
+  std::unique_ptr<NativeDisplay> Reopen() override { return nullptr; }
   std::unique_ptr<NativeWindow> NewWindow(WindowEvents& windowEvents, NativeBox box) override;
   std::unique_ptr<NativeCursor> NewCursor(NativePixels, NativePoint, int) override;
   bool DispatchOne() override;
