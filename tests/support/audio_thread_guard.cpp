@@ -3,6 +3,7 @@
 #include <dlfcn.h>
 #include <execinfo.h>
 #include <fcntl.h>
+#include <malloc.h>
 #include <pthread.h>
 #include <stdarg.h>
 #include <sys/syscall.h>
@@ -113,24 +114,41 @@ void* __libc_memalign(size_t, size_t);
 void __libc_free(void*);
 }
 
+// For CountHeapBytes. The C library's own figure includes freed blocks that each thread keeps for itself.
+static std::atomic<size_t> allocatedBytes{0};
+
+extern "C" size_t CountAllocatedBytes() {
+  return allocatedBytes;
+}
+
+static void* Count(void* memory) {
+  allocatedBytes.fetch_add(malloc_usable_size(memory), std::memory_order_relaxed);
+  return memory;
+}
+
+static void Discount(void* memory) {
+  allocatedBytes.fetch_sub(malloc_usable_size(memory), std::memory_order_relaxed);
+}
+
 STAND_IN void* malloc(size_t size) {
   Notice(Allocation);
-  return __libc_malloc(size);
+  return Count(__libc_malloc(size));
 }
 
 STAND_IN void* calloc(size_t count, size_t size) {
   Notice(Allocation);
-  return __libc_calloc(count, size);
+  return Count(__libc_calloc(count, size));
 }
 
 STAND_IN void* realloc(void* memory, size_t size) {
   Notice(Allocation);
-  return __libc_realloc(memory, size);
+  Discount(memory);
+  return Count(__libc_realloc(memory, size));
 }
 
 STAND_IN void* memalign(size_t alignment, size_t size) {
   Notice(Allocation);
-  return __libc_memalign(alignment, size);
+  return Count(__libc_memalign(alignment, size));
 }
 
 STAND_IN void* aligned_alloc(size_t alignment, size_t size) {
@@ -144,6 +162,7 @@ STAND_IN int posix_memalign(void** memory, size_t alignment, size_t size) {
 
 STAND_IN void free(void* memory) {
   if (memory) Notice(Release);
+  Discount(memory);
   __libc_free(memory);
 }
 

@@ -9,8 +9,12 @@
 // Sanitizers have a heap of their own.
 extern "C" size_t __sanitizer_get_current_allocated_bytes() __attribute__((weak));
 
+// Where the audio thread's guard stands in for malloc.
+extern "C" size_t CountAllocatedBytes() __attribute__((weak));
+
 inline size_t CountHeapBytes() {
   if (__sanitizer_get_current_allocated_bytes) return __sanitizer_get_current_allocated_bytes();
+  if (CountAllocatedBytes) return CountAllocatedBytes();
   const auto info = mallinfo2();
   return info.uordblks + info.hblkhd;
 }

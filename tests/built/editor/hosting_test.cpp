@@ -116,6 +116,14 @@ TEST_P(Hosting, SurvivesAParentThatDiesFirstAndOneOf32Bits) {
   ExpectUsable();
 }
 
+TEST_P(Hosting, OpensAgainAfterItsConnectionWasLost) {
+  OpenDialog();
+  EndClient(x, x.GetChildren(editor.session->window->GetHandle()).at(0), false);
+  editor.Close();
+  editor.Open();
+  ExpectUsable();
+}
+
 // Only pixels are looked at, since asking the editor for its controls would paint it.
 TEST_P(Hosting, EveryOpeningInTheSameWindowEndsInTheWholePicture) {
   const XWindow host = editor.session->window->GetHandle();

@@ -126,8 +126,9 @@ std::vector<Monkey::OpenWindow> Monkey::SplitIntoWindows(const std::vector<SeenC
 }
 
 Monkey::Action Monkey::GetAction(const Choice& choice) {
-  // Rows differ by their numbers; numbered controls are alike.
+  // Rows differ by their numbers; numbered controls are alike, and so are the keys of a keyboard on the screen.
   const std::string& path = choice.control->path;
+  if (const size_t keys = path.find("Keyboard/"); keys != path.npos) return {path.substr(0, keys), choice.gesture};
   const size_t row = IsRow(*choice.control) ? path.rfind('/') : path.size();
   return {WithoutDigits(path.substr(0, row)) + path.substr(row), choice.gesture};
 }
@@ -147,6 +148,8 @@ void Monkey::Step(RestlessHost& host) {
   lastWindows.clear();
   for (const OpenWindow& window : windows) lastWindows.insert(window.name);
   const auto previous = std::exchange(lastAction, std::nullopt);
+  const std::string left = std::exchange(leftWindow, {});
+  isStuck = sameHost && !windows.empty() && windows.back().controls[0]->path == left;
   if (windows.empty()) return std::this_thread::sleep_for(std::chrono::milliseconds(20));
   if (sameHost && previous && opened && windows.size() > 1)
     known[previous->first].doors[previous->second] = windows.back().name;
@@ -161,11 +164,10 @@ void Monkey::Step(RestlessHost& host) {
   memory.steps++;
   memory.size = std::max(memory.size, static_cast<int>(window.controls.size()));
   steps++;
-  // A window with many controls deserves a longer stay, unless it has had more than its share.
-  const int stay = memory.steps > 2 * memory.size + steps / 50 ? 2 : 4 + memory.size / 2;
-  if (&window != &windows.front() && chance.OneIn(stay)) return Leave(window);
+  memory.news = CountNews(window);
+  if (&window != &windows.front() && chance.OneIn(2 + memory.news / 2)) return Leave(window);
 
-  std::optional<Choice> choice = chance.OneIn(window.controls.size() < 12 ? 2 : 5) ? ChooseDoor(window) : std::nullopt;
+  std::optional<Choice> choice = chance.OneIn(memory.news ? 5 : 2) ? ChooseDoor(window) : std::nullopt;
   if (!choice) choice = ChooseLeastTried(window);
   lastAction = {window.name, GetAction(*choice)};
   memory.tries[lastAction->second]++;
@@ -175,10 +177,26 @@ void Monkey::Step(RestlessHost& host) {
   Perform(*choice);
 }
 
+int Monkey::CountNews(const OpenWindow& window) {
+  const auto& tries = known[window.name].tries;
+  return static_cast<int>(std::ranges::count_if(window.controls, [&](const SeenControl* control) {
+    return control->enabled && !IsGround(window, control) && !tries.contains(GetAction({control, Gesture::Click}));
+  }));
+}
+
+bool Monkey::IsGround(const OpenWindow& window, const SeenControl* control) {
+  if (control->path.ends_with("Label")) return true;
+  // Small parents are buttons with buttons on them, and graphs have zoomers.
+  const std::string below = control->path + "/", zoomer = below + "ZoomerX";
+  const auto has = [&](auto&& condition) { return std::ranges::any_of(window.controls, condition); };
+  return GetRelativeArea(*control) > 1 && has([&](const SeenControl* c) { return c->path.starts_with(below); }) &&
+         !has([&](const SeenControl* c) { return c->path == zoomer; });
+}
+
 int Monkey::CountFewestSteps(const std::string& window, std::set<std::string>& visited) {
   if (!visited.insert(window).second) return INT32_MAX;
   const KnownWindow& memory = known[window];
-  int fewest = 100 * memory.steps / (1 + memory.size);
+  int fewest = memory.news ? 0 : 100 * memory.steps / (1 + memory.size);
   for (const auto& [action, next] : memory.doors) fewest = std::min(fewest, CountFewestSteps(next, visited));
   return fewest;
 }
@@ -206,19 +224,13 @@ Monkey::Choice Monkey::ChooseLeastTried(const OpenWindow& window) {
                                          RightClick, DoubleClick, Drag,  Drag,  Wheel, Keys,  Text};
   const KnownWindow& memory = known[window.name];
   // Clicks open most windows, so they come first.
-  const Gesture gesture = memory.steps < 2 * memory.size && chance.OneIn(2) ? Click : chance.Of(gestures);
+  const Gesture gesture = memory.news && chance.OneIn(2) ? Click : chance.Of(gestures);
   Choice best{window.controls[0], gesture};
   double lowest = INFINITY;
-  for (size_t i = 0; i < window.controls.size(); i++) {
-    const SeenControl& control = *window.controls[i];
-    const bool isParent =
-        i + 1 < window.controls.size() && window.controls[i + 1]->path.starts_with(control.path + "/");
-    const std::string zoomer = control.path + "/ZoomerX";
-    const bool isGraph = std::ranges::any_of(window.controls, [&](auto* other) { return other->path == zoomer; });
+  for (const SeenControl* each : window.controls) {
+    const SeenControl& control = *each;
     const auto tries = memory.tries.find(GetAction({&control, gesture}));
-    // Small parents are buttons with buttons on them.
-    const double area = GetRelativeArea(control);
-    double size = area < 1 ? 1 : isParent && !isGraph ? 0.3 : std::min(area, 6.0);
+    double size = IsGround(window, &control) ? 0.3 : std::clamp(GetRelativeArea(control), 1.0, 6.0);
     // Tabs are rows, with a whole page behind each; but so are check boxes, which must not keep the rest waiting.
     if (gesture == Click && IsRow(control)) size = 2;
     const double score = (1 + (tries == memory.tries.end() ? 0 : tries->second)) / size * (control.enabled ? 1 : 8) *
@@ -308,6 +320,7 @@ void Monkey::LetGo() {
 
 void Monkey::Leave(const OpenWindow& window) {
   LetGo();
+  leftWindow = window.controls[0]->path;
   std::vector<const SeenControl*> buttons;
   for (const SeenControl* control : window.controls)
     for (const char* name : {"/buttonok", "/buttoncancel", "/okbutton", "/Close"})

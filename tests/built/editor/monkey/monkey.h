@@ -13,6 +13,9 @@ class Monkey {
 
   /// Looks at the host's editor and does one thing in one of its windows.
   void Step(RestlessHost& host);
+  /// Whether the last step found a window that the step before had closed. Where two editors share a thread, a dialog
+  /// of one waits for the later one of the other.
+  bool IsStuck() const { return isStuck; }
   /// Lets go of the mouse button that a step may have left down.
   void LetGo();
 
@@ -29,6 +32,7 @@ class Monkey {
 
   struct KnownWindow {
     int steps = 0, size = 0;  // the most controls that it has shown
+    int news = 0;             // the controls that were never clicked: they keep the monkey there, and bring it back
     std::map<Action, int> tries;
     std::map<Action, std::string> doors;  // to the window that the action opened
   };
@@ -43,7 +47,10 @@ class Monkey {
 
   static std::vector<OpenWindow> SplitIntoWindows(const std::vector<SeenControl>& controls);
   static Action GetAction(const Choice& choice);
-  /// The fewest steps per 100 controls that were taken in this window or in one behind its doors.
+  int CountNews(const OpenWindow& window);
+  /// A label, or a panel with controls on it.
+  static bool IsGround(const OpenWindow& window, const SeenControl* control);
+  /// The fewest steps per 100 controls that were taken in this window or in one behind its doors; 0 where news wait.
   int CountFewestSteps(const std::string& window, std::set<std::string>& visited);
   std::optional<Choice> ChooseDoor(const OpenWindow& window);
   Choice ChooseLeastTried(const OpenWindow& window);
@@ -60,5 +67,7 @@ class Monkey {
   const RestlessHost* lastHost = nullptr;
   std::set<std::string> lastWindows;
   std::optional<std::pair<std::string, Action>> lastAction;  // with its window
+  std::string leftWindow;
+  bool isStuck = false;
   int steps = 0, heldButton = 0;
 };

@@ -142,8 +142,8 @@ void PrintCoverage(const std::map<std::string, int>& steps) {
                              "AudioFileAnalysis",
                              "Brenvikpresets",
                              "ChannelModeMenu",
-                             "ColorEditor",
                              "EditDialog",
+                             "Editor",
                              "EnvelopeStepSequencerEditor",
                              "EqBandAdvancedDynamicSettings",
                              "EqBandSettings",
@@ -204,7 +204,7 @@ void RunMonkey(VirtualDisplay& x, const fs::path& home, double seconds, unsigned
     for (RestlessHost& host : hosts) host.Start();
     const auto end = start + std::chrono::duration<double>(seconds * round / rounds);
     for (int current = 0, least = steps + 100; Clock::now() < end || steps < least; progress++) {
-      if (chance.OneIn(80)) current = 1 - current;
+      if (monkey.IsStuck() || chance.OneIn(80)) current = 1 - current;
       monkey.Step(hosts[current]);
       steps.fetch_add(1, std::memory_order_relaxed);
       ASSERT_LT(CountHeapBytes(), MostBytes);

@@ -9,13 +9,13 @@ namespace {
 constexpr double SampleRate = 48000;
 constexpr int BlockSize = 512;
 
-/// Every modulator in a mode of its own, with a band in the equalizer that the first one listens through, and two
-/// multiparameters with banks: what lies behind these would be too many lucky steps away.
+/// Every modulator in a mode of its own, with a band in the equalizer that the first one listens through, one made of
+/// harmonics, and two multiparameters with banks: what lies behind these would be too many lucky steps away.
 constexpr std::string_view VariedState = R"(<settings><LFOs>
     <LFO0 Enabled="1" Mode="Envelope"><Envelope><Advanced SideChainEqEnabled="1"><SideChainEq><Graph>
       <point x="3" y="-9" q="1" type="Peak"/></Graph></SideChainEq></Advanced></Envelope></LFO0>
-    <LFO1 Enabled="1" Mode="MIDI Envelope"/><LFO2 Enabled="1" Mode="Random"/><LFO3 Enabled="1" Mode="Pitch"/>
-    </LFOs><MultiParameters><MultiParameter0 Mode="Banks"/><MultiParameter1 Mode="Banks"/></MultiParameters>
+    <LFO1 Enabled="1" Mode="MIDI Envelope"/><LFO2 Enabled="1"><Signal Mode="Harmonics"/></LFO2>
+    <LFO3 Enabled="1" Mode="Pitch"/></LFOs><MultiParameters><MultiParameter0 Mode="Banks"/><MultiParameter1 Mode="Banks"/></MultiParameters>
     </settings>)";
 
 }  // namespace
