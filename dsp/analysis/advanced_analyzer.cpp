@@ -86,12 +86,12 @@ void ZSpectralAnalyzerAdvanced::Update() {
     for (int i = 0; i < BlockProcessorKinds; i++) configuration.wanted[i] = enabled && processors[i].enabled;
     if (sonogramEnabled) configuration.wanted[0] = true;
     ConfigureBlockProcessorSet(displaySet, configuration);
-    if (mode == ChannelMode::LeftAndRight)
-      ConfigureBlockProcessorSet(rightSet, configuration);
-    else
-      ReleaseBlockProcessorSet(rightSet);
+    if (mode == ChannelMode::LeftAndRight) ConfigureBlockProcessorSet(rightSet, configuration);
     UpdatePrefilter();
+  } else {
+    ReleaseBlockProcessorSet(displaySet);  // megabytes, after some settings
   }
+  if (!isOn || mode != ChannelMode::LeftAndRight) ReleaseBlockProcessorSet(rightSet);
   activeChannelMode = mode;
   active = isOn;
   if (display) display->OnSettingsChanged();

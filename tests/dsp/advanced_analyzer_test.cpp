@@ -7,6 +7,7 @@
 
 #include "core/xml/xml_item.h"
 #include "tests/dsp/signals.h"
+#include "tests/support/process_use.h"
 
 namespace {
 
@@ -24,6 +25,20 @@ float LevelOf(ZSpectralAnalyzerAdvanced& analyzer, BlockProcessorSet& set) {
 }
 
 }  // namespace
+
+TEST(AdvancedAnalyzer, KeepsNoMemoryWhileItIsOff) {
+  ZSpectralAnalyzerAdvanced analyzer;
+  const auto countBytes = [&](bool on) {
+    analyzer.enabled = on;
+    analyzer.Update();
+    return CountHeapBytes();
+  };
+  analyzer.superResolution = true;
+  analyzer.channelMode = ChannelMode::LeftAndRight;
+  const size_t off = countBytes(false);
+  EXPECT_GT(countBytes(true), off + 100'000);
+  EXPECT_LT(countBytes(false), off + 10'000);
+}
 
 TEST(AdvancedAnalyzer, FeedsTheChannelsOfItsMode) {
   constexpr int frames = 8192;
