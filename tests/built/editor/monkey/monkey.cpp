@@ -66,6 +66,11 @@ const char* const Texts[] = {"a",
                              "Shift_L+8",
                              "t o n e period w a v"};
 
+// They lead to windows that chance would find late. In the main menu, 0 is "Settings" and 2 "Style".
+const char* const HiddenDoors[] = {
+    "CaptionPanel/settings", "MixerModeMenu/0",   "MixerModeMenu/2", "/SurroundSettings",       "Follower/Advanced",
+    "SideChainEq/EqEditor",  "Trackers/Advanced", "Trackers/edit",   "ModeHarmonics/Generator", "/Process"};
+
 bool IsWindow(const SeenControl& control) {
   return control.path.find('/') == std::string::npos;
 }
@@ -233,10 +238,13 @@ Monkey::Choice Monkey::ChooseLeastTried(const OpenWindow& window) {
     double size = IsGround(window, &control) ? 0.3 : std::clamp(GetRelativeArea(control), 1.0, 6.0);
     // Tabs are rows, with a whole page behind each; but so are check boxes, which must not keep the rest waiting.
     if (gesture == Click && IsRow(control)) size = 2;
+    if (std::ranges::any_of(HiddenDoors, [&](const char* door) { return control.path.ends_with(door); })) size = 4;
     const double score = (1 + (tries == memory.tries.end() ? 0 : tries->second)) / size * (control.enabled ? 1 : 8) *
                          (1 + chance.Value());
     if (score < lowest) lowest = score, best.control = &control;
   }
+  // The things in a graph open their windows at a right click.
+  if (gesture == Click && GetRelativeArea(*best.control) > 2 && chance.OneIn(2)) best.gesture = RightClick;
   return best;
 }
 
