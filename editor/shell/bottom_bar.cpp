@@ -40,10 +40,6 @@ void ZBottomBar::Actualise() {
   Invalidate();
 }
 
-ZString ZBottomBar::GetDocumentation(const char* key) const {
-  return editor.GetModule().LoadDocumentation(key);
-}
-
 ZButton& ZBottomBar::AddButton(const char* name, const ZSharedContent& content, const ZString& help,
                                std::function<void()> action) {
   auto& button = row.Add<ZButton>(name, content);
@@ -61,7 +57,10 @@ void ZBottomBar::AddUpsampling() {
   AddLabeledControl(*this, Translate("Upsampling"), *upsampling);
   upsampling->MinClientSize.x = 60;
   upsampling->LayoutRatio.x = 0;
-  upsampling->SetHelp(GetDocumentation("FUpsampling"));
+  upsampling->SetHelp(editor.GetDocumentation(
+      "FUpsampling",
+      "<name>Upsampling</name> processes the audio at a multiple of its sample rate. This lowers the aliasing that "
+      "saturation and fast dynamics cause, but requires more CPU and induces latency."));
   upsampling->OnNotify.AddHandler(this, [this](auto&) {
     editor.Shell.SetUpsamplingFactor(upsamplingFactor);
     editor.Invalidate();
@@ -69,7 +68,12 @@ void ZBottomBar::AddUpsampling() {
 }
 
 void ZBottomBar::AddGainCompensation() {
-  ZButton& agc = AddButton("AGC", "AGC", GetDocumentation("FAGC"), [this] { editor.Shell.InitProcessing(); });
+  ZButton& agc = AddButton("AGC", "AGC",
+                           editor.GetDocumentation("FAGC",
+                                                   "<name>AGC button</name> enables the automatic gain compensation, "
+                                                   "which keeps the output as loud as the input. So you can compare "
+                                                   "settings without being misled by their loudness."),
+                           [this] { editor.Shell.InitProcessing(); });
   agc.Switchable = true;
   agc.BindSwitchState(&editor.Shell.gainCompensation);
   ZSharedContent switched("AGC");
@@ -99,7 +103,10 @@ void ZBottomBar::AddSlots() {
   slots.SetValueReference(&selectedSlot);
   slots.Font = ZStdFont::Bold;
   slots.LayoutSpace = ScaleX(GroupGap);
-  slots.SetHelp(GetDocumentation("FAHPresets"));
+  slots.SetHelp(editor.GetDocumentation(
+      "FAHPresets",
+      "<name>A to H buttons</name> switch between eight presets. Each of them holds all settings, so you can compare "
+      "several versions quickly. They are saved with your project."));
   slots.OnNotify.AddHandler(this, [this](auto&) {
     editor.Shell.SelectSlot(selectedSlot);
     CompleteSlotSwitch();
@@ -113,10 +120,15 @@ void ZBottomBar::AddSlots() {
               editor.Shell.SwitchToPreviousPreset();
               CompleteSlotSwitch();
             });
-  AddButton("Morph", ZStdIcon::Arrow, GetDocumentation("FAHMorphing"), [this] {
-    ShowABCDMorphing(editor);
-    Actualise();
-  });
+  AddButton(
+      "Morph", ZStdIcon::Arrow,
+      editor.GetDocumentation("FAHMorphing",
+                              "<name><img icon=arrow> button</name> blends the settings of the presets A, B, C and "
+                              "D. Drag the marker between the corners that stand for them."),
+      [this] {
+        ShowABCDMorphing(editor);
+        Actualise();
+      });
 }
 
 void ZBottomBar::CompleteSlotSwitch() {

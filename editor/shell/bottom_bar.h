@@ -21,7 +21,6 @@ class ZBottomBar : public ZContainer {
   void AddClipboard();
   ZButton& AddButton(const char* name, const ZSharedContent& content, const ZString& help,
                      std::function<void()> action);
-  ZString GetDocumentation(const char* key) const;
   /// Carries out the switch that the plug-in was asked for, without waiting for its worker.
   void CompleteSlotSwitch();
 

@@ -18,13 +18,19 @@ class ZHeaderButtons : public ZEventTarget {
  public:
   explicit ZHeaderButtons(ZShellEditor& editor)
       : editor(editor), channelButton(editor.AddCaptionButton("ChannelMode", GetModeName())), mainMenu(editor) {
-    channelButton.Help = editor.GetModule().LoadDocumentation("FChannelMode");
+    channelButton.Help = editor.GetDocumentation(
+        "FChannelMode",
+        "<name>Channel mode button</name> chooses what is processed: the left and the right channel, only one of them, "
+        "the mid or the side signal, both of these separately, or all channels of a surround sound.");
     channelButton.OnClick.AddHandler(this, [this](auto&) { ShowChannelModeMenu(); });
     // Whoever changes the mode prepares the sound anew.
     editor.OnProcessingInitialized.AddHandler(this, [this](auto&) { UpdateChannelModeCaption(); });
 
     ZCaptionButton& settings = editor.AddCaptionButton("settings", Translate("Settings"));
-    settings.Help = editor.GetModule().LoadDocumentation("FPluginSettings");
+    settings.Help = editor.GetDocumentation(
+        "FPluginSettings",
+        "<name>Settings button</name> displays a menu with the settings of the plugin, its style and size, the editor "
+        "mode, updates and support.");
     settings.GapBefore = true;
     settings.OnClick.AddHandler(this, [this](auto&) { mainMenu.Show(); });
   }
@@ -53,6 +59,11 @@ class ZHeaderButtons : public ZEventTarget {
 
 ZShellEditor::ZShellEditor(ZTarnwellAudioEffectPlugin& shell, ZPoint minimalClientSize, ZString version)
     : ZAdapterEditor(shell, minimalClientSize, ZEditorMode::Knobs), Shell(shell), Version(std::move(version)) {}
+
+ZString ZShellEditor::GetDocumentation(const char* subject, const char* text) const {
+  const ZString installed = GetModule().LoadDocumentation(subject);
+  return installed.IsEmpty() ? Translate(text) : installed;
+}
 
 void ZShellEditor::CreateEditor() {
   ZAdapterEditor::CreateEditor();

@@ -13,6 +13,9 @@ class ZShellEditor : public ZAdapterEditor {
   ZTarnwellAudioEffectPlugin& Shell;
   const ZString Version;
 
+  /// The maker's documentation of a subject where it is installed, else `text`, translated.
+  ZString GetDocumentation(const char* subject, const char* text) const;
+
  protected:
   void CreateEditor() override;
 

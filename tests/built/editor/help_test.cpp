@@ -39,9 +39,14 @@ TEST(EditorHelp, BrowserShowsAllControlsAndF1TheOneUnderThePointer) {
     EXPECT_TRUE(fs::exists(page.parent_path() / (*found)[1].str())) << (*found)[1];
   EXPECT_GT(pictures, 20);
 
-  editor.MoveTo("GainOut");
-  editor.Key("F1");
-  EXPECT_NE(editor.Find("help/static").text.find("Output gain defines"), std::string::npos);
+  for (const auto& [control, text] :
+       {std::pair{"GainOut", "Output gain defines"}, {"container/AGC", "automatic gain compensation"}}) {
+    editor.MoveTo(control);
+    editor.Key("F1");
+    EXPECT_NE(editor.Find("help/static").text.find(text), std::string::npos);
+    editor.Key("Escape");
+    EXPECT_TRUE(editor.IsGone("help"));
+  }
 }
 
 }  // namespace
