@@ -57,7 +57,7 @@ bool AreAllModifiersHeld() {
 
 CaptionBar::CaptionBar(ZControl& control) : Panel(&control.Add<ZPanel>("CaptionPanel", false)), control(control) {
   Panel->EnableSaveState = false;
-  Panel->CaptionElement = Panel->KeepOnDeleteChildren = Panel->Overlay = true;
+  Panel->CaptionElement = Panel->KeepOnDeleteChildren = Panel->Overlay = Panel->UseParentHelp = true;
   Panel->OnDoubleClick.AddHandler(this, [this](auto&) { OnDoubleClick(); });
 }
 

@@ -39,8 +39,9 @@ TEST(EditorHelp, BrowserShowsAllControlsAndF1TheOneUnderThePointer) {
     EXPECT_TRUE(fs::exists(page.parent_path() / (*found)[1].str())) << (*found)[1];
   EXPECT_GT(pictures, 20);
 
-  for (const auto& [control, text] :
-       {std::pair{"GainOut", "Output gain defines"}, {"container/AGC", "automatic gain compensation"}}) {
+  for (const auto& [control, text] : {std::pair{"GainOut", "Output gain defines"},
+                                      {"container/AGC", "automatic gain compensation"},
+                                      {"AutoEqualizer/CaptionPanel", "Automatic equalizer panel"}}) {
     editor.MoveTo(control);
     editor.Key("F1");
     EXPECT_NE(editor.Find("help/static").text.find(text), std::string::npos);
