@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "dsp/filters/biquad_design.h"
 #include "dsp/levels/gain_compensation.h"
@@ -31,6 +32,13 @@ constexpr AllPass Splitters[4][2][4] = {
      {{4423.872157, 0.555974}, {18558.467804, 0.348683}, {592.129864, 0.440726}, {3797.800371, 0.986079}}},
 };
 
+/// The splitters were designed for 44.1 kHz. At other rates each section keeps the place that it has on an analogue
+/// filter's frequency axis; at its plain frequency the branches would drift to half the distance.
+double MoveToRate(double frequency, double sampleRate) {
+  constexpr double DesignRate = 44100, pi = std::numbers::pi;
+  return std::atan(std::tan(pi * frequency / DesignRate) * DesignRate / sampleRate) * sampleRate / pi;
+}
+
 // a and b stand a quarter wave apart; with their sum and difference there are four phases, an eighth of a wave apart,
 // whose rectified sum hardly moves within a wave.
 BRENVIK_CLONES void AddPhases(float* destination, const float* a, const float* b, int count) {
@@ -47,8 +55,8 @@ std::array<std::array<ZAudioFilters::Filter, 4>, 2> SetupPhaseSplitter(double sa
   for (int branch = 0; branch < 2; branch++)
     for (int stage = 0; stage < 4; stage++) {
       const AllPass& section = Splitters[std::clamp(row, 0, 3)][branch][stage];
-      branches[branch][stage] = DesignBandFilter(
-          FilterType::AllPass, 0, std::min(section.frequency, HighestFrequency * sampleRate), sampleRate, section.Q);
+      branches[branch][stage] =
+          DesignBandFilter(FilterType::AllPass, 0, MoveToRate(section.frequency, sampleRate), sampleRate, section.Q);
     }
   return branches;
 }

@@ -67,6 +67,6 @@ class ZSideChainFilter {
   std::array<ChannelState, ChannelCount> channels;
 };
 
-/// A Hilbert transformer: two all-pass chains whose outputs are 90 degrees apart from 40 Hz up, exactly at 44.1 kHz and
-/// less so at higher rates. `row`, 0 to 3, selects one of four designs.
+/// A Hilbert transformer: two all-pass chains whose outputs are 90 degrees apart from 40 Hz up, at any sample rate.
+/// `row`, 0 to 3, selects one of four designs.
 std::array<std::array<ZAudioFilters::Filter, 4>, 2> SetupPhaseSplitter(double sampleRate, int row = 0);

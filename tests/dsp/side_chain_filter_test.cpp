@@ -58,13 +58,15 @@ TEST(SideChainFilter, StaysStableAtLowSampleRates) {
 TEST(SideChainFilter, HilbertEnvelopeHasLittleRipple) {
   ZSideChainFilter filter;
   filter.ThreePhaseFiltering = true;
-  filter.SetSideChainSampleRate(44100);
-  for (double hertz : {60.0, 440.0, 5000.0}) {
-    std::vector<float> samples = Sine(hertz, 44100, 44100);
-    filter.FilterSideChain(3, samples.data(), samples.data(), 44100);
-    auto [lowest, highest] = std::minmax_element(samples.end() - 4410, samples.end());
-    EXPECT_GT(*lowest, 0.84) << hertz;
-    EXPECT_LT(*highest, 0.94) << hertz;
+  for (int rate : {32000, 44100, 96000, 192000}) {
+    filter.SetSideChainSampleRate(rate);
+    for (double hertz : {60.0, 440.0, 5000.0, 12000.0}) {
+      std::vector<float> samples = Sine(hertz, rate, rate);
+      filter.FilterSideChain(3, samples.data(), samples.data(), rate);
+      auto [lowest, highest] = std::minmax_element(samples.end() - rate / 10, samples.end());
+      EXPECT_GT(*lowest, 0.84) << hertz << " Hz at " << rate;
+      EXPECT_LT(*highest, 0.94) << hertz << " Hz at " << rate;
+    }
   }
 }
 
