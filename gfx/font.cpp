@@ -186,6 +186,8 @@ ZGlyph ZFont::RenderText(char32_t character) {
   }
   if (FT_Load_Char(face.get(), character, FT_LOAD_RENDER | FT_LOAD_FORCE_AUTOHINT) != 0) return {};
   const FT_GlyphSlotRec& slot = *face->glyph;
-  return {static_cast<int>(slot.advance.x / 64), static_cast<int>(slot.advance.y / 64), slot.bitmap_left,
+  // Hinting narrows the blanks of small fonts until words run together.
+  const int least = character == ' ' ? 3 : 0;
+  return {std::max(static_cast<int>(slot.advance.x / 64), least), static_cast<int>(slot.advance.y / 64), slot.bitmap_left,
           ascent - slot.bitmap_top, ReadCoverage(slot.bitmap)};
 }

@@ -43,10 +43,16 @@ void ZControl::ProcessMousePress(const ZSystemEvent& event) {
     if (!Transparent) Invalidate();
   } else if (event.Type == ZSystemEvent::WindowFocus) {
     Active = event.Activated;
-    if (Active)
+    if (Active) {
       RefreshCursor();
-    else if (FocusedControl && !FocusedControl->HasMouseCapture())
-      FocusedControl->CancelPress();  // the release of a held key goes to another window
+    } else {  // the release of a held key goes to another window
+      const auto cancelKey = [](ZControl* control) {
+        if (control && !control->HasMouseCapture()) control->CancelPress();
+      };
+      cancelKey(FocusedControl);
+      for (size_t i = 0; i < DefaultButtons.size(); i++)
+        if (DefaultButtons[i] != this) cancelKey(DefaultButtons[i]);
+    }
   }
 }
 

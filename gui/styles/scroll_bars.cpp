@@ -67,15 +67,12 @@ void ZTexturedStyle::ProcessScrollBarInput(ZControl& control, const ZSystemEvent
   const int arrow = element.ArrowSize, length = Along(control, control.GetSize());
   const int pointer = std::max(std::min(Along(control, control.ToControl(event)), length - 1), 0);
   UpdateScrollBarLocator(bar, length, element);  // the position may have changed since the last paint
-  const auto pageTowardsPointer = [&] {
-    bar.DragOffset = -1;
-    MoveBy(bar, (pointer >= bar.LocatorStart ? 1.0 : -1.0) * bar.Page);
-  };
 
   if (!bar.Dragging) {
     if (pointer < arrow) return MoveBy(bar, -static_cast<double>(bar.LineStep));
     if (pointer > length - arrow) return MoveBy(bar, bar.LineStep);
-    if (pointer < bar.LocatorStart || pointer > bar.LocatorEnd) return pageTowardsPointer();
+    if (pointer < bar.LocatorStart) return MoveBy(bar, -static_cast<double>(bar.Page));
+    if (pointer > bar.LocatorEnd) return MoveBy(bar, bar.Page);
   }
   if (event.Type == ZSystemEvent::LeftDown) {
     bar.Dragging = true;
@@ -83,8 +80,7 @@ void ZTexturedStyle::ProcessScrollBarInput(ZControl& control, const ZSystemEvent
   } else if (event.Type == ZSystemEvent::LeftUp) {
     bar.Dragging = false;
     bar.DragOffset = -1;
-  } else if (event.Type == ZSystemEvent::MouseMove) {
-    if (bar.DragOffset < 0) return pageTowardsPointer();
+  } else if (event.Type == ZSystemEvent::MouseMove && bar.Dragging) {
     const int track = length - 2 * arrow;
     const double distance = track > 0 ? CountPositions(bar) * (pointer - bar.DragOffset - arrow) / track : 0;
     MoveTo(bar, bar.Minimum + std::trunc(distance));

@@ -92,7 +92,7 @@ bool ZCheckBox::ProcessInput(const ZSystemEvent& event) {
     return true;
   }
   if (IsKeyStroke(event, {ZKeyCode::Enter})) {
-    if (event.Type == ZSystemEvent::KeyDown) Toggle();
+    if (event.Type == ZSystemEvent::KeyDown && !event.Repeat) Toggle();
     return true;
   }
   return ZControlContent::ProcessInput(event);

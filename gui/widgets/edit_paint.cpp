@@ -23,8 +23,10 @@ void ZEdit::Paint(ZDrawer& drawer) {
 }
 
 void ZEdit::ScrollLineToCursor(const ZTextRuler& ruler) {
-  const int cursor = model.GetCursor();
-  scroll.x = ruler.FitTextBackward(std::min(scroll.x, cursor), cursor, GetTextRect().Width() - 1);
+  const int cursor = model.GetCursor(), room = GetTextRect().Width() - 1;
+  // After a deletion at the end, what was hidden at the left comes back into the room.
+  const int last = ruler.FitTextBackward(0, model.GetText().Length(), room);
+  scroll.x = ruler.FitTextBackward(std::min({scroll.x, cursor, last}), cursor, room);
 }
 
 void ZEdit::PaintLine(ZDrawer& drawer, const ZTextRuler& ruler, ZTextRange line, const ZRect& rect, int shift,

@@ -88,16 +88,21 @@ bool X11Keyboard::Filter(XEvent& event) {
 }
 
 std::u16string X11Keyboard::LookUp(XKeyEvent& event, KeySym& symbol) {
-  char buffer[256];
-  if (!context) {
-    const int length = XLookupString(&event, buffer, sizeof buffer, &symbol, nullptr);
-    if (symbol >= XK_nobreakspace && symbol <= XK_ydiaeresis) return {static_cast<char16_t>(symbol)};
-    return ToUTF16({buffer, static_cast<size_t>(length)});
+  std::string text(256, '\0');
+  Status status = XLookupBoth;
+  const auto look = [&] {
+    const int size = static_cast<int>(text.size());
+    return context ? Xutf8LookupString(context, &event, text.data(), size, &symbol, &status)
+                   : XLookupString(&event, text.data(), size, &symbol, nullptr);
+  };
+  int length = look();
+  if (status == XBufferOverflow) {  // an input method hands over whole sentences
+    text.resize(length);
+    length = look();
   }
-  Status status = 0;
-  const int length = Xutf8LookupString(context, &event, buffer, sizeof buffer, &symbol, &status);
-  const bool typed = status == XLookupChars || status == XLookupBoth;
-  return typed ? ToUTF16({buffer, static_cast<size_t>(length)}) : std::u16string();
+  if (!context && symbol >= XK_nobreakspace && symbol <= XK_ydiaeresis) return {static_cast<char16_t>(symbol)};
+  if (status != XLookupChars && status != XLookupBoth) return {};
+  return ToUTF16({text.data(), static_cast<size_t>(length)});
 }
 
 // Shortcuts such as Ctrl+C must also work where the layout has other letters, or digits only with Shift.

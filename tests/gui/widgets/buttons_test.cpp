@@ -47,6 +47,11 @@ TEST_F(Buttons, DefaultButtonNeedsBothPressAndReleaseOfEnter) {
   KeyDown(ZKeyCode::Enter, 0, true);
   KeyUp(ZKeyCode::Enter);
   EXPECT_EQ(clicks, 1);
+  KeyDown(ZKeyCode::Enter);
+  ClickOutside();
+  EXPECT_FALSE(button.GetDrawState() & ZDrawState::Clicked) << "the release goes to another window";
+  KeyUp(ZKeyCode::Enter);
+  window.ActivateWindow();
   button.SetEnabled(false);
   Key(ZKeyCode::Enter);
   EXPECT_EQ(clicks, 1);
@@ -168,7 +173,9 @@ TEST_F(CheckBoxes, ToggleOnThePress) {
   Press(box);
   EXPECT_EQ(state, 1);
   Release();
-  Key(ZKeyCode::Enter);
+  KeyDown(ZKeyCode::Enter);
+  KeyDown(ZKeyCode::Enter, 0, true);
+  KeyUp(ZKeyCode::Enter);
   EXPECT_EQ(state, 0);
   box.ThreeState = true;
   for (int expected : {1, 2, 0}) {

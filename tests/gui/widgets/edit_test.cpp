@@ -193,6 +193,9 @@ TEST_F(Edit, LongLineScrollsToTheCursor) {
   EXPECT_GT(edit.GetScrollPosition().x, 99950);
   EXPECT_EQ(edit.PositionFromPoint({rect.right, rect.top}), 100000);
   EXPECT_EQ(edit.PositionFromPoint({rect.left, rect.top}), edit.GetScrollPosition().x - 1);
+  const int hidden = edit.GetScrollPosition().x;
+  for (int i = 0; i < 3; i++) Key(Backspace);
+  EXPECT_EQ(edit.GetScrollPosition().x, hidden - 3) << "what is left of the text fills the edit";
   Key(Home);
   EXPECT_EQ(edit.GetScrollPosition().x, 0);
 }

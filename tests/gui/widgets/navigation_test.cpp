@@ -67,6 +67,19 @@ TEST_F(ScrollBar, WheelKeysAndThumbMoveIt) {
   EXPECT_EQ(bar.Position, 0) << "a lost capture ends the drag";
 }
 
+TEST_F(ScrollBar, PagesUntilTheThumbIsUnderThePointer) {
+  auto& bar = Add<ZScrollBar>(ZOrientation::Horizontal, 0, 99, 0, 10);
+  Show();
+  const int middle = bar.Size.x / 2;
+  Press({bar, {middle, 3}});
+  for (int i = 0; i < 20; i++) {
+    MoveBy({i % 2 ? 1 : -1, 0});
+    if (i < 10) continue;
+    EXPECT_LE(bar.LocatorStart, middle);
+    EXPECT_GE(bar.LocatorEnd, middle);
+  }
+}
+
 TEST_F(Zoomer, ButtonsZoomAroundTheCentreAndFollowTheLimits) {
   auto& zoomer = Add<ZZoomer>(ZOrientation::Horizontal, 0, 1, ZZoomerButtons::All, 0.7);
   double start = -1, end = -1;
