@@ -3,6 +3,7 @@
 #include "core/base/exception.h"
 #include "editor/colors/color_editor.h"
 #include "gui/dialogs/button_rows.h"
+#include "gui/widgets/button.h"
 
 ZColorSelectButton::ZColorSelectButton(ZControl* parent, const ZString& name, const ZValueStorage<ZColor>& color)
     : ZColorButton(parent, name, color) {
@@ -12,7 +13,7 @@ ZColorSelectButton::ZColorSelectButton(ZControl* parent, const ZString& name, co
 void ZColorSelectButton::ShowEditor() {
   const ZColor original = GetSwatchColor();
   ZColorEditor editor(nullptr, Name + "Editor", original);
-  AddOkCancelButtons(editor);
+  AddOkCancelButtons(editor).first->SetFocus();  // else Enter would take the first colour of the palette
   editor.ControlType = ZControlType::Window;
   editor.CaptionType = ZCaptionType::Normal;
   editor.InitializeWindow(this, Translate("Select a color"));

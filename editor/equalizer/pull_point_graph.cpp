@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "editor/equalizer/band_ranges.h"
+#include "gui/graphs/graph_drawing.h"
 #include "gui/graphs/graph_editor.h"
 #include "plugin/equalizer/equalizer_base.h"
 
@@ -150,7 +151,9 @@ bool ZPullPointGraph::DoubleClick(const ZGraphEditor& editor, ZPoint point) {
     return true;
   }
 
-  // On empty space the nearest disabled band appears, as a fresh one, and follows the button that is still down.
+  // On empty space the nearest disabled band appears, as a fresh one, and follows the button that is still down. The
+  // axis texts are no such space, but the very edge of the graph is easily missed.
+  if (!Grown(editor.GetGraphArea(), editor.ScaleX(BandMarkerRadius)).Contains(point.x, point.y)) return false;
   const ZGraphPoint value = GetMapping(editor).ToValue(point);
   int nearest = -1;
   double least = INFINITY;

@@ -49,6 +49,8 @@ bool ZControl::DispatchMouse(const ZSystemEvent& event) {
   } else {
     const bool toChild = TakesMouse(child) && !HasMouseCapture();
     if ((toChild && child->DispatchInput(event)) || !self) return true;
+    // Two quick clicks on a button are no double click on what holds it: the second comes again as a press.
+    if (child && child->Focusable && event.IsDoubleClick()) return false;
     if (!event.IsRelease() || PressedFlag(event)) used = HandleInput(event);
     if (self && !toChild && !crossing) UpdateCursor(ToControl(event));
   }

@@ -36,8 +36,8 @@ class AxisPainter {
   std::vector<double> Paint() {
     const ZAxisRenderer* renderer = axis.Override ? axis.Override.get() : axis.Renderer;
     if (renderer && to - from > 0.1) return PaintLabels(*renderer);
-    if (axis.ShowTexts) PaintPlainTexts();
     if (side != Side::Right) PaintPlainGrid();
+    if (axis.ShowTexts) PaintPlainTexts();
     return {};
   }
 
@@ -61,7 +61,7 @@ class AxisPainter {
   }
 
   /// Leaves out labels that the end of the axis would cut. Texts that are too wide for the margin of a vertical axis
-  /// all stand inside the graph area.
+  /// all stand inside the graph area, over the grid.
   void DrawTexts(const ZAxisLayout& layout) {
     const ZRect strip = GetStrip();
     const int gap = drawer.ScaleX(4);
@@ -87,9 +87,13 @@ class AxisPainter {
   std::vector<double> PaintLabels(const ZAxisRenderer& renderer) {
     // The height of a text includes its leading, so labels above each other need no gap.
     const ZAxisLayout layout = LayoutLabels(renderer, horizontal ? drawer.ScaleX(10) : 0, from, to);
+    std::vector<double> values;
+    if (side != Side::Right) values = PaintGrid(layout);
     if (axis.ShowTexts) DrawTexts(layout);
-    if (side == Side::Right) return {};
+    return values;
+  }
 
+  std::vector<double> PaintGrid(const ZAxisLayout& layout) {
     std::vector<double> values;
     const auto addLine = [&](ZAxisLayout::Line line, int weight) {
       DrawGridLine(line.pixel, weight);

@@ -149,6 +149,9 @@ TEST_F(GuiTest, ColorButtonFollowsItsEditorAndCancelTakesThatBack) {
     Click(button);
     EXPECT_EQ(Hex(color), expected);
   }
+  InModal([&](ZControl&) { Key(ZKeyCode::Enter); });
+  Click(button);
+  EXPECT_EQ(Hex(color), "00FF00FF") << "Enter at once keeps it";
 }
 
 TEST_F(GuiTest, GradientEditorShowsEditsAndPresets) {

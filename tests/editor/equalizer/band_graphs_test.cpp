@@ -227,8 +227,10 @@ TEST_F(BandGraphs, DoubleClickTogglesABandOrRevivesTheNearest) {
   EXPECT_NEAR(bands[6].Gain, -12, 0.08);
   EXPECT_EQ(std::pair(bands[6].Type.Get(), bands[6].DynamicsDepth.Get()), std::pair(0, 0.0));
 
-  for (BandPoint& each : bands) each.Enabled = true;
   changes.clear();
+  DoubleClick({editor, {editor.GetGraphArea().left - 15, editor.GetGraphArea().top + 50}});
+  EXPECT_TRUE(changes.empty()) << "on an axis text";
+  for (BandPoint& each : bands) each.Enabled = true;
   DoubleClick(At(1.5, 20));
   EXPECT_TRUE(changes.empty());
 }

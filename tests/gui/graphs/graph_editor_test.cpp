@@ -163,6 +163,15 @@ TEST_F(GraphEditor, AltGesturesNavigateWithoutReachingTheGraphs) {
   EXPECT_EQ(graph.presses, 0);
 }
 
+TEST_F(GraphEditor, QuickClicksOnItsButtonsZoomTwiceWithoutReachingTheGraphs) {
+  Spy graph('a', log, true);
+  editor.AddGraph(graph);
+  DoubleClick(Find(editor, "ZoomerX/ZoomIn"));
+  ExpectView({0.18, 0.82, 0, 1});
+  DoubleClick(Find(editor, "ZoomerY/ZoomOut"));
+  EXPECT_EQ(graph.presses, 0) << "nor does the disabled button let them through";
+}
+
 TEST_F(GraphEditor, InputRunsDownTheListAndPaintingUpItLayerByLayer) {
   Spy a('a', log), b('b', log, true), c('c', log, true), d('d', log, true);
   a.Layer = ZGraph::ZLayer::Top;
