@@ -206,6 +206,19 @@ class Instance {
     return {out.samples[0], out.samples[1]};
   }
 
+  /// Steps on to the next preset, and waits until it sets this parameter so.
+  bool LoadsNextPreset(const char* parameter, const std::string& text) {
+    Channels in(MostInputs, 512), out(MostOutputs, 512);
+    for (const double value : {0., 1.}) {
+      plugin->SetValue(plugin->FindParameter("Preset trigger - next"), value);
+      plugin->Process(in.pointers.data(), out.pointers.data(), 512);
+    }
+    const int index = plugin->FindParameter(parameter);
+    for (int tries = 0; tries < 500 && plugin->GetText(index) != text; tries++)
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    return plugin->GetText(index) == text;
+  }
+
   double GetShareOfSound() const { return static_cast<double>(loud) / std::max(blocks.load(), 1); }
 
  private:
@@ -345,6 +358,7 @@ TEST(Soak, NothingBreaksThePlugin) {
     std::filesystem::remove(configuration);
   }
   const auto expected = instances[0]->PlayAsNew();
+  ASSERT_TRUE(instances[0]->LoadsNextPreset("Input gain", "+6.00 dB"));
 
   constexpr int Rounds = 4;
   std::vector<size_t> heap;
