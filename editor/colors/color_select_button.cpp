@@ -19,11 +19,13 @@ void ZColorSelectButton::ShowEditor() {
   editor.InitializeWindow(this, Translate("Select a color"));
   editor.PrepareForDisplay();
   editor.SetColor(original);  // in place of the one that the window's state has brought along
-  editor.OnNotify.AddHandler(this, [&](auto&) { TakeColor(editor.GetEditedColor()); });
+  ZColor shown = original;
+  editor.OnNotify.AddHandler(this, [&](auto&) { TakeColor(shown = editor.GetEditedColor()); });
 
   const ZControlRef<> self = this;
   const bool accepted = editor.ShowModal(this) == ZResult::Ok;
-  if (self) TakeColor(accepted ? editor.GetEditedColor() : original);
+  // A colour that a preset or the host has brought meanwhile stays.
+  if (self && GetSwatchColor() == shown) TakeColor(accepted ? editor.GetEditedColor() : original);
 }
 
 void ZColorSelectButton::TakeColor(ZColor next) {

@@ -199,6 +199,9 @@ void ZProgressWindow::PumpIfDue() {
 }
 
 void ZProgressWindow::Pump() {
+  // A modal loop does this itself. Here a click on "Cancel" would keep the caller, perhaps a timer, waiting for the
+  // user's answer, and nobody would see that the work is done.
+  if (Dialog && !Modeless) return;
   const ZLoopScope scope(this, [this] { closed = true; });
   lastPumpTime = GuiMilliseconds();
   UpdateWindow();

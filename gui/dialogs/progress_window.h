@@ -93,8 +93,8 @@ class ZProgressWindow : public ZControl {
   /// Cancelling or closing the window breaks the request off, and the job has ended when this returns.
   [[nodiscard]] bool RunRequest(const std::function<void(ZJobProgress&)>& job);
 
-  // For work on the GUI thread. Each call throws when the work was cancelled or the window was closed, and may deliver
-  // any input and event. A bar that is set to its minimum restarts the time.
+  // For work on the GUI thread. Each call throws when the work was cancelled or the window was closed, and, unless the
+  // window is modal, may deliver any input and event. A bar that is set to its minimum restarts the time.
 
   void SetProgress(double value, int bar = 0);
   void AdvanceProgress(double step, int bar = 0);

@@ -152,6 +152,13 @@ TEST_F(GuiTest, ColorButtonFollowsItsEditorAndCancelTakesThatBack) {
   InModal([&](ZControl&) { Key(ZKeyCode::Enter); });
   Click(button);
   EXPECT_EQ(Hex(color), "00FF00FF") << "Enter at once keeps it";
+  InModal([&](ZControl& editor) {
+    TypeColor(*this, editor, "0000ff");
+    color = ZColor(4, 5, 6);
+    Key(ZKeyCode::Escape);
+  });
+  Click(button);
+  EXPECT_EQ(Hex(color), "040506FF") << "loaded meanwhile";
 }
 
 TEST_F(GuiTest, GradientEditorShowsEditsAndPresets) {

@@ -3,6 +3,7 @@
 #include "core/base/exception.h"
 #include "core/threads/worker.h"
 #include "core/xml/xml_item.h"
+#include "gui/base/gui_timer.h"
 #include "gui/base/loop_stack.h"
 #include "gui/base/window_system.h"
 #include "gui/dialogs/message_box.h"
@@ -10,6 +11,7 @@
 #include "gui/dialogs/progress_window.h"
 #include "gui/dialogs/text_entry.h"
 #include "gui/dialogs/viewer_window.h"
+#include "gui/widgets/button.h"
 #include "gui/widgets/edit.h"
 #include "gui/widgets/progress_bar.h"
 #include "gui/widgets/static_controls.h"
@@ -214,6 +216,26 @@ TEST_F(Progress, NextCallThrowsAfterYes) {
   }
   EXPECT_EQ(MessageOf([&] { progress.SetProgress(0.5); }), Cancelled);
   EXPECT_NO_THROW(progress.UpdateLayout());
+}
+
+TEST_F(Progress, WorkThatEndsDuringTheQuestionTakesTheQuestionWithIt) {
+  ZProgressWindow progress("Work", &editor, {.maximum = 100});
+  int done = 0;
+  ZGuiTimer timer;
+  timer.EveryTick([&] {
+    // The user clicks while a step of the work is reported.
+    if (done == 10) GetDisplay().queue.push_back([&] { Find<ZButton>(progress, "cancel").Click({}); });
+    progress.SetProgress(++done);
+    if (done < 100) return;
+    timer.Stop();
+    progress.CloseWithOwnedWindows();
+  });
+  InModal([&](ZControl&) {
+    InModal([&](ZControl&) { Advance(10000); });
+    Advance(1000);
+  });
+  progress.ShowModal(&editor);
+  EXPECT_EQ(done, 100);
 }
 
 TEST_F(Progress, DeletingTheEditorCancelsTheWorkFirst) {
