@@ -71,8 +71,11 @@ void ZTexturedStyle::ProcessScrollBarInput(ZControl& control, const ZSystemEvent
   if (!bar.Dragging) {
     if (pointer < arrow) return MoveBy(bar, -static_cast<double>(bar.LineStep));
     if (pointer > length - arrow) return MoveBy(bar, bar.LineStep);
-    if (pointer < bar.LocatorStart) return MoveBy(bar, -static_cast<double>(bar.Page));
-    if (pointer > bar.LocatorEnd) return MoveBy(bar, bar.Page);
+    if (pointer < bar.LocatorStart || pointer > bar.LocatorEnd) {
+      // A click scrolls by one page. If its release counted too, the user would miss every other page.
+      if (event.Type != ZSystemEvent::LeftUp) MoveBy(bar, (pointer < bar.LocatorStart ? -1.0 : 1.0) * bar.Page);
+      return;
+    }
   }
   if (event.Type == ZSystemEvent::LeftDown) {
     bar.Dragging = true;

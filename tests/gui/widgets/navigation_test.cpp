@@ -70,6 +70,8 @@ TEST_F(ScrollBar, WheelKeysAndThumbMoveIt) {
 TEST_F(ScrollBar, PagesUntilTheThumbIsUnderThePointer) {
   auto& bar = Add<ZScrollBar>(ZOrientation::Horizontal, 0, 99, 0, 10);
   Show();
+  Click({bar, {bar.Size.x - 3, 3}});
+  EXPECT_EQ(bar.Position, 10);
   const int middle = bar.Size.x / 2;
   Press({bar, {middle, 3}});
   for (int i = 0; i < 20; i++) {
