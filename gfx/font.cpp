@@ -156,6 +156,8 @@ bool ZFont::Has(char32_t character) const {
 }
 
 ZFont* ZFont::FindFallback(char32_t character) {
+  // Symbol fonts have signs of their own in the place of these control characters.
+  if (character >= 0x7F && character < 0xA0) return nullptr;
   const ZFontDescriptor found = FindSystemFontWith(character, descriptor.bold, descriptor.italic);
   if (found.fileName.IsEmpty()) return nullptr;
   auto font = std::find_if(fallbacks.begin(), fallbacks.end(), [&](const ZFont& loaded) {
@@ -183,6 +185,7 @@ ZGlyph ZFont::RenderText(char32_t character) {
       glyph.top += ascent - fallback->ascent;  // on the same baseline
       return glyph;
     }
+    if (Has(U'□')) character = U'□';  // what fonts have for this themselves may be a black block
   }
   if (FT_Load_Char(face.get(), character, FT_LOAD_RENDER | FT_LOAD_FORCE_AUTOHINT) != 0) return {};
   const FT_GlyphSlotRec& slot = *face->glyph;

@@ -56,7 +56,7 @@ class ZFont {
   int SpaceBetweenChars = 0;
 
   /// Valid until the next change of style, size or face. A tab looks like a blank. Characters that the font lacks come
-  /// from another installed one that has them; without one they look as the font says, mostly like a box.
+  /// from another installed one that has them; without one they look like a box.
   const ZGlyph& FindGlyph(char32_t character);
 
  private:

@@ -145,6 +145,9 @@ TEST(Font, TakesMissingCharactersFromOtherFonts) {
   EXPECT_EQ(found.advanceX, expected.advanceX);
   EXPECT_EQ(found.top - font.GetAscent(), expected.top - other.GetAscent());  // on one baseline
   EXPECT_EQ(font.GetLineHeight(), lineHeight);
+  const int boxWidth = font.FindGlyph(U'□').mask.GetWidth();
+  EXPECT_EQ(missing.mask.GetWidth(), boxWidth);
+  EXPECT_EQ(font.FindGlyph(0x85).mask.GetWidth(), boxWidth);  // a control character
 
   font.SetSize(40);  // the other font follows
   EXPECT_NEAR(font.FindGlyph(0x2A00).mask.GetHeight(), 2 * expected.mask.GetHeight(), 2);

@@ -1,4 +1,5 @@
-// What holds for every window of modulators, multiparameters and MIDI: opening it changes nothing, and it shows a load.
+// What holds for every window of modulators, multiparameters and MIDI: opening it changes nothing, it shows a load, and
+// a repaint of any part fits the rest.
 
 #include <random>
 
@@ -183,6 +184,24 @@ TEST_P(EveryWindow, LoadsAndAutomationLeaveNothingStaleOnTheScreen) {
   for (const ZXMLItem& state : {fresh, edited, fresh}) {
     Load(plugin, state);
     expectCurrent("a load");
+  }
+}
+
+TEST_P(EveryWindow, RepaintingPartsChangesNoPixel) {
+  Scramble(plugin, 4);
+  SetModes(plugin);
+  ZControl& window = Open(Editor());
+  std::mt19937 random(1);
+  for (ZControl* painted : {&window, static_cast<ZControl*>(&Editor())}) {
+    painted->Invalidate();
+    Settle();
+    const ZBitmap whole = GetPixels(*painted);
+    for (int i = 0; i < 50; i++) {
+      const int x = static_cast<int>(random() % whole.GetWidth()), y = static_cast<int>(random() % whole.GetHeight());
+      painted->InvalidateRectangle({x, y, x + 70, y + 40});
+      Settle();
+    }
+    EXPECT_TRUE(GetPixels(*painted).GetPixels() == whole.GetPixels()) << painted->Name.ToUTF8();
   }
 }
 
