@@ -20,7 +20,7 @@ class File {
   /// Closes the file and ignores errors. Writers call Close first to learn of them.
   ~File();
 
-  /// Closes what was open before. Folders and pipes cannot be opened.
+  /// Closes what was open before. Folders and pipes cannot be opened, nor devices for reading.
   [[nodiscard]] bool Open(const std::string& path, Mode mode);
   bool IsOpen() const { return handle >= 0; }
   /// False: bytes written before may be lost. The file is closed in any case.

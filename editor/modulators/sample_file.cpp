@@ -11,16 +11,24 @@ namespace {
 
 using Sound = ZSignalGenerator::Sound;
 
+/// The generator keeps the sound, and a file of a few kilobytes may hold days of silence.
+void CheckLength(int64_t samples) {
+  constexpr int64_t Longest = 1 << 28;  // an hour and a half, which is a gigabyte
+  if (samples > Longest) throw ZException(Translate("Out of memory."));
+}
+
 std::shared_ptr<const Sound> ReadFirstChannel(const ZString& path, ZJobProgress& progress) {
   constexpr int BlockSize = 16384;
   const auto reader = OpenAudioFile(path);
   const ZAudioFormat format = reader->GetFormat();
+  CheckLength(format.length);
   std::vector<float> block(static_cast<size_t>(format.channelCount) * BlockSize);
   std::array<float*, ZAudioFormat::MaxChannels> channels{};
   for (int i = 0; i < format.channelCount; i++) channels[i] = &block[i * BlockSize];
 
   Sound sound{.sampleRate = format.sampleRate};
   while (const int count = reader->Read(channels.data(), BlockSize)) {
+    CheckLength(std::ssize(sound.samples) + count);
     sound.samples.insert(sound.samples.end(), block.begin(), block.begin() + count);
     progress.SetProgress(double(sound.samples.size()) / double(std::max<int64_t>(format.length, 1)));
   }

@@ -50,8 +50,9 @@ bool File::Open(const std::string& path, Mode mode) {
   *this = File();
   struct stat status;
   const bool exists = stat(path.c_str(), &status) == 0;
-  // Opening a pipe would wait until somebody opens its other end.
-  if (exists && (S_ISDIR(status.st_mode) || S_ISFIFO(status.st_mode))) {
+  // Opening a pipe would wait until somebody opens its other end, and reading some devices never comes to an end.
+  const bool mayHang = exists && (S_ISFIFO(status.st_mode) || (S_ISCHR(status.st_mode) && mode == Mode::Read));
+  if (mayHang || (exists && S_ISDIR(status.st_mode))) {
     KeepLastError(S_ISDIR(status.st_mode) ? EISDIR : EOPNOTSUPP);
     return false;
   }

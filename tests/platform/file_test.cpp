@@ -52,6 +52,7 @@ TEST_F(FileTest, FailuresSayWhy) {
   ASSERT_EQ(mkfifo((folder + "/pipe").c_str(), 0666), 0);  // opening it would wait for a writer
   EXPECT_FALSE(file.Open(folder + "/pipe", File::Mode::Read));
   EXPECT_EQ(LastErrorText(), "Operation not supported");
+  EXPECT_FALSE(file.Open("/dev/zero", File::Mode::Read)) << "it has no end";
   // A full disk is told where it happens.
   ASSERT_TRUE(file.Open("/dev/full", File::Mode::ReadWrite));
   EXPECT_FALSE(file.Write("a", 1));

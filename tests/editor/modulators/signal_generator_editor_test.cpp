@@ -3,8 +3,10 @@
 #include "editor/modulators/signal_generator_editor.h"
 
 #include <complex>
+#include <filesystem>
 #include <numbers>
 
+#include "core/io/path_text.h"
 #include "core/xml/xml_parser.h"
 #include "editor/modulators/signal_generator_viewer.h"
 #include "gui/base/style.h"
@@ -310,6 +312,11 @@ TEST_F(GeneratorEditor, ValueBoxesBelowEachOtherLineUp) {
 TEST_F(GeneratorEditor, CustomSampleSurvivesAFileThatCannotBeRead) {
   WriteTone("period.wav", 192);
   GetHome().Write("text.wav", "no sound");
+  constexpr int Hours = 300'000'000;  // samples of one byte
+  FileBytes header;
+  header.Text("RIFF").Zeros(4).Text("WAVEfmt ").Little(16, 4).Little(1, 2).Little(1, 2).Little(44100, 4).Zeros(6);
+  GetHome().Write("hours.wav", header.Little(8, 2).Text("data").Little(Hours, 4).bytes);
+  std::filesystem::resize_file(PathToSystem(GetHome().GetPath("hours.wav")), header.bytes.size() + Hours);
   ZControl& advanced = OpenAdvanced();
   EXPECT_FALSE(Find(advanced, "Depth").IsEnabledInTree());
   ChooseFile("period.wav");
@@ -318,10 +325,12 @@ TEST_F(GeneratorEditor, CustomSampleSurvivesAFileThatCannotBeRead) {
   EXPECT_NEAR(Amplitude(3) / Amplitude(1), 0.5, 0.01);
 
   const auto sample = signal.CustomSample;
-  ChooseFile("text.wav");
-  InModal([this](ZControl& box) { Click(Find(box, "closebutton")); });
-  Click(Find(advanced, "Load"));
-  EXPECT_EQ(signal.CustomSample, sample);
+  for (const char* name : {"text.wav", "hours.wav"}) {
+    ChooseFile(name);
+    InModal([this](ZControl& box) { Click(Find(box, "closebutton")); });
+    Click(Find(advanced, "Load"));
+    EXPECT_EQ(signal.CustomSample, sample) << name;
+  }
 }
 
 TEST_F(GeneratorEditor, GeneratorSettingsMakeNewHarmonics) {
