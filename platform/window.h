@@ -44,6 +44,9 @@ class WindowEvents {
  public:
   /// Answers whether the input was used. An embedded window hands unused keys on to the host.
   virtual bool Input(const RawInput& input) = 0;
+  /// Whether keys go into a text. Only then do accents and input methods compose; other keys arrive one by one, so that
+  /// the host can compose its own texts.
+  virtual bool EditsText() = 0;
   /// Never while a button is down.
   virtual void PointerLeft() = 0;
   virtual void CloseRequest() = 0;

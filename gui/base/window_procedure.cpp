@@ -149,6 +149,11 @@ bool ZWindowDescriptor::Input(const RawInput& input) {
   return used;
 }
 
+bool ZWindowDescriptor::EditsText() {
+  const ZControl* const focused = system.active ? system.active->FocusedControl : nullptr;
+  return system.keyboardInput && focused && focused->EditsText();
+}
+
 bool ZWindowDescriptor::MouseInput(const RawInput& input) {
   const ZControlRef<> alive = &window;
   if (!AdmitsMouse(input)) {

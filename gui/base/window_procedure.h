@@ -62,6 +62,7 @@ class ZWindowDescriptor final : public ZNativeWindow, public WindowEvents {
   void PaintWindow();
 
   bool Input(const RawInput& input) override;
+  bool EditsText() override;
   void PointerLeft() override;
   void CloseRequest() override;
   void Moved(NativeBox box) override;

@@ -80,6 +80,9 @@ void ZControl::LoadState(const ZXMLItem& item) {
 
 void ZControl::LoadWindowRect(const ZXMLItem& item) {
   if (item.GetBool("maximized", false)) {
+    // On its owner's monitor, and with a place to go back to.
+    if (!MinimalSizeComputed) ComputeMinimalSize();
+    CenterOnScreen();
     Maximize();
     StateRestored = true;
     return;

@@ -74,6 +74,7 @@ class ZEdit : public ZControl {
   /// Blinks the cursor.
   void Refresh() override;
   bool ProcessInput(const ZSystemEvent& event) override;
+  bool EditsText() const override { return !readOnly; }
   ZCursorChoice GetCursor(ZPoint) override { return ZStdCursor::IBeam; }
   bool HasHelp() const override { return true; }
   void GetUsageHelp(ZXMLItem& item) const override;

@@ -50,7 +50,9 @@ bool X11Display::DispatchOne() {
   if (XPending(x.display) == 0) return ReportFocus();
   XEvent event;
   XNextEvent(x.display, &event);
-  if (!keyboard.Filter(event)) Dispatch(event);
+  const bool isKey = event.type == KeyPress || event.type == KeyRelease;
+  X11Window* const typedInto = isKey ? Find(event.xkey.window) : nullptr;
+  if (!keyboard.Filter(event, typedInto && typedInto->events.EditsText())) Dispatch(event);
   return true;
 }
 

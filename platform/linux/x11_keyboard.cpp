@@ -53,28 +53,45 @@ void X11Keyboard::Forget(Window window) {
   if (window != contextWindow) return;
   if (context) XDestroyIC(std::exchange(context, nullptr));
   contextWindow = 0;
+  contextFocused = false;
 }
 
-// Only at the first key, since the input method reads a large table. It works in whatever locale the host has set.
-void X11Keyboard::PrepareInputContext(Window window) {
-  if (!std::exchange(triedInputMethod, true)) {
-    method = XOpenIM(x.display, nullptr, nullptr, nullptr);
-    XIMCallback onServerEnd{reinterpret_cast<XPointer>(this), [](XIM, XPointer data, XPointer) {
-                              auto& keyboard = *reinterpret_cast<X11Keyboard*>(data);
-                              keyboard.method = nullptr;
-                              keyboard.context = nullptr;
-                            }};
-    if (method) XSetIMValues(method, XNDestroyCallback, &onServerEnd, nullptr);
+void X11Keyboard::FocusInputContext(bool focused) {
+  if (!context || std::exchange(contextFocused, focused) == focused) return;
+  focused ? XSetICFocus(context) : XUnsetICFocus(context);
+}
+
+// The user's input method or, where that does not run, the one inside Xlib, which composes accents. Both work in
+// whatever locale the host has set. Which of them Xlib opens is a setting of the whole process, and so the host's.
+void X11Keyboard::OpenInputMethod() {
+  const char* const present = XSetLocaleModifiers(nullptr);
+  const std::string hostsChoice = present ? present : "";
+  for (const char* choice : {"", "@im=none"}) {
+    XSetLocaleModifiers(choice);
+    if (!method) method = XOpenIM(x.display, nullptr, nullptr, nullptr);
   }
+  XSetLocaleModifiers(hostsChoice.c_str());
+  XIMCallback onServerEnd{reinterpret_cast<XPointer>(this), [](XIM, XPointer data, XPointer) {
+                            auto& keyboard = *reinterpret_cast<X11Keyboard*>(data);
+                            keyboard.method = nullptr;
+                            keyboard.context = nullptr;
+                            keyboard.contextWindow = 0;
+                            keyboard.contextFocused = keyboard.triedInputMethod = false;  // the next key opens another
+                          }};
+  if (method) XSetIMValues(method, XNDestroyCallback, &onServerEnd, nullptr);
+}
+
+void X11Keyboard::PrepareInputContext(Window window) {
+  // Only at the first key of a text, since the input method reads a large table.
+  if (!std::exchange(triedInputMethod, true)) OpenInputMethod();
   if (!method || window == contextWindow) return;
   Forget(contextWindow);
   contextWindow = window;
   context = XCreateIC(method, XNInputStyle, XIMPreeditNothing | XIMStatusNothing, XNClientWindow, window, XNFocusWindow,
                       window, nullptr);
-  if (context) XSetICFocus(context);
 }
 
-bool X11Keyboard::Filter(XEvent& event) {
+bool X11Keyboard::Filter(XEvent& event, bool editsText) {
   if (event.type == KeymapNotify) {  // comes with the focus: keys may have gone up while another window had it
     for (size_t i = 8; i < keys.size(); i++) keys[i].down &= event.xkeymap.key_vector[i / 8] >> i % 8 & 1;
     return true;
@@ -83,8 +100,10 @@ bool X11Keyboard::Filter(XEvent& event) {
     XRefreshKeyboardMapping(&event.xmapping);
     return true;
   }
-  if (event.type == KeyPress) PrepareInputContext(event.xkey.window);
-  return triedInputMethod && XFilterEvent(&event, None);
+  const bool isKey = event.type == KeyPress || event.type == KeyRelease;
+  if (event.type == KeyPress && editsText) PrepareInputContext(event.xkey.window);
+  if (isKey || (event.type == FocusOut && event.xfocus.mode == NotifyNormal)) FocusInputContext(editsText);
+  return (editsText || !isKey) && triedInputMethod && XFilterEvent(&event, None);
 }
 
 std::u16string X11Keyboard::LookUp(XKeyEvent& event, KeySym& symbol) {

@@ -13,7 +13,8 @@ class X11Keyboard {
   X11Keyboard& operator=(const X11Keyboard&) = delete;
 
   /// Sees every event first. True when that is all: the input method has taken it, or it only describes the keyboard.
-  bool Filter(XEvent& event);
+  /// `editsText`: the event is a key for a text.
+  bool Filter(XEvent& event, bool editsText);
   /// A press that `events` does not use goes on to `host`, unless that is 0, and so does its release.
   void Deliver(XKeyEvent event, WindowEvents& events, Window host);
   void Forget(Window window);
@@ -25,7 +26,10 @@ class X11Keyboard {
     uint32_t code = 0;  // virtual
   };
 
+  void OpenInputMethod();
   void PrepareInputContext(Window window);
+  /// Tells the input method whether the user is typing here, so that it shows its choices only then.
+  void FocusInputContext(bool focused);
   std::u16string LookUp(XKeyEvent& event, KeySym& symbol);
   uint32_t FindKeyCode(const XKeyEvent& event, KeySym symbol);
   void Forward(XKeyEvent event, Window host);
@@ -35,5 +39,6 @@ class X11Keyboard {
   XIM method = nullptr;
   XIC context = nullptr;
   Window contextWindow = 0;
+  bool contextFocused = false;
   std::array<Key, 256> keys;  // by the server's key code
 };

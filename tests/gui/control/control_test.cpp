@@ -261,6 +261,17 @@ TEST_F(WindowState, ComesBackForNamedWindowsAndControls) {
   EXPECT_TRUE(Sample("").GetStateFilePath().IsEmpty());
 }
 
+TEST_F(WindowState, AMaximizedWindowStillHasAPlaceToGoBackTo) {
+  for (const bool maximized : {false, true}) {
+    Sample window("sample");
+    Show(window);
+    EXPECT_EQ(window.IsWindowMaximized(), maximized);
+    window.ToggleMaximize();
+    EXPECT_EQ(window.GetRectInParent(), maximized ? ZRect(809, 439, 1108, 638) : ZRect(0, 0, 1919, 1079));
+    window.HideWindow();
+  }
+}
+
 TEST_F(WindowState, BadFilesLeaveTheWindowCenteredAndDamagedOnesAreKept) {
   for (const char* text : {R"(<s windowposx="-5000" windowposy="0"/>)", "<s windowposx='5'><cut",
                            R"(<s windowposx="0" windowposy="0" windowsizex="99999999999"/>)"}) {

@@ -167,12 +167,14 @@ TEST_P(X11Test, KeysAndTheirText) {
   EXPECT_TRUE(x.TakeHostKeys().empty());
 }
 
-TEST_P(X11Test, DeadKeysCompose) {
+TEST_P(X11Test, DeadKeysComposeEvenIfTheUsersInputMethodDoesNotRun) {
+  setenv("XMODIFIERS", "@im=absent", 1);
   ClickEditor();
   ReplaceKeySymbol(x, "grave", "dead_acute");
   x.Key("dead_acute");
   x.Key("e");
   ExpectLog(*editor, "'é' ");
+  unsetenv("XMODIFIERS");
 }
 
 TEST_P(X11Test, UnusedKeysGoToTheHost) {
@@ -190,8 +192,9 @@ TEST_P(X11Test, HoverAndWheelLeaveTheKeyboardToTheHost) {
   AWAIT_GUI(editor->probe.Hovered);
   x.Click(InEditor, 4);
   ExpectLog(*editor, "wheel120 ");
-  x.Key("space");
-  ExpectHostKeys("+space-space");
+  ReplaceKeySymbol(x, "grave", "dead_acute");
+  for (const char* name : {"space", "dead_acute", "e"}) x.Key(name);
+  ExpectHostKeys("+space-space+dead_acute-dead_acute+e-e");  // the host composes its own accents
   EXPECT_EQ(x.GetFocus(), host);
   x.MoveTo(InHost);
   AWAIT_GUI(!editor->probe.Hovered && !editor->Active);

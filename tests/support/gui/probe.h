@@ -27,6 +27,7 @@ class Probe : public ZControl {
     if (event.Type == ZSystemEvent::Character) log += "'" + ZString::FromChar(event.Char).ToUTF8() + "' ";
     return onInput ? std::function(onInput)(event) : true;  // a copy, since it may delete the probe
   }
+  bool EditsText() const override { return true; }
   bool OnDropFiles(const std::vector<ZString>& paths) override {
     for (const ZString& path : paths) log += path.ToUTF8() + "|";
     return true;
