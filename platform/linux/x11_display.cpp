@@ -80,6 +80,9 @@ void X11Display::DispatchToWindow(X11Window& window, XEvent& event) {
     case KeyRelease:
       return keyboard.Deliver(event.xkey, window.events, window.GetParent());
     case ButtonPress:
+      keyboard.EndComposition(window.events);
+      if (Find(event.xany.window) != &window) return;
+      [[fallthrough]];
     case ButtonRelease:
       return mouse.DeliverButton(event.xbutton, window.events);
     case MotionNotify:

@@ -61,6 +61,14 @@ void X11Keyboard::FocusInputContext(bool focused) {
   focused ? XSetICFocus(context) : XUnsetICFocus(context);
 }
 
+void X11Keyboard::EndComposition(WindowEvents& events) {
+  char* const rest = context && contextFocused ? Xutf8ResetIC(context) : nullptr;
+  if (!rest) return;
+  const RawInput input{.type = RawInput::Type::KeyDown, .text = ToUTF16(rest)};
+  XFree(rest);
+  events.Input(input);
+}
+
 // The user's input method or, where that does not run, the one inside Xlib, which composes accents. Both work in
 // whatever locale the host has set. Which of them Xlib opens is a setting of the whole process, and so the host's.
 void X11Keyboard::OpenInputMethod() {

@@ -17,6 +17,8 @@ class X11Keyboard {
   bool Filter(XEvent& event, bool editsText);
   /// A press that `events` does not use goes on to `host`, unless that is 0, and so does its release.
   void Deliver(XKeyEvent event, WindowEvents& events, Window host);
+  /// Before a press moves the focus: hands over the syllable that is still being composed.
+  void EndComposition(WindowEvents& events);
   void Forget(Window window);
 
  private:
