@@ -1,5 +1,7 @@
 #include "platform/linux/x11_display.h"
 
+#include <X11/Xutil.h>
+
 #include "platform/clock.h"
 #include "platform/linux/x11_cursor.h"
 #include "platform/linux/x11_monitors.h"
@@ -110,7 +112,21 @@ void X11Display::ReportAnyPress(Time time) {
   const std::vector<Window> underPointer = x.GetWindowsUnderPointer();
   X11Window* window = Find(mouse.FindQueuedPress(time));
   if (!window && !underPointer.empty()) window = Find(underPointer.back());
-  events->AnyPress(window ? &window->events : nullptr);
+  if (window || !IsPartOfTyping(underPointer)) events->AnyPress(window ? &window->events : nullptr);
+}
+
+// Such windows leave the keyboard to others. The frames of a window manager are popups too, but with a managed window
+// inside.
+bool X11Display::IsPartOfTyping(const std::vector<Window>& underPointer) {
+  const bool editsText = windows.begin()->second->events.EditsText();  // any window knows, since one has the keyboard
+  if (underPointer.empty() || !editsText) return false;
+  for (const Window other : underPointer) {
+    if (!x.GetProperty(other, "WM_STATE").type) continue;
+    const std::vector<long> hints = x.GetProperty(other, "WM_HINTS").numbers;
+    return hints.size() > 1 && (hints[0] & InputHint) && !hints[1];
+  }
+  XWindowAttributes attributes;
+  return XGetWindowAttributes(x.display, underPointer.front(), &attributes) && attributes.override_redirect;
 }
 
 bool X11Display::ReportFocus() {

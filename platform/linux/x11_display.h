@@ -58,6 +58,9 @@ class X11Display final : public NativeDisplay {
   bool ReportLostWindow();
   void DispatchToWindow(X11Window& window, XEvent& event);
   void ReportAnyPress(Time time);
+  /// Whether a press on these windows of other programs goes on with the text that is being edited here: it hits an
+  /// on-screen keyboard, or the choices of an input method.
+  bool IsPartOfTyping(const std::vector<Window>& underPointer);
   bool ReportFocus();
 
   const std::shared_ptr<Waker> waker;

@@ -222,6 +222,17 @@ TEST_P(X11Test, DialogsAndMenusTakeTheKeyboardAndCloseAtAnOutsidePress) {
   }
 }
 
+TEST_P(X11Test, AnOnScreenKeyboardLeavesTheDialogOpenThatItTypesInto) {
+  const XWindow keyboard = x.CreateHostWindow({800, 600, 300, 200}, "Keyboard");
+  RefuseKeyboard(x, keyboard, GetParam() == Manager::Absent);
+  OpenDialog();
+  x.Click({900, 700});
+  x.Key("b");
+  ExpectLog(*dialog, "+66 'b' -66 ");
+  x.Click(InHost);
+  AWAIT(result == ZResult::Cancel);
+}
+
 TEST_P(X11Test, SecondHalfOfADoubleClickDoesNotWorkTheDialogThatTheFirstOpened) {
   ClickEditor({200, 200});
   RunOnGuiThread([&] {

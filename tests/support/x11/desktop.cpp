@@ -132,6 +132,15 @@ void SetFocus(VirtualDisplay& x, XWindow window) {
   XSync(x.GetConnection(), False);
 }
 
+void RefuseKeyboard(VirtualDisplay& x, XWindow window, bool popup) {
+  x.SetMapped(window, false);
+  XSetWindowAttributes attributes{.override_redirect = popup};
+  XChangeWindowAttributes(x.GetConnection(), window, CWOverrideRedirect, &attributes);
+  XWMHints hints{.flags = InputHint, .input = False};
+  XSetWMHints(x.GetConnection(), window, &hints);
+  x.SetMapped(window, true);
+}
+
 // Only where the program listens itself: a further listener would change which window gets a key.
 void WatchKeys(VirtualDisplay& x, XWindow window, XWindow except) {
   XWindowAttributes attributes;

@@ -30,6 +30,8 @@ std::string GetTitle(VirtualDisplay& x, XWindow window);
 /// A viewable window whose title contains `text`, at any depth; 0 without one.
 XWindow FindTitleWith(VirtualDisplay& x, const std::string& text, XWindow below = 0);
 void SetFocus(VirtualDisplay& x, XWindow window);
+/// As an on-screen keyboard: a click never gives the window the keyboard. A popup is unknown to the window manager.
+void RefuseKeyboard(VirtualDisplay& x, XWindow window, bool popup);
 /// From now on, VirtualDisplay::TakeHostKeys also answers the keys that come to this window of another program, or to
 /// one inside it other than `except`.
 void WatchKeys(VirtualDisplay& x, XWindow window, XWindow except);
