@@ -1,6 +1,7 @@
 #include "editor/host/plugin_editor.h"
 
 #include "gui/base/loop_stack.h"
+#include "gui/base/open_dialogs.h"
 #include "gui/base/window_system.h"
 #include "gui/base/windows.h"
 #include "plugin/base/audio_plugin.h"
@@ -100,6 +101,7 @@ void ZPluginEditor::Detach() {
 }
 
 void ZPluginEditor::Destroy() {
+  ZOpenDialogs::FinishAbove(*this);
   Prepared = false;
   OnEditorDestroyed();
   while (!parts.empty()) {

@@ -2,6 +2,7 @@
 
 #include "core/base/exception.h"
 #include "editor/analyzer/analyzer_view.h"
+#include "gui/base/open_dialogs.h"
 #include "gui/graphs/graph_editor.h"
 #include "gui/layouts/layout.h"
 #include "gui/widgets/button.h"
@@ -27,7 +28,7 @@ ZAnalyzerButtons::ZAnalyzerButtons(ZAnalyzerView& view, ZLayout& layout, const O
   OnClick(AddButton("Settings", Translate("Settings"),
                     "<name>Settings button</name> shows settings of the analyzer and sonogram."),
           [&view, window = options.window] {
-            ZAnalyzerWindow(&view.GraphEditor, view.Analyzer, window).ShowModal(&view.GraphEditor);
+            ShowDialog(view.GraphEditor, std::make_unique<ZAnalyzerWindow>(&view.GraphEditor, view.Analyzer, window));
           });
 
   if (options.sideChain)

@@ -6,6 +6,7 @@
 #include "core/io/url.h"
 #include "core/text/formatter.h"
 #include "editor/shell/shell_editor.h"
+#include "gui/base/open_dialogs.h"
 #include "gui/dialogs/message_box.h"
 #include "gui/dialogs/note_window.h"
 #include "gui/dialogs/progress_window.h"
@@ -23,6 +24,29 @@ bool SendNote(ZShellEditor& editor, const ZString& note, const ZString& email) {
   const ZString subject = (editor.Shell.name + " (prog)").ToUpper();
   ZProgressWindow progress(Translate("Sending your note..."), &editor);
   return progress.RunRequest([&](ZJobProgress&) { SubmitNote(page, subject, note, email); });
+}
+
+/// Comes back with the text when it could not be sent.
+void ShowNoteForm(ZShellEditor& editor, const ZString& text) {
+  const ZContentData information{
+      .text =
+          Translate("You can use this form to contact Tarnwell directly. You can present your notes, opinions, ideas, "
+                    "bugs or just anything you want our people to know. This way we would like to improve our "
+                    "software as much as possible!"),
+      .image = ZStdBitmap::Notice};
+  auto window = std::make_unique<ZNoteWindow>(&editor, "note", ZString(), information);
+  ZNoteWindow& form = *window;
+  form.SetText(text);
+  ShowDialog(editor, std::move(window), [&editor, &form](int result) {
+    if (result != ZResult::Ok || !editor.GetHostWindow()) return;
+    try {
+      if (SendNote(editor, form.GetText(), form.GetEmail()))
+        ZMessageDialogWindow::ShowInformation(Translate("Your note has successfully been posted."), &editor);
+    } catch (const ZException& error) {
+      ZMessageDialogWindow::ShowError(error.message, &editor);
+      if (editor.GetHostWindow()) ShowNoteForm(editor, form.GetText());
+    }
+  });
 }
 
 }  // namespace
@@ -58,22 +82,7 @@ void OpenTutorials(ZShellEditor& editor) {
 }
 
 void ShowContactForm(ZShellEditor& editor) {
-  const ZContentData information{
-      .text =
-          Translate("You can use this form to contact Tarnwell directly. You can present your notes, opinions, ideas, "
-                    "bugs or just anything you want our people to know. This way we would like to improve our "
-                    "software as much as possible!"),
-      .image = ZStdBitmap::Notice};
-  ZNoteWindow form(&editor, "note", ZString(), information);
-  while (editor.GetHostWindow() && form.ShowModal(&editor) == ZResult::Ok) {
-    try {
-      if (SendNote(editor, form.GetText(), form.GetEmail()))
-        ZMessageDialogWindow::ShowInformation(Translate("Your note has successfully been posted."), &editor);
-      return;
-    } catch (const ZException& error) {
-      ZMessageDialogWindow::ShowError(error.message, &editor);
-    }
-  }
+  ShowNoteForm(editor, {});
 }
 
 void MailSupport(ZShellEditor& editor) {

@@ -1,6 +1,7 @@
 #include "gui/base/control.h"
 
 #include "gui/base/caption_button.h"
+#include "gui/base/open_dialogs.h"
 #include "gui/base/renderer.h"
 #include "gui/base/style.h"
 #include "gui/base/window_system.h"
@@ -19,6 +20,7 @@ ZControl::~ZControl() {
     ring.back()->CollapseNext = CollapseNext;
   lifeToken.reset();
   DetachEvents();
+  ZOpenDialogs::DeleteOf(*this);
   if (TimerRunning) SetTimer(0);
   if (IsWindow()) {
     Prepared = false;

@@ -35,7 +35,7 @@ void PostReadyJobs() {
 }  // namespace
 
 ZLoopScope::ZLoopScope(const ZControl* window, std::function<void()> end, Kind kind)
-    : editor(FindEditor(window)), end(std::move(end)), kind(kind) {
+    : window(window), editor(FindEditor(window)), end(std::move(end)), kind(kind) {
   Push();
 }
 
@@ -74,6 +74,14 @@ void ZLoopStack::EndLoopsOf(const ZControl* editor) {
 
 bool ZLoopStack::HasLoopOf(const ZControl* editor) {
   return FindLoopOf(editor) < TheStack().scopes.size();
+}
+
+bool ZLoopStack::HasLoopAbove(const ZControl& window) {
+  return std::ranges::any_of(TheStack().scopes, [&](const ZLoopScope* scope) {
+    const ZControl* above = scope->window;
+    while (above && above != &window) above = above->Window->Owner;
+    return above != nullptr;
+  });
 }
 
 void ZLoopStack::RunAfterLoopsOf(const ZControl* editor, std::function<void()> job) {

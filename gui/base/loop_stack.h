@@ -7,7 +7,7 @@
 
 #include <functional>
 
-class ZControl;
+#include "gui/base/control_ref.h"
 
 /// Stands on the stack for as long as a modal loop runs, or a long job that pumps messages:
 ///
@@ -31,6 +31,7 @@ class ZLoopScope {
   friend class ZLoopStack;
   void Push();
 
+  const ZControlRef<const ZControl> window;
   const ZControl* editor = nullptr;
   std::function<void()> end;
   Kind kind;
@@ -43,6 +44,9 @@ class ZLoopStack {
   static void EndLoopsOf(const ZControl* editor);
   /// Whether a loop of `editor` is on the stack.
   static bool HasLoopOf(const ZControl* editor);
+  /// Whether a loop of `window`, or of a window that it owns, is on the stack: code that the window started goes on
+  /// after that.
+  static bool HasLoopAbove(const ZControl& window);
   /// Ends the loops of `editor`, and those that start meanwhile. Runs `job` when they have returned and the handlers
   /// that started them have too; never inside this call. All jobs run in the order in which they came.
   static void RunAfterLoopsOf(const ZControl* editor, std::function<void()> job);

@@ -3,6 +3,7 @@
 
 #include "gui/base/control_invalidator.h"
 #include "gui/base/loop_stack.h"
+#include "gui/base/open_dialogs.h"
 #include "gui/base/window_procedure.h"
 #include "gui/base/window_system.h"
 #include "gui/base/windows.h"
@@ -14,7 +15,11 @@ constexpr int InputsBetweenPaints = 64;  // a flood of input must not freeze the
 constexpr int RepaintMilliseconds = 16;  // for a control that invalidates itself while it paints
 
 void DeliverPostedEvents() {
-  while (!ZWindows::RunGuarded([] { GlobalEventProcessor.ProcessEvents(); })) {
+  const auto deliver = [] {
+    do GlobalEventProcessor.ProcessEvents();
+    while (ZOpenDialogs::FinishClosed());
+  };
+  while (!ZWindows::RunGuarded(deliver)) {
   }
 }
 

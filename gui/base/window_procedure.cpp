@@ -251,6 +251,8 @@ void ZWindowDescriptor::CloseRequest() {
     window.CloseWithOwnedWindows();
   else if (inModalLoop)
     endModalLoop = true;
+  else if (!window.Modeless)
+    window.Close(ZResult::Cancel);
 }
 
 void ZWindowDescriptor::Moved(NativeBox box) {

@@ -50,6 +50,10 @@ ZString ZNoteWindow::GetText() const {
   return note->GetText();
 }
 
+void ZNoteWindow::SetText(const ZString& text) {
+  note->SetText(text);
+}
+
 ZNoteWindowWithAttachement::ZNoteWindowWithAttachement(const ZString& name, const ZString& title) : ZWindow(name) {
   InitializeWindow(nullptr, title.IsEmpty() ? Translate("Submit preset") : title, true);
   CloseOnDeactivate = false;

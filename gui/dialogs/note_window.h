@@ -1,5 +1,5 @@
-// The forms with which users write to the makers. Show them modally; after ZResult::Ok, hand what they hold to the
-// functions of core/net/contact_message.h, on a worker (ZProgressWindow::RunJob).
+// The forms with which users write to the makers. Open them with ShowDialog; after ZResult::Ok, hand what they hold to
+// the functions of core/net/contact_message.h, on a worker (ZProgressWindow::RunJob).
 #pragma once
 
 #include "core/net/contact_message.h"
@@ -16,6 +16,7 @@ class ZNoteWindow : public ZWindow {
 
   ZString GetEmail() const;
   ZString GetText() const;
+  void SetText(const ZString& text);
 
  private:
   ZEdit *email, *note;

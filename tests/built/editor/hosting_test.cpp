@@ -3,6 +3,7 @@
 #include <future>
 
 #include "tests/built/built_plugin.h"
+#include "tests/built/own_home.h"
 #include "tests/support/driver/editor_driver.h"
 #include "tests/support/process_use.h"
 #include "tests/support/x11/desktop.h"
@@ -190,6 +191,33 @@ TEST_P(Hosting, SeveralEditorsAtOnceLeaveNothingBehind) {
   // The instance that was edited may have started its courier thread.
   EXPECT_TRUE(Eventually([&] { return CountThreads() <= threads + 1; }));
   EXPECT_EQ(CountDescriptors(), descriptors);
+}
+
+struct TwoEditors : testing::TestWithParam<PluginFormat> {
+  OwnHome home;  // where no dialog has a place yet, so that each lies over its editor
+  VirtualDisplay x;
+  EditorDriver editor{x, GetParam()}, second{x, GetParam(), {820, 40}};
+};
+BRENVIK_BOTH_FORMATS(TwoEditors);
+
+TEST_P(TwoEditors, CloseTheirDialogsInAnyOrder) {
+  for (EditorDriver* const driver : {&editor, &second}) {
+    driver->Click("/CaptionPanel/settings");
+    driver->Choose("Contact support");
+    driver->Find("note");
+  }
+  editor.Click("note/okbutton");  // there is nothing to send
+  EXPECT_TRUE(editor.IsGone("note"));
+  editor.Click("closebutton");
+  editor.Click("note/cancelbutton");
+  EXPECT_TRUE(editor.IsGone("note"));
+  editor.TypeValue("GainOut", "3");
+  EXPECT_TRUE(editor.Shows("GainOut", "+3.00 dB"));
+
+  editor.Close();
+  second.Click("note/text");
+  second.Type("hello");
+  EXPECT_TRUE(second.Shows("note/text", "hello"));
 }
 
 struct HostingWithWindowManager : BuiltEditorTest {

@@ -5,6 +5,8 @@
 #include "gfx/image_files.h"
 #include "gui/base/caption_button.h"
 #include "gui/base/gui_timer.h"
+#include "gui/base/loop_stack.h"
+#include "gui/base/open_dialogs.h"
 #include "gui/base/style.h"
 #include "gui/base/window_system.h"
 #include "gui/base/windows.h"
@@ -103,7 +105,7 @@ void TestGui::Settle() {
     WindowSystem().ProcessMessages();
     // Deleting an editor waits for the end of a pump, as it does for that of a modal loop.
     ZWindows::RunGuarded([] { GlobalEventProcessor.ProcessEvents(); });
-  } while (!display->queue.empty());
+  } while (!display->queue.empty() || RunDialogScript());
 }
 
 void TestGui::Advance(int milliseconds) {
@@ -236,6 +238,22 @@ void TestGui::Type(const ZString& text) {
 
 void TestGui::InModal(std::function<void(ZControl&)> script) {
   scripts.push_back(std::move(script));
+}
+
+bool TestGui::RunDialogScript() {
+  const auto isOpen = [](const ZControl* window) { return window->Shown && ZOpenDialogs::Contains(*window); };
+  const auto& windows = ZWindows::Get()->Windows;
+  const auto newest = std::find_if(windows.rbegin(), windows.rend(), isOpen);
+  if (scripts.empty() || newest == windows.rend() || *newest == scriptedDialog) return false;
+  const ZControl* const outer = std::exchange(scriptedDialog, *newest);
+  const auto script = std::move(scripts.front());
+  scripts.pop_front();
+  {
+    const ZLoopScope scope(*newest, [] {});  // keeps the dialog, as a modal loop does
+    ZWindows::RunGuarded([&] { script(**newest); });
+  }
+  scriptedDialog = outer;
+  return true;
 }
 
 void TestGui::OnIdle() {

@@ -77,9 +77,9 @@ class TestGui {
 
   // Modal windows.
 
-  /// Queues a script for the next time that a modal loop waits for the user. It gets the loop's window, which closes
-  /// only after the script has returned. A loop that waits without a script, and a script that never ran, fail the
-  /// test.
+  /// Queues a script for the next time that a modal loop, or a dialog of ShowDialog, waits for the user. It gets the
+  /// window, which closes only after the script has returned. A loop that waits without a script, and a script that
+  /// never ran, fail the test.
   void InModal(std::function<void(ZControl& window)> script);
   /// The messages of what handlers threw since the last call. Messages that nobody takes fail the test.
   std::vector<ZString> TakeErrors() { return std::exchange(errors, {}); }
@@ -121,11 +121,14 @@ class TestGui {
   void QueueMoveTo(Spot spot, uint8_t keys);
   void QueueKey(uint32_t code, uint8_t keys, std::u16string text);
   void AwaitMouse();
+  /// False when no dialog waits for one.
+  bool RunDialogScript();
   void OnIdle();
 
   TemporaryFolder home;
   Variable homeVariable, dataVariable{"XDG_DATA_HOME", nullptr}, configVariable{"XDG_CONFIG_HOME", nullptr};
   std::deque<std::function<void(ZControl&)>> scripts;
+  const ZControl* scriptedDialog = nullptr;  // its script is running
   std::vector<ZString> errors;
   TestDisplay* display = nullptr;  // the window system's
   ZEventThreadHere guiThread;      // ends first, and the GUI with it

@@ -1,0 +1,88 @@
+#include "gui/base/open_dialogs.h"
+
+#include "core/base/never_destroyed.h"
+#include "gui/base/control.h"
+#include "gui/base/loop_stack.h"
+
+namespace {
+
+struct OpenDialog {
+  const ZControl* owner;  // null once it is gone
+  std::unique_ptr<ZControl> window;
+  std::function<void(int)> onClosed;
+};
+
+using List = std::vector<OpenDialog>;  // the newest last
+
+List& All() {
+  static NeverDestroyed<List> all;
+  return *all;
+}
+
+OpenDialog Take(OpenDialog& dialog) {
+  OpenDialog taken = std::move(dialog);
+  All().erase(All().begin() + (&dialog - All().data()));
+  // A list that is never destroyed must hold no memory when the library is unloaded.
+  if (All().empty()) All().shrink_to_fit();
+  return taken;
+}
+
+/// The newest one that suits, or null.
+OpenDialog* Find(const std::function<bool(const OpenDialog&)>& suits) {
+  const auto found = std::find_if(All().rbegin(), All().rend(), suits);
+  return found == All().rend() ? nullptr : &*found;
+}
+
+void Finish(OpenDialog& dialog) {
+  const OpenDialog closed = Take(dialog);
+  closed.window->HideWindow();
+  if (closed.onClosed) closed.onClosed(closed.window->ModalResult);
+}
+
+bool IsAbove(const ZControl* window, const ZControl& below) {
+  while (window && window != &below) window = window->Owner;
+  return window;
+}
+
+}  // namespace
+
+void ShowDialog(ZControl& owner, std::unique_ptr<ZControl> dialog, std::function<void(int)> onClosed) {
+  ZControl& window = *dialog;
+  window.ShowModeless(&owner);
+  window.Modeless = false;  // closing it only sets the result, as in a modal loop
+  All().push_back({&owner, std::move(dialog), std::move(onClosed)});
+}
+
+bool ZOpenDialogs::Contains(const ZControl& window) {
+  return Find([&](const OpenDialog& dialog) { return dialog.window.get() == &window; });
+}
+
+bool ZOpenDialogs::FinishClosed() {
+  OpenDialog* const closed = Find([](const OpenDialog& dialog) {
+    return dialog.window->ModalResult != ZResult::None && !ZLoopStack::HasLoopAbove(*dialog.window);
+  });
+  if (closed) Finish(*closed);
+  return closed;
+}
+
+void ZOpenDialogs::FinishAbove(const ZControl& window) {
+  while (OpenDialog* const dialog = Find([&](auto& each) { return IsAbove(each.window.get(), window); })) {
+    dialog->window->Close(ZResult::Cancel);
+    try {
+      Finish(*dialog);
+    } catch (...) {  // there is no window left that could show it
+    }
+  }
+}
+
+void ZOpenDialogs::DeleteOf(const ZControl& owner) {
+  while (OpenDialog* const dialog = Find([&](auto& each) { return each.owner == &owner; })) {
+    if (ZLoopStack::HasLoopAbove(*dialog->window)) {  // one of its handlers is still running
+      dialog->owner = nullptr;
+      dialog->onClosed = nullptr;
+      dialog->window->CloseWithOwnedWindows();
+    } else {
+      Take(*dialog);
+    }
+  }
+}
