@@ -81,7 +81,7 @@ struct ZSystemEvent {
   bool Activated = false;           // WindowFocus: gained or lost
   ZControl* OtherWindow = nullptr;  // WindowFocus, lost: the window of ours that gets the focus
   ZMenu* Menu = nullptr;            // MenuClosed
-  int MenuCode = -1;                // MenuClosed: the chosen item's id, -1 for none
+  int MenuCode = 0;                 // MenuClosed: ZResult::Ok when an item was chosen, else ZResult::Cancel
 
   ZPoint Pos() const { return {X, Y}; }
   bool Ctrl() const { return Keys & ZKeys::Ctrl; }

@@ -237,7 +237,7 @@ void ZMenu::Cancel() {
 void ZMenu::CloseMenu(int code) {
   HideSubmenus();
   if (notifyTarget) {
-    notifyTarget->DispatchInput({.Type = ZSystemEvent::MenuClosed, .Menu = this, .MenuCode = static_cast<int>(Result)});
+    notifyTarget->DispatchInput({.Type = ZSystemEvent::MenuClosed, .Menu = this, .MenuCode = code});
   } else {
     Close(code);
     HideChain();  // a modal loop delivers the item's command before it returns
