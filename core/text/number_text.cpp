@@ -22,7 +22,7 @@ int DigitValue(char16_t c) {
 /// before the point once the exponent has moved it.
 bool IsAboveRange(std::string_view number) {
   const size_t exponentAt = std::min(number.find_first_of("eE"), number.size());
-  long long exponent = 0;
+  int exponent = 0;
   if (exponentAt < number.size()) {
     std::string_view digits = number.substr(exponentAt + 1);
     if (digits.starts_with('+')) digits.remove_prefix(1);

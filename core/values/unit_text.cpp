@@ -45,9 +45,16 @@ size_t EndOfNumber(const std::string& text, size_t begin) {
   return end;
 }
 
+/// Typeset texts, such as web pages, have a minus sign and blanks of their own.
+std::string WithPlainSigns(ZString text) {
+  text.ReplaceChar(u'\u2212', "-");
+  for (const char16_t blank : {u'\u00A0', u'\u2009', u'\u202F'}) text.ReplaceChar(blank, " ");
+  return text.ToLower().ToUTF8();
+}
+
 /// What users type: a number in front, 0 without one, and what follows it, in lower case without leading blanks.
 struct Typed {
-  explicit Typed(const ZString& text) : Typed(text.ToLower().ToUTF8()) {}
+  explicit Typed(const ZString& text) : Typed(WithPlainSigns(text)) {}
   explicit Typed(const std::string& text) {
     const auto skipBlanks = [&](size_t at) { return std::min(text.find_first_not_of(" \t\r\n\v\f", at), text.size()); };
     const size_t begin = skipBlanks(0), end = EndOfNumber(text, begin);

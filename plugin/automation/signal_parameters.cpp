@@ -1,6 +1,6 @@
 #include "core/base/random.h"
 #include "core/base/string_compare.h"
-#include "core/text/number_text.h"
+#include "core/values/unit_text.h"
 #include "dsp/generator/shape_position.h"
 #include "dsp/generator/signal_generator.h"
 #include "dsp/generator/signal_shapes.h"
@@ -21,7 +21,7 @@ class StepTypeTexts final : public ZParameterTexts {
   double ReadValue(const ZParameterRecord&, const ZString& text) const override {
     for (int type = 0; type < StepShapeCount; type++)
       if (EqualNoCase(text, GetStepTypeName(type))) return type;
-    return StringToDouble(text);
+    return ReadNumber(text).value_or(0);
   }
 };
 const StepTypeTexts stepTypeTexts;

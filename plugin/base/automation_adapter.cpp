@@ -1,7 +1,7 @@
 #include "plugin/base/automation_adapter.h"
 
 #include "core/base/random.h"
-#include "core/text/number_text.h"
+#include "core/values/unit_text.h"
 #include "plugin/base/audio_plugin.h"
 
 void AutomationAdapter::Drive(int index, double value) {
@@ -9,7 +9,7 @@ void AutomationAdapter::Drive(int index, double value) {
 }
 
 double AutomationAdapter::ParseValueName(int index, const ZString& text) const {
-  return std::clamp(StringToDouble(text), 0.0, 1.0);
+  return std::clamp(ReadNumber(text).value_or(0), 0.0, 1.0);
 }
 
 void AutomationAdapter::Randomize(double amount) {

@@ -4,7 +4,6 @@
 #include "core/base/rounding.h"
 #include "core/base/string_compare.h"
 #include "core/text/formatter.h"
-#include "core/text/number_text.h"
 #include "core/values/unit_text.h"
 
 namespace {
@@ -127,7 +126,7 @@ ZString ZParameterRecord::GetText(double shown) const {
 double ZParameterRecord::ParseText(const ZString& input) const {
   if (kind == ZParameterKind::Boolean || kind == ZParameterKind::Group) {
     if (EqualNoCase(input, "On")) return 1;
-    return StringToDouble(input) >= 0.5;
+    return ReadNumber(input).value_or(0) >= 0.5;
   }
   if (texts) return HoldToRange(texts->ReadValue(*this, input));
   if (unit) {
@@ -140,7 +139,7 @@ double ZParameterRecord::ParseText(const ZString& input) const {
       if (EqualNoCase(input, valueNames[i])) return static_cast<double>(i);
     return 0;
   }
-  const double number = StringToDouble(input);
+  const double number = ReadNumber(input).value_or(0);
   return HoldToRange(kind == ZParameterKind::Integer ? std::trunc(number) : number);
 }
 

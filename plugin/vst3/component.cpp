@@ -6,7 +6,7 @@
 #include "core/base/exception.h"
 #include "core/base/string_compare.h"
 #include "core/text/formatter.h"
-#include "core/text/number_text.h"
+#include "core/values/unit_text.h"
 #include "plugin/base/audio_plugin.h"
 #include "plugin/host/embedded_editor.h"
 #include "plugin/host/state_transfer.h"
@@ -271,9 +271,9 @@ Result ZAudioPluginVST3Adapter::getParamValueByString(uint32_t parameter, char16
   return Guarded(False, [&] {
     ZString typed = ZString::FromWide(text);
     if (parameter == ZHostInput::Bypass)
-      *value = EqualNoCase(typed, "On") || StringToDouble(typed) > 0.5;
+      *value = EqualNoCase(typed, "On") || ReadNumber(typed).value_or(0) > 0.5;
     else if (parameter >= ZHostInput::FirstController)
-      *value = std::clamp(StringToDouble(typed), 0.0, 1.0);
+      *value = std::clamp(ReadNumber(typed).value_or(0), 0.0, 1.0);
     else
       *value = plugin->ParseParameterValueName(parameter, typed);
     return Ok;

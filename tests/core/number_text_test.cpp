@@ -52,6 +52,7 @@ TEST(NumberText, ReadsTheLeadingNumber) {
       {".", {}},
       {"1e99999999999999999999", DBL_MAX},
       {"1e-99999999999999999999", 0},
+      {"10e9223372036854775807", DBL_MAX},
   };
   for (auto& c : cases) {
     EXPECT_EQ(ReadDouble(c.text), c.value) << c.text;

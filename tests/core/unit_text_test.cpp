@@ -44,13 +44,16 @@ TEST(UnitText, ReadsWhatPeopleType) {
     std::initializer_list<Shown> texts;
   } units[] = {
       {"percents", PercentsUnit, {{0.5, "50"}, {0.5, " 50 %"}, {0.125, "12,5%"}, {-0.25, "-25%"}, {0, "abc"}, {0, ""}}},
-      {"volume", VolumeUnit, {{1, "0"}, {0.1, "-20 dB"}, {0.1, "-20db"}, {10, "+20"}, {0, "Silence"}, {0, "-inf dB"}}},
+      {"volume",
+       VolumeUnit,
+       {{1, "0"}, {0.1, "-20 dB"}, {0.1, "-20db"}, {0.1, "\u221220 dB"}, {10, "+20"}, {0, "Silence"}, {0, "-inf dB"}}},
       {"frequency",
        FrequencyUnit,
        {{440, "440"},
         {2000, "2 kHz"},
         {2500, "2.5K"},
         {12500, "12,5 khz"},
+        {2000, "2\u00A0kHz"},
         {1000, "1e3 Hz"},
         {0.5, ".5"},
         {5, "5. Hz"},

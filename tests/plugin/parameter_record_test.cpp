@@ -95,6 +95,7 @@ TEST(ParameterRecord, EveryTextReadsBack) {
   }
   EXPECT_EQ(cases[6].record.ParseText("LOW"), 1);
   EXPECT_EQ(gain.ParseText("99"), 24);
+  EXPECT_EQ(gain.ParseText("-1,5 db"), -1.5) << "as where there is a unit";
   EXPECT_EQ(frequency.ParseText("0 Hz"), 2) << "no logarithm: the value stays";
   ZParameterRecord rate = Number(0.001, 1);
   rate.unit = &FrequencyUnit;
