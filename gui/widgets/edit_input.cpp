@@ -212,8 +212,9 @@ void ZEdit::SetBlinking(bool on) {
 }
 
 void ZEdit::Refresh() {
-  cursorShown = TimerRunning && !cursorShown;
-  InvalidateRectangle(GetTextRect());
+  // While another window is active, what the user types does not arrive here.
+  const bool show = TimerRunning && Window->Active && !cursorShown;
+  if (std::exchange(cursorShown, show) != show) InvalidateRectangle(GetTextRect());
 }
 
 bool ZEdit::CopyToClipboard() {

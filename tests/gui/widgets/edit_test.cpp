@@ -233,13 +233,18 @@ TEST_F(Edit, LoadedTextLimitsTheCursorAndNotifiesAtOnce) {
   EXPECT_EQ(edit.GetText(), "abcd");
 }
 
-TEST_F(Edit, CursorBlinksOnlyWhileTheWindowIsShown) {
+TEST_F(Edit, CursorBlinksOnlyWhileTheWindowIsShownAndActive) {
   Open();
   const ZBitmap on = GetPixels(edit);
   Advance(200);
   EXPECT_FALSE(on.GetPixels() == GetPixels(edit).GetPixels());
   Advance(200);
   EXPECT_TRUE(on.GetPixels() == GetPixels(edit).GetPixels());
+  ClickOutside();
+  Advance(200);
+  const ZBitmap off = GetPixels(edit);
+  Advance(200);
+  EXPECT_TRUE(off.GetPixels() == GetPixels(edit).GetPixels());
   window.HideWindow();
   EXPECT_FALSE(edit.TimerRunning);
   Show(window);
