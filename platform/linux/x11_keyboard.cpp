@@ -73,7 +73,9 @@ void X11Keyboard::EndComposition(WindowEvents& events) {
 // whatever locale the host has set. Which of them Xlib opens is a setting of the whole process, and so the host's.
 void X11Keyboard::OpenInputMethod() {
   const char* const present = XSetLocaleModifiers(nullptr);
-  const std::string hostsChoice = present ? present : "";
+  const std::string_view user = getenv("XMODIFIERS") ? getenv("XMODIFIERS") : "";
+  std::string hostsChoice = present ? present : "";
+  if (hostsChoice.ends_with(user)) hostsChoice.resize(hostsChoice.size() - user.size());  // Xlib appends it each time
   for (const char* choice : {"", "@im=none"}) {
     XSetLocaleModifiers(choice);
     if (!method) method = XOpenIM(x.display, nullptr, nullptr, nullptr);
