@@ -11,7 +11,7 @@ class File {
   enum class Mode {
     Read,
     ReadWrite,  // an existing file
-    Create,     // a new file, or an old one emptied
+    Create,     // a new file, or an old one emptied; a write-protected one is replaced
   };
 
   File() = default;
@@ -48,7 +48,8 @@ class File {
 [[nodiscard]] bool DeleteFile(const std::string& path);
 
 /// Atomically renames `from` over `to`: after a crash the old file is there or the new one, never a mix.
-/// Both are on one volume, best in one folder. The old file's permissions stay. False: nothing changed.
+/// Both are on one volume, best in one folder. The old file's permissions stay, and for root its owner.
+/// False: nothing changed.
 [[nodiscard]] bool ReplaceFile(const std::string& from, const std::string& to);
 
 /// Absolute. Empty when it has been deleted or cannot be read.

@@ -29,6 +29,8 @@ struct ZStdFileStream::Buffer {
 
 namespace {
 
+constexpr int LongestChain = 40;  // of links that lead to links; the system follows no longer one
+
 [[noreturn]] void Throw(const char* message, const ZString& path, ZErrorCode code = ZErrorCode::StreamData) {
   throw ZException(Format(Translate(message), path), code);
 }
@@ -62,15 +64,12 @@ void ZStdFileStream::Open(const ZString& newPath, Mode mode) {
 
 void ZStdFileStream::OpenFile(const std::string& systemPath, Mode mode) {
   auto opened = std::make_unique<Buffer>();
-  bool create = mode == Mode::Create;
-  bool ready = opened->file.Open(systemPath, create               ? File::Mode::Create
-                                             : mode == Mode::Read ? File::Mode::Read
-                                                                  : File::Mode::ReadWrite);
-  // A write-protected file can't be emptied, but replaced.
-  if (!ready && create) ready = DeleteFile(systemPath) && opened->file.Open(systemPath, File::Mode::Create);
-  if (ready)
+  const File::Mode how = mode == Mode::Create ? File::Mode::Create
+                         : mode == Mode::Read ? File::Mode::Read
+                                              : File::Mode::ReadWrite;
+  if (opened->file.Open(systemPath, how))
     buffer = std::move(opened);
-  else if (create)
+  else if (mode == Mode::Create)
     ThrowCreating(path);
   else
     Throw("File \"{0}\" could not be open. Make sure it exists.", path, ZErrorCode::CannotOpen);
@@ -184,12 +183,13 @@ void ZStdFileStream::Sync() {
 
 ZFileReplacement::ZFileReplacement(const ZString& path, bool isOnlyWriter) : path(PathToSystem(path)) {
   if (path.IsEmpty()) ThrowCreating(path);
-  // A link stays a link: what it names is replaced.
-  std::error_code missing;
-  auto target = std::filesystem::canonical(this->path, missing);
-  if (!missing) this->path = target;
-  // Beside the old file, under a name that nobody else makes at the same time.
+  // A link stays a link: what it names is replaced, or made when it is missing.
   std::filesystem::path newPath = this->path;
+  std::error_code error;
+  for (int links = 0; links < LongestChain && std::filesystem::is_symlink(newPath, error); links++)
+    newPath = newPath.parent_path() / std::filesystem::read_symlink(newPath, error);
+  this->path = newPath;
+  // Beside the old file, under a name that nobody else makes at the same time.
   std::string name = "~";
   name += isOnlyWriter ? newPath.filename().string() : std::to_string(std::random_device()());
   newPath.replace_filename(name + ".tmp");

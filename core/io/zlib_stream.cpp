@@ -22,7 +22,6 @@ struct ZZLibStream::Codec {
   bool writing;
   bool ended = false;  // all compressed data is written, or read
   int64_t position = 0;
-  int64_t sizeLimit = 0;
   z_stream state{};
   std::array<Bytef, BlockSize> block;
 
@@ -52,12 +51,11 @@ void ZZLibStream::OpenForWriting(ZStream& target, int quality) {
   codec = std::move(opened);
 }
 
-void ZZLibStream::OpenForReading(ZStream& source, int64_t sizeLimit) {
+void ZZLibStream::OpenForReading(ZStream& source) {
   Close();
   auto opened = std::make_unique<Codec>(source, false);
   if (inflateInit(&opened->state) != Z_OK)
     throw ZException(Translate("Could not initialize inflating."), ZErrorCode::CannotOpen);
-  opened->sizeLimit = sizeLimit;
   codec = std::move(opened);
 }
 
@@ -81,6 +79,8 @@ ZStream& ZZLibStream::GetSubstream() {
 
 void ZZLibStream::Write(const void* data, int64_t count) {
   if (!codec || !codec->writing || codec->ended) ZStream::Write(data, count);
+  if (count > LargestSize - codec->position)
+    throw ZException(Translate("The data is too large to be compressed."), ZErrorCode::StreamData);
   auto bytes = static_cast<const Bytef*>(data);
   while (count > 0) {
     auto part = static_cast<uInt>(std::min<int64_t>(count, 1 << 30));
@@ -115,7 +115,7 @@ int64_t ZZLibStream::Read(void* data, int64_t count) {
   }
   int64_t delivered = wanted - state.avail_out;
   codec->position += delivered;
-  if (codec->position > codec->sizeLimit)
+  if (codec->position > LargestSize)
     throw ZException(Translate("Invalid file contents. ") + Translate("The compressed data is too large."),
                      ZErrorCode::StreamData);
   if (delivered == wanted && wanted < count)

@@ -10,10 +10,12 @@ class ZZLibStream final : public ZStream {
   ZZLibStream();
   ~ZZLibStream() override;
 
+  /// A guard against decompression bombs: longer data is not inflated. Nor is it compressed, since nobody could read it.
+  static constexpr int64_t LargestSize = 64 << 20;
+
   /// Quality 0 to 100. Throws "Could not initialize deflating.".
   void OpenForWriting(ZStream& target, int quality = 100);
-  /// Inflates at most `sizeLimit` bytes, then throws: a guard against decompression bombs.
-  void OpenForReading(ZStream& source, int64_t sizeLimit = 64 << 20);
+  void OpenForReading(ZStream& source);
   /// Writes the end of the compressed data. Without it the data is truncated.
   void Finish();
   void Close();

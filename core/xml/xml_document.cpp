@@ -8,11 +8,9 @@
 #include "core/io/zlib_stream.h"
 #include "core/xml/xml_item.h"
 #include "core/xml/xml_parser.h"
+#include "core/xml/xml_syntax.h"
 
 namespace {
-
-// Far larger than any document. A film that is opened by mistake must not fill the memory.
-constexpr int64_t LargestFile = 1 << 30;
 
 /// Whether the data begins as zlib's does. No XML document begins so.
 bool IsCompressed(std::string_view data) {
@@ -76,7 +74,8 @@ void ZXMLItem::SaveCompressedToFile(const ZString& path) const {
 
 void ZXMLItem::LoadFromFile(const ZString& path, bool* incomplete) {
   ZStdFileStream file(path, ZStdFileStream::Mode::Read);
-  if (file.GetSize() > LargestFile)
+  // A film that is opened by mistake must not fill the memory.
+  if (file.GetSize() > MaxMarkupSize)
     throw ZException(Translate("Invalid file contents. ") + Translate("The file is too large."),
                      ZErrorCode::StreamData);
   if (!Parse(ReadDocument(file), incomplete)) ThrowNoElements();

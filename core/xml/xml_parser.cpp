@@ -11,6 +11,7 @@
 #include "core/base/string_compare.h"
 #include "core/text/encoding.h"
 #include "core/xml/xml_syntax.h"
+#include "platform/utf8.h"
 
 namespace {
 
@@ -29,6 +30,16 @@ bool EqualASCIINoCase(std::string_view a, std::string_view b) {
   return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](char x, char y) {
     return x == y || ((x ^ y) == 0x20 && (x | 0x20) >= 'a' && (x | 0x20) <= 'z');
   });
+}
+
+/// A document in another encoding as UTF-8. Characters that stand for raw bytes in file names stay characters.
+std::string Recode(const ZEncoding& codec, std::string_view document) {
+  const ZString text = codec.Decode(document);
+  std::string bytes;
+  text.Visit([&](auto units) {
+    EncodeUTF8<false>(units, text.Length(), [&](uint32_t byte) { bytes += static_cast<char>(byte); });
+  });
+  return bytes;
 }
 
 /// Replaces the references. The text of a replacement is not searched again.
@@ -58,7 +69,7 @@ bool ZMarkupParser::ParseDocument(std::string bytes) {
   encodingKnown = true;
   std::string_view document = bytes;
   if (document.starts_with("\xFF\xFE")) {
-    bytes = ZEncoding::GetCodec("utf-16").Decode(document.substr(2)).ToUTF8();
+    bytes = Recode(ZEncoding::GetCodec("utf-16"), document.substr(2));
     document = bytes;
   } else if (document.starts_with("\xEF\xBB\xBF")) {
     document.remove_prefix(3);
@@ -194,7 +205,7 @@ void ZMarkupParser::SwitchEncoding(const ZString& encoding) {
   // The line of the declaration is finished before the new encoding begins.
   const char* lineEnd = std::find(next, end, '\n');
   if (lineEnd != end && std::all_of(next, lineEnd, IsBlank)) next = lineEnd + 1;
-  recoded = codec.Decode({next, static_cast<size_t>(end - next)}).ToUTF8();
+  recoded = Recode(codec, {next, static_cast<size_t>(end - next)});
   next = recoded.data();
   end = next + recoded.size();
 }

@@ -32,3 +32,4 @@ constexpr int LongestReference = 6;
 // writer refuses them too, before they take the place of one that can be read.
 constexpr int MaxMarkupDepth = 256;
 constexpr int MaxMarkupNodes = 2'000'000;  // elements and attributes
+constexpr int64_t MaxMarkupSize = 1 << 30;  // bytes of a file

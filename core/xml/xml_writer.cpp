@@ -28,7 +28,8 @@ constexpr auto References = [] {
 
 class Writer {
  public:
-  Writer(ZStream& stream, ZXMLItem::Form form) : stream(stream), form(form) {}
+  /// `codec` is what the document is encoded with afterwards, null for UTF-8.
+  Writer(ZStream& stream, ZXMLItem::Form form, const ZEncoding* codec) : stream(stream), form(form), codec(codec) {}
 
   void Write(std::string_view text) {
     std::memcpy(Reserve(text.size()), text.data(), text.size());
@@ -38,6 +39,8 @@ class Writer {
     form == ZXMLItem::Form::Indented ? WriteIndented(item, depth) : WriteCompact(item, depth);
   }
   void Flush() {
+    size += static_cast<int64_t>(used);
+    if (size > MaxMarkupSize) throw ZException(Translate("The document is too large."));
     if (used > 0) stream.Write(buffer.get(), static_cast<int64_t>(used));
     used = 0;
   }
@@ -56,12 +59,14 @@ class Writer {
   }
 
   /// The reader must find the name again: what would end it is written as "_".
-  void WriteName(const ZString& name) {
-    if (name.IsEmpty()) throw ZException(Translate("XML entity cannot have empty name."));
-    char* start = Reserve(3 * static_cast<size_t>(name.Length()));
+  void WriteName(const ZString& given) {
+    if (given.IsEmpty()) throw ZException(Translate("XML entity cannot have empty name."));
+    // Characters that the encoding lacks are left out later. That must not leave an empty name.
+    const ZString name = codec ? codec->Decode(codec->Encode(given)) : given;
+    char* start = Reserve(3 * static_cast<size_t>(name.Length()) + 1);
     char* out = start;
     name.Visit([&](auto units) {
-      EncodeUTF8(units, name.Length(), [&](uint32_t byte) {
+      EncodeUTF8<false>(units, name.Length(), [&](uint32_t byte) {
         char character = static_cast<char>(byte);
         *out++ = ClassOf(character) == ZMarkupClass::Word ? character : '_';
       });
@@ -149,7 +154,7 @@ class Writer {
       return;
     }
     ZMemoryStream escaped;
-    Writer writer(escaped, form);
+    Writer writer(escaped, form, codec);
     writer.WriteEscaped(text);
     writer.Flush();
     auto bytes = escaped.GetBytes();
@@ -171,9 +176,11 @@ class Writer {
 
   ZStream& stream;
   ZXMLItem::Form form;
+  const ZEncoding* codec;
   std::unique_ptr<char[]> buffer;
   size_t capacity = 0;
   size_t used = 0;
+  int64_t size = 0;   // written
   int64_t nodes = 3;  // the declaration with its attributes
 };
 
@@ -183,13 +190,15 @@ void ZXMLItem::Save(ZStream& stream, Form form, const ZString& encoding) const {
   const ZEncoding codec = ZEncoding::GetCodec(encoding);
   const bool utf8 = EqualNoCase(encoding, "utf-8") || EqualNoCase(encoding, "utf8");
   ZMemoryStream document;
-  Writer writer(utf8 ? stream : document, form);
+  Writer writer(utf8 ? stream : document, form, utf8 ? nullptr : &codec);
   writer.Write("<?xml version=\"1.0\" encoding=\"" + encoding.ToUTF8() + "\"?>");
   if (form != Form::Bare) writer.Write("\n");
   writer.WriteItem(*this, 0);
   writer.Flush();
   if (utf8) return;
   document.Seek(0);
-  const std::string bytes = std::string(codec.GetHeader()) + codec.Encode(ZString::FromUTF8(document.ReadRest()));
+  std::string text = document.ReadRest();
+  std::erase(text, '\0');  // it would end the text for the reader
+  const std::string bytes = std::string(codec.GetHeader()) + codec.Encode(ZString::FromUTF8(text));
   stream.Write(bytes.data(), static_cast<int64_t>(bytes.size()));
 }

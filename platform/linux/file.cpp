@@ -57,7 +57,9 @@ bool File::Open(const std::string& path, Mode mode) {
     return false;
   }
   const int flags = mode == Mode::Read ? O_RDONLY : mode == Mode::ReadWrite ? O_RDWR : O_RDWR | O_CREAT | O_TRUNC;
-  handle = Retry([&] { return open(path.c_str(), flags | O_CLOEXEC, 0666); });
+  const auto tryToOpen = [&] { return Retry([&] { return open(path.c_str(), flags | O_CLOEXEC, 0666); }); };
+  handle = tryToOpen();
+  if (handle < 0 && errno == EACCES && mode == Mode::Create && unlink(path.c_str()) == 0) handle = tryToOpen();
   return Check(handle);
 }
 
@@ -118,10 +120,13 @@ bool DeleteFile(const std::string& path) {
 bool ReplaceFile(const std::string& from, const std::string& to) {
   constexpr mode_t Permissions = 07777;
   struct stat old, made;
-  // Some USB sticks and network folders give all files the same owner and permissions, and refuse to change them.
-  if (stat(to.c_str(), &old) == 0 && stat(from.c_str(), &made) == 0 && ((old.st_mode ^ made.st_mode) & Permissions) &&
-      !Check(chmod(from.c_str(), old.st_mode & Permissions)))
-    return false;
+  if (stat(to.c_str(), &old) == 0 && stat(from.c_str(), &made) == 0) {
+    // A host that runs as root once must not take the user's files away. Nobody else may give files to others.
+    if (old.st_uid != made.st_uid) (void)!chown(from.c_str(), old.st_uid, old.st_gid);
+    // Some USB sticks and network folders give all files the same owner and permissions, and refuse to change them.
+    if (((old.st_mode ^ made.st_mode) & Permissions) && !Check(chmod(from.c_str(), old.st_mode & Permissions)))
+      return false;
+  }
   if (!Check(rename(from.c_str(), to.c_str()))) return false;
   // The new name, too, is to survive a crash. Some file systems cannot do this for a folder, which changes nothing
   // here.

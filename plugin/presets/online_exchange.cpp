@@ -95,7 +95,8 @@ bool IsOnlineExchangeDue(const ZXMLItem& presets, int days) {
   constexpr int64_t Day = 24 * 60 * 60;
   try {
     const ZDateTime last = ZDateTime::FromText(presets.GetAttribute(LastExchange));
-    return ZDateTime::GetLocalTime().ToSeconds() - last.ToSeconds() > days * Day;
+    // Also when the clock was wrong then, and stood far ahead.
+    return std::abs(ZDateTime::GetLocalTime().ToSeconds() - last.ToSeconds()) > days * Day;
   } catch (const ZException&) {
     return true;
   }

@@ -157,4 +157,26 @@ TEST_F(FileStream, ReplacesAtomically) {
   EXPECT_TRUE(fs::is_symlink(folder / "link"));
   EXPECT_EQ(fs::status(folder / "file").permissions(), fs::perms::owner_read);
   EXPECT_EQ(FileCount(), 2u);
+
+  // The link of a file that is not there, perhaps on a disk that is not connected.
+  fs::remove(folder / "link");
+  fs::create_symlink("missing", folder / "link");
+  replace(5, true);
+  EXPECT_EQ(Content("missing"), "nnnnn");
+  fs::remove(folder / "link");
+  fs::create_symlink("disk/file", folder / "link");
+  EXPECT_EQ(Thrown([&] { replace(5, true); }).code, ZErrorCode::CannotOpen);
+  EXPECT_TRUE(fs::is_symlink(folder / "link"));
+}
+
+TEST_F(FileStream, KeepsTheOldFileWhenNoneCanBeOpened) {
+  std::ofstream(folder / "file") << "old";
+  rlimit usual;
+  ASSERT_EQ(getrlimit(RLIMIT_NOFILE, &usual), 0);
+  const rlimit none{0, usual.rlim_max};
+  ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &none), 0);
+  const ZErrorCode code = Thrown([&] { ZStdFileStream(Path("file"), ZStdFileStream::Mode::Create); }).code;
+  ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &usual), 0);
+  EXPECT_EQ(code, ZErrorCode::CannotOpen);
+  EXPECT_EQ(Content("file"), "old");
 }

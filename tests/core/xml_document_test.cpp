@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <zlib.h>
 
 #include <clocale>
 #include <cstdlib>
@@ -38,13 +39,12 @@ void LoadCompressed(ZXMLItem& item, const std::string& data) {
 }
 
 std::string Compressed(const std::string& text) {
-  ZMemoryStream stream;
-  ZZLibStream compressor;
-  compressor.OpenForWriting(stream, 20);
-  for (size_t i = 0; i < text.size(); i += 1 << 20)
-    compressor.Write(text.data() + i, static_cast<int64_t>(std::min<size_t>(1 << 20, text.size() - i)));
-  compressor.Finish();
-  return {stream.GetBytes().begin(), stream.GetBytes().end()};
+  // Our own stream refuses what is too large to be read.
+  uLongf size = compressBound(text.size());
+  std::string result(size, '\0');
+  compress2(reinterpret_cast<Bytef*>(result.data()), &size, reinterpret_cast<const Bytef*>(text.data()), text.size(), 1);
+  result.resize(size);
+  return result;
 }
 
 std::string Repeated(const std::string& text, int count) {
@@ -224,6 +224,9 @@ TEST(XMLDocument, EverythingSavedCanBeRead) {
 TEST(XMLDocument, Encodings) {
   ZXMLItem item("a"), loaded;
   item.text = ZString::FromUTF8("\xC5\xBElu\xC5\xA5 \xC3\xA9");
+  // Part of a file's name, as PathFromSystem gives it
+  item.SetAttribute("path", ZString::FromWide(u"\xDBFF\xDE22"));
+  item.AddSubItem(ZString::FromUTF8("\xE4\xB8\xAD")).SetAttribute("x", ZString::FromWide({u"a\0b", 3}));
   for (const char* encoding : {"utf-16", "windows-1250", "UTF8"})
     for (auto form : {ZXMLItem::Form::Bare, ZXMLItem::Form::Indented}) {
       ZMemoryStream stream;
@@ -231,6 +234,8 @@ TEST(XMLDocument, Encodings) {
       stream.Seek(0);
       EXPECT_TRUE(loaded.Load(stream));
       EXPECT_EQ(loaded.text.ToUTF8(), item.text.ToUTF8()) << encoding;
+      ASSERT_EQ(loaded.GetSubItems().Count(), 1) << encoding;
+      EXPECT_EQ(loaded.GetSubItems()[0].GetAttribute("x"), "ab") << encoding;
     }
   EXPECT_TRUE(Load(loaded, "<?xml encoding=\"iso-8859-1\"?>\r\n<a>\xE9</a>"));
   EXPECT_EQ(loaded.text.ToUTF8(), "\xC3\xA9");

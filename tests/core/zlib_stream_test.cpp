@@ -19,11 +19,11 @@ std::string Deflated(const std::string& text, int quality = 100) {
   return {memory.GetBytes().begin(), memory.GetBytes().end()};
 }
 
-std::string Inflated(const std::string& data, int64_t limit = 64 << 20) {
+std::string Inflated(const std::string& data) {
   ZMemoryStream memory;
   memory.SetData(data.data(), static_cast<int64_t>(data.size()));
   ZZLibStream stream;
-  stream.OpenForReading(memory, limit);
+  stream.OpenForReading(memory);
   std::string result;
   char block[1024];
   while (int64_t count = stream.Read(block, sizeof block)) result.append(block, static_cast<size_t>(count));
@@ -43,7 +43,7 @@ TEST(ZLibStream, RoundTrips) {
   EXPECT_EQ(Deflated("").substr(0, 2), "\x78\xDA");
 }
 
-TEST(ZLibStream, RefusesDamagedAndHugeData) {
+TEST(ZLibStream, RefusesDamagedData) {
   std::string data = Deflated(std::string(100'000, 'x'));
   std::string invalid = "Source compressed stream has invalid content.";
   for (size_t size : {size_t{0}, size_t{1}, size_t{50}, data.size() - 1})
@@ -51,8 +51,12 @@ TEST(ZLibStream, RefusesDamagedAndHugeData) {
   std::string damaged = data;
   damaged.back() ^= 1;
   EXPECT_EQ(MessageOf([&] { Inflated(damaged); }), invalid);
-  EXPECT_EQ(Inflated(data, 100'000).size(), 100'000u);
-  EXPECT_EQ(MessageOf([&] { Inflated(data, 99'999); }).find("Invalid file contents. "), 0u);
+}
+
+TEST(ZLibStream, CompressesOnlyWhatCanBeInflated) {
+  const std::string largest(ZZLibStream::LargestSize, 'x');
+  EXPECT_EQ(Inflated(Deflated(largest, 20)).size(), largest.size());
+  EXPECT_EQ(MessageOf([&] { Deflated(largest + "x", 20); }), "The data is too large to be compressed.");
 }
 
 TEST(ZLibStream, InsistsOnItsEnd) {

@@ -93,4 +93,11 @@ TEST_F(FileTest, ReplacesAndLocksFilesOfRoot) {
   ASSERT_EQ(seteuid(0), 0);
   EXPECT_TRUE(locked);
   EXPECT_TRUE(replaced);
+
+  // What root replaces stays the user's.
+  std::ofstream(from) << "newer";
+  ASSERT_TRUE(ReplaceFile(from, to));
+  struct stat status;
+  ASSERT_EQ(stat(to.c_str(), &status), 0);
+  EXPECT_EQ(status.st_uid, 65534u);
 }

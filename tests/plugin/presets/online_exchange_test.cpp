@@ -119,7 +119,8 @@ TEST_F(OnlineExchange, ChangesNothingWhenTheServerFails) {
     // A server that can't be reached is left alone for some days; one that refuses is asked again.
     EXPECT_EQ(IsOnlineExchangeDue(root, 7), answers.size() == 2);
   }
-  EXPECT_TRUE(IsOnlineExchangeDue(Parse("<p LastOnlineExchange='never'/>"), 7));
+  for (const char* root : {"<p LastOnlineExchange='never'/>", "<p LastOnlineExchange='2999-01-01 00:00:00'/>"})
+    EXPECT_TRUE(IsOnlineExchangeDue(Parse(root), 7)) << root;
 }
 
 }  // namespace
