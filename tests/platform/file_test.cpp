@@ -96,6 +96,7 @@ TEST_F(FileTest, ReplacesAndLocksFilesOfRoot) {
 
   // What root replaces stays the user's.
   std::ofstream(from) << "newer";
+  ASSERT_EQ(chown(to.c_str(), 65534, 65534), 0);
   ASSERT_TRUE(ReplaceFile(from, to));
   struct stat status;
   ASSERT_EQ(stat(to.c_str(), &status), 0);
