@@ -29,6 +29,8 @@ bool CanListDirectory(const std::string& path);
 
 /// The canonical path, without symbolic links, "." and ".."; empty when it does not exist.
 std::string ResolvePath(const std::string& path);
+/// Where a file lies, or would be made, to which a symbolic link leads; any other path as it is.
+std::string FollowLink(const std::string& path);
 
 /// True also when there is one already.
 [[nodiscard]] bool MakeDirectory(const std::string& path);

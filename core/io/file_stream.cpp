@@ -10,6 +10,7 @@
 #include "core/io/file_system.h"
 #include "core/io/path_text.h"
 #include "core/text/formatter.h"
+#include "platform/directory.h"
 #include "platform/file.h"
 
 struct ZStdFileStream::Buffer {
@@ -28,8 +29,6 @@ struct ZStdFileStream::Buffer {
 };
 
 namespace {
-
-constexpr int LongestChain = 40;  // of links that lead to links; the system follows no longer one
 
 [[noreturn]] void Throw(const char* message, const ZString& path, ZErrorCode code = ZErrorCode::StreamData) {
   throw ZException(Format(Translate(message), path), code);
@@ -181,15 +180,11 @@ void ZStdFileStream::Sync() {
   if (!buffer->file.Sync()) ThrowWriting(path);
 }
 
-ZFileReplacement::ZFileReplacement(const ZString& path, bool isOnlyWriter) : path(PathToSystem(path)) {
+ZFileReplacement::ZFileReplacement(const ZString& path, bool isOnlyWriter)
+    : path(FollowLink(PathToSystem(path))) {  // a link stays a link
   if (path.IsEmpty()) ThrowCreating(path);
-  // A link stays a link: what it names is replaced, or made when it is missing.
-  std::filesystem::path newPath = this->path;
-  std::error_code error;
-  for (int links = 0; links < LongestChain && std::filesystem::is_symlink(newPath, error); links++)
-    newPath = newPath.parent_path() / std::filesystem::read_symlink(newPath, error);
-  this->path = newPath;
   // Beside the old file, under a name that nobody else makes at the same time.
+  std::filesystem::path newPath = this->path;
   std::string name = "~";
   name += isOnlyWriter ? newPath.filename().string() : std::to_string(std::random_device()());
   newPath.replace_filename(name + ".tmp");

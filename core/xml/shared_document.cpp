@@ -10,9 +10,8 @@
 ZXMLItem ChangeSharedDocument(const ZString& givenPath, const ZString& root,
                               const std::function<void(ZXMLItem&)>& change) {
   constexpr uint32_t LongestWait = 5000;  // ms, for others to finish their change
-  // Through whatever links one comes: a file has one lock.
-  const ZString resolved = PathFromSystem(ResolvePath(PathToSystem(givenPath)));
-  const ZString& path = resolved.IsEmpty() ? givenPath : resolved;
+  // Through whatever links one comes: a file has one lock, also before it is made.
+  const ZString path = PathFromSystem(FollowLink(PathToSystem(givenPath)));
   FileLock lock;
   if (path.IsEmpty() || !lock.Lock(PathToSystem(path + ".lock"), LongestWait)) {
     const ZFileReplacement attempt(path);  // throws what is wrong when nobody can write there

@@ -126,6 +126,15 @@ std::string ResolvePath(const std::string& path) {
   return Succeeded(error) ? resolved.string() : "";
 }
 
+std::string FollowLink(const std::string& path) {
+  constexpr int LongestChain = 40;  // the system follows no longer one either
+  fs::path place = path;
+  std::error_code error;
+  for (int links = 0; links < LongestChain && fs::is_symlink(place, error); links++)
+    place = place.parent_path() / fs::read_symlink(place, error);
+  return place;
+}
+
 bool MakeDirectory(const std::string& path) {
   if (mkdir(path.c_str(), 0777) == 0) return true;
   const int error = errno;

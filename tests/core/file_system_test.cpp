@@ -275,4 +275,19 @@ TEST_F(FileSystemTest, BackslashSeparatesForEveryWriter) {
   EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 1);
 }
 
+TEST_F(FileSystemTest, NoChangeOfASharedDocumentIsLost) {
+  fs::create_symlink("document", folder / "link");  // which leads nowhere at first
+  std::vector<std::thread> writers;
+  for (const char* name : {"document", "link", "document", "link"})
+    writers.emplace_back([this, name] {
+      for (int i = 0; i < 25; i++)
+        ChangeSharedDocument(At(name), "root", [](ZXMLItem& root) { root.AddSubItem("change"); });
+    });
+  for (std::thread& writer : writers) writer.join();
+  ZXMLItem document;
+  document.LoadFromFile(At("document"));
+  EXPECT_EQ(document.GetSubItems().Count(), 100);
+  EXPECT_TRUE(fs::is_symlink(folder / "link"));
+}
+
 }  // namespace
