@@ -10,7 +10,7 @@
 /// name or path. An empty folder is the current one. nullopt when it can't be started.
 std::optional<int> RunProgram(const std::vector<std::string>& arguments, const std::string& folder = "");
 
-/// Starts a detached program. False when it can't be run.
+/// Starts a detached program, without the host's LD_LIBRARY_PATH. False when it can't be run.
 [[nodiscard]] bool StartProgram(const std::vector<std::string>& arguments, const std::string& folder = "");
 
 /// Opens a file, a folder or a URL with the desktop's default application.

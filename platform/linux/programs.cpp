@@ -49,11 +49,13 @@ std::optional<int> RunProgram(const std::vector<std::string>& arguments, const s
 bool StartProgram(const std::vector<std::string>& arguments, const std::string& folder) {
   // A shell in between ends at once, so the program has no parent here that would have to collect it. The arguments
   // reach it as they are: the shell never reads them as commands. Of itself it would also run any text as a script, and
-  // on some volumes all files are executable.
+  // on some volumes all files are executable. Some hosts set LD_LIBRARY_PATH to libraries of their own, with which a
+  // browser would not start.
   std::vector<std::string> shell = {"/bin/sh", "-c",
                                     "case \"$1\" in */*) [ -f \"$1\" ] && [ -x \"$1\" ] &&\n"
                                     "case \"$(head -c 4 <\"$1\")\" in '#!'*|?ELF) ;; *) false;; esac;;\n"
                                     "*) command -v -- \"$1\" >/dev/null;; esac || exit 127\n"
+                                    "unset LD_LIBRARY_PATH\n"
                                     "\"$@\" </dev/null >/dev/null 2>&1 &",
                                     "sh"};
   shell.insert(shell.end(), arguments.begin(), arguments.end());

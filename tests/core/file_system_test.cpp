@@ -154,12 +154,13 @@ TEST_F(FileSystemTest, RunsProgramsAndHandsTheRestToTheDesktop) {
   EXPECT_EQ(ZFile::Execute(At("bin\\seven"), {}, {}, true), 7);
 
   // A desktop that writes down what it is asked to open.
-  Write("bin/xdg-open", "#!/bin/sh\necho \"$1\" >>" + (folder / "opened").string() + "\n");
+  Write("bin/xdg-open", "#!/bin/sh\necho \"$LD_LIBRARY_PATH$1\" >>" + (folder / "opened").string() + "\n");
   fs::permissions(folder / "bin/xdg-open", fs::perms::owner_all);
   Write("a document.txt", "exit");
   fs::permissions(folder / "a document.txt", fs::perms::owner_all);  // it is no program all the same
   const std::string path = getenv("PATH");
   setenv("PATH", ((folder / "bin").string() + ":" + path).c_str(), 1);
+  setenv("LD_LIBRARY_PATH", "/of/the/host", 1);
   const struct {
     std::function<void()> open;
     std::string opened;
@@ -178,6 +179,7 @@ TEST_F(FileSystemTest, RunsProgramsAndHandsTheRestToTheDesktop) {
       std::this_thread::sleep_for(std::chrono::milliseconds(10));
     EXPECT_EQ(Read("opened"), expected);
   }
+  unsetenv("LD_LIBRARY_PATH");
   setenv("PATH", path.c_str(), 1);
   EXPECT_THROW(ZFile::Execute(At("missing")), ZException);
 }
