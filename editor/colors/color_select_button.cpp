@@ -2,6 +2,7 @@
 
 #include "core/base/exception.h"
 #include "editor/colors/color_editor.h"
+#include "gui/base/open_dialogs.h"
 #include "gui/dialogs/button_rows.h"
 #include "gui/widgets/button.h"
 
@@ -12,20 +13,20 @@ ZColorSelectButton::ZColorSelectButton(ZControl* parent, const ZString& name, co
 
 void ZColorSelectButton::ShowEditor() {
   const ZColor original = GetSwatchColor();
-  ZColorEditor editor(nullptr, Name + "Editor", original);
+  auto window = std::make_unique<ZColorEditor>(nullptr, Name + "Editor", original);
+  ZColorEditor& editor = *window;
   AddOkCancelButtons(editor).first->SetFocus();  // else Enter would take the first colour of the palette
   editor.ControlType = ZControlType::Window;
   editor.CaptionType = ZCaptionType::Normal;
   editor.InitializeWindow(this, Translate("Select a color"));
   editor.PrepareForDisplay();
   editor.SetColor(original);  // in place of the one that the window's state has brought along
-  ZColor shown = original;
-  editor.OnNotify.AddHandler(this, [&](auto&) { TakeColor(shown = editor.GetEditedColor()); });
-
-  const ZControlRef<> self = this;
-  const bool accepted = editor.ShowModal(this) == ZResult::Ok;
-  // A colour that a preset or the host has brought meanwhile stays.
-  if (self && GetSwatchColor() == shown) TakeColor(accepted ? editor.GetEditedColor() : original);
+  const auto shown = std::make_shared<ZColor>(original);
+  editor.OnNotify.AddHandler(this, [=, this, &editor](auto&) { TakeColor(*shown = editor.GetEditedColor()); });
+  ShowDialog(*this, std::move(window), [=, this, &editor](int result) {
+    // A colour that a preset or the host has brought meanwhile stays.
+    if (GetSwatchColor() == *shown) TakeColor(result == ZResult::Ok ? editor.GetEditedColor() : original);
+  });
 }
 
 void ZColorSelectButton::TakeColor(ZColor next) {

@@ -10,9 +10,9 @@ class ZValueHolder;
 
 /// "Area settings": edits the frequency areas of an equalizer. Every change takes effect at once and posts OnNotify.
 ///
-///     ZAreasWindow window(&editor, equalizer.areas, module.GetMakerDataPath());
-///     window.OnNotify.AddHandler(this, [&](auto&) { graphEditor.Invalidate(); });
-///     window.ShowModal(&editor);
+///     auto window = std::make_unique<ZAreasWindow>(&editor, equalizer.areas, module.GetMakerDataPath());
+///     window->OnNotify.AddHandler(this, [&](auto&) { graphEditor.Invalidate(); });
+///     ShowDialog(editor, std::move(window));
 ///
 /// The controls work on a copy of the areas. When a preset or the host loads others, the window shows those.
 class ZAreasWindow : public ZWindow {

@@ -9,6 +9,7 @@
 #include "gfx/drawer.h"
 #include "gfx/span_ops.h"
 #include "gui/base/caption_button.h"
+#include "gui/base/open_dialogs.h"
 #include "gui/dialogs/button_rows.h"
 #include "gui/layouts/strip_layout.h"
 #include "gui/styledtext/document.h"
@@ -294,7 +295,7 @@ void ZBandWindow::OnInvertGain() {
 }
 
 void ZBandWindow::OnAdvanced() {
-  ZAdvancedDynamicSettingsWindow(view, band).ShowModal(this);
+  ShowDialog(*this, std::make_unique<ZAdvancedDynamicSettingsWindow>(view, band));
 }
 
 void ZBandWindow::OnBandValueChange(std::optional<BandField> field) {

@@ -8,6 +8,7 @@
 #include "editor/equalizer/band_ranges.h"
 #include "editor/equalizer/band_window.h"
 #include "editor/presets/preset_buttons.h"
+#include "gui/base/open_dialogs.h"
 #include "gui/graphs/graph_editor.h"
 #include "gui/layouts/layout.h"
 #include "gui/widgets/button.h"
@@ -142,9 +143,9 @@ void ZEqualizerView::CreateGraphButtons(ZLayout& layout, const ZString& presetFo
 }
 
 void ZEqualizerView::ShowAreasEditor(ZControl& button, const ZString& presetFolder) {
-  ZAreasWindow window(&button, Equalizer.areas, presetFolder);
-  window.OnNotify.AddHandler(this, [this](auto&) { GraphEditor.Invalidate(); });
-  if (ShowPresetMenu(window.Presets, button)) window.ShowModal(&button);
+  auto window = std::make_unique<ZAreasWindow>(&button, Equalizer.areas, presetFolder);
+  window->OnNotify.AddHandler(this, [this](auto&) { GraphEditor.Invalidate(); });
+  if (ShowPresetMenu(window->Presets, button)) return ShowDialog(button, std::move(window));
   GraphEditor.Invalidate();
 }
 

@@ -1,4 +1,4 @@
-// Ready-made editors of an envelope, with percent axes, the context menu and presets: a control and a modal window.
+// Ready-made editors of an envelope, with percent axes, the context menu and presets: a control and a dialog.
 //
 //     auto& shape = panel.Add<ZEnvelopeEditorControl>("Shape", SharedEnvelope(model.curve, &lock, [&] { ... }));
 //     shape.SetControlType(ZControlType::Panel);
@@ -44,9 +44,9 @@ class ZEnvelopeEditorControl : public ZControl, public EnvelopeEditorContent {
 
 /// Edits reach the envelope at once; Cancel, Escape and the caption's close button take them back.
 ///
-///     ZEnvelopeEditor window(this, "signalenvelopeeditor", Translate("Edit signal shape"), envelope);
-///     window.OnNotify.AddHandler(this, [this](auto&) { ... });
-///     window.ShowModal(this);
+///     auto window = std::make_unique<ZEnvelopeEditor>(this, "shape", Translate("Edit signal shape"), envelope);
+///     window->OnNotify.AddHandler(this, [this](auto&) { ... });
+///     ShowDialog(*this, std::move(window));
 class ZEnvelopeEditor : public ZWindow, public EnvelopeEditorContent {
  public:
   ZEnvelopeEditor(ZControl* owner, const ZString& name, const ZString& title, SharedEnvelope envelope);

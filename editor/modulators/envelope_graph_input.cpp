@@ -328,7 +328,7 @@ void ZEnvelopeGraph::RequestMenu(ZGraphEditor& editor, ZPoint pixel) {
   if (OnMenu.HasHandlers()) return OnMenu.Fire(std::move(request));
   // Posted, because a load under the open menu may delete the editor that is handling this click.
   GlobalEventProcessor.Post(*this, [this, request] {
-    if (GetEditor() == request.editor) ZEnvelopeGraphMenu(*this, request).ExecuteMenu();
+    if (GetEditor() == request.editor) ZEnvelopeGraphMenu::Open(*this, request);
   });
 }
 

@@ -4,6 +4,7 @@
 #include "core/text/formatter.h"
 #include "editor/modulators/curve_icons.h"
 #include "editor/modulators/step_sequencer_editor.h"
+#include "gui/base/open_dialogs.h"
 #include "gui/dialogs/button_rows.h"
 #include "gui/graphs/graph_editor.h"
 #include "gui/layouts/strip_layout.h"
@@ -142,9 +143,14 @@ void ZEnvelopeGraphMenu::AddSmoothing(const ControlPoint& shown) {
             [this] { ChangePoints([](ControlPoint& point) { point.SmoothX1 = point.SmoothX2 = 0; }); });
 }
 
-void ZEnvelopeGraphMenu::ExecuteMenu() {
-  MoveToPointer(editor.Get());
-  const int result = ShowModal(editor.Get());
+void ZEnvelopeGraphMenu::Open(ZEnvelopeGraph& graph, const ZOnEnvelopeMenuParams& request) {
+  auto window = std::make_unique<ZEnvelopeGraphMenu>(graph, request);
+  ZEnvelopeGraphMenu& menu = *window;
+  menu.MoveToPointer(request.editor);
+  ShowDialog(*request.editor, std::move(window), [&menu](int result) { menu.OnClosed(result); });
+}
+
+void ZEnvelopeGraphMenu::OnClosed(int result) {
   if (result == InsertPointResult && GetGraph()) graph->AddPointAt(*editor.Get(), position);
   if (result == ClearPointsResult) Edit([this](ZEnvelope& target) { points.Delete(target); });
 }
@@ -181,12 +187,14 @@ void ZEnvelopeGraphMenu::OnGridMenu(int ZEnvelope::*units) {
 void ZEnvelopeGraphMenu::OnStepSequencer() {
   if (!GetGraph()) return;
   if (!graph->Steps) graph->Steps.emplace().Values.fill(static_cast<float>(graph->BaseValue));
-  ZStepSequence steps = *graph->Steps;
+  const auto steps = std::make_shared<ZStepSequence>(*graph->Steps);
   const ZGraphRanges ranges = graph->GetRanges();
-  ZStepSequencerEditor window(this, "EnvelopeStepSequencerEditor", steps, {ranges.MinY, ranges.MaxY, graph->BaseValue});
-  const int result = window.ShowModal(this);
-  if (GetGraph()) graph->Steps = steps;
-  if (result != ZResult::Ok) return;
-  Edit([&](ZEnvelope& target) { BuildStaircase(target, steps); });
-  CloseWithOk();
+  const ZStepSequencerEditor::Range range{ranges.MinY, ranges.MaxY, graph->BaseValue};
+  auto window = std::make_unique<ZStepSequencerEditor>(this, "EnvelopeStepSequencerEditor", *steps, range);
+  ShowDialog(*this, std::move(window), [this, steps](int result) {
+    if (GetGraph()) graph->Steps = *steps;
+    if (result != ZResult::Ok) return;
+    Edit([&](ZEnvelope& target) { BuildStaircase(target, *steps); });
+    CloseWithOk();
+  });
 }

@@ -13,8 +13,8 @@ class ZEnvelopeGraphMenu : public ZWindowMenu {
  public:
   ZEnvelopeGraphMenu(ZEnvelopeGraph& graph, const ZOnEnvelopeMenuParams& request);
 
-  /// Runs the menu at the pointer, modally, then inserts or deletes points if that was chosen.
-  void ExecuteMenu();
+  /// Shows it at the pointer.
+  static void Open(ZEnvelopeGraph& graph, const ZOnEnvelopeMenuParams& request);
 
  private:
   using ControlPoint = ZEnvelope::ControlPoint;
@@ -29,6 +29,8 @@ class ZEnvelopeGraphMenu : public ZWindowMenu {
   ZButton& AddButton(ZLayout& row, const char* name, const char* title, const char* info, ZStdIcon icon,
                      std::function<void()> onClick = {});
 
+  /// Inserts or deletes points if that was chosen.
+  void OnClosed(int result);
   /// Null when the graph or its editor is gone.
   ZEnvelopeGraph* GetGraph() const;
   void Edit(const std::function<void(ZEnvelope&)>& change, bool notify = true);

@@ -15,6 +15,7 @@
 #include "editor/modulators/signal_type_menu.h"
 #include "editor/modulators/step_sequencer_editor.h"
 #include "editor/presets/preset_buttons.h"
+#include "gui/base/open_dialogs.h"
 #include "gui/layouts/grid_layout.h"
 #include "gui/layouts/strip_layout.h"
 #include "gui/layouts/switch_layout.h"
@@ -234,13 +235,13 @@ void ZSignalGeneratorEditor::OpenWindow(WindowKind slot, std::unique_ptr<ZContro
 }
 
 void ZSignalGeneratorEditor::OnEditCustomShape() {
-  ZEnvelopeEditor window(this, "signalenvelopeeditor", Translate("Edit signal shape"),
-                         Generator.ShareCurve(Generator->Envelope));
-  window.OnNotify.AddHandler(this, [this](auto&) {
+  auto window = std::make_unique<ZEnvelopeEditor>(this, "signalenvelopeeditor", Translate("Edit signal shape"),
+                                                  Generator.ShareCurve(Generator->Envelope));
+  window->OnNotify.AddHandler(this, [this](auto&) {
     OnParameterChange();
     CustomShapeChanged.Fire(this);
   });
-  window.ShowModal(this);
+  ShowDialog(*this, std::move(window));
 }
 
 void ZSignalGeneratorEditor::OpenStepSequencerEditor() {

@@ -5,6 +5,7 @@
 #include "core/values/value_units.h"
 #include "editor/analyzer/setting_watch.h"
 #include "editor/modulators/envelope_editor.h"
+#include "gui/base/open_dialogs.h"
 #include "gui/dialogs/button_rows.h"
 #include "gui/layouts/grid_layout.h"
 #include "gui/layouts/strip_layout.h"
@@ -14,10 +15,11 @@
 #include "product/auto_eq.h"
 
 void ShowAutoEqSettingsWindow(ZControl& owner, FelquistCore& core, ZValueControlKind kind) {
-  ZWindow window("EqSettings");
+  auto shown = std::make_unique<ZWindow>("EqSettings");
+  ZWindow& window = *shown;
   window.InitializeWindow(&owner, Translate("Settings"));
   window.SaveSubControlState = false;
-  ZSettingWatch watch;
+  auto& watch = window.AdoptObject(std::make_unique<ZSettingWatch>());
 
   // Values are made with their default and bound to the setting afterwards.
   const auto addValue = [&](const char* name, const char* label, auto& setting, auto value, const char* help) {
@@ -84,5 +86,5 @@ void ShowAutoEqSettingsWindow(ZControl& owner, FelquistCore& core, ZValueControl
       "exaggerate or sharpen the result."));
 
   CreateOkCancelButtons(window, true);
-  window.ShowModal(&owner);
+  ShowDialog(owner, std::move(shown));
 }

@@ -4,5 +4,6 @@
 
 class FelquistCore;
 
-/// Shows the modal window "EqSettings". Its controls edit the core directly; changes stay whichever button closes it.
+/// Opens the dialog "EqSettings". Its controls edit the core directly; changes stay whichever button closes it. The
+/// core outlives `owner`.
 void ShowAutoEqSettingsWindow(ZControl& owner, FelquistCore& core, ZValueControlKind kind);

@@ -5,6 +5,7 @@
 #include "editor/shell/shell_editor.h"
 #include "gfx/drawer.h"
 #include "gfx/span_ops.h"
+#include "gui/base/open_dialogs.h"
 #include "gui/dialogs/button_rows.h"
 #include "gui/dialogs/message_box.h"
 #include "gui/styledtext/background.h"
@@ -120,9 +121,16 @@ void ZABCDEditor::PaintCorners(ZDrawer& drawer) const {
   }
 }
 
-void ShowABCDMorphing(ZShellEditor& editor) {
-  ZSettingsMorph morph(editor.Shell);
-  if (ZABCDEditor(editor, morph).ShowModal(&editor) != ZResult::Ok) return morph.Cancel();
-  const int active = editor.Shell.GetActiveSlot();
-  if (active < std::ssize(CornerNames) && AskForSlotE(editor, active)) morph.MoveToSlotE();
+void ShowABCDMorphing(ZShellEditor& editor, std::function<void()> onClosed) {
+  const auto morph = std::make_shared<ZSettingsMorph>(editor.Shell);
+  const auto finish = [&editor, morph](int result) {
+    if (result != ZResult::Ok) return morph->Cancel();
+    const int active = editor.Shell.GetActiveSlot();
+    if (active < std::ssize(CornerNames) && editor.GetHostWindow() && AskForSlotE(editor, active)) morph->MoveToSlotE();
+  };
+  ShowDialog(editor, std::make_unique<ZABCDEditor>(editor, *morph),
+             [finish, onClosed = std::move(onClosed)](int result) {
+               finish(result);
+               onClosed();
+             });
 }

@@ -33,5 +33,6 @@ class ZABCDEditor : public ZWindow {
   std::optional<ZPoint> grabOffset;  // from the marker to the pointer, during a drag
 };
 
-/// Shows the pad modally. Cancelling restores the settings; a blend that would replace one of "A" to "D" may go to "E".
-void ShowABCDMorphing(ZShellEditor& editor);
+/// Opens the pad. Cancelling restores the settings; a blend that would replace one of "A" to "D" may go to "E".
+/// `onClosed` runs after that.
+void ShowABCDMorphing(ZShellEditor& editor, std::function<void()> onClosed);

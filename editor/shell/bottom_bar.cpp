@@ -125,10 +125,7 @@ void ZBottomBar::AddSlots() {
       editor.GetDocumentation("FAHMorphing",
                               "<name><img icon=arrow> button</name> blends the settings of the presets A, B, C and "
                               "D. Drag the marker between the corners that stand for them."),
-      [this] {
-        ShowABCDMorphing(editor);
-        Actualise();
-      });
+      [this] { ShowABCDMorphing(editor, [this] { Actualise(); }); });
 }
 
 void ZBottomBar::CompleteSlotSwitch() {

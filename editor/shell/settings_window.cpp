@@ -5,6 +5,7 @@
 #include "editor/presets/exchange_progress.h"
 #include "editor/shell/shell_editor.h"
 #include "editor/shell/surround_window.h"
+#include "gui/base/open_dialogs.h"
 #include "gui/base/window_system.h"
 #include "gui/dialogs/message_box.h"
 #include "gui/layouts/grid_layout.h"
@@ -155,7 +156,7 @@ void ZSettingsWindow::AddChannelModes(ZLayout& groups) {
   }
   if (!surround) return;
   AddButton(group, "SurroundSettings", "Surround settings").OnClicked.AddHandler(this, [this](auto&) {
-    ZSurroundSettingsWindow(*this, editor).ShowModal(this);
+    ShowDialog(*this, std::make_unique<ZSurroundSettingsWindow>(*this, editor));
   });
 }
 

@@ -7,9 +7,9 @@
 namespace {
 
 struct OpenDialog {
-  const ZControl* owner;  // null once it is gone
+  const ZControl* owner;              // null once it is gone
+  std::function<void(int)> onClosed;  // outlives the window, which may use what it holds
   std::unique_ptr<ZControl> window;
-  std::function<void(int)> onClosed;
 };
 
 using List = std::vector<OpenDialog>;  // the newest last
@@ -50,7 +50,7 @@ void ShowDialog(ZControl& owner, std::unique_ptr<ZControl> dialog, std::function
   ZControl& window = *dialog;
   window.ShowModeless(&owner);
   window.Modeless = false;  // closing it only sets the result, as in a modal loop
-  All().push_back({&owner, std::move(dialog), std::move(onClosed)});
+  All().push_back({&owner, std::move(onClosed), std::move(dialog)});
 }
 
 bool ZOpenDialogs::Contains(const ZControl& window) {

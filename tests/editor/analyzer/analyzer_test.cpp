@@ -543,6 +543,7 @@ TEST_F(AnalyzerEditor, PassNotchChoiceIsShownAndStoredOnlyWhereAProductOffersIt)
       Click(Find(window, "okbutton"));
     });
     ShowAutoEqSettingsWindow(Editor(), *core, ZValueControlKind::Knob);
+    Settle();
 
     ZXMLItem state;
     core->Serialize({true, state});
