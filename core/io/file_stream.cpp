@@ -205,7 +205,16 @@ void ZFileReplacement::Finish() {
 
 void ZFileReplacement::Commit() {
   Finish();
-  if (!ReplaceFile(temporaryPath, path)) ThrowCreating(stream.GetPath());
+  Replace(true);
+}
+
+void ZFileReplacement::CommitWithoutSync() {
+  stream.Close();
+  Replace(false);
+}
+
+void ZFileReplacement::Replace(bool sync) {
+  if (!ReplaceFile(temporaryPath, path, sync)) ThrowCreating(stream.GetPath());
   temporaryPath.clear();
 }
 

@@ -71,8 +71,13 @@ class ZFileReplacement {
   /// before anything else depends on the new file.
   void Finish();
   void Commit();
+  /// For what nobody would miss after a power failure. Commit waits for the disk, which may take seconds while a host
+  /// records.
+  void CommitWithoutSync();
 
  private:
+  void Replace(bool sync);
+
   std::string path;
   std::string temporaryPath;  // empty when there is no such file any more
   ZStdFileStream stream;

@@ -10,7 +10,7 @@ class ZZLibStream final : public ZStream {
   ZZLibStream();
   ~ZZLibStream() override;
 
-  /// A guard against decompression bombs: longer data is not inflated. Nor is it compressed, since nobody could read it.
+  /// A guard against decompression bombs: longer data is not inflated, and so not compressed either.
   static constexpr int64_t LargestSize = 64 << 20;
 
   /// Quality 0 to 100. Throws "Could not initialize deflating.".

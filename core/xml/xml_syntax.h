@@ -31,5 +31,5 @@ constexpr int LongestReference = 6;
 // The reader refuses larger documents: a small compressed one must neither take gigabytes nor exhaust the stack. So the
 // writer refuses them too, before they take the place of one that can be read.
 constexpr int MaxMarkupDepth = 256;
-constexpr int MaxMarkupNodes = 2'000'000;  // elements and attributes
+constexpr int MaxMarkupNodes = 2'000'000;   // elements and attributes
 constexpr int64_t MaxMarkupSize = 1 << 30;  // bytes of a file

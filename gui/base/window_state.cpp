@@ -125,7 +125,9 @@ void ZControl::WriteStateFile() {
     if (path.IsEmpty()) return;
     ZXMLItem item("ControlState");
     SaveState(item);
-    item.SaveToFile(path, ZXMLItem::Form::Compact);
+    ZFileReplacement file(path);
+    item.Save(file.Stream(), ZXMLItem::Form::Compact);
+    file.CommitWithoutSync();
   } catch (const ZException&) {
   }
 }

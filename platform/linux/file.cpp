@@ -117,7 +117,7 @@ bool DeleteFile(const std::string& path) {
   return Check(unlink(path.c_str()));
 }
 
-bool ReplaceFile(const std::string& from, const std::string& to) {
+bool ReplaceFile(const std::string& from, const std::string& to, bool sync) {
   constexpr mode_t Permissions = 07777;
   struct stat old, made;
   if (stat(to.c_str(), &old) == 0 && stat(from.c_str(), &made) == 0) {
@@ -128,6 +128,7 @@ bool ReplaceFile(const std::string& from, const std::string& to) {
       return false;
   }
   if (!Check(rename(from.c_str(), to.c_str()))) return false;
+  if (!sync) return true;
   // The new name, too, is to survive a crash. Some file systems cannot do this for a folder, which changes nothing
   // here.
   const size_t slash = to.rfind('/');

@@ -158,6 +158,11 @@ TEST_F(FileStream, ReplacesAtomically) {
   EXPECT_EQ(fs::status(folder / "file").permissions(), fs::perms::owner_read);
   EXPECT_EQ(FileCount(), 2u);
 
+  ZFileReplacement quick(Path("file"));
+  quick.Stream().Write("quick", 5);
+  quick.CommitWithoutSync();
+  EXPECT_EQ(Content("file"), "quick");
+
   // The link of a file that is not there, perhaps on a disk that is not connected.
   fs::remove(folder / "link");
   fs::create_symlink("missing", folder / "link");

@@ -40,9 +40,10 @@ void LoadCompressed(ZXMLItem& item, const std::string& data) {
 
 std::string Compressed(const std::string& text) {
   // Our own stream refuses what is too large to be read.
+  const auto* source = reinterpret_cast<const Bytef*>(text.data());
   uLongf size = compressBound(text.size());
   std::string result(size, '\0');
-  compress2(reinterpret_cast<Bytef*>(result.data()), &size, reinterpret_cast<const Bytef*>(text.data()), text.size(), 1);
+  compress2(reinterpret_cast<Bytef*>(result.data()), &size, source, text.size(), 1);
   result.resize(size);
   return result;
 }
