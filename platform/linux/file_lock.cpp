@@ -10,7 +10,9 @@
 #include "platform/error_text.h"
 
 FileLock::~FileLock() {
-  if (handle >= 0) close(handle);
+  if (handle < 0) return;
+  flock(handle, LOCK_UN);  // closing is not enough: a process that the host has forked meanwhile has the file open, too
+  close(handle);
 }
 
 bool FileLock::Lock(const std::string& path, uint32_t timeoutMilliseconds) {

@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 
@@ -101,4 +103,28 @@ TEST_F(FileTest, ReplacesAndLocksFilesOfRoot) {
   struct stat status;
   ASSERT_EQ(stat(to.c_str(), &status), 0);
   EXPECT_EQ(status.st_uid, 65534u);
+}
+
+TEST_F(FileTest, NoProcessKeepsALockBeyondItsHolder) {
+  const std::string path = folder + "/lock";
+  auto lock = std::make_unique<FileLock>();
+  ASSERT_TRUE(lock->Lock(path, 0));
+  const pid_t forked = fork();
+  if (forked == 0)
+    for (;;) pause();
+  EXPECT_FALSE(FileLock().Lock(path, 0));
+  lock.reset();
+  EXPECT_TRUE(FileLock().Lock(path, 0)) << "the forked process has the file open";
+  kill(forked, SIGKILL);
+  waitpid(forked, nullptr, 0);
+
+  const pid_t dying = fork();
+  if (dying == 0) {
+    FileLock held;
+    _exit(held.Lock(path, 0) ? 0 : 1);
+  }
+  int status = -1;
+  waitpid(dying, &status, 0);
+  EXPECT_EQ(status, 0);
+  EXPECT_TRUE(FileLock().Lock(path, 0)) << "its holder is dead";
 }
