@@ -83,6 +83,18 @@ void ZValueStepDouble::LoadDefinition(const ZXMLItem& item) {
   if (const ZString* step = item.FindAttribute("step")) stepSize = StringToDouble(*step);
 }
 
+bool ZValueStepDouble::Step(int count, int level) {
+  return ZValueNumber::Step(count, level) || MoveToNextPoint(count);
+}
+
+bool ZValueStepDouble::Increment(int notches) {
+  return ZValueNumber::Increment(notches) || MoveToNextPoint(notches);
+}
+
+bool ZValueStepDouble::MoveToNextPoint(int direction) {
+  return direction != 0 && Set(Get() + std::copysign(stepSize, direction));
+}
+
 double ZValueStepDouble::Held(double value) const {
   if (stepSize > 0) value = RoundedHalfUp(value * (1 / stepSize)) * stepSize;
   return ZValueNumber::Held(value);

@@ -127,8 +127,16 @@ class ZValueStepDouble : public ZValueNumber<double> {
   /// Also reads "step".
   void LoadDefinition(const ZXMLItem& item) override;
 
+  // Steps that are finer than the grid lead to its next point.
+
+  bool Step(int count, int level = 0) override;
+  bool Increment(int notches) override;
+
  protected:
   double Held(double value) const override;
+
+ private:
+  bool MoveToNextPoint(int direction);
 };
 
 /// A fraction on a grid, shown in percent.

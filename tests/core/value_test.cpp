@@ -265,6 +265,15 @@ TEST(UnitValue, QuantizesToItsGrid) {
   value.stepSize = 0;
   value.Set(0.37);
   EXPECT_EQ(value.Get(), 0.37);
+
+  ZValueStepPercents scale(1, 0.8, 2, 0.1);  // its increment is finer than that
+  EXPECT_TRUE(scale.Increment(4));
+  EXPECT_EQ(scale.GetText(), "110.0%");
+  EXPECT_TRUE(scale.Step(-1));
+  EXPECT_EQ(scale.GetText(), "100.0%");
+  EXPECT_FALSE(scale.Increment(0));
+  scale.Set(2);
+  EXPECT_FALSE(scale.Step(1));
 }
 
 TEST(UnitValue, NamesEveryNoteOfItsMenu) {
