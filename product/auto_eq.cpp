@@ -202,9 +202,12 @@ void FelquistCore::SetAnalysis(Analysis which, const Spectrum& spectrum) {
 
 void FelquistCore::LoadAndAnalyseAudioFile(const ZString& path, Analysis which) {
   EndDrawing();
-  StartJob([this, path, which, file = std::shared_ptr<AudioFileAnalysis>()]() mutable {
+  StartJob([this, path, which, file = std::shared_ptr<AudioFileAnalysis>(), isComplete = false]() mutable {
     if (!file) file = std::make_shared<AudioFileAnalysis>(path, analyzer);
-    if (file->Continue()) return std::min(file->GetProgress(), 0.999);
+    if (!isComplete) {
+      isComplete = !file->Continue();
+      return std::min(file->GetProgress(), 0.999);
+    }
     SetAnalysis(which, file->GetSpectrum());
     return 1.0;
   });
