@@ -19,6 +19,16 @@ bool IsCompressed(std::string_view data) {
   return (method & 15) == 8 && (method << 8 | flags) % 31 == 0;
 }
 
+/// The start of a file whose first characters show that it is no document. Empty for any other file.
+std::string FindForeignStart(ZStream& file) {
+  std::string start(64, '\0');
+  start.resize(static_cast<size_t>(file.Read(start.data(), std::ssize(start))));
+  file.Seek(0);
+  const auto first = std::ranges::find_if(start, [](uint8_t byte) { return byte > ' '; });
+  const bool isForeign = first != start.end() && *first != '<' && static_cast<uint8_t>(*first) < 0x80;
+  return isForeign && !IsCompressed(start) ? start : "";
+}
+
 std::string ReadDocument(ZStream& stream) {
   std::string data = stream.ReadRest();
   if (!IsCompressed(data)) return data;
@@ -74,11 +84,12 @@ void ZXMLItem::SaveCompressedToFile(const ZString& path) const {
 
 void ZXMLItem::LoadFromFile(const ZString& path, bool* incomplete) {
   ZStdFileStream file(path, ZStdFileStream::Mode::Read);
-  // A film that is opened by mistake must not fill the memory.
+  // A film that is opened by mistake must neither fill the memory nor be read for many seconds.
   if (file.GetSize() > MaxMarkupSize)
     throw ZException(Translate("Invalid file contents. ") + Translate("The file is too large."),
                      ZErrorCode::StreamData);
-  if (!Parse(ReadDocument(file), incomplete)) ThrowNoElements();
+  const std::string foreign = FindForeignStart(file);
+  if (!Parse(foreign.empty() ? ReadDocument(file) : foreign, incomplete)) ThrowNoElements();
 }
 
 void ZXMLItem::CopyToClipboard(uint32_t format) const {

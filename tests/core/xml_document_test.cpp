@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <zlib.h>
 
+#include <chrono>
 #include <clocale>
 #include <cstdlib>
 #include <filesystem>
@@ -308,6 +309,11 @@ TEST(XMLDocument, Files) {
   EXPECT_EQ(loaded.GetSubItems().Count(), 1);
   fs::resize_file(file, int64_t{8} << 30);  // not read into memory
   EXPECT_EQ(MessageOf([&] { loaded.LoadFromFile(path); }), "Invalid file contents. The file is too large.");
+  std::ofstream(file) << std::string(3, '\0') << " ftypisom";
+  fs::resize_file(file, int64_t{1000} << 20);
+  const auto start = std::chrono::steady_clock::now();
+  EXPECT_EQ(MessageOf([&] { loaded.LoadFromFile(path); }), "Text outside of any element.");
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(200));
   fs::remove(file);
 }
 
