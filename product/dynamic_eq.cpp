@@ -33,6 +33,7 @@ void ZDynamicEqProcessor::SetProcessing(double rate, int channelCount) {
   ZSynchronizerGuard hold(lock);
   lanes.Finish();
   std::swap(fades, nextFades);
+  isPlaying = false;
   if (!next.empty() || channelCount == 0) channels.swap(next);
   // Bands are silent when they are built.
   for (ChannelState& channel : channels) channel.highPass = channel.lowPass = {};
@@ -164,16 +165,15 @@ void ZDynamicEqProcessor::BuildBand(int band) {
                  keepsDetector = KeepsStates(oldDetector, record.dynamics.filter),
                  keepsRelease = oldRelease == record.dynamics.followerSettings.ReleaseTimeMode;
       TellManualRelease(index);
-      if (!isNew && keepsFilter && keepsDetector && keepsRelease) continue;
+      const bool keepsSides = actedOn[0] == record.left && actedOn[1] == record.right;
+      if (!isNew && keepsFilter && keepsDetector && keepsRelease && keepsSides) continue;
       lanes.Finish();
-      if (isNew) fades.StopStage(index);
       const bool jumps = !isNew && !keepsFilter && Jumps(oldFilter.Sections(), record.filter.Sections());
       for (int c = 0; c < GetChannelCount(); c++) {
         BandState& state = channels[c].bands[index];
-        if (jumps && actedOn[c % 2]) {
-          if (wasDynamic) oldFilter.SetGain(state.gain);
-          fades.Start(index, c, oldFilter.Sections(), state.filter);
-        }
+        const bool acted = !isNew && actedOn[c % 2], acts = record.ActsOn(c);
+        if (acted && (jumps || !acts)) Retire(index, c, oldFilter, wasDynamic);
+        if (!acted && acts && isPlaying) fades.Start(index, c, {}, {});
         if (isNew) state = {.gain = static_cast<float>(record.gain)};
         if (!keepsFilter) MoveStates(oldFilter, record.filter, state.filter);
         if (!keepsDetector) MoveStates(oldDetector, record.dynamics.filter, state.detector);
@@ -181,7 +181,21 @@ void ZDynamicEqProcessor::BuildBand(int band) {
       }
     } while (!next.alone && series.Next(next.sampleRate / 2));
   }
-  std::copy(wanted.begin(), wanted.end(), isUsed.begin() + band * RecordsPerBand);
+  for (int i = 0; i < RecordsPerBand; i++) {
+    const int index = band * RecordsPerBand + i;
+    if (isUsed[index] && !wanted[i]) {
+      lanes.Finish();
+      for (int c = 0; c < GetChannelCount(); c++)
+        if (records[index].ActsOn(c)) Retire(index, c, records[index].filter, records[index].isDynamic);
+    }
+    isUsed[index] = wanted[i];
+  }
+}
+
+void ZDynamicEqProcessor::Retire(int index, int channel, FilterChain& filter, bool wasDynamic) {
+  const BandState& state = channels[channel].bands[index];
+  if (wasDynamic) filter.SetGain(state.gain);
+  fades.Start(index, channel, filter.Sections(), state.filter);
 }
 
 bool ZDynamicEqProcessor::UpdatePassFilter(PassFilter& filter, std::optional<double> frequency, int type,
@@ -201,7 +215,8 @@ bool ZDynamicEqProcessor::UpdatePassFilter(PassFilter& filter, std::optional<dou
   if (old.count == filter.bank.count && CanTakeOver(old.filters[0], filter.bank.filters[0])) return true;
   for (int c = 0; c < GetChannelCount(); c++) {
     auto& states = isLowPass ? channels[c].lowPass : channels[c].highPass;
-    fades.Start(isLowPass ? LowPassStage : HighPassStage, c, old.Sections(), states);
+    if (old.count > 0 || isPlaying)
+      fades.Start(isLowPass ? LowPassStage : HighPassStage, c, old.Sections(), states);
     states = {};
   }
   return true;
@@ -210,6 +225,7 @@ bool ZDynamicEqProcessor::UpdatePassFilter(PassFilter& filter, std::optional<dou
 void ZDynamicEqProcessor::ResetChannel(int channel) {
   lanes.Finish();
   fades.StopChannel(channel);
+  isPlaying = false;
   ChannelState& state = channels[channel];
   state.highPass = state.lowPass = {};
   for (int i = 0; i < RecordCount; i++) {

@@ -90,6 +90,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   /// Fast path that needs no Arrange. False: BuildBand and Arrange are needed.
   bool TryMoveBand(int band, BandChange change);
   void BuildBand(int band);
+  /// Lets the filter that a record was for a channel fade out.
+  void Retire(int index, int channel, FilterChain& filter, bool wasDynamic);
   void TellManualRelease(int index);
   /// Decides which records run, and which of them in SIMD lanes. Needed after a rebuild or a change of meterBand.
   void Arrange();
@@ -143,6 +145,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   std::vector<ChannelState> channels;
   BandLanes lanes;
   FilterFades fades;
+  bool isPlaying = false;                               // sound has passed since the last reset
   int framesToCome = 0;                                 // of the block
   ZDynamicEqProcessorFilters::FilterChain replaced[2];  // what a record had before: filter, detector
   Buffers buffers;

@@ -49,6 +49,7 @@ class Cascade {
 
 void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* const* outputs, int frames) {
   if (channels.empty()) return;
+  isPlaying = true;
   if (metered != meterBand * RecordsPerBand) Arrange();
   if (IsIdle()) {
     framesToCome = std::max(framesToCome - frames, 0);
@@ -108,12 +109,15 @@ void ZDynamicEqProcessor::ProcessFading(const float* const* sideChain, float* co
   };
   pass(HighPassStage, highPass, &ChannelState::highPass);
   pass(LowPassStage, lowPass, &ChannelState::lowPass);
-  for (int i = 0; i < end; i++)
-    fades.Process(active[i], outputs, frames, [&] {
-      if (records[active[i]].isDynamic)
-        ProcessDynamic(active[i], GetDetectorSource(active[i], sideChain, outputs), outputs, frames);
+  // Also those that are gone, as long as they fade.
+  for (int index = 0, next = 0; index < RecordCount; index++)
+    fades.Process(index, outputs, frames, [&] {
+      if (next == end || active[next] != index) return;
+      if (records[index].isDynamic)
+        ProcessDynamic(index, GetDetectorSource(index, sideChain, outputs), outputs, frames);
       else
-        ProcessFixed(i, i + 1, outputs, frames);
+        ProcessFixed(next, next + 1, outputs, frames);
+      next++;
     });
   fades.Advance(frames);
 }

@@ -21,8 +21,8 @@ FilterFades::FilterFades(double sampleRate, int channelCount)
 void FilterFades::Start(int stage, int channel, std::span<const Filter> sections, std::span<const FilterState> states) {
   constexpr double Silence = 1e-9;
   states = states.first(sections.size());
-  if (std::ranges::all_of(states, [](const FilterState& s) { return std::abs(s.z1) + std::abs(s.z2) < Silence; }))
-    return;
+  const auto isSilent = [](const FilterState& s) { return std::abs(s.z1) + std::abs(s.z2) < Silence; };
+  if (!states.empty() && std::ranges::all_of(states, isSilent)) return;
 
   float weight = 1;
   for (const Fade& fade : running)
@@ -36,10 +36,6 @@ void FilterFades::Start(int stage, int channel, std::span<const Filter> sections
   fade.count = sections.size();
   std::ranges::copy(sections, fade.sections.begin());
   std::ranges::copy(states, fade.states.begin());
-}
-
-void FilterFades::StopStage(int stage) {
-  std::erase_if(running, [stage](const Fade& fade) { return fade.stage == stage; });
 }
 
 void FilterFades::StopChannel(int channel) {

@@ -1,5 +1,6 @@
-// Crossfades from replaced filters to their successors. A filter that jumps far cannot keep its state (that would be a
-// bang), and starting from silence clicks; so the old sections run on for 5 ms while the new ones fade in.
+// Crossfades from replaced filters to their successors, also to and from no filter. A filter that jumps far cannot keep
+// its state (that would be a bang), and starting from silence clicks; so the old sections run on for 5 ms while the new
+// ones fade in.
 //
 //     fades.Start(stage, channel, oldSections, oldStates);    // when the filter is replaced
 //     fades.Process(stage, samples, frames, runNewFilter);    // for each stage of each piece, while IsActive
@@ -22,11 +23,10 @@ class FilterFades {
   FilterFades(double sampleRate, int channelCount);
 
   bool IsActive() const { return !running.empty(); }
-  /// `stage` is any number that names the filter's place. Nothing for a filter whose state is silent. When all slots
-  /// are taken, the fade with the least weight gives up its own.
+  /// `stage` is any number that names the filter's place; no sections stand for no filter. Nothing for a filter whose
+  /// state is silent. When all slots are taken, the fade with the least weight gives up its own.
   void Start(int stage, int channel, std::span<const ZAudioFilters::Filter> sections,
              std::span<const ZAudioFilters::FilterState> states);
-  void StopStage(int stage);
   void StopChannel(int channel);
 
   /// `filter` runs the stage's current filter over `samples` in place; the old ones are mixed into its result.
