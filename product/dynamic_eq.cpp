@@ -173,7 +173,10 @@ void ZDynamicEqProcessor::BuildBand(int band) {
         BandState& state = channels[c].bands[index];
         const bool acted = !isNew && actedOn[c % 2], acts = record.ActsOn(c);
         if (acted && (jumps || !acts)) Retire(index, c, oldFilter, wasDynamic);
-        if (!acted && acts && isPlaying) fades.Start(index, c, {}, {});
+        if (!acted && acts) {
+          if (isPlaying) fades.Start(index, c, {}, {});
+          state.filter = {};
+        }
         if (isNew) state = {.gain = static_cast<float>(record.gain)};
         if (!keepsFilter) MoveStates(oldFilter, record.filter, state.filter);
         if (!keepsDetector) MoveStates(oldDetector, record.dynamics.filter, state.detector);
@@ -215,8 +218,7 @@ bool ZDynamicEqProcessor::UpdatePassFilter(PassFilter& filter, std::optional<dou
   if (old.count == filter.bank.count && CanTakeOver(old.filters[0], filter.bank.filters[0])) return true;
   for (int c = 0; c < GetChannelCount(); c++) {
     auto& states = isLowPass ? channels[c].lowPass : channels[c].highPass;
-    if (old.count > 0 || isPlaying)
-      fades.Start(isLowPass ? LowPassStage : HighPassStage, c, old.Sections(), states);
+    if (old.count > 0 || isPlaying) fades.Start(isLowPass ? LowPassStage : HighPassStage, c, old.Sections(), states);
     states = {};
   }
   return true;

@@ -130,7 +130,10 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
   }
   waiting.frames = frames;
   waiting.isFiltered = isFiltered;
-  waiting.saturation = static_cast<float>(GetControl(GlobalControl::SoftSaturation).Current());
+  ZParameterRecord& saturation = GetControl(GlobalControl::SoftSaturation);
+  waiting.saturation = static_cast<float>(saturation.committedValue);
+  waiting.saturationStep = static_cast<float>((saturation.Current() - saturation.committedValue) / frames);
+  saturation.committedValue = saturation.Current();
   ZParameterRecord& dryWet = GetControl(GlobalControl::DryWet);
   const ZGainRamp gain = GetGainParameterRamp(GetControl(GlobalControl::OutputGain), frames);
   waiting.outputGain = gain.IsUnity() ? gain : gain.Partly(dryWet.committedValue, dryWet.Current());
@@ -151,9 +154,9 @@ void ZDynamicEqAudioEffectPlugin::FinishPiece() {
   const int channels = equalizer.GetChannelCount(), frames = std::exchange(waiting.frames, 0);
   float* const* const outputs = waiting.outputs;
 
-  if (waiting.saturation > 0) {
+  if (waiting.saturation > 0 || waiting.saturationStep > 0) {
     saturator.wet = waiting.saturation;
-    saturator.dry = 1 - saturator.wet;
+    saturator.wetStep = waiting.saturationStep;
     for (int c = 0; c < channels; c++) saturator.Process(outputs[c], frames);
   }
   if (!waiting.outputGain.IsUnity()) waiting.outputGain.Apply(outputs, {outputs, size_t(channels)}, frames);

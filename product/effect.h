@@ -62,8 +62,8 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
     float* outputs[ZDynamicEqProcessor::MaximumChannels];
     const float* sideChain[ZDynamicEqProcessor::MaximumChannels];
     int frames = 0;
-    bool isFiltered;  // only filters can turn sanitized samples into NaN or infinity
-    float saturation;
+    bool isFiltered;                   // only filters can turn sanitized samples into NaN or infinity
+    float saturation, saturationStep;  // at the first frame; what each one adds
     ZGainRamp outputGain;
   };
   void FinishPiece();

@@ -69,7 +69,8 @@ template <class Function>
     const float below = held * normalization;
     const float above = (gain * bend(scale * (held > knee ? held - knee : 0)) + knee) * normalization;
     const float y = std::copysign(level >= 1 ? 1 : held < knee ? below : above, x);
-    samples[i] = ((y - x) * (y - x) * evenHarmonics + y) * wet + x * dry;
+    const float share = wet + wetStep * static_cast<float>(i);
+    samples[i] = ((y - x) * (y - x) * evenHarmonics + y) * share + x * (1 - share);
   }
 }
 

@@ -12,7 +12,8 @@ class SoftSaturator {
   /// In place.
   void Process(float* samples, int count) const;
 
-  float wet = 1, dry = 0;
+  float wet = 1;            // the share of the saturated sound
+  float wetStep = 0;        // what `wet` gains with each sample of a call
   float evenHarmonics = 0;  // weight of the squared distortion term
 
  private:

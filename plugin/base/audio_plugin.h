@@ -11,6 +11,7 @@
 #include "core/values/enum_catalogue.h"
 #include "plugin/base/automation_adapter.h"
 #include "plugin/base/host_adapter.h"
+#include "plugin/base/output_seam.h"
 #include "plugin/base/parameter_names.h"
 #include "plugin/midi/midi_processor.h"
 
@@ -307,6 +308,8 @@ class ZAudioPlugin : public ZMIDIProcessor {
   ZRelaxed<int> latency{0};
   ZRelaxed<double> compensationGain{1};
   std::atomic<int> reportedLatency{0};
+  ZOutputSeam seam;
+  bool wasSilenced = false;                // the last block found the plug-in busy; of the audio thread
   std::unique_ptr<Processing> processing;  // under processingLock and channelCountLock; null: silence
 };
 

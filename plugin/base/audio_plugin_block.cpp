@@ -17,6 +17,8 @@ namespace {
 /// Added to the effect's input, so that its filters never decay into denormals.
 constexpr float DenormalOffset = 1e-15f;
 
+constexpr double SeamSeconds = 0.005;
+
 }  // namespace
 
 void ZAudioPlugin::CatchUp() {
@@ -54,9 +56,14 @@ void ZAudioPlugin::ProcessBlock(const float* const* inputs, float* const* output
     time.position = position;
     channelCountLock.Unlock();
   }
-  if (replacing && done < frames)
+  if (!replacing) return;
+  const bool isSilenced = done < frames;
+  if (isSilenced)
     for (int channel = 0; channel < channelsPerBus; channel++)
       if (outputs[channel]) vec::zero(outputs[channel] + done, frames - done);
+  if (isSilenced != wasSilenced) seam.Hide();
+  wasSilenced = isSilenced;
+  seam.Process(outputs, channelsPerBus, frames, static_cast<int>(SeamSeconds * hostSampleRate));
 }
 
 void ZAudioPlugin::ProcessPiece(const float* const* inputs, float* const* outputs, int offset, int frames,
@@ -71,6 +78,7 @@ void ZAudioPlugin::ProcessPiece(const float* const* inputs, float* const* output
     for (int channel = 0; channel < covered; channel++) vec::copy(p.outputs[channel], p.bypassed[channel], unheard);
     p.unheardFrames -= unheard;
   }
+  if (p.wasBypassed != (covered == 0)) seam.Hide();
   p.wasBypassed = covered == 0;
 
   for (int channel = 0; channel < channelsPerBus; channel++) {

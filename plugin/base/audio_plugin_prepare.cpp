@@ -57,6 +57,7 @@ int ZAudioPlugin::GetTailSamples() const {
 
 bool ZAudioPlugin::InitProcessing() {
   const bool ready = PrepareProcessing();
+  seam.BeginSound();
   TellHostOfLatency();
   return ready;
 }
@@ -68,6 +69,7 @@ bool ZAudioPlugin::PrepareProcessing() {
   Guarded([&] { next = Prepare(); });
   ZSynchronizerGuard holdChannels(channelCountLock);
   processing.swap(next);
+  seam.Hide();
   if (!processing) return false;
   latency = processing->latency;
   // Keep the contents of the latency compensation, so that a bypassed signal has no dropout.

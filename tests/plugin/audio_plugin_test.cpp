@@ -144,6 +144,7 @@ TEST(AudioPlugin, IsSilentWhileBusyOrUnprepared) {
   std::thread([&] {
     ZSynchronizerGuard busy(plugin.processingLock);
     std::thread([&] {
+      for (int i = 0; i < 4; i++) process();  // fades out
       EXPECT_EQ(process(), 0) << "busy";
       EXPECT_EQ(process(false), 2) << "adds nothing";
     }).join();
@@ -187,11 +188,40 @@ TEST(AudioPlugin, BypassesWithItsLatency) {
   plugin.ProcessHostBlock(in, out, Frames);
   plugin.SetBypass(true);
   plugin.calls = 0;
-  plugin.ProcessHostBlock(in, out, Frames);
+  for (int i = 0; i < 5; i++) plugin.ProcessHostBlock(in, out, Frames);  // the first ones fade over
   auto expected = Delayed(in[0], 3);
   std::copy_n(in[0].end() - 3, 3, expected.begin());  // the end of the block before
   EXPECT_EQ(out[0], expected) << "bit for bit";
   EXPECT_EQ(plugin.calls, 0);
+}
+
+TEST(AudioPlugin, InterruptsItsSoundWithoutAClick) {
+  TestPlugin plugin;
+  Double(plugin);
+  TestBlock in(Frames), out(Frames);
+  for (int c : {0, 1}) std::fill(in[c].begin(), in[c].end(), 0.25f), out[c];
+  float last = 0.5f, steepest = 0;
+  const auto play = [&] {
+    for (int block = 0; block < 6; block++) {
+      plugin.ProcessHostBlock(in, out, Frames);
+      for (float sample : out[1]) steepest = std::max(steepest, std::abs(sample - std::exchange(last, sample)));
+    }
+    return last;
+  };
+
+  plugin.InitProcessing();
+  EXPECT_NEAR(play(), 0.5, 1e-6);
+  EXPECT_LT(steepest, 1e-6) << "a new sound begins at once";
+  plugin.SetBypass(true);
+  EXPECT_EQ(play(), 0.25f);
+  plugin.SetBypass(false);
+  EXPECT_NEAR(play(), 0.5, 1e-6);
+  {
+    ZSynchronizerGuard busy(plugin.processingLock);
+    std::thread([&] { EXPECT_EQ(play(), 0); }).join();
+  }
+  EXPECT_NEAR(play(), 0.5, 1e-6);
+  EXPECT_LT(steepest, 0.005);
 }
 
 TEST(AudioPlugin, ProcessesTheChannelsOfItsMode) {

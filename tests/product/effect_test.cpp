@@ -249,6 +249,38 @@ TEST_F(Effect, FiltersJumpWithoutAClick) {
   }
 }
 
+TEST_F(Effect, FiltersComeAndGoWithoutAClick) {
+  const std::function<void(BandPoint&, bool)> cases[] = {
+      [](BandPoint& band, bool on) { band.Enabled = on; },
+      [](BandPoint& band, bool on) { band.Enabled = on, band.DynamicsDepth = 3; },
+      [](BandPoint& band, bool on) { band.Right = on; },
+      [this](BandPoint&, bool on) { Set(GlobalControl::DryWet, on ? 1 : 0); },
+      [this](BandPoint&, bool on) { Set(GlobalControl::LowPass, on ? 2 : BandPoint::HighestFrequency); },
+      [this](BandPoint&, bool on) { Set(GlobalControl::SoftSaturation, on ? 1 : 0); },
+  };
+  for (const auto& change : cases) {
+    Prepare(2);
+    BandPoint& band = AddBand(3, "LowShelf", 1000, 12);
+    float last = 0, steepest = 0, loudest = 0;
+    for (int block = 0, t = 0; block < 60; block++) {
+      change(band, block / 10 % 2 == 0);
+      effect.RequestUpdate();
+      for (int i = 0; i < Block; i++, t++)
+        in[0][i] = in[1][i] = 0.1f * static_cast<float>(std::sin(2 * M_PI * 100 * t / Rate));
+      Play();
+      for (float sample : out[1]) {
+        if (block > 4) steepest = std::max(steepest, std::abs(sample - last));
+        loudest = std::max(loudest, std::abs(sample));
+        last = sample;
+      }
+    }
+    EXPECT_LT(steepest, 1.5 * loudest * 2 * M_PI * 100 / Rate) << "case " << &change - cases;
+    Set(GlobalControl::DryWet, 1);
+    Set(GlobalControl::LowPass, BandPoint::HighestFrequency);
+    band.DynamicsDepth = 0;
+  }
+}
+
 TEST_F(Effect, ChangesWhatADetectorHearsWithoutABang) {
   BandPoint& band = AddBand(0, "Peak", 1000, 0);
   band.DynamicsDepth = -12;
