@@ -189,7 +189,7 @@ void ZControl::OnMouseLeave() {
 
 void ZControl::CancelMouse() {
   const ZControlRef<> self = this;
-  // Asking for the pointer takes three round trips to the display, for which a host that closes the editor would wait.
+  // Asking for the pointer takes round trips to the display, for which a host that closes the editor would wait.
   const bool hadPointer = Parent || Hovered || MouseChild || CaptureChild || HasMouseCapture();
   SetMouseChild(nullptr);
   if (!self) return;

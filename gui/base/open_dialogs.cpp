@@ -36,7 +36,7 @@ OpenDialog* Find(const std::function<bool(const OpenDialog&)>& suits) {
 void Finish(OpenDialog& dialog) {
   const OpenDialog closed = Take(dialog);
   closed.window->HideWindow();
-  if (closed.onClosed) closed.onClosed(closed.window->ModalResult);
+  if (closed.owner && closed.onClosed) closed.onClosed(closed.window->ModalResult);
 }
 
 bool IsAbove(const ZControl* window, const ZControl& below) {
@@ -51,10 +51,6 @@ void ShowDialog(ZControl& owner, std::unique_ptr<ZControl> dialog, std::function
   window.ShowModeless(&owner);
   window.Modeless = false;  // closing it only sets the result, as in a modal loop
   All().push_back({&owner, std::move(onClosed), std::move(dialog)});
-}
-
-bool ZOpenDialogs::Contains(const ZControl& window) {
-  return Find([&](const OpenDialog& dialog) { return dialog.window.get() == &window; });
 }
 
 bool ZOpenDialogs::FinishClosed() {
@@ -79,7 +75,6 @@ void ZOpenDialogs::DeleteOf(const ZControl& owner) {
   while (OpenDialog* const dialog = Find([&](auto& each) { return each.owner == &owner; })) {
     if (ZLoopStack::HasLoopAbove(*dialog->window)) {  // one of its handlers is still running
       dialog->owner = nullptr;
-      dialog->onClosed = nullptr;
       dialog->window->CloseWithOwnedWindows();
     } else {
       Take(*dialog);

@@ -18,14 +18,13 @@ class ZControl;
 /// Shows `dialog` over `owner`, whose window it blocks, and returns at once. When it has closed, and its last events
 /// are delivered, `onClosed` gets its result. Then it is deleted. `owner` may be any control of a window.
 ///
-/// The dialog belongs to `owner` and is deleted with it, without a call of `onClosed`. Closing the editor cancels the
-/// dialog: `onClosed` still finds everything in place, but must open nothing.
+/// The dialog may use what `onClosed` holds. It belongs to `owner` and is deleted with it, without that call. Closing
+/// the editor cancels the dialog: `onClosed` still finds everything in place, but must open nothing.
 void ShowDialog(ZControl& owner, std::unique_ptr<ZControl> dialog, std::function<void(int result)> onClosed = {});
 
 /// The dialogs that ShowDialog has opened.
 class ZOpenDialogs {
  public:
-  static bool Contains(const ZControl& window);
   /// Finishes one that has got a result; false without one. The message loop calls it after each event.
   static bool FinishClosed();
   /// Cancels the dialogs above `window`, calls their `onClosed` and deletes them.

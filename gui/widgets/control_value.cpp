@@ -130,7 +130,8 @@ void ZControlValue::Paint(ZDrawer& drawer) {
     drawer.FillRoundRectangle(ClientRect, ScaleX(2), Faded(drawer.GetStyleColor(color), BarOpacity),
                               ZColorOp::Alphablend);
   }
-  // A centred text that is too long would be cut on both sides, and a number would lose its sign.
+  // A text may need all the room. One that is still too long is shortened: if it were cut on both sides, a number would
+  // lose its sign.
   ZContentData content = *GetContent();
   const ZRect room = GetStyle().OffsetContentRect(*this, BorderRect);
   content.border = ZPoint();

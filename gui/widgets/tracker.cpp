@@ -29,8 +29,9 @@ void ZTracker::UpdatePlacement() {
   if (EnableValueButton) {
     // The boxes of a column line up. Its first tracker is placed first, and measures for all.
     const std::vector<const ZTracker*> column = GetColumn();
-    valueTextWidth = column.front()->valueTextWidth;
-    if (column.front() == this) {
+    if (column.front() != this) {
+      valueTextWidth = column.front()->valueTextWidth;
+    } else {
       valueTextWidth = 0;
       for (const ZTracker* tracker : column) valueTextWidth = std::max(valueTextWidth, tracker->MeasureValueText());
     }

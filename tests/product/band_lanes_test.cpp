@@ -118,9 +118,8 @@ TEST(BandLanes, SIMDMatchesSerialProcessing) {
   }
 }
 
-// A sine at a quarter of the sample rate: every other sample is a zero crossing.
-TEST(BandLanes, ReadZeroCrossingsLikeOneBandAfterTheOther) {
-  constexpr int Frames = 4800, Block = 480;
+/// A loud tone of 1 kHz turns it down by up to 18 dB.
+BandSettings MakePeak(ZDynamicBandEqMode mode, double release) {
   BandSettings settings;
   settings.enabled = true;
   settings.kind = FilterKind::Peak;
@@ -128,54 +127,56 @@ TEST(BandLanes, ReadZeroCrossingsLikeOneBandAfterTheOther) {
   settings.logFrequency = 3;
   settings.width = DefaultWidth;
   settings.depth = -18;
-  settings.release = 0.01;
-  settings.mode = ZDynamicBandEqMode::EntireSpectrum;
-  const auto getLastGain = [&](float even, float odd, auto process) {
-    std::vector<Band> bands(&settings, &settings + 1);
-    Sound sound;
-    for (auto& channel : sound)
-      for (int i = 0; i < Frames; i++) channel.push_back((i % 2 ? odd : even) * (i % 4 < 2 ? 0.5f : -0.5f));
-    for (int at = 0; at < Frames; at += Block) process(bands, sound[0].data() + at, sound[1].data() + at, Block);
-    return bands[0].left.gain;
-  };
-  const float expected = getLastGain(0, 1, ProcessPlainly);
-  EXPECT_NEAR(expected, getLastGain(0.7071f, 0.7071f, ProcessPlainly), 2.5)
-      << "the same tone, an eighth of a wave later";
+  settings.release = release;
+  settings.mode = mode;
+  return settings;
+}
+
+/// The band's gain at the end of the sound.
+float GetLastGain(const BandSettings& settings, Sound sound, auto process) {
+  constexpr int Block = 480;
+  std::vector<Band> bands(&settings, &settings + 1);
+  const int frames = static_cast<int>(sound[0].size());
+  for (int at = 0; at < frames; at += Block)
+    process(bands, sound[0].data() + at, sound[1].data() + at, std::min(Block, frames - at));
+  return bands[0].left.gain;
+}
+
+void ExpectLastGainInLanes(const BandSettings& settings, const Sound& sound, float expected) {
   for (int version = 0; version < BandLanes::GetVersionCount(); version++) {
     BandLanes runner(version);
-    EXPECT_NEAR(getLastGain(0, 1, [&](auto&&... arguments) { ProcessInLanes(runner, arguments...); }), expected, 1e-3);
+    const auto process = [&](auto&&... arguments) { ProcessInLanes(runner, arguments...); };
+    EXPECT_NEAR(GetLastGain(settings, sound, process), expected, 1e-3);
   }
+}
+
+// A sine at a quarter of the sample rate: every other sample is a zero crossing.
+TEST(BandLanes, ReadZeroCrossingsLikeOneBandAfterTheOther) {
+  const BandSettings settings = MakePeak(ZDynamicBandEqMode::EntireSpectrum, 0.01);
+  const auto makeTone = [](float even, float odd) {
+    Sound sound;
+    for (auto& channel : sound)
+      for (int i = 0; i < 4800; i++) channel.push_back((i % 2 ? odd : even) * (i % 4 < 2 ? 0.5f : -0.5f));
+    return sound;
+  };
+  const Sound tone = makeTone(0, 1);
+  const float expected = GetLastGain(settings, tone, ProcessPlainly);
+  EXPECT_NEAR(expected, GetLastGain(settings, makeTone(0.7071f, 0.7071f), ProcessPlainly), 2.5)
+      << "the same tone, an eighth of a wave later";
+  ExpectLastGainInLanes(settings, tone, expected);
 }
 
 // The release falls towards the logarithm of the level, so in digital silence it depends on the guard against
 // denormals.
 TEST(BandLanes, ReleaseInDigitalSilenceLikeOneBandAfterTheOther) {
-  constexpr int Burst = 1500, Frames = 4000, Block = 500;
   Chooser chooser;
   for (const auto mode : {ZDynamicBandEqMode::FilteredCompensated, ZDynamicBandEqMode::EntireSpectrum}) {
-    BandSettings settings;
-    settings.enabled = true;
-    settings.kind = FilterKind::Peak;
-    settings.sampleRate = 48000;
-    settings.logFrequency = 3;
-    settings.width = DefaultWidth;
-    settings.depth = -18;
-    settings.release = 0.4;
-    settings.mode = mode;
-    Sound in = chooser.MakeNoise(Burst);
-    for (auto& channel : in) channel.resize(Frames);
-    const auto getLastGain = [&](auto process) {
-      std::vector<Band> bands(&settings, &settings + 1);
-      Sound sound = in;
-      for (int at = 0; at < Frames; at += Block) process(bands, sound[0].data() + at, sound[1].data() + at, Block);
-      return bands[0].left.gain;
-    };
-    const float expected = getLastGain(ProcessPlainly);
+    const BandSettings settings = MakePeak(mode, 0.4);
+    Sound sound = chooser.MakeNoise(1500);
+    for (auto& channel : sound) channel.resize(4000);
+    const float expected = GetLastGain(settings, sound, ProcessPlainly);
     ASSERT_LT(expected, -0.1);
-    for (int version = 0; version < BandLanes::GetVersionCount(); version++) {
-      BandLanes runner(version);
-      EXPECT_NEAR(getLastGain([&](auto&&... arguments) { ProcessInLanes(runner, arguments...); }), expected, 1e-3);
-    }
+    ExpectLastGainInLanes(settings, sound, expected);
   }
 }
 

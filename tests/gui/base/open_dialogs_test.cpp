@@ -33,13 +33,16 @@ class OpenDialogsTest : public GuiTest {
   Dialog& Open(ZControl& owner) {
     auto dialog = std::make_unique<Dialog>(log);
     Dialog& opened = *dialog;
-    ShowDialog(owner, std::move(dialog), [this](int result) { log += std::to_string(result) + " "; });
+    const auto data = std::make_shared<int>();
+    held = data;
+    ShowDialog(owner, std::move(dialog), [this, data](int result) { log += std::to_string(result) + " "; });
     Settle();
     return opened;
   }
   std::string TakeLog() { return std::exchange(log, {}); }
 
   std::string log;
+  std::weak_ptr<int> held;  // by what is called when the dialog has closed
   ZWindow window;
   Probe& probe = window.Add<Probe>();
 };
@@ -114,10 +117,10 @@ TEST_F(OpenDialogsTest, DialogOutlivesItsHandlerThatRunsALoop) {
     GlobalEventProcessor.Post([&] {
       Dialog question(log);
       question.ShowModal(&dialog);
-      log += dialog.Name.IsEmpty() ? "? " : "alive ";
+      EXPECT_FALSE(held.expired()) << "the handler may use it";
     });
     Advance(200);
-    EXPECT_EQ(TakeLog(), ownerDies ? "back alive deleted deleted " : "back alive deleted 2 deleted ");
+    EXPECT_EQ(TakeLog(), ownerDies ? "back deleted deleted " : "back deleted 2 deleted ");
   }
 }
 

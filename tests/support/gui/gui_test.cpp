@@ -6,8 +6,8 @@
 #include "gui/base/caption_button.h"
 #include "gui/base/gui_timer.h"
 #include "gui/base/loop_stack.h"
-#include "gui/base/open_dialogs.h"
 #include "gui/base/style.h"
+#include "gui/base/window_procedure.h"
 #include "gui/base/window_system.h"
 #include "gui/base/windows.h"
 #include "platform/clock.h"
@@ -241,7 +241,9 @@ void TestGui::InModal(std::function<void(ZControl&)> script) {
 }
 
 bool TestGui::RunDialogScript() {
-  const auto isOpen = [](const ZControl* window) { return window->Shown && ZOpenDialogs::Contains(*window); };
+  const auto isOpen = [](const ZControl* window) {
+    return window->Shown && window->Dialog && !window->Modeless && !ZWindowDescriptor::Of(*window)->inModalLoop;
+  };
   const auto& windows = ZWindows::Get()->Windows;
   const auto newest = std::find_if(windows.rbegin(), windows.rend(), isOpen);
   if (scripts.empty() || newest == windows.rend() || *newest == scriptedDialog) return false;
