@@ -113,7 +113,7 @@ void ZSignalGeneratorEditorHarmonicsGenerator::BuildPostProcessorPanel(ZLayout& 
   const Setting settings[] = {
       {"Sharpen", "Sharpen", post.Sharpen, -1, 0,
        "<name>Sharpen</name> is a sort of soft compression/expanding unit. Values below 0% increase the level of "
-       "silent harmonics, while values above 0% decrease it."},
+       "silent harmonics, while values above 0% increase their level."},
       {"Noise", "Noise", post.Noise, 0, 0,
        "<name>Noise</name> defines amount of noise added to the timbre. Noise can make the results dirty providing "
        "much richer timbres."},

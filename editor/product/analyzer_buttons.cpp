@@ -26,7 +26,7 @@ ZAnalyzerButtons::ZAnalyzerButtons(ZAnalyzerView& view, ZLayout& layout, const O
                     "<name>Sonogram button</name> enables or disables the sonogram."),
           update);
   OnClick(AddButton("Settings", Translate("Settings"),
-                    "<name>Settings button</name> shows settings of the analyzer and sonogram."),
+                    "<name>Settingsbutton</name> shows settings of the analyzer and sonogram."),
           [&view, window = options.window] {
             ShowDialog(view.GraphEditor, std::make_unique<ZAnalyzerWindow>(&view.GraphEditor, view.Analyzer, window));
           });

@@ -173,5 +173,5 @@ void ZZoomer::GetUsageHelp(ZXMLItem& item) const {
   ZControl::GetUsageHelp(item);
   WriteUsageHelp(item, "Zoomer", "Zoomer provides a simple way to zoom and move in an enlargeable view. ",
                  {"<control>Plus (+) button</control> zooms-in.", "<control>Minus (-) button</control> zooms-out.",
-                  "<control>Arrows button</control> zooms to default ratio, which typically means full zoom-out."});
+                  "<control>Slash (/) button</control> zooms to default ratio, which typically means full zoom-out."});
 }
