@@ -191,6 +191,6 @@ ZGlyph ZFont::RenderText(char32_t character) {
   const FT_GlyphSlotRec& slot = *face->glyph;
   // Hinting narrows the blanks of small fonts until words run together.
   const int least = character == ' ' ? 3 : 0;
-  return {std::max(static_cast<int>(slot.advance.x / 64), least), static_cast<int>(slot.advance.y / 64), slot.bitmap_left,
-          ascent - slot.bitmap_top, ReadCoverage(slot.bitmap)};
+  return {std::max(static_cast<int>(slot.advance.x / 64), least), static_cast<int>(slot.advance.y / 64),
+          slot.bitmap_left, ascent - slot.bitmap_top, ReadCoverage(slot.bitmap)};
 }

@@ -19,7 +19,8 @@ bool IsCompressed(std::string_view data) {
   return (method & 15) == 8 && (method << 8 | flags) % 31 == 0;
 }
 
-/// The start of a file whose first characters show that it is no document. Empty for any other file.
+/// The start of a file whose first characters show that it is no document: parsing that fails as the whole file would.
+/// Empty for any other file.
 std::string FindForeignStart(ZStream& file) {
   std::string start(64, '\0');
   start.resize(static_cast<size_t>(file.Read(start.data(), std::ssize(start))));

@@ -39,8 +39,8 @@ class Writer {
     form == ZXMLItem::Form::Indented ? WriteIndented(item, depth) : WriteCompact(item, depth);
   }
   void Flush() {
-    size += static_cast<int64_t>(used);
-    if (size > MaxMarkupSize) throw ZException(Translate("The document is too large."));
+    written += static_cast<int64_t>(used);
+    if (written > MaxMarkupSize) throw ZException(Translate("The document is too large."));
     if (used > 0) stream.Write(buffer.get(), static_cast<int64_t>(used));
     used = 0;
   }
@@ -180,7 +180,7 @@ class Writer {
   std::unique_ptr<char[]> buffer;
   size_t capacity = 0;
   size_t used = 0;
-  int64_t size = 0;   // written
+  int64_t written = 0;
   int64_t nodes = 3;  // the declaration with its attributes
 };
 

@@ -59,8 +59,7 @@ void ZTargetModel::Write(int entry, const ZTargetValues& before, const ZTargetVa
     write(target->RangeMode, &ZTargetValues::RangeMode);
     write(target->Invert, &ZTargetValues::Invert);
     write(target->UseFirstRange, &ZTargetValues::UseFirstRange);
-    if (edited.ParameterEnabled != before.ParameterEnabled)
-      Container.SwitchParameter(*target, edited.ParameterEnabled);
+    if (edited.ParameterEnabled != before.ParameterEnabled) Container.SwitchParameter(*target, edited.ParameterEnabled);
     write(target->ShapeEnabled, &ZTargetValues::ShapeEnabled);
     write(target->Interpolate, &ZTargetValues::Interpolate);
     for (size_t bank = 0; bank < edited.Banks.size(); bank++)

@@ -74,16 +74,16 @@ void ZAudioPlugin::ProcessPiece(const float* const* inputs, float* const* output
   if (covered > 0) {
     if (p.wasBypassed) EndBypass();
     ProcessSound(frames);
-    const int unheard = std::min(p.unheardFrames, frames);
-    for (int channel = 0; channel < covered; channel++) vec::copy(p.outputs[channel], p.bypassed[channel], unheard);
-    p.unheardFrames -= unheard;
   }
-  if (p.wasBypassed != (covered == 0)) seam.Hide();
   p.wasBypassed = covered == 0;
+  const int heard = p.unheardFrames > 0 ? 0 : covered;
+  p.unheardFrames = std::max(p.unheardFrames - frames, 0);
+  if (p.isHeard != (heard > 0)) seam.Hide();
+  p.isHeard = heard > 0;
 
   for (int channel = 0; channel < channelsPerBus; channel++) {
     if (!outputs[channel]) continue;
-    const float* const result = channel < covered ? p.outputs[channel] : p.bypassed[channel];
+    const float* const result = channel < heard ? p.outputs[channel] : p.bypassed[channel];
     if (replacing)
       vec::sanitize(outputs[channel] + offset, result, frames);
     else

@@ -57,7 +57,6 @@ int ZAudioPlugin::GetTailSamples() const {
 
 bool ZAudioPlugin::InitProcessing() {
   const bool ready = PrepareProcessing();
-  seam.BeginSound();
   TellHostOfLatency();
   return ready;
 }

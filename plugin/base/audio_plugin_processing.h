@@ -51,7 +51,8 @@ struct ZAudioPlugin::Processing {
   ZProcessingState& UpSampler(int bus, int channel) { return upSamplers[bus * channels + channel]; }
 
   bool wasBypassed = false;
-  int unheardFrames = 0;  // host frames until the end of a bypass is heard
+  int unheardFrames = 0;  // host frames until the effect's sound is complete again after a bypass
+  bool isHeard = true;    // the effect's sound, not that of the bypass
 
   bool compensatesGain = false;
   ZAutomaticGainCompensation loudness;

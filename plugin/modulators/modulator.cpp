@@ -76,7 +76,8 @@ void ZLFO::BackUpValue(ZValueRangeParameters& entry) {
   // Where another target moves the parameter already, that one knows its unmodulated value.
   for (const ZLFO& modulator : group)
     for (const auto& other : modulator.GetParameters())
-      if (modulator.isSwitchedOn && other->ParameterID == entry.ParameterID && other->ValueBackup >= 0)
+      if (modulator.isSwitchedOn && other->ParameterEnabled && other->ParameterID == entry.ParameterID &&
+          other->ValueBackup >= 0)
         value = other->ValueBackup;
   entry.ValueBackup = value;
 }

@@ -9,8 +9,8 @@ class ZPhaseSyncGroups {
 
   /// Before the modulators run for a block.
   void BeginRound() { groups = {}; }
-  /// A member's phase and its increment a frame. The first call in a round sets them for the group, which is 0 to 3; all
-  /// others get them from there.
+  /// A member's phase and its increment a frame. The first call in a round sets them for the group, which is 0 to 3;
+  /// all others get them from there.
   void Synchronize(int group, double& phase, double& increment);
 
  private:

@@ -200,6 +200,7 @@ intptr_t ZAudioPluginVSTAdapter::Answer(ToEffect opcode, int index, intptr_t val
 
 void ZAudioPluginVSTAdapter::Resume() {
   if (plugin->acceptsMIDIInput) CallHost(ToHost::WantEvents, 0, 1);
+  plugin->BeginSound();
   plugin->InitProcessing();
 }
 

@@ -151,6 +151,7 @@ Result ZAudioPluginVST3Adapter::setActive(uint8_t state) {
   if (!state) return Ok;
   return Guarded(False, [this] {
     ZThreadMark::Scope mark(activating);
+    plugin->BeginSound();
     return plugin->InitProcessing() ? Ok : False;
   });
 }

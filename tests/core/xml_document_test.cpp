@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 #include <zlib.h>
 
-#include <chrono>
 #include <clocale>
 #include <cstdlib>
+#include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <random>
@@ -311,9 +311,9 @@ TEST(XMLDocument, Files) {
   EXPECT_EQ(MessageOf([&] { loaded.LoadFromFile(path); }), "Invalid file contents. The file is too large.");
   std::ofstream(file) << std::string(3, '\0') << " ftypisom";
   fs::resize_file(file, int64_t{1000} << 20);
-  const auto start = std::chrono::steady_clock::now();
+  const std::clock_t start = std::clock();  // of this process alone
   EXPECT_EQ(MessageOf([&] { loaded.LoadFromFile(path); }), "Text outside of any element.");
-  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(200));
+  EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC / 5);
   fs::remove(file);
 }
 

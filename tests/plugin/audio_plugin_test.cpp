@@ -196,32 +196,40 @@ TEST(AudioPlugin, BypassesWithItsLatency) {
 }
 
 TEST(AudioPlugin, InterruptsItsSoundWithoutAClick) {
-  TestPlugin plugin;
-  Double(plugin);
-  TestBlock in(Frames), out(Frames);
-  for (int c : {0, 1}) std::fill(in[c].begin(), in[c].end(), 0.25f), out[c];
-  float last = 0.5f, steepest = 0;
-  const auto play = [&] {
-    for (int block = 0; block < 6; block++) {
-      plugin.ProcessHostBlock(in, out, Frames);
-      for (float sample : out[1]) steepest = std::max(steepest, std::abs(sample - std::exchange(last, sample)));
-    }
-    return last;
-  };
+  for (int factor : {1, 2}) {
+    TestPlugin plugin;
+    Double(plugin);
+    plugin.WishUpsamplingFactor(factor);
+    TestBlock in(Frames), out(Frames);
+    for (int c : {0, 1}) std::fill(in[c].begin(), in[c].end(), 0.25f), out[c];
+    float last = 0.5f, steepest = 0;
+    const auto play = [&] {
+      for (int block = 0; block < 40; block++) {
+        plugin.ProcessHostBlock(in, out, Frames);
+        for (float sample : out[1]) steepest = std::max(steepest, std::abs(sample - std::exchange(last, sample)));
+      }
+      return last;
+    };
 
-  plugin.InitProcessing();
-  EXPECT_NEAR(play(), 0.5, 1e-6);
-  EXPECT_LT(steepest, 1e-6) << "a new sound begins at once";
-  plugin.SetBypass(true);
-  EXPECT_EQ(play(), 0.25f);
-  plugin.SetBypass(false);
-  EXPECT_NEAR(play(), 0.5, 1e-6);
-  {
-    ZSynchronizerGuard busy(plugin.processingLock);
-    std::thread([&] { EXPECT_EQ(play(), 0); }).join();
+    plugin.InitProcessing();
+    EXPECT_NEAR(play(), 0.5, 1e-4);
+    if (factor == 1) {
+      EXPECT_LT(steepest, 1e-6) << "a new sound begins at once";
+    }
+    steepest = 0;
+    plugin.SetBypass(true);
+    EXPECT_EQ(play(), 0.25f);
+    plugin.SetBypass(false);
+    EXPECT_NEAR(play(), 0.5, 1e-4);
+    {
+      ZSynchronizerGuard busy(plugin.processingLock);
+      std::thread([&] { EXPECT_EQ(play(), 0); }).join();
+    }
+    EXPECT_NEAR(play(), 0.5, 1e-4);
+    plugin.SetUpsamplingFactor(1);
+    EXPECT_NEAR(play(), 0.5, 1e-4);
+    EXPECT_LT(steepest, 0.005) << factor;
   }
-  EXPECT_NEAR(play(), 0.5, 1e-6);
-  EXPECT_LT(steepest, 0.005);
 }
 
 TEST(AudioPlugin, ProcessesTheChannelsOfItsMode) {

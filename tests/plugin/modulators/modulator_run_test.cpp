@@ -322,6 +322,20 @@ TEST(Modulator, TwoOnOneParameterGiveItBackInAnyOrder) {
     }
     EXPECT_EQ(adapter.Output(), 0) << firstOff;
   }
+
+  // A disabled target of an older state holds a value of that time.
+  ModulatedAdapter adapter;
+  ZXMLItem saved;
+  adapter.modulator.StoreSettings({true, saved}, true);
+  ZXMLItem& target = *saved.FindSubItem("Parameter");
+  target.SetAttribute("ParameterEnabled", 0);
+  target.SetAttribute("ValueBackup", 0.125);
+  adapter.modulator.StoreSettings({false, saved}, true);
+  adapter.SetParameter(adapter.FindParameterByIdentifier("First"), 0.25);
+  adapter.Move(1, "First");
+  adapter.Run(Step);
+  adapter.Modulators[1].SwitchOff();
+  EXPECT_EQ(adapter.Output(), -0.5);
 }
 
 // The values that were saved with it are of another time.
