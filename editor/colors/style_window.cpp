@@ -24,8 +24,17 @@ namespace {
 
 constexpr double SmallestScale = 0.8, LargestScale = 2, ScaleStep = 0.01;
 
-std::optional<ZString> ChooseDefinitionFile(ZControl& owner, ZFileMode mode, const char* title) {
-  return ChooseFile(&owner, "BaseStyleLoadDialog", mode, Translate(title), Translate("Style definition files"), "zrf");
+/// Shows `error` when `action` throws.
+void ChooseDefinitionFile(ZControl& owner, ZFileMode mode, const char* title, const char* error,
+                          std::function<void(const ZString& path)> action) {
+  ChooseFile(owner, "BaseStyleLoadDialog", mode, Translate(title), Translate("Style definition files"), "zrf",
+             [&owner, error, action = std::move(action)](const ZString& path) {
+               try {
+                 action(path);
+               } catch (const ZException&) {
+                 ZMessageDialogWindow::ShowError(Translate(error), &owner);
+               }
+             });
 }
 
 ZPanel& AddPanel(ZLayout& column, const char* name, const char* caption) {
@@ -121,27 +130,21 @@ void ZBaseStyleConfiguration::OnCancelClick() {
 }
 
 void ZBaseStyleConfiguration::OnLoadDefinitionClick() {
-  const auto path = ChooseDefinitionFile(*this, ZFileMode::Load, "Load style definition");
-  if (!path) return;
-  try {
-    ZStdFileStream file(*path, ZStdFileStream::Mode::Read);
-    EditedStyle.LoadResources(file);
-    Reload();
-  } catch (const ZException&) {
-    ZMessageDialogWindow::ShowError(Translate("Error loading specified style definition."), this);
-  }
+  ChooseDefinitionFile(*this, ZFileMode::Load, "Load style definition", "Error loading specified style definition.",
+                       [this](const ZString& path) {
+                         ZStdFileStream file(path, ZStdFileStream::Mode::Read);
+                         EditedStyle.LoadResources(file);
+                         Reload();
+                       });
 }
 
 void ZBaseStyleConfiguration::OnSaveDefinitionClick() {
-  const auto path = ChooseDefinitionFile(*this, ZFileMode::Save, "Save style definition");
-  if (!path) return;
-  try {
-    ZFileReplacement file(*path);
-    EditedStyle.SaveResources(file.Stream());
-    file.Commit();
-  } catch (const ZException&) {
-    ZMessageDialogWindow::ShowError(Translate("Error saving specified style definition."), this);
-  }
+  ChooseDefinitionFile(*this, ZFileMode::Save, "Save style definition", "Error saving specified style definition.",
+                       [this](const ZString& path) {
+                         ZFileReplacement file(path);
+                         EditedStyle.SaveResources(file.Stream());
+                         file.Commit();
+                       });
 }
 
 ZTexturedStyleConfiguration::ZTexturedStyleConfiguration(ZControl* owner, ZTexturedStyle& style)

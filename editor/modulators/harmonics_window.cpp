@@ -239,9 +239,9 @@ void ZSignalGeneratorEditorHarmonicsGenerator::RegenerateWithNewSeed() {
 }
 
 void ZSignalGeneratorEditorHarmonicsGenerator::OnLoadFile() {
-  const auto file = ChooseSampleFile(*this, Translate("Analyse audio file"));
-  if (!file) return;
-  generator.Write(generator->Harmonics.Sample, file->sound);
-  generator.Write(generator->Harmonics.SampleFilePath, file->path);
-  Regenerate();
+  ChooseSampleFile(*this, Translate("Analyse audio file"), [this](const SampleFile& file) {
+    generator.Write(generator->Harmonics.Sample, file.sound);
+    generator.Write(generator->Harmonics.SampleFilePath, file.path);
+    Regenerate();
+  });
 }

@@ -48,14 +48,14 @@ std::optional<SampleFile> LoadSampleFile(ZControl& owner, const ZString& path) {
   return SampleFile{path, *sound};
 }
 
-std::optional<SampleFile> ChooseSampleFile(ZControl& owner, const ZString& title) {
-  const ZControlRef<> alive = &owner;
-  try {
-    const auto path =
-        ChooseFile(&owner, "AudioFileAnalysis", ZFileMode::Load, title, Translate("Audio files"), "wav;mp3;flac");
-    if (path && alive) return LoadSampleFile(owner, *path);
-  } catch (const ZException& error) {
-    if (alive) ZMessageDialogWindow::ShowError(error.message, &owner);
-  }
-  return std::nullopt;
+void ChooseSampleFile(ZControl& owner, const ZString& title, std::function<void(const SampleFile& file)> onLoaded) {
+  const auto load = [&owner, onLoaded = std::move(onLoaded)](const ZString& path) {
+    const ZControlRef<> alive = &owner;
+    try {
+      if (const auto file = LoadSampleFile(owner, path)) onLoaded(*file);
+    } catch (const ZException& error) {
+      if (alive) ZMessageDialogWindow::ShowError(error.message, &owner);
+    }
+  };
+  ChooseFile(owner, "AudioFileAnalysis", ZFileMode::Load, title, Translate("Audio files"), "wav;mp3;flac", load);
 }

@@ -2,6 +2,7 @@
 // gone when these functions return. They answer nothing then.
 #pragma once
 
+#include <functional>
 #include <optional>
 
 #include "dsp/generator/signal_generator.h"
@@ -15,5 +16,5 @@ struct SampleFile {
 
 /// Throws when the file cannot be read or holds no sound.
 std::optional<SampleFile> LoadSampleFile(ZControl& owner, const ZString& path);
-/// Lets the user choose the file, and shows its errors. Nothing after an error or Cancel.
-std::optional<SampleFile> ChooseSampleFile(ZControl& owner, const ZString& title);
+/// Lets the user choose the file, and shows its errors. `onLoaded` is not called after an error or Cancel.
+void ChooseSampleFile(ZControl& owner, const ZString& title, std::function<void(const SampleFile& file)> onLoaded);

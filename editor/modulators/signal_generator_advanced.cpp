@@ -154,9 +154,9 @@ void ZSignalGeneratorEditorAdvanced::Actualise() {
 }
 
 void ZSignalGeneratorEditorAdvanced::OnLoadSample() {
-  const auto file = ChooseSampleFile(*this, Translate("Load custom sample"));
-  if (!file) return;
-  generator->SetCustomSample(file->sound->samples);
-  Actualise();
-  PostNotify();
+  ChooseSampleFile(*this, Translate("Load custom sample"), [this](const SampleFile& file) {
+    generator->SetCustomSample(file.sound->samples);
+    Actualise();
+    PostNotify();
+  });
 }

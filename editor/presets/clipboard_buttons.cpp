@@ -6,21 +6,6 @@
 #include "core/xml/xml_item.h"
 #include "gui/base/caption_button.h"
 #include "gui/dialogs/message_box.h"
-#include "gui/files/choose_file.h"
-
-namespace {
-
-std::optional<ZString> AskForFile(ZControl* owner, ZClipboardManager::Settings settings, ZFileMode mode) {
-  const bool loading = mode == ZFileMode::Load;
-  ZString title = loading ? settings.loadTitle : settings.saveTitle;
-  if (title.IsEmpty()) title = Translate(loading ? "Load" : "Save");
-  const ZControlRef<> survivor = owner;
-  const auto path = ChooseFile(owner, settings.typeName + "io", mode, title, settings.description, settings.extensions);
-  // The manager is gone with its window if that was deleted while the dialog was open.
-  return owner && !survivor ? std::nullopt : path;
-}
-
-}  // namespace
 
 void ZClipboardManager::CreateButtons(ZControl& control, bool copyAndPaste, bool loadAndSave) {
   owner = &control;
@@ -58,28 +43,35 @@ void ZClipboardManager::Paste() {
   Apply(item);
 }
 
+void ZClipboardManager::ChooseFile(ZFileMode mode, std::function<void(const ZString& path)> onChosen) {
+  const bool loading = mode == ZFileMode::Load;
+  ZString title = loading ? settings.loadTitle : settings.saveTitle;
+  if (title.IsEmpty()) title = Translate(loading ? "Load" : "Save");
+  ::ChooseFile(*owner, settings.typeName + "io", mode, title, settings.description, settings.extensions,
+               [=, this](const ZString& path) {
+                 try {
+                   onChosen(path);
+                 } catch (const ZException&) {
+                   const char* const error = loading ? "Error loading file \"{0}\"." : "Error saving file \"{0}\".";
+                   ZMessageDialogWindow::ShowError(Format(Translate(error), path), owner);
+                 }
+               });
+}
+
 void ZClipboardManager::LoadFromFile() {
-  const auto path = AskForFile(owner, settings, ZFileMode::Load);
-  if (!path) return;
-  try {
+  ChooseFile(ZFileMode::Load, [this](const ZString& path) {
     ZXMLItem item;
     bool incomplete = false;
-    item.LoadFromFile(*path, &incomplete);
+    item.LoadFromFile(path, &incomplete);
     if (incomplete) throw ZException("The file is damaged.");
     Apply(item);
-  } catch (const ZException&) {
-    ZMessageDialogWindow::ShowError(Format(Translate("Error loading file \"{0}\"."), *path), owner);
-  }
+  });
 }
 
 void ZClipboardManager::SaveToFile() {
-  const auto path = AskForFile(owner, settings, ZFileMode::Save);
-  if (!path) return;
-  try {
+  ChooseFile(ZFileMode::Save, [this](const ZString& path) {
     ZXMLItem item(settings.typeName);
     store({true, item});
-    item.SaveCompressedToFile(*path);
-  } catch (const ZException&) {
-    ZMessageDialogWindow::ShowError(Format(Translate("Error saving file \"{0}\"."), *path), owner);
-  }
+    item.SaveCompressedToFile(path);
+  });
 }

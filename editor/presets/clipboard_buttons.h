@@ -6,6 +6,7 @@
 #include "core/base/string.h"
 #include "core/threads/event.h"
 #include "gui/base/control_ref.h"
+#include "gui/files/choose_file.h"
 
 class ZXMLItem;
 struct ZStoreRecord;
@@ -39,12 +40,13 @@ class ZClipboardManager : public ZEventTarget {
   /// Both throw when they fail; a failed paste leaves the object unchanged.
   void Copy();
   void Paste();
-  /// Both ask for the file and show their own errors.
+  /// Both ask for the file and show their own errors. Only after CreateButtons.
   void LoadFromFile();
   void SaveToFile();
 
  private:
   void Apply(ZXMLItem& item);
+  void ChooseFile(ZFileMode mode, std::function<void(const ZString& path)> onChosen);
 
   const Settings settings;
   const std::function<void(const ZStoreRecord&)> store;

@@ -20,10 +20,9 @@ std::optional<ZString> AskFolderName(ZControlRef<> window, const char* prompt, c
   return window ? name : std::nullopt;
 }
 
-std::optional<ZString> AskForFile(ZControlRef<> window, ZFileMode mode, const char* title) {
-  const auto path =
-      ChooseFile(window, "ExportPresets", mode, Translate(title), Translate("Preset directories"), "zpresets");
-  return window ? path : std::nullopt;
+void AskForFile(ZControl& window, ZFileMode mode, const char* title, std::function<void(const ZString&)> onChosen) {
+  ChooseFile(window, "ExportPresets", mode, Translate(title), Translate("Preset directories"), "zpresets",
+             std::move(onChosen));
 }
 
 }  // namespace
@@ -95,22 +94,20 @@ void ZPresetWindow::DeleteSelectedFolder() {
 }
 
 void ZPresetWindow::ExportPresetDirectory() {
-  const ZPresetPlace folder = GetSelectedFolder();
-  const auto path = AskForFile(this, ZFileMode::Save, "Export preset directory");
-  if (!path) return;
-  if (document->Refresh()) ShowDocument(folder);
-  document->ExportFolder(folder, *path);
+  AskForFile(*this, ZFileMode::Save, "Export preset directory", [this, folder = GetSelectedFolder()](auto& path) {
+    if (document->Refresh()) ShowDocument(folder);
+    document->ExportFolder(folder, path);
+  });
 }
 
 void ZPresetWindow::ImportPresetDirectory() {
-  const ZPresetPlace folder = GetSelectedFolder();
-  const auto path = AskForFile(this, ZFileMode::Load, "Import preset directory");
-  if (!path) return;
-  const ZXMLItem imported = ZPresetDocument::ReadExportedFolder(*path);
-  if (!Confirm(this,
-               "This function will replace remove all presets in selected directory and replace them with presets "
-               "loaded from the file. Are you sure you want to continue?"))
-    return;
-  document->ImportFolder(folder, imported);
-  ShowDocument({});
+  AskForFile(*this, ZFileMode::Load, "Import preset directory", [this, folder = GetSelectedFolder()](auto& path) {
+    const ZXMLItem imported = ZPresetDocument::ReadExportedFolder(path);
+    if (!Confirm(this,
+                 "This function will replace remove all presets in selected directory and replace them with presets "
+                 "loaded from the file. Are you sure you want to continue?"))
+      return;
+    document->ImportFolder(folder, imported);
+    ShowDocument({});
+  });
 }

@@ -52,15 +52,6 @@ class ZButtonAnalyse final : public ZButton {
   }
 };
 
-/// The dialog starts in `folder` until it remembers another.
-std::optional<ZString> AskForFile(ZControl& owner, const char* name, ZFileMode mode, const char* title,
-                                  ZFile::FileTypes types, const ZString& folder = {}) {
-  ZFileDialog dialog(name, mode, Translate(title), {}, std::move(types));
-  if (!folder.IsEmpty()) dialog.SetPath(folder, false);
-  if (dialog.ShowModal(&owner) != ZResult::Ok) return std::nullopt;
-  return dialog.GetFilePath();
-}
-
 /// Creates the folder of saved analyses. Empty when that is not possible.
 ZString ProvideAnalysisFolder() {
   try {
@@ -167,13 +158,7 @@ void ZAutoEqPanel::AddSourceButtons() {
   const auto add = [this](const char* name, const char* text, void (ZAutoEqPanel::*action)(), const char* help) {
     auto& button = sourceButton->Layouts.back()->Add<ZButton>(name, Translate(text));
     button.SetHelp(Translate(help));
-    button.OnClicked.AddHandler(this, [this, action](auto&) {
-      try {
-        (this->*action)();
-      } catch (const ZException& failure) {
-        ShowError(failure.message);
-      }
-    });
+    button.OnClicked.AddHandler(this, [this, action](auto&) { (this->*action)(); });
     return &button;
   };
   const int margin = panel.ScaleX(2);
@@ -196,10 +181,22 @@ void ZAutoEqPanel::AddSourceButtons() {
                    "the analyses that you have drawn, so that you can use them again.");
 }
 
+void ZAutoEqPanel::ChooseFile(const char* name, ZFileMode mode, const char* title, ZFile::FileTypes types,
+                              const ZString& folder, std::function<void(const ZString& path)> onChosen) {
+  auto dialog = std::make_unique<ZFileDialog>(name, mode, Translate(title), ZString(), std::move(types));
+  if (!folder.IsEmpty()) dialog->SetPath(folder, false);
+  OpenFileDialog(panel, std::move(dialog), [this, onChosen = std::move(onChosen)](const ZString& path) {
+    try {
+      onChosen(path);
+    } catch (const ZException& failure) {
+      ShowError(failure.message);
+    }
+  });
+}
+
 void ZAutoEqPanel::AnalyseAudioFile() {
-  if (const auto path =
-          AskForFile(panel, "AudioFileAnalysis", ZFileMode::Load, "Analyse audio file", GetAudioFileTypes()))
-    LoadAndAnalyseAudioFile(*path, Analysis::Source);
+  ChooseFile("AudioFileAnalysis", ZFileMode::Load, "Analyse audio file", GetAudioFileTypes(), {},
+             [this](const ZString& path) { LoadAndAnalyseAudioFile(path, Analysis::Source); });
 }
 
 void ZAutoEqPanel::LoadAndAnalyseAudioFile(const ZString& path, Analysis which) {
@@ -209,17 +206,15 @@ void ZAutoEqPanel::LoadAndAnalyseAudioFile(const ZString& path, Analysis which) 
 }
 
 void ZAutoEqPanel::LoadSourceAnalysis() {
-  if (const auto path = AskForFile(panel, "SourceAnalysis", ZFileMode::Load, "Load source analysis",
-                                   GetAnalysisFileTypes(), ProvideAnalysisFolder()))
-    core.LoadSourceAnalysis(*path);
+  ChooseFile("SourceAnalysis", ZFileMode::Load, "Load source analysis", GetAnalysisFileTypes(), ProvideAnalysisFolder(),
+             [this](const ZString& path) { core.LoadSourceAnalysis(path); });
 }
 
 void ZAutoEqPanel::SaveSourceAnalysis() {
   if (!core.GetAnalysis(Analysis::Source))
     return ShowInformation(Translate("You have to analyse your recording first using Analyse button."));
-  if (const auto path = AskForFile(panel, "SourceAnalysis", ZFileMode::Save, "Save source analysis",
-                                   GetAnalysisFileTypes(), ProvideAnalysisFolder()))
-    core.SaveAnalysis(*path);
+  ChooseFile("SourceAnalysis", ZFileMode::Save, "Save source analysis", GetAnalysisFileTypes(), ProvideAnalysisFolder(),
+             [this](const ZString& path) { core.SaveAnalysis(path); });
 }
 
 void ZAutoEqPanel::ToggleDrawMode() {

@@ -1,9 +1,11 @@
 // The automatic equalizer in the editor: the buttons of its panel, and its curves in the analyzer's graph.
 #pragma once
 
+#include "core/io/file_system.h"
 #include "editor/modulators/envelope_graph.h"
 #include "editor/product/auto_eq_jobs.h"
 #include "gfx/bitmap.h"
+#include "gui/files/choose_file.h"
 #include "product/auto_eq.h"
 
 class ZAnalyzerCurveGraph;
@@ -27,6 +29,9 @@ class ZAutoEqPanel final : public ZEventTarget, private AutoEqualizerView {
   ZAnalyzerCurveGraph& AddAnalysisCurve(Analysis which);
   const ZBitmap* GetSwatch(Analysis which) const { return swatches[static_cast<int>(which)]; }
 
+  /// The dialog starts in `folder` until it remembers another. Errors of `onChosen` are shown.
+  void ChooseFile(const char* name, ZFileMode mode, const char* title, ZFile::FileTypes types, const ZString& folder,
+                  std::function<void(const ZString& path)> onChosen);
   void AnalyseAudioFile();
   void LoadAndAnalyseAudioFile(const ZString& path, Analysis which);
   void LoadSourceAnalysis();

@@ -2,12 +2,12 @@
 
 #include "gui/files/file_dialog.h"
 
-std::optional<ZString> ChooseFile(ZControl* owner, const ZString& name, ZFileMode mode, const ZString& title,
-                                  const ZString& typeDescription, const ZString& extensions) {
+void ChooseFile(ZControl& owner, const ZString& name, ZFileMode mode, const ZString& title,
+                const ZString& typeDescription, const ZString& extensions,
+                std::function<void(const ZString& path)> onChosen) {
   ZFileType type{typeDescription};
   extensions.Split(u';', type.extensions);
   type.extensions.Sort();
-  ZFileDialog dialog(name, mode, title, {}, {type});
-  if (dialog.ShowModal(owner) != ZResult::Ok) return std::nullopt;
-  return dialog.GetFilePath();
+  const ZFile::FileTypes types{type};
+  OpenFileDialog(owner, std::make_unique<ZFileDialog>(name, mode, title, ZString(), types), std::move(onChosen));
 }

@@ -4,6 +4,7 @@
 #include "core/base/string_compare.h"
 #include "core/io/path_text.h"
 #include "core/text/formatter.h"
+#include "gui/base/open_dialogs.h"
 #include "gui/base/window_system.h"
 #include "gui/dialogs/menu.h"
 #include "gui/dialogs/message_box.h"
@@ -217,4 +218,12 @@ void ZFileDialog::LoadState(const ZXMLItem& item) {
   if (!ReturnToDirectory(wantedPath)) GoToDirectory(startPath);
   Selector->SelectFile(wantedName);
   if (!explicitFileName) ShowFileName(wantedName);
+}
+
+void OpenFileDialog(ZControl& owner, std::unique_ptr<ZFileDialog> dialog,
+                    std::function<void(const ZString& path)> onChosen) {
+  const ZFileDialog& shown = *dialog;
+  ShowDialog(owner, std::move(dialog), [&shown, onChosen = std::move(onChosen)](int result) {
+    if (result == ZResult::Ok) onChosen(shown.GetFilePath());
+  });
 }

@@ -8,8 +8,8 @@
 class ZButton;
 class ZEdit;
 
-/// Show it modally; after ZResult::Ok read GetFilePath. It remembers the folder, file and filter of its last accepted
-/// use, and before that starts in the home folder.
+/// Open it with OpenFileDialog, or with ShowDialog and read GetFilePath after ZResult::Ok. It remembers the folder,
+/// file and filter of its last accepted use, and before that starts in the home folder.
 class ZFileDialog : public ZWindow {
  public:
   using FileType = ZFileType;
@@ -62,3 +62,7 @@ class ZFileDialog : public ZWindow {
   ZButton* filterButton = nullptr;
   std::unique_ptr<ZMenu> filterMenu;
 };
+
+/// `onChosen` gets the chosen path, unless the user cancels or `owner` is gone by then.
+void OpenFileDialog(ZControl& owner, std::unique_ptr<ZFileDialog> dialog,
+                    std::function<void(const ZString& path)> onChosen);

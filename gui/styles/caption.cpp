@@ -70,10 +70,9 @@ void CaptionBar::OnDoubleClick() {
 
 void CaptionBar::OnHelp() {
   if (!AreAllModifiersHeld()) return control.ShowContextHelp(1, control);
-  const ZControlRef<> documented = &control;  // the dialog delivers events, which may delete the control and this bar
-  const auto path = ChooseFile(&control, "generatedocumentation", ZFileMode::Save, Translate("Generate documentation"),
-                               Translate("HTM files"), "htm");
-  if (path && documented) GenerateDocumentation(*documented, *path);
+  ChooseFile(control, "generatedocumentation", ZFileMode::Save, Translate("Generate documentation"),
+             Translate("HTM files"), "htm",
+             [&control = control](const ZString& path) { GenerateDocumentation(control, path); });
 }
 
 void CaptionBar::Update(const ZElementCaption& element) {

@@ -214,7 +214,10 @@ TEST_P(Layout, HoldsInTheWindowsBehindOtherWindows) {
   CheckModal("surround", [&] { ZSurroundSettingsWindow(Editor(), Editor()).ShowModal(&Editor()); });
   CheckModal("contact", Command("Contact support"));
   CheckModal("submission", [&] { ZNoteWindowWithAttachement("SendPreset").ShowModal(&Editor()); });
-  CheckModal("file", [&] { ChooseFile(&Editor(), "file", ZFileMode::Load, "Open", "Audio files", "wav;flac;mp3"); });
+  CheckModal("file", [&] {
+    ChooseFile(Editor(), "file", ZFileMode::Load, "Open", "Audio files", "wav;flac;mp3", {});
+    Settle();
+  });
   CheckModal("question", [&] { ZMessageDialogWindow::ShowQuestion("Are you sure?", &Editor()); });
   CheckModeless("value", [&] { Click(Get("GainOut"), ZKeys::Shift); });
   ZProgressWindow progress("Searching for internet connection for online preset exchange", &Editor(), {.barCount = 2});
