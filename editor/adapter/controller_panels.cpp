@@ -167,10 +167,10 @@ void ZControllerPanelBase::AssignLearners(const std::function<void(int)>& assign
 
 void ZControllerPanelBase::ChooseParameter() {
   ZControllerBase& controller = controllerAt(selected);
-  if (const std::optional<int> chosen = SelectParameter(editor.Adapter, *Window, controller.ParameterID)) {
-    model.SetTarget(controller, *chosen);
+  SelectParameter(editor.Adapter, *this, controller.ParameterID, [this, &controller](int parameter) {
+    model.SetTarget(controller, parameter);
     Actualise();
-  }
+  });
 }
 
 ZControllersPanel::ZControllersPanel(ZControl* parent, ZAdapterEditor& editor)

@@ -1,6 +1,7 @@
 #include "editor/adapter/parameter_selector.h"
 
 #include "core/base/exception.h"
+#include "gui/base/open_dialogs.h"
 #include "gui/dialogs/button_rows.h"
 #include "gui/trees/list_with_tree.h"
 #include "plugin/base/audio_plugin.h"
@@ -24,14 +25,18 @@ class ZStringListBoxWithTreeWindow final : public ZStringListBoxWithTree {
 
 }  // namespace
 
-std::optional<int> SelectParameter(const ZAudioPlugin& plugin, ZControl& owner, int current) {
-  ZStringListBoxWithTreeWindow window("ParameterSelector", Translate("Select parameter"), Translate("Global"));
+void SelectParameter(const ZAudioPlugin& plugin, ZControl& owner, int current, std::function<void(int)> onChosen) {
+  auto shown = std::make_unique<ZStringListBoxWithTreeWindow>("ParameterSelector", Translate("Select parameter"),
+                                                              Translate("Global"));
+  ZStringListBoxWithTreeWindow& window = *shown;
   for (int i = 0; i < plugin.GetIdentifierCount(); i++) {
     ZStringList path;
     plugin.GetParameterID(i).SplitByText(" - ", path);
     window.AddEntry(path, i);
   }
   window.SelectValue(current);
-  if (window.ShowModal(&owner) != ZResult::Ok) return std::nullopt;
-  return window.GetSelectedValue();
+  ShowDialog(owner, std::move(shown), [&window, onChosen = std::move(onChosen)](int result) {
+    const std::optional<int> chosen = window.GetSelectedValue();
+    if (result == ZResult::Ok && chosen) onChosen(*chosen);
+  });
 }

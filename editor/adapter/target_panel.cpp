@@ -192,23 +192,22 @@ void ZTargetPanel::ShowSelected() {
 
 void ZTargetPanel::ChooseParameter() {
   UpdateControls();
-  ZParameterToEditContainer& container = model.Container;
-  const int entry = GetSelected();
-  const std::optional<int> chosen = SelectParameter(container.plugin, *this, selected.Values.ParameterID);
-  if (!chosen) return;
-  container.ChooseParameter(entry, *chosen);
-  UpdateControls();
-  PostNotify();
+  const auto choose = [this, entry = GetSelected()](int parameter) {
+    model.Container.ChooseParameter(entry, parameter);
+    UpdateControls();
+    PostNotify();
+  };
+  SelectParameter(model.Container.plugin, *this, selected.Values.ParameterID, choose);
 }
 
 void ZTargetPanel::AddParameter() {
-  const std::optional<int> chosen = SelectParameter(model.Container.plugin, *this, 0);
-  if (!chosen) return;
-  UpdateControls();
-  model.Container.AddParameter(GetSelected(), *chosen);
-  UpdateList();
-  list->SetSelected(GetSelected() + 1, false);
-  OnListEdited();
+  SelectParameter(model.Container.plugin, *this, 0, [this](int parameter) {
+    UpdateControls();
+    model.Container.AddParameter(GetSelected(), parameter);
+    UpdateList();
+    list->SetSelected(GetSelected() + 1, false);
+    OnListEdited();
+  });
 }
 
 void ZTargetPanel::DeleteParameter() {

@@ -8,6 +8,7 @@
 #include "editor/colors/color_select_button.h"
 #include "editor/presets/preset_buttons.h"
 #include "editor/presets/preset_previews.h"
+#include "gui/base/open_dialogs.h"
 #include "gui/dialogs/menu.h"
 #include "gui/dialogs/message_box.h"
 #include "gui/files/choose_file.h"
@@ -237,12 +238,12 @@ void ZTexturedStyleConfiguration::FitOnScreen() {
   MoveInsideArea(*this, Pos, GetWorkArea());
 }
 
-bool ShowStyleConfiguration(ZBaseStyle& style, ZControl* parent) {
-  const auto show = [&](ZBaseStyleConfiguration&& window) {
-    window.ShowModal(parent);
-    return window.Changed;
-  };
+void ShowStyleConfiguration(ZBaseStyle& style, ZControl& owner, std::function<void(bool)> onClosed) {
+  std::unique_ptr<ZBaseStyleConfiguration> window;
   if (auto* const textured = dynamic_cast<ZTexturedStyle*>(&style))
-    return show(ZTexturedStyleConfiguration(parent, *textured));
-  return show(ZBaseStyleConfiguration(parent, style));
+    window = std::make_unique<ZTexturedStyleConfiguration>(&owner, *textured);
+  else
+    window = std::make_unique<ZBaseStyleConfiguration>(&owner, style);
+  const bool& changed = window->Changed;
+  ShowDialog(owner, std::move(window), [&changed, onClosed = std::move(onClosed)](int) { onClosed(changed); });
 }

@@ -67,5 +67,5 @@ class ZTexturedStyleConfiguration : public ZBaseStyleConfiguration {
   ZGuiTimer dragWatch;
 };
 
-/// For ZBaseStyle::ConfigurationWindow. Shows the window that suits the style, modally, and answers its `Changed`.
-bool ShowStyleConfiguration(ZBaseStyle& style, ZControl* parent);
+/// For ZBaseStyle::ConfigurationWindow. Opens the window that suits the style; `onClosed` gets its `Changed`.
+void ShowStyleConfiguration(ZBaseStyle& style, ZControl& owner, std::function<void(bool changed)> onClosed);

@@ -2,6 +2,7 @@
 
 #include "core/base/exception.h"
 #include "core/text/date_time.h"
+#include "gui/base/open_dialogs.h"
 #include "gui/base/windows.h"
 #include "gui/dialogs/message_box.h"
 #include "gui/dialogs/note_window.h"
@@ -10,9 +11,8 @@
 
 namespace {
 
-void AskAndSubmit(ZPresetManagerBase& manager, const ZContactPage& page, ZControlRef<> owner) {
-  ZNoteWindowWithAttachement form("SendPreset");
-  if (form.ShowModal(owner) != ZResult::Ok || !owner) return;
+void Submit(ZPresetManagerBase& manager, const ZContactPage& page, const ZNoteWindowWithAttachement& form,
+            ZControlRef<> owner) {
   const ZPresetNote note = form.GetNote();
   ZXMLItem document("TESTINGPRESET");
   document.AddSubItem(manager.MakePreset("TEST " + note.name));
@@ -28,5 +28,10 @@ void AskAndSubmit(ZPresetManagerBase& manager, const ZContactPage& page, ZContro
 }  // namespace
 
 void SubmitPreset(ZPresetManagerBase& manager, const ZContactPage& page, ZControl& owner) {
-  ZWindows::RunGuarded([&] { AskAndSubmit(manager, page, &owner); }, &owner);
+  auto window = std::make_unique<ZNoteWindowWithAttachement>("SendPreset");
+  const ZNoteWindowWithAttachement& form = *window;
+  ShowDialog(owner, std::move(window), [&, page](int result) {
+    if (result == ZResult::Ok && owner.IsWindowVisible())
+      ZWindows::RunGuarded([&] { Submit(manager, page, form, &owner); }, &owner);
+  });
 }

@@ -59,18 +59,18 @@ bool InitializeZWindows(const ZModule& module) try {
 
 void EditStyle(ZPluginEditor& editor) {
   ZStyle& style = editor.GetStyle();
-  const ZPoint oldSize = editor.GetSize(), oldScale = GetScale(editor);
-  style.ShowConfigurationWindow(&editor);
+  const auto finish = [&editor, &style, oldSize = editor.GetSize(), oldScale = GetScale(editor)](bool) {
+    // An editor grows with the scale, but never shrinks by itself, and some of its sizes are fixed when it is built.
+    if (GetScale(editor) != oldScale)
+      editor.RecreateEditor();
+    else
+      editor.RequestSize(oldSize);
 
-  // An editor grows with the scale, but never shrinks by itself, and some of its sizes are fixed when it is built.
-  if (GetScale(editor) != oldScale)
-    editor.RecreateEditor();
-  else
-    editor.RequestSize(oldSize);
-
-  ZXMLItem configuration("StyleConfiguration");
-  style.WriteConfiguration(configuration);
-  configuration.SaveToFile(GetStyleFilePath(editor.GetModule()));
+    ZXMLItem configuration("StyleConfiguration");
+    style.WriteConfiguration(configuration);
+    configuration.SaveToFile(GetStyleFilePath(editor.GetModule()));
+  };
+  style.ShowConfigurationWindow(editor, finish);
 }
 
 void ResetStyle(const ZModule& module) {

@@ -6,7 +6,7 @@ class ZPluginEditor;
 
 /// Starts the GUI with the user's style, unless it runs already. False when it cannot be started. GUI thread.
 bool InitializeZWindows(const ZModule& module);
-/// Shows the style window modally, lets the editor follow, and stores the result. Throws when that cannot be written.
+/// Opens the style window. When it has closed, the editor follows the new style, which is stored.
 void EditStyle(ZPluginEditor& editor);
 /// The next start has the default style. Throws when the stored choice cannot be deleted.
 void ResetStyle(const ZModule& module);

@@ -59,8 +59,8 @@ class ZStyle : public ZDrawerStyle {
   virtual void WriteConfiguration(ZXMLItem&) {}
   /// Builds all tables from the definition. When it throws, the style looks as it did before.
   virtual void Load(ZWindows* owner) { Owner = owner; }
-  /// Shows the style's settings modally. True when the style was changed.
-  virtual bool ShowConfigurationWindow(ZControl* /*parent*/) { return false; }
+  /// Opens the style's settings over `owner`; see ShowDialog. `onClosed` learns whether the style was changed.
+  virtual void ShowConfigurationWindow(ZControl& /*owner*/, std::function<void(bool changed)> /*onClosed*/) {}
 
   // Tables. GetIcon, GetBitmap and GetColor(color, control, state) are those of ZDrawerStyle.
 

@@ -95,8 +95,8 @@ void ZBaseStyle::Load(ZWindows* owner) {
   }
 }
 
-bool ZBaseStyle::ShowConfigurationWindow(ZControl* parent) {
-  return ConfigurationWindow && ConfigurationWindow(*this, parent);
+void ZBaseStyle::ShowConfigurationWindow(ZControl& owner, std::function<void(bool)> onClosed) {
+  if (ConfigurationWindow) ConfigurationWindow(*this, owner, std::move(onClosed));
 }
 
 const ZBitmap* ZBaseStyle::GetIconFor(ZStdIcon icon, const ZControl* control, uint8_t state) {

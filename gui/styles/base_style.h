@@ -8,9 +8,9 @@ class ZResourceContainer;
 /// captions and painting.
 class ZBaseStyle : public ZStyle {
  public:
-  /// Shows a style's settings modally and answers whether they were changed. The window needs presets, which the
-  /// toolkit does not know, so the editor supplies it.
-  static inline bool (*ConfigurationWindow)(ZBaseStyle& style, ZControl* parent) = nullptr;
+  using ConfigurationOpener = void (*)(ZBaseStyle& style, ZControl& owner, std::function<void(bool changed)> onClosed);
+  /// For ShowConfigurationWindow. The window needs presets, which the toolkit does not know, so the editor supplies it.
+  static inline ConfigurationOpener ConfigurationWindow = nullptr;
 
   void LoadResources(ZStream& source) override;
   void SaveResources(ZStream& target) override;
@@ -25,7 +25,7 @@ class ZBaseStyle : public ZStyle {
   void WriteConfiguration(ZXMLItem& configuration) override;
   /// When it throws, the resources of the last successful Load are back in place too.
   void Load(ZWindows* owner) override;
-  bool ShowConfigurationWindow(ZControl* parent) override;
+  void ShowConfigurationWindow(ZControl& owner, std::function<void(bool changed)> onClosed) override;
 
   /// As of the last Load.
   const std::array<ZColor, 4>& GetMainColors() const { return tables.MainColors; }

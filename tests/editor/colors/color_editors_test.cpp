@@ -205,7 +205,17 @@ TEST_F(GuiTest, DefinitionsCreateColorControls) {
 }
 
 struct StyleWindow : GuiTest {
-  StyleWindow() { style.StylesFolder = styles.GetPath(""); }
+  StyleWindow() {
+    style.StylesFolder = styles.GetPath("");
+    Show(owner);
+  }
+  /// Opens the window for the next script. Answers whether the style was changed.
+  bool Configure() {
+    std::optional<bool> changed;
+    ShowStyleConfiguration(style, owner, [&](bool result) { changed = result; });
+    Settle();
+    return changed.value();
+  }
   void SetFirstColor(ZControl& window, const char* text) {
     InModal([=, this](ZControl& editor) {
       TypeColor(*this, editor, text);
@@ -221,11 +231,12 @@ struct StyleWindow : GuiTest {
 
   TemporaryFolder styles;
   ZTexturedStyle& style = dynamic_cast<ZTexturedStyle&>(*ZWindows::Get()->DefaultStyle);
+  ZWindow owner;
 };
 
 TEST_F(StyleWindow, ChangesApplyAtOnceAndOnlyCancelTakesThemBack) {
   InModal([&](ZControl& window) { Click(Find(window, "ok")); });
-  EXPECT_FALSE(ShowStyleConfiguration(style, nullptr));
+  EXPECT_FALSE(Configure());
 
   for (const auto& [answer, color, scale] : {std::tuple{"cancel", "F9A002B6", 1.0}, {"ok", "2040FFFF", 2.0}}) {
     InModal([&](ZControl& window) {
@@ -240,7 +251,7 @@ TEST_F(StyleWindow, ChangesApplyAtOnceAndOnlyCancelTakesThemBack) {
       EXPECT_EQ(style.GetResize().x, 2);
       Click(Find(window, answer));
     });
-    EXPECT_TRUE(ShowStyleConfiguration(style, nullptr));
+    EXPECT_TRUE(Configure());
     EXPECT_EQ(Hex(style.GetMainColors()[0]), color);
     EXPECT_EQ(style.GetResize().x, scale);
   }
@@ -259,7 +270,7 @@ TEST_F(StyleWindow, ADamagedStyleIsRefusedAndLeavesTheOneInUse) {
     EXPECT_EQ(Find<ZStringListBox>(window, "styles").GetCurrentItemText(), "Copy");
     Click(Find(window, "cancel"));
   });
-  ShowStyleConfiguration(style, nullptr);
+  Configure();
   EXPECT_EQ(style.GetStyleName(), ZTexturedStyle::BuiltInStyleName);
 }
 

@@ -78,6 +78,7 @@ TEST_F(PresetsOnline, ClosingTheEditorEndsARequestThatHangs) {
   FillSubmissionForm();
   InModal(closeEditor);
   SubmitPreset(manager, {PageOf(server)}, *editor);
+  Settle();
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(9)) << "the shorter time limit is 10 s";
 }
 
@@ -88,6 +89,7 @@ TEST_F(PresetsOnline, SubmissionSendsSettingsAndAuthorAndShowsARefusal) {
   AwaitProgress();
   ExpectInformation("Your preset has successfully been submitted.");
   SubmitPreset(manager, {PageOf(server)}, *editor);
+  Settle();
 
   const std::string request = server.requests.at(0), field = "attachementhex=";
   EXPECT_NE(request.find("attachementname=Testpresets2"), request.npos);
@@ -102,6 +104,7 @@ TEST_F(PresetsOnline, SubmissionSendsSettingsAndAuthorAndShowsARefusal) {
   FillSubmissionForm();
   AwaitProgress();
   SubmitPreset(manager, {PageOf(server)}, *editor);
+  Settle();
   EXPECT_EQ(TakeErrors(), std::vector<ZString>{"No, thanks."});
 }
 
