@@ -1,4 +1,4 @@
-// The modal window "Analyzer settings". Its controls edit the analyzer directly, so it has no Cancel.
+// The dialog "Analyzer settings". Its controls edit the analyzer directly, so it has no Cancel.
 #pragma once
 
 #include "dsp/analysis/advanced_analyzer.h"

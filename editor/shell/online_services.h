@@ -12,6 +12,6 @@ ZString GetHomePage(const ZShellEditor& editor);
 /// Both in the user's browser.
 void OpenHomePage(ZShellEditor& editor);
 void OpenTutorials(ZShellEditor& editor);
-/// Modal. A note that could not be sent comes back in the form, after an error box.
+/// A note that could not be sent comes back in the form, after an error box.
 void ShowContactForm(ZShellEditor& editor);
 void MailSupport(ZShellEditor& editor);

@@ -466,8 +466,8 @@ class ZControl : public ZEventTarget {
   void PrepareForDisplay();
   void ShowWindow();
   void HideWindow();
-  /// Returns the result when the window is closed. Events are delivered meanwhile, so look pointers up again
-  /// afterwards. Pass `Owner` to keep it.
+  /// For short questions; see ShowDialog. Returns the result when the window is closed. Events are delivered meanwhile,
+  /// so look pointers up again afterwards. Pass `Owner` to keep it.
   virtual int ShowModal(ZControl* owner);
   virtual void ShowModeless(ZControl* owner);
   void ShowModelessAndUpdate();

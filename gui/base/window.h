@@ -4,11 +4,11 @@
 
 /// A plain top-level window. Its name is that of its state file.
 ///
-///     ZWindow window("EqSettings");
-///     window.InitializeWindow(&editor, "Settings");
+///     auto window = std::make_unique<ZWindow>("EqSettings");
+///     window->InitializeWindow(&editor, "Settings");
 ///     ...
-///     CreateOkCancelButtons(window, true);    // gui/dialogs/button_rows.h
-///     if (window.ShowModal(&editor) == ZResult::Ok) ...
+///     CreateOkCancelButtons(*window, true);    // gui/dialogs/button_rows.h
+///     ShowDialog(editor, std::move(window), [this](int result) { ... });    // gui/base/open_dialogs.h
 class ZWindow : public ZControl {
  public:
   explicit ZWindow(const ZString& name = ZString()) : ZControl(nullptr, name) {}
