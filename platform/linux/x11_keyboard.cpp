@@ -62,11 +62,9 @@ void X11Keyboard::FocusInputContext(bool focused) {
 }
 
 void X11Keyboard::EndComposition(WindowEvents& events) {
-  char* const rest = context && contextFocused ? Xutf8ResetIC(context) : nullptr;
-  if (!rest) return;
-  const RawInput input{.type = RawInput::Type::KeyDown, .text = ToUTF16(rest)};
-  XFree(rest);
-  events.Input(input);
+  if (!context || !contextFocused) return;
+  const std::unique_ptr<char, int (*)(void*)> rest(Xutf8ResetIC(context), XFree);
+  if (rest && *rest) events.Input({.type = RawInput::Type::KeyDown, .text = ToUTF16(rest.get())});
 }
 
 // The user's input method or, where that does not run, the one inside Xlib, which composes accents. Both work in

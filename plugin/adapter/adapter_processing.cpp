@@ -1,7 +1,7 @@
 // The adapter's part of a block, all with the channel-count lock held:
 //
 //     PreProcess                 how long the pieces may be
-//     PrepareForProcessingOnce   preset triggers, modulators that went off
+//     PrepareForProcessingOnce   preset triggers, shapes that the worker is to draw
 //     Process, for each piece    modulators 1 to 4, multiparameters with a switch, then the effect
 //     FinishProcessing           the effect's last samples, peaks for the meters
 //     PostProcess                the meters' display
@@ -62,7 +62,6 @@ void ZAudioEffectPluginToAudioPluginAdapter::PrepareForProcessingOnce(int frames
   CheckPresetTriggers();
   if (!ModulatorsEnabled) return;
   for (ZLFO& modulator : Modulators) {
-    modulator.PrepareForProcessingOnce();
     if (!modulator.HasWork()) continue;
     if (IsOffline())
       modulator.DoWork();  // takes no lock but the block's own

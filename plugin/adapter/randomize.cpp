@@ -37,7 +37,9 @@ void ZAudioEffectPluginToAudioPluginAdapter::GenerateRandomSettings(double amoun
     ZSynchronizerGuard hold(stateLock);
     ZSynchronizerGuard holdProcessing(processingLock);
     ZSynchronizerGuard holdEditor(editorLock);
+    RestoreModulatedParameters();
     for (AutomationAdapter* adapter : GetAutomationAdapters()) adapter->Randomize(amount);
+    BackUpModulatedParameters();  // when they go off, modulators leave the new values
     ResetInterpolation();
   }
   try {

@@ -1,7 +1,7 @@
 // Joins the ends of two sounds: after a bypass, a preset or a block that had to stay silent, the output would step,
 // which is heard as a click. Instead it goes on from its last sample, and the difference fades away.
 //
-//     seam.Hide();                                  // any thread: the next block may step
+//     seam.Hide();                                   // any thread: the next block may step
 //     seam.Process(outputs, channels, frames, 240);  // audio thread, each block
 #pragma once
 

@@ -40,7 +40,7 @@ void ZLFO::CreateValues(const ZSignalGenerator& shape) {
   ZXMLItem nothing;
   StoreReset({false, nothing});
   CancelLearning();
-  isSwitchedOn = wasEnabled = false;
+  isSwitchedOn = false;
   phase = 0;
 }
 
@@ -55,9 +55,12 @@ void ZLFO::UpdateFollowerSettings() {
 
 void ZLFO::OnEnabledChanged() {
   ZSynchronizerGuard hold(plugin.channelCountLock);
-  if (std::exchange(isSwitchedOn, Enabled.IsOn()) || !isSwitchedOn) return;
-  if (wasEnabled && RestoreWhenDisabled) return;  // on again before a block gave the values back: they still hold
-  BackUpParameters();
+  if (isSwitchedOn == Enabled.IsOn()) return;  // hosts repeat themselves
+  isSwitchedOn = !isSwitchedOn;
+  if (isSwitchedOn)
+    BackUpParameters();
+  else if (RestoreWhenDisabled)
+    RestoreParameters();
 }
 
 void ZLFO::BackUpParameters() {
@@ -103,7 +106,7 @@ void ZLFO::SwitchOn() {
 void ZLFO::SwitchOff() {
   ZSynchronizerGuard hold(plugin.channelCountLock);
   if (Enabled.IsOn()) RestoreParameters();
-  Enabled.value = isSwitchedOn = wasEnabled = false;
+  Enabled.value = isSwitchedOn = false;
 }
 
 const ZEnumNames& NamesOf(ZLFOMode) {

@@ -128,13 +128,6 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
 
   // Audio thread, with the lock held.
 
-  /// Once a host block: with RestoreWhenDisabled, restores the targets if the modulator was disabled since the last
-  /// block.
-  void PrepareForProcessingOnce() {
-    const bool isEnabled = Enabled.IsOn();
-    if (wasEnabled && !isEnabled && RestoreWhenDisabled) RestoreParameters();
-    wasEnabled = isEnabled;
-  }
   bool IsRunning() const { return Enabled.IsOn() && !IsLearning(); }
   /// Computes one value for the block and moves the parameters. `inputs` in slots, side-chain from 8 on.
   void ProcessBlock(const ZEffectHostData& time, const float* const* inputs, int frames, int channels,
@@ -184,8 +177,6 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   double phase = 0;           // of the shape, 0 to 1
   double beats = 0;           // of the random values while the host stands still
   bool isSwitchedOn = false;  // as far as the values before modulation are concerned
-
-  bool wasEnabled = false;  // at any time in the last block
 
   std::atomic<bool> hasNewOutput{false};                 // that the host is to record
   ParameterBaseCustom* automatedValueAdapter = nullptr;  // owned by the plug-in

@@ -18,7 +18,6 @@
 void ZLFO::InitProcessing(double rate) {
   ZSynchronizerGuard hold(plugin.channelCountLock);
   sampleRate = rate;
-  wasEnabled = false;
   beats = 0;
   sources->follower.Prepare(rate);
   sources->follower.Update(Follower);
@@ -31,7 +30,6 @@ void ZLFO::InitProcessing(double rate) {
 
 void ZLFO::ProcessBlock(const ZEffectHostData& time, const float* const* inputs, int frames, int channels,
                         ZSharedModulation& shared) {
-  wasEnabled = true;  // another modulator may have switched it on within the block
   SyncHostParameterCopies();
   double output = 2 * AutomatedValue.Current() - 1;
   if (AutomationW || !AutomationR) output = ComputeOutput(time, inputs, frames, channels, shared);

@@ -72,10 +72,7 @@ void ZLFO::StoreSettings(const ZStoreRecord& record, bool withTargets, const ZSi
 void ZLFO::LoadSettings(ZXMLItem& item, ParameterList& targets, const ZSignalGenerator& shape) {
   const ZSynchronizerGuard hold(plugin.channelCountLock);  // no block meets half of new settings
   const bool withTargets = !targets.empty();
-  if (withTargets) {
-    SwapParameters(targets);
-    wasEnabled = false;  // the other targets have nothing to give back
-  }
+  if (withTargets) SwapParameters(targets);
   StoreValues({false, item}, withTargets, &shape);
   CancelLearning();
   isSwitchedOn = Enabled.IsOn();

@@ -60,7 +60,13 @@ TEST(Randomize, GivesModulatorsTargetsOfTheSound) {
 
 TEST(Randomize, MovesSettings) {
   TestAdapter adapter;
+  ZLFO& modulator = adapter.Modulators[0];
+  modulator.ChooseParameter(0, adapter.ID("First"));
+  modulator.GetFirst().ParameterEnabled = true;
+  modulator.SwitchOn();
+  adapter.Run(1000);
   adapter.GenerateRandomSettings(0.1);
+  modulator.SwitchOff();
   for (const char* name : {"First", "Second", "Third", "Fourth"}) {
     EXPECT_NE(adapter.Get(name), 0.5) << name;
     EXPECT_NEAR(adapter.Get(name), 0.5, 0.1) << name;

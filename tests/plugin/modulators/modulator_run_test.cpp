@@ -258,7 +258,9 @@ TEST(Modulator, RestoresTargetValues) {
     EXPECT_EQ(adapter.OutputAfter(Step), 1);
     adapter.SetParameter(enabled, 1);  // hosts repeat themselves
     adapter.SetParameter(enabled, 0);
-    EXPECT_EQ(adapter.OutputAfter(Step), restores ? -0.5 : 1);
+    EXPECT_EQ(adapter.Output(), restores ? -0.5 : 1);
+    adapter.SetParameter(adapter.FindParameterByIdentifier("First"), 0.75);  // perhaps while no sound runs
+    EXPECT_EQ(adapter.OutputAfter(Step), 0.5);
   }
 
   // What is no longer moved stands where it stood, and the next one begins there.
