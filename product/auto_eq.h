@@ -125,7 +125,8 @@ class FelquistCore final : public ZEventTarget {
   ZEvent<ZOnNotifyParams> onBandsChanged;
 
  private:
-  /// Runs one step of a job and returns its progress: 1 when it is done.
+  /// Runs one step of a job and returns its progress: 1 when it is done. A job may be stopped after each step, so only
+  /// the last one changes anything.
   using Job = std::function<double()>;
 
   void StartJob(Job job);

@@ -638,7 +638,7 @@ TEST_P(Modulation, DisablingRestoresTargetValues) {
     double value;
   } cases[] = {
       {true, "1.", Moved},    {false, "1.0.", Moved}, {true, "1.0.", Own},      {true, "1.1.0.", Own},
-      {true, "1.01.0.", Own}, {true, "1.0.u.", 0.9},  {true, "1.0.u1.0.", 0.9},
+      {true, "1.01.0.", Own}, {true, "1.0u.", 0.9},   {true, "1.0.u1.0.", 0.9},
   };
   for (const auto& c : cases) {
     auto plugin = Open();
@@ -656,18 +656,21 @@ TEST_P(Modulation, DisablingRestoresTargetValues) {
     EXPECT_NEAR(plugin->GetValue(Index("Dry/wet")), c.value, 1e-6) << c.steps;
   }
 
-  // Another modulator switches it on and off within each block.
+  // Another modulator switches it on and off.
   auto plugin = Open();
   Load(*plugin, "<LFOs>" +
                     Modulator(0, "", R"(<Sync Enabled="1" Length="7" Phase="0.75"/>)" + Target("LFO 2 - Enabled")) +
                     R"(<LFO1 AutomationR="1" RestoreWhenDisabled="1">)" + Target("Dry/wet") + "</LFO1></LFOs>");
   plugin->SetValue(Index("Dry/wet"), Own);
-  for (int i = 0; i < 3; i++) {
-    PlaySilence(*plugin, 750);  // a 128th note
-    EXPECT_NEAR(plugin->GetValue(Index("Dry/wet")), Moved, 1e-6);
+  int blocksOn = 0;
+  for (int i = 0; i < 100; i++) {
+    PlaySilence(*plugin, i < 50 ? Step : 750);  // a 128th note
+    const bool isOn = plugin->GetValue(Index("LFO 2 - Enabled")) >= 0.5;
+    EXPECT_NEAR(plugin->GetValue(Index("Dry/wet")), isOn ? Moved : Own, 1e-6) << i;
+    blocksOn += isOn;
   }
-  PlaySilence(*plugin, Step);
-  EXPECT_NEAR(plugin->GetValue(Index("Dry/wet")), Own, 1e-6);
+  EXPECT_GT(blocksOn, 10);
+  EXPECT_LT(blocksOn, 90);
 }
 
 TEST_P(Modulation, EveryRangeModeHasItsInterval) {
