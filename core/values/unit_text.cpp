@@ -146,6 +146,8 @@ ZString FormatFrequencyWithSeparator(double hertz, const ZString& separator) {
 
 std::optional<double> ReadFrequency(const ZString& text) {
   const Typed typed(text);
+  if (!typed.isNumber)
+    if (const std::optional<double> note = ReadNote(text)) return 440 * std::exp2((*note - 57) / 12);
   return typed.rest.starts_with('k') ? typed.number * 1000 : typed.number;
 }
 

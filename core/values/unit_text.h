@@ -27,7 +27,7 @@ std::optional<double> ReadVolume(const ZString& text);
 ZString FormatVolumeSqr(double root);
 std::optional<double> ReadVolumeSqr(const ZString& text);
 
-/// Hertz: 440 is "440 Hz", 12500 is "12.5 kHz".
+/// Hertz: 440 is "440 Hz", 12500 is "12.5 kHz". Reads the notes of FormatNoteName too.
 ZString FormatFrequency(double hertz);
 /// `separator` stands between the number and the unit.
 ZString FormatFrequencyWithSeparator(double hertz, const ZString& separator);

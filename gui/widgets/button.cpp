@@ -23,9 +23,6 @@ constexpr StandardButton StandardButtons[] = {
     {"Process", ZStdIcon::Process, ZResult::None},
 };
 
-// Opacities, out of 256, of the overlay of a button without background.
-constexpr int PressedOpacity = 230, HoverOpacity = 30, IdleOpacity = 10;
-
 }  // namespace
 
 void ZButtonGroup::Set(int value) {
@@ -185,17 +182,8 @@ void ZButton::PaintBackground(ZDrawer& drawer) {
   // With InvertedBackground the style inverts the colours of the content, and so the overlay must be inverted back.
   InvertedBackground = state & ZDrawState::Clicked;
   ZColor color = drawer.GetStyleColor(BackgroundColor);
-  if (InvertedBackground)
-    color = Faded(ZColor(255 - color.red, 255 - color.green, 255 - color.blue, color.alpha), PressedOpacity);
-  else if (state & ZDrawState::Highlighted)
-    color = Faded(color, HoverOpacity);
-  else if (IdleHighlight || state & ZDrawState::Focused)
-    color = Faded(color, IdleOpacity);
-  else
-    return;
-  const ZPoint size = GetSize();
-  drawer.FillRoundRectangle({0, 0, size.x - 1, size.y - 1}, ScaleX(3), Faded(color, drawer.GetStateAlpha()),
-                            ZColorOp::Alphablend);
+  if (InvertedBackground) color = ZColor(255 - color.red, 255 - color.green, 255 - color.blue, color.alpha);
+  PaintOverlay(*this, drawer, color, state | (IdleHighlight ? ZDrawState::Focused : 0));
 }
 
 void ZButton::LoadFromXml(const ZXMLItem& item) {

@@ -2,6 +2,7 @@
 
 #include "gui/widgets/usage_help.h"
 #include "gui/widgets/value_help.h"
+#include "gui/widgets/widget_support.h"
 
 ZValueButton::ZValueButton(ZControl* parent, const ZString& name, ZValueHolder value)
     : ZDraggedValue(parent, name, ZControlType::Edit, {.middleButtonDrags = true}, std::move(value)),
@@ -26,6 +27,11 @@ bool ZValueButton::ProcessInput(const ZSystemEvent& event) {
 
 ZCursorChoice ZValueButton::GetCursor(ZPoint at) {
   return ItemMenuMode ? ZStdCursor::Link : ZDraggedValue::GetCursor(at);
+}
+
+void ZValueButton::PaintBackground(ZDrawer& drawer) {
+  if (ControlType != ZControlType::NoBackground) return ZDraggedValue::PaintBackground(drawer);
+  PaintOverlay(*this, drawer, drawer.GetStyleColor(ZStdColor::Shape), GetDrawState() & ~ZDrawState::Clicked);
 }
 
 void ZValueButton::GetUsageHelp(ZXMLItem& item) const {

@@ -14,4 +14,5 @@ class ZValueButton : public ZDraggedValue {
   bool ProcessInput(const ZSystemEvent& event) override;
   ZCursorChoice GetCursor(ZPoint at) override;
   void GetUsageHelp(ZXMLItem& item) const override;
+  void PaintBackground(ZDrawer& drawer) override;
 };

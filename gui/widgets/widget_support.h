@@ -29,6 +29,18 @@ inline void InitializeControlType(ZControl& control, ZControlType type) {
   control.MinSize = {};
 }
 
+/// How a control without background shows its state.
+inline void PaintOverlay(ZControl& control, ZDrawer& drawer, ZColor color, int state) {
+  const int opacity = state & ZDrawState::Clicked       ? 230
+                      : state & ZDrawState::Highlighted ? 30
+                      : state & ZDrawState::Focused     ? 10
+                                                        : 0;  // out of 256
+  if (opacity == 0) return;
+  const ZPoint size = control.GetSize();
+  drawer.FillRoundRectangle({0, 0, size.x - 1, size.y - 1}, control.ScaleX(3),
+                            Faded(Faded(color, opacity), drawer.GetStateAlpha()), ZColorOp::Alphablend);
+}
+
 inline int ReadInt(const ZXMLItem& item, const ZString& name, int missing) {
   return static_cast<int>(item.GetInteger(name, missing, INT_MIN, INT_MAX));
 }

@@ -57,6 +57,8 @@ TEST(UnitText, ReadsWhatPeopleType) {
         {1000, "1e3 Hz"},
         {0.5, ".5"},
         {5, "5. Hz"},
+        {440, "A4"},
+        {220, " a3"},
         {0, "Hz"}}},
       {"logarithm", LogFrequencyUnit, {{2, "100"}, {4, "10k"}}},
       {"time", TimeMSUnit, {{0.25, "250 ms"}, {0.25, "250"}, {1.5, "1.5 s"}, {2, "2sec"}}},
