@@ -33,10 +33,10 @@ void ZDynamicEqProcessor::SetProcessing(double rate, int channelCount) {
   ZSynchronizerGuard hold(lock);
   lanes.Finish();
   std::swap(fades, nextFades);
-  isPlaying = false;
   if (!next.empty() || channelCount == 0) channels.swap(next);
   // Bands are silent when they are built.
   for (ChannelState& channel : channels) channel.highPass = channel.lowPass = {};
+  highPass = lowPass = {};
   sampleRate = rate;
   bandLevel.SetSampleRate(rate);
   bandGain.SetSampleRate(rate);
@@ -174,7 +174,7 @@ void ZDynamicEqProcessor::BuildBand(int band) {
         const bool acted = !isNew && actedOn[c % 2], acts = record.ActsOn(c);
         if (acted && (jumps || !acts)) Retire(index, c, oldFilter, wasDynamic);
         if (!acted && acts) {
-          if (isPlaying) fades.Start(index, c, {}, {});
+          FadeIn(index, c);
           state.filter = {};
         }
         if (isNew) state = {.gain = static_cast<float>(record.gain)};
@@ -218,7 +218,11 @@ bool ZDynamicEqProcessor::UpdatePassFilter(PassFilter& filter, std::optional<dou
   if (old.count == filter.bank.count && CanTakeOver(old.filters[0], filter.bank.filters[0])) return true;
   for (int c = 0; c < GetChannelCount(); c++) {
     auto& states = isLowPass ? channels[c].lowPass : channels[c].highPass;
-    if (old.count > 0 || isPlaying) fades.Start(isLowPass ? LowPassStage : HighPassStage, c, old.Sections(), states);
+    const int stage = isLowPass ? LowPassStage : HighPassStage;
+    if (old.count > 0)
+      fades.Start(stage, c, old.Sections(), states);
+    else
+      FadeIn(stage, c);
     states = {};
   }
   return true;
@@ -227,11 +231,13 @@ bool ZDynamicEqProcessor::UpdatePassFilter(PassFilter& filter, std::optional<dou
 void ZDynamicEqProcessor::ResetChannel(int channel) {
   lanes.Finish();
   fades.StopChannel(channel);
-  isPlaying = false;
   ChannelState& state = channels[channel];
   state.highPass = state.lowPass = {};
+  if (highPass.bank.count > 0) FadeIn(HighPassStage, channel);
+  if (lowPass.bank.count > 0) FadeIn(LowPassStage, channel);
   for (int i = 0; i < RecordCount; i++) {
     if (!isUsed[i]) continue;
+    if (records[i].ActsOn(channel)) FadeIn(i, channel);
     BandState& band = state.bands[i];
     band.filter = band.detector = {};
     band.highPass = band.lowPass = {};

@@ -43,6 +43,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
     return activeCount + highPass.bank.count + lowPass.bank.count == 0 && !fades.IsActive() && metered < 0;
   }
 
+  /// The next block does not go on from the last one, so that nothing has to fade in.
+  void BeginSound() { isPlaying = false; }
   /// Clears the channel's filter and follower states.
   void ResetChannel(int channel);
 
@@ -93,6 +95,10 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   /// Lets the filter that a record was for a channel fade out.
   void Retire(int index, int channel, FilterChain& filter, bool wasDynamic);
   void TellManualRelease(int index);
+  /// The filter of a stage begins with empty states.
+  void FadeIn(int stage, int channel) {
+    if (isPlaying) fades.Start(stage, channel, {}, {});
+  }
   /// Decides which records run, and which of them in SIMD lanes. Needed after a rebuild or a change of meterBand.
   void Arrange();
   void ArrangeLanes();
@@ -145,7 +151,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   std::vector<ChannelState> channels;
   BandLanes lanes;
   FilterFades fades;
-  bool isPlaying = false;                               // sound has passed since the last reset
+  bool isPlaying = false;                               // new filters fade in
   int framesToCome = 0;                                 // of the block
   ZDynamicEqProcessorFilters::FilterChain replaced[2];  // what a record had before: filter, detector
   Buffers buffers;

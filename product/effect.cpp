@@ -146,7 +146,8 @@ void ZDynamicEqAudioEffectPlugin::FinishBlock() {
   if (waiting.frames > 0) FinishPiece();
 }
 
-void ZDynamicEqAudioEffectPlugin::Reset() {
+void ZDynamicEqAudioEffectPlugin::Reset(bool goesOn) {
+  if (!goesOn) equalizer.BeginSound();
   for (int c = 0; c < equalizer.GetChannelCount(); c++) equalizer.ResetChannel(c);
 }
 

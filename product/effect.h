@@ -33,7 +33,7 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
   void Process(const ZEffectHostData& data, const float* const* inputs, float* const* outputs, int frames) override;
   void BeginBlock(int frames) override { equalizer.BeginBlock(frames); }
   void FinishBlock() override;
-  void Reset() override;
+  void Reset(bool goesOn) override;
   int GetTailLength() const override { return 1024 * (equalizer.GetRecordCount() + 1); }
   void ProcessUpdate() override;
   int64_t Dispatch(int opcode, ZEffectArguments& arguments) override;

@@ -126,8 +126,8 @@ void ZAudioEffectPluginToAudioPluginAdapter::OnParametersInterpolated() {
   if (effect) effect->RequestUpdate();
 }
 
-void ZAudioEffectPluginToAudioPluginAdapter::ResetEffect() {
-  if (effect) effect->Reset();
+void ZAudioEffectPluginToAudioPluginAdapter::ResetEffect(bool goesOn) {
+  if (effect) effect->Reset(goesOn);
 }
 
 int ZAudioEffectPluginToAudioPluginAdapter::GetProcessingLatency() const {

@@ -160,7 +160,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void Process(const float* const* inputs, float* const* outputs, int frames) override;
   void FinishProcessing(const float* const* inputs, float* const* outputs, int frames) override;
   void OnParametersInterpolated() override;
-  void ResetEffect() override;
+  void ResetEffect(bool goesOn) override;
   int GetProcessingLatency() const override;
   int GetTailLength() const override;
 

@@ -54,7 +54,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
   /// Blocks in between are silent. False: it failed, and the output stays silent. Never on the audio thread.
   virtual bool InitProcessing();
   /// When the host begins to play: the next block does not go on from the last one.
-  void BeginSound() { seam.BeginSound(); }
+  void BeginSound();
 
   /// In offline rendering, blocks wait for locks and for the worker, so that the result is complete and deterministic.
   /// Any thread.
@@ -211,8 +211,8 @@ class ZAudioPlugin : public ZMIDIProcessor {
   virtual void FinishProcessing(const float* const* inputs, float* const* outputs, int frames) {}
   /// After each step of a ramp: the effect takes the new values.
   virtual void OnParametersInterpolated() {}
-  /// Before the first block after a bypass: the effect forgets the sound from before it.
-  virtual void ResetEffect() {}
+  /// The effect forgets the sound so far: a new one begins, or, after a bypass, the same one `goesOn`.
+  virtual void ResetEffect(bool goesOn) {}
 
   /// Part of InitProcessing: the effect gets ready for `channels` a bus and sub-blocks of up to `maximumBlock` frames.
   /// Its latency is asked for afterwards. Under processingLock; no block runs meanwhile.

@@ -95,7 +95,7 @@ void ZAudioPlugin::ProcessPiece(const float* const* inputs, float* const* output
 void ZAudioPlugin::EndBypass() {
   Processing& p = *processing;
   for (ZProcessingState& upSampler : p.upSamplers) upSampler.Reset();
-  ResetEffect();
+  ResetEffect(true);
   p.unheardFrames = p.latency + p.latency / 3;  // the latency and half the length of each filter
 }
 

@@ -61,6 +61,12 @@ bool ZAudioPlugin::InitProcessing() {
   return ready;
 }
 
+void ZAudioPlugin::BeginSound() {
+  ZSynchronizerGuard hold(channelCountLock);
+  ResetEffect(false);
+  seam.BeginSound();
+}
+
 bool ZAudioPlugin::PrepareProcessing() {
   if (offline) ResetInterpolation();  // the next file
   std::unique_ptr<Processing> next;   // the old one dies after the locks

@@ -114,8 +114,8 @@ class ZPlugin : public ZEventTarget {
   /// contiguous, and need not be complete before FinishBlock.
   virtual void BeginBlock(int frames) {}
   virtual void FinishBlock() {}
-  /// What comes next does not follow the sound so far, as after a bypass: clears filters and followers. Between blocks.
-  virtual void Reset() {}
+  /// Clears filters and followers, between blocks: a new sound begins, or, after a bypass, the same one `goesOn`.
+  virtual void Reset(bool goesOn) {}
   virtual int GetLatency() const { return 0; }
   virtual int GetTailLength() const { return 0; }
   /// Periodic work away from the audio thread, while an editor is open.

@@ -138,6 +138,30 @@ TEST_P(BothInterfaces, KeepEverySettingInAState) {
   EXPECT_EQ(other->SaveState(), state);
 }
 
+TEST_P(BothInterfaces, ChangeTheirStateWithoutAClick) {
+  auto plugin = Open();
+  std::vector<uint8_t> states[2];
+  for (auto& state : states) {
+    plugin->SetText(plugin->FindParameter("Band 4 frequency"), &state == states ? "100 Hz" : "5 kHz");
+    plugin->SetText(plugin->FindParameter("Band 4 gain"), "-20 dB");
+    state = plugin->SaveState();
+  }
+  // Peaks pass a constant as it is.
+  Channels in(4, Block), out(2, Block);
+  for (int c : {0, 1}) std::fill(in.samples[c].begin(), in.samples[c].end(), 0.25f);
+  for (int i = 0; i < 20; i++) plugin->Process(in.pointers.data(), out.pointers.data(), Block);
+  float last = 0.25f, steepest = 0;
+  for (int i = 0; i < 40; i++) {
+    if (i % 10 == 0) {
+      ASSERT_TRUE(plugin->LoadState(states[i / 10 % 2]));
+    }
+    plugin->Process(in.pointers.data(), out.pointers.data(), Block);
+    for (float sample : out.samples[0]) steepest = std::max(steepest, std::abs(sample - std::exchange(last, sample)));
+  }
+  EXPECT_NEAR(last, 0.25, 0.001);
+  EXPECT_LT(steepest, 0.01);
+}
+
 TEST_P(BothInterfaces, KeepAStateWhenTheHostThenSetsEveryParameter) {
   const std::filesystem::path presets =
       std::filesystem::path(getenv("HOME")) / ".local/share/Tarnwell/Brenvikpresets.xml";

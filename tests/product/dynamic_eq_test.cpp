@@ -146,6 +146,7 @@ class DynamicEqualizer : public testing::Test {
     Sound in = MakeNoise(channels, Frames), expected = in;
     const Sound side = MakeNoise(channels, Frames, 2);
     equalizer.UpdateCurves();
+    equalizer.BeginSound();
     equalizer.SetProcessing(Rate, channels);
     equalizer.UpdateFilters();
     for (int at = 0, turn = 0; at < Frames;) {
@@ -228,6 +229,7 @@ TEST_F(DynamicEqualizer, KeepsItsReleaseWhenAChannelIsReset) {
   for (Sound& sound : sounds) {
     float* const out = sound[0].data();
     equalizer.ProcessBands(nullptr, &out, 6000);
+    equalizer.BeginSound();
     equalizer.ResetChannel(0);
   }
   EXPECT_LT(FarthestApart(sounds[0], sounds[1]), Same);
