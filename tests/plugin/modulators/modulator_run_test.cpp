@@ -2,6 +2,7 @@
 #include "plugin/modulators/follower.h"
 #include "tests/plugin/modulators/test_modulator.h"
 #include "tests/support/audio_thread_guard.h"
+#include "tests/support/process_use.h"
 
 namespace {
 
@@ -408,6 +409,17 @@ TEST(Modulator, HostsRecordTheOutput) {
   EXPECT_EQ(host.parameter, adapter.FindParameterByIdentifier("LFO 1 - Automated value"));
   EXPECT_NEAR(adapter.Output(), 1, 1e-3);
   adapter.SetHost(nullptr);
+}
+
+TEST(Modulator, GivesBackTheMemoryOfAHigherRate) {
+  constexpr int Rate = ModulatedAdapter::Rate;
+  ModulatedAdapter adapter;
+  const size_t before = CountHeapBytes();
+  for (const int rate : {8 * Rate, Rate}) {
+    adapter.SetHostSampleRate(rate);
+    adapter.Prepare();
+  }
+  EXPECT_LT(CountHeapBytes(), before + 100'000);
 }
 
 TEST(Modulator, NeitherAllocatesNorWaits) {
