@@ -1,5 +1,5 @@
-// Audio files as samples of a signal generator. A file is read on a worker behind a progress window, so `owner` may be
-// gone when these functions return. They answer nothing then.
+// Audio files as samples of a signal generator. A file is read on a worker behind a progress window, and nothing comes
+// of it when `owner` is gone by then.
 #pragma once
 
 #include <functional>
@@ -14,7 +14,7 @@ struct SampleFile {
   std::shared_ptr<const ZSignalGenerator::Sound> sound;  // the first channel; never empty
 };
 
-/// Throws when the file cannot be read or holds no sound.
+/// Nothing when the editor was closed meanwhile. Throws when the file cannot be read or holds no sound.
 std::optional<SampleFile> LoadSampleFile(ZControl& owner, const ZString& path);
 /// Lets the user choose the file, and shows its errors. `onLoaded` is not called after an error or Cancel.
 void ChooseSampleFile(ZControl& owner, const ZString& title, std::function<void(const SampleFile& file)> onLoaded);

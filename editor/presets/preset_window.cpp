@@ -123,7 +123,7 @@ void ZPresetWindow::Run(Action action) {
   const ZControlRef<> self = this;
   const auto run = [&] {
     try {
-      (this->*action)();
+      action(*this);
     } catch (const ZException&) {
       if (self && document->Refresh()) ShowDocument(GetSelectedFolder());
       throw;

@@ -7,6 +7,7 @@
 
 class ZButton;
 class ZPresetTree;
+enum class ZFileMode;
 
 /// Other windows, instances and hosts write the same file. Every action therefore notes its folder or preset as a
 /// ZPresetPlace, asks its questions, applies its change to what the file holds by then, and shows the file anew.
@@ -22,13 +23,15 @@ class ZPresetWindow : public ZWindow {
 
  private:
   class List;
-  using Action = void (ZPresetWindow::*)();
+  using Action = std::function<void(ZPresetWindow&)>;
 
   void CreateTree(ZControl& parent);
   void CreateList(ZControl& parent);
   ZButton& AddButton(ZControl& parent, const char* name, const char* text, ZStdIcon icon, Action action);
   /// After a failure, shows what the file holds and then the error.
-  void Run(Action action);
+  void Run(Action action);  // a copy, since it may delete the window
+  /// Runs `action` when the user has chosen a file.
+  void AskForFile(ZFileMode mode, const char* title, std::function<void(const ZString& path)> action);
   /// Rebuilds tree and list after the document has changed.
   void ShowDocument(const ZPresetPlace& folder);
   void SelectPreset(const ZXMLItem& preset);

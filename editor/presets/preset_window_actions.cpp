@@ -20,12 +20,12 @@ std::optional<ZString> AskFolderName(ZControlRef<> window, const char* prompt, c
   return window ? name : std::nullopt;
 }
 
-void AskForFile(ZControl& window, ZFileMode mode, const char* title, std::function<void(const ZString&)> onChosen) {
-  ChooseFile(window, "ExportPresets", mode, Translate(title), Translate("Preset directories"), "zpresets",
-             std::move(onChosen));
-}
-
 }  // namespace
+
+void ZPresetWindow::AskForFile(ZFileMode mode, const char* title, std::function<void(const ZString& path)> action) {
+  ChooseFile(*this, "ExportPresets", mode, Translate(title), Translate("Preset directories"), "zpresets",
+             [this, action = std::move(action)](const ZString& path) { Run([&](auto&) { action(path); }); });
+}
 
 void ZPresetWindow::SetCurrentPreset(const ZPresetPlace& preset) {
   const std::vector<ZXMLItem*> presets = CollectPresetItems(document->Root());
@@ -94,14 +94,14 @@ void ZPresetWindow::DeleteSelectedFolder() {
 }
 
 void ZPresetWindow::ExportPresetDirectory() {
-  AskForFile(*this, ZFileMode::Save, "Export preset directory", [this, folder = GetSelectedFolder()](auto& path) {
+  AskForFile(ZFileMode::Save, "Export preset directory", [this, folder = GetSelectedFolder()](auto& path) {
     if (document->Refresh()) ShowDocument(folder);
     document->ExportFolder(folder, path);
   });
 }
 
 void ZPresetWindow::ImportPresetDirectory() {
-  AskForFile(*this, ZFileMode::Load, "Import preset directory", [this, folder = GetSelectedFolder()](auto& path) {
+  AskForFile(ZFileMode::Load, "Import preset directory", [this, folder = GetSelectedFolder()](auto& path) {
     const ZXMLItem imported = ZPresetDocument::ReadExportedFolder(path);
     if (!Confirm(this,
                  "This function will replace remove all presets in selected directory and replace them with presets "

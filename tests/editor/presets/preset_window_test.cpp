@@ -160,6 +160,13 @@ TEST_F(PresetWindow, ImportReplacesTheFolderWithAnExportedOne) {
   Click(Get("tree/import"));  // fails before the question
   EXPECT_EQ(TakeErrors(), std::vector<ZString>{"The file is damaged."});
   EXPECT_EQ(Stored(), imported);
+
+  ClickFolder(1);
+  ChooseFile("Drums.zpresets");
+  Answer("yesbutton", [&] { folder.Write(File, "<p><preset name='E' value='5'/></p>"); });
+  Click(Get("tree/import"));
+  EXPECT_EQ(TakeErrors(), std::vector<ZString>{"The preset doesn't exist any more."});
+  EXPECT_EQ(Shown(), "Default: *E");
 }
 
 TEST_F(PresetWindow, KeepsWhatOthersWroteWhileADialogWasOpen) {
