@@ -13,8 +13,8 @@ class Monkey {
 
   /// Looks at the host's editor and does one thing in one of its windows.
   void Step(RestlessHost& host);
-  /// Whether the last step found a window that the step before had closed. Where two editors share a thread, a dialog
-  /// of one waits for the later one of the other.
+  /// Whether the last step found a window that the step before had closed. Where two editors share a thread, a
+  /// question or a menu of one waits for the later one of the other.
   bool IsStuck() const { return isStuck; }
   /// Lets go of the mouse button that a step may have left down.
   void LetGo();
