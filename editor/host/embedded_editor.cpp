@@ -76,7 +76,7 @@ void ZThreadedEditor::CreateWindow() {
   std::unique_ptr<ZPluginEditor> created = createEditorWindow();
   if (!created) return;
   try {
-    created->Create(lastSize);
+    created->Create(created->GetScale() == lastScale ? lastSize : ZPoint());
   } catch (...) {
     created->Destroy();
     throw;
@@ -86,7 +86,10 @@ void ZThreadedEditor::CreateWindow() {
 
 void ZThreadedEditor::CloseWindow() {
   ZPluginEditor* const closed = window.release();
-  if (closed->GetHostWindow()) lastSize = closed->GetSize();
+  if (closed->GetHostWindow()) {
+    lastSize = closed->GetSize();
+    lastScale = closed->GetScale();
+  }
   closedWindow = closed;
   ZLoopStack::RunAfterLoopsOf(closed, [this, closed] {
     std::this_thread::yield();  // the host has just got its answer, but on a busy machine it needs this processor

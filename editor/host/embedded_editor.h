@@ -40,7 +40,7 @@ class ZThreadedEditor final : public ZEmbeddedEditor {
 
   const Factory createEditorWindow;
   std::unique_ptr<ZPluginEditor> window;  // GUI thread
-  ZPoint lastSize;                        // GUI thread
+  ZPoint lastSize, lastScale;             // of the last opening; GUI thread
   /// Owned. It is deleted once its dialogs have returned.
   std::atomic<ZPluginEditor*> closedWindow{nullptr};
   std::atomic<bool> wasUsed{false};  // most instances never wait for the GUI thread

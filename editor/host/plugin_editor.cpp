@@ -47,6 +47,7 @@ void ZPluginEditor::Create(ZPoint size) {
 
 void ZPluginEditor::BuildContents() {
   mode = GetConfiguration().GetEditorMode(defaultMode);
+  builtScale = GetScale();
   CreateEditor();
   plugin.ConnectEvents();
 }

@@ -41,6 +41,10 @@ class ZPluginEditor : public ZControl {
   /// Builds the contents anew, after a change of mode, style or default size. That happens once the running handler and
   /// the editor's dialogs have returned. The editor then has its default size.
   void RecreateEditor();
+  /// The style's scale, in thousandths.
+  ZPoint GetScale() const { return {ScaleX(1000), ScaleY(1000)}; }
+  /// False when the style's scale has changed since the contents were built: some of their sizes are fixed then.
+  bool FitsScale() const { return GetScale() == builtScale; }
   /// Takes this size, or MinSize where that is larger, and asks the host for it even if nothing has changed.
   void RequestSize(ZPoint size);
   /// Throws when the configuration cannot be written.
@@ -82,6 +86,7 @@ class ZPluginEditor : public ZControl {
   const ZPoint minimalClientSize;
   const ZEditorMode defaultMode;
   ZEditorMode mode;
+  ZPoint builtScale;
   std::vector<std::shared_ptr<void>> parts;
   uintptr_t hostWindow = 0;
   bool reportsSize = true;

@@ -1,6 +1,7 @@
 #include "editor/shell/style_setup.h"
 
 #include <cstdio>
+#include <map>
 
 #include "core/base/exception.h"
 #include "core/io/file_system.h"
@@ -31,13 +32,16 @@ ZXMLItem LoadStyleConfiguration(const ZModule& module) try {
   return defaults;
 }
 
+std::map<ZPluginEditor*, ZPoint> GetSizesOfEditors() {
+  std::map<ZPluginEditor*, ZPoint> sizes;
+  for (ZControl* window : ZWindows::Get()->Windows)
+    if (auto* editor = dynamic_cast<ZPluginEditor*>(window)) sizes.emplace(editor, editor->GetSize());
+  return sizes;
+}
+
 /// There is no window yet that could show it.
 void Warn(const ZString& text) {
   std::fprintf(stderr, "%s: %s\n", ZModule::ProductName, text.ToUTF8().c_str());
-}
-
-ZPoint GetScale(const ZControl& control) {
-  return {control.ScaleX(1000), control.ScaleY(1000)};
 }
 
 }  // namespace
@@ -59,12 +63,15 @@ bool InitializeZWindows(const ZModule& module) try {
 
 void EditStyle(ZPluginEditor& editor) {
   ZStyle& style = editor.GetStyle();
-  const auto finish = [&editor, &style, oldSize = editor.GetSize(), oldScale = GetScale(editor)](bool) {
-    // An editor grows with the scale, but never shrinks by itself, and some of its sizes are fixed when it is built.
-    if (GetScale(editor) != oldScale)
-      editor.RecreateEditor();
-    else
-      editor.RequestSize(oldSize);
+  const auto finish = [&editor, &style, oldSizes = GetSizesOfEditors()](bool changed) {
+    // All editors in the host's process share the style. They grow with it, but never shrink by themselves.
+    for (const auto& [open, size] : GetSizesOfEditors()) {
+      const auto oldSize = oldSizes.find(open);
+      if (!open->FitsScale())
+        open->RecreateEditor();
+      else if (oldSize != oldSizes.end() && (changed || open == &editor))
+        open->RequestSize(oldSize->second);
+    }
 
     ZXMLItem configuration("StyleConfiguration");
     style.WriteConfiguration(configuration);

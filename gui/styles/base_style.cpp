@@ -75,7 +75,8 @@ void ZBaseStyle::ReadConfiguration(const ZXMLItem& configuration) {
 void ZBaseStyle::WriteConfiguration(ZXMLItem& configuration) {
   const ZXMLItem& root = CheckStyleResources().GetIndex();
   for (int i = 0; i < 4; ++i)
-    configuration.SetAttribute(GetMainColorKey(i), root.GetRequiredAttribute(GetMainColorKey(i)));
+    configuration.SetAttribute(GetMainColorKey(i),
+                               root.GetAttribute(GetMainColorKey(i), ToHexadecimal(tables.MainColors[i])));
   configuration.SetAttribute("ResizeX", tables.ResizeX);
   configuration.SetAttribute("ResizeY", tables.ResizeY);
 }

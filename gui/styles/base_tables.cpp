@@ -109,10 +109,11 @@ void ReadInvertedColors(const ZStyleDefinition& definition, ZBaseTables& tables)
   if (!colors->HasAttribute("icon")) return;
   const ZColor color = ReadColor(*colors, "icon", {});
   tables.InvertedIconColor = color;
-  // Always deferred: each of these resources has been decoded as a plain icon already.
+  // Always deferred: each of these resources has been decoded as a plain icon already, so this cannot fail.
+  const ZStyleDefinition again = definition.CountAnew();
   tables.InvertedIcons.ForEach([&](ZStdIcon which, ZLazy<ZBitmap>& icon) {
     icon = ZLazy<ZBitmap>([=] {
-      ZBitmap image = definition.LoadStyleImage("icon" + EnumText(which), definition.GetIconScale());
+      ZBitmap image = again.LoadStyleImage("icon" + EnumText(which), again.GetIconScale());
       for (ZColor& pixel : image.GetPixels()) pixel = ZColor(color.red, color.green, color.blue, pixel.alpha);
       return image;
     });

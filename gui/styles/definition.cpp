@@ -12,7 +12,7 @@
 namespace {
 
 int ToInteger(const ZString& text) {
-  return static_cast<int>(std::clamp<int64_t>(StringToInteger(text), -10000, 10000));
+  return static_cast<int>(std::clamp<int64_t>(StringToInteger(text), -1000, 1000));
 }
 
 int ScaleDetail(int size, double factor) {

@@ -7,7 +7,8 @@
 #include "core/module/resource_container.h"
 #include "gfx/bitmap.h"
 
-/// Malformed numbers read as 0. Integers are clamped to +-10000, so that sums of sizes cannot overflow.
+/// Malformed numbers read as 0. Integers are clamped to +-1000: the editor puts dozens of most lengths side by side, and
+/// its window must still open.
 int ReadInteger(const ZXMLItem& item, const ZString& key, int missing = 0);
 /// Throws "Could not find required attribute ({0}).".
 int ReadRequiredInteger(const ZXMLItem& item, const ZString& key);
@@ -28,6 +29,8 @@ class ZStyleDefinition {
 
   const ZResourceContainer& GetResources() const { return *resources; }
   const ZXMLItem& GetRoot() const { return resources->GetIndex(); }
+  /// The same definition for pictures that are decoded a second time: they are counted on their own.
+  ZStyleDefinition CountAnew() const { return ZStyleDefinition(resources); }
 
   std::array<ZColor, 4> MainColors;
   double ResizeX, ResizeY;

@@ -4,8 +4,9 @@
 
 namespace {
 
-/// A glyph of the largest size that the font library accepts would take a gigabyte.
-constexpr double LargestFont = 500;
+/// A glyph of the largest size that the font library accepts would take a gigabyte, and the editor's window grows with
+/// its texts.
+constexpr double LargestFont = 200;
 
 /// The first "face" of `item` that is installed; null when none is.
 const ZXMLItem* LoadFirstFace(const ZXMLItem& item, ZFont& font) {

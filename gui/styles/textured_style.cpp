@@ -44,6 +44,8 @@ ZStringList ZTexturedStyle::GetAvailableStyles() const {
   names.Add(BuiltInStyleName);
   for (const ZString& file : FindStyleFiles())
     if (!EqualNoCase(RemoveExtension(file), BuiltInStyleName)) names.Add(RemoveExtension(file));
+  const auto isInUse = [&](const ZString& name) { return EqualNoCase(name, styleName); };
+  if (!styleName.IsEmpty() && std::none_of(names.begin(), names.end(), isInUse)) names.Add(styleName);
   return names;
 }
 
@@ -56,6 +58,9 @@ void ZTexturedStyle::ReadConfiguration(const ZXMLItem& configuration) {
                         [&](const ZString& file) { return EqualNoCase(RemoveExtension(file), name); });
   };
   auto file = find(wanted);
+  const bool isInUse = !wanted.IsEmpty() && EqualNoCase(wanted, loadedStyleName);
+  if (file == files.end() && isInUse && !EqualNoCase(wanted, BuiltInStyleName))
+    return ZBaseStyle::ReadConfiguration(configuration);  // its file is gone
   if (file == files.end()) file = find("Default");
   if (file == files.end()) file = files.begin();
 

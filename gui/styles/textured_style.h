@@ -13,12 +13,13 @@ class ZTexturedStyle : public ZBaseStyle {
   /// The style in use: a file's name without its extension, or BuiltInStyleName. Empty before a style was chosen or
   /// loaded.
   const ZString& GetStyleName() const { return styleName; }
-  /// The built-in style, then the files of the styles folder, sorted.
+  /// The built-in style, then the files of the styles folder, sorted. The style in use is always there.
   ZStringList GetAvailableStyles() const;
 
   ZStyleInfo GetInfo() const override;
   ZString GetStylesFolder() const override;
-  /// Also opens the style named by "Style". Without such a file: "Default", else the folder's first, else the built-in.
+  /// Also opens the style named by "Style". Without such a file: the style in use if that is its name, then "Default",
+  /// else the folder's first, else the built-in.
   void ReadConfiguration(const ZXMLItem& configuration) override;
   void WriteConfiguration(ZXMLItem& configuration) override;
   void Load(ZWindows* owner) override;

@@ -1,6 +1,8 @@
 // The colour editor, the colour button, the gradient editor and the style windows.
 
 #include "core/io/file_stream.h"
+#include "core/io/file_system.h"
+#include "core/module/resource_container.h"
 #include "editor/colors/color_editor.h"
 #include "editor/colors/color_field.h"
 #include "editor/colors/color_select_button.h"
@@ -272,6 +274,27 @@ TEST_F(StyleWindow, ADamagedStyleIsRefusedAndLeavesTheOneInUse) {
   });
   Configure();
   EXPECT_EQ(style.GetStyleName(), ZTexturedStyle::BuiltInStyleName);
+}
+
+TEST_F(StyleWindow, AStyleWithoutAFileStaysInUse) {
+  ZXMLItem configuration;
+  configuration.SetAttribute("Style", "Copy");
+  ZStdFileStream file(styles.GetPath("Copy.zrf"), ZStdFileStream::Mode::Create);
+  style.CheckStyleResources().GetIndex().RemoveAttribute("maincolor2");  // optional
+  style.SaveResources(file);
+  file.Close();
+  style.ReadConfiguration(configuration);
+  style.Load(style.Owner);
+  ZFile::Delete(styles.GetPath("Copy.zrf"));
+
+  InModal([&](ZControl& window) {
+    Find<ZTracker>(window, "resizex").SetNormalizedValue(1);
+    Settle();
+    Click(Find(window, "ok"));
+  });
+  EXPECT_TRUE(Configure());
+  EXPECT_EQ(style.GetResize().x, 2);
+  EXPECT_EQ(style.GetStyleName(), "Copy");
 }
 
 TEST_F(StyleWindow, PresetsAndDefinitionFilesBringColorsBack) {

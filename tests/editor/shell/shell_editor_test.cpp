@@ -3,6 +3,8 @@
 #include <filesystem>
 
 #include "core/io/path_text.h"
+#include "editor/host/embedded_editor.h"
+#include "editor/product/brenvik_editor.h"
 #include "editor/shell/abcd_editor.h"
 #include "gui/base/window_system.h"
 #include "gui/dialogs/menu.h"
@@ -12,6 +14,7 @@
 #include "gui/widgets/scroll_bar.h"
 #include "gui/widgets/selector.h"
 #include "gui/widgets/tracker.h"
+#include "product/product.h"
 #include "tests/support/editor/editor_test.h"
 #include "tests/support/gui/test_display.h"
 #include "tests/support/web_server.h"
@@ -207,16 +210,22 @@ TEST_F(Shell, ResetForgetsSizeAndStyleOnlyAfterYes) {
   }
 }
 
-TEST_F(Shell, TheEditorFollowsTheScaleBothWays) {
+TEST_F(Shell, AllEditorsFollowTheScaleBothWays) {
   const ZPoint original = Editor().GetSize();
+  const std::unique_ptr<ZAudioPlugin> instances[] = {CreatePluginObject(), CreatePluginObject()};
+  const auto open = CreateBrenvikEditor(*instances[0]), closed = CreateBrenvikEditor(*instances[1]);
+  open->Open(1);
   const auto scaleTo = [&](double position, const char* answer) {
     InModal([=, this](ZControl& window) {
       for (const char* slider : {"resizex", "resizey"}) Find<ZTracker>(window, slider).SetNormalizedValue(position);
       Settle();
       Click(Find(window, answer));
     });
+    closed->Open(2);
+    closed->Close();
     Command("Style");
     EXPECT_EQ(host.sizeRequests.back(), Editor().GetSize());
+    for (ZEmbeddedEditor* other : {open.get(), closed.get()}) EXPECT_EQ(other->GetSize(), Editor().GetSize());
     return Editor().GetSize();
   };
   EXPECT_EQ(scaleTo(1, "cancel"), original);
