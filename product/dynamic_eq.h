@@ -105,6 +105,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   /// False when nothing has changed.
   bool UpdatePassFilter(PassFilter& filter, std::optional<double> frequency, int type, bool isLowPass);
 
+  /// After a change of bandsOn.
+  void FadeAllBands();
   void ProcessPiece(const float* const* sideChain, float* const* outputs, int frames);
   /// The fast path: adjacent static bands as one biquad cascade, adjacent dynamic bands in SIMD lanes.
   void ProcessJoined(const float* const* sideChain, float* const* outputs, int frames, int end);
@@ -151,6 +153,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   std::vector<ChannelState> channels;
   BandLanes lanes;
   FilterFades fades;
+  bool ranBands = true;                                 // bandsOn as of the last block
   bool isPlaying = false;                               // new filters fade in
   int framesToCome = 0;                                 // of the block
   ZDynamicEqProcessorFilters::FilterChain replaced[2];  // what a record had before: filter, detector

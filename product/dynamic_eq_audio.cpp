@@ -49,6 +49,7 @@ class Cascade {
 
 void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* const* outputs, int frames) {
   if (channels.empty()) return;
+  if (bandsOn != ranBands) FadeAllBands();
   isPlaying = true;
   if (metered != meterBand * RecordsPerBand) Arrange();
   if (IsIdle()) {
@@ -67,6 +68,22 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
     ProcessPiece(sidePiece, piece, count);
     framesToCome = std::max(framesToCome - count, 0);
   }
+}
+
+void ZDynamicEqProcessor::FadeAllBands() {
+  ranBands = bandsOn;
+  lanes.Finish();
+  for (int i = 0; i < activeCount; i++)
+    for (int c = 0; c < GetChannelCount(); c++) {
+      const int index = active[i];
+      if (!records[index].ActsOn(c)) continue;
+      if (!ranBands) {
+        Retire(index, c, records[index].filter, records[index].isDynamic);
+      } else {
+        channels[c].bands[index].filter = {};
+        FadeIn(index, c);
+      }
+    }
 }
 
 void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* const* outputs, int frames) {

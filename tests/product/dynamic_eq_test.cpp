@@ -235,6 +235,25 @@ TEST_F(DynamicEqualizer, KeepsItsReleaseWhenAChannelIsReset) {
   EXPECT_LT(FarthestApart(sounds[0], sounds[1]), Same);
 }
 
+TEST_F(DynamicEqualizer, SwitchesItsBandsWithoutAClick) {
+  AddBand(2, 100, 12, 0);
+  AddBand(3, 100, 6, 3);
+  equalizer.SetProcessing(Rate, 1);
+  equalizer.UpdateFilters();
+  float last = 0, steepest = 0, loudest = 0;
+  for (int t = 0; t < 48000; t++) {
+    equalizer.bandsOn = t / 6000 % 2 == 0;
+    float sample = 0.1f * static_cast<float>(std::sin(2 * M_PI * 100 * t / Rate));
+    float* const out = &sample;
+    equalizer.ProcessBands(nullptr, &out, 1);
+    steepest = std::max(steepest, std::abs(sample - last));
+    loudest = std::max(loudest, std::abs(sample));
+    last = sample;
+  }
+  EXPECT_GT(loudest, 0.5);
+  EXPECT_LT(steepest, 1.5 * loudest * 2 * M_PI * 100 / Rate);
+}
+
 using Change = std::function<void(std::span<BandPoint>, int piece)>;
 
 /// Noise through seven dynamic bands in pieces of these lengths, with a change before each. `isBlock`: the equalizer
