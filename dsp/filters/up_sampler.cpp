@@ -40,6 +40,12 @@ int ZProcessingState::Latency(int factor, double sampleRate, bool highQuality) {
   return factor <= 1 || !highQuality ? 0 : 3 * BlockSize(factor, sampleRate) / factor;
 }
 
+int ZProcessingState::SettlingTime(int factor, double sampleRate, bool highQuality) {
+  constexpr int OfRecursiveFilters = 256;
+  if (factor <= 1) return 0;
+  return highQuality ? 4 * BlockSize(factor, sampleRate) / factor : OfRecursiveFilters;
+}
+
 void ZProcessingState::Convolution::Clear(size_t size) {
   in.assign(size, 0.0f);
   out.assign(size, 0.0f);

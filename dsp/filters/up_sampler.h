@@ -33,6 +33,8 @@ class ZProcessingState {
 
   /// The latency of upsampling and downsampling together, in host samples.
   static int Latency(int factor, double sampleRate, bool highQuality);
+  /// How many host samples after Setup or Reset the filters have heard enough for a steady sound.
+  static int SettlingTime(int factor, double sampleRate, bool highQuality);
 
  private:
   /// The state of one overlap-add FFT convolution with the linear-phase filter.

@@ -76,14 +76,15 @@ void ZAudioPlugin::ProcessPiece(const float* const* inputs, float* const* output
     ProcessSound(frames);
   }
   p.wasBypassed = covered == 0;
-  const int heard = p.unheardFrames > 0 ? 0 : covered;
-  p.unheardFrames = std::max(p.unheardFrames - frames, 0);
-  if (p.isHeard != (heard > 0)) seam.Hide();
-  p.isHeard = heard > 0;
+  const bool isSettling = p.settlingFrames > 0, isHeard = covered > 0 && !isSettling;
+  p.settlingFrames = std::max(p.settlingFrames - frames, 0);
+  if (isHeard != p.isHeard) seam.Hide();
+  p.isHeard = isHeard;
 
   for (int channel = 0; channel < channelsPerBus; channel++) {
     if (!outputs[channel]) continue;
-    const float* const result = channel < heard ? p.outputs[channel] : p.bypassed[channel];
+    const float* result = channel < covered ? p.outputs[channel] : p.bypassed[channel];
+    if (isSettling && channel < covered) result = p.isAfterBypass ? p.bypassed[channel] : p.silence;
     if (replacing)
       vec::sanitize(outputs[channel] + offset, result, frames);
     else
@@ -91,12 +92,13 @@ void ZAudioPlugin::ProcessPiece(const float* const* inputs, float* const* output
   }
 }
 
-// No sound from before the bypass comes back, and none is missing while the filters of the up-sampling fill up.
+// No sound from before the bypass comes back.
 void ZAudioPlugin::EndBypass() {
   Processing& p = *processing;
   for (ZProcessingState& upSampler : p.upSamplers) upSampler.Reset();
   ResetEffect(true);
-  p.unheardFrames = p.latency + p.latency / 3;  // the latency and half the length of each filter
+  p.settlingFrames = p.settlingTime;
+  p.isAfterBypass = true;
 }
 
 void ZAudioPlugin::ProcessSound(int frames) {
@@ -139,7 +141,7 @@ void ZAudioPlugin::Processing::ReadInputs(const float* const* source, int offset
   for (int first = 0, end = buses * BusStride; first < end; first += BusStride)
     for (int channel = 0; channel < covered; channel++)
       vec::sanitizeWithOffset(inputs[first + channel], findChannel(first, channel), DenormalOffset, frames);
-  for (int channel = latency > 0 ? 0 : covered; channel < channelsPerBus; channel++) {
+  for (int channel = settlingTime > 0 ? 0 : covered; channel < channelsPerBus; channel++) {
     vec::sanitize(bypassed[channel], findChannel(0, channel), frames);
     bypassDelays[channel].Process(bypassed[channel], bypassed[channel], frames);
   }

@@ -76,6 +76,7 @@ bool ZAudioPlugin::PrepareProcessing() {
   processing.swap(next);
   seam.Hide();
   if (!processing) return false;
+  if (!seam.IsNewSound()) processing->settlingFrames = processing->settlingTime;
   latency = processing->latency;
   // Keep the contents of the latency compensation, so that a bypassed signal has no dropout.
   if (next && next->latency == processing->latency) processing->bypassDelays.swap(next->bypassDelays);
@@ -116,6 +117,7 @@ std::unique_ptr<ZAudioPlugin::Processing> ZAudioPlugin::Prepare() {
   const int internalLatency = std::max(GetProcessingLatency(), 0);
   const bool highQuality = highQualityUpsampling;
   p.latency = internalLatency / p.factor + ZProcessingState::Latency(p.factor, hostSampleRate, highQuality);
+  p.settlingTime = internalLatency / p.factor + ZProcessingState::SettlingTime(p.factor, hostSampleRate, highQuality);
 
   // Buffers. Each begins on a cache line, so that no SIMD access straddles two.
   constexpr size_t Line = 64 / sizeof(float);

@@ -50,9 +50,13 @@ struct ZAudioPlugin::Processing {
   std::vector<ZProcessingState> upSamplers;  // of each bus the covered channels; none at factor 1
   ZProcessingState& UpSampler(int bus, int channel) { return upSamplers[bus * channels + channel]; }
 
+  // While the filters of the up-sampling fill up, the effect's sound is not heard: a bypass lasts that much longer, and
+  // new settings begin with silence.
+  int settlingTime = 0;    // host frames
+  int settlingFrames = 0;  // that are left of it
   bool wasBypassed = false;
-  int unheardFrames = 0;  // host frames until the effect's sound is complete again after a bypass
-  bool isHeard = true;    // the effect's sound, not that of the bypass
+  bool isAfterBypass = false;
+  bool isHeard = true;
 
   bool compensatesGain = false;
   ZAutomaticGainCompensation loudness;

@@ -18,6 +18,7 @@ class ZOutputSeam {
   }
   /// The next block begins a new sound, which stays as it is: nothing has been heard before.
   void BeginSound() { next.store(Start::IsNew, std::memory_order_relaxed); }
+  bool IsNewSound() const { return next.load(std::memory_order_relaxed) == Start::IsNew; }
   /// Null outputs are left out.
   void Process(float* const* outputs, int channels, int frames, int fadeFrames);
 

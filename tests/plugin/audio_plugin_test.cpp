@@ -196,10 +196,11 @@ TEST(AudioPlugin, BypassesWithItsLatency) {
 }
 
 TEST(AudioPlugin, InterruptsItsSoundWithoutAClick) {
-  for (int factor : {1, 2}) {
+  for (const auto& [factor, highQuality] : {std::pair(1, true), std::pair(2, true), std::pair(4, false)}) {
     TestPlugin plugin;
     Double(plugin);
     plugin.WishUpsamplingFactor(factor);
+    plugin.highQualityUpsampling = highQuality;
     TestBlock in(Frames), out(Frames);
     for (int c : {0, 1}) std::fill(in[c].begin(), in[c].end(), 0.25f), out[c];
     float last = 0.5f, steepest = 0;
@@ -225,6 +226,8 @@ TEST(AudioPlugin, InterruptsItsSoundWithoutAClick) {
       ZSynchronizerGuard busy(plugin.processingLock);
       std::thread([&] { EXPECT_EQ(play(), 0); }).join();
     }
+    EXPECT_NEAR(play(), 0.5, 1e-4);
+    plugin.InitProcessing();
     EXPECT_NEAR(play(), 0.5, 1e-4);
     plugin.SetUpsamplingFactor(1);
     EXPECT_NEAR(play(), 0.5, 1e-4);
