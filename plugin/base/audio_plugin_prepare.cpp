@@ -76,8 +76,9 @@ bool ZAudioPlugin::PrepareProcessing() {
   processing.swap(next);
   seam.Hide();
   if (!processing) return false;
-  if (!seam.IsNewSound()) processing->settlingFrames = processing->settlingTime;
   latency = processing->latency;
+  if (seam.IsNewSound()) return true;
+  processing->settlingFrames = processing->settlingTime;
   // Keep the contents of the latency compensation, so that a bypassed signal has no dropout.
   if (next && next->latency == processing->latency) processing->bypassDelays.swap(next->bypassDelays);
   return true;

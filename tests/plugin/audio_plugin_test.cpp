@@ -192,6 +192,10 @@ TEST(AudioPlugin, BypassesWithItsLatency) {
   auto expected = Delayed(in[0], 3);
   std::copy_n(in[0].end() - 3, 3, expected.begin());  // the end of the block before
   EXPECT_EQ(out[0], expected) << "bit for bit";
+  plugin.BeginSound();
+  plugin.InitProcessing();
+  plugin.ProcessHostBlock(in, out, Frames);
+  EXPECT_EQ(out[0], Delayed(in[0], 3)) << "nothing is left of the sound before";
   EXPECT_EQ(plugin.calls, 0);
 }
 
