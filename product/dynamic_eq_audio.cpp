@@ -119,6 +119,7 @@ void ZDynamicEqProcessor::ProcessJoined(const float* const* sideChain, float* co
 
 void ZDynamicEqProcessor::ProcessFading(const float* const* sideChain, float* const* outputs, int frames, int end) {
   const auto pass = [&](int stage, const PassFilter& filter, auto ChannelState::*states) {
+    if (filter.bank.count == 0 && !fades.IsFading(stage)) return;
     fades.Process(stage, outputs, frames, [&] {
       for (int c = 0; c < GetChannelCount(); c++)
         RunBiquadCascade(filter.bank.Sections(), channels[c].*states, outputs[c], outputs[c], frames);
@@ -127,15 +128,18 @@ void ZDynamicEqProcessor::ProcessFading(const float* const* sideChain, float* co
   pass(HighPassStage, highPass, &ChannelState::highPass);
   pass(LowPassStage, lowPass, &ChannelState::lowPass);
   // Also those that are gone, as long as they fade.
-  for (int index = 0, next = 0; index < RecordCount; index++)
+  for (int index = 0, next = 0; index < RecordCount; index++) {
+    const bool runs = next < end && active[next] == index;
+    if (!runs && !fades.IsFading(index)) continue;
     fades.Process(index, outputs, frames, [&] {
-      if (next == end || active[next] != index) return;
+      if (!runs) return;
       if (records[index].isDynamic)
         ProcessDynamic(index, GetDetectorSource(index, sideChain, outputs), outputs, frames);
       else
         ProcessFixed(next, next + 1, outputs, frames);
-      next++;
     });
+    next += runs;
+  }
   fades.Advance(frames);
 }
 

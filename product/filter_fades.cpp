@@ -15,7 +15,9 @@ constexpr size_t FadesPerChannel = 32;  // a band with all its harmonic copies t
 
 FilterFades::FilterFades(double sampleRate, int channelCount)
     : sums(channelCount), step(static_cast<float>(1 / std::max(sampleRate * FadeSeconds, 1.0))) {
-  running.reserve(FadesPerChannel * sums.size());
+  // Also touches the memory: the audio thread should not wait for the system to find it.
+  running.resize(FadesPerChannel * sums.size());
+  running.clear();
 }
 
 void FilterFades::Start(int stage, int channel, std::span<const Filter> sections, std::span<const FilterState> states) {
@@ -53,8 +55,12 @@ unsigned FilterFades::RunOldFilters(int stage, const float* const* samples, int 
       fading |= 1u << fade.channel;
     }
     const int count = std::min(frames, static_cast<int>(fade.weight / step));
-    float filtered[MaximumFrames];
-    RunBiquadCascade({fade.sections.data(), fade.count}, fade.states, samples[fade.channel], filtered, count);
+    const float* filtered = samples[fade.channel];
+    float buffer[MaximumFrames];
+    if (fade.count > 0) {
+      RunBiquadCascade({fade.sections.data(), fade.count}, fade.states, filtered, buffer, count);
+      filtered = buffer;
+    }
     for (int i = 0; i < count; i++) {
       const float weight = fade.weight - step * static_cast<float>(i + 1);
       sum.samples[i] += filtered[i] * weight;

@@ -23,6 +23,9 @@ class FilterFades {
   FilterFades(double sampleRate, int channelCount);
 
   bool IsActive() const { return !running.empty(); }
+  bool IsFading(int stage) const {
+    return std::ranges::any_of(running, [stage](const Fade& fade) { return fade.stage == stage; });
+  }
   /// `stage` is any number that names the filter's place; no sections stand for no filter. Nothing for a filter whose
   /// state is silent. When all slots are taken, the fade with the least weight gives up its own.
   void Start(int stage, int channel, std::span<const ZAudioFilters::Filter> sections,

@@ -73,7 +73,7 @@ void X11Keyboard::OpenInputMethod() {
   const char* const present = XSetLocaleModifiers(nullptr);
   const std::string_view user = getenv("XMODIFIERS") ? getenv("XMODIFIERS") : "";
   std::string hostsChoice = present ? present : "";
-  if (hostsChoice.ends_with(user)) hostsChoice.resize(hostsChoice.size() - user.size());  // Xlib appends it each time
+  if (hostsChoice.ends_with(user)) hostsChoice.erase(hostsChoice.size() - user.size());  // Xlib appends it each time
   for (const char* choice : {"", "@im=none"}) {
     XSetLocaleModifiers(choice);
     if (!method) method = XOpenIM(x.display, nullptr, nullptr, nullptr);

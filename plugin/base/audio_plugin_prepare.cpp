@@ -1,3 +1,4 @@
+#include "platform/library.h"
 #include "plugin/base/audio_plugin_processing.h"
 #include "plugin/base/guarded.h"
 
@@ -56,6 +57,7 @@ int ZAudioPlugin::GetTailSamples() const {
 }
 
 bool ZAudioPlugin::InitProcessing() {
+  LoadOwnCode();
   const bool ready = PrepareProcessing();
   TellHostOfLatency();
   return ready;
