@@ -136,7 +136,9 @@ void ZPullPointGraph::ContinueDrag(ZGraphEditor& editor, const ZSystemEvent& eve
 
 bool ZPullPointGraph::EndDrag() {
   if (!drag) return false;
+  const bool wasAlone = equalizer.GetSoloBand() >= 0;
   equalizer.currentBand = -1;
+  if (wasAlone) equalizer.UpdateFilters();  // at once: when the editor closes, the change that is posted comes late
   PostChange(std::exchange(drag, std::nullopt)->band);
   return true;
 }
