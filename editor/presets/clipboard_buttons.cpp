@@ -43,7 +43,7 @@ void ZClipboardManager::Paste() {
   Apply(item);
 }
 
-void ZClipboardManager::ChooseFile(ZFileMode mode, std::function<void(const ZString& path)> onChosen) {
+void ZClipboardManager::ChooseFile(ZFileMode mode, const std::function<void(const ZString& path)>& onChosen) {
   const bool loading = mode == ZFileMode::Load;
   ZString title = loading ? settings.loadTitle : settings.saveTitle;
   if (title.IsEmpty()) title = Translate(loading ? "Load" : "Save");

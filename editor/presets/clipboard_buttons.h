@@ -46,7 +46,7 @@ class ZClipboardManager : public ZEventTarget {
 
  private:
   void Apply(ZXMLItem& item);
-  void ChooseFile(ZFileMode mode, std::function<void(const ZString& path)> onChosen);
+  void ChooseFile(ZFileMode mode, const std::function<void(const ZString& path)>& onChosen);
 
   const Settings settings;
   const std::function<void(const ZStoreRecord&)> store;

@@ -112,7 +112,8 @@ void ZPresetWindow::CreateList(ZControl& parent) {
                    &AddButton(*list, "delete", "Delete", ZStdIcon::Delete, &ZPresetWindow::DeleteSelectedPreset)};
 }
 
-ZButton& ZPresetWindow::AddButton(ZControl& parent, const char* name, const char* text, ZStdIcon icon, Action action) {
+ZButton& ZPresetWindow::AddButton(ZControl& parent, const char* name, const char* text, ZStdIcon icon,
+                                  const Action& action) {
   auto& button = parent.Layouts.front()->Add<ZButton>(name, ZContentData{.text = Translate(text), .image = icon});
   button.TabStop = false;
   button.OnClicked.AddHandler(this, [this, action](auto&) { Run(action); });

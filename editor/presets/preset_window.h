@@ -27,7 +27,7 @@ class ZPresetWindow : public ZWindow {
 
   void CreateTree(ZControl& parent);
   void CreateList(ZControl& parent);
-  ZButton& AddButton(ZControl& parent, const char* name, const char* text, ZStdIcon icon, Action action);
+  ZButton& AddButton(ZControl& parent, const char* name, const char* text, ZStdIcon icon, const Action& action);
   /// After a failure, shows what the file holds and then the error.
   void Run(Action action);  // a copy, since it may delete the window
   /// Runs `action` when the user has chosen a file.

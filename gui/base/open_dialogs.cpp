@@ -20,8 +20,9 @@ List& All() {
 }
 
 OpenDialog Take(OpenDialog& dialog) {
-  OpenDialog taken = std::move(dialog);
-  All().erase(All().begin() + (&dialog - All().data()));
+  const auto place = All().begin() + (&dialog - All().data());
+  OpenDialog taken = std::move(*place);
+  All().erase(place);
   // A list that is never destroyed must hold no memory when the library is unloaded.
   if (All().empty()) All().shrink_to_fit();
   return taken;

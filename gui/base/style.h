@@ -60,7 +60,7 @@ class ZStyle : public ZDrawerStyle {
   /// Builds all tables from the definition. When it throws, the style looks as it did before.
   virtual void Load(ZWindows* owner) { Owner = owner; }
   /// Opens the style's settings over `owner`; see ShowDialog. `onClosed` learns whether the style was changed.
-  virtual void ShowConfigurationWindow(ZControl& /*owner*/, std::function<void(bool changed)> /*onClosed*/) {}
+  virtual void ShowConfigurationWindow(ZControl& /*owner*/, const std::function<void(bool changed)>& /*onClosed*/) {}
 
   // Tables. GetIcon, GetBitmap and GetColor(color, control, state) are those of ZDrawerStyle.
 

@@ -96,8 +96,8 @@ void ZBaseStyle::Load(ZWindows* owner) {
   }
 }
 
-void ZBaseStyle::ShowConfigurationWindow(ZControl& owner, std::function<void(bool)> onClosed) {
-  if (ConfigurationWindow) ConfigurationWindow(*this, owner, std::move(onClosed));
+void ZBaseStyle::ShowConfigurationWindow(ZControl& owner, const std::function<void(bool)>& onClosed) {
+  if (ConfigurationWindow) ConfigurationWindow(*this, owner, onClosed);
 }
 
 const ZBitmap* ZBaseStyle::GetIconFor(ZStdIcon icon, const ZControl* control, uint8_t state) {

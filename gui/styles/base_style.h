@@ -25,7 +25,7 @@ class ZBaseStyle : public ZStyle {
   void WriteConfiguration(ZXMLItem& configuration) override;
   /// When it throws, the resources of the last successful Load are back in place too.
   void Load(ZWindows* owner) override;
-  void ShowConfigurationWindow(ZControl& owner, std::function<void(bool changed)> onClosed) override;
+  void ShowConfigurationWindow(ZControl& owner, const std::function<void(bool changed)>& onClosed) override;
 
   /// As of the last Load.
   const std::array<ZColor, 4>& GetMainColors() const { return tables.MainColors; }
