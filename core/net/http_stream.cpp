@@ -31,14 +31,16 @@ ZString Trimmed(ZString text) {
 void ZHTTPStream::OpenGet(const ZURL& page, const Fields& fields) {
   isPost = false;
   query = Join(fields, EncodeURL);
-  status = -1;
-  SetTarget(page);
-  Open(target.host, target.port);
+  Start(page);
 }
 
 void ZHTTPStream::OpenPost(const ZURL& page, const Fields& fields) {
   isPost = true;
   body = Join(fields, EncodeFormValue).ToUTF8();
+  Start(page);
+}
+
+void ZHTTPStream::Start(const ZURL& page) {
   status = -1;
   SetTarget(page);
   Open(target.host, target.port);

@@ -43,6 +43,7 @@ class ZHTTPStream final : public ZSocketStream {
   int64_t GetSize() override { return announcedSize.value_or(0); }
 
  private:
+  void Start(const ZURL& page);
   void SetTarget(ZURL page);
   void WriteRequest();
   void ReadReplyHeader();

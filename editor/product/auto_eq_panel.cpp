@@ -5,6 +5,7 @@
 #include "editor/equalizer/equalizer_view.h"
 #include "editor/product/auto_eq_settings.h"
 #include "gui/base/caption_button.h"
+#include "gui/base/windows.h"
 #include "gui/files/file_dialog.h"
 #include "gui/graphs/graph_drawing.h"
 #include "gui/graphs/graph_editor.h"
@@ -186,11 +187,7 @@ void ZAutoEqPanel::ChooseFile(const char* name, ZFileMode mode, const char* titl
   auto dialog = std::make_unique<ZFileDialog>(name, mode, Translate(title), ZString(), std::move(types));
   if (!folder.IsEmpty()) dialog->SetPath(folder, false);
   OpenFileDialog(panel, std::move(dialog), [this, onChosen = std::move(onChosen)](const ZString& path) {
-    try {
-      onChosen(path);
-    } catch (const ZException& failure) {
-      ShowError(failure.message);
-    }
+    ZWindows::RunGuarded([&] { onChosen(path); }, &panel);
   });
 }
 

@@ -72,16 +72,18 @@ void ZLoopStack::EndLoopsOf(const ZControl* editor) {
     if (const auto end = std::exchange(scopes[i]->end, nullptr)) end();
 }
 
+bool IsAbove(const ZControl* window, const ZControl& below) {
+  while (window && window != &below) window = window->Window->Owner;
+  return window;
+}
+
 bool ZLoopStack::HasLoopOf(const ZControl* editor) {
   return FindLoopOf(editor) < TheStack().scopes.size();
 }
 
 bool ZLoopStack::HasLoopAbove(const ZControl& window) {
-  return std::ranges::any_of(TheStack().scopes, [&](const ZLoopScope* scope) {
-    const ZControl* above = scope->window;
-    while (above && above != &window) above = above->Window->Owner;
-    return above != nullptr;
-  });
+  return std::ranges::any_of(TheStack().scopes,
+                             [&](const ZLoopScope* scope) { return IsAbove(scope->window, window); });
 }
 
 void ZLoopStack::RunAfterLoopsOf(const ZControl* editor, std::function<void()> job) {

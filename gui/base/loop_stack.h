@@ -37,6 +37,9 @@ class ZLoopScope {
   Kind kind;
 };
 
+/// Whether `window` is `below`, or a window that it owns, directly or not.
+bool IsAbove(const ZControl* window, const ZControl& below);
+
 /// GUI thread.
 class ZLoopStack {
  public:

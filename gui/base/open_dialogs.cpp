@@ -36,13 +36,9 @@ OpenDialog* Find(const std::function<bool(const OpenDialog&)>& suits) {
 
 void Finish(OpenDialog& dialog) {
   const OpenDialog closed = Take(dialog);
+  const ZControlRef<const ZControl> owner = closed.owner;  // hiding the window may delete it
   closed.window->HideWindow();
-  if (closed.owner && closed.onClosed) closed.onClosed(closed.window->ModalResult);
-}
-
-bool IsAbove(const ZControl* window, const ZControl& below) {
-  while (window && window != &below) window = window->Owner;
-  return window;
+  if (owner && closed.onClosed) closed.onClosed(closed.window->ModalResult);
 }
 
 }  // namespace

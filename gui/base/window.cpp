@@ -4,6 +4,7 @@
 
 #include "core/base/exception.h"
 #include "gfx/alpha_mask.h"
+#include "gui/base/loop_stack.h"
 #include "gui/base/renderer.h"
 #include "gui/base/style.h"
 #include "gui/base/window_system.h"
@@ -37,8 +38,7 @@ void ZControl::InitializeWindow(ZControl* owner, const ZString& title, bool appl
 void ZControl::SetOwner(ZControl* owner) {
   if (owner) owner = owner->Window;
   if (owner == Owner) return;
-  for (const ZControl* above = owner; above; above = above->Owner)
-    if (above == this) return;  // owners form no circle
+  if (IsAbove(owner, *this)) return;  // owners form no circle
   if (Owner) std::erase(Owner->OwnedWindows, this);
   Owner = owner;
   if (Owner) Owner->OwnedWindows.push_back(this);

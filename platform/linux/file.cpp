@@ -122,7 +122,7 @@ bool ReplaceFile(const std::string& from, const std::string& to, bool sync) {
   struct stat old, made;
   if (stat(to.c_str(), &old) == 0 && stat(from.c_str(), &made) == 0) {
     // A host that runs as root once must not take the user's files away. Nobody else may give files to others.
-    if (old.st_uid != made.st_uid) (void)!chown(from.c_str(), old.st_uid, old.st_gid);
+    if (old.st_uid != made.st_uid) (void)!lchown(from.c_str(), old.st_uid, old.st_gid);
     // Some USB sticks and network folders give all files the same owner and permissions, and refuse to change them.
     if (((old.st_mode ^ made.st_mode) & Permissions) && !Check(chmod(from.c_str(), old.st_mode & Permissions)))
       return false;

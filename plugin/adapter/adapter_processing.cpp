@@ -35,8 +35,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::PreProcess(int frames) {
     for (const ZLFO& modulator : Modulators) isModulating |= modulator.IsRunning();
   for (ZMultiParameter& multiParameter : MultiParameters) isModulating |= multiParameter.CheckSwitch();
   const int longest = std::min(preparedBlock, effectBlockLimit.Get());
-  const int wished = MaxLFOBlockSize > 0 ? MaxLFOBlockSize.Get() : 256;  // damaged states hold anything
-  maximumSubBlock = isModulating ? std::min(longest, wished) : longest;
+  maximumSubBlock = isModulating ? std::min(longest, SubBlockLength(MaxLFOBlockSize)) : longest;
   interpolationBlock = MaxLFOBlockSize;
 }
 

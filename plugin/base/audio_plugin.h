@@ -185,6 +185,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
 
   // In internal frames; values below 1 count as 256.
 
+  static int SubBlockLength(int wish) { return wish < 1 ? 256 : wish; }
   ZRelaxed<int> maximumSubBlock{0x7FFFFFFF};
   ZRelaxed<int> interpolationBlock{256};
   /// After a state was loaded: the next block takes its values at once instead of ramping to them.
@@ -237,7 +238,6 @@ class ZAudioPlugin : public ZMIDIProcessor {
   void CreatePinNames(int inputBuses, bool surround);
 
  private:
-  static constexpr int DefaultSubBlock = 256;
   static constexpr int LongestBlock = 8192;  // host frames that buffers are made for; longer ones are cut
 
   struct Processing;  // buffers, delay lines, up-samplers: built aside, swapped in
@@ -274,8 +274,6 @@ class ZAudioPlugin : public ZMIDIProcessor {
   void EndBypass();
   void ProcessInternal(int frames);
   void ProcessSubBlocks(int frames);
-
-  static int SubBlockLength(int wish) { return wish < 1 ? DefaultSubBlock : wish; }
 
   // True when the block is ramped: the first sub-block then runs with the values of the last block.
   bool InterpolationPrepare(int frames);

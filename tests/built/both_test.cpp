@@ -7,6 +7,7 @@
 #include "core/io/memory_stream.h"
 #include "core/xml/xml_item.h"
 #include "tests/built/built_plugin.h"
+#include "tests/built/own_home.h"
 
 namespace {
 
@@ -163,6 +164,7 @@ TEST_P(BothInterfaces, ChangeTheirStateWithoutAClick) {
 }
 
 TEST_P(BothInterfaces, KeepAStateWhenTheHostThenSetsEveryParameter) {
+  const OwnHome home;
   const std::filesystem::path presets =
       std::filesystem::path(getenv("HOME")) / ".local/share/Tarnwell/Brenvikpresets.xml";
   std::filesystem::create_directories(presets.parent_path());
@@ -192,7 +194,6 @@ TEST_P(BothInterfaces, KeepAStateWhenTheHostThenSetsEveryParameter) {
     reopened->Process(in.pointers.data(), out.pointers.data(), Block);
   }
   EXPECT_NE(reopened->SaveState(), state);
-  std::filesystem::remove(presets);
 }
 
 TEST_P(BothInterfaces, RefuseInvalidStatesAndKeepTheirSettings) {

@@ -107,7 +107,7 @@ TEST_F(HTTPStreamTest, SendsPathsAndFields) {
   EXPECT_EQ(Get("/missing"), "404 not here");
 
   ZHTTPStream post;
-  post.OpenPost({"localhost", "/moved", port}, {{"a", ZString::FromUTF8("b c\xC4\x8D")}, {"d", "e&f=100%+"}});
+  post.OpenPost({"127.0.0.1", "/moved", port}, {{"a", ZString::FromUTF8("b c\xC4\x8D")}, {"d", "e&f=100%+"}});
   EXPECT_EQ(post.GetStatus(), -1);
   EXPECT_TRUE(post.SendRequest());  // and once more to where it was sent
   EXPECT_EQ(post.ReadAllText().ToUTF8(), "a=b c\xC4\x8D&d=e%26f=100%25%2B");

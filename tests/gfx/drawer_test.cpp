@@ -416,9 +416,9 @@ TEST(Drawer, StretchesCornerOnCorner) {
 TEST(Drawer, ReadsNothingOutsidePictures) {
   const ZBitmap images[] = {ZBitmap(), NoiseBitmap(5, 4, 1), NoiseBitmap(1, 1, 2)};
   const int ends[] = {INT32_MIN, -7, 0, 3, 8, INT32_MAX};
-  ZBitmap bitmap(6, 6);
-  ZDrawer drawer(bitmap);
   for (const ZBitmap& image : images) {
+    ZBitmap bitmap(6, 6);
+    ZDrawer drawer(bitmap);
     for (int i = 0; i < 72; ++i) {
       const int first = ends[i % 6], last = ends[i / 6 % 6];
       const ZRect to = i < 36 ? ZRect{0, 0, 5, 5} : ZRect{-2000000000, 0, 2000000000, 1},

@@ -45,7 +45,8 @@ TEST_P(ArdourEditor, EditsAreSavedAndKeysReachWhomTheyAreMeantFor) {
   x.Key("space");
   editor.twin.Automate("Output gain", "-6 dB");
   ASSERT_TRUE(editor.LooksLikeTwin("GainOut")) << "Space has not started the transport";
-  EXPECT_LE(TakeHostPresses().size(), 1u) << "Ardour may take it in another window, but only once";
+  const Keys presses = TakeHostPresses();
+  EXPECT_TRUE(presses.empty() || presses == Keys{"+space"}) << "Ardour may take it in another window, but only once";
 
   editor.OpenTextEntry("MainPluginParameters/Gain");
   x.TakeHostKeys();  // Shift

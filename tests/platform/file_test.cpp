@@ -112,6 +112,7 @@ TEST_F(FileTest, NoProcessKeepsALockBeyondItsHolder) {
   const pid_t forked = fork();
   if (forked == 0)
     for (;;) pause();
+  ASSERT_GT(forked, 0);
   EXPECT_FALSE(FileLock().Lock(path, 0));
   lock.reset();
   EXPECT_TRUE(FileLock().Lock(path, 0)) << "the forked process has the file open";

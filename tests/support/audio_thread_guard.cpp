@@ -142,8 +142,10 @@ STAND_IN void* calloc(size_t count, size_t size) {
 
 STAND_IN void* realloc(void* memory, size_t size) {
   Notice(Allocation);
-  Discount(memory);
-  return Count(__libc_realloc(memory, size));
+  const size_t before = malloc_usable_size(memory);
+  void* const result = __libc_realloc(memory, size);
+  if (result || size == 0) allocatedBytes.fetch_sub(before, std::memory_order_relaxed);  // else the old block lives on
+  return Count(result);
 }
 
 STAND_IN void* memalign(size_t alignment, size_t size) {
