@@ -2,7 +2,6 @@
 
 #include "core/base/exception.h"
 #include "core/base/string_compare.h"
-#include "core/io/mail.h"
 #include "core/io/path_text.h"
 #include "core/io/url.h"
 #include "core/text/formatter.h"
@@ -190,16 +189,13 @@ void ZFile::ExecuteWWW(const ZString& address) noexcept {
   }
 }
 
-bool OpenMailClient(const ZString& address, const ZString& subject) {
-  ZString text = "mailto:" + EncodeMailText(address);
-  if (!subject.IsEmpty()) text += "?subject=" + EncodeMailText(subject);
-  return OpenExternally(text.ToUTF8());
-}
-
-void ZFile::ExecuteMail(const ZString& address, const ZString& subject) noexcept {
+bool ZFile::ExecuteMail(const ZString& address, const ZString& subject) noexcept {
   try {
-    (void)OpenMailClient(address, subject);
+    ZString text = "mailto:" + EncodeMailText(address);
+    if (!subject.IsEmpty()) text += "?subject=" + EncodeMailText(subject);
+    return OpenExternally(text.ToUTF8());
   } catch (...) {
+    return false;
   }
 }
 

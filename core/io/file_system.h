@@ -71,8 +71,8 @@ class ZFile {
                      bool wait = false);
   /// Opens an address or a file in the browser; "http://" is put in front of a bare name. Never throws.
   static void ExecuteWWW(const ZString& address) noexcept;
-  /// Opens a new mail. Never throws.
-  static void ExecuteMail(const ZString& address, const ZString& subject) noexcept;
+  /// Opens a new message in the user's mail program. False when none could be started. Never throws.
+  static bool ExecuteMail(const ZString& address, const ZString& subject) noexcept;
 
   /// Nothing when it exists. Throws "Could not create path "{0}".".
   static void CreateDirectory(const ZString& path);

@@ -2,7 +2,6 @@
 
 #include "core/base/exception.h"
 #include "core/io/file_system.h"
-#include "core/io/mail.h"
 #include "core/io/url.h"
 #include "core/text/formatter.h"
 #include "editor/shell/shell_editor.h"
@@ -86,7 +85,7 @@ void ShowContactForm(ZShellEditor& editor) {
 }
 
 void MailSupport(ZShellEditor& editor) {
-  if (OpenMailClient(GetSupportMail(editor.GetConfiguration()), editor.Shell.name)) return;
+  if (ZFile::ExecuteMail(GetSupportMail(editor.GetConfiguration()), editor.Shell.name)) return;
   ZMessageDialogWindow::ShowInformation(
       Translate("Could not open your mail client. There is probably none configured in your system."), &editor);
 }
