@@ -123,9 +123,9 @@ void ZAudioPlugin::ConnectEvents() {
 // Parameters
 
 void ZAudioPlugin::SetParameter(int identifier, double value, bool quiet) {
-  int index = 0;
-  AutomationAdapter* adapter = FindAutomationAdapter(identifier, &index);
-  if (adapter && std::isfinite(value)) adapter->SetValue(index, std::clamp(value, 0.0, 1.0), quiet);
+  const Parameter* parameter = FindParameter(identifier);
+  if (parameter && std::isfinite(value))
+    parameter->adapter->SetValue(parameter->index, std::clamp(value, 0.0, 1.0), quiet);
 }
 
 void ZAudioPlugin::SetParameterIfChanged(int identifier, double value, bool quiet) {
@@ -134,73 +134,65 @@ void ZAudioPlugin::SetParameterIfChanged(int identifier, double value, bool quie
 }
 
 void ZAudioPlugin::DriveParameter(int identifier, double value) {
-  const Parameter* found = FindParameter(identifier);
-  if (!found || !std::isfinite(value)) return;
-  const Parameter& parameter = *found;
+  const Parameter* parameter = FindParameter(identifier);
+  if (!parameter || !std::isfinite(value)) return;
   value = std::clamp(value, 0.0, 1.0);
-  if (isInBlock && parameter.ramp >= 0) {
-    Ramp& ramp = ramps[parameter.ramp];
+  if (isInBlock && parameter->ramp >= 0) {
+    Ramp& ramp = ramps[parameter->ramp];
     ramp.previous = value;
-    rampWatches[parameter.ramp].restingBits = RampWatch::Unknown;
-    if (std::exchange(ramp.active, false)) parameter.adapter->ClearRamp(parameter.index);
+    rampWatches[parameter->ramp].restingBits = RampWatch::Unknown;
+    if (std::exchange(ramp.active, false)) parameter->adapter->ClearRamp(parameter->index);
   }
-  parameter.adapter->Drive(parameter.index, value);
+  parameter->adapter->Drive(parameter->index, value);
 }
 
 double ZAudioPlugin::GetParameter(int identifier) const {
-  int index = 0;
-  const AutomationAdapter* adapter = FindAutomationAdapter(identifier, &index);
-  return adapter ? adapter->GetValue(index) : 0;
+  const Parameter* parameter = FindParameter(identifier);
+  return parameter ? parameter->adapter->GetValue(parameter->index) : 0;
 }
 
 ZString ZAudioPlugin::GetParameterName(int identifier) const {
-  int index = 0;
-  const AutomationAdapter* adapter = FindAutomationAdapter(identifier, &index);
-  return adapter ? adapter->GetName(index) : ZString();
+  const Parameter* parameter = FindParameter(identifier);
+  return parameter ? parameter->adapter->GetName(parameter->index) : ZString();
 }
 
 ZString ZAudioPlugin::GetParameterID(int identifier) const {
-  int index = 0;
-  const AutomationAdapter* adapter = FindAutomationAdapter(identifier, &index);
-  if (!adapter) return {};
-  return JoinWithDash(JoinWithDash(adapter->groupText, adapter->GetID(index)), adapter->GetName(index));
+  const Parameter* parameter = FindParameter(identifier);
+  if (!parameter) return {};
+  const AutomationAdapter& adapter = *parameter->adapter;
+  return JoinWithDash(JoinWithDash(adapter.groupText, adapter.GetID(parameter->index)),
+                      adapter.GetName(parameter->index));
 }
 
 ZString ZAudioPlugin::GetParameterValueName(int identifier) const {
-  int index = 0;
-  const AutomationAdapter* adapter = FindAutomationAdapter(identifier, &index);
-  return adapter ? adapter->GetValueName(index) : ZString();
+  const Parameter* parameter = FindParameter(identifier);
+  return parameter ? parameter->adapter->GetValueName(parameter->index) : ZString();
 }
 
 ZString ZAudioPlugin::GetParameterValueNameFrom01(int identifier, double value) const {
-  int index = 0;
-  const AutomationAdapter* adapter = FindAutomationAdapter(identifier, &index);
-  if (!adapter || !std::isfinite(value)) return {};
-  return adapter->GetValueNameFrom01(index, std::clamp(value, 0.0, 1.0));
+  const Parameter* parameter = FindParameter(identifier);
+  if (!parameter || !std::isfinite(value)) return {};
+  return parameter->adapter->GetValueNameFrom01(parameter->index, std::clamp(value, 0.0, 1.0));
 }
 
 double ZAudioPlugin::ParseParameterValueName(int identifier, const ZString& text) const {
-  int index = 0;
-  const AutomationAdapter* adapter = FindAutomationAdapter(identifier, &index);
-  return adapter ? adapter->ParseValueName(index, text) : 0;
+  const Parameter* parameter = FindParameter(identifier);
+  return parameter ? parameter->adapter->ParseValueName(parameter->index, text) : 0;
 }
 
 ZString ZAudioPlugin::GetParameterUnitsName(int identifier) const {
-  int index = 0;
-  const AutomationAdapter* adapter = FindAutomationAdapter(identifier, &index);
-  return adapter ? adapter->GetUnitsName(index) : ZString();
+  const Parameter* parameter = FindParameter(identifier);
+  return parameter ? parameter->adapter->GetUnitsName(parameter->index) : ZString();
 }
 
 ZParameterType ZAudioPlugin::GetParameterType(int identifier) const {
-  int index = 0;
-  const AutomationAdapter* adapter = FindAutomationAdapter(identifier, &index);
-  return adapter ? adapter->GetType(index) : ZParameterType::Continuous;
+  const Parameter* parameter = FindParameter(identifier);
+  return parameter ? parameter->adapter->GetType(parameter->index) : ZParameterType::Continuous;
 }
 
 double ZAudioPlugin::GetParameterDefaultValue(int identifier) const {
-  int index = 0;
-  const AutomationAdapter* adapter = FindAutomationAdapter(identifier, &index);
-  return adapter ? adapter->GetDefaultValue(index) : 0.5;
+  const Parameter* parameter = FindParameter(identifier);
+  return parameter ? parameter->adapter->GetDefaultValue(parameter->index) : 0.5;
 }
 
 bool ZAudioPlugin::IsParameterRandomizable(int identifier) const {

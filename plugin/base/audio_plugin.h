@@ -106,8 +106,8 @@ class ZAudioPlugin : public ZMIDIProcessor {
   void SetParameter(int identifier, double value, bool quiet = false);
   /// Only when it differs by more than 1e-7.
   void SetParameterIfChanged(int identifier, double value, bool quiet = false);
-  /// For modulators, multiparameters and MIDI controllers, under channelCountLock. Within a block the value takes
-  /// effect at once and cancels the parameter's ramp.
+  /// For modulators and multiparameters, under channelCountLock. Within a block the value takes effect at once and
+  /// cancels the parameter's ramp.
   void DriveParameter(int identifier, double value);
   double GetParameter(int identifier) const;
   ZString GetParameterName(int identifier) const;
