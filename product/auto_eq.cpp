@@ -59,21 +59,13 @@ void StoreValue(const ZStoreRecord& store, const char* name, ZValue& value) {
   value.Clamp();
 }
 
-/// A missing curve stays as it is.
-void StoreCurve(const ZStoreRecord& store, const char* name, ZEnvelope& curve) {
-  if (store.saving)
-    StoreEnvelope(curve, {true, store.item.GetOrAddSubItem(name)});
-  else if (ZXMLItem* const item = store.item.FindSubItem(name))
-    StoreEnvelope(curve, {false, *item});
-}
-
 /// What was there stays when the item says nothing of it. What can't be read is not defined.
 void StoreAnalysis(const ZStoreRecord& store, const char* name, std::optional<Spectrum>& analysis) {
   const ZString isDefined = ZString(name) + "Defined";
   if (store.saving) {
     store.item.SetAttribute(isDefined, analysis.has_value());
     if (analysis)
-      SerializeSpectrum(*analysis, {true, store.item.GetOrAddSubItem(name)});
+      SerializeSpectrum(*analysis, store.Below(name));
     else
       store.item.RemoveSubItems(name);
   } else if (store.item.HasAttribute(isDefined)) {
@@ -371,10 +363,10 @@ void FelquistCore::Serialize(const ZStoreRecord& store) {
     StoreValue(store, "AdaptionFrequencyMin", lowest);
     StoreValue(store, "AdaptionFrequencyMax", highest);
     StoreValue(store, "SpaceInMixLimit", limit);
-    StoreEnum(store, "AdaptionAlgorithm", algorithm, algorithm.Get());
-    StoreCurve(store, "AutoEqEnvelope", adaptionCurve);
+    StoreKept(store, "AdaptionAlgorithm", algorithm);
+    StoreKept(store, "AutoEqEnvelope", adaptionCurve);
     if (!store.saving) drawnCurve.MinY = LowestLevel;  // whatever display it was drawn on
-    StoreCurve(store, "SourceAnalysisEnvelope", drawnCurve);
+    StoreKept(store, "SourceAnalysisEnvelope", drawnCurve);
   }
   if (!store.saving) Notify();
 }

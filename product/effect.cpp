@@ -2,6 +2,7 @@
 
 #include <limits>
 
+#include "core/values/store_fields.h"
 #include "core/xml/xml_item.h"
 #include "dsp/math/sanitize.h"
 #include "dsp/math/vector_ops.h"
@@ -81,14 +82,8 @@ void ZDynamicEqAudioEffectPlugin::Store(ZStoreRecord& record) {
   storeBelow("Analyzer", [&](const ZStoreRecord& below) { automaticEqualizer.analyzer.SerializeSettings(below); });
   storeBelow("AutoEqualizer", [&](const ZStoreRecord& below) { automaticEqualizer.Serialize(below); });
   if (!record.saving) automaticEqualizer.RequestUpdate();
-  const auto storeSwitch = [&](const char* name, ZRelaxed<bool>& value) {
-    if (record.saving)
-      record.item.SetAttribute(name, value ? 1 : 0);
-    else
-      value = record.item.GetBool(name, value);
-  };
-  storeSwitch("BandsPanelCollapsed", bandsPanelCollapsed);
-  storeSwitch("AutoEqPanelCollapsed", autoEqPanelCollapsed);
+  StoreKept(record, "BandsPanelCollapsed", bandsPanelCollapsed);
+  StoreKept(record, "AutoEqPanelCollapsed", autoEqPanelCollapsed);
 }
 
 void ZDynamicEqAudioEffectPlugin::SetProcessing(double rate, int channels, int) {

@@ -3,7 +3,7 @@
 namespace {
 
 template <class T>
-void SaveUnless(bool isMissing, const ZStoreRecord& store, const ZString& key, T value) {
+void SaveUnless(bool isMissing, const ZStoreRecord& store, const ZString& key, const T& value) {
   if (isMissing)
     store.item.RemoveAttribute(key);
   else
@@ -12,27 +12,26 @@ void SaveUnless(bool isMissing, const ZStoreRecord& store, const ZString& key, T
 
 }  // namespace
 
-void StoreField(const ZStoreRecord& store, const ZString& key, ZRelaxed<bool>& value, bool missing) {
+void StoreField(const ZStoreRecord& store, const ZString& key, bool& value, bool missing) {
   if (store.saving)
-    SaveUnless(value == missing, store, key, value.Get());
+    SaveUnless(value == missing, store, key, value);
   else
     value = store.item.GetBool(key, missing);
 }
 
-void StoreField(const ZStoreRecord& store, const ZString& key, ZRelaxed<int>& value, int missing, int minimum,
-                int maximum) {
+void StoreField(const ZStoreRecord& store, const ZString& key, int& value, int missing, int minimum, int maximum) {
   if (store.saving)
-    SaveUnless(value == missing, store, key, value.Get());
+    SaveUnless(value == missing, store, key, value);
   else
     value = static_cast<int>(store.item.GetInteger(key, missing, minimum, maximum));
 }
 
-void StoreField(const ZStoreRecord& store, const ZString& key, ZRelaxed<double>& value, double missing, double minimum,
+void StoreField(const ZStoreRecord& store, const ZString& key, double& value, double missing, double minimum,
                 double maximum) {
   // Files hold 12 digits: what reads back as `missing` is it, else a second save would differ from the first.
   constexpr int Digits = 12;
   if (store.saving)
-    SaveUnless(ZString::FromDouble(value, Digits) == ZString::FromDouble(missing, Digits), store, key, value.Get());
+    SaveUnless(ZString::FromDouble(value, Digits) == ZString::FromDouble(missing, Digits), store, key, value);
   else
     value = store.item.GetDouble(key, missing, minimum, maximum);
 }
@@ -44,21 +43,28 @@ void StoreField(const ZStoreRecord& store, const ZString& key, ZString& text) {
     text = store.item.GetAttribute(key);
 }
 
-void StoreKept(const ZStoreRecord& store, const ZString& key, ZRelaxed<bool>& value) {
+void StoreKept(const ZStoreRecord& store, const ZString& key, bool& value) {
   if (store.saving)
-    store.item.SetAttribute(key, value.Get());
+    store.item.SetAttribute(key, value);
   else
     value = store.item.GetBool(key, value);
 }
 
-void StoreKept(const ZStoreRecord& store, const ZString& key, ZRelaxed<int>& value, int minimum, int maximum) {
+void StoreKept(const ZStoreRecord& store, const ZString& key, int& value, int minimum, int maximum) {
   if (store.saving)
-    store.item.SetAttribute(key, value.Get());
+    store.item.SetAttribute(key, value);
   else
     value = static_cast<int>(store.item.GetInteger(key, value, minimum, maximum));
 }
 
-void StoreKept(const ZStoreRecord& store, const ZString& key, ZRelaxed<ZColor>& value) {
+void StoreKept(const ZStoreRecord& store, const ZString& key, double& value, double minimum, double maximum) {
+  if (store.saving)
+    store.item.SetAttribute(key, value);
+  else
+    value = store.item.GetDouble(key, value, minimum, maximum);
+}
+
+void StoreKept(const ZStoreRecord& store, const ZString& key, ZColor& value) {
   if (store.saving)
     store.item.SetAttribute(key, ToHexadecimal(value));
   else if (const ZString* text = store.item.FindAttribute(key))

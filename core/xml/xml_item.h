@@ -183,4 +183,7 @@ class ZXMLItemTreeIterator {
 struct ZStoreRecord {
   bool saving;
   ZXMLItem& item;
+
+  /// For a part of the object, in a subitem. It is added when there is none.
+  ZStoreRecord Below(const ZString& name) const { return {saving, item.GetOrAddSubItem(name)}; }
 };

@@ -206,8 +206,8 @@ void ZADSR::Serialize(const ZStoreRecord& store) {
     item.RemoveAttribute("CustomShape");
 
   if (CustomShape) {
-    StoreEnvelope(EnvelopeAttack, {store.saving, item.GetOrAddSubItem("EnvelopeAttack")});
-    StoreEnvelope(EnvelopeRelease, {store.saving, item.GetOrAddSubItem("EnvelopeRelease")});
+    StoreEnvelope(EnvelopeAttack, store.Below("EnvelopeAttack"));
+    StoreEnvelope(EnvelopeRelease, store.Below("EnvelopeRelease"));
   } else {
     storeFields(StageFields);
   }

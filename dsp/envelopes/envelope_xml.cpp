@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "core/values/store_fields.h"
+
 namespace {
 
 constexpr double Largest = 1e12;  // keeps the distances between points finite
@@ -19,12 +21,7 @@ void StoreNumber(const ZStoreRecord& store, const ZString& name, double& value, 
 }
 
 void StoreInteger(const ZStoreRecord& store, const ZString& name, int& value) {
-  if (!store.saving)
-    value = static_cast<int>(store.item.GetInteger(name, 0, INT32_MIN, INT32_MAX));
-  else if (value == 0)
-    store.item.RemoveAttribute(name);
-  else
-    store.item.SetAttribute(name, value);
+  StoreField(store, name, value, 0, INT32_MIN, INT32_MAX);
 }
 
 // Older documents hold bytes.
@@ -93,4 +90,11 @@ void StoreEnvelope(ZEnvelope& envelope, const ZStoreRecord& store) {
   for (ZXMLItem& item : ZXMLItemsNamed(store.item, "Point")) StorePoint(envelope.Points.emplace_back(), {false, item});
   envelope.SortPoints();
   envelope.ClampPoints();
+}
+
+void StoreKept(const ZStoreRecord& store, const ZString& name, ZEnvelope& envelope) {
+  if (store.saving)
+    StoreEnvelope(envelope, store.Below(name));
+  else if (ZXMLItem* const item = store.item.FindSubItem(name))
+    StoreEnvelope(envelope, {false, *item});
 }

@@ -10,3 +10,5 @@
 /// Saving replaces the item's points. On load, missing attributes get their defaults and the points are clamped and
 /// sorted. The caller holds the owner's lock if other threads use the envelope.
 void StoreEnvelope(ZEnvelope& envelope, const ZStoreRecord& store);
+/// In a subitem. Without it, loading leaves the envelope as it is.
+void StoreKept(const ZStoreRecord& store, const ZString& name, ZEnvelope& envelope);

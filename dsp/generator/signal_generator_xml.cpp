@@ -2,7 +2,7 @@
 
 #include "core/io/hexa.h"
 #include "core/text/number_text.h"
-#include "core/xml/xml_item.h"
+#include "core/values/store_fields.h"
 #include "dsp/envelopes/envelope_xml.h"
 #include "dsp/generator/numbered_attributes.h"
 #include "dsp/generator/signal_generator.h"
@@ -22,10 +22,7 @@ using Settings = ZSignalGeneratorSettings;
 constexpr double Largest = 1e12;  // the settings are brought into their ranges as a whole
 
 void StoreNumber(const ZStoreRecord& store, const ZString& name, double& value) {
-  if (store.saving)
-    store.item.SetAttribute(name, value);
-  else
-    value = store.item.GetDouble(name, value, -Largest, Largest);
+  StoreKept(store, name, value, -Largest, Largest);
 }
 
 /// 0 is not written.
@@ -33,23 +30,6 @@ void StoreAmount(const ZStoreRecord& store, const ZString& name, double& value) 
   if (!store.saving)
     value = store.item.GetDouble(name, 0, -Largest, Largest);
   else if (std::abs(value) < 1e-50)
-    store.item.RemoveAttribute(name);
-  else
-    store.item.SetAttribute(name, value);
-}
-
-void StoreCount(const ZStoreRecord& store, const ZString& name, int& value, int minimum, int maximum) {
-  if (store.saving)
-    store.item.SetAttribute(name, value);
-  else
-    value = static_cast<int>(store.item.GetInteger(name, value, minimum, maximum));
-}
-
-/// Only what differs from `missing` is written.
-void StoreSwitch(const ZStoreRecord& store, const ZString& name, bool& value, bool missing) {
-  if (!store.saving)
-    value = store.item.GetBool(name, missing);
-  else if (value == missing)
     store.item.RemoveAttribute(name);
   else
     store.item.SetAttribute(name, value);
@@ -64,19 +44,11 @@ void StoreBytes(const ZStoreRecord& store, std::span<float> values) {
     DecodeHexToMemory(store.item.text, bytes, true);
 }
 
-/// Loading leaves a curve alone that the document does not have.
-void StoreCurve(const ZStoreRecord& store, const ZString& name, ZEnvelope& curve) {
-  if (store.saving)
-    StoreEnvelope(curve, {true, store.item.GetOrAddSubItem(name)});
-  else if (ZXMLItem* const item = store.item.FindSubItem(name))
-    StoreEnvelope(curve, {false, *item});
-}
-
 void StoreSteps(Settings& settings, const ZStoreRecord& store) {
   if (store.saving) store.item.RemoveAllSubItems();  // of other makes: they would hide the values
-  StoreCount(store, "StepItemCount", settings.StepItemCount, 1, Settings::MaximumSteps);
+  StoreKept(store, "StepItemCount", settings.StepItemCount, 1, Settings::MaximumSteps);
   StoreNumber(store, "StepDepth", settings.StepDepth);
-  StoreSwitch(store, "StepBaseLowest", settings.StepBaseLowest, true);
+  StoreField(store, "StepBaseLowest", settings.StepBaseLowest, true);
   SerializeFloatList(store, std::span(settings.StepValues).first(settings.StepItemCount), "Item");
   SerializeValueList(store, std::span(settings.StepTypes).first(settings.StepItemCount), "Types");
 }
@@ -109,20 +81,20 @@ void StoreOperations(Settings::OperationSettings& operations, const ZStoreRecord
     StoreAmount(store, "Harmonic" + multiple, operations.HarmonicLevels[i]);
     StoreAmount(store, "HarmonicPhase" + multiple, operations.HarmonicPhases[i]);
   }
-  StoreSwitch(store, "TransformEnable", operations.TransformEnable, false);
-  StoreSwitch(store, "AmplitudeTransformEnable", operations.AmplitudeTransformEnable, false);
-  StoreCurve(store, "Transform", operations.Transform);
-  StoreCurve(store, "AmplitudeTransform", operations.AmplitudeTransform);
+  StoreField(store, "TransformEnable", operations.TransformEnable, false);
+  StoreField(store, "AmplitudeTransformEnable", operations.AmplitudeTransformEnable, false);
+  StoreKept(store, "Transform", operations.Transform);
+  StoreKept(store, "AmplitudeTransform", operations.AmplitudeTransform);
 }
 
 void StoreHarmonics(Settings::HarmonicsSettings& harmonics, const ZStoreRecord& store) {
   ZXMLItem& item = store.item;
-  StoreCount(store, "Count", harmonics.Count, 0, Settings::MaximumHarmonics);
+  StoreKept(store, "Count", harmonics.Count, 0, Settings::MaximumHarmonics);
   const auto magnitudes = std::span(harmonics.Magnitudes).first(harmonics.Count);
   const auto phases = std::span(harmonics.Phases).first(harmonics.Count);
   if (store.saving || item.FindSubItem("Magnitudes")) {
-    StoreBytes({store.saving, item.GetOrAddSubItem("Magnitudes")}, magnitudes);
-    StoreBytes({store.saving, item.GetOrAddSubItem("Phases")}, phases);
+    StoreBytes(store.Below("Magnitudes"), magnitudes);
+    StoreBytes(store.Below("Phases"), phases);
   } else {
     // The form of older documents.
     SerializeFloatList(store, magnitudes, "X");
@@ -160,16 +132,16 @@ void StoreSettings(Settings& settings, const ZStoreRecord& store) {
     settings.Mode = ParseEnum<ZSignalGeneratorMode>(item.GetAttribute("Mode"));
 
   if (settings.Mode == ZSignalGeneratorMode::Harmonics)
-    return StoreHarmonics(settings.Harmonics, {store.saving, item.GetOrAddSubItem("Harmonics")});
+    return StoreHarmonics(settings.Harmonics, store.Below("Harmonics"));
 
   StoreNumber(store, "value", settings.ShapePosition);
   StoreNumber(store, "Smoothness", settings.Smoothness);
   if (!store.saving) settings.EnvelopeDepth = 0;
   StoreNumber(store, "EnvelopeDepth", settings.EnvelopeDepth);
-  StoreCurve(store, "Envelope", settings.Envelope);
-  if (store.saving || item.FindSubItem("Step")) StoreSteps(settings, {store.saving, item.GetOrAddSubItem("Step")});
+  StoreKept(store, "Envelope", settings.Envelope);
+  if (store.saving || item.FindSubItem("Step")) StoreSteps(settings, store.Below("Step"));
   StoreCustomSample(settings, store);
-  StoreOperations(settings.Operations, {store.saving, item.GetOrAddSubItem("Operations")});
+  StoreOperations(settings.Operations, store.Below("Operations"));
 }
 
 }  // namespace

@@ -22,7 +22,7 @@ void ZActivePresets::Store(const ZStoreRecord& record) {
     Edit = true;
     return;
   }
-  const ZStoreRecord own{record.saving, record.item.GetOrAddSubItem("ActivePreset")};
+  const ZStoreRecord own = record.Below("ActivePreset");
   StoreField(own, "Edit", Edit, true);
   StoreField(own, "CurrentActivePreset", CurrentActivePreset, 0, INT32_MIN, INT32_MAX);
 }

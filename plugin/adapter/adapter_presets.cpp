@@ -56,8 +56,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::SetDefaultSettingsToCurrent() {
 void ZAudioEffectPluginToAudioPluginAdapter::StoreModulators(const ZStoreRecord& record) {
   const auto nameOf = [](const ZLFO& modulator) { return "LFO" + ZString::FromInteger(modulator.index); };
   if (record.saving) {
-    for (ZLFO& modulator : Modulators)
-      modulator.StoreSettings({true, record.item.GetOrAddSubItem(nameOf(modulator))}, true);
+    for (ZLFO& modulator : Modulators) modulator.StoreSettings(record.Below(nameOf(modulator)), true);
     return;
   }
   // Whatever may refuse the preset comes first, for all four.

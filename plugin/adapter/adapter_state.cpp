@@ -76,11 +76,11 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreState(ZStoreRecord& record) {
   StoreChannels(record);
   StoreField(record, "ControllersEnabled", MIDIControllers.ControllersEnabled, false);
   StoreField(record, "NoteControllersEnabled", MIDIControllers.NoteControllersEnabled, false);
-  const ZStoreRecord presetSwitch{record.saving, item.GetOrAddSubItem("PreviousNextPresetController")};
+  const ZStoreRecord presetSwitch = record.Below("PreviousNextPresetController");
   StoreField(presetSwitch, "Enabled", MIDIControllers.PresetSwitchEnabled, false);
   StoreField(presetSwitch, "Controller", MIDIControllers.PresetSwitchController, 0, 0, ZController::VelocityOn);
   StoreField(presetSwitch, "Channel", MIDIControllers.PresetSwitchChannel, 0, 0, 16);
-  ZRelaxed<bool> bypass = IsBypassed();
+  bool bypass = IsBypassed();
   StoreField(record, "Bypass", bypass, false);
   if (!record.saving) SetBypass(bypass);
   StoreField(record, "MaxLFOBlockSize", MaxLFOBlockSize, 256, INT32_MIN, INT32_MAX);
@@ -167,7 +167,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::RememberNewSettings() {
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::StoreStandardSettings(const ZStoreRecord& record, ModulatorShapes shapes) {
-  const ZStoreRecord modulators{record.saving, record.item.GetOrAddSubItem("LFOs")};
+  const ZStoreRecord modulators = record.Below("LFOs");
   const auto storeModulator = [&](ZLFO& object, const ZStoreRecord& own) {
     const std::unique_ptr<ZSignalGenerator> shape = std::move(shapes[object.index]);
     object.StoreSettings(own, true, shape.get());
@@ -184,7 +184,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreStandardSettings(const ZStoreR
 
   MIDIControllers.StoreControllers(record);
 
-  const ZStoreRecord multiParameters{record.saving, record.item.GetOrAddSubItem("MultiParameters")};
+  const ZStoreRecord multiParameters = record.Below("MultiParameters");
   StoreFour(multiParameters, MultiParameters, "MultiParameter", newMultiParameter, StoreMultiParameter,
             [](ZMultiParameter& object) { object.Reset(); });
 

@@ -60,25 +60,19 @@ void ZAreas::SetupPresets(ZPresetManagerBase& presets, const ZString& folder) {
 
 void ZAreas::Store(const ZStoreRecord& record) {
   ZXMLItem& item = record.item;
+  std::vector<Item> loaded;
+  if (!record.saving)
+    for (const ZXMLItem& area : ZXMLItemsNamed(item, "Item")) loaded.push_back(LoadItem(area));
+  ZSynchronizerGuard hold(lock);
   if (record.saving) {
-    ZSynchronizerGuard hold(lock);
     item.RemoveSubItems("Item");
     for (const Item& area : items) SaveItem(area, item.AddSubItem("Item"));
-    SaveUnless(item, "RowHeight", rowHeight, 20);
-    SaveUnless(item, "FromTop", fromTop, false);
-    SaveUnless(item, "InvertRows", invertRows, false);
-    SaveUnless(item, "MaximizeRows", maximizeRows, false);
-    SaveUnless(item, "Alpha", alpha, 0.5);
-    return;
+  } else {
+    items.swap(loaded);
   }
-
-  std::vector<Item> loaded;
-  for (const ZXMLItem& area : ZXMLItemsNamed(item, "Item")) loaded.push_back(LoadItem(area));
-  ZSynchronizerGuard hold(lock);
-  items.swap(loaded);
-  rowHeight = static_cast<int>(item.GetInteger("RowHeight", 20, 1, lastRow));
-  fromTop = item.GetBool("FromTop", false);
-  invertRows = item.GetBool("InvertRows", false);
-  maximizeRows = item.GetBool("MaximizeRows", false);
-  alpha = item.GetDouble("Alpha", 0.5, 0, 1);
+  StoreField(record, "RowHeight", rowHeight, 20, 1, lastRow);
+  StoreField(record, "FromTop", fromTop, false);
+  StoreField(record, "InvertRows", invertRows, false);
+  StoreField(record, "MaximizeRows", maximizeRows, false);
+  StoreField(record, "Alpha", alpha, 0.5, 0, 1);
 }

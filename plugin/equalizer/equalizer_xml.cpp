@@ -15,7 +15,7 @@ namespace {
 constexpr double lowest = BandPoint::LowestFrequency, highest = BandPoint::HighestFrequency;
 
 void SaveField(const BandPoint& band, const BandFieldInfo& info, ZXMLItem& item) {
-  const double value = info.Get(band);
+  double value = info.Get(band);
   if (info.names)
     item.SetAttribute(info.key, info.names().GetName(static_cast<int>(value)));
   else if (info.field == BandField::Q)
@@ -23,7 +23,7 @@ void SaveField(const BandPoint& band, const BandFieldInfo& info, ZXMLItem& item)
   else if (info.field == BandField::Frequency || info.field == BandField::Gain)
     item.SetAttribute(info.key, value);
   else
-    SaveUnless(item, info.key, value, info.defaultValue);
+    StoreField({true, item}, info.key, value, info.defaultValue, info.minimum, info.maximum);
 }
 
 double LoadField(const BandPoint& band, const BandFieldInfo& info, const ZXMLItem& item) {
@@ -54,9 +54,11 @@ bool LoadHarmonic(const ZXMLItem& item, int index) {
 void ZEqualizerBase::SaveBand(const BandPoint& band, ZXMLItem& item, bool dynamic) {
   for (const BandFieldInfo& info : GetBandFields(dynamic))
     if (dynamic || !info.IsDynamics()) SaveField(band, info, item);
-  ZXMLItem& harmonics = item.GetOrAddSubItem("Harmonics");
-  for (int i = 0; i < BandPoint::MaximumHarmonics; i++)
-    SaveUnless(harmonics, HarmonicName(i), band.Harmonics[i].Get(), true);
+  const ZStoreRecord harmonics = ZStoreRecord{true, item}.Below("Harmonics");
+  for (int i = 0; i < BandPoint::MaximumHarmonics; i++) {
+    bool isOn = band.Harmonics[i];
+    StoreField(harmonics, HarmonicName(i), isOn, true);
+  }
   if (!dynamic) return;
 
   ZEnvelope shape = band.DynamicGainShape;
@@ -98,7 +100,6 @@ void ZEqualizerBase::Serialize(ZStoreRecord& record) {
     graph.RemoveAllSubItems();
     std::vector<BandPoint> points = CopyBands();
     SerializePoints({true, graph}, points, "point", IsDynamic(), false);
-    SaveUnless(item, "AutoListenEnabled", autoListenEnabled.Get(), false);
   } else {
     std::vector<BandPoint> loaded = MakeDefaultBands();
     for (BandPoint& band : loaded) band.Enabled = false;
@@ -107,8 +108,8 @@ void ZEqualizerBase::Serialize(ZStoreRecord& record) {
       for (const ZXMLItem& point : ZXMLItemsNamed(*graph, "point"))
         if (next < loaded.size()) LoadBand(loaded[next++], point, IsDynamic());
     SetBands(std::move(loaded));
-    autoListenEnabled = item.GetBool("AutoListenEnabled", false);
   }
+  StoreField(record, "AutoListenEnabled", autoListenEnabled, false);
   ZXMLItem none;  // loading leaves the document as it is
   ZXMLItem* const areasItem = record.saving ? &item.GetOrAddSubItem("Areas") : item.FindSubItem("Areas");
   areas.Store({record.saving, areasItem ? *areasItem : none});
@@ -123,11 +124,9 @@ void ZEqualizerBase::SerializePassFilter(ZStoreRecord& record, ZRelaxed<double>*
   const char* typeName = lowPass ? "LowPassType" : "HighPassType";
   const ZEnumNames& names = lowPass ? NamesOf(ZAudioFilters::LowPassType()) : NamesOf(ZAudioFilters::HighPassType());
   double off = lowPass ? highest : lowest;
-  if (record.saving) {
-    SaveUnless(record.item, frequencyName, frequency->Get(), off);
+  StoreField(record, frequencyName, *frequency, off, lowest, highest);
+  if (record.saving)
     record.item.SetAttribute(typeName, names.GetName(type));
-  } else {
-    *frequency = record.item.GetDouble(frequencyName, off, lowest, highest);
-    if (const ZString* name = record.item.FindAttribute(typeName)) type = names.Parse(*name);
-  }
+  else if (const ZString* name = record.item.FindAttribute(typeName))
+    type = names.Parse(*name);
 }

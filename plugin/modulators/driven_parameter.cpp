@@ -89,7 +89,7 @@ void ZValueRangeParameters::Store(const ZStoreRecord& record, const ZAudioPlugin
 
   if (record.saving || item.FindSubItem("Shape")) {
     StoreField(record, "ShapeEnabled", ShapeEnabled, false);
-    StoreEnvelope(Shape, {record.saving, item.GetOrAddSubItem("Shape")});
+    StoreEnvelope(Shape, record.Below("Shape"));
     if (!record.saving) ShapeComputer.Build(Shape);
   }
   if (withBackup) StoreField(record, "ValueBackup", ValueBackup, -1, -1, 1);

@@ -12,34 +12,6 @@ constexpr int LongestNote = 7;  // note lengths are stored as powers of two, abo
 
 const double Lowest = std::log10(20.0), Highest = std::log10(20000.0);
 
-ZStoreRecord In(const ZStoreRecord& record, const char* name) {
-  return {record.saving, record.item.GetOrAddSubItem(name)};
-}
-
-// Always written. Without the attribute the value stays as it is.
-
-void StoreKept(const ZStoreRecord& record, const char* key, double& value, double minimum, double maximum) {
-  if (record.saving)
-    record.item.SetAttribute(key, value);
-  else
-    value = record.item.GetDouble(key, value, minimum, maximum);
-}
-
-void StoreKept(const ZStoreRecord& record, const char* key, bool& value) {
-  if (record.saving)
-    record.item.SetAttribute(key, value);
-  else
-    value = record.item.GetBool(key, value);
-}
-
-template <class E>
-void StoreKept(const ZStoreRecord& record, const char* key, E& value) {
-  if (record.saving)
-    record.item.SetAttribute(key, EnumText(value));
-  else if (record.item.HasAttribute(key))
-    value = ParseEnum<E>(record.item.GetAttribute(key));
-}
-
 template <class Settings>
 void StoreProjection(Settings& settings, const ZStoreRecord& record) {
   StoreField(record, "Project", settings.Project, true);
@@ -92,19 +64,19 @@ void ZLFO::StoreValues(const ZStoreRecord& record, bool withSwitch, const ZSigna
   StoreField(record, "AutomationW", AutomationW, false);
   StoreKept(record, "CurrentPresetIndex", Presets.CurrentIndex, INT32_MIN, INT32_MAX);
 
-  StoreReset(In(record, "MIDIReset"));
-  StoreFollower(In(record, "Envelope"));
-  MIDIEnvelope.Serialize(In(record, "MIDIEnvelope"));
-  StoreEnvelopeTrigger(In(record, "AudioEnvelope"));
-  StoreRandom(In(record, "Random"));
-  StorePitch(In(record, "Pitch"));
+  StoreReset(record.Below("MIDIReset"));
+  StoreFollower(record.Below("Envelope"));
+  MIDIEnvelope.Serialize(record.Below("MIDIEnvelope"));
+  StoreEnvelopeTrigger(record.Below("AudioEnvelope"));
+  StoreRandom(record.Below("Random"));
+  StorePitch(record.Below("Pitch"));
   if (record.saving) {
     Signal.WriteXml(item.GetOrAddSubItem("Signal"));
   } else {
     Signal.CopyFrom(*shape);
     Signal.CurrentPresetIndex = shape->CurrentPresetIndex.Get();
   }
-  StoreSync(In(record, "Sync"));
+  StoreSync(record.Below("Sync"));
 }
 
 void ZLFO::StoreReset(const ZStoreRecord& record) {
@@ -190,9 +162,9 @@ void ZLFO::StoreSync(const ZStoreRecord& record) {
 
 void ZModulatorFollower::Store(const ZStoreRecord& record) {
   if (!record.saving && !record.item.FindSubItem("Advanced")) return ResetSettings();
-  const ZStoreRecord advanced = In(record, "Advanced");
+  const ZStoreRecord advanced = record.Below("Advanced");
   StoreDetector(advanced);
-  ZStoreRecord equalizer = In(advanced, "SideChainEq");
+  ZStoreRecord equalizer = advanced.Below("SideChainEq");
   SideChainEq.Serialize(equalizer);
 }
 
@@ -208,8 +180,8 @@ void ZModulatorFollower::StoreDetector(const ZStoreRecord& advanced) {
   StoreKept(advanced, "ReleaseTimeMode", Detector.ReleaseTimeMode);
   StoreKept(advanced, "AttackMode", Detector.AttackMode);
   StoreKept(advanced, "ReleaseMode", Detector.ReleaseMode);
-  StoreEnvelope(CustomShapes.Attack, In(advanced, "CustomAttackShape"));
-  StoreEnvelope(CustomShapes.Release, In(advanced, "CustomReleaseShape"));
+  StoreEnvelope(CustomShapes.Attack, advanced.Below("CustomAttackShape"));
+  StoreEnvelope(CustomShapes.Release, advanced.Below("CustomReleaseShape"));
 
   if (advanced.saving) {
     // The pass filters follow the band-pass settings. Older versions expect their own ones, and change them likewise.

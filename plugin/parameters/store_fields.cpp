@@ -7,11 +7,11 @@ void StoreField(const ZStoreRecord& store, const ZString& key, ZParameterRecord&
   };
   switch (parameter.kind) {
     case ZParameterKind::Number:
-      return storeAs(ZRelaxed<double>(parameter.Get()), missing, parameter.minimum, parameter.maximum);
+      return storeAs(parameter.Get(), missing, parameter.minimum, parameter.maximum);
     case ZParameterKind::Boolean:
     case ZParameterKind::Group:
-      return storeAs(ZRelaxed<bool>(parameter.IsOn()), missing != 0);
+      return storeAs(parameter.IsOn(), missing != 0);
     default:
-      return storeAs(ZRelaxed<int>(static_cast<int>(parameter.Get())), static_cast<int>(missing), INT32_MIN, INT32_MAX);
+      return storeAs(static_cast<int>(parameter.Get()), static_cast<int>(missing), INT32_MIN, INT32_MAX);
   }
 }

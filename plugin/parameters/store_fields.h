@@ -6,12 +6,3 @@
 /// The value of a parameter, in its own range. A value that equals `missing` is not written, and an attribute that is
 /// not there loads as it.
 void StoreField(const ZStoreRecord& store, const ZString& key, ZParameterRecord& parameter, double missing);
-
-/// Writes the attribute, or removes it when the value is the one that a missing attribute loads as.
-template <class T>
-void SaveUnless(ZXMLItem& item, const ZString& key, T value, T missing) {
-  if (value == missing)
-    item.RemoveAttribute(key);
-  else
-    item.SetAttribute(key, value);
-}

@@ -5,9 +5,7 @@
 #include "dsp/generator/numbered_attributes.h"
 
 void StoreStepSequence(const ZStoreRecord& record, ZStepSequence& steps, bool withTypes) {
-  ZRelaxed<int> count = steps.Count;
-  StoreKept(record, "Count", count, 1, ZStepSequence::MaximumSteps);
-  steps.Count = count;
+  StoreKept(record, "Count", steps.Count, 1, ZStepSequence::MaximumSteps);
   SerializeFloatList(record, steps.Values, "Item");
   if (withTypes) SerializeValueList(record, std::span(steps.Types).first(static_cast<size_t>(steps.Count)), "Types");
 }
