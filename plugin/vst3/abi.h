@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <bit>
 #include <cstddef>
 #include <cstdint>
 
@@ -47,6 +48,9 @@ constexpr Arrangement MonoArrangement = 0x80000;
 constexpr Arrangement StereoArrangement = 0x3;
 constexpr Arrangement Surround51Arrangement = 0x3F;
 constexpr Arrangement Music80Arrangement = 0x737;
+constexpr int CountChannels(Arrangement arrangement) {
+  return std::popcount(arrangement);
+}
 
 struct FactoryInfo {
   char vendor[64];

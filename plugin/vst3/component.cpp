@@ -1,7 +1,5 @@
 #include "plugin/vst3/component.h"
 
-#include <bit>
-
 #include "core/base/byte_buffer.h"
 #include "core/base/exception.h"
 #include "core/base/string_compare.h"
@@ -17,10 +15,6 @@ namespace vst3 {
 namespace {
 
 constexpr size_t LargestState = 64 << 20;
-
-int CountChannels(Arrangement arrangement) {
-  return std::popcount(arrangement);
-}
 
 }  // namespace
 
@@ -168,8 +162,8 @@ Result ZAudioPluginVST3Adapter::getBusArrangement(int32_t direction, int32_t ind
   return Ok;
 }
 
-// As many channels out as in, and no more than a group has. A side-chain may have its own number; a host that leaves it
-// unconnected may ask for none, and then the bus stays as it is.
+// As many channels out as in, and no more than a group has; a mono input may also feed both sides of a stereo output. A
+// side-chain may have its own number; a host that leaves it unconnected may ask for none, and then the bus stays as it is.
 Result ZAudioPluginVST3Adapter::setBusArrangements(Arrangement* newInputs, int32_t inputCount, Arrangement* newOutputs,
                                                    int32_t outputCount) {
   if (inputCount < 0 || inputCount > static_cast<int32_t>(inputs.size()) || outputCount < 0 ||
@@ -183,7 +177,8 @@ Result ZAudioPluginVST3Adapter::setBusArrangements(Arrangement* newInputs, int32
 
     int most = plugin->GetChannelsPerBus();
     int channels = CountChannels(nextOutputs[0]);
-    bool fits = channels > 0 && (nextInputs.empty() || CountChannels(nextInputs[0]) == channels);
+    int inputChannels = nextInputs.empty() ? channels : CountChannels(nextInputs[0]);
+    bool fits = channels > 0 && (inputChannels == channels || (inputChannels == 1 && channels == 2));
     for (const auto& buses : {nextInputs, nextOutputs})
       for (Arrangement bus : buses) fits = fits && CountChannels(bus) <= most;
     if (!fits) return False;

@@ -69,10 +69,11 @@ void ZAudioPluginVST3Adapter::TakeEvents(IEventList& events) {
 void ZAudioPluginVST3Adapter::RunBlock(ProcessData& data) {
   const float* inputSlots[ZAudioPlugin::SlotCount];  // only those of the plug-in's channels are set, and read
   float* outputSlots[ZAudioPlugin::BusStride] = {};
-  // Hosts may pass other numbers of buses and channels than we told them: what we don't know is silent.
+  // Hosts may pass other numbers of buses and channels than we told them. The right side of a mono bus is not read, since
+  // some pass silence there: the plug-in hears the left one on both sides.
   for (int bus = 0; bus < plugin->GetInputBuses(); bus++) {
     const bool isGiven = data.inputs && bus < data.inputCount && data.inputs[bus].buffers;
-    const int given = isGiven ? data.inputs[bus].channels : 0;
+    const int given = isGiven ? std::min(data.inputs[bus].channels, CountChannels(inputs[bus])) : 0;
     for (int i = 0; i < plugin->GetChannelsPerBus(); i++)
       inputSlots[bus * ZAudioPlugin::BusStride + i] = i < given ? data.inputs[bus].buffers[i] : nullptr;
   }

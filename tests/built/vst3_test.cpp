@@ -12,7 +12,6 @@ struct VST3 : testing::Test {
 
   /// One block of noise with these changes.
   double Play(vst3::IParameterChanges* changes) {
-    Channels in(4, 512), out(2, 512);
     in.FillWithNoise();
     vst3::AudioBus inputs[] = {{2, 0, &in.pointers[0]}, {2, 0, &in.pointers[2]}};
     vst3::AudioBus outputs[] = {{2, 3, &out.pointers[0]}};
@@ -28,6 +27,7 @@ struct VST3 : testing::Test {
     return 10 * std::log10(out.Power(0) / in.Power(0));
   }
 
+  Channels in{4, 512}, out{2, 512};
   ZLoadedVST3 plugin{BuiltBundle()};
   vst3::IAudioProcessor& processor;
   vst3::IEditController& controller;
@@ -90,7 +90,8 @@ TEST_F(VST3, Arrangements) {
     Result result;
   } cases[] = {{{MonoArrangement, MonoArrangement}, {MonoArrangement}, Ok},
                {{StereoArrangement, 0}, {StereoArrangement}, Ok},  // nothing connected to the side-chain
-               {{MonoArrangement}, {StereoArrangement}, False},
+               {{MonoArrangement}, {StereoArrangement}, Ok},
+               {{StereoArrangement}, {MonoArrangement}, False},
                {{Surround51Arrangement}, {Surround51Arrangement}, False},
                {{StereoArrangement, Surround51Arrangement}, {StereoArrangement}, False},
                {{StereoArrangement}, {0}, False},
@@ -105,6 +106,15 @@ TEST_F(VST3, Arrangements) {
     EXPECT_EQ(after, c.result == Ok ? c.outputs[0] : before);
     Play(nullptr);  // the host's buffers may still have the old form
   }
+}
+
+// Some hosts pass silence for the side that the track does not have.
+TEST_F(VST3, AMonoTrackIsHeardOnBothSides) {
+  vst3::Arrangement input = vst3::MonoArrangement, output = vst3::StereoArrangement;
+  ASSERT_EQ(processor.setBusArrangements(&input, 1, &output, 1), vst3::Ok);
+  Play(nullptr);
+  EXPECT_GT(out.Power(0), 0);
+  EXPECT_TRUE(std::equal(out.pointers[0], out.pointers[0] + 512, out.pointers[1]));
 }
 
 TEST_F(VST3, Parameters) {
