@@ -40,7 +40,7 @@ void ZAudioPlugin::ProcessBlock(const float* const* inputs, float* const* output
   int done = 0;
   if (isLocked && processing) {
     const FlushDenormals flush;
-    channelCountLock.Lock();
+    ZSynchronizerGuard hold(channelCountLock);
     const double position = time.position;
     isInBlock = true;
     // After a failure the rest is silent.
@@ -54,7 +54,6 @@ void ZAudioPlugin::ProcessBlock(const float* const* inputs, float* const* output
     });
     isInBlock = false;
     time.position = position;
-    channelCountLock.Unlock();
   }
   if (!replacing) return;
   const bool isSilenced = done < frames;

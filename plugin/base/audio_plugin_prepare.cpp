@@ -2,15 +2,6 @@
 #include "plugin/base/audio_plugin_processing.h"
 #include "plugin/base/guarded.h"
 
-namespace {
-
-/// Channels that a mode covers.
-int CoveredChannels(ZChannelMode mode) {
-  return mode == ZChannelMode::Surround ? ZAudioPlugin::BusStride : 2;
-}
-
-}  // namespace
-
 void ZAudioPlugin::SetProcessingFormat(int inputs, int outputs) {
   hostInputs = inputs;
   hostOutputs = outputs;
@@ -99,22 +90,8 @@ std::unique_ptr<ZAudioPlugin::Processing> ZAudioPlugin::Prepare() {
   p.buses = GetInputBuses();
   p.hostInputs = hostInputs;
   p.hostChannels = GetHostChannels();
+  p.ChooseChannels(channelMode, surroundChannels);
   sampleRate = p.factor * hostSampleRate;
-
-  // The channel mode: which channels are processed, and which bypass the effect.
-  const ZChannelMode mode = channelMode;
-  p.channels = std::min(p.hostChannels, CoveredChannels(mode));
-  const bool isStereo = p.channels == 2 && mode != ZChannelMode::Surround;
-  p.midSide =
-      isStereo && (mode == ZChannelMode::Mono || mode == ZChannelMode::Stereo || mode == ZChannelMode::MonoStereo);
-  p.invertRight = isStereo && mode == ZChannelMode::LeftRightNegative;
-  for (int channel = 0; channel < p.channels; channel++) {
-    bool processed = true;
-    if (mode == ZChannelMode::Surround) processed = surroundChannels[channel];
-    if (isStereo && (mode == ZChannelMode::Left || mode == ZChannelMode::Mono)) processed = channel == 0;
-    if (isStereo && (mode == ZChannelMode::Right || mode == ZChannelMode::Stereo)) processed = channel == 1;
-    (processed ? p.processedChannels : p.passedChannels).push_back(channel);
-  }
 
   PrepareEffect(sampleRate, static_cast<int>(p.processedChannels.size()), p.maximumBlock * p.factor);
   const int internalLatency = std::max(GetProcessingLatency(), 0);
@@ -122,47 +99,66 @@ std::unique_ptr<ZAudioPlugin::Processing> ZAudioPlugin::Prepare() {
   p.latency = internalLatency / p.factor + ZProcessingState::Latency(p.factor, hostSampleRate, highQuality);
   p.settlingTime = internalLatency / p.factor + ZProcessingState::SettlingTime(p.factor, hostSampleRate, highQuality);
 
-  // Buffers. Each begins on a cache line, so that no SIMD access straddles two.
-  constexpr size_t Line = 64 / sizeof(float);
-  const size_t stride = (p.maximumBlock + Line - 1) / Line * Line;
-  const int bufferCount = p.buses * channelsPerBus + 2 * channelsPerBus + 1;
-  p.samples.resize(bufferCount * stride + Line);
-  float* next = p.samples.data() + Line - reinterpret_cast<uintptr_t>(p.samples.data()) / sizeof(float) % Line;
-  const auto take = [&](float*& buffer) {
-    buffer = next;
-    next += stride;
-  };
-  for (int channel = 0; channel < channelsPerBus; channel++) {
-    for (int bus = 0; bus < p.buses; bus++) take(p.inputs[bus * BusStride + channel]);
-    take(p.bypassed[channel]);
-    take(p.outputs[channel]);
-    if (p.latency > 0) p.bypassDelays[channel].SetLength(p.latency);
-  }
-  p.silence = next;
-  if (internalLatency > 0)
-    for (int channel : p.passedChannels) p.passedDelays[channel].SetLength(internalLatency);
-
-  p.internalInputs = p.inputs;
-  p.internalOutputs = p.outputs;
-  if (p.factor > 1) {
-    p.upSamplers.resize(p.buses * p.channels);
-    for (ZProcessingState& upSampler : p.upSamplers)
-      upSampler.Setup(p.factor, hostSampleRate, highQuality, p.maximumBlock);
-    for (int channel = 0; channel < p.channels; channel++) {
-      for (int bus = 0; bus < p.buses; bus++)
-        p.internalInputs[bus * BusStride + channel] = p.UpSampler(bus, channel).Input();
-      p.internalOutputs[channel] = p.UpSampler(0, channel).Output();
-    }
-  }
-  for (size_t i = 0; i < p.processedChannels.size(); i++) {
-    const int channel = p.processedChannels[i];
-    for (int bus = 0; bus < p.buses; bus++)
-      p.effectBlock.inputs[bus * BusStride + i] = p.internalInputs[bus * BusStride + channel];
-    p.effectBlock.outputs[i] = p.internalOutputs[channel];
-  }
+  p.CreateBuffers(channelsPerBus, internalLatency);
+  if (p.factor > 1) p.CreateUpSamplers(hostSampleRate, highQuality);
+  p.ConnectEffect();
 
   p.compensatesGain = gainCompensation;
   if (p.compensatesGain) p.loudness.Setup(hostSampleRate, p.channels, p.latency);
   if (!hasInput) p.loudness.AssumeInputPower(0.05);
   return result;
+}
+
+void ZAudioPlugin::Processing::ChooseChannels(ZChannelMode mode, std::span<const ZRelaxed<bool>> surroundChannels) {
+  using enum ZChannelMode;
+  channels = std::min(hostChannels, mode == Surround ? BusStride : 2);
+  const bool isStereo = channels == 2 && mode != Surround;
+  midSide = isStereo && (mode == Mono || mode == Stereo || mode == MonoStereo);
+  invertRight = isStereo && mode == LeftRightNegative;
+  for (int channel = 0; channel < channels; channel++) {
+    bool processed = true;
+    if (mode == Surround) processed = surroundChannels[channel];
+    if (isStereo && (mode == Left || mode == Mono)) processed = channel == 0;
+    if (isStereo && (mode == Right || mode == Stereo)) processed = channel == 1;
+    (processed ? processedChannels : passedChannels).push_back(channel);
+  }
+}
+
+void ZAudioPlugin::Processing::CreateBuffers(int channelsPerBus, int internalLatency) {
+  // Each begins on a cache line, so that no SIMD access straddles two.
+  constexpr size_t Line = 64 / sizeof(float);
+  const size_t stride = (maximumBlock + Line - 1) / Line * Line;
+  const int bufferCount = buses * channelsPerBus + 2 * channelsPerBus + 1;
+  samples.resize(bufferCount * stride + Line);
+  float* next = samples.data() + Line - reinterpret_cast<uintptr_t>(samples.data()) / sizeof(float) % Line;
+  const auto take = [&] { return std::exchange(next, next + stride); };
+  for (int channel = 0; channel < channelsPerBus; channel++) {
+    for (int bus = 0; bus < buses; bus++) inputs[bus * BusStride + channel] = take();
+    bypassed[channel] = take();
+    outputs[channel] = take();
+    if (latency > 0) bypassDelays[channel].SetLength(latency);
+  }
+  silence = take();
+  if (internalLatency > 0)
+    for (int channel : passedChannels) passedDelays[channel].SetLength(internalLatency);
+  internalInputs = inputs;
+  internalOutputs = outputs;
+}
+
+void ZAudioPlugin::Processing::CreateUpSamplers(double hostSampleRate, bool highQuality) {
+  upSamplers.resize(buses * channels);
+  for (ZProcessingState& upSampler : upSamplers) upSampler.Setup(factor, hostSampleRate, highQuality, maximumBlock);
+  for (int channel = 0; channel < channels; channel++) {
+    for (int bus = 0; bus < buses; bus++) internalInputs[bus * BusStride + channel] = UpSampler(bus, channel).Input();
+    internalOutputs[channel] = UpSampler(0, channel).Output();
+  }
+}
+
+void ZAudioPlugin::Processing::ConnectEffect() {
+  for (size_t i = 0; i < processedChannels.size(); i++) {
+    const int channel = processedChannels[i];
+    for (int bus = 0; bus < buses; bus++)
+      effectBlock.inputs[bus * BusStride + i] = internalInputs[bus * BusStride + channel];
+    effectBlock.outputs[i] = internalOutputs[channel];
+  }
 }

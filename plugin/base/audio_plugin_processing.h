@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <span>
 #include <vector>
 
 #include "dsp/filters/delay_line.h"
@@ -60,6 +61,17 @@ struct ZAudioPlugin::Processing {
 
   bool compensatesGain = false;
   ZAutomaticGainCompensation loudness;
+
+  // The steps of its making, in this order. The fields before `latency` are there from the start, `latency` and
+  // `settlingTime` before the buffers.
+
+  /// Those that the mode covers, and which of them the effect processes.
+  void ChooseChannels(ZChannelMode mode, std::span<const ZRelaxed<bool>> surroundChannels);
+  /// With the delay lines that bring what passes the effect by level with it.
+  void CreateBuffers(int channelsPerBus, int internalLatency);
+  void CreateUpSamplers(double hostSampleRate, bool highQuality);
+  /// Fills `effectBlock`.
+  void ConnectEffect();
 
   /// Copies a piece of the host's block: the first `covered` channels of each bus to `inputs`, and the main input to
   /// `bypassed` as far as it is heard or has a delay line to feed.
