@@ -163,7 +163,8 @@ Result ZAudioPluginVST3Adapter::getBusArrangement(int32_t direction, int32_t ind
 }
 
 // As many channels out as in, and no more than a group has; a mono input may also feed both sides of a stereo output. A
-// side-chain may have its own number; a host that leaves it unconnected may ask for none, and then the bus stays as it is.
+// side-chain may have its own number; a host that leaves it unconnected may ask for none, and then the bus stays as it
+// is.
 Result ZAudioPluginVST3Adapter::setBusArrangements(Arrangement* newInputs, int32_t inputCount, Arrangement* newOutputs,
                                                    int32_t outputCount) {
   if (inputCount < 0 || inputCount > static_cast<int32_t>(inputs.size()) || outputCount < 0 ||
@@ -207,7 +208,8 @@ Result ZAudioPluginVST3Adapter::setupProcessing(ProcessSetup* setup) {
   return Guarded(False, [&] {
     plugin->SetHostSampleRate(std::floor(setup->sampleRate + 0.5));
     plugin->SetMaxBlockSize(setup->largestBlock);
-    plugin->SetOffline(setup->mode == Offline);
+    isSetUpOffline = setup->mode == Offline;
+    plugin->SetOffline(isSetUpOffline);
     return plugin->InitProcessing() ? Ok : False;
   });
 }

@@ -165,6 +165,7 @@ class ZAudioPluginVST3Adapter final : public IComponent,
   std::unique_ptr<ZEmbeddedEditor> editor;  // null for a product without one
   ZEditor* shownView = nullptr;             // on the host's GUI thread
   bool initialized = false;
+  bool isSetUpOffline = false;
   std::vector<float> startingValues;  // by parameter: what a host's "reset" goes back to
   std::vector<Arrangement> inputs;    // one a bus, the main one first
   std::vector<Arrangement> outputs;

@@ -69,8 +69,8 @@ void ZAudioPluginVST3Adapter::TakeEvents(IEventList& events) {
 void ZAudioPluginVST3Adapter::RunBlock(ProcessData& data) {
   const float* inputSlots[ZAudioPlugin::SlotCount];  // only those of the plug-in's channels are set, and read
   float* outputSlots[ZAudioPlugin::BusStride] = {};
-  // Hosts may pass other numbers of buses and channels than we told them. The right side of a mono bus is not read, since
-  // some pass silence there: the plug-in hears the left one on both sides.
+  // Hosts may pass other numbers of buses and channels than we told them. The right side of a mono bus is not read,
+  // since some pass silence there: the plug-in hears the left one on both sides.
   for (int bus = 0; bus < plugin->GetInputBuses(); bus++) {
     const bool isGiven = data.inputs && bus < data.inputCount && data.inputs[bus].buffers;
     const int given = isGiven ? std::min(data.inputs[bus].channels, CountChannels(inputs[bus])) : 0;
@@ -87,6 +87,8 @@ void ZAudioPluginVST3Adapter::RunBlock(ProcessData& data) {
         std::fill_n(output.buffers[i], data.frames, 0.0f);
     }
   }
+  // Some hosts tell only here, without a new set-up, that they render a file.
+  plugin->SetOffline(isSetUpOffline || data.mode == Offline);
   blocks.Run({inputSlots, outputSlots, data.frames, true, ReadSongPosition(data.context)});
 }
 

@@ -37,8 +37,12 @@ class Offline : public testing::TestWithParam<const char*> {
     return plugin;
   }
 
-  static std::vector<float> Render(ZLoadedPlugin& plugin, int block, const std::vector<Change>& changes) {
+  /// Some hosts don't tell before the first block that they render.
+  static std::vector<float> Render(ZLoadedPlugin& plugin, int block, const std::vector<Change>& changes,
+                                   bool isToldBefore = true) {
+    plugin.offline = isToldBefore;
     plugin.Prepare(Rate, block);
+    plugin.offline = true;
     Channels in(4, Length), out(2, Length);
     in.FillWithNoise();
     for (int at = 0; at < Length; at += block) {
@@ -58,16 +62,16 @@ INSTANTIATE_TEST_SUITE_P(Hosts, Offline, testing::Values("Brenvik.so", "Brenvik.
                          [](const auto& info) { return std::string(info.param).ends_with("vst3") ? "VST3" : "VST2"; });
 
 TEST_P(Offline, ChangesAreHeardInTheirBlockAndEachTimeTheSame) {
-  const auto render = [](int block, const std::vector<Change>& changes) {
+  const auto render = [](int block, const std::vector<Change>& changes, bool isToldBefore = true) {
     auto plugin =
         Open(R"(<LFOs><LFO0 Enabled="1" Mode="Normal" Frequency="0.5" HiSpeed="1"><Parameter )"
              R"(ParameterName="Equalizer band 4 - Gain 4" Value="0" MaxValue="1" FullRange="4"/></LFO0></LFOs>)");
-    return Render(*plugin, block, changes);
+    return Render(*plugin, block, changes, isToldBefore);
   };
   const std::vector<Change> changes = {{16384, "LFO 1 - Shape - Shape", 0.8}, {32768, "Preset trigger - next", 1}};
   for (const int block : {64, 1024}) {
     const std::vector<float> sound = render(block, changes);
-    for (int i = 0; i < 3; i++) EXPECT_EQ(FirstDifference(sound, render(block, changes)), Length) << block;
+    for (int i = 0; i < 4; i++) EXPECT_EQ(FirstDifference(sound, render(block, changes, i % 2)), Length) << block;
     // Each change against the same song without it.
     for (size_t i = 0; i < changes.size(); i++) {
       const std::vector<Change> earlier(changes.begin(), changes.begin() + i);

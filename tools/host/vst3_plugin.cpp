@@ -124,6 +124,7 @@ void ZLoadedVST3::Process(const float* const* inputs, float* const* outputs, int
   context.denominator = transport.denominator;
   eventOutput.events.clear();
   vst3::ProcessData data{};
+  data.mode = offline ? vst3::Offline : 0;
   data.frames = frames;
   data.inputCount = static_cast<int32_t>(inputBuses.size());
   data.outputCount = static_cast<int32_t>(outputBuses.size());
