@@ -189,8 +189,9 @@ ZGlyph ZFont::RenderText(char32_t character) {
   }
   if (FT_Load_Char(face.get(), character, FT_LOAD_RENDER | FT_LOAD_FORCE_AUTOHINT) != 0) return {};
   const FT_GlyphSlotRec& slot = *face->glyph;
-  // Hinting narrows the blanks of small fonts until words run together.
-  const int least = character == ' ' ? 3 : 0;
+  // Hinting widens the letters of small fonts and narrows their blanks, until words run together.
+  const bool narrowed = character == ' ' && !FT_IS_FIXED_WIDTH(face.get());
+  const int least = narrowed ? static_cast<int>((slot.linearHoriAdvance + 0xFFFF) >> 16) : 0;
   return {std::max(static_cast<int>(slot.advance.x / 64), least), static_cast<int>(slot.advance.y / 64),
           slot.bitmap_left, ascent - slot.bitmap_top, ReadCoverage(slot.bitmap)};
 }

@@ -39,6 +39,7 @@ void CreateMultiParameterButton(ZLayout& row, ZAdapterEditor& editor, ZTargetWin
 
   auto& editors = button.AddLayout<ZLayoutBottom>().Add<ZContainer>("Editors");
   button.MoveLastLayoutTo(0);  // the slider runs below the pencil too
+  editors.LayoutBorder.x = button.ScaleX(2);
   auto& either = editors.AddLayout<ZLayoutSwitch>();
   auto& slider = either.Add<ZTracker>("value");
   BindMultiParameterValue(slider, editor, index);

@@ -72,12 +72,18 @@ bool ZAnalyzerCurveGraph::Show(std::optional<float> loudest, int stripRow) {
   return true;
 }
 
+void ZAnalyzerCurveGraph::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
+  ZFunctionGraph::Paint(editor, drawer);
+  // Last: a label must be readable where the curve runs through it.
+  const ZClipScope clip(drawer, editor.GetGraphArea());
+  std::vector<ZRect> labels;
+  for (const ZSpectrumPeak& peak : picture.peaks) PaintPeakLabel(editor, drawer, peak, labels);
+}
+
 void ZAnalyzerCurveGraph::Prepare(ZGraphEditor& editor, ZDrawer& drawer) {
   const ZGraphMapping mapping = GetMapping(editor);
   columnWidth = mapping.ToValueX(1) - mapping.ToValueX(0);
-  if (look.strip) PaintStrip(editor, drawer);  // first: it may fill the area, and the labels must be readable on it
-  std::vector<ZRect> labels;
-  for (const ZSpectrumPeak& peak : picture.peaks) PaintPeakLabel(editor, drawer, peak, labels);
+  if (look.strip) PaintStrip(editor, drawer);
 }
 
 void ZAnalyzerCurveGraph::PaintStrip(const ZGraphEditor& editor, ZDrawer& drawer) {

@@ -43,6 +43,8 @@ class ZAnalyzerCurveGraph final : public ZFunctionGraph {
   /// `loudest` to 0 dB, or without it the curve's own maximum. Rows of strips count from the bottom.
   bool Show(std::optional<float> loudest, int stripRow);
 
+  void Paint(ZGraphEditor& editor, ZDrawer& drawer) override;
+
  private:
   struct Picture {
     ZSpectrumLevels levels;

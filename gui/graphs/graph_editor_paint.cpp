@@ -46,8 +46,8 @@ class AxisPainter {
   ZRect GetStrip() const {
     const ZRect& client = editor.ClientRect;
     if (horizontal) return {area.left, area.bottom + 1, area.right, client.bottom};
-    if (side == Side::Left) return {client.left, area.top, area.left - drawer.ScaleX(4), area.bottom};
-    return {area.right + drawer.ScaleX(7), area.top, client.right, area.bottom};
+    if (side == Side::Left) return {client.left, area.top, area.left - drawer.ScaleX(3), area.bottom};
+    return {area.right + drawer.ScaleX(5), area.top, client.right, area.bottom};
   }
 
   int GetSpacing(const ZGraphEditor::Axis& of) const { return std::max(drawer.ScaleX(of.LabelSpacing), 1); }

@@ -69,8 +69,9 @@ void DrawKnob(const ZElementRotary& element, ZDrawer& drawer, const ZRect& rect,
 void DrawSizeGrip(ZDrawer& drawer, const ZRect& rect) {
   ZColor color = drawer.GetStyleColor(ZStdColor::Shape);
   color.alpha = static_cast<uint8_t>((color.alpha + 1) * 180 >> 8);
+  const int right = rect.right - 1, bottom = rect.bottom - 1;  // inside the outline
   const ZPoint corners[] = {
-      {rect.right - 6, rect.bottom - 2}, {rect.right - 2, rect.bottom - 2}, {rect.right - 2, rect.bottom - 6}};
+      {right - drawer.ScaleX(4), bottom}, {right, bottom}, {right, bottom - drawer.ScaleY(4)}};
   drawer.FillPolygon(corners, color, ZColorOp::Alphablend);
 }
 
