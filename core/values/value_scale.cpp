@@ -1,18 +1,17 @@
 #include "core/values/value_scale.h"
 
 #include <algorithm>
-#include <cmath>
 
 ZString ZValueScale::GetTextOf(double position) const {
-  return value.GetTextOf(std::pow(position, power));
+  return value.GetTextOf(ApplyCurve(curve, position));
 }
 
 double ZValueScale::GetNormalized() const {
-  return std::pow(value.GetNormalized(), 1.0 / power);
+  return UndoCurve(curve, value.GetNormalized());
 }
 
 bool ZValueScale::SetNormalized(double position) {
-  return value.SetNormalized(std::pow(position, power));
+  return value.SetNormalized(ApplyCurve(curve, position));
 }
 
 bool ZValueScale::Increment(int notches) {

@@ -3,16 +3,16 @@
 #include <memory>
 
 #include "core/values/value.h"
+#include "core/values/value_curve.h"
 
-/// Wraps a value in a skewed taper that gives its low end more resolution: position p maps to the wrapped value's
-/// position p to the power. Everything else, including the name, is delegated.
+/// Puts a curve between a control's positions and those of a value. Everything else, including the name, is delegated.
 class ZValueScale : public ZValue {
  public:
-  enum class Power { Square = 2, Fourth = 4 };
-
-  ZValueScale(std::unique_ptr<ZValue> value, Power power) : ZValueScale(*value, power) { owned = std::move(value); }
+  ZValueScale(std::unique_ptr<ZValue> value, ZValueCurve curve) : ZValueScale(*value, curve) {
+    owned = std::move(value);
+  }
   /// `value` outlives the scale.
-  ZValueScale(ZValue& value, Power power) : value(value), power(static_cast<int>(power)) {}
+  ZValueScale(ZValue& value, ZValueCurve curve) : value(value), curve(curve) {}
 
   ZString ToText() const override { return value.ToText(); }
   bool FromText(const ZString& text) override { return value.FromText(text); }
@@ -45,5 +45,5 @@ class ZValueScale : public ZValue {
  private:
   std::unique_ptr<ZValue> owned;
   ZValue& value;
-  int power;
+  ZValueCurve curve;
 };

@@ -35,13 +35,13 @@ constexpr int SectionGap = 12;
 /// What a control offers of a record. Mostly that is the record's own range.
 struct ValueRange {
   double minimum, maximum, defaultValue;
-  ZParameterCurve curve;
+  ZValueCurve curve;
 };
 
 ValueRange GetRange(const ZLFO& modulator, const ZParameterRecord& record) {
   if (&record == &modulator.Follower.RMSLength) return {0, 0.1, 0.01, record.curve};  // wider than hosts see it
   const bool isThreshold = &record == &modulator.Follower.Threshold;
-  return {record.minimum, record.maximum, record.defaultValue, isThreshold ? ZParameterCurve::Square : record.curve};
+  return {record.minimum, record.maximum, record.defaultValue, isThreshold ? ZValueCurve::Square : record.curve};
 }
 
 std::unique_ptr<ZValue> MakeLinearValue(ZParameterRecord& record, const ValueRange& range) {
@@ -62,9 +62,8 @@ std::unique_ptr<ZValue> MakeLinearValue(ZParameterRecord& record, const ValueRan
 std::unique_ptr<ZValue> MakeValue(const ZLFO& modulator, ZParameterRecord& record) {
   const ValueRange range = GetRange(modulator, record);
   std::unique_ptr<ZValue> value = MakeLinearValue(record, range);
-  if (range.curve == ZParameterCurve::Linear) return value;
-  using enum ZValueScale::Power;
-  return std::make_unique<ZValueScale>(std::move(value), range.curve == ZParameterCurve::Square ? Square : Fourth);
+  if (range.curve == ZValueCurve::Linear) return value;
+  return std::make_unique<ZValueScale>(std::move(value), range.curve);
 }
 
 void AddSectionGap(ZControl& page) {

@@ -36,7 +36,7 @@ std::unique_ptr<ZValue> MakeSwitchTime(ZParameterRecord& record) {
   seconds->defaultValue = record.defaultValue;
   seconds->increment = 0.001;
   seconds->maximumIncrement = 0.01;
-  return std::make_unique<ZValueScale>(std::move(seconds), ZValueScale::Power::Square);
+  return std::make_unique<ZValueScale>(std::move(seconds), record.curve);
 }
 
 }  // namespace

@@ -41,9 +41,8 @@ std::unique_ptr<ZValue> MakeNumberValue(ZParameterRecord& record) {
   auto number = std::make_unique<ZRecordNumber<double>>(record);
   number->increment = (record.maximum - record.minimum) * 0.0005;
   number->maximumIncrement = number->increment * 10;
-  if (record.curve == ZParameterCurve::Linear) return number;
-  using enum ZValueScale::Power;
-  return std::make_unique<ZValueScale>(std::move(number), record.curve == ZParameterCurve::Square ? Square : Fourth);
+  if (record.curve == ZValueCurve::Linear) return number;
+  return std::make_unique<ZValueScale>(std::move(number), record.curve);
 }
 
 ZParameterControl CreateNumberControl(ZParameterRecord& record, ZControl& parent, ZEditorMode mode) {

@@ -97,7 +97,7 @@ ZControlValue& ZADSREditor::AddValue(ZControl& parent, const char* name, const c
 ZControlValue& ZADSREditor::AddTime(ZControl& parent, const char* name, Setting setting) {
   return AddValue(
       parent, name, name, setting,
-      std::make_unique<ZValueScale>(MakeValue<ZValueTimeMS>(edited, setting, 0, 10), ZValueScale::Power::Fourth));
+      std::make_unique<ZValueScale>(MakeValue<ZValueTimeMS>(edited, setting, 0, 10), ZValueCurve::FourthPower));
 }
 
 void ZADSREditor::BuildNormalPage(const ZADSREditorOptions& options) {

@@ -19,7 +19,7 @@ ZMultiParameter::ZMultiParameter(ZAudioPlugin& plugin, int index)
   Enabled.kind = ZParameterKind::Boolean;
   Enabled.name = "Enabled";
   Value.texts = this;
-  SwitchTime.curve = ZParameterCurve::Square;
+  SwitchTime.curve = ZValueCurve::Square;
 }
 
 ZMultiParameter::Texts ZMultiParameter::GetTexts() const {

@@ -47,7 +47,7 @@ void AddModelParameters(ZAudioPlugin& plugin, const ZModelPlace& place, const ZA
   ModelParameters::Forms forms;
   for (const char* name : {"Delay", "Attack", "Hold", "Decay", "Release"}) {
     forms.push_back(ModelParameters::Form(name, 0, 10, &TimeMSUnit));
-    forms.back().curve = ZParameterCurve::FourthPower;
+    forms.back().curve = ZValueCurve::FourthPower;
   }
   for (const char* name : {"Sustain", "Smoothing"}) forms.push_back(ModelParameters::Form(name, 0, 1));
   for (const char* name : {"Attack shape", "Decay shape", "Release shape"})

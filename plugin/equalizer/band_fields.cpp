@@ -41,7 +41,7 @@ constexpr ZUnit EnumName{[](double value) { return EnumText(static_cast<E>(Round
                          [](const ZString& text) { return std::optional<double>(Names<E>().Parse(text)); }};
 
 using enum BandField;
-using enum BandFieldInfo::Curve;
+using enum ZValueCurve;
 using B = BandPoint;
 using Mode = ZDynamicBandEqMode;
 using Shape = ZDynamicBandEqShape;

@@ -7,10 +7,10 @@
 #pragma once
 
 #include <algorithm>
-#include <cmath>
 #include <span>
 #include <variant>
 
+#include "core/values/value_curve.h"
 #include "plugin/equalizer/band_point.h"
 
 struct ZUnit;
@@ -59,16 +59,13 @@ constexpr bool IsHostParameter(BandField field) {
 struct BandFieldInfo {
   template <class T>
   using Member = ZRelaxed<T> BandPoint::*;
-  /// How a control's or a host's position from 0 to 1 becomes the value. FourthPower gives short times more room.
-  enum class Curve { Linear, FourthPower };
-
   BandField field;
   const char* key;  // the attribute in files
   std::variant<Member<double>, Member<int>, Member<bool>> member;
   double minimum, maximum;
   double defaultValue;  // of Frequency and Enabled see also ZEqualizerBase::InitDefaultBandPoints
   const ZUnit* unit;    // the text that users read and type
-  Curve curve = Curve::Linear;
+  ZValueCurve curve = ZValueCurve::Linear;
   const ZEnumNames& (*names)() = nullptr;  // set when files hold the value by name
 
   bool IsContinuous() const { return std::holds_alternative<Member<double>>(member); }
@@ -81,13 +78,9 @@ struct BandFieldInfo {
   /// Clamps to the range, rounds whole numbers and switches, and ignores NaN. Any thread.
   void Set(BandPoint& band, double value) const;
 
-  double FromPosition(double position) const {
-    if (curve == Curve::FourthPower) position *= position * position * position;
-    return minimum + (maximum - minimum) * position;
-  }
+  double FromPosition(double position) const { return minimum + (maximum - minimum) * ApplyCurve(curve, position); }
   double ToPosition(double value) const {
-    const double position = std::clamp((value - minimum) / (maximum - minimum), 0.0, 1.0);
-    return curve == Curve::FourthPower ? std::sqrt(std::sqrt(position)) : position;
+    return UndoCurve(curve, std::clamp((value - minimum) / (maximum - minimum), 0.0, 1.0));
   }
 };
 

@@ -71,8 +71,8 @@ std::unique_ptr<ZValue> MakeBandValue(ZEqualizerBase& equalizer, int index, Band
     value->increment = 0.0004f;
     value->maximumIncrement = 0.1f;
   }
-  if (info.curve == BandFieldInfo::Curve::Linear) return value;
+  if (info.curve == ZValueCurve::Linear) return value;
   value->increment = 0.001f;  // seconds: only times are curved
   value->maximumIncrement = 0.01f;
-  return std::make_unique<ZValueScale>(std::move(value), ZValueScale::Power::Fourth);
+  return std::make_unique<ZValueScale>(std::move(value), info.curve);
 }

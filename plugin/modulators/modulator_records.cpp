@@ -18,12 +18,12 @@ void InitSwitch(ZParameterRecord& record, const char* name) {
 }  // namespace
 
 void ZLFO::InitRecords() {
-  const auto linear = ZParameterCurve::Linear, square = ZParameterCurve::Square, fourth = ZParameterCurve::FourthPower;
+  const auto linear = ZValueCurve::Linear, square = ZValueCurve::Square, fourth = ZValueCurve::FourthPower;
   const struct {
     ZParameterRecord& record;
     const char* name;
     double minimum, maximum, initial;
-    ZParameterCurve curve;
+    ZValueCurve curve;
     const ZUnit* unit;
     const char* format = "";
   } numbers[] = {

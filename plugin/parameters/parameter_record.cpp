@@ -8,28 +8,6 @@
 
 namespace {
 
-double Shape(ZParameterCurve curve, double position) {
-  switch (curve) {
-    case ZParameterCurve::Square:
-      return position * position;
-    case ZParameterCurve::FourthPower:
-      return position * position * position * position;
-    default:
-      return position;
-  }
-}
-
-double Unshape(ZParameterCurve curve, double position) {
-  switch (curve) {
-    case ZParameterCurve::Square:
-      return std::sqrt(position);
-    case ZParameterCurve::FourthPower:
-      return std::sqrt(std::sqrt(position));
-    default:
-      return position;
-  }
-}
-
 /// Also for a range that is turned round: the lower end wins.
 double Hold(double value, double minimum, double maximum) {
   return std::max(std::min(value, maximum), minimum);
@@ -80,7 +58,7 @@ double ZParameterRecord::FromNormalized(double position) const {
   position = std::isfinite(position) ? std::clamp(position, 0.0, 1.0) : 0;
   switch (kind) {
     case ZParameterKind::Number:
-      return minimum + (maximum - minimum) * Shape(curve, position);
+      return minimum + (maximum - minimum) * ApplyCurve(curve, position);
     case ZParameterKind::Integer:
       return HoldToRange(minimum + (maximum - minimum) * position);
     case ZParameterKind::Enumeration:
@@ -100,7 +78,7 @@ double ZParameterRecord::ToNormalized(double value) const {
   }
   const double position = last > first ? (value - first) / (last - first) : 0;
   if (!(position > 0)) return 0;
-  return std::min(kind == ZParameterKind::Number ? Unshape(curve, position) : position, 1.0);
+  return std::min(kind == ZParameterKind::Number ? UndoCurve(curve, position) : position, 1.0);
 }
 
 ZString ZParameterRecord::GetText(double shown) const {

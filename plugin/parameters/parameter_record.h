@@ -4,6 +4,7 @@
 
 #include "core/base/relaxed.h"
 #include "core/base/string.h"
+#include "core/values/value_curve.h"
 #include "plugin/parameters/parameter_appearance.h"
 
 class ZXMLItem;
@@ -32,9 +33,6 @@ enum class ZParameterKind {
   Text = 7,
 };
 
-/// The taper of a number: square and fourth power give the low end more resolution.
-enum class ZParameterCurve { Linear = 0, Square = 1, FourthPower = 2 };
-
 /// One parameter: its range, texts and current value. Effects, modulators and multiparameters own arrays of them; the
 /// plug-in's automation adapters expose them to the host.
 /// Texts and ranges are fixed before the host sees the plug-in; values change on any thread.
@@ -53,7 +51,7 @@ struct ZParameterRecord {
   double minimum = 0;
   double maximum = 1;
   ZRelaxed<double> defaultValue;
-  ZParameterCurve curve = ZParameterCurve::Linear;
+  ZValueCurve curve = ZValueCurve::Linear;  // of a number
   std::span<const char* const> valueNames;  // of an enumeration; its value is the index
 
   bool exposed = true;        // hosts see it

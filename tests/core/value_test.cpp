@@ -287,14 +287,14 @@ TEST(UnitValue, NamesEveryNoteOfItsMenu) {
 TEST(ValueScale, SkewGivesTheLowEndMoreResolution) {
   ZValueNumber<double> value(0.25, 0, 1);
   value.name = "Release";
-  ZValueScale square(value, ZValueScale::Power::Square);
+  ZValueScale square(value, ZValueCurve::Square);
   EXPECT_EQ(square.GetNormalized(), 0.5);
   square.SetNormalized(0.2);
   EXPECT_NEAR(value.Get(), 0.04, 1e-15);
   square.Increment(10);
   EXPECT_NEAR(value.Get(), 0.21 * 0.21, 1e-15);
 
-  ZValueScale fourth(std::make_unique<ZValueNumber<int>>(5, 0, 10), ZValueScale::Power::Fourth);
+  ZValueScale fourth(std::make_unique<ZValueNumber<int>>(5, 0, 10), ZValueCurve::FourthPower);
   EXPECT_EQ(fourth.GetTextOf(0.5), "1");
   EXPECT_EQ(fourth.GetStepText(4), "4");  // steps are even
   ZXMLItem item;

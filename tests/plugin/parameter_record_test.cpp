@@ -11,7 +11,7 @@ namespace {
 
 constexpr const char* Names[] = {"Off", "Low", "High", "Highest"};
 
-ZParameterRecord Number(double minimum, double maximum, ZParameterCurve curve = ZParameterCurve::Linear) {
+ZParameterRecord Number(double minimum, double maximum, ZValueCurve curve = ZValueCurve::Linear) {
   ZParameterRecord record = MakeNumberParameter("Gain", "Gain", "", minimum, maximum, minimum);
   record.curve = curve;
   return record;
@@ -36,8 +36,7 @@ std::string Text(const ZString& text) {
 }  // namespace
 
 TEST(ParameterRecord, MapsPositionsToValues) {
-  const ZParameterRecord squared = Number(20, 20000, ZParameterCurve::Square),
-                         low = Number(0, 1, ZParameterCurve::FourthPower);
+  const ZParameterRecord squared = Number(20, 20000, ZValueCurve::Square), low = Number(0, 1, ZValueCurve::FourthPower);
   const ZParameterRecord semitones = Integer(-12, 12), choice = MakeEnumParameter("", "", "", Names),
                          empty = Number(3, 3);
   struct {
@@ -105,7 +104,7 @@ TEST(ParameterRecord, EveryTextReadsBack) {
 
 TEST(ParameterRecord, RandomizesWithinItsRange) {
   SetRandomState(1);
-  ZParameterRecord number = Number(0, 100, ZParameterCurve::Square), choice = MakeEnumParameter("", "", "", Names, 1);
+  ZParameterRecord number = Number(0, 100, ZValueCurve::Square), choice = MakeEnumParameter("", "", "", Names, 1);
   ZParameterRecord flag = Boolean(), fixed = Number(0, 1);
   fixed.randomizable = false;
   number.value = 25;  // position 0.5

@@ -29,7 +29,7 @@ class MadeUpEffect final : public ZPlugin, public ZEffectEditor {
   MadeUpEffect() {
     using enum ZParameterKind;
     records[Amount] = MakeNumberParameter("Amount", "Amount", "Help.", 0, 1, 0.5);
-    records[Amount].curve = ZParameterCurve::Square;
+    records[Amount].curve = ZValueCurve::Square;
     records[Voices] = Make(Integer, "Voices");
     records[Voices].maximum = 8;
     records[Voices].appearance.useSwitcher = true;
