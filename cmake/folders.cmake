@@ -40,8 +40,9 @@ function(brenvik_plugin)
     set_target_properties(Brenvik PROPERTIES PREFIX "" SUFFIX ".so" LINK_DEPENDS ${CMAKE_SOURCE_DIR}/entry/exports.map)
     target_precompile_headers(Brenvik REUSE_FROM precompiled)
     target_link_libraries(Brenvik PRIVATE editor)
+    # -z now: system functions are looked up while the library is loaded, not on the audio thread when it first calls them.
     target_link_options(Brenvik PRIVATE -Wl,--version-script=${CMAKE_SOURCE_DIR}/entry/exports.map -Wl,--gc-sections
-                        -Wl,--no-undefined)
+                        -Wl,--no-undefined -Wl,-z,now)
     set(bundle ${CMAKE_BINARY_DIR}/Brenvik.vst3/Contents/x86_64-linux)
     add_custom_command(TARGET Brenvik POST_BUILD
                        COMMAND ${CMAKE_COMMAND} -E make_directory ${bundle}

@@ -48,7 +48,8 @@ class ChainDesigner {
     chain.count = 0;
   }
 
-  void Add(SectionType type, double gain, double frequency, double Q, double share = 1) {
+  /// Copied into all its callers, it would make the stack frame of Design larger than a page.
+  [[gnu::noinline]] void Add(SectionType type, double gain, double frequency, double Q, double share = 1) {
     if (chain.count == FilterChain::MaximumSections) return;
     chain.sections[chain.count] = DesignBandFilter(type, gain, frequency, settings.sampleRate, Q);
     chain.shares[chain.count++] = HasGain(type) ? share : 0;

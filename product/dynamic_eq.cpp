@@ -139,59 +139,93 @@ void ZDynamicEqProcessor::ArrangeLanes() {
 }
 
 void ZDynamicEqProcessor::BuildBand(int band) {
+  const int first = band * RecordsPerBand;
   std::array<bool, RecordsPerBand> wanted{};
-  const BandSettings& next = settings[band];
-  if (next.IsAudible()) {
+  if (const BandSettings& next = settings[band]; next.IsAudible()) {
     HarmonicSeries series = next.GetSeries();
     do {
       if (!series.IsOn()) continue;
-      const int index = band * RecordsPerBand + series.index;
       wanted[series.index] = true;
-      BandRecord& record = records[index];
-      auto& [oldFilter, oldDetector] = replaced;
-      oldFilter = record.filter;
-      oldDetector = record.dynamics.filter;
-      const ZReleaseTimeMode oldRelease = record.dynamics.followerSettings.ReleaseTimeMode;
-      const std::optional<Filter> oldHighPass = record.dynamics.highPass, oldLowPass = record.dynamics.lowPass;
-      const bool wasDynamic = record.isDynamic, actedOn[] = {record.left, record.right};
-      next.Build(record, series, gainCurves[band]);
-      for (ChannelState& channel : channels) {
-        BandState& state = channel.bands[index];
-        if (!KeepsState(oldHighPass, record.dynamics.highPass)) state.highPass = {};
-        if (!KeepsState(oldLowPass, record.dynamics.lowPass)) state.lowPass = {};
-      }
-
-      const bool isNew = !isUsed[index], keepsFilter = KeepsStates(oldFilter, record.filter),
-                 keepsDetector = KeepsStates(oldDetector, record.dynamics.filter),
-                 keepsRelease = oldRelease == record.dynamics.followerSettings.ReleaseTimeMode;
-      TellManualRelease(index);
-      const bool keepsSides = actedOn[0] == record.left && actedOn[1] == record.right;
-      if (!isNew && keepsFilter && keepsDetector && keepsRelease && keepsSides) continue;
-      lanes.Finish();
-      const bool jumps = !isNew && !keepsFilter && Jumps(oldFilter.Sections(), record.filter.Sections());
-      for (int c = 0; c < GetChannelCount(); c++) {
-        BandState& state = channels[c].bands[index];
-        const bool acted = !isNew && actedOn[c % 2], acts = record.ActsOn(c);
-        if (acted && (jumps || !acts)) Retire(index, c, oldFilter, wasDynamic);
-        if (!acted && acts) {
-          FadeIn(index, c);
-          state.filter = {};
-        }
-        if (isNew) state = {.gain = static_cast<float>(record.gain)};
-        if (!keepsFilter) MoveStates(oldFilter, record.filter, state.filter);
-        if (!keepsDetector) MoveStates(oldDetector, record.dynamics.filter, state.detector);
-        if (isNew || !keepsRelease) record.dynamics.follower.AttachStateToSettings(state.follower);
-      }
+      const int index = first + series.index;
+      if (isUsed[index])
+        RebuildRecord(index, series);
+      else
+        StartRecord(index, series);
     } while (!next.alone && series.Next(next.sampleRate / 2));
   }
   for (int i = 0; i < RecordsPerBand; i++) {
-    const int index = band * RecordsPerBand + i;
+    const int index = first + i;
     if (isUsed[index] && !wanted[i]) {
       lanes.Finish();
       for (int c = 0; c < GetChannelCount(); c++)
         if (records[index].ActsOn(c)) Retire(index, c, records[index].filter, records[index].isDynamic);
     }
     isUsed[index] = wanted[i];
+  }
+}
+
+void ZDynamicEqProcessor::BuildRecord(int index, const HarmonicSeries& series) {
+  const int band = index / RecordsPerBand;
+  settings[band].Build(records[index], series, gainCurves[band]);
+}
+
+void ZDynamicEqProcessor::StartRecord(int index, const HarmonicSeries& series) {
+  lanes.Finish();
+  BandRecord& record = records[index];
+  record.dynamics.filter.Clear();  // a static band leaves the dynamics as they are
+  record.dynamics.highPass = record.dynamics.lowPass = std::nullopt;
+  BuildRecord(index, series);
+  // No filter sounds like one at 0 dB, whose states are 0. So a band that is dragged away from 0 dB begins with a step
+  // like those that follow.
+  constexpr double SmallStep = 0.25;  // dB
+  const bool isSmallStep = !settings[index / RecordsPerBand].alone && !record.isDynamic && record.gain != 0 &&
+                           std::abs(record.gain) < SmallStep;
+  for (int c = 0; c < GetChannelCount(); c++) {
+    BandState& state = channels[c].bands[index];
+    std::fill_n(state.filter.begin(), record.filter.Count(), FilterState());
+    std::fill_n(state.detector.begin(), record.dynamics.filter.Count(), FilterState());
+    state.highPass = state.lowPass = {};
+    state.follower = {};
+    record.dynamics.follower.AttachStateToSettings(state.follower);
+    state.gain = static_cast<float>(record.gain);
+    if (record.ActsOn(c) && !isSmallStep) FadeIn(index, c);
+  }
+}
+
+void ZDynamicEqProcessor::RebuildRecord(int index, const HarmonicSeries& series) {
+  BandRecord& record = records[index];
+  auto& [oldFilter, oldDetector] = replaced;
+  oldFilter = record.filter;
+  oldDetector = record.dynamics.filter;
+  const ZReleaseTimeMode oldRelease = record.dynamics.followerSettings.ReleaseTimeMode;
+  const std::optional<Filter> oldHighPass = record.dynamics.highPass, oldLowPass = record.dynamics.lowPass;
+  const bool wasDynamic = record.isDynamic, actedOn[] = {record.left, record.right};
+  BuildRecord(index, series);
+  for (ChannelState& channel : channels) {
+    BandState& state = channel.bands[index];
+    if (!KeepsState(oldHighPass, record.dynamics.highPass)) state.highPass = {};
+    if (!KeepsState(oldLowPass, record.dynamics.lowPass)) state.lowPass = {};
+  }
+  TellManualRelease(index);
+
+  const bool keepsFilter = KeepsStates(oldFilter, record.filter),
+             keepsDetector = KeepsStates(oldDetector, record.dynamics.filter),
+             keepsRelease = oldRelease == record.dynamics.followerSettings.ReleaseTimeMode,
+             keepsSides = actedOn[0] == record.left && actedOn[1] == record.right;
+  if (keepsFilter && keepsDetector && keepsRelease && keepsSides) return;
+  lanes.Finish();
+  const bool jumps = !keepsFilter && Jumps(oldFilter.Sections(), record.filter.Sections());
+  for (int c = 0; c < GetChannelCount(); c++) {
+    BandState& state = channels[c].bands[index];
+    const bool acted = actedOn[c % 2], acts = record.ActsOn(c);
+    if (acted && (jumps || !acts)) Retire(index, c, oldFilter, wasDynamic);
+    if (!acted && acts) {
+      FadeIn(index, c);
+      state.filter = {};
+    }
+    if (!keepsFilter) MoveStates(oldFilter, record.filter, state.filter);
+    if (!keepsDetector) MoveStates(oldDetector, record.dynamics.filter, state.detector);
+    if (!keepsRelease) record.dynamics.follower.AttachStateToSettings(state.follower);
   }
 }
 

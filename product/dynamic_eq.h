@@ -8,6 +8,7 @@
 #include "plugin/equalizer/equalizer_base.h"
 #include "product/band_lanes.h"
 #include "product/filter_fades.h"
+#include "product/joined_filters.h"
 
 /// The dynamic equalizer: a high-pass and a low-pass, then seven bands whose gains can follow a level. Zero latency.
 ///
@@ -92,6 +93,9 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   /// Fast path that needs no Arrange. False: BuildBand and Arrange are needed.
   bool TryMoveBand(int band, BandChange change);
   void BuildBand(int band);
+  void BuildRecord(int index, const HarmonicSeries& series);
+  void StartRecord(int index, const HarmonicSeries& series);
+  void RebuildRecord(int index, const HarmonicSeries& series);
   /// Lets the filter that a record was for a channel fade out.
   void Retire(int index, int channel, FilterChain& filter, bool wasDynamic);
   void TellManualRelease(int index);
@@ -157,5 +161,6 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   bool isPlaying = false;                               // new filters fade in
   int framesToCome = 0;                                 // of the block
   ZDynamicEqProcessorFilters::FilterChain replaced[2];  // what a record had before: filter, detector
+  JoinedFilters joined;
   Buffers buffers;
 };

@@ -11,42 +11,6 @@
 
 using namespace ZAudioFilters;
 
-namespace {
-
-/// Collects the static biquads of one channel, to run them as one cascade.
-class Cascade {
- public:
-  Cascade(float* samples, int count) : samples(samples), count(count) {}
-  ~Cascade() { Run(); }
-
-  void Add(std::span<const Filter> more, FilterState* states) {
-    for (const Filter& section : more) {
-      if (used == Size) Run();
-      sections[used] = section;
-      owners[used++] = states++;
-    }
-  }
-
- private:
-  static constexpr int Size = 12;
-
-  void Run() {
-    std::array<FilterState, Size> states;
-    for (int i = 0; i < used; i++) states[i] = *owners[i];
-    RunBiquadCascade({sections.data(), size_t(used)}, states, samples, samples, count);
-    for (int i = 0; i < used; i++) *owners[i] = states[i];
-    used = 0;
-  }
-
-  float* samples;
-  int count;
-  int used = 0;
-  std::array<Filter, Size> sections;
-  std::array<FilterState*, Size> owners;
-};
-
-}  // namespace
-
 void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* const* outputs, int frames) {
   if (channels.empty()) return;
   if (bandsOn != ranBands) FadeAllBands();
@@ -178,14 +142,15 @@ int ZDynamicEqProcessor::ProcessFixed(int first, int end, float* const* outputs,
   if (next == first || (next == 0 && highPass.bank.count + lowPass.bank.count == 0)) return next;
   for (int c = 0; c < GetChannelCount(); c++) {
     ChannelState& channel = channels[c];
-    Cascade cascade(outputs[c], frames);
+    joined.Begin(outputs[c], frames);
     if (first < 0) {
-      cascade.Add(highPass.bank.Sections(), channel.highPass.data());
-      cascade.Add(lowPass.bank.Sections(), channel.lowPass.data());
+      joined.Add(highPass.bank.Sections(), channel.highPass.data());
+      joined.Add(lowPass.bank.Sections(), channel.lowPass.data());
     }
     for (int i = std::max(first, 0); i < next; i++)
       if (records[active[i]].ActsOn(c))
-        cascade.Add(records[active[i]].filter.Sections(), channel.bands[active[i]].filter.data());
+        joined.Add(records[active[i]].filter.Sections(), channel.bands[active[i]].filter.data());
+    joined.Run();
   }
   return next;
 }

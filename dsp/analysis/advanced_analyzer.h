@@ -119,6 +119,8 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
   void AddConsumer(BlockProcessorSet& set, std::optional<BlockProcessorKind> kind);
   /// Null detaches the display. Once this returns, the old display gets no more calls.
   void SetDisplay(AnalyzerDisplay* display);
+  /// An editor is about to show the analyzer.
+  void PrepareDisplay() { displaySet.ring.Load(); }
   /// True while an editor shows the analyzer. Nothing is fed before the first editor opens; captures need an open one.
   ZRelaxed<bool> displayAttached{false};
 

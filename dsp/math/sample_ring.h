@@ -4,11 +4,16 @@
 #include <atomic>
 #include <memory>
 
+#include "platform/memory.h"
+
 /// A lock-free single-producer, single-consumer ring buffer for samples, from the audio thread to a worker. Neither
 /// side waits or allocates.
 class ZSampleRing {
  public:
   static constexpr int Capacity = 1 << 16;  // 1.5 seconds at 44100 Hz
+
+  /// Before the first samples, so that the audio thread finds the buffer in memory.
+  void Load() { LoadMemory(samples.get(), Capacity * sizeof(float)); }
 
   int GetWaiting() const { return int(written.load(std::memory_order_acquire) - read.load(std::memory_order_relaxed)); }
 

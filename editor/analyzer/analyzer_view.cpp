@@ -43,6 +43,7 @@ ZAnalyzerView::ZAnalyzerView(ZSpectralAnalyzerAdvanced& analyzer, ZSonogramHisto
       Insert(processorCurves.emplace_back(analyzer, *set, BlockProcessorKind(kind)));
   editor.AddGraph(sonogram, false);
   SetupAxes();
+  analyzer.PrepareDisplay();
   analyzer.displayAttached = true;
   UpdateGraphs();
   tick.EveryTick([this] { UpdateGraphs(); });

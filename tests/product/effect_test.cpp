@@ -253,6 +253,7 @@ TEST_F(Effect, FiltersComeAndGoWithoutAClick) {
   const std::function<void(BandPoint&, bool)> cases[] = {
       [](BandPoint& band, bool on) { band.Enabled = on; },
       [](BandPoint& band, bool on) { band.Enabled = on, band.DynamicsDepth = 3; },
+      [](BandPoint& band, bool on) { band.Gain = on ? 12 : 0; },
       [](BandPoint& band, bool on) { band.Right = on; },
       [this](BandPoint&, bool on) { Set(GlobalControl::DryWet, on ? 1 : 0); },
       [this](BandPoint&, bool on) { Set(GlobalControl::LowPass, on ? 2 : BandPoint::HighestFrequency); },
