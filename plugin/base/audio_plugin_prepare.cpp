@@ -15,7 +15,8 @@ void ZAudioPlugin::SetProcessingFormat(int inputs, int outputs) {
 }
 
 void ZAudioPlugin::SetHostSampleRate(double rate) {
-  if (std::isfinite(rate) && rate > 0) hostSampleRate = rate;
+  constexpr double HighestRate = 1e7;  // above all converters; the lengths of buffers follow from it
+  if (std::isfinite(rate) && rate > 0) hostSampleRate = std::min(rate, HighestRate);
 }
 
 void ZAudioPlugin::SetMaxBlockSize(int frames) {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <climits>
 #include <limits>
 #include <numeric>
 #include <thread>
@@ -472,6 +473,8 @@ TEST(AudioPlugin, PreparesOnlyWhenItMust) {
   EXPECT_EQ(plugin.channels, 1);
   plugin.SetHostSampleRate(NAN);
   EXPECT_EQ(plugin.GetHostSampleRate(), 48000);
+  plugin.SetHostSampleRate(1e14);  // buffers of some seconds must still have a length
+  EXPECT_LE(plugin.GetHostSampleRate() * 100, INT_MAX);
 }
 
 TEST(AudioPlugin, IsUsedByManyThreads) {
