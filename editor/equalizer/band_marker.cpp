@@ -35,13 +35,14 @@ ZColor GetBandColor(int band) {
 }
 
 // The marker is computed for each paint, not scaled from a picture, so it is sharp at every size.
-void DrawBandMarker(ZDrawer& drawer, ZPoint center, int band, uint8_t alpha) {
+void DrawBandMarker(ZDrawer& drawer, ZPoint center, int band, uint8_t alpha, bool lit) {
   const int radius = drawer.ScaleX(BandMarkerRadius);
   const ZRect place{center.x - radius, center.y - radius, center.x + radius, center.y + radius};
   if (place.Intersect(drawer.GetClipRect()).IsEmpty()) return;
 
   ZColorHSV face = GetBandHSV(band), ink = face;
   face.value = 245;
+  if (lit) face.saturation = 150;
   ink.value = 45;
   ZBitmap marker = MakeDisc(radius, radius / 7.0, FromHSV(face), FromHSV(ink));
   if (ZFont* font = drawer.GetStyleFont(static_cast<int>(ZStdFont::Bold))) {

@@ -11,5 +11,6 @@ inline constexpr int BandMarkerRadius = 9;
 
 /// The dark colour of a band's handles, by the band's index.
 ZColor GetBandColor(int band);
-/// Draws the marker at the drawer's scale, 2 x radius + 1 pixels wide. `alpha` fades it as a whole.
-void DrawBandMarker(ZDrawer& drawer, ZPoint center, int band, uint8_t alpha = 255);
+/// Draws the marker at the drawer's scale, 2 x radius + 1 pixels wide. `alpha` fades it as a whole;
+/// `lit` gives it the strong colour of what the pointer is on.
+void DrawBandMarker(ZDrawer& drawer, ZPoint center, int band, uint8_t alpha = 255, bool lit = false);

@@ -74,6 +74,12 @@ std::optional<ZPullPointGraph::Hit> ZPullPointGraph::HitTest(const ZGraphEditor&
   return disabled ? disabled : width ? width : dynamics;
 }
 
+int ZPullPointGraph::FindLitBand(const ZGraphEditor& editor) const {
+  if (drag) return drag->band;
+  const auto hit = editor.GetPointer() ? HitTest(editor, *editor.GetPointer()) : std::nullopt;
+  return hit ? hit->band : -1;
+}
+
 bool ZPullPointGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& event) {
   const ZPoint point = editor.ToControl(event);
   switch (event.Type) {
@@ -83,6 +89,7 @@ bool ZPullPointGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& eve
       return drag.has_value();
     case ZSystemEvent::MouseMove:
       if (drag) ContinueDrag(editor, event);
+      if (FindLitBand(editor) != litBand) Invalidate();
       return drag.has_value();
     case ZSystemEvent::LeftUp:
       return EndDrag();

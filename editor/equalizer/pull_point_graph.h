@@ -55,6 +55,8 @@ class ZPullPointGraph : public ZGraph {
   bool HasWidthBar(const BandPoint& band) const;
   bool HasDynamicsHandle(const BandPoint& band) const;
   std::optional<Hit> HitTest(const ZGraphEditor& editor, ZPoint point) const;
+  /// The band that is dragged or under the pointer, or -1.
+  int FindLitBand(const ZGraphEditor& editor) const;
 
   void BeginDrag(const ZGraphEditor& editor, Hit hit, ZPoint point);
   void ContinueDrag(ZGraphEditor& editor, const ZSystemEvent& event);
@@ -71,6 +73,7 @@ class ZPullPointGraph : public ZGraph {
   ZEqualizerBase& equalizer;
   std::optional<Drag> drag;
   int rightPressBand = -1;
+  int litBand = -1;  // in the last picture
 };
 
 /// The graph of an equalizer window, whose owner answers a right click with the band's settings.

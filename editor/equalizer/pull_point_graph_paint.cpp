@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int DisabledWeight = 51, HandleWeight = 221;  // 256ths of the state's alpha
+constexpr int DisabledWeight = 51, LitDisabledWeight = 150, HandleWeight = 221;  // 256ths of the state's alpha
 
 /// A bar from the edge of a marker outwards, with a tick across its end. `direction` is a unit vector; `amount`, 0 to
 /// 1, sets the length.
@@ -30,10 +30,12 @@ void DrawHandle(ZDrawer& drawer, ZPoint center, ZPoint direction, double amount,
 
 void ZPullPointGraph::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
   const int opacity = static_cast<int>(drawer.GetStateAlpha());
+  litBand = FindLitBand(editor);
   for (int i = GetBandCount() - 1; i >= 0; --i) {
     const BandPoint& band = GetBand(i);
     const ZPoint center = GetCenter(editor, i);
-    const int alpha = band.Enabled ? opacity : opacity * DisabledWeight >> 8;
+    const bool lit = i == litBand;
+    const int alpha = band.Enabled ? opacity : opacity * (lit ? LitDisabledWeight : DisabledWeight) >> 8;
     // A marker on the very edge of the area is shown whole, but no part of a band out of view beside the area.
     const ZRect& area = editor.GetGraphArea();
     const bool inArea = area.Contains(center.x, center.y);
@@ -42,7 +44,7 @@ void ZPullPointGraph::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
       PaintHandles(drawer, band, center, Faded(GetBandColor(i), alpha * HandleWeight >> 8));
     }
     const ZClipScope clip(drawer, inArea ? editor.LayoutRect : area);
-    DrawBandMarker(drawer, center, i, static_cast<uint8_t>(alpha));
+    DrawBandMarker(drawer, center, i, static_cast<uint8_t>(alpha), lit);
   }
   if (drag) editor.SetMessage(GetDragText(editor));
 }

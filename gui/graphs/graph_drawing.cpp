@@ -2,8 +2,7 @@
 
 void DrawLabelBox(ZDrawer& drawer, const ZString& text, ZColor textColor, ZColor boxColor, ZFont& font,
                   const ZRect& rect) {
-  constexpr int GroundWeight = 200;  // enough to read the text over curves
-  if (textColor.alpha == 0) textColor = Inverted(drawer.GetStyleColor(ZStdColor::Shape));
+  constexpr int GroundWeight = 230;  // enough to read the text over curves
   drawer.Rectangle(rect, boxColor, ZColorOp::Alphablend);
   drawer.FillRectangle(Grown(rect, -1), Faded(boxColor, GroundWeight), ZColorOp::Alphablend);
   const ZPoint padding = GetLabelBoxPadding(drawer);

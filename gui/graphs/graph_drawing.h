@@ -43,7 +43,7 @@ inline ZFont& GetSmallFont(const ZDrawer& drawer) {
 inline ZPoint GetLabelBoxPadding(const ZDrawer& drawer) {
   return {drawer.ScaleX(4), drawer.ScaleY(2)};
 }
-/// A text in an outlined, translucent box. A text colour with alpha 0 stands for the inverse of the shape colour.
+/// A text in an outlined, translucent box.
 void DrawLabelBox(ZDrawer& drawer, const ZString& text, ZColor textColor, ZColor boxColor, ZFont& font,
                   const ZRect& rect);
 /// The rubber band of a selection or a zoom.

@@ -72,6 +72,8 @@ class ZGraphEditor : public ZControl {
   const ZRect& GetGraphArea() const { return area; }
   /// The area with room for markers on its edges: to the top, and to the right unless texts stand there.
   ZRect GetOverlayRect() const;
+  /// Where the mouse is over the editor.
+  const std::optional<ZPoint>& GetPointer() const { return pointer; }
   /// The style's factor for pixel sizes.
   double GetScale() const { return ScaleX(1000) / 1000.0; }
   /// Between normalized positions and pixels.

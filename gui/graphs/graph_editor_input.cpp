@@ -102,7 +102,7 @@ void ZGraphEditor::CancelPress() {
 }
 
 void ZGraphEditor::CancelMouse() {
-  if (std::exchange(pointer, std::nullopt) && HoverReadout) Invalidate();
+  if (std::exchange(pointer, std::nullopt)) Invalidate();  // graphs may show what was under it
   ZControl::CancelMouse();
 }
 

@@ -209,9 +209,9 @@ ZRect ZGraphEditor::PlaceLabel(ZPoint point, ZPoint size) const {
 }
 
 void ZGraphEditor::DrawValueLabel(ZDrawer& drawer, ZPoint point, const ZString& text, ZColor color) const {
-  if (color.alpha == 0) color = Inverted(drawer.GetStyleColor(ZStdColor::Shape));
-  const auto grey = static_cast<uint8_t>(GetLuminance(Inverted(color)));
+  if (color.alpha == 0) color = drawer.GetStyleColor(ZStdColor::Light);
+  const ZColor ground = drawer.GetStyleColor(GetLuminance(color) < 128 ? ZStdColor::Light : ZStdColor::Dark);
   const ZPoint padding = GetLabelBoxPadding(drawer);
   const ZRect box = PlaceLabel(point, MeasureText(GetFont(), text) + padding + padding);
-  DrawLabelBox(drawer, text, color, ZColor(grey, grey, grey, color.alpha), GetFont(), box);
+  DrawLabelBox(drawer, text, color, Faded(ground, color.alpha), GetFont(), box);
 }
