@@ -67,9 +67,9 @@ const char* const Texts[] = {"a",
                              "t o n e period w a v"};
 
 // They lead to windows that chance would find late. In the main menu, 0 is "Settings" and 2 "Style".
-const char* const HiddenDoors[] = {
-    "CaptionPanel/settings", "MixerModeMenu/0",   "MixerModeMenu/2", "/SurroundSettings",       "Follower/Advanced",
-    "SideChainEq/EqEditor",  "Trackers/Advanced", "Trackers/edit",   "ModeHarmonics/Generator", "/Process"};
+const char* const HiddenDoors[] = {"CaptionPanel/settings", "MixerModeMenu/0",         "MixerModeMenu/2",
+                                   "/SurroundSettings",     "Follower/Advanced",       "Trackers/Advanced",
+                                   "Trackers/edit",         "ModeHarmonics/Generator", "/Process"};
 
 bool IsWindow(const SeenControl& control) {
   return control.path.find('/') == std::string::npos;
@@ -179,13 +179,18 @@ void Monkey::Step(RestlessHost& host) {
   if (verbose)
     std::printf("%s: gesture %d on %s\n", window.name.c_str(), static_cast<int>(choice->gesture),
                 choice->control->path.c_str());
-  Perform(*choice);
+  Perform(window, *choice);
+}
+
+Monkey::Gesture Monkey::GetOpeningGesture(const SeenControl& control) {
+  return GetRelativeArea(control) > 2 ? Gesture::RightClick : Gesture::Click;
 }
 
 int Monkey::CountNews(const OpenWindow& window) {
   const auto& tries = known[window.name].tries;
   return static_cast<int>(std::ranges::count_if(window.controls, [&](const SeenControl* control) {
-    return control->enabled && !IsGround(window, control) && !tries.contains(GetAction({control, Gesture::Click}));
+    return control->enabled && !IsGround(window, control) &&
+           !tries.contains(GetAction({control, GetOpeningGesture(*control)}));
   }));
 }
 
@@ -225,38 +230,34 @@ std::optional<Monkey::Choice> Monkey::ChooseDoor(const OpenWindow& window) {
 
 Monkey::Choice Monkey::ChooseLeastTried(const OpenWindow& window) {
   using enum Gesture;
-  static constexpr Gesture gestures[] = {Click,      Click,       Click, Click, Click, Click, RightClick,
-                                         RightClick, DoubleClick, Drag,  Drag,  Wheel, Keys,  Text};
+  static constexpr Gesture gestures[] = {Click, Click, Click, RightClick, RightClick, DoubleClick,
+                                         Drag,  Drag,  Wheel, Keys,       Text};
   const KnownWindow& memory = known[window.name];
-  // Clicks open most windows, so they come first.
-  const Gesture gesture = memory.news && chance.OneIn(2) ? Click : chance.Of(gestures);
-  Choice best{window.controls[0], gesture};
+  const bool opens = chance.OneIn(2);
+  const Gesture other = chance.Of(gestures);
+  Choice best{};
   double lowest = INFINITY;
-  for (const SeenControl* each : window.controls) {
-    const SeenControl& control = *each;
-    const auto tries = memory.tries.find(GetAction({&control, gesture}));
-    double size = IsGround(window, &control) ? 0.3 : std::clamp(GetRelativeArea(control), 1.0, 6.0);
-    // Tabs are rows, with a whole page behind each; but so are check boxes, which must not keep the rest waiting.
-    if (gesture == Click && IsRow(control)) size = 2;
-    if (std::ranges::any_of(HiddenDoors, [&](const char* door) { return control.path.ends_with(door); })) size = 4;
-    const double score = (1 + (tries == memory.tries.end() ? 0 : tries->second)) / size * (control.enabled ? 1 : 8) *
+  for (const SeenControl* control : window.controls) {
+    const Choice choice{control, opens ? GetOpeningGesture(*control) : other};
+    const auto tries = memory.tries.find(GetAction(choice));
+    double size = IsGround(window, control) ? 0.3 : std::clamp(GetRelativeArea(*control), 1.0, 6.0);
+    if (choice.gesture == Click) {
+      // Tabs are rows, with a whole page behind each; but so are check boxes, which must not keep the rest waiting.
+      if (IsRow(*control)) size = 2;
+      if (std::ranges::any_of(HiddenDoors, [&](const char* door) { return control->path.ends_with(door); })) size = 4;
+    }
+    const double score = (1 + (tries == memory.tries.end() ? 0 : tries->second)) / size * (control->enabled ? 1 : 8) *
                          (1 + chance.Value());
-    if (score < lowest) lowest = score, best.control = &control;
+    if (score < lowest) lowest = score, best = choice;
   }
-  // The things in a graph open their windows at a right click.
-  if (gesture == Click && GetRelativeArea(*best.control) > 2 && chance.OneIn(2)) best.gesture = RightClick;
   return best;
 }
 
-void Monkey::Perform(const Choice& choice) {
+void Monkey::Perform(const OpenWindow& window, const Choice& choice) {
   const auto click = [&](int button) {
     for (const bool down : {true, false}) x.SetButton(button, down);
   };
-  // A right click on the ground of a graph does nothing; on the things in it, it opens their windows.
-  const NativePoint point =
-      GetRelativeArea(*choice.control) > 1 && (choice.gesture == Gesture::RightClick || chance.OneIn(2))
-          ? ChooseByColor(*choice.control)
-          : choice.control->At(chance.Value(), chance.OneIn(3) ? 0.5 : chance.Value());
+  const NativePoint point = Aim(window, choice);
   if (choice.gesture != Gesture::Keys && choice.gesture != Gesture::Wheel) LetGo();
   x.MoveTo(point);
   std::vector<const char*> held;
@@ -310,16 +311,27 @@ void Monkey::Perform(const Choice& choice) {
   for (const char* key : held) x.SetKey(key, false);
 }
 
-NativePoint Monkey::ChooseByColor(const SeenControl& control) {
-  std::map<uint32_t, std::vector<int>> places;
+NativePoint Monkey::Aim(const OpenWindow& window, const Choice& choice) {
+  const SeenControl& control = *choice.control;
+  // A right click on the ground of a graph does nothing; on the things in it, it opens their windows.
+  const bool byColor = GetRelativeArea(control) > 1 && (choice.gesture == Gesture::RightClick || chance.OneIn(2));
+  std::vector<uint32_t> pixels;
   try {
-    const std::vector<uint32_t> pixels = x.GetPixels(control.box);
-    for (int i = 0; i < std::ssize(pixels); i++) places[pixels[i] & 0xC0C0C0].push_back(i);
+    if (byColor) pixels = x.GetPixels(control.box);
   } catch (const std::runtime_error&) {
-    return control.At();  // partly off the screen
+    // partly off the screen
   }
-  const int place = chance.Of(std::next(places.begin(), chance.Draw(static_cast<int>(places.size())))->second);
-  return {control.box.x + place % control.box.width, control.box.y + place / control.box.width};
+  std::map<uint32_t, NativePoint> places;  // one of each colour
+  for (int i = 0; i < 1000; i++) {
+    const NativePoint point = control.At(chance.Value(), chance.Value());
+    const auto top = std::find_if(window.controls.rbegin(), window.controls.rend(),
+                                  [&](const SeenControl* c) { return c->box.Contains(point); });
+    if (*top != &control) continue;
+    const int pixel = (point.y - control.box.y) * control.box.width + point.x - control.box.x;
+    places[pixels.empty() ? 0 : pixels[pixel] & 0xC0C0C0] = point;
+  }
+  return places.empty() ? control.At()
+                        : std::next(places.begin(), chance.Draw(static_cast<int>(places.size())))->second;
 }
 
 void Monkey::LetGo() {

@@ -32,7 +32,7 @@ class Monkey {
 
   struct KnownWindow {
     int steps = 0, size = 0;  // the most controls that it has shown
-    int news = 0;             // the controls that were never clicked: they keep the monkey there, and bring it back
+    int news = 0;             // the controls still to be opened: they keep the monkey there, and bring it back
     std::map<Action, int> tries;
     std::map<Action, std::string> doors;  // to the window that the action opened
   };
@@ -47,6 +47,9 @@ class Monkey {
 
   static std::vector<OpenWindow> SplitIntoWindows(const std::vector<SeenControl>& controls);
   static Action GetAction(const Choice& choice);
+  /// Buttons open their windows at a click, the things in a graph at a right click.
+  static Gesture GetOpeningGesture(const SeenControl& control);
+  /// The controls that never got their opening gesture.
   int CountNews(const OpenWindow& window);
   /// A label, or a panel with controls on it.
   static bool IsGround(const OpenWindow& window, const SeenControl* control);
@@ -54,9 +57,10 @@ class Monkey {
   int CountFewestSteps(const std::string& window, std::set<std::string>& visited);
   std::optional<Choice> ChooseDoor(const OpenWindow& window);
   Choice ChooseLeastTried(const OpenWindow& window);
-  void Perform(const Choice& choice);
-  /// A point of any of its colours, so that small things like the markers of a graph are met as often as its ground.
-  NativePoint ChooseByColor(const SeenControl& control);
+  void Perform(const OpenWindow& window, const Choice& choice);
+  /// A point where no other control covers the chosen one. In large ones it has any of their colours, so that small
+  /// things like the markers of a graph are met as often as its ground.
+  NativePoint Aim(const OpenWindow& window, const Choice& choice);
   void Leave(const OpenWindow& window);
   /// Key names, separated by blanks; keys that are held together are joined by "+".
   void Press(const std::string& keys);

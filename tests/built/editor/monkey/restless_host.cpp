@@ -9,14 +9,21 @@ namespace {
 constexpr double SampleRate = 48000;
 constexpr int BlockSize = 512;
 
-/// Every modulator in a mode of its own, with a band in the equalizer that the first one listens through, one made of
-/// harmonics, and two multiparameters with banks: what lies behind these would be too many lucky steps away.
-constexpr std::string_view VariedState = R"(<settings><LFOs>
-    <LFO0 Enabled="1" Mode="Envelope"><Envelope><Advanced SideChainEqEnabled="1"><SideChainEq><Graph>
-      <point x="3" y="-9" q="1" type="Peak"/></Graph></SideChainEq></Advanced></Envelope></LFO0>
-    <LFO1 Enabled="1" Mode="MIDI Envelope"/><LFO2 Enabled="1"><Signal Mode="Harmonics"/></LFO2>
-    <LFO3 Enabled="1" Mode="Pitch"/></LFOs><MultiParameters><MultiParameter0 Mode="Banks"/><MultiParameter1 Mode="Banks"/></MultiParameters>
-    </settings>)";
+/// What would be too many lucky steps away: every modulator in a mode of its own, with a shape made of harmonics and
+/// bands in the equalizer that its follower listens through, and two multiparameters with banks.
+std::vector<uint8_t> MakeVariedState() {
+  constexpr const char* settings = R"(<Signal Mode="Harmonics"/><Envelope><Advanced SideChainEqEnabled="1">
+      <SideChainEq><Graph><point x="1.8"/><point x="2.2"/><point x="2.6"/><point x="3"/><point x="3.4"/></Graph>
+      </SideChainEq></Advanced></Envelope>)";
+  std::string modulators;
+  for (int i = 0; const char* mode : {"Envelope", "MIDI Envelope", "Normal", "Pitch"}) {
+    const std::string name = "LFO" + std::to_string(i++);
+    modulators += "<" + name + " Enabled=\"1\" Mode=\"" + mode + "\">" + settings + "</" + name + ">";
+  }
+  const std::string state = "<settings><LFOs>" + modulators + R"(</LFOs><MultiParameters>
+      <MultiParameter0 Mode="Banks"/><MultiParameter1 Mode="Banks"/></MultiParameters></settings>)";
+  return {state.begin(), state.end()};
+}
 
 }  // namespace
 
@@ -90,11 +97,13 @@ void RestlessHost::ServeEditor(Chance chance) {
 }
 
 void RestlessHost::LoadStates(Chance chance) {
-  std::vector<std::vector<uint8_t>> states(8, {VariedState.begin(), VariedState.end()});
+  // The first three stay: else all states would soon come from a few.
+  std::vector<std::vector<uint8_t>> states(8, MakeVariedState());
+  states[0] = freshState;
   for (int saving = 0, loading = 0, shuffling = 0; running; std::this_thread::sleep_for(13ms)) {
-    if (IsDue(saving, 30, chance)) chance.Of(states) = plugin->SaveState();
+    if (IsDue(saving, 30, chance)) states[3 + chance.Draw(5)] = plugin->SaveState();
     if (IsDue(loading, 50, chance)) {
-      EXPECT_TRUE(plugin->LoadState(chance.OneIn(8) ? freshState : chance.Of(states)));
+      EXPECT_TRUE(plugin->LoadState(chance.Of(states)));
       loads++;
     }
     if (IsDue(shuffling, 400, chance))
