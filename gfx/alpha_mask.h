@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <vector>
 
+#include "core/base/geometry.h"
+
 /// How far each pixel of a shape is covered, 0 to 255: a glyph, or an icon that takes its colour when it is drawn.
 class ZAlphaMask {
  public:
@@ -12,6 +14,7 @@ class ZAlphaMask {
 
   int GetWidth() const { return IsEmpty() ? 0 : width; }
   int GetHeight() const { return IsEmpty() ? 0 : static_cast<int>(coverage.size() / width); }
+  ZPoint GetSize() const { return {GetWidth(), GetHeight()}; }
   bool IsEmpty() const { return coverage.empty(); }
 
   uint8_t* GetRow(int y) { return coverage.data() + static_cast<size_t>(y) * width; }

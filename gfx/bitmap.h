@@ -30,7 +30,7 @@ class ZBitmap {
   int GetHeight() const { return size.y; }
   ZPoint GetSize() const { return size; }
   bool IsEmpty() const { return pixels.empty(); }
-  ZRect GetBounds() const { return {0, 0, size.x - 1, size.y - 1}; }
+  ZRect GetBounds() const { return ZRect::FromSize({}, size); }
 
   /// What drawing may change.
   const ZRect& GetClipRect() const { return clip; }

@@ -6,11 +6,11 @@
 
 namespace {
 
-ZColor Mix(ZColor from, ZColor to, int weight) {
-  const auto mix = [weight](int from, int to) {
-    return static_cast<uint8_t>((to * weight + from * (255 - weight)) >> 8);
-  };
-  return {mix(from.red, to.red), mix(from.green, to.green), mix(from.blue, to.blue), from.alpha};
+/// Moves the pixel towards `color` by the weight, 0 to 255, and leaves its alpha.
+void Tint(ZColor& pixel, ZColor color, int weight) {
+  const uint8_t alpha = pixel.alpha;
+  pixel = Mix(pixel, color, weight);
+  pixel.alpha = alpha;
 }
 
 /// The pixels of a source row or column that one pixel of the target covers, and the share of each.
@@ -98,12 +98,12 @@ void Colorize(ZBitmap& bitmap, ZColor color) {
   ZColorHSV changed = ToHSV(color);
   for (ZColor& pixel : bitmap.GetPixels()) {
     const ZColorHSV hsv = ToHSV(pixel);
-    pixel = Mix(pixel, FromHSV({changed.hue, hsv.saturation, hsv.value}), color.alpha);
+    Tint(pixel, FromHSV({changed.hue, hsv.saturation, hsv.value}), color.alpha);
   }
 }
 
 void ColorizeWithSaturation(ZBitmap& bitmap, ZColor color) {
-  for (ZColor& pixel : bitmap.GetPixels()) pixel = Mix(pixel, WithValue(color, ToHSV(pixel).value), color.alpha);
+  for (ZColor& pixel : bitmap.GetPixels()) Tint(pixel, WithValue(color, ToHSV(pixel).value), color.alpha);
 }
 
 void ChangeSaturation(ZBitmap& bitmap, int add, float factor) {

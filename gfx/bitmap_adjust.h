@@ -1,18 +1,7 @@
+// Changes of whole pictures, made when a style is loaded. Alphas stay as they are but where said.
 #pragma once
 
 #include "gfx/bitmap.h"
-
-/// The perceived brightness, 0 to 255.
-constexpr int GetLuminance(ZColor color) {
-  return (color.red * 19595 + color.green * 38469 + color.blue * 7471) >> 16;
-}
-
-/// Dark text can be read on the colour.
-constexpr bool IsLight(ZColor color) {
-  return GetLuminance(color) >= 128;
-}
-
-// Changes of whole pictures, made when a style is loaded. Alphas stay as they are but where said.
 
 /// Stretches the picture, without loss, to at least 1 x 1 pixels. An empty one stays empty.
 void Resize(ZBitmap& bitmap, ZPoint size);

@@ -15,10 +15,7 @@ void DrawGradient(ZDrawer& drawer, std::span<const ZColor> colors, const ZRect& 
     const double position = std::clamp(1.0 * (x - reference.left) / reference.Width() * count, 0.0, count - 1.0);
     const int index = std::min(static_cast<int>(position), count - 2);
     const int weight = static_cast<int>((position - index) * 255);
-    const auto blend = [&](uint8_t ZColor::*channel) {
-      return static_cast<uint8_t>((colors[index + 1].*channel * weight + colors[index].*channel * (255 - weight)) >> 8);
-    };
-    const ZColor color(blend(&ZColor::red), blend(&ZColor::green), blend(&ZColor::blue), blend(&ZColor::alpha));
-    drawer.FillRectangle({x, target.top, x, target.bottom}, color, ZColorOp::Alphablend);
+    drawer.FillRectangle({x, target.top, x, target.bottom}, Mix(colors[index], colors[index + 1], weight),
+                         ZColorOp::Alphablend);
   }
 }

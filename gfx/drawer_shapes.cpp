@@ -130,11 +130,9 @@ void ZDrawer::FillRectangleGradient(const ZRect& rect, ZColor first, ZColor last
   const ZRect visible = rect.Intersect(GetClipRect());
   const int visibleEnd = across ? visible.right : visible.bottom;
   for (int i = across ? visible.left : visible.top; i <= visibleEnd; ++i) {
-    const auto t = static_cast<int>((i - start) * 255 / std::max<int64_t>(end - start, 1));
-    const auto mix = [t](int from, int to) { return static_cast<uint8_t>((to * t + from * (255 - t)) >> 8); };
-    const ZColor color(mix(first.red, last.red), mix(first.green, last.green), mix(first.blue, last.blue),
-                       mix(first.alpha, last.alpha));
-    FillRectangle(across ? ZRect{i, rect.top, i, rect.bottom} : ZRect{rect.left, i, rect.right, i}, color, op);
+    const auto weight = static_cast<int>((i - start) * 255 / std::max<int64_t>(end - start, 1));
+    FillRectangle(across ? ZRect{i, rect.top, i, rect.bottom} : ZRect{rect.left, i, rect.right, i},
+                  Mix(first, last, weight), op);
   }
 }
 

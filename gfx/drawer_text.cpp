@@ -9,8 +9,9 @@ void ZDrawer::AlignedTextOut(ZFont& font, const ZRect& rect, const ZString& text
   constexpr int SmallestWithShadow = 11;
   const int shadowAlpha = GetWeight(color.alpha, textShadowAlpha);
   if (shadowAlpha != 0 && font.GetLineHeight() >= SmallestWithShadow) {
-    const ZColor inverse(255 - color.red, 255 - color.green, 255 - color.blue, static_cast<uint8_t>(shadowAlpha));
-    DrawText(font, rect.Moved(1, 1), text, flags, inverse, op);
+    ZColor shadow = Inverted(color);
+    shadow.alpha = static_cast<uint8_t>(shadowAlpha);
+    DrawText(font, rect.Moved(1, 1), text, flags, shadow, op);
   }
   if (color.alpha != 0) DrawText(font, rect, text, flags, color, op);
 }
@@ -25,9 +26,7 @@ void ZDrawer::DrawText(ZFont& font, const ZRect& rect, const ZString& text, uint
       const char32_t character = GetCodePointAt(text, line.first + i);
       if (character < ' ' && character != '\t') continue;
       const ZGlyph& glyph = font.FindGlyph(character);
-      const int left = x + glyph.left, top = y + glyph.top;
-      AlphaMask({left, top, left + glyph.mask.GetWidth() - 1, top + glyph.mask.GetHeight() - 1}, glyph.mask, {0, 0},
-                color, op);
+      AlphaMask(ZRect::FromSize({x + glyph.left, y + glyph.top}, glyph.mask.GetSize()), glyph.mask, {0, 0}, color, op);
       x += glyph.advanceX + font.SpaceBetweenChars + line.step;
       if (character <= ' ') x += line.TakeBlankSpace();
       y += glyph.advanceY;

@@ -40,26 +40,6 @@ ZAlphaMask ReadCoverage(const FT_Bitmap& bitmap) {
 
 }  // namespace
 
-void ZFont::FaceDeleter::operator()(FT_FaceRec_* face) const {
-  FT_Done_Face(face);
-}
-
-ZFont& ZFont::operator=(ZFont&& other) noexcept {
-  face = std::move(other.face);  // first: the old face needs its data and its library to the end
-  data = std::move(other.data);
-  library = std::move(other.library);
-  descriptor = std::move(other.descriptor);
-  glyphs = std::move(other.glyphs);
-  fallbacks = std::move(other.fallbacks);
-  height = other.height;
-  width = other.width;
-  ascent = other.ascent;
-  descent = other.descent;
-  lineHeight = other.lineHeight;
-  SpaceBetweenChars = other.SpaceBetweenChars;
-  return *this;
-}
-
 void ZFont::LoadSystemFont(const ZString& faceName, bool bold, bool italic, bool acceptOtherStyles) {
   const ZFontDescriptor found = FindSystemFont(faceName, bold, italic, acceptOtherStyles);
   if (found.fileName.IsEmpty()) {
@@ -79,21 +59,20 @@ void ZFont::LoadFromFile(const ZString& path, int faceIndex) {
 }
 
 void ZFont::LoadFromMemory(std::span<const uint8_t> source) {
-  std::vector<uint8_t> copy(source.begin(), source.end());  // `source` may be our own
   Unload();
-  data = std::move(copy);
-  Load(nullptr, 0);
+  Load(nullptr, 0, {source.begin(), source.end()});
 }
 
-void ZFont::Load(const char* path, int faceIndex) {
-  library = GetLibrary();
+void ZFont::Load(const char* path, int faceIndex, std::vector<uint8_t> data) {
+  std::shared_ptr<FT_LibraryRec_> library = GetLibrary();
   FT_Face opened = nullptr;
   const FT_Error error =
       path ? FT_New_Face(library.get(), path, faceIndex, &opened)
            : FT_New_Memory_Face(library.get(), data.data(), static_cast<FT_Long>(data.size()), faceIndex, &opened);
   if (error == FT_Err_Unknown_File_Format) ThrowInvalidFile("Unknown font file format.");
   if (error != 0) ThrowInvalidFile("Invalid font file format.");
-  face.reset(opened);
+  // The face needs its library and its data to the end.
+  face.reset(opened, [library, data = std::move(data)](FT_Face closing) { FT_Done_Face(closing); });
   descriptor.faceName = MakeFaceName(ZString::FromUTF8(opened->family_name ? opened->family_name : ""),
                                      ZString::FromUTF8(opened->style_name ? opened->style_name : ""));
   descriptor.italic = opened->style_flags & FT_STYLE_FLAG_ITALIC;
@@ -110,7 +89,6 @@ void ZFont::ClearGlyphCache() {
 void ZFont::Unload() {
   ClearGlyphCache();
   face.reset();
-  data.clear();
 }
 
 void ZFont::SetStyle(bool bold, bool italic) {

@@ -7,7 +7,6 @@
 #include "gfx/system_fonts.h"
 
 struct FT_FaceRec_;
-struct FT_LibraryRec_;
 
 /// A drawn character. All in pixels.
 struct ZGlyph {
@@ -30,7 +29,7 @@ class ZFont {
   ZFont(const ZFont&) = delete;
   ZFont& operator=(const ZFont&) = delete;
   ZFont(ZFont&&) = default;
-  ZFont& operator=(ZFont&& other) noexcept;
+  ZFont& operator=(ZFont&&) = default;
 
   /// See FindSystemFont; a style that the face lacks is imitated. Throws what LoadFromFile throws, too.
   void LoadSystemFont(const ZString& faceName, bool bold, bool italic, bool acceptOtherStyles);
@@ -60,12 +59,8 @@ class ZFont {
   const ZGlyph& FindGlyph(char32_t character);
 
  private:
-  struct FaceDeleter {
-    void operator()(FT_FaceRec_* face) const;
-  };
-
   /// Opens a face, from the path or else from `data`.
-  void Load(const char* path, int faceIndex);
+  void Load(const char* path, int faceIndex, std::vector<uint8_t> data = {});
   void ClearGlyphCache();
   bool Has(char32_t character) const;
   /// Null when no installed font has the character.
@@ -73,9 +68,7 @@ class ZFont {
   ZGlyph RenderText(char32_t character);
 
   ZFontDescriptor descriptor;
-  std::shared_ptr<FT_LibraryRec_> library;  // outlives the face
-  std::vector<uint8_t> data;                // read by the face
-  std::unique_ptr<FT_FaceRec_, FaceDeleter> face;
+  std::shared_ptr<FT_FaceRec_> face;
   std::unordered_map<char32_t, ZGlyph> glyphs;
   std::vector<ZFont> fallbacks;  // those that were needed, in this font's style and size
   double height = 0, width = 0;  // as asked for

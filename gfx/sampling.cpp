@@ -41,20 +41,11 @@ struct Neighbours {
   float part;
 };
 
-template <class Channel>
-ZColor EachByte(Channel&& channel) {
-  return {channel(&ZColor::red), channel(&ZColor::green), channel(&ZColor::blue), channel(&ZColor::alpha)};
-}
-
 }  // namespace
 
 ZColor SampleBilinear(const ZBitmap& image, float x, float y) {
   const Neighbours column(x, image.GetWidth()), row(y, image.GetHeight());
-  const auto mix = [](ZColor a, ZColor b, float part) {
-    const int weight = static_cast<int>(part * 255);
-    return EachByte(
-        [=](auto byte) { return static_cast<uint8_t>((a.*byte * (255 - weight) + b.*byte * weight) >> 8); });
-  };
+  const auto mix = [](ZColor a, ZColor b, float part) { return Mix(a, b, static_cast<int>(part * 255)); };
   const auto sampleRow = [&](int y) {
     const ZColor* pixels = image.GetRow(y);
     return image.GetWidth() < 2 ? pixels[0] : mix(pixels[column.before], pixels[column.behind], column.part);

@@ -17,6 +17,9 @@ using ZPoint = ZVector2DT<int>;
 struct ZRect {
   int left = 0, top = 0, right = -1, bottom = -1;
 
+  static constexpr ZRect FromSize(ZPoint corner, ZPoint size) {
+    return {corner.x, corner.y, corner.x + size.x - 1, corner.y + size.y - 1};
+  }
   constexpr int Width() const { return right - left + 1; }
   constexpr int Height() const { return bottom - top + 1; }
   constexpr bool IsEmpty() const { return right < left || bottom < top; }
@@ -25,5 +28,7 @@ struct ZRect {
     return {std::max(left, o.left), std::max(top, o.top), std::min(right, o.right), std::min(bottom, o.bottom)};
   }
   constexpr ZRect Moved(int x, int y) const { return {left + x, top + y, right + x, bottom + y}; }
+  /// Larger by `pixels` on every side, or smaller when that is negative.
+  constexpr ZRect Grown(int pixels) const { return {left - pixels, top - pixels, right + pixels, bottom + pixels}; }
   friend constexpr bool operator==(const ZRect&, const ZRect&) = default;
 };

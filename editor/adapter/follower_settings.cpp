@@ -135,8 +135,7 @@ void ZDynamicsProcessorAdvancedSettings::Actualise() {
   InvalidateControls(boundControls);
   attackGraph.GetEditor()->SetEnabled(IsCustom(stored.AttackMode));
   releaseGraph.GetEditor()->SetEnabled(IsCustom(stored.ReleaseMode));
-  sideChainPanel->ChildrenEnabled = stored.SideChainEqEnabled;
-  sideChainPanel->UpdateLayout();
+  sideChainPanel->SetChildrenEnabled(stored.SideChainEqEnabled);
 }
 
 void ZDynamicsProcessorAdvancedSettings::Commit() {

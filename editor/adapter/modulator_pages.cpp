@@ -7,7 +7,6 @@
 #include "editor/adapter/follower_settings.h"
 #include "editor/adapter/modulator_help.h"
 #include "editor/modulators/adsr_editor.h"
-#include "editor/modulators/enable_children.h"
 #include "editor/modulators/midi_reset_panel.h"
 #include "editor/modulators/signal_generator_editor.h"
 #include "editor/modulators/sync_panel.h"
@@ -309,7 +308,7 @@ void ZModulatorPages::ShowAdvancedSettings() {
 void ZModulatorPages::UpdateEnabledStates() {
   SetControlsEnabled(freeRunningControls, !modulator.HostSync.enabled);
   SetControlsEnabled(audioTriggerControls, modulator.Envelope.Trigger == ZLFOEnvelopeMode::Audio);
-  for (const auto& [panel, flag] : switchedPanels) EnableChildren(*panel, *flag);
+  for (const auto& [panel, flag] : switchedPanels) panel->SetChildrenEnabled(*flag);
 }
 
 void ZModulatorPages::Actualise() {

@@ -2,7 +2,7 @@
 
 #include "core/base/exception.h"
 #include "editor/adapter/adapter_editor.h"
-#include "gui/base/wait_cursor.h"
+#include "gui/base/cursor_scope.h"
 #include "gui/dialogs/progress_window.h"
 #include "plugin/adapter/effect_adapter.h"
 #include "plugin/presets/preset_file.h"
@@ -27,7 +27,7 @@ class ZMeasurementScope {
  private:
   ZAdapterEditor& editor;
   const bool wasOn = editor.Adapter.gainCompensation;
-  const ZWaitCursor cursor;
+  const ZCursorScope waiting{ZStdCursor::Wait};
 };
 
 void ApplyMeasuredGain(ZAdapterEditor& editor) {

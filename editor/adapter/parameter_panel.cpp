@@ -112,9 +112,8 @@ void ZPluginParameters::UpdateControl(int index) {
   const ZParameterRecord& record = effect.GetParameters()[index];
   if (record.kind == ZParameterKind::Text) {
     static_cast<ZEdit*>(control)->SetText(effect.GetParameterText(index));
-  } else if (record.groupSwitch && control->ChildrenEnabled != record.IsOn()) {
-    control->ChildrenEnabled = record.IsOn();
-    control->UpdateLayout();
+  } else if (record.groupSwitch) {
+    control->SetChildrenEnabled(record.IsOn());
   }
   control->Actualise();
 }

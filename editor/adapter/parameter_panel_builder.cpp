@@ -190,7 +190,7 @@ void ZParameterPanelBuilder::AddGroup(int index, int position) {
   if (appearance.presets) AddPresetButtons(index, group);
   if (record.groupSwitch) {
     ReportClicks(group.AddCaptionButton("enable", ZStdIcon::Enable, true, record.groupSwitch), index, group);
-    group.ChildrenEnabled = record.IsOn();
+    group.SetChildrenEnabled(record.IsOn());
   }
   if (record.helpText.IsEmpty()) group.SetShowHelp(ZCaptionFlags::All & ~ZCaptionFlags::Help);
   group.SetHelp(record.helpText);

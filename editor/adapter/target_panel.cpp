@@ -6,7 +6,6 @@
 #include "editor/adapter/parameter_selector.h"
 #include "editor/adapter/range_mode_help.h"
 #include "editor/adapter/target_value.h"
-#include "editor/modulators/enable_children.h"
 #include "editor/modulators/envelope_editor.h"
 #include "gui/base/caption_button.h"
 #include "gui/dialogs/message_box.h"
@@ -185,7 +184,7 @@ void ZTargetPanel::ShowSelected() {
     parameterButton->SetContent(values.ParameterName);
     UpdateLayout();  // the texts of another unit may need more room
   }
-  EnableChildren(*shape, values.ShapeEnabled);
+  shape->SetChildrenEnabled(values.ShapeEnabled);
 }
 
 // A load may change the list while the selector is open: the model ignores a target that is gone by then.

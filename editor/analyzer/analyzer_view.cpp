@@ -5,6 +5,7 @@
 #include "core/values/unit_text.h"
 #include "dsp/analysis/advanced_analyzer.h"
 #include "editor/equalizer/band_ranges.h"
+#include "gui/graphs/graph_drawing.h"
 #include "gui/graphs/graph_editor.h"
 
 namespace {
@@ -15,12 +16,6 @@ ZAnalyzerCurveGraph::Look ReadLook(const ZSpectralAnalyzerAdvanced::CurveLook& s
           .peaks = settings.peaks,
           .strip = settings.showColorValues,
           .stripFillsArea = settings.showColorValuesFill};
-}
-
-/// Lighter when the colour is dark, else darker.
-ZColor GetRightChannelColor(ZColor color) {
-  const int value = ToHSV(color).value;
-  return WithValue(color, uint8_t(value < 128 ? value + 64 : value - 64));
 }
 
 Spectrum CopyComparisonSpectrum(ZSpectralAnalyzerAdvanced& analyzer) {
@@ -99,7 +94,7 @@ void ZAnalyzerView::UpdateGraphAppearance() {
     right.SetVisible(main.Visible && showsRight);
     ZAnalyzerCurveGraph::Look look = ReadLook(Analyzer.processors[kind]);
     main.SetLook(look);
-    look.color = GetRightChannelColor(look.color);
+    look.color = GetShade(look.color, 64);
     right.SetLook(look);
   }
   comparisonCurve.SetVisible(Analyzer.comparisonEnabled);

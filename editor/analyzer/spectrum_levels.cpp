@@ -108,8 +108,6 @@ ZLevelGradient GetLevelGradient(const ZSpectralAnalyzerAdvanced& analyzer) {
 
 ZColor GetLevelColor(const ZLevelGradient& gradient, float level) {
   const float place = std::clamp(5 * level, 0.f, 4.f);
-  const int index = std::min(int(place), 3), weight = int((place - float(index)) * 255);
-  const ZColor low = gradient[index], high = gradient[index + 1];
-  const auto mix = [weight](int a, int b) { return uint8_t((a * (255 - weight) + b * weight) >> 8); };
-  return {mix(low.red, high.red), mix(low.green, high.green), mix(low.blue, high.blue), mix(low.alpha, high.alpha)};
+  const int index = std::min(int(place), 3);
+  return Mix(gradient[index], gradient[index + 1], int((place - float(index)) * 255));
 }

@@ -1,6 +1,5 @@
 #include "editor/colors/color_field.h"
 
-#include "gfx/bitmap_adjust.h"
 #include "gfx/drawer.h"
 
 namespace {
@@ -86,8 +85,8 @@ void ZColorEditorField::Paint(ZDrawer& target) {
   };
   drawPicture(field, 0);
   const ZPoint marker{color.*axes.x, Top - color.*axes.y};
-  const uint8_t ink = IsLight(field.GetRow(marker.y)[marker.x]) ? 0 : 255;
-  drawer.Circle(ToPixels(marker), ToPixels({4, 4}).y, ZColor(ink, ink, ink), ZColorOp::Alphablend);
+  drawer.Circle(ToPixels(marker), ToPixels({4, 4}).y, GetContrastColor(field.GetRow(marker.y)[marker.x]),
+                ZColorOp::Alphablend);
 
   drawPicture(strip, StripLeft);
   const int row = Top - color.*axes.strip;

@@ -8,7 +8,6 @@
 #include "editor/presets/preset_previews.h"
 #include "gfx/color_gradient.h"
 #include "gui/layouts/strip_layout.h"
-#include "gui/styledtext/background.h"
 
 ZValueToColorEditor::ZValueToColorEditor(ZControl* parent, const ZString& name, Gradient* gradient)
     : ZControl(parent, name), gradient(gradient) {
@@ -43,5 +42,5 @@ ZPoint ZValueToColorEditor::GetMinimalContentSize() {
 void ZValueToColorEditor::Paint(ZDrawer& drawer) {
   std::vector<ZColor> colors;
   if (gradient) colors.assign(gradient->begin(), gradient->end());
-  DrawGradient(drawer, colors, ClientRect, Inset(ClientRect, 4));
+  DrawGradient(drawer, colors, ClientRect, ClientRect.Grown(-4));
 }

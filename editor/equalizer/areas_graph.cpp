@@ -6,17 +6,6 @@
 #include "gui/graphs/graph_editor.h"
 #include "plugin/equalizer/areas.h"
 
-namespace {
-
-/// Of the area's hue, and well apart from it in brightness.
-ZColor GetOutlineColor(ZColor color, int alpha) {
-  const int value = ToHSV(color).value;
-  color.alpha = static_cast<uint8_t>(alpha);
-  return WithValue(color, static_cast<uint8_t>(std::clamp(value < 128 ? value + 180 : value - 180, 0, 255)));
-}
-
-}  // namespace
-
 ZGraphRanges ZAreasGraph::GetRanges() const {
   return BandRanges;
 }
@@ -46,11 +35,12 @@ void ZAreasGraph::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
   for (const auto& item : settings.items) {
     const ZRect rect = RectBetween({RoundHalfUp(mapping.ToPixelX(item.minimum)), edgeOfRow(item.row)},
                                    {RoundHalfUp(mapping.ToPixelX(item.maximum)), edgeOfRow(item.row + item.height)});
-    const ZColor outline = GetOutlineColor(item.color, alpha);
+    ZColor outline = GetShade(item.color, 180);  // well apart from the area in brightness
+    outline.alpha = static_cast<uint8_t>(alpha);
     drawer.FillRectangle(rect, Faded(item.color, alpha), ZColorOp::Alphablend);
     drawer.Rectangle(rect, outline, ZColorOp::Alphablend);
     // In the part that can be seen, so the name stays in view when the graph is zoomed.
-    const ZRect inside = Grown(rect.Intersect(area), -1);
+    const ZRect inside = rect.Intersect(area).Grown(-1);
     if (!inside.IsEmpty())
       drawer.AlignedTextOut(GetSmallFont(drawer), inside, item.name, ZTextFlags::Center | ZTextFlags::Middle, outline,
                             ZColorOp::Alphablend);

@@ -49,8 +49,8 @@ void DrawBandMarker(ZDrawer& drawer, ZPoint center, int band, uint8_t alpha, boo
     // Centred by its ink: a line of text would leave room for descenders.
     const ZAlphaMask& digit = font->FindGlyph(static_cast<char16_t>(u'1' + band % 9)).mask;
     const ZPoint corner{radius - digit.GetWidth() / 2, radius - digit.GetHeight() / 2};
-    ZDrawer(marker).AlphaMask({corner.x, corner.y, corner.x + digit.GetWidth() - 1, corner.y + digit.GetHeight() - 1},
-                              digit, {0, 0}, FromHSV(ink), ZColorOp::Alphablend);
+    ZDrawer(marker).AlphaMask(ZRect::FromSize(corner, digit.GetSize()), digit, {0, 0}, FromHSV(ink),
+                              ZColorOp::Alphablend);
   }
   drawer.BitBlt(place, marker, {0, 0}, alpha, ZColorOp::Alphablend);
 }

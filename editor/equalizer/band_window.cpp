@@ -5,7 +5,6 @@
 #include "editor/equalizer/advanced_window.h"
 #include "editor/equalizer/band_pictures.h"
 #include "editor/equalizer/equalizer_view.h"
-#include "gfx/bitmap_adjust.h"
 #include "gfx/drawer.h"
 #include "gfx/span_ops.h"
 #include "gui/base/caption_button.h"
@@ -50,7 +49,7 @@ class TypeButton final : public ZButton {
     InvertedBackground = false;
     if (ControlType != ZControlType::NoBackground) return ZButton::PaintBackground(drawer);
     const ZColor color = GetColor(ZStdColor::Highlight);
-    drawer.FillRoundRectangle({0, 0, GetSize().x - 1, GetSize().y - 1}, ScaleX(3), color, ZColorOp::Alphablend);
+    drawer.FillRoundRectangle(ZRect::FromSize({}, GetSize()), ScaleX(3), color, ZColorOp::Alphablend);
     InvertedBackground = !IsLight(color);
   }
 

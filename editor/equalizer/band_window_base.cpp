@@ -90,8 +90,7 @@ void ZBandWindowBase::Actualise() {
   for (const Binding& binding : bindings) binding.control->Actualise();
   for (ZCaptionButton* button : switches) {
     if (button->Button) button->Button->Actualise();
-    const auto* const enable = dynamic_cast<ZCaptionButtonEnable*>(button);
-    const bool on = button->SwitchState.Get();
-    if (enable && std::exchange(enable->Target->ChildrenEnabled, on) != on) enable->Target->UpdateLayout();
+    if (const auto* const enable = dynamic_cast<ZCaptionButtonEnable*>(button))
+      enable->Target->SetChildrenEnabled(enable->SwitchState.Get());
   }
 }

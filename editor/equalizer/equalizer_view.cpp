@@ -8,6 +8,7 @@
 #include "editor/equalizer/band_ranges.h"
 #include "editor/equalizer/band_window.h"
 #include "editor/presets/preset_buttons.h"
+#include "gui/base/loop_stack.h"
 #include "gui/base/open_dialogs.h"
 #include "gui/graphs/graph_editor.h"
 #include "gui/layouts/layout.h"
@@ -209,6 +210,9 @@ void ZEqualizerView::Actualise() {
 }
 
 void ZEqualizerView::OnTick() {
+  // Closed windows would go on following their band.
+  for (auto* window : {&bandWindow, &advancedWindow})
+    if (*window && !(*window)->Shown && !ZLoopStack::HasLoopAbove(**window)) window->reset();
   Actualise();
   const auto* const processor = dynamic_cast<const ZDynamicEqProcessor*>(&Equalizer);
   if (processor && processor->HasMovingGain()) GraphEditor.Invalidate();

@@ -162,7 +162,7 @@ bool ZPullPointGraph::DoubleClick(const ZGraphEditor& editor, ZPoint point) {
 
   // On empty space the nearest disabled band appears, as a fresh one, and follows the button that is still down. The
   // axis texts are no such space, but the very edge of the graph is easily missed.
-  if (!Grown(editor.GetGraphArea(), editor.ScaleX(BandMarkerRadius)).Contains(point.x, point.y)) return false;
+  if (!editor.GetGraphArea().Grown(editor.ScaleX(BandMarkerRadius)).Contains(point.x, point.y)) return false;
   const ZGraphPoint value = GetMapping(editor).ToValue(point);
   int nearest = -1;
   double least = INFINITY;

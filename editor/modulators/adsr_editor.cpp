@@ -3,6 +3,7 @@
 #include "core/base/exception.h"
 #include "core/values/value_scale.h"
 #include "core/values/value_units.h"
+#include "editor/modulators/generator_values.h"
 #include "gui/base/caption_button.h"
 #include "gui/graphs/graph_editor.h"
 #include "gui/layouts/grid_layout.h"
@@ -17,12 +18,9 @@ using Setting = double ZADSRSettings::*;
 /// The items of the selector.
 enum CustomPart { Preview, AttackPart, ReleasePart };
 
-/// A value with the setting's default, bound afterwards so that what `settings` holds stays as it is.
 template <class Value>
 std::unique_ptr<Value> MakeValue(ZADSRSettings& settings, Setting setting, double minimum, double maximum) {
-  auto value = std::make_unique<Value>(ZADSRSettings().*setting, minimum, maximum);
-  value->Bind(&(settings.*setting));
-  return value;
+  return MakeBoundValue<Value>(&(settings.*setting), ZADSRSettings().*setting, minimum, maximum);
 }
 
 /// Without zoom, texts and axis lines.

@@ -29,7 +29,7 @@ class CurveIcon final : public ZCustomContent {
     const int width = drawer.ScaleX(size), height = drawer.ScaleY(size);
     const int left = rect.left + (rect.Width() - width) / 2;
     const int top = rect.top + (rect.Height() - ComputeSize(drawer).y) / 2;
-    const ZRect area = Grown({left, top, left + width - 1, top + height - 1}, -drawer.ScaleX(3));
+    const ZRect area = ZRect::FromSize({left, top}, {width, height}).Grown(-drawer.ScaleX(3));
     const ZGraphMapping mapping({}, {}, area);
     std::vector<ZGraphPoint> points;
     for (int x = area.left; x <= area.right; x++)

@@ -70,7 +70,7 @@ void ZEnvelopeGraph::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
   if (!drag) return;
   editor.SetMessage(GetDragText(editor));
   if (drag->kind != DragKind::Rectangle) return;
-  const ZClipScope clip(drawer, Grown(editor.GetGraphArea(), 1));
+  const ZClipScope clip(drawer, editor.GetGraphArea().Grown(1));
   const ZGraphMapping mapping = GetMapping(editor);
   DrawSelectionRectangle(drawer, RectBetween(mapping.ToNearestPixel(drag->start), mapping.ToNearestPixel(drag->end)),
                          ZStdColor::Green);

@@ -1,4 +1,4 @@
-// Values for the controls of the signal generator's windows.
+// Values for the controls of the modulators' windows.
 #pragma once
 
 #include "core/values/value_units.h"

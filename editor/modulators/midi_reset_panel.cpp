@@ -2,7 +2,6 @@
 
 #include "core/base/exception.h"
 #include "core/values/value_units.h"
-#include "editor/modulators/enable_children.h"
 #include "editor/modulators/midi_values.h"
 #include "gui/base/caption_button.h"
 #include "gui/layouts/grid_layout.h"
@@ -27,7 +26,7 @@ ZMIDIResetProcessorEditor::ZMIDIResetProcessorEditor(ZControl* parent, ZMIDIRese
                                                      ZValueControlKind kind)
     : ZPanel(parent, "MIDIResetEditor"), processor(processor) {
   SaveSubControlState = false;
-  ChildrenEnabled = processor.Enabled;
+  SetChildrenEnabled(processor.Enabled);
   SetCaption(Translate("MIDI reset"), ZCaptionType::Small);
   SetHelp(
       Translate("<name>MIDI reset panel</name> configures MIDI reset feature, which will reset the oscillator when a "
@@ -80,5 +79,5 @@ ZMIDIResetProcessorEditor::ZMIDIResetProcessorEditor(ZControl* parent, ZMIDIRese
 
 void ZMIDIResetProcessorEditor::Actualise() {
   InvalidateControls(boundControls);
-  EnableChildren(*this, processor.Enabled);
+  SetChildrenEnabled(processor.Enabled);
 }

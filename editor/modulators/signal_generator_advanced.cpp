@@ -1,7 +1,6 @@
 #include "editor/modulators/signal_generator_advanced.h"
 
 #include "core/base/exception.h"
-#include "editor/modulators/enable_children.h"
 #include "editor/modulators/envelope_editor.h"
 #include "editor/modulators/generator_values.h"
 #include "editor/modulators/sample_file.h"
@@ -70,7 +69,7 @@ void ZSignalGeneratorEditorAdvanced::BuildSamplePanel(ZControl& container) {
   samplePanel = &AddPanel(container, "CustomSample", "Custom sample",
                           "<name>Custom sample panel</name> contains paramters of the custom sample you can load and "
                           "mix with the other sources.");
-  samplePanel->ChildrenEnabled = sample != nullptr;
+  samplePanel->SetChildrenEnabled(sample != nullptr);
   AddTracker(*samplePanel, Translate("Depth"), "Depth", MakeBoundValue(mirror.Add(generator->CustomSampleDepth), 0));
   samplePanel->AddCaptionButton("Load", Translate("Load sample")).OnClick.AddHandler(this, [this](auto&) {
     OnLoadSample();
@@ -143,13 +142,13 @@ void ZSignalGeneratorEditorAdvanced::AddTransform(ZLayout& layout, const char* n
 }
 
 void ZSignalGeneratorEditorAdvanced::UpdateTransformEnabled() {
-  for (const Transform& transform : transforms) EnableChildren(*transform.control, *transform.enabled);
+  for (const Transform& transform : transforms) transform.control->SetChildrenEnabled(*transform.enabled);
 }
 
 void ZSignalGeneratorEditorAdvanced::Actualise() {
   if (!mirror.Refresh()) return;
   InvalidateControls(trackers);
-  EnableChildren(*samplePanel, sample != nullptr);
+  samplePanel->SetChildrenEnabled(sample != nullptr);
   UpdateTransformEnabled();
 }
 

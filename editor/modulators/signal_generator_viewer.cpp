@@ -27,7 +27,7 @@ double ZSignalGeneratorViewer::GetWaveAt(double phase) const {
 }
 
 void ZSignalGeneratorViewer::Paint(ZDrawer& drawer) {
-  const ZRect area = Grown(BorderRect, -ScaleX(5));
+  const ZRect area = BorderRect.Grown(-ScaleX(5));
   const int width = area.Width(), halfHeight = (area.bottom - area.top) / 2;
   if (width <= 0) return;
 

@@ -3,7 +3,6 @@
 #include "core/base/exception.h"
 #include "core/values/value_list.h"
 #include "core/values/value_units.h"
-#include "editor/modulators/enable_children.h"
 #include "gui/base/caption_button.h"
 #include "gui/base/gui_timer.h"
 #include "gui/widgets/static_controls.h"
@@ -42,7 +41,7 @@ void BuildSynchronizationPanel(ZLFO& modulator, ZControl& panel) {
   panel.SaveSubControlState = false;
 
   ZRelaxed<bool>& enabled = modulator.HostSync.enabled;
-  const auto followSwitch = [&panel, &enabled] { EnableChildren(panel, enabled); };
+  const auto followSwitch = [&panel, &enabled] { panel.SetChildrenEnabled(enabled); };
   followSwitch();
   panel.AdoptObject(std::make_unique<ZGuiTimer>()).EveryTick(followSwitch);
   panel.AddCaptionButton("enabled", ZStdIcon::Enable, true, &enabled).OnClick.AddHandler(&panel, [=, &panel](auto&) {

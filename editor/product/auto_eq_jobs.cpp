@@ -1,7 +1,7 @@
 #include "editor/product/auto_eq_jobs.h"
 
 #include "core/base/exception.h"
-#include "gui/base/wait_cursor.h"
+#include "gui/base/cursor_scope.h"
 #include "gui/dialogs/message_box.h"
 #include "gui/dialogs/progress_window.h"
 #include "product/auto_eq.h"
@@ -25,7 +25,7 @@ void ZAutoEqJobs::Await(const char* status) {
 }
 
 void ZAutoEqJobs::ShowProgress(const char* status) {
-  const ZWaitCursor cursor;
+  const ZCursorScope waiting(ZStdCursor::Wait);
   ZProgressWindow window(Translate(status), &owner);
   ZGuiTimer poll;
   poll.EveryTick([&] { ReadProgress(window); });

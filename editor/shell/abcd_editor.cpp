@@ -8,7 +8,6 @@
 #include "gui/base/open_dialogs.h"
 #include "gui/dialogs/button_rows.h"
 #include "gui/dialogs/message_box.h"
-#include "gui/styledtext/background.h"
 #include "gui/styledtext/document.h"
 #include "plugin/shell/effect_shell.h"
 
@@ -40,7 +39,7 @@ ZPoint ZABCDEditor::GetMinimalContentSize() {
 }
 
 ZRect ZABCDEditor::GetPad() const {
-  return Inset(ClientRect, GetMarkerRadius());
+  return ClientRect.Grown(-GetMarkerRadius());
 }
 
 ZPoint ZABCDEditor::GetMarker() const {
@@ -113,7 +112,7 @@ void ZABCDEditor::PaintCorners(ZDrawer& drawer) const {
   for (int corner = 0; corner < std::ssize(CornerNames); corner++) {
     const int left = corner & 1 ? ClientRect.right - size + 1 : ClientRect.left;
     const int top = corner & 2 ? ClientRect.bottom - size + 1 : ClientRect.top;
-    const ZRect box{left, top, left + size - 1, top + size - 1};
+    const ZRect box = ZRect::FromSize({left, top}, {size, size});
     // At full strength the blue would hide the letter and the marker.
     drawer.FillRectangle(box, Faded(GetColor(ZStdColor::Blue), 96), Blend);
     drawer.AlignedTextOut(GetFont(), box, CornerNames[corner],

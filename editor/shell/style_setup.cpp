@@ -1,7 +1,6 @@
 #include "editor/shell/style_setup.h"
 
 #include <cstdio>
-#include <map>
 
 #include "core/base/exception.h"
 #include "core/io/file_system.h"
@@ -32,11 +31,17 @@ ZXMLItem LoadStyleConfiguration(const ZModule& module) try {
   return defaults;
 }
 
-std::map<ZPluginEditor*, ZPoint> GetSizesOfEditors() {
-  std::map<ZPluginEditor*, ZPoint> sizes;
+/// An open editor with its present size. All editors in the host's process share the style.
+struct SizedEditor {
+  ZControlRef<ZPluginEditor> editor;
+  ZPoint size;
+};
+
+std::vector<SizedEditor> GetEditors() {
+  std::vector<SizedEditor> editors;
   for (ZControl* window : ZWindows::Get()->Windows)
-    if (auto* editor = dynamic_cast<ZPluginEditor*>(window)) sizes.emplace(editor, editor->GetSize());
-  return sizes;
+    if (auto* const editor = dynamic_cast<ZPluginEditor*>(window)) editors.push_back({editor, editor->GetSize()});
+  return editors;
 }
 
 /// There is no window yet that could show it.
@@ -63,15 +68,12 @@ bool InitializeZWindows(const ZModule& module) try {
 
 void EditStyle(ZPluginEditor& editor) {
   ZStyle& style = editor.GetStyle();
-  const auto finish = [&editor, &style, oldSizes = GetSizesOfEditors()](bool changed) {
-    // All editors in the host's process share the style. They grow with it, but never shrink by themselves.
-    for (const auto& [open, size] : GetSizesOfEditors()) {
-      const auto oldSize = oldSizes.find(open);
-      if (!open->FitsScale())
-        open->RecreateEditor();
-      else if (oldSize != oldSizes.end() && (changed || open == &editor))
-        open->RequestSize(oldSize->second);
-    }
+  const auto finish = [&editor, &style, before = GetEditors()](bool changed) {
+    for (const auto& [open, size] : GetEditors())
+      if (!open->FitsScale()) open->RecreateEditor();
+    // They have grown with the style, but never shrink by themselves.
+    for (const auto& [open, size] : before)
+      if (open && open->FitsScale() && (changed || open == &editor)) open->RequestSize(size);
 
     ZXMLItem configuration("StyleConfiguration");
     style.WriteConfiguration(configuration);

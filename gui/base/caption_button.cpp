@@ -9,9 +9,6 @@ ZCaptionButton::~ZCaptionButton() {
 ZCaptionButtonEnable::ZCaptionButtonEnable(ZValueStorage<bool> switchState, ZControl* target)
     : ZCaptionButton("Enable", ZStdIcon::Enable, true, switchState), Target(target) {
   if (!Target) return;
-  Target->ChildrenEnabled = SwitchState.Get();
-  OnClick.AddHandler(this, [this](auto&) {
-    Target->ChildrenEnabled = SwitchState.Get();
-    Target->UpdateLayout();
-  });
+  Target->SetChildrenEnabled(SwitchState.Get());
+  OnClick.AddHandler(this, [this](auto&) { Target->SetChildrenEnabled(SwitchState.Get()); });
 }

@@ -130,7 +130,7 @@ class ZControl : public ZEventTarget {
 
   bool Visible = true;
   bool Enabled = true;
-  bool ChildrenEnabled = true;  // false disables all children but the caption's
+  bool ChildrenEnabled = true;  // false disables all children but the caption's: a panel with a switch
   bool Collapsable = false;
   bool Collapsed = false;
   ZControlRef<> LinkedControl;  // follows Visible and Enabled: a label
@@ -146,6 +146,7 @@ class ZControl : public ZEventTarget {
 
   void SetVisible(bool visible);
   void SetEnabled(bool enabled);
+  void SetChildrenEnabled(bool enabled);
   void SetCollapsed(bool collapsed);
   void ToggleCollapsed() { SetCollapsed(!Collapsed); }
   void SetControlType(ZControlType type);
@@ -464,11 +465,13 @@ class ZControl : public ZEventTarget {
   void AttachToNativeParent(uintptr_t parent);
   /// Reads the saved state, sizes and places all controls. Showing does it.
   void PrepareForDisplay();
+  /// Leaves the owner usable. To block it, use ShowDialog (gui/base/open_dialogs.h), or one of the two below.
   void ShowWindow();
   void HideWindow();
-  /// For short questions; see ShowDialog. Returns the result when the window is closed. Events are delivered meanwhile,
-  /// so look pointers up again afterwards. Pass `Owner` to keep it.
+  /// For short questions. Returns the result when the window is closed. Events are delivered meanwhile, so look
+  /// pointers up again afterwards. Pass `Owner` to keep it.
   virtual int ShowModal(ZControl* owner);
+  /// Returns at once. The caller keeps the window, and may show it again: for menus.
   virtual void ShowModeless(ZControl* owner);
   void ShowModelessAndUpdate();
   /// These close the control's window.

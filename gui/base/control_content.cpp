@@ -35,10 +35,9 @@ int ZControlContent::ComputePlasticSize(bool vertical, int size) {
 
 void ZControlContent::PaintBackground(ZDrawer& drawer) {
   if (!InvertedBackground) return ZControl::PaintBackground(drawer);
-  const ZColor shape = drawer.GetStyleColor(ZStdColor::Shape);
-  const auto alpha = static_cast<uint8_t>(GetWeight(shape.alpha, static_cast<int>(drawer.GetStateAlpha())));
-  drawer.FillRectangle({0, 0, GetSize().x - 1, GetSize().y - 1},
-                       ZColor(255 - shape.red, 255 - shape.green, 255 - shape.blue, alpha), ZColorOp::Alphablend);
+  const ZColor ground = Inverted(drawer.GetStyleColor(ZStdColor::Shape));
+  drawer.FillRectangle(ZRect::FromSize({}, GetSize()), Faded(ground, static_cast<int>(drawer.GetStateAlpha())),
+                       ZColorOp::Alphablend);
 }
 
 void ZControlContent::Paint(ZDrawer& drawer) {

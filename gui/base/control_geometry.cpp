@@ -35,8 +35,7 @@ ZPoint ZControl::GetOriginInParent() const {
 }
 
 ZRect ZControl::GetRectInParent() const {
-  const ZPoint origin = GetOriginInParent(), size = GetSize();
-  return {origin.x, origin.y, origin.x + size.x - 1, origin.y + size.y - 1};
+  return ZRect::FromSize(GetOriginInParent(), GetSize());
 }
 
 ZPoint ZControl::GetScreenPosition() const {

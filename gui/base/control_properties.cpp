@@ -43,6 +43,10 @@ void ZControl::SetEnabled(bool enabled) {
   if (!enabled && HasFocus()) PassFocus();
 }
 
+void ZControl::SetChildrenEnabled(bool enabled) {
+  if (std::exchange(ChildrenEnabled, enabled) != enabled) UpdateLayout();
+}
+
 void SetControlsEnabled(std::span<ZControl* const> controls, bool enabled) {
   for (ZControl* control : controls) control->SetEnabled(enabled);
 }

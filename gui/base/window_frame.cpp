@@ -47,10 +47,8 @@ void ZControl::CenterOnScreen() {
   if (Embedded || !Native) return;
   const ZRect area = Owner ? Owner->GetWorkArea() : WindowSystem().GetWorkArea(GetScreenCursorPosition());
   ZRect middle = area;
-  if (Owner && Owner->Window->Shown) {  // over the window that it belongs to, wherever the host has put that
-    const ZPoint corner = Owner->Window->GetScreenPosition(), size = Owner->Window->GetSize();
-    middle = {corner.x, corner.y, corner.x + size.x - 1, corner.y + size.y - 1};
-  }
+  if (Owner && Owner->Window->Shown)  // over the window that it belongs to, wherever the host has put that
+    middle = ZRect::FromSize(Owner->Window->GetScreenPosition(), Owner->Window->GetSize());
   // Of a window larger than the screen, the caption stays within reach.
   const auto place = [](int first, int last, int length, int areaFirst, int areaLast) {
     return std::max(std::min((first + last) / 2 - length / 2, areaLast + 1 - length), areaFirst);

@@ -97,5 +97,5 @@ inline NativeBox ToBox(const ZRect& rect) {
   return {rect.left, rect.top, rect.Width(), rect.Height()};
 }
 inline ZRect ToRect(const NativeBox& box) {
-  return {box.x, box.y, box.x + box.width - 1, box.y + box.height - 1};
+  return ZRect::FromSize({box.x, box.y}, {box.width, box.height});
 }

@@ -2,7 +2,7 @@
 
 #include "core/base/exception.h"
 #include "gfx/line_breaker.h"
-#include "gui/base/window_system.h"
+#include "gui/base/cursor_scope.h"
 #include "gui/layouts/strip_layout.h"
 #include "gui/widgets/button.h"
 #include "gui/widgets/static_controls.h"
@@ -48,21 +48,13 @@ ZSharedContent MakeButtonContent(const char* text, ZStdIcon icon) {
 
 int ShowBox(ZControl* parent, const ZString& title, const char* defaultTitle, const ZSharedContent& text,
             ZStdBitmap image, std::initializer_list<ZMessageDialogWindow::Button> buttons, int defaultButton = 0) {
-  const ZCursorOverridePause pause;
+  const ZCursorScope ownCursors(std::nullopt);
   ZMessageDialogWindow box(parent, title.IsEmpty() ? Translate(defaultTitle) : title, text,
                            ZContentData{.image = image}, buttons, defaultButton);
   return box.ShowModal(box.Owner);
 }
 
 }  // namespace
-
-ZCursorOverridePause::ZCursorOverridePause() : paused(WindowSystem().GetCursorOverride()) {
-  ClearCursorOverride();
-}
-
-ZCursorOverridePause::~ZCursorOverridePause() {
-  SetCursorOverride(paused);
-}
 
 ZPoint GetInitialDialogSize(const ZControl* parent) {
   const ZRect area = parent ? parent->Window->GetWorkArea() : WindowSystem().GetWorkArea();

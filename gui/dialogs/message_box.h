@@ -29,18 +29,6 @@ class ZMessageDialogWindow : public ZControl {
                            const ZString& title = ZString());
 };
 
-/// While it lives, the busy cursor of a running operation gives way to the normal ones.
-class ZCursorOverridePause {
- public:
-  ZCursorOverridePause();
-  ~ZCursorOverridePause();
-  ZCursorOverridePause(const ZCursorOverridePause&) = delete;
-  ZCursorOverridePause& operator=(const ZCursorOverridePause&) = delete;
-
- private:
-  int paused;
-};
-
 /// The size at 100 % with which boxes and text entries start: a quarter as wide as the work area of their parent's
 /// monitor. The first display gives them their height.
 ZPoint GetInitialDialogSize(const ZControl* parent);

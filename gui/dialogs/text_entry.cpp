@@ -1,6 +1,7 @@
 #include "gui/dialogs/text_entry.h"
 
 #include "core/xml/xml_item.h"
+#include "gui/base/cursor_scope.h"
 #include "gui/dialogs/message_box.h"
 #include "gui/layouts/strip_layout.h"
 #include "gui/widgets/button.h"
@@ -53,7 +54,7 @@ ZEditTextDialog::ZEditTextDialog(ZControl* parent, const ZSharedContent& prompt,
 
 std::optional<ZString> ZEditTextDialog::Execute(ZControl* parent, const ZSharedContent& prompt, const ZString& text,
                                                 ZTextEntryOptions options) {
-  const ZCursorOverridePause pause;
+  const ZCursorScope ownCursors(std::nullopt);
   options.multiLine = false;
   ZEditTextDialog dialog(parent, prompt, text, options);
   if (dialog.ShowModal(parent) != ZResult::Ok) return std::nullopt;
@@ -64,7 +65,7 @@ std::unique_ptr<ZEditTextDialog> ZEditTextDialog::ExecuteModeless(ZControl* pare
                                                                   const ZString& text, ZEventTarget* target,
                                                                   std::function<void(const ZString&)> onText,
                                                                   ZTextEntryOptions options) {
-  const ZCursorOverridePause pause;
+  const ZCursorScope ownCursors(std::nullopt);
   options.multiLine = true;
   auto dialog = std::make_unique<ZEditTextDialog>(parent, prompt, text, options);
   dialog->OnText.AddHandler(target, [onText = std::move(onText)](ZOnStringParams& params) { onText(params.text); });

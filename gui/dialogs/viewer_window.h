@@ -4,7 +4,7 @@
 
 /// Shows one content, usually a help text, in a scrolling viewer above an "Ok" button.
 ///
-///     ZViewerWindow(this, "Help", StyledContent(markup)).ShowModal(this);
+///     ShowDialog(*this, std::make_unique<ZViewerWindow>(this, "Help", StyledContent(markup)));
 class ZViewerWindow : public ZWindow {
  public:
   /// An empty title gives "Information".

@@ -13,12 +13,6 @@ ZColor Resolve(const ZBarMeter::Color& color, const ZDrawer& drawer) {
   return index ? drawer.GetStyleColor(*index) : std::get<ZColor>(color);
 }
 
-/// Lighter for a dark colour, darker for a light one.
-ZColor GetShade(ZColor color) {
-  const int value = std::max({color.red, color.green, color.blue});
-  return WithValue(color, static_cast<uint8_t>(value < 128 ? value + 64 : value - 64));
-}
-
 }  // namespace
 
 ZSharedContent MeterText(const ZString& text) {
@@ -77,7 +71,7 @@ void ZBarMeter::DrawSegments(ZDrawer& drawer, double from, double to, ZColor col
                    : ZRect{bar.left + start, bar.top, bar.left + end, bar.bottom};
   };
 
-  const ZColor shade = GetShade(color);
+  const ZColor shade = GetShade(color, 64);
   for (int i = RoundHalfUp(count * std::max(first, 0.0)); i <= RoundHalfUp(count * std::min(last, 1.0)); ++i) {
     if (size == 2) {
       drawer.FillRectangle(slice(i, 0, 1), color, ZColorOp::Alphablend);

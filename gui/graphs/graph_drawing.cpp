@@ -1,10 +1,15 @@
 #include "gui/graphs/graph_drawing.h"
 
+ZColor GetShade(ZColor color, int step) {
+  const int value = ToHSV(color).value;
+  return WithValue(color, static_cast<uint8_t>(std::clamp(value < 128 ? value + step : value - step, 0, 255)));
+}
+
 void DrawLabelBox(ZDrawer& drawer, const ZString& text, ZColor textColor, ZColor boxColor, ZFont& font,
                   const ZRect& rect) {
   constexpr int GroundWeight = 230;  // enough to read the text over curves
   drawer.Rectangle(rect, boxColor, ZColorOp::Alphablend);
-  drawer.FillRectangle(Grown(rect, -1), Faded(boxColor, GroundWeight), ZColorOp::Alphablend);
+  drawer.FillRectangle(rect.Grown(-1), Faded(boxColor, GroundWeight), ZColorOp::Alphablend);
   const ZPoint padding = GetLabelBoxPadding(drawer);
   drawer.AlignedTextOut(font, {rect.left + padding.x, rect.top + padding.y, rect.right, rect.bottom}, text,
                         ZTextFlags::Left, textColor, ZColorOp::Alphablend);

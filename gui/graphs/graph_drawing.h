@@ -1,29 +1,16 @@
 // Small drawing routines that the graph editor and its graphs share.
 #pragma once
 
-#include "gfx/bitmap_adjust.h"
 #include "gfx/clip_scope.h"
 #include "gfx/span_ops.h"
-
-/// The complementary colour, with the same alpha.
-constexpr ZColor Inverted(ZColor color) {
-  return ZColor(255 - color.red, 255 - color.green, 255 - color.blue, color.alpha);
-}
-
-/// White for a dark colour and black for a light one, with the same alpha.
-constexpr ZColor GetContrastColor(ZColor color) {
-  return IsLight(color) ? ZColor(0, 0, 0, color.alpha) : ZColor(255, 255, 255, color.alpha);
-}
 
 /// The rectangle with these opposite corners.
 constexpr ZRect RectBetween(ZPoint a, ZPoint b) {
   return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
 }
 
-/// Larger by `pixels` on every side.
-constexpr ZRect Grown(const ZRect& rect, int pixels) {
-  return {rect.left - pixels, rect.top - pixels, rect.right + pixels, rect.bottom + pixels};
-}
+/// The colour lighter by `step` when it is dark, else darker.
+ZColor GetShade(ZColor color, int step);
 
 /// The width of curves in pixels, at the drawer's scale.
 inline double GetCurveWidth(const ZDrawer& drawer) {

@@ -205,7 +205,7 @@ ZRect ZGraphEditor::PlaceLabel(ZPoint point, ZPoint size) const {
   const int top = std::max(std::min(point.y - size.y / 2, area.bottom - size.y), area.top + 1);
   int left = std::max(area.left, point.x) + ScaleX(20);
   if (left + size.x > area.right) left = std::min(point.x, area.right) - ScaleX(20) - size.x + 1;
-  return {left, top, left + size.x - 1, top + size.y - 1};
+  return ZRect::FromSize({left, top}, size);
 }
 
 void ZGraphEditor::DrawValueLabel(ZDrawer& drawer, ZPoint point, const ZString& text, ZColor color) const {

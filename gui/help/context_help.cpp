@@ -4,7 +4,8 @@
 #include "core/io/file_system.h"
 #include "core/io/path_text.h"
 #include "core/module/module.h"
-#include "gui/base/windows.h"
+#include "gui/base/cursor_scope.h"
+#include "gui/base/open_dialogs.h"
 #include "gui/dialogs/viewer_window.h"
 #include "gui/help/documentation.h"
 #include "gui/help/help_text.h"
@@ -16,22 +17,6 @@
 namespace {
 
 constexpr int ViewInBrowserResult = 3;
-
-/// Shows the normal cursors for its lifetime, also while a wait cursor is forced.
-class NormalCursorScope {
- public:
-  explicit NormalCursorScope(ZControl& window) : window(&window) { Swap(); }
-  ~NormalCursorScope() { Swap(); }
-
- private:
-  void Swap() {
-    std::swap(ZWindows::Get()->CursorOverride, other);
-    if (window) window->RefreshCursor();
-  }
-
-  ZControlRef<> window;
-  int other = -1;
-};
 
 void AddBrowserButton(ZViewerWindow& viewer) {
   auto& row = dynamic_cast<ZLayoutSideBase&>(*viewer.FindControl("okbutton")->OwnerLayout);
@@ -45,16 +30,6 @@ void AddBrowserButton(ZViewerWindow& viewer) {
       "instance.");
 }
 
-/// Returns the modal result.
-int ShowHelpViewer(const ZSharedContent& content, ZControl& parent, bool withBrowserButton) {
-  const NormalCursorScope cursor(parent);
-  ZViewerWindow viewer(&parent, "help", content);
-  viewer.MinClientSize.x = 400;
-  viewer.AutoSaveState = false;
-  if (withBrowserButton) AddBrowserButton(viewer);
-  return viewer.ShowModal(&parent);
-}
-
 void ViewInBrowser(ZControl& control) {
   ZString name = ToFileName(control.Name);
   name.ReplaceNoCase("Tarnwell ", "");
@@ -65,16 +40,25 @@ void ViewInBrowser(ZControl& control) {
   if (GenerateDocumentation(control, page)) ZFile::ExecuteWWW(page);
 }
 
+/// `subject` is what the browser's page documents; without one there is no button for that.
+void ShowHelpViewer(const ZSharedContent& content, ZControl& window, ZControl* subject) {
+  auto viewer = std::make_unique<ZViewerWindow>(&window, "help", content);
+  viewer->MinClientSize.x = 400;
+  viewer->AutoSaveState = false;
+  viewer->AdoptObject(std::make_unique<ZCursorScope>(std::nullopt));
+  if (subject) AddBrowserButton(*viewer);
+  ShowDialog(window, std::move(viewer), [documented = ZControlRef<>(subject)](int result) {
+    if (result == ViewInBrowserResult && documented) ViewInBrowser(*documented);
+  });
+}
+
 }  // namespace
 
 void ZControl::ShowContextHelp(int mode, ZControl& control) {
   if (!IsWindow()) return Window->ShowContextHelp(mode, control);
   const ZHelpText help = CollectHelp(control);
-  const ZControlRef<> subject = &help.subject;  // may be deleted while the help is open
-  if (!help.markup.IsEmpty()) {
-    if (ShowHelpViewer(StyledContent(help.markup), *control.Window, true) == ViewInBrowserResult && subject)
-      ViewInBrowser(*subject);
-  } else if (mode == 1) {
-    ShowHelpViewer(Translate("Sorry, no help is defined for this control."), *control.Window, false);
-  }
+  if (!help.markup.IsEmpty())
+    ShowHelpViewer(StyledContent(help.markup), *control.Window, &help.subject);
+  else if (mode == 1)
+    ShowHelpViewer(Translate("Sorry, no help is defined for this control."), *control.Window, nullptr);
 }

@@ -48,7 +48,7 @@ std::vector<ZRect> ZListBoxBase::PlaceMeasuredItems(int first) const {
     // Only the last column shows an item cut off.
     for (; column < columnCount - 1 && y + height - 1 > ClientRect.bottom; column++) y = ClientRect.top;
     const int x = ClientRect.left + column * width;
-    rects.push_back({x, y, x + width - 1, y + height - 1});
+    rects.push_back(ZRect::FromSize({x, y}, {width, height}));
     if (rects.back().bottom > ClientRect.bottom) break;
     y += height;
   }
@@ -122,15 +122,15 @@ ZRect ZListBoxBase::GetItemRect(int index) const {
     return place < std::ssize(rects) ? rects[place] : ZRect();
   }
   const int width = GetColumnWidth(), height = GetRowHeight();
-  return ZRect{0, 0, width - 1, height - 1}.Moved(ClientRect.left + place % columnCount * width,
-                                                  ClientRect.top + place / columnCount * height);
+  return ZRect::FromSize({ClientRect.left + place % columnCount * width, ClientRect.top + place / columnCount * height},
+                         {width, height});
 }
 
 ZRect ZListBoxBase::GetCheckBoxRectIn(const ZRect& itemRect) const {
   if (itemRect.IsEmpty()) return itemRect;
   const int size = GetMetric(ZStyleMetric::ListBoxItemCheckBoxSize);
-  return ZRect{0, 0, size - 1, size - 1}.Moved(itemRect.left + ScaleX(CheckBoxMargin),
-                                               itemRect.top + itemRect.Height() / 2 - size / 2);
+  return ZRect::FromSize({itemRect.left + ScaleX(CheckBoxMargin), itemRect.top + itemRect.Height() / 2 - size / 2},
+                         {size, size});
 }
 
 bool ZListBoxBase::IsOnCheckBox(int index, ZPoint point) const {

@@ -3,13 +3,10 @@
 
 #include "gui/styledtext/items.h"
 
-/// `rect` narrowed by `pixels` on all sides.
-constexpr ZRect Inset(const ZRect& rect, int pixels) {
-  return {rect.left + pixels, rect.top + pixels, rect.right - pixels, rect.bottom - pixels};
+/// The complementary colour when `invert` is set.
+constexpr ZColor InvertIf(bool invert, ZColor color) {
+  return invert ? Inverted(color) : color;
 }
-
-/// Red, green and blue replaced by their complements when `invert` is set.
-ZColor InvertChannels(ZColor color, bool invert);
 /// The same hue and saturation, light for dark and dark for light.
 ZColor InvertBrightness(ZColor color);
 

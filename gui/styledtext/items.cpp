@@ -78,7 +78,7 @@ int ZSTMLTableCell::GetMinWidth(ZSTMLContext& context) const {
 
 void ZSTMLTableCell::Draw(ZSTMLContext& context, ZRect rect, bool selected) const {
   selected = DrawSTMLBackground(*this, context.drawer, rect, selected, frame);
-  rect = Inset(rect, frame.GetInset());
+  rect = rect.Grown(-frame.GetInset());
   const int contentHeight = GetHeight() - 2 * frame.GetInset();
   if (alignment == ZVerticalObjectLayout::Center)
     rect.top = std::max(rect.top, (rect.top + rect.bottom) / 2 - (contentHeight - 1) / 2);
@@ -168,7 +168,7 @@ bool ZSTMLTableRow::CanWrap() const {
 
 void ZSTMLTableRow::Draw(ZSTMLContext& context, ZRect rect, bool selected) const {
   selected = DrawSTMLBackground(*this, context.drawer, rect, selected, frame);
-  const ZRect inner = Inset(rect, frame.GetInset());
+  const ZRect inner = rect.Grown(-frame.GetInset());
   int x = inner.left;
   for (const Column& column : AssignWidths(context, rect.Width())) {
     column.cell.Draw(context, {x, inner.top, x + column.width - 1, inner.bottom}, selected);

@@ -63,14 +63,14 @@ void ZSTMLLine::DrawContent(ZSTMLContext& context, ZRect rect, bool selected) co
   if (alpha == 0) return;
   const int y = (rect.top + rect.bottom - thickness) / 2;
   context.drawer.FillRectangle({rect.left + margin.x, y, rect.right - margin.x, y + thickness - 1},
-                               InvertChannels(Faded(context.drawer.GetStyleColor(color), alpha), selected),
+                               InvertIf(selected, Faded(context.drawer.GetStyleColor(color), alpha)),
                                ZColorOp::Alphablend);
 }
 
 void ZSTMLRectangle::DrawContent(ZSTMLContext& context, ZRect rect, bool) const {
   if (borderColor.alpha != 0 && !rect.IsEmpty()) {
     context.drawer.Rectangle(rect, borderColor, ZColorOp::Alphablend);
-    rect = Inset(rect, 1);
+    rect = rect.Grown(-1);
   }
   if (color.alpha != 0) context.drawer.FillRectangle(rect, color, ZColorOp::Alphablend);
 }
@@ -86,7 +86,7 @@ void ZSTMLIndicator::DrawContent(ZSTMLContext& context, ZRect rect, bool) const 
     context.drawer.FillRectangle({std::min(middleX, valueX), top, std::max(middleX, valueX), bottom}, color,
                                  ZColorOp::Alphablend);
   }
-  rect = Inset(rect, 1);
+  rect = rect.Grown(-1);
   if (borderColor.alpha == 0 || rect.IsEmpty()) return;
   context.drawer.Rectangle(rect, borderColor, ZColorOp::Alphablend);
   context.drawer.FillRectangle({middleX - 1, rect.top + 1, middleX + 1, rect.bottom - 1}, borderColor,

@@ -57,7 +57,7 @@ void DrawLine(ZSTMLContext& context, const Elements& elements, ZTextLine line, b
     const Elements::Element& element = elements[line.first + i];
     if (element.font && !Elements::IsDrawn(element.character)) continue;
     const int width = element.width + (element.font && element.code <= ' ' ? line.TakeBlankSpace() : 0);
-    const ZRect cell{x, line.y, x + width - 1, line.y + line.height - 1};
+    const ZRect cell = ZRect::FromSize({x, line.y}, {width, line.height});
     x += width + line.step;
     if (!element.font) {
       element.run->object->Draw(context, cell, selected);
@@ -68,9 +68,9 @@ void DrawLine(ZSTMLContext& context, const Elements& elements, ZTextLine line, b
       context.drawer.FillRectangle({cell.left, cell.top, x - 1, cell.bottom}, highlight, ZColorOp::Alphablend);
     if (color.alpha == 0) continue;
     const ZGlyph& glyph = element.font->FindGlyph(element.character);
-    const int left = cell.left + glyph.left, top = line.y + line.ascent - element.ascent + glyph.top;
-    context.drawer.AlphaMask({left, top, left + glyph.mask.GetWidth() - 1, top + glyph.mask.GetHeight() - 1},
-                             glyph.mask, {0, 0}, color, ZColorOp::Alphablend);
+    const ZPoint corner{cell.left + glyph.left, line.y + line.ascent - element.ascent + glyph.top};
+    context.drawer.AlphaMask(ZRect::FromSize(corner, glyph.mask.GetSize()), glyph.mask, {0, 0}, color,
+                             ZColorOp::Alphablend);
   }
 }
 
@@ -94,7 +94,7 @@ void ZSTMLParagraph::Draw(ZSTMLContext& context, ZRect rect, bool selected) cons
   const ZRect clip = context.drawer.GetClipRect();
   const auto isHidden = [&](int top, int height) { return top > clip.bottom || top + height <= clip.top; };
   if (isHidden(rect.top, rect.Height())) return;
-  const ZColor highlight = InvertChannels(context.drawer.GetStyleColor(ZStdColor::Text), selected);
+  const ZColor highlight = InvertIf(selected, context.drawer.GetStyleColor(ZStdColor::Text));
   selected = DrawSTMLBackground(*this, context.drawer, rect, selected);
   Elements elements(*this, context);
   const ZTextLayout layout(elements, rect, GetFlags());

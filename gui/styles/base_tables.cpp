@@ -76,8 +76,7 @@ void ReadPictures(const ZStyleDefinition& definition, const char* prefix, bool i
     picture = Make<ZBitmap>(deferred, [=] {
       ZBitmap image = definition.LoadStyleImage(prefix + EnumText(which), definition.GetIconScale());
       if (invert)
-        for (ZColor& pixel : image.GetPixels())
-          pixel = ZColor(255 - pixel.red, 255 - pixel.green, 255 - pixel.blue, pixel.alpha);
+        for (ZColor& pixel : image.GetPixels()) pixel = Inverted(pixel);
       return image;
     });
   });

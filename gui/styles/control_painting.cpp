@@ -5,6 +5,7 @@
 
 #include "core/base/exception.h"
 #include "gfx/clip_scope.h"
+#include "gfx/span_ops.h"
 #include "gui/base/control.h"
 #include "gui/base/styled_controls.h"
 #include "gui/styles/textured_style.h"
@@ -25,7 +26,7 @@ uint8_t WithBit(uint8_t state, uint8_t bit, bool set) {
 /// In the size of its picture.
 void DrawCentered(const ZElementStates& element, ZDrawer& drawer, ZPoint center, uint8_t state) {
   const ZPoint size = element.GetImageSize();
-  element.Draw(drawer, ZRect{0, 0, size.x - 1, size.y - 1}.Moved(center.x - size.x / 2, center.y - size.y / 2), state);
+  element.Draw(drawer, ZRect::FromSize({center.x - size.x / 2, center.y - size.y / 2}, size), state);
 }
 
 /// Position 0 is at the lower left, 0.5 straight up, 1 at the lower right.
@@ -67,19 +68,17 @@ void DrawKnob(const ZElementRotary& element, ZDrawer& drawer, const ZRect& rect,
 }
 
 void DrawSizeGrip(ZDrawer& drawer, const ZRect& rect) {
-  ZColor color = drawer.GetStyleColor(ZStdColor::Shape);
-  color.alpha = static_cast<uint8_t>((color.alpha + 1) * 180 >> 8);
   const int right = rect.right - 1, bottom = rect.bottom - 1;  // inside the outline
   const ZPoint corners[] = {
       {right - drawer.ScaleX(4), bottom}, {right, bottom}, {right, bottom - drawer.ScaleY(4)}};
-  drawer.FillPolygon(corners, color, ZColorOp::Alphablend);
+  drawer.FillPolygon(corners, Faded(drawer.GetStyleColor(ZStdColor::Shape), 180), ZColorOp::Alphablend);
 }
 
 }  // namespace
 
 void ZTexturedStyle::PaintControl(ZControl& control, ZDrawer& drawer) {
   const ZControlType type = control.ControlType;
-  const ZRect rect = {0, 0, control.GetSize().x - 1, control.GetSize().y - 1};
+  const ZRect rect = ZRect::FromSize({}, control.GetSize());
   const uint8_t state = control.GetDrawState();
   if (const ZElementFramed* framed = elements.FindFramed(type)) {
     DrawFramed(*framed, control, drawer, rect, state);

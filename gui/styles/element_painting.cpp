@@ -1,15 +1,11 @@
 #include "core/base/exception.h"
-#include "gfx/bitmap_adjust.h"
 #include "gfx/clip_scope.h"
 #include "gfx/shaded_fill.h"
+#include "gfx/span_ops.h"
 #include "gui/base/control.h"
 #include "gui/styles/element_states.h"
 
 namespace {
-
-uint8_t Combine(int alpha, int other) {
-  return static_cast<uint8_t>((alpha + 1) * other >> 8);
-}
 
 const ZElementImage* FindImage(const ZElementState& state, const ZRect& rect) {
   for (const ZElementImage& image : state.Images)
@@ -19,13 +15,9 @@ const ZElementImage* FindImage(const ZElementState& state, const ZRect& rect) {
 
 void DrawShape(ZDrawer& drawer, const ZRect& rect, const ZElementPaint& paint, uint8_t alpha, int gradient) {
   if (rect.IsEmpty()) return;
-  const auto withAlpha = [alpha](ZColor color) {
-    color.alpha = Combine(color.alpha, alpha);
-    return color;
-  };
   const bool round = paint.CornerRadius >= 1;
   if (paint.FillColor.alpha != 0) {
-    const ZColor fill = withAlpha(paint.FillColor);
+    const ZColor fill = Faded(paint.FillColor, alpha);
     if (round)
       drawer.FillRoundRectangle(rect, paint.CornerRadius, fill, paint.Op);
     else if (gradient != 0)
@@ -34,10 +26,11 @@ void DrawShape(ZDrawer& drawer, const ZRect& rect, const ZElementPaint& paint, u
       drawer.FillRectangle(rect, fill, paint.Op);
   }
   if (paint.OutlineColor.alpha == 0) return;
+  const ZColor outline = Faded(paint.OutlineColor, alpha);
   if (round)
-    drawer.RoundRectangle(rect, paint.CornerRadius, withAlpha(paint.OutlineColor), paint.Op);
+    drawer.RoundRectangle(rect, paint.CornerRadius, outline, paint.Op);
   else
-    drawer.Rectangle(rect, withAlpha(paint.OutlineColor), paint.Op);
+    drawer.Rectangle(rect, outline, paint.Op);
 }
 
 /// One axis of a nine-patch: the first corner, the middle and the last corner, each as {first, last} pixel.
@@ -87,7 +80,8 @@ void DrawNinePatch(ZDrawer& drawer, const ZRect& to, const ZBitmap& image, const
 
 void ZElementState::Draw(ZDrawer& drawer, ZRect rect, uint8_t alpha) const {
   if (const ZElementImage* image = FindImage(*this, rect))
-    DrawNinePatch(drawer, rect, image->Bitmap, image->Layout, Combine(Paint.Alpha, alpha), Paint.Op);
+    DrawNinePatch(drawer, rect, image->Bitmap, image->Layout, static_cast<uint8_t>(GetWeight(Paint.Alpha, alpha)),
+                  Paint.Op);
   rect = {rect.left + Paint.OutlineInsetX, rect.top + Paint.OutlineInsetY, rect.right - Paint.OutlineInsetX,
           rect.bottom - Paint.OutlineInsetY};
   DrawShape(drawer, rect, Paint, alpha, Paint.Gradient);
@@ -95,7 +89,8 @@ void ZElementState::Draw(ZDrawer& drawer, ZRect rect, uint8_t alpha) const {
 
 void ZElementState::DrawFitted(ZDrawer& drawer, const ZRect& rect, uint8_t flags, uint8_t alpha) const {
   if (const ZElementImage* image = FindImage(*this, rect))
-    drawer.AlignedBitBlt(rect, image->Bitmap, image->Bitmap.GetBounds(), flags, Combine(Paint.Alpha, alpha), Paint.Op);
+    drawer.AlignedBitBlt(rect, image->Bitmap, image->Bitmap.GetBounds(), flags,
+                         static_cast<uint8_t>(GetWeight(Paint.Alpha, alpha)), Paint.Op);
   DrawShape(drawer, rect, Paint, alpha, 0);
 }
 

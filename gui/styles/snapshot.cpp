@@ -7,7 +7,7 @@
 #include "core/text/formatter.h"
 #include "gfx/image_files.h"
 #include "gui/base/control.h"
-#include "gui/base/wait_cursor.h"
+#include "gui/base/cursor_scope.h"
 #include "gui/base/windows.h"
 
 ZString GetSnapshotPath(const ZString& folder, const ZString& moduleName) {
@@ -23,7 +23,7 @@ ZString GetSnapshotPath(const ZString& folder, const ZString& moduleName) {
 void SaveWindowSnapshot(ZControl& control) {
   ZWindows::RunGuarded(
       [&] {
-        const ZWaitCursor waiting;
+        const ZCursorScope waiting(ZStdCursor::Wait);
         const ZBitmap image = control.Window->CaptureImage();
         const ZString home = ZFile::GetSpecialPath(ZFile::SpecialPath::UserProfile);
         ZFileReplacement file(GetSnapshotPath(home, ZModuleUser()->GetDisplayName()));

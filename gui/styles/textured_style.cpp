@@ -150,7 +150,7 @@ ZPoint ZTexturedStyle::GetFrameSize(ZControlType type, bool) const {
 ZControlRects ZTexturedStyle::UpdateControlRects(const ZControl& control) const {
   ZRect own;  // empty: the type has no rule of its own
   if (control.ControlType == ZControlType::Tracker) own = GetTrackerValueButtonRect(control);
-  if (control.ControlType == ZControlType::Rotator) own = {0, 0, control.GetSize().x - 1, control.GetSize().y - 1};
+  if (control.ControlType == ZControlType::Rotator) own = ZRect::FromSize({}, control.GetSize());
   const ZControlRects rects = own.IsEmpty() ? ZBaseStyle::UpdateControlRects(control) : ZControlRects{own, own};
   const ZElementStates* frame = elements.FindFrame(control.ControlType);
   const ZPoint offset = frame ? frame->ContentOffset : ZPoint();

@@ -45,7 +45,7 @@ void ZTreeControlBase::DrawItem(ZDrawer& controlDrawer, const ZRect& row, ZTreeN
   int left = GetContentLeft(node);
   if (ShowsCheckBox(node)) {
     const int size = GetMetric(ZStyleMetric::TreeItemCheckBoxSize), top = row.top + row.Height() / 2 - size / 2;
-    style.DrawCheckBoxIcon(*this, drawer, node.CheckState, {left, top, left + size - 1, top + size - 1});
+    style.DrawCheckBoxIcon(*this, drawer, node.CheckState, ZRect::FromSize({left, top}, {size, size}));
     left += size - 1 + ScaleX(CheckBoxGap);
   }
   node.GetContent()->DrawShortened(drawer, {left, row.top, row.right, row.bottom});

@@ -182,7 +182,7 @@ void ZButton::PaintBackground(ZDrawer& drawer) {
   // With InvertedBackground the style inverts the colours of the content, and so the overlay must be inverted back.
   InvertedBackground = state & ZDrawState::Clicked;
   ZColor color = drawer.GetStyleColor(BackgroundColor);
-  if (InvertedBackground) color = ZColor(255 - color.red, 255 - color.green, 255 - color.blue, color.alpha);
+  if (InvertedBackground) color = Inverted(color);
   PaintOverlay(*this, drawer, color, state | (IdleHighlight ? ZDrawState::Focused : 0));
 }
 

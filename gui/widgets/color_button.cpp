@@ -2,14 +2,6 @@
 
 #include "gui/widgets/widget_support.h"
 
-namespace {
-
-ZRect Inset(const ZRect& rect, int by) {
-  return {rect.left + by, rect.top + by, rect.right - by, rect.bottom - by};
-}
-
-}  // namespace
-
 ZColorButton::ZColorButton(ZControl* parent, const ZString& name, const ZValueStorage<ZColor>& color)
     : ZButton(parent, name), color(color) {}
 
@@ -22,11 +14,11 @@ ZPoint ZColorButton::GetMinimalContentSize() {
 }
 
 void ZColorButton::Paint(ZDrawer& drawer) {
-  const ZRect frame = Inset(GetStyle().OffsetContentRect(*this, BorderRect), ScaleY(4));
+  const ZRect frame = GetStyle().OffsetContentRect(*this, BorderRect).Grown(-ScaleY(4));
   if (frame.IsEmpty()) return;
   const ZColor outline = GetColor(ZStdColor::Shape), swatch = color.Get();
   drawer.Rectangle(frame, outline, ZColorOp::Alphablend);
-  drawer.FillRectangle(Inset(frame, 1), ZColor(swatch.red, swatch.green, swatch.blue, outline.alpha),
+  drawer.FillRectangle(frame.Grown(-1), ZColor(swatch.red, swatch.green, swatch.blue, outline.alpha),
                        ZColorOp::Alphablend);
 }
 

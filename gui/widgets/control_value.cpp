@@ -5,6 +5,7 @@
 #include "core/base/exception.h"
 #include "core/base/rounding.h"
 #include "gfx/clip_scope.h"
+#include "gui/base/cursor_scope.h"
 #include "gui/base/style.h"
 #include "gui/dialogs/message_box.h"
 #include "gui/dialogs/text_entry.h"
@@ -91,7 +92,7 @@ void ZControlValue::EditValueAsText(Limit limit) {
   });
   textEntry = std::move(dialog);
 
-  const ZCursorOverridePause pause;
+  const ZCursorScope ownCursors(std::nullopt);
   textEntry->ShowModeless(this);
 }
 

@@ -43,8 +43,7 @@ ZPoint ZColorBox::GetMinimalContentSize() {
 }
 
 void ZColorBox::Paint(ZDrawer& drawer) {
-  const ZRect rect = {BorderRect.left + Inset, BorderRect.top + Inset, BorderRect.right - Inset,
-                      BorderRect.bottom - Inset};
+  const ZRect rect = BorderRect.Grown(-Inset);
   const ZColor base = OwnColor.alpha != 0 ? OwnColor : drawer.GetStyleColor(StyleColor);
   const ZColor color = Faded(Faded(base, Opacity), static_cast<int>(drawer.GetStateAlpha()));
   if (CornerRadius != 0)

@@ -36,8 +36,7 @@ inline void PaintOverlay(ZControl& control, ZDrawer& drawer, ZColor color, int s
                       : state & ZDrawState::Focused     ? 10
                                                         : 0;  // out of 256
   if (opacity == 0) return;
-  const ZPoint size = control.GetSize();
-  drawer.FillRoundRectangle({0, 0, size.x - 1, size.y - 1}, control.ScaleX(3),
+  drawer.FillRoundRectangle(ZRect::FromSize({}, control.GetSize()), control.ScaleX(3),
                             Faded(Faded(color, opacity), drawer.GetStateAlpha()), ZColorOp::Alphablend);
 }
 

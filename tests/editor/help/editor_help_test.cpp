@@ -44,6 +44,7 @@ struct EditorHelp : EditorTest {
         Key(ZKeyCode::Escape);
       });
       control.ShowContextHelp(0, control);
+      Settle();
     }
     for (ZControl* child : control.Children) count += OpenAllHelp(*child);
     return count;

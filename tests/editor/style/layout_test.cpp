@@ -149,7 +149,10 @@ TEST_P(Layout, NothingIsCutAndNothingOverlaps) {
   }
   CheckModeless("multiparameter", Button("multiparam0"));
   CheckModeless("presets", Button("presetbutton"));
-  CheckModal("help", [&] { Editor().ShowContextHelp(1, Get("Graph")); });
+  CheckModal("help", [&] {
+    Editor().ShowContextHelp(1, Get("Graph"));
+    Settle();
+  });
   CheckModal("analyzer", Button("Graph/Settings"));
   CheckModal("autoeq", Button("AutoEqualizer/settings"));
 

@@ -100,6 +100,7 @@ TEST_F(Help, F1OpensTheHelpOfTheControlUnderThePointer) {
     Key(ZKeyCode::Escape);
   });
   plain.ShowContextHelp(1, plain);
+  Settle();
 }
 
 TEST_F(Help, BrowserButtonOpensAPageNamedAfterTheControl) {
@@ -110,6 +111,7 @@ TEST_F(Help, BrowserButtonOpensAPageNamedAfterTheControl) {
   label.Name = "Tarnwell ../Level";
   InModal([&](ZControl& viewer) { Click(Find(viewer, "Generate")); });
   label.ShowContextHelp(0, label);
+  Settle();
   setenv("PATH", programs.c_str(), 1);
 
   const ZString expected = ZModuleUser()->GetMakerDataPath() + "/Documentations/..Level_documentation.htm";

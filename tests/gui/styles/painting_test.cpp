@@ -2,7 +2,6 @@
 
 #include "core/base/exception.h"
 #include "core/io/file_system.h"
-#include "gfx/bitmap_adjust.h"
 #include "gui/base/caption_button.h"
 #include "gui/base/styled_controls.h"
 #include "gui/base/window_system.h"
