@@ -17,6 +17,12 @@ std::vector<ZControlRef<>> OwnedWindowsOf(const ZControl& window) {
   return {window.OwnedWindows.begin(), window.OwnedWindows.end()};
 }
 
+/// For a window that has just been hidden. Another one that the user has clicked meanwhile stays active.
+void ActivateOwner(const ZControl& hidden) {
+  ZControl* const owner = hidden.Owner;
+  if (owner && owner->Shown && owner->Visible && !WindowSystem().GetForegroundControl()) owner->ActivateWindow();
+}
+
 }  // namespace
 
 void ZControl::InitializeWindow(ZControl* owner, const ZString& title, bool application, ZPoint pos, ZPoint size) {
@@ -103,7 +109,7 @@ void ZControl::HideWindow() {
   if (Dialog && !Modeless) WindowSystem().EndModal(*this, ZResult::Cancel);
   SaveWindowState();
   Shown = false;
-  if (Owner && Owner->Shown && Owner->Visible) Owner->ActivateWindow();
+  ActivateOwner(*this);
   if (self) OnHide();
 }
 
@@ -151,11 +157,9 @@ int ZControl::ShowModal(ZControl* owner) {
   if (!self) return ZResult::Cancel;
   SaveWindowState();
   Shown = false;
-  if (Owner) {
-    // A modal owner with a result has been told to end, and waits for this loop to return.
-    if (Owner->Visible && (!Owner->Dialog || Owner->Modeless)) Owner->ModalResult = ZResult::None;
-    if (Owner->Shown && Owner->Visible) Owner->ActivateWindow();
-  }
+  // A modal owner with a result has been told to end, and waits for this loop to return.
+  if (Owner && Owner->Visible && (!Owner->Dialog || Owner->Modeless)) Owner->ModalResult = ZResult::None;
+  ActivateOwner(*this);
   return ModalResult;
 }
 

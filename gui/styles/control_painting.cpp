@@ -69,8 +69,7 @@ void DrawKnob(const ZElementRotary& element, ZDrawer& drawer, const ZRect& rect,
 
 void DrawSizeGrip(ZDrawer& drawer, const ZRect& rect) {
   const int right = rect.right - 1, bottom = rect.bottom - 1;  // inside the outline
-  const ZPoint corners[] = {
-      {right - drawer.ScaleX(4), bottom}, {right, bottom}, {right, bottom - drawer.ScaleY(4)}};
+  const ZPoint corners[] = {{right - drawer.ScaleX(4), bottom}, {right, bottom}, {right, bottom - drawer.ScaleY(4)}};
   drawer.FillPolygon(corners, Faded(drawer.GetStyleColor(ZStdColor::Shape), 180), ZColorOp::Alphablend);
 }
 

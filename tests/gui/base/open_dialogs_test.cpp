@@ -85,6 +85,15 @@ TEST_F(OpenDialogsTest, OlderDialogClosesBeforeANewerOne) {
   EXPECT_TRUE(newer.Shown);
 }
 
+TEST_F(OpenDialogsTest, ClickOnAnotherWindowClosesTheDialogAndActivatesThatWindow) {
+  ZWindow other;
+  Show(other);
+  Open(window);
+  Click(other);
+  EXPECT_EQ(TakeLog(), "2 deleted ");
+  EXPECT_EQ(GetActiveWindow(), &other);
+}
+
 TEST_F(OpenDialogsTest, DeletedOwnerTakesItsDialogAlong) {
   auto owner = std::make_unique<ZControl>(&window, "owner");
   Open(*owner);
