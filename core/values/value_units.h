@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/values/frequency_range.h"
 #include "core/values/unit_text.h"
 #include "core/values/value_number.h"
 
@@ -43,8 +44,8 @@ class ZValueFrequency : public ZValueNumber<double> {
 /// The decimal logarithm of hertz.
 class ZValueFrequencyLog : public ZValueNumber<double> {
  public:
-  explicit ZValueFrequencyLog(ZValueStorage<double> storage = 2, double minimum = 1.3010299956639813,
-                              double maximum = 4.301029995663981)
+  explicit ZValueFrequencyLog(ZValueStorage<double> storage = 2, double minimum = LowestLogFrequency,
+                              double maximum = HighestLogFrequency)
       : ZValueNumber(storage, minimum, maximum, &LogFrequencyUnit) {}
 };
 

@@ -5,6 +5,7 @@
 
 #include "core/base/geometry.h"
 #include "core/base/string.h"
+#include "core/values/frequency_range.h"
 
 class ZFont;
 
@@ -56,7 +57,7 @@ struct ZAxisRendererVolumedBValues : ZAxisRenderer {
 
 /// "20", "50", "100" to "20k". The range is in log10 of Hz.
 struct ZAxisRendererFrequencyLog : ZAxisRenderer {
-  explicit ZAxisRendererFrequencyLog(double minimum = 1.3010299956639813, double maximum = 4.301029995663981);
+  explicit ZAxisRendererFrequencyLog(double minimum = LowestLogFrequency, double maximum = HighestLogFrequency);
 };
 
 struct ZAxisRendererPercents : ZAxisRenderer {

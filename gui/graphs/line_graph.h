@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/values/frequency_range.h"
 #include "core/values/value.h"
 #include "gui/graphs/graph.h"
 
@@ -28,5 +29,5 @@ class ZLineGraphVertical : public ZGraphWithRanges {
 
 /// For a frequency from 20 Hz to 20 kHz, in log10 of Hz.
 struct ZLineGraphVerticalLogFrequency : ZLineGraphVertical {
-  ZLineGraphVerticalLogFrequency() { Ranges = {1.3010299956639813, 4.301029995663981}; }
+  ZLineGraphVerticalLogFrequency() { Ranges = {LowestLogFrequency, HighestLogFrequency}; }
 };

@@ -3,15 +3,15 @@
 #include <array>
 
 #include "core/base/relaxed.h"
+#include "core/values/frequency_range.h"
 #include "dsp/envelopes/envelope.h"
 #include "plugin/equalizer/band_types.h"
 
 /// One band of an equalizer. The numbers are read and written on any thread; the curve only under the equalizer's lock.
 /// Frequencies are stored as log10 of Hz, widths as 0 (Q 20) to 1 (Q 0.05). Ranges, defaults and texts: band_fields.h.
 struct BandPoint {
-  static constexpr double LowestFrequency = 1.3010299956639813;  // log10 of 20 Hz
-  static constexpr double HighestFrequency = 4.301029995663981;  // log10 of 20 kHz
-  static constexpr double GainRange = 24;                        // dB up and down
+  static constexpr double LowestFrequency = LowestLogFrequency, HighestFrequency = HighestLogFrequency;
+  static constexpr double GainRange = 24;  // dB up and down
   static constexpr int MaximumHarmonics = 16;
 
   ZRelaxed<double> Frequency;

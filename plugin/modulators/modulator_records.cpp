@@ -1,3 +1,4 @@
+#include "core/values/frequency_range.h"
 #include "core/values/unit_text.h"
 #include "plugin/modulators/modulator.h"
 
@@ -8,7 +9,7 @@ constexpr const char* NoteLengths[] = {"128",   "64",    "32",    "16",     "8",
 constexpr const char* NoteTypes[] = {"Straight", "Triplets", "Dotted", "Tuplets"};
 
 // Frequencies are kept as decimal logarithms of hertz.
-const double Lowest = std::log10(20.0), Highest = std::log10(20000.0);
+constexpr double Lowest = LowestLogFrequency, Highest = HighestLogFrequency;
 
 void InitSwitch(ZParameterRecord& record, const char* name) {
   record.kind = ZParameterKind::Boolean;

@@ -1,6 +1,7 @@
 // The defaults here are those of the files: what an attribute that is missing means. A new modulator starts elsewhere
 // in places, and so writes these.
 
+#include "core/values/frequency_range.h"
 #include "dsp/envelopes/envelope_xml.h"
 #include "plugin/base/audio_plugin.h"
 #include "plugin/modulators/modulator_sources.h"
@@ -10,7 +11,7 @@ namespace {
 
 constexpr int LongestNote = 7;  // note lengths are stored as powers of two, above and below a whole note
 
-const double Lowest = std::log10(20.0), Highest = std::log10(20000.0);
+constexpr double Lowest = LowestLogFrequency, Highest = HighestLogFrequency;
 
 template <class Settings>
 void StoreProjection(Settings& settings, const ZStoreRecord& record) {

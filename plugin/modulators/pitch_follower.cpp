@@ -1,8 +1,10 @@
 #include "plugin/modulators/pitch_follower.h"
 
+#include "core/values/frequency_range.h"
+
 namespace {
 
-const double Lowest = std::log10(20.0), Highest = std::log10(20000.0);
+constexpr double Lowest = LowestLogFrequency, Highest = HighestLogFrequency;
 const double HighC = 440 * std::exp2(0.25);  // Hz, note 60
 
 }  // namespace
