@@ -9,8 +9,8 @@
 /// The ballistics of a level meter, without its GUI: falling levels, peak hold and the maxima since the last reset.
 /// Lock-free: the audio thread feeds it, the editor reads it and requests resets.
 ///
-///     levels.AddSamples(channel, samples, frames);    // audio thread
-///     MeterLevels::Bar bar = levels.GetBar(channel);         // editor, when it is idle
+///     levels.AddSamples(channel, samples, frames);      // audio thread
+///     MeterLevels::Bar bar = levels.GetBar(channel);    // editor, when it is idle
 class MeterLevels {
  public:
   static constexpr int ChannelCount = 8;

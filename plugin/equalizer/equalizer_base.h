@@ -67,7 +67,7 @@ class ZEqualizerBase : public ZEventTarget {
   /// Randomizes all bands; from an amount of 0.5 on, also their types and switches.
   void RandomizeBands(double amount);
 
-  /// Designs the filters from the settings. Under `lock`, on any thread; allocates nothing.
+  /// Designs the filters from the settings. Any thread: it takes `lock`, and allocates nothing.
   virtual void UpdateFilters() = 0;
   /// After the gain curve of a band was changed. Under `lock`; may allocate, so not on the audio thread.
   virtual void UpdateCurves() {}
