@@ -37,14 +37,17 @@ void CreateMultiParameterButton(ZLayout& row, ZAdapterEditor& editor, ZTargetWin
   button.Describe(Translate(ButtonHelp), Translate(PencilHelp), index == 0);
   button.OnClicked.AddHandler(&button, [&windows, index](auto&) { windows.OpenMultiParameterEditor(index); });
 
-  auto& editors = button.AddLayout<ZLayoutBottom>().Add<ZContainer>("Editors");
+  auto& bottom = button.AddLayout<ZLayoutBottom>();
   button.MoveLastLayoutTo(0);  // the slider runs below the pencil too
-  editors.LayoutBorder.x = button.ScaleX(2);
+  auto& editors = bottom.Add<ZContainer>("Editors");
+  editors.LayoutBorder = {button.ScaleX(2), button.ScaleY(2)};
+  bottom.Space = -button.ScaleY(2);
   auto& either = editors.AddLayout<ZLayoutSwitch>();
   auto& slider = either.Add<ZTracker>("value");
   BindMultiParameterValue(slider, editor, index);
   auto& toggle = either.Add<ZButton>("switch", ZContentData{.image = ZStdIcon::Enable, .imageAlpha = 127});
   toggle.SetSwitchedContent(ZStdIcon::Enable);
+  toggle.SetControlType(ZControlType::CaptionButton);  // as low as the slider
   BindMultiParameterSwitch(toggle, editor, index);
 
   const ZMultiParameter& model = editor.Adapter.MultiParameters[index];

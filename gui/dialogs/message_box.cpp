@@ -58,7 +58,8 @@ int ShowBox(ZControl* parent, const ZString& title, const char* defaultTitle, co
 
 ZPoint GetInitialDialogSize(const ZControl* parent) {
   const ZRect area = parent ? parent->Window->GetWorkArea() : WindowSystem().GetWorkArea();
-  return {area.Width() / 4, 1};
+  const int width = area.Width() / 4;
+  return {parent ? width * 1000 / parent->ScaleX(1000) : width, 1};  // the window scales it again
 }
 
 ZMessageDialogWindow::ZMessageDialogWindow(ZControl* parent, const ZString& title, ZSharedContent text,
