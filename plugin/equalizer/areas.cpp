@@ -54,6 +54,12 @@ bool ZAreas::ReplaceIf(const ZAreaSettings& expected, ZAreaSettings next) {
   return true;
 }
 
+void ZAreas::Reset() {
+  ZAreaSettings fresh;
+  ZSynchronizerGuard hold(lock);
+  std::swap<ZAreaSettings>(*this, fresh);
+}
+
 void ZAreas::SetupPresets(ZPresetManagerBase& presets, const ZString& folder) {
   presets.Setup(folder, "ZEqualizerAreasEditor", [this](const ZStoreRecord& record) { Store(record); });
 }

@@ -38,6 +38,7 @@ class ZAreas : public ZAreaSettings {
   ZAreaSettings Copy() const;
   /// False, and nothing changed, when the areas no longer equal `expected`: an edit never undoes a load.
   bool ReplaceIf(const ZAreaSettings& expected, ZAreaSettings next);
+  void Reset();
   /// Saves or loads.
   void Store(const ZStoreRecord& record);
   /// Makes `presets` the manager of these areas, with its file in `folder`. The areas outlive it.

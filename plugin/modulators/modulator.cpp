@@ -19,6 +19,9 @@ ZLFO::~ZLFO() = default;
 void ZLFO::CreateValues(const ZSignalGenerator& shape) {
   ResetParameters();
   Signal.CopyFrom(shape);
+  ZEqualizerProcessor& sideChainEq = sources->follower.SideChainEq;
+  sideChainEq.areas.Reset();
+  sideChainEq.autoListenEnabled = false;
   ZADSR envelope;
   ZSynchronizerGuard hold(plugin.channelCountLock);
   static_cast<ZADSRSettings&>(MIDIEnvelope) = ZADSRSettings();
@@ -36,7 +39,7 @@ void ZLFO::CreateValues(const ZSignalGenerator& shape) {
   sources->follower.ResetSettings();
   sources->follower.ResetLevel();
   sources->follower.Update(Follower);
-  sources->follower.SideChainEq.InitDefaultBandPoints();
+  sideChainEq.InitDefaultBandPoints();
   ZXMLItem nothing;
   StoreReset({false, nothing});
   CancelLearning();

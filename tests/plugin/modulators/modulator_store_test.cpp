@@ -67,6 +67,8 @@ TEST(ModulatorStore, LoadsWhatItSaved) {
   follower.CustomShapes.Attack.Points.front().Y = 0.25;
   follower.SideChain.SideChainEqEnabled = true;
   follower.SideChainEq.GetBands()[2].Gain = -7;
+  follower.SideChainEq.areas.items.resize(1);
+  follower.SideChainEq.autoListenEnabled = true;
   const ZXMLItem saved = Save(modulator);
 
   ZLFO& other = adapter.Modulators[2];
