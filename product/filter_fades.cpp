@@ -14,11 +14,9 @@ constexpr size_t FadesPerChannel = 32;  // a band with all its harmonic copies t
 }  // namespace
 
 FilterFades::FilterFades(double sampleRate, int channelCount)
-    : sums(channelCount), step(static_cast<float>(1 / std::max(sampleRate * FadeSeconds, 1.0))) {
-  // Also touches the memory: the audio thread should not wait for the system to find it.
-  running.resize(FadesPerChannel * sums.size());
-  running.clear();
-}
+    : slots(FadesPerChannel * channelCount),
+      sums(channelCount),
+      step(static_cast<float>(1 / std::max(sampleRate * FadeSeconds, 1.0))) {}
 
 void FilterFades::Start(int stage, int channel, std::span<const Filter> sections, std::span<const FilterState> states) {
   constexpr double Silence = 1e-9;
@@ -27,11 +25,11 @@ void FilterFades::Start(int stage, int channel, std::span<const Filter> sections
   if (!states.empty() && std::ranges::all_of(states, isSilent)) return;
 
   float weight = 1;
-  for (const Fade& fade : running)
+  for (const Fade& fade : Running())
     if (fade.stage == stage && fade.channel == channel) weight -= fade.weight;
   if (weight <= 0) return;
-  Fade& fade = running.size() < running.capacity() ? running.emplace_back()
-                                                   : *std::ranges::min_element(running, {}, &Fade::weight);
+  Fade& fade =
+      runningCount < slots.size() ? slots[runningCount++] : *std::ranges::min_element(slots, {}, &Fade::weight);
   fade.stage = stage;
   fade.channel = channel;
   fade.weight = weight;
@@ -41,12 +39,12 @@ void FilterFades::Start(int stage, int channel, std::span<const Filter> sections
 }
 
 void FilterFades::StopChannel(int channel) {
-  std::erase_if(running, [channel](const Fade& fade) { return fade.channel == channel; });
+  RemoveIf([channel](const Fade& fade) { return fade.channel == channel; });
 }
 
 unsigned FilterFades::RunOldFilters(int stage, const float* const* samples, int frames) {
   unsigned fading = 0;
-  for (Fade& fade : running) {
+  for (Fade& fade : Running()) {
     if (fade.stage != stage) continue;
     Sum& sum = sums[fade.channel];
     if (!(fading >> fade.channel & 1)) {
@@ -79,6 +77,6 @@ void FilterFades::Mix(unsigned fading, float* const* samples, int frames) const 
 }
 
 void FilterFades::Advance(int frames) {
-  for (Fade& fade : running) fade.weight -= step * static_cast<float>(frames);
-  std::erase_if(running, [this](const Fade& fade) { return fade.weight < step; });
+  for (Fade& fade : Running()) fade.weight -= step * static_cast<float>(frames);
+  RemoveIf([this](const Fade& fade) { return fade.weight < step; });
 }

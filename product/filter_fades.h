@@ -22,9 +22,9 @@ class FilterFades {
   FilterFades() = default;
   FilterFades(double sampleRate, int channelCount);
 
-  bool IsActive() const { return !running.empty(); }
+  bool IsActive() const { return runningCount > 0; }
   bool IsFading(int stage) const {
-    return std::ranges::any_of(running, [stage](const Fade& fade) { return fade.stage == stage; });
+    return std::ranges::any_of(Running(), [stage](const Fade& fade) { return fade.stage == stage; });
   }
   /// `stage` is any number that names the filter's place; no sections stand for no filter. Nothing for a filter whose
   /// state is silent. When all slots are taken, the fade with the least weight gives up its own.
@@ -62,7 +62,15 @@ class FilterFades {
   unsigned RunOldFilters(int stage, const float* const* samples, int frames);
   void Mix(unsigned fading, float* const* samples, int frames) const;
 
-  std::vector<Fade> running;  // never grows beyond its capacity
-  std::vector<Sum> sums;      // by channel
-  float step = 1;             // what a weight loses with each sample
+  std::span<Fade> Running() { return std::span(slots).first(runningCount); }
+  std::span<const Fade> Running() const { return std::span(slots).first(runningCount); }
+  template <class Condition>
+  void RemoveIf(const Condition& condition) {
+    runningCount -= std::ranges::remove_if(Running(), condition).size();
+  }
+
+  std::vector<Fade> slots;  // first those that run
+  size_t runningCount = 0;
+  std::vector<Sum> sums;  // by channel
+  float step = 1;         // what a weight loses with each sample
 };
