@@ -64,7 +64,10 @@ void ZPluginEditor::PrepareEditorWindow(ZPoint size) {
   MinClientSize = minimalClientSize;
   PrepareForDisplay();
   KeepWindowSize = true;
-  Resize(LimitSize(size.x > 0 ? size : Size, MinSize));
+  // On a low screen the graph gives way, so that the lowest row stays in reach.
+  constexpr int HostFrame = 80;  // the title and tools of the host's window
+  MinSize.y = std::min(MinSize.y, std::max(GetWorkArea().Height() - HostFrame, MinSize.y * 4 / 5));
+  Resize(LimitSize(size, MinSize));
   UpdateLayout();
 }
 

@@ -87,6 +87,16 @@ TEST_F(EditorTest, RebuildingChangesTheControlsAndAsksForOneSize) {
   EXPECT_EQ(Editor().Size, initial);
 }
 
+TEST_F(EditorTest, OnALowScreenTheGraphGivesWay) {
+  const ZPoint initial = Editor().Size;
+  const int others = initial.y - Get("Graph").Size.y;
+  GetDisplay().workArea.height = initial.y;  // without room for the host's frame
+  Editor().RecreateEditor();
+  Settle();
+  EXPECT_LT(Editor().Size.y, initial.y);
+  EXPECT_EQ(Editor().Size.y - Get("Graph").Size.y, others);
+}
+
 TEST_F(EditorTest, ReopeningKeepsTheSizeAndClosingDetachesAllViews) {
   const ZPoint size = Editor().Size + ZPoint{40, 30};
   embedded->Resize(size);
