@@ -3,18 +3,17 @@
 #include <optional>
 
 #include "gfx/style_enums.h"
-#include "gui/base/window_system.h"
 
-/// While it lives, all windows show one cursor, or without one their own again, as above a running job.
+/// While it lives, all windows show one cursor, or without one their own again, as above a running job. The newest
+/// scope counts. They may end in any order: a job can be done before the help that was opened meanwhile is closed.
 class ZCursorScope {
  public:
-  explicit ZCursorScope(std::optional<ZStdCursor> cursor) {
-    SetCursorOverride(cursor ? static_cast<int>(*cursor) : -1);
-  }
-  ~ZCursorScope() { SetCursorOverride(before); }
+  explicit ZCursorScope(std::optional<ZStdCursor> cursor);
+  ~ZCursorScope();
   ZCursorScope(const ZCursorScope&) = delete;
   ZCursorScope& operator=(const ZCursorScope&) = delete;
 
  private:
-  const int before = WindowSystem().GetCursorOverride();
+  ZCursorScope* older;
+  int before;  // the cursor that the end of the scope brings back
 };

@@ -3,6 +3,7 @@
 #include "core/base/exception.h"
 #include "gfx/line_breaker.h"
 #include "gui/base/cursor_scope.h"
+#include "gui/base/window_system.h"
 #include "gui/layouts/strip_layout.h"
 #include "gui/widgets/button.h"
 #include "gui/widgets/static_controls.h"

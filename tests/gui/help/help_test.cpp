@@ -3,6 +3,8 @@
 #include "core/module/module.h"
 #include "gfx/image_files.h"
 #include "gui/base/caption_button.h"
+#include "gui/base/cursor_scope.h"
+#include "gui/base/window_system.h"
 #include "gui/help/documentation.h"
 #include "gui/help/help_html.h"
 #include "gui/help/help_text.h"
@@ -101,6 +103,17 @@ TEST_F(Help, F1OpensTheHelpOfTheControlUnderThePointer) {
   });
   plain.ShowContextHelp(1, plain);
   Settle();
+}
+
+// One editor's job can end while the help of another is open.
+TEST_F(Help, ShowsTheCursorsOfControlsDuringAJobAndAfterIt) {
+  auto job = std::make_unique<ZCursorScope>(ZStdCursor::Wait);
+  label.ShowContextHelp(0, label);
+  EXPECT_EQ(WindowSystem().GetCursorOverride(), -1);
+  job.reset();
+  Key(ZKeyCode::Escape);
+  Settle();
+  EXPECT_EQ(WindowSystem().GetCursorOverride(), -1);
 }
 
 TEST_F(Help, BrowserButtonOpensAPageNamedAfterTheControl) {
