@@ -61,19 +61,20 @@ void ZWindowSystemState::SetActive(ZControl* window) {
   if (next && active == next) next->DispatchInput({.Type = ZSystemEvent::WindowFocus, .Activated = true});
 }
 
-void ZWindowSystemState::LeaveActiveWindow(ZControl* other) {
+bool ZWindowSystemState::LeaveActiveWindow(ZControl* other) {
   userIsElsewhere = !other;
-  if (!active) return;
+  if (!active) return true;
   // Some hosts move the focus to their mixer whenever the pointer is over it. Dialogs would never stay open there.
   if (active->Dialog && active->CloseOnDeactivate &&
       ZString::FromUTF8(display.load()->GetTitleUnderPointer()).FindNoCase("mixer") >= 0) {
     active->ActivateWindow();
-    return;
+    return false;
   }
   const ZControlRef<> next = other;
   BreakCapture();
   if (ZControl* old = std::exchange(active, nullptr))
     old->DispatchInput({.Type = ZSystemEvent::WindowFocus, .Activated = false, .OtherWindow = next});
+  return true;
 }
 
 void ZWindowSystemState::SetCaptured(ZControl* window) {
@@ -105,8 +106,8 @@ void ZWindowSystemState::AnyPress(WindowEvents* underPointer) {
 void ZWindowSystemState::FocusMoved(WindowEvents* events) {
   const ZControlRef<> window = ZWindowDescriptor::WindowOf(events);
   if (window == active) return;
-  LeaveActiveWindow(window);
-  if (window && !active) window->ActivateWindow();
+  // A popup that closes now has handed the focus to its owner, which the user did not choose.
+  if (LeaveActiveWindow(window) && window) window->ActivateWindow();
 }
 
 ZWindowDescriptor::ZWindowDescriptor(ZWindowSystemState& system, ZControl& window, bool application)

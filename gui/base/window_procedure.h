@@ -18,8 +18,8 @@ struct ZWindowSystemState final : DisplayEvents {
   void Use(std::unique_ptr<NativeDisplay> opened);
   /// Changes the record of the active window, and tells the old and the new one. Null for none.
   void SetActive(ZControl* window);
-  /// The user has turned to another window, or with null to another program.
-  void LeaveActiveWindow(ZControl* other);
+  /// The user has turned to another window, or with null to another program. False when the active one keeps the focus.
+  bool LeaveActiveWindow(ZControl* other);
   void SetCaptured(ZControl* window);
   /// Takes the mouse capture from the window that has it.
   void BreakCapture();

@@ -94,6 +94,17 @@ TEST_F(OpenDialogsTest, ClickOnAnotherWindowClosesTheDialogAndActivatesThatWindo
   EXPECT_EQ(GetActiveWindow(), &other);
 }
 
+// A click on a title bar, or a key of the window manager: no press is seen.
+TEST_F(OpenDialogsTest, FocusOnAnotherWindowStaysThereWhenAPopupCloses) {
+  ZWindow other;
+  Show(other);
+  Dialog popup(log);
+  popup.ShowModeless(&window);
+  GetDisplay().events->FocusMoved(&GetNative(other).events);
+  EXPECT_FALSE(popup.Shown);
+  EXPECT_EQ(GetActiveWindow(), &other);
+}
+
 TEST_F(OpenDialogsTest, DeletedOwnerTakesItsDialogAlong) {
   auto owner = std::make_unique<ZControl>(&window, "owner");
   Open(*owner);
