@@ -62,7 +62,6 @@ void ZAdvancedDynamicSettingsWindow::AddLevelTransformation() {
   auto& editor = Add<ZEnvelopeEditorControl>("GainShapeGraph", curve);
   SetClientControl(&editor);
   editor.GraphEditor.MinClientSize = {350, 350};
-  editor.GraphEditor.SetControlType(ZControlType::Control);  // the ground of all graphs
   editor.SetControlType(ZControlType::Panel);
   editor.SetCaption(Translate("Level transformation"));
   editor.SetHelp(Translate(

@@ -43,7 +43,6 @@ void EnvelopeEditorContent::StorePreset(const ZStoreRecord& record) {
 ZEnvelopeEditorControl::ZEnvelopeEditorControl(ZControl* parent, const ZString& name,
                                                std::optional<SharedEnvelope> envelope)
     : ZControl(parent, name), EnvelopeEditorContent(*this, "Graph") {
-  GraphEditor.SetControlType(ZControlType::NoBackground);
   SetEnvelope(std::move(envelope));
 }
 

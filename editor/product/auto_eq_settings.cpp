@@ -77,7 +77,7 @@ void ShowAutoEqSettingsWindow(ZControl& owner, FelquistCore& core, ZValueControl
 
   auto& curve = window.Add<ZEnvelopeEditorControl>("envelope", SharedEnvelope(core.adaptionCurve, &core.GetLock()));
   window.SetClientControl(&curve);
-  curve.SetControlType(ZControlType::Control);  // the ground on which the grid shows
+  curve.SetControlType(ZControlType::Panel);
   curve.GraphEditor.MinClientSize = {360, 200};
   curve.SetCaption(Translate("Transformation"));
   curve.SetHelp(Translate(

@@ -127,9 +127,9 @@ void ZControlValue::Paint(ZDrawer& drawer) {
     ZRect bar = ClientRect;
     bar.right = PixelAt(value->GetNormalized(), bar.left, bar.right);
     const ZClipScope clip(drawer, bar);
-    const ZStdColor color = IsEnabledInTree() ? ZStdColor::Highlight : ZStdColor::Shape;
-    drawer.FillRoundRectangle(ClientRect, ScaleX(2), Faded(drawer.GetStyleColor(color), BarOpacity),
-                              ZColorOp::Alphablend);
+    const ZColor color = IsEnabledInTree() ? Faded(drawer.GetStyleColor(ZStdColor::Highlight), BarOpacity)
+                                           : Faded(drawer.GetStyleColor(ZStdColor::Shape), BarOpacity / 2);
+    drawer.FillRoundRectangle(ClientRect, ScaleX(2), color, ZColorOp::Alphablend);
   }
   // A text may need all the room. One that is still too long is shortened: if it were cut on both sides, a number would
   // lose its sign.

@@ -83,6 +83,7 @@ void ZEdit::UpdateShape() {
     ZContentData& glyph = keyButton->GetContentHolder().Edit();
     glyph.alignment = multiLine ? ZAlignment::CenterTop : ZAlignment::CenterCenter;
     glyph.imageLayout = multiLine ? ZImageFlags::Top : 0;
+    keyButton->LayoutBorder.y = multiLine ? ScaleY(3) : 0;
   }
   RecomputeLines();
   Invalidate();
