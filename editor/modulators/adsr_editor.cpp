@@ -26,7 +26,6 @@ std::unique_ptr<Value> MakeValue(ZADSRSettings& settings, Setting setting, doubl
 /// Without zoom, texts and axis lines.
 ZGraphEditor& AddPlainGraphEditor(ZControl& page, ZGraph& graph) {
   auto& editor = page.Add<ZGraphEditor>("envelope");
-  editor.SetControlType(ZControlType::NoBackground);
   editor.MinClientSize = {250, 80};
   editor.EnableZoom(false, false);
   editor.AxisX.ShowTexts = editor.AxisY.ShowTexts = editor.AxisLines = false;

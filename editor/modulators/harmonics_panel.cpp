@@ -74,11 +74,10 @@ void HarmonicsPanel::AddBars(ZLayout& layout, ZBarGraph& bars, const char* name,
   });
 
   auto& graphEditor = layout.Add<ZGraphEditor>(name);
-  graphEditor.SetControlType(ZControlType::NoBackground);
   graphEditor.SetHelp(Translate(help));
   graphEditor.AxisX.Renderer = &harmonicNumbers;
   graphEditor.AxisY.Renderer = &percentLabels;
-  graphEditor.MinClientSize.y = 78;
+  graphEditor.MinClientSize.y = 72;
   graphEditor.EnableZoom(true, false);  // many harmonics would be too narrow to edit
   graphEditor.AddGraph(bars);
 }
