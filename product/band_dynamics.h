@@ -10,7 +10,6 @@
 struct BandDynamics {
   // The detector
   std::optional<ZAudioFilters::Filter> highPass, lowPass;  // in front of the filter
-  ZDynamicEqProcessorFilters::FilterChain filter;          // empty: the entire spectrum
   double link = 1;                                         // 1: one level for all channels, 0: each its own
 
   ZDynamicsProcessorFollower follower;
@@ -25,6 +24,8 @@ struct BandDynamics {
   double compensation = 1;        // makes up for the level lost in the detector's filters
   float depth = 0;                // dB at full level, compensated
   float lowest = 0, highest = 0;  // dB
+
+  ZDynamicEqProcessorFilters::FilterChain filter;  // the detector's; empty: the entire spectrum
 
   /// Converts detector levels into gain offsets in dB. In place.
   void LevelsToGains(float* samples, int count) const;

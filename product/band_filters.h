@@ -40,9 +40,9 @@ class FilterChain {
   friend class ChainDesigner;
   friend bool TryRetune(FilterChain& band, FilterChain& detector, const ChainSettings& settings);
 
-  std::array<ZAudioFilters::Filter, MaximumSections> sections;
-  std::array<double, MaximumSections> shares{};
   int count = 0;
+  std::array<double, MaximumSections> shares{};
+  std::array<ZAudioFilters::Filter, MaximumSections> sections;
 };
 
 /// Maps the filter states of a cascade to its new design. Sections that both designs have keep their state, even if

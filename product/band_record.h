@@ -9,26 +9,27 @@
 
 class ZEqualizerBase;
 
-/// The designed filter and dynamics of one band, or of one of its harmonic copies.
+/// The designed filter and dynamics of one band, or of one of its harmonic copies. Here and in the states, what most
+/// bands need stands together: the long arrays come last.
 struct BandRecord {
-  ZDynamicEqProcessorFilters::FilterChain filter;
   double frequency = 0;            // Hz
   double gain = 0;                 // dB; the static part
   bool left = true, right = true;  // even channels, odd channels
   bool isDynamic = false;
-  BandDynamics dynamics;
   unsigned strengthRevision = 0;  // incremented by every change
   unsigned tuningRevision = 0;    // incremented by changes beyond gain, depth and threshold
+  ZDynamicEqProcessorFilters::FilterChain filter;
+  BandDynamics dynamics;
 
   bool ActsOn(int channel) const { return channel % 2 == 0 ? left : right; }
 };
 
 /// The filter and follower states of one record in one channel; zero when new.
 struct BandState {
-  std::array<ZAudioFilters::FilterState, ZDynamicEqProcessorFilters::FilterChain::MaximumSections> filter, detector;
+  float gain = 0;                                // dB, as it was at the end of the last block
   ZAudioFilters::FilterState highPass, lowPass;  // in front of the detector
   ZDynamicsProcessorFollower::State follower;
-  float gain = 0;  // dB, as it was at the end of the last block
+  std::array<ZAudioFilters::FilterState, ZDynamicEqProcessorFilters::FilterChain::MaximumSections> filter, detector;
 };
 
 /// How much of a band must be redesigned after a change. Each value includes those before it.

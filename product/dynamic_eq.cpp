@@ -185,7 +185,7 @@ void ZDynamicEqProcessor::StartRecord(int index, const HarmonicSeries& series) {
     std::fill_n(state.filter.begin(), record.filter.Count(), FilterState());
     std::fill_n(state.detector.begin(), record.dynamics.filter.Count(), FilterState());
     state.highPass = state.lowPass = {};
-    state.follower = {};
+    ZDynamicsProcessorFollower::ResetState(state.follower);
     record.dynamics.follower.AttachStateToSettings(state.follower);
     state.gain = static_cast<float>(record.gain);
     if (record.ActsOn(c) && !isSmallStep) FadeIn(index, c);
