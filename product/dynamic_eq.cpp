@@ -40,10 +40,30 @@ void ZDynamicEqProcessor::SetProcessing(double rate, int channelCount) {
   sampleRate = rate;
   bandLevel.SetSampleRate(rate);
   bandGain.SetSampleRate(rate);
+  WarmUp();
   // The followers' states must fit again.
   settings = {};
   isUsed = {};
   Arrange();
+}
+
+void ZDynamicEqProcessor::WarmUp() {
+  if (channels.empty() || !(sampleRate > 0)) return;
+  float silence[MaximumChannels][32] = {};
+  float* samples[MaximumChannels];
+  std::ranges::transform(silence, samples, [](float* channel) { return channel; });
+  const bool wasPlaying = std::exchange(isPlaying, true);  // the band fades in
+  for (const double depth : {0, 6}) {
+    settings[0] = {
+        .enabled = true, .sampleRate = sampleRate, .logFrequency = 3, .gain = 6, .width = 0.5, .depth = depth};
+    BuildBand(0);
+    Arrange();
+    ProcessPiece(samples, samples, std::size(silence[0]));
+    for (int c = 0; c < GetChannelCount(); c++) fades.StopChannel(c);
+    ProcessPiece(samples, samples, std::size(silence[0]));
+  }
+  lanes.Finish();
+  isPlaying = wasPlaying;
 }
 
 void ZDynamicEqProcessor::UpdateCurves() {

@@ -89,6 +89,9 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
     float gains[BlockSize];
   };
 
+  /// Builds and runs a band without sound. What waits for its first use, such as code that is not in memory yet, does
+  /// so now and not on the audio thread.
+  void WarmUp();
   BandChange FollowSettings(int band);
   /// Fast path that needs no Arrange. False: BuildBand and Arrange are needed.
   bool TryMoveBand(int band, BandChange change);
