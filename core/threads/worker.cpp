@@ -57,12 +57,20 @@ void ZWorker::Finish() {
 int ZWorker::Run() {
   int looksLeft = 0;
   while (!IsStopRequested()) {
-    const uint32_t waiting = finishing ? 0 : requested.load(std::memory_order_relaxed);
+    uint32_t waiting;
     std::function<void()> job;
+    {
+      std::lock_guard hold(lock);  // a request that was made before a job was posted is seen with it, and goes first
+      waiting = finishing ? 0 : requested.load();
+      if (!finishing && !waiting && !jobs.empty()) {
+        job = std::move(jobs.front().run);
+        jobs.pop_front();
+      }
+    }
     if (waiting) {
       Complete(std::countr_zero(waiting));
       looksLeft = LooksAfterRequest;
-    } else if (TakeNext(job)) {
+    } else if (job) {
       RunJob(job);
     } else if (looksLeft > 0) {
       looksLeft--;
@@ -81,12 +89,4 @@ void ZWorker::RunJob(const std::function<void()>& job) {
     job();
   } catch (...) {
   }
-}
-
-bool ZWorker::TakeNext(std::function<void()>& job) {
-  std::lock_guard hold(lock);
-  if (finishing || jobs.empty()) return false;
-  job = std::move(jobs.front().run);
-  jobs.pop_front();
-  return true;
 }

@@ -50,8 +50,6 @@ class ZWorker final : private ZThread {
   };
 
   int Run() override;
-  /// False when nothing waits.
-  bool TakeNext(std::function<void()>& job);
   static void RunJob(const std::function<void()>& job);
 
   std::mutex lock;
