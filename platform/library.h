@@ -25,7 +25,3 @@ class Library {
 
 /// The path of the binary that holds this code: our library, or the program that it was linked into.
 std::string GetModulePath();
-
-/// Has the system map the code of that binary into memory now. Otherwise the first call of each function waits for it,
-/// which can take the audio thread longer than a short block.
-void LoadOwnCode();

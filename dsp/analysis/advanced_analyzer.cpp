@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "core/values/frequency_range.h"
 #include "dsp/envelopes/envelope_computer.h"
 #include "dsp/math/vector_math.h"
 #include "dsp/math/vector_ops.h"
@@ -9,8 +10,6 @@
 namespace {
 
 using ChannelMode = ZSpectralAnalyzerChannelMode;
-
-constexpr double LowestX = 1.3010299956639813, HighestX = 4.301029995663981;  // log10 of 20 and 20000 Hz
 
 double Fraction(double value) {
   return std::clamp(value, 0.0, 1.0);
@@ -54,8 +53,8 @@ ZSpectralAnalyzerAdvanced::ZSpectralAnalyzerAdvanced() {
   processors[3].color = ZColor(172, 0, 172);
   sonogramColors = {ZColor(0, 0, 0, 0), ZColor(0, 0, 0, 128), ZColor(0, 0, 255), ZColor(0, 255, 0), ZColor(255, 0, 0)};
 
-  prefilter.MinX = LowestX;
-  prefilter.MaxX = HighestX;
+  prefilter.MinX = LowestLogFrequency;
+  prefilter.MaxX = HighestLogFrequency;
   prefilter.MinY = -90;
   prefilter.MaxY = 20;
   prefilter.AddEndPoints(0, 0);

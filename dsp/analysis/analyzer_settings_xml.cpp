@@ -38,8 +38,6 @@ void StorePower(const ZStoreRecord& store, const ZString& key, const ZString& ol
 
 void ZSpectralAnalyzerAdvanced::SerializeSettings(const ZStoreRecord& store) {
   ZSynchronizerGuard hold(GetLock());
-  const auto child = [&](const ZString& name) { return ZStoreRecord{store.saving, store.item.GetOrAddSubItem(name)}; };
-
   StoreKept(store, "Enabled", enabled);
   StoreKept(store, "UseSideChain", useSideChain);
   StoreKept(store, "Pre", pre);
@@ -61,20 +59,20 @@ void ZSpectralAnalyzerAdvanced::SerializeSettings(const ZStoreRecord& store) {
   StoreNumber(store, "Gain", gain, 0);
   StoreNumber(store, "Deharmonize", deharmonize, 0);
   StoreNumber(store, "Decay", decay, 0);
-  ZRelaxed<int> view(int(viewType.Get()));
+  int view = int(viewType.Get());
   StoreField(store, "ViewType", view, 0, 0, 2);
-  viewType = ViewType(view.Get());
+  viewType = ViewType(view);
   StoreField(store, "MaximizedSmoothing", maximizedSmoothing, false);
   StoreField(store, "Normalize", normalize, true);
   StoreNumber(store, "ResolutiondB", resolution, -60);
   StoreNumber(store, "Alpha", opacity, 1);
 
-  const ZStoreRecord prefiltering = child("Prefiltering");
+  const ZStoreRecord prefiltering = store.Below("Prefiltering");
   StoreEnvelope(prefilter, prefiltering);
   StoreNumber(prefiltering, "Depth", prefilterDepth, 1);
 
   for (int i = 0; i < BlockProcessorKinds; i++) {
-    const ZStoreRecord processor = child(Format("Processor{0}", i));
+    const ZStoreRecord processor = store.Below(Format("Processor{0}", i));
     StoreKept(processor, "Enabled", processors[i].enabled);
     StoreLook(processor, processors[i]);
   }
@@ -82,14 +80,14 @@ void ZSpectralAnalyzerAdvanced::SerializeSettings(const ZStoreRecord& store) {
   StoreField(store, "ComparisonEnable", comparisonEnabled, false);
   if (!store.saving) comparisonEnabled = store.item.GetBool("ShowComparison", comparisonEnabled);
   if (comparisonEnabled) {
-    const ZStoreRecord compared = child("Comparison");
+    const ZStoreRecord compared = store.Below("Comparison");
     if (!SerializeSpectrum(comparison, compared)) comparison.fill(0);
     StoreLook(compared, comparisonLook);
   }
 
-  const ZStoreRecord sonogram = child("Sonogram");
+  const ZStoreRecord sonogram = store.Below("Sonogram");
   StoreKept(sonogram, "Enabled", sonogramEnabled);
   StoreNumber(sonogram, "Alpha", sonogramOpacity, 0.5);
-  const ZStoreRecord colors = child("Colors");
+  const ZStoreRecord colors = store.Below("Colors");
   for (size_t i = 0; i < sonogramColors.size(); i++) StoreKept(colors, Format("Color{0}", i), sonogramColors[i]);
 }

@@ -1,12 +1,9 @@
 #include "platform/library.h"
 
 #include <dlfcn.h>
-#include <link.h>
-#include <sys/mman.h>
 
 #include <cstdlib>
 #include <memory>
-#include <span>
 #include <utility>
 
 Library::Library(Library&& other) noexcept : handle(std::exchange(other.handle, nullptr)) {}
@@ -45,21 +42,4 @@ std::string GetModulePath() {
   // A program is named as it was started; the path may be relative.
   const std::unique_ptr<char, decltype(&std::free)> path(realpath(info.dli_fname, nullptr), std::free);
   return path ? path.get() : info.dli_fname;
-}
-
-void LoadOwnCode() {
-  const auto loadIfOwn = [](dl_phdr_info* module, size_t, void*) {
-    const auto here = reinterpret_cast<uintptr_t>(&LoadOwnCode);
-    for (const ElfW(Phdr) & segment : std::span(module->dlpi_phdr, module->dlpi_phnum)) {
-      const uintptr_t start = module->dlpi_addr + segment.p_vaddr, end = start + segment.p_memsz;
-      if (segment.p_type != PT_LOAD || here < start || here >= end) continue;
-      constexpr uintptr_t PageSize = 4096;
-      const uintptr_t firstPage = start / PageSize * PageSize;
-      // Older systems refuse it, and then load the code as it is called.
-      madvise(reinterpret_cast<void*>(firstPage), end - firstPage, MADV_POPULATE_READ);
-      return 1;
-    }
-    return 0;
-  };
-  dl_iterate_phdr(loadIfOwn, nullptr);
 }

@@ -1,4 +1,4 @@
-#include "platform/library.h"
+#include "platform/memory.h"
 #include "plugin/base/audio_plugin_processing.h"
 #include "plugin/base/guarded.h"
 
