@@ -3,7 +3,7 @@
 
 #include "editor/equalizer/pull_point_graph.h"
 #include "editor/equalizer/response_graph.h"
-#include "editor/modulators/envelope_graph.h"
+#include "editor/shapes/envelope_graph.h"
 #include "gui/graphs/graph_editor.h"
 #include "product/dynamic_eq.h"
 #include "tests/support/gui/gui_test.h"

@@ -3,7 +3,7 @@
 
 #include "dsp/analysis/advanced_analyzer.h"
 #include "editor/analyzer/setting_watch.h"
-#include "editor/modulators/envelope_graph.h"
+#include "editor/shapes/envelope_graph.h"
 #include "gui/base/window.h"
 #include "gui/graphs/axis_renderer.h"
 #include "gui/widgets/value_controls.h"

@@ -2,7 +2,7 @@
 
 #include "core/base/exception.h"
 #include "editor/equalizer/equalizer_view.h"
-#include "editor/modulators/envelope_editor.h"
+#include "editor/shapes/envelope_editor.h"
 #include "gui/base/caption_button.h"
 #include "gui/dialogs/button_rows.h"
 #include "gui/layouts/strip_layout.h"

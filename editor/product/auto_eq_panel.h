@@ -2,8 +2,8 @@
 #pragma once
 
 #include "core/io/file_system.h"
-#include "editor/modulators/envelope_graph.h"
 #include "editor/product/auto_eq_jobs.h"
+#include "editor/shapes/envelope_graph.h"
 #include "gfx/bitmap.h"
 #include "gui/files/choose_file.h"
 #include "product/auto_eq.h"

@@ -4,7 +4,7 @@
 #include "core/values/value_enum.h"
 #include "core/values/value_units.h"
 #include "editor/analyzer/setting_watch.h"
-#include "editor/modulators/envelope_editor.h"
+#include "editor/shapes/envelope_editor.h"
 #include "gui/base/open_dialogs.h"
 #include "gui/dialogs/button_rows.h"
 #include "gui/layouts/grid_layout.h"

@@ -1,8 +1,8 @@
 #include "editor/product/brenvik_editor.h"
 
 #include "editor/host/embedded_editor.h"
-#include "editor/modulators/signal_generator_editor.h"
 #include "editor/product/product_editor.h"
+#include "editor/shapes/signal_generator_editor.h"
 #include "editor/shell/shell_editor.h"
 #include "editor/shell/style_setup.h"
 #include "gui/base/window_system.h"

@@ -1,10 +1,10 @@
 #include "editor/product/product_editor.h"
 
 #include "core/base/exception.h"
-#include "editor/adapter/adapter_editor.h"
 #include "editor/analyzer/analyzer_view.h"
 #include "editor/equalizer/band_list.h"
 #include "editor/equalizer/equalizer_view.h"
+#include "editor/modulation/adapter_editor.h"
 #include "editor/product/analyzer_buttons.h"
 #include "editor/product/auto_eq_panel.h"
 #include "gui/base/caption_button.h"

@@ -2,7 +2,7 @@
 
 #include "core/base/exception.h"
 #include "core/values/value_number.h"
-#include "editor/adapter/output_gain.h"
+#include "editor/modulation/output_gain.h"
 #include "editor/shell/abcd_editor.h"
 #include "editor/shell/shell_editor.h"
 #include "gui/layouts/strip_layout.h"

@@ -2,7 +2,7 @@
 
 #include "core/base/exception.h"
 #include "core/text/formatter.h"
-#include "editor/adapter/midi_settings.h"
+#include "editor/modulation/midi_settings.h"
 #include "editor/shell/online_services.h"
 #include "editor/shell/settings_window.h"
 #include "editor/shell/shell_editor.h"

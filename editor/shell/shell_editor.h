@@ -1,7 +1,7 @@
 // The editor of all products of the maker: the adapter's frame, with the shell's header added to it.
 #pragma once
 
-#include "editor/adapter/adapter_editor.h"
+#include "editor/modulation/adapter_editor.h"
 
 class ZTarnwellAudioEffectPlugin;
 

@@ -1,7 +1,7 @@
 #include "editor/shell/surround_window.h"
 
 #include "core/base/exception.h"
-#include "editor/adapter/adapter_editor.h"
+#include "editor/modulation/adapter_editor.h"
 #include "gui/layouts/grid_layout.h"
 #include "gui/widgets/check_box.h"
 #include "gui/widgets/static_controls.h"

@@ -5,7 +5,7 @@
 #include "core/io/clipboard.h"
 #include "editor/equalizer/band_pictures.h"
 #include "editor/equalizer/band_ranges.h"
-#include "editor/modulators/envelope_editor.h"
+#include "editor/shapes/envelope_editor.h"
 #include "gui/base/caption_button.h"
 #include "gui/graphs/graph_editor.h"
 #include "gui/widgets/button.h"

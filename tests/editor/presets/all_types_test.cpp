@@ -1,12 +1,12 @@
 // Every type of preset is saved and loaded from its own button or menu.
 
-#include "editor/adapter/midi_settings.h"
 #include "editor/analyzer/analyzer_window.h"
 #include "editor/colors/color_editor.h"
 #include "editor/colors/style_window.h"
 #include "editor/equalizer/areas_window.h"
-#include "editor/modulators/envelope_editor.h"
-#include "editor/modulators/step_sequencer_editor.h"
+#include "editor/modulation/midi_settings.h"
+#include "editor/shapes/envelope_editor.h"
+#include "editor/shapes/step_sequencer_editor.h"
 #include "gui/base/window_system.h"
 #include "gui/styles/textured_style.h"
 #include "gui/widgets/tab_set.h"

@@ -2,9 +2,9 @@
 // smallest, a middle and the largest scale. With BRENVIK_SCREENSHOTS, each window is saved into that folder.
 
 #include "core/module/resource_container.h"
-#include "editor/adapter/follower_settings.h"
 #include "editor/colors/style_window.h"
 #include "editor/equalizer/equalizer_view.h"
+#include "editor/modulation/follower_settings.h"
 #include "editor/shell/surround_window.h"
 #include "gui/base/control_content.h"
 #include "gui/dialogs/message_box.h"

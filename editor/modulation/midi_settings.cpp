@@ -1,0 +1,86 @@
+#include "editor/modulation/midi_settings.h"
+
+#include "core/base/exception.h"
+#include "editor/modulation/adapter_editor.h"
+#include "editor/modulation/controller_panels.h"
+#include "editor/presets/preset_buttons.h"
+#include "gui/dialogs/button_rows.h"
+#include "gui/layouts/strip_layout.h"
+#include "gui/widgets/fitting_scroller.h"
+#include "plugin/adapter/effect_adapter.h"
+
+ControllerEditor::ControllerEditor(ZAdapterEditor& editor) : ZWindow("MIDISettings"), editor(editor) {
+  InitializeWindow(&editor, Translate("MIDI settings"));
+  MinClientSize.x = 600;
+  SaveSubControlState = false;
+  CloseOnDeactivate = false;
+  InputWhenInactive = true;
+  SetHelp(Translate(
+      "<name>MIDI settings</name> window lets you configure, how the plugin reacts to various MIDI messages. You can "
+      "use MIDI controllers, MIDI notes and you can also configure a controller to switch between presets, which is "
+      "especially useful for realtime performances."));
+
+  presets.Setup(editor.GetModule().GetMakerDataPath(), editor.Adapter.Presets.TypeName + "Controllers",
+                [this](const ZStoreRecord& record) {
+                  ChangeControllers([&] { this->editor.Adapter.MIDIControllers.StoreControllers(record); });
+                });
+  CreatePresetsButton(presets, *this);
+
+  CreateOkCancelButtons(*this, false);
+  auto& body = Add<ZFittingScroller>("Body", ZPoint{16, 80});
+  SetClientControl(&body);
+  auto& column = body.Container.AddLayout<ZLayoutVertical>();
+  controllers = &column.Add<ZControllersPanel>(editor);
+  notes = &column.Add<ZNoteControllersPanel>(editor);
+  presetSwitch = &column.Add<ZPresetSwitchPanel>(editor);
+  controllers->RatioFromMinimalSize = notes->RatioFromMinimalSize = true;
+  presetSwitch->LayoutRatio.y = 0;
+
+  for (auto* event : {&presets.OnChange, &editor.OnControllersChanged, &editor.OnSettingsLoaded})
+    event->AddHandler(this, [this](auto&) {
+      if (Shown) Actualise();
+    });
+  editor.OnUpdate.AddHandler(this, [this](auto&) {
+    if (Shown) DeliverReceivedMessages();
+  });
+}
+
+void ControllerEditor::Open(int controller, bool learn) {
+  for (ZMIDIPanel* panel : std::array<ZMIDIPanel*, 3>{controllers, notes, presetSwitch}) panel->StopLearning();
+  DeliverReceivedMessages();  // drops what came while the window was closed
+  controllers->Select(controller, learn);
+  notes->Select(0, false);
+  presetSwitch->Actualise();
+  if (!Shown) ShowWindow();
+  ActivateWindow();
+}
+
+void ControllerEditor::AssignController(const ZString& parameterName) {
+  int index = 0;
+  ChangeControllers([&] { index = editor.Adapter.MIDIControllers.AssignController(parameterName); });
+  Open(index, true);
+}
+
+void ControllerEditor::Actualise() {
+  InvalidateControls(std::array<ZControl*, 3>{controllers, notes, presetSwitch});
+}
+
+void ControllerEditor::DeliverReceivedMessages() {
+  ZMIDIControllers& model = editor.Adapter.MIDIControllers;
+  if (const auto message = model.TakeReceivedController()) {
+    controllers->Learn(*message);
+    presetSwitch->Learn(*message);
+  }
+  if (const auto message = model.TakeReceivedNote()) notes->Learn(*message);
+}
+
+void ControllerEditor::ChangeControllers(const std::function<void()>& change) {
+  const ZMIDIControllers& model = editor.Adapter.MIDIControllers;
+  std::vector<std::pair<const ZParameterRecord*, double>> before;
+  const auto remember = [&](const auto&... records) { (before.emplace_back(&records, records.value), ...); };
+  for (const ZController& c : model.Controllers) remember(c.Enabled, c.Value, c.MaxValue, c.Range, c.Invert);
+  for (const ZNoteController& c : model.NoteControllers) remember(c.Enabled, c.Value, c.MaxValue);
+  change();
+  for (const auto& [record, value] : before)
+    if (record->value != value) editor.ReportEdit(*record);
+}

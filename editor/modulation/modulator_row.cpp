@@ -1,0 +1,117 @@
+#include "editor/modulation/modulator_row.h"
+
+#include "core/base/exception.h"
+#include "core/text/formatter.h"
+#include "editor/modulation/adapter_editor.h"
+#include "editor/modulation/target_button.h"
+#include "editor/modulation/target_windows.h"
+#include "editor/presets/preset_buttons.h"
+#include "gui/dialogs/menu.h"
+#include "gui/layouts/strip_layout.h"
+#include "gui/widgets/check_box.h"
+#include "plugin/adapter/effect_adapter.h"
+#include "plugin/adapter/target_model.h"
+
+namespace {
+
+constexpr char ButtonHelp[] =
+    "<name>Modulator button</name> displays settings of the modulator. It also contains checkbox which you can use to "
+    "enable or disable the modulator. Click on it using your right mouse button or use the <reference><img "
+    "icon=pencil> button</reference> to display additional menu with learning capabilities - "
+    "<reference>Learn</reference> activates the learning mode, <reference>Clear & learn</reference> also deletes all "
+    "associated parameters and then activates the learning mode. After that every parameter you touch will be "
+    "associated to the modulator including the range you moved. Learning mode is then stopped by clicking the "
+    "modulator button.";
+constexpr char PencilHelp[] =
+    "<name><img icon=Pencil> button</name> shows <reference>smart learn</reference> menu. You can also use right mouse "
+    "button. In smart learn mode the modulator does not work and rather records your actions. You can use every "
+    "automatable parameter and use it normally. When you change a parameter, the plugin associates it with the "
+    "modulator and also records the interval of values you set.<p><example>For example, to record a frequency slider "
+    "and make a modulator control it from 1Hz to 10Hz, just enable the smart learn mode, click the slider the move it "
+    "from 1Hz to 10Hz. Then disable the learning mode by clicking on the button.</example>";
+
+}  // namespace
+
+ZModulatorRow::ZModulatorRow(ZControl* parent, const ZString& name, ZAdapterEditor& editor, ZTargetWindows& windows)
+    : ZContainer(parent, name), editor(editor) {
+  SaveSubControlState = false;
+  auto& row = AddLayout<ZLayoutTop>();
+  for (int index = 0; index < std::ssize(cells); index++) CreateModulatorButton(row, index, windows);
+
+  auto& menuButton = row.Add<ZButton>("LFOMenu", ZStdIcon::Process);
+  menuButton.LayoutRatio.x = 0;
+  menuButton.SetHelp(
+      Translate("<name><img icon=process> button</name> displays additional menu containing features for modulator "
+                "presets and randomization."));
+  menuButton.OnClicked.AddHandler(this, [this](auto&) { ShowModulatorsMenu(); });
+
+  UpdateModulatorButtons();
+  for (auto* event : {&editor.OnModulatorsChanged, &editor.OnSettingsLoaded})
+    event->AddHandler(this, [this](auto&) { UpdateModulatorButtons(); });
+  editor.Adapter.ModulatorsPresets.OnChange.AddHandler(this, [this](auto&) { SendModulatorsToHost(); });
+}
+
+ZModulatorRow::~ZModulatorRow() = default;
+
+void ZModulatorRow::CreateModulatorButton(ZLayout& row, int index, ZTargetWindows& windows) {
+  auto& button = row.Add<ZTargetButton>(Format("lfo{0}", index), [&windows, index](ZControl& owner) {
+    windows.ShowModulatorSmartLearnMenu(index, owner);
+  });
+  button.Describe(Translate(ButtonHelp), Translate(PencilHelp), index == 0);
+  button.OnClicked.AddHandler(this, [&windows, index](auto&) { windows.ShowLFOEditor(index); });
+
+  auto& enable = button.AddLayout<ZLayoutLeft>().Add<ZCheckBox>(Format("enable{0}", index));
+  enable.LayoutRatio = {0, 100};
+  enable.OnNotify.AddHandler(this, [this, index](auto&) { OnEnableClicked(index); });
+  cells[index] = {&button, &enable};
+}
+
+void ZModulatorRow::UpdateModulatorButtons() {
+  for (const ZLFO& modulator : editor.Adapter.Modulators) {
+    Cell& cell = cells[modulator.index];
+    cell.button->ShowTitle(Format(Translate("Modulator {0}"), modulator.index + 1), modulator.IsLearning());
+    const bool enabled = modulator.Enabled.IsOn();
+    if (std::exchange(cell.enabled, enabled) != enabled) cell.enable->SetState(enabled);
+  }
+}
+
+void ZModulatorRow::OnEnableClicked(int index) {
+  ZLFO& modulator = editor.Adapter.Modulators[index];
+  const bool enable = cells[index].enable->IsChecked();
+  if (enable == modulator.Enabled.IsOn()) return;  // two quick clicks
+  if (enable)
+    modulator.SwitchOn();
+  else
+    modulator.SwitchOff();
+  editor.ReportEdit(modulator.Enabled);
+  editor.OnModulatorsChanged.Fire(this);
+}
+
+void ZModulatorRow::SendModulatorsToHost() {
+  for (const ZLFO& modulator : editor.Adapter.Modulators) SendGroupToHost(modulator);
+}
+
+void ZModulatorRow::ShowModulatorsMenu() {
+  auto& adapter = editor.Adapter;
+  menu = std::make_unique<ZMenu>();
+  const auto add = [&](const char* text, const char* hint, ZStdIcon icon, std::function<void()> command) {
+    menu->Emplace(Translate(text), Translate(hint), icon, 0)
+        .OnChosen.AddHandler(this, [command = std::move(command)](auto&) { command(); });
+  };
+  add("Enable modulators", "Enables or disables the modulators.",
+      adapter.ModulatorsEnabled ? ZStdIcon::CheckBoxOn : ZStdIcon::CheckBoxOff,
+      [&adapter] { adapter.SwitchModulators(!adapter.ModulatorsEnabled); });
+  add("Randomize", "Generates random settings for the modulators using full randomization.", ZStdIcon::Process,
+      [this, &adapter] {
+        adapter.RandomizeModulators();
+        SendModulatorsToHost();
+      });
+  add("Randomize (only enabled)", "Generates random settings, but only for enabled modulators.", ZStdIcon::Process,
+      [this, &adapter] {
+        adapter.RandomizeEnabledModulators();
+        SendModulatorsToHost();
+      });
+  add("Presets", "Shows modulator presets.", ZStdIcon::Load,
+      [this, &adapter] { ShowPresetWindow(adapter.ModulatorsPresets, editor); });
+  menu->ShowModeless(&editor);
+}

@@ -1,0 +1,40 @@
+#include "editor/modulation/multiparameter_controls.h"
+
+#include "core/values/value_units.h"
+#include "editor/modulation/adapter_editor.h"
+#include "gui/widgets/button.h"
+#include "gui/widgets/control_value.h"
+#include "plugin/adapter/effect_adapter.h"
+
+void BindMultiParameterValue(ZControlValue& control, ZAdapterEditor& editor, int index) {
+  ZMultiParameter& model = editor.Adapter.MultiParameters[index];
+  auto owned = std::make_unique<ZValuePercents>(&model.Value.value);
+  ZValuePercents& value = *owned;
+  value.textConverter = {[&model] { return model.GetValueText(); },
+                         [&model](const ZString& text) { model.SetValueFromText(text); }};
+  control.SetValue(std::move(owned));
+
+  editor.FollowMultiParameter(index, control, [&] {
+    value.defaultValue = model.Value.defaultValue;
+    control.Actualise();
+  });
+  control.OnNotify.AddHandler(&control, [&](auto&) {
+    model.ApplyValue(true);
+    editor.OnMultiParameterChanged.Fire({{nullptr, &control}, model.index});
+  });
+}
+
+void BindMultiParameterSwitch(ZButton& button, ZAdapterEditor& editor, int index) {
+  ZMultiParameter& model = editor.Adapter.MultiParameters[index];
+  const auto update = [&] { button.SetSwitched(model.IsSwitchedOn()); };
+  editor.FollowMultiParameter(index, button, update);
+  // After a change by the host, the transition starts only with the next audio block.
+  editor.OnUpdate.AddHandler(&button, [&model, update](auto&) {
+    if (model.IsSwitch()) update();
+  });
+  button.OnClicked.AddHandler(&button, [&](auto&) {
+    model.StartSwitch();
+    editor.ReportEdit(model.Value);
+    editor.OnMultiParameterChanged.Fire({{nullptr, &button}, model.index});
+  });
+}

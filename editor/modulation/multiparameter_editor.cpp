@@ -1,0 +1,169 @@
+#include "editor/modulation/multiparameter_editor.h"
+
+#include "core/base/exception.h"
+#include "core/values/value_enum.h"
+#include "core/values/value_scale.h"
+#include "core/values/value_units.h"
+#include "editor/modulation/adapter_editor.h"
+#include "editor/modulation/bank_panel.h"
+#include "editor/modulation/multiparameter_help.h"
+#include "editor/modulation/target_panel.h"
+#include "gui/dialogs/text_entry.h"
+#include "gui/layouts/grid_layout.h"
+#include "gui/layouts/strip_layout.h"
+#include "gui/layouts/switch_layout.h"
+#include "gui/widgets/button.h"
+#include "gui/widgets/check_box.h"
+#include "gui/widgets/edit.h"
+#include "gui/widgets/static_controls.h"
+#include "gui/widgets/switcher.h"
+#include "gui/widgets/tracker.h"
+#include "plugin/adapter/effect_adapter.h"
+
+namespace Texts = MultiParameterHelp;
+
+namespace {
+
+template <class Enum>
+ZControl& AddSwitcher(ZControl& panel, const char* name, ZRelaxed<Enum>& mode) {
+  auto value = std::make_unique<ZValueEnum<Enum>>(&mode);
+  value->defaultValue = 0;
+  return panel.Add<ZSwitcher>(name, std::move(value));
+}
+
+std::unique_ptr<ZValue> MakeSwitchTime(ZParameterRecord& record) {
+  auto seconds = std::make_unique<ZValueTimeMS>(&record.value, record.minimum, record.maximum);
+  seconds->defaultValue = record.defaultValue;
+  seconds->increment = 0.001;
+  seconds->maximumIncrement = 0.01;
+  return std::make_unique<ZValueScale>(std::move(seconds), record.curve);
+}
+
+}  // namespace
+
+MultiParameterEditor::MultiParameterEditor(ZAdapterEditor& editor, ZMultiParameter& multiParameter,
+                                           const std::function<void(ZControl&, int)>& autoGain)
+    : ZTargetEditor(
+          editor, multiParameter,
+          {"MultiParameterEditor", "Multiparameter ", "FMultiParameter", "TarnwellMultiParameter", "MultiParameter"}),
+      multiParameter(multiParameter) {
+  MinClientSize.x = 700;
+  AddClipboardButtons("Copy", "Paste");
+  AddGlobalPanel();
+  const int index = multiParameter.index;
+  AddParametersPanel(autoGain ? [this, autoGain, index] { autoGain(*this, index); } : std::function<void()>());
+  Actualise();
+  editor.OnMultiParameterChanged.AddHandler(this, [this, index](ZOnItemParams<int>& changed) {
+    if (changed.item == index) Actualise();
+  });
+  editor.OnUpdate.AddHandler(this, [this](auto&) {
+    if (bankPage->Visible) banks->UpdateControls();  // the indicators follow whatever moves the value
+  });
+}
+
+void MultiParameterEditor::AddGlobalPanel() {
+  auto& panel = AddLayout<ZLayoutTop>().Add<ZPanel>("global");
+  auto& grid = panel.AddLayout<ZLayoutGrid>(4);
+  nameEdit = &AddTextField(panel, "Name", &ZMultiParameter::Name, Texts::Name);
+  groupEdit = &AddTextField(panel, "Group", &ZMultiParameter::Group, Texts::Group);
+  AddValue(panel, AddSwitcher(panel, "Mode", multiParameter.Mode), "Mode", Texts::Mode);
+  AddValue(panel, AddSwitcher(panel, "ValueMode", multiParameter.ValueMode), "Value mode", Texts::ValueMode);
+
+  switchTime = &panel.Add<ZTracker>("SwitchTime", MakeSwitchTime(multiParameter.SwitchTime));
+  AddValue(panel, *switchTime, "Switch time", Texts::SwitchTime);
+  grid.SetSpan(*switchTime, 3);
+  switchTime->OnNotify.AddHandler(this, [this](auto&) { editor.ReportEdit(multiParameter.SwitchTime); });
+
+  auto& setDefault = grid.Add<ZButton>("SetDefault", Translate("Set current value as defaut"));
+  grid.SetSpan(setDefault, 2);
+  setDefault.SetHelp(Translate(Texts::SetDefault));
+  setDefault.OnClicked.AddHandler(this, [this](auto&) {
+    multiParameter.Value.defaultValue = multiParameter.Value.Get();
+    NotifyEditor();
+  });
+  auto& information = grid.Add<ZButton>("Info", Translate("Edit information about the multiparameter"));
+  grid.SetSpan(information, 2);
+  information.OnClicked.AddHandler(this, [this](auto&) { EditInformation(); });
+}
+
+void MultiParameterEditor::AddParametersPanel(std::function<void()> autoGain) {
+  targets = &Add<ZTargetPanel>("MultiParamParameters", multiParameter);
+  SetClientControl(targets);
+  targets->MinClientSize.x = 150;
+  targets->SetHelp(Translate(Texts::ParametersPanel));
+  targets->OnNotify.AddHandler(this, [this](auto&) { NotifyEditor(); });
+  targets->AddList(targets->AddLayout<ZLayoutLeft>(), Texts::AddButton).MinClientSize.x = 290;
+  targets->AddLayout<ZLayoutGrid>(2);
+  targets->AddParameterButton(*targets, Texts::Parameter);
+  pages = &targets->AddLayout<ZLayoutSwitch>();
+
+  normalPage = &pages->Add<ZContainer>("Normal");
+  targets->AddRangeControls(*normalPage, kind);
+  normalPage->SetClientControl(&targets->AddShape(*normalPage));
+
+  bankPage = &pages->Add<ZContainer>("Bank");
+  bankPage->AddLayout<ZLayoutTop>().PrepareControl(targets->AddFlag(*bankPage, "Interpolate", "Interpolate values",
+                                                                    &ZTargetValues::Interpolate, Texts::Interpolate));
+  banks = &bankPage->Add<ZBankPanel>(editor, multiParameter, *targets, std::move(autoGain));
+  bankPage->SetClientControl(banks);
+  banks->OnNotify.AddHandler(this, [this](auto&) { NotifyEditor(); });
+}
+
+ZEdit& MultiParameterEditor::AddTextField(ZControl& panel, const char* name, ZString ZMultiParameter::*field,
+                                          const char* help) {
+  auto& edit = panel.Add<ZEdit>(name);
+  edit.SetHelp(Translate(help));
+  AddLabeledControl(panel, Translate(name), edit);
+  edit.OnNotify.AddHandler(this, [this, &edit, field](auto&) {
+    SetText(multiParameter, field, edit.GetText());
+    NotifyEditor();
+  });
+  return edit;
+}
+
+void MultiParameterEditor::AddValue(ZControl& panel, ZControl& control, const char* label, const char* help) {
+  AddLabeledControl(panel, Translate(label), control);
+  control.SetHelp(Translate(help));
+  control.OnNotify.AddHandler(this, [this](auto&) { NotifyEditor(); });
+  boundControls.push_back(&control);
+}
+
+void MultiParameterEditor::EditInformation() {
+  informationWindow =
+      ZEditTextDialog::ExecuteModeless(this, Translate("Specify multiparameter information"),
+                                       multiParameter.GetTexts().info, this, [this](const ZString& text) {
+                                         SetText(multiParameter, &ZMultiParameter::Info, text);
+                                         NotifyEditor();
+                                       });
+}
+
+void MultiParameterEditor::StoreSettings(const ZStoreRecord& record) {
+  multiParameter.StoreSettings(record);
+}
+
+void MultiParameterEditor::NotifyEditor() {
+  editor.OnMultiParameterChanged.Fire({{nullptr, this}, multiParameter.index});
+}
+
+void MultiParameterEditor::Actualise() {
+  UpdateTexts();
+  InvalidateControls(boundControls);
+  targets->UpdateControls();
+  UpdateModeControls();
+}
+
+// An edit is written only when the model has changed: what the user has just typed may not have reached the model yet.
+void MultiParameterEditor::UpdateTexts() {
+  const ZMultiParameter::Texts texts = multiParameter.GetTexts();
+  if (texts.name != lastTexts.name && texts.name != nameEdit->GetText()) nameEdit->SetText(texts.name);
+  if (texts.group != lastTexts.group && texts.group != groupEdit->GetText()) groupEdit->SetText(texts.group);
+  lastTexts = texts;
+}
+
+void MultiParameterEditor::UpdateModeControls() {
+  switchTime->SetEnabled(multiParameter.IsSwitch());
+  const bool hasBanks = multiParameter.Mode == ZMultiParameterMode::Banks;
+  if (hasBanks) banks->UpdateControls();
+  if (bankPage->Visible != hasBanks || normalPage->Visible == hasBanks)
+    pages->ShowOnly(hasBanks ? bankPage : normalPage, true);
+}

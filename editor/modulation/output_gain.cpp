@@ -1,0 +1,133 @@
+#include "editor/modulation/output_gain.h"
+
+#include "core/base/exception.h"
+#include "editor/modulation/adapter_editor.h"
+#include "gui/base/cursor_scope.h"
+#include "gui/dialogs/progress_window.h"
+#include "plugin/adapter/effect_adapter.h"
+#include "plugin/presets/preset_file.h"
+
+namespace {
+
+constexpr int StepMilliseconds = 100;
+constexpr int StepsPerMeasurement = 40, StepsPerPreset = 50;
+
+void SwitchCompensation(ZAdapterEditor& editor, bool on) {
+  editor.Adapter.gainCompensation = on;
+  editor.Adapter.InitProcessing();
+  editor.Invalidate();  // the AGC button
+}
+
+/// The AGC runs, and the pointer shows the wait cursor, for the length of a scope.
+class ZMeasurementScope {
+ public:
+  explicit ZMeasurementScope(ZAdapterEditor& editor) : editor(editor) { SwitchCompensation(editor, true); }
+  ~ZMeasurementScope() { SwitchCompensation(editor, wasOn); }
+
+ private:
+  ZAdapterEditor& editor;
+  const bool wasOn = editor.Adapter.gainCompensation;
+  const ZCursorScope waiting{ZStdCursor::Wait};
+};
+
+void ApplyMeasuredGain(ZAdapterEditor& editor) {
+  auto& adapter = editor.Adapter;
+  if (adapter.ApplyGainCompensation(adapter.GetCompensationGain())) editor.ReportEdit(*adapter.FindOutputGain());
+}
+
+/// Shows the window modally and calls `step` with 1 to `count`, one every StepMilliseconds. Ends early when the window
+/// is cancelled or closed. Rethrows what `step` throws.
+void RunSteps(ZProgressWindow& progress, int count, const std::function<void(int)>& step) {
+  std::exception_ptr failure;
+  int done = 0;
+  ZGuiTimer timer;
+  timer.Every(StepMilliseconds, [&] {
+    const auto isEnding = [&] { return progress.IsCancelled() || progress.ModalResult != ZResult::None; };
+    try {
+      if (!isEnding()) step(++done);
+    } catch (...) {
+      failure = std::current_exception();
+    }
+    if (done < count && !failure && !isEnding()) return;
+    timer.Stop();
+    progress.CloseWithOwnedWindows();
+  });
+  progress.ShowModal(progress.Owner);
+  if (failure) std::rethrow_exception(failure);
+}
+
+/// Measures `count` times. `begin` prepares a measurement, and `end` follows when its gain has been applied.
+void Measure(ZAdapterEditor& editor, ZControl& owner, int count, const std::function<void(int)>& begin,
+             const std::function<void(int)>& end) {
+  const ZMeasurementScope scope(editor);
+  const int steps = count * StepsPerMeasurement;
+  ZProgressWindow progress(Translate("Computing optimal output gain using AGC"), &owner,
+                           {.maximum = static_cast<double>(steps), .cancellable = false});
+  begin(0);
+  RunSteps(progress, steps, [&](int step) {
+    if (step % StepsPerMeasurement == 0) {
+      const int next = step / StepsPerMeasurement;
+      ApplyMeasuredGain(editor);
+      end(next - 1);
+      if (next < count) begin(next);
+    }
+    progress.SetProgress(step);
+  });
+}
+
+}  // namespace
+
+void ComputeOutputGainByAGC(ZAdapterEditor& editor) {
+  const auto nothing = [](int) {};
+  if (editor.Adapter.gainCompensation)
+    ApplyMeasuredGain(editor);
+  else
+    Measure(editor, editor, 1, nothing, nothing);
+}
+
+void AutoGainBanks(ZAdapterEditor& editor, ZControl& owner, int multiParameter) {
+  ZMultiParameter& model = editor.Adapter.MultiParameters.at(multiParameter);
+  const auto show = [&] { editor.OnMultiParameterChanged.Fire({{nullptr, &editor}, multiParameter}); };
+  const auto load = [&](int bank) {
+    model.LoadBank(bank);
+    editor.ReportEdit(model.Value);
+    show();
+  };
+  Measure(editor, owner, model.BankCount, load, [&](int bank) { model.SaveBank(bank); });
+  show();
+}
+
+void ProcessPresets(ZAdapterEditor& editor) {
+  SwitchCompensation(editor, true);
+  ZPresetManagerBase& presets = editor.Adapter.Presets;
+  const int count = presets.CountPresets();
+  if (count == 0) return;
+
+  // Others may change the file meanwhile, so the preset is found again by its folders and name.
+  std::optional<ZPresetPlace> loaded;
+  const auto load = [&](int position) {
+    loaded.reset();
+    ZPresetDocument document = presets.OpenDocument();
+    const std::vector<ZXMLItem*> items = CollectPresetItems(document.Root());
+    if (position >= std::ssize(items)) return;
+    presets.LoadPresetData(*items[position]);
+    presets.CurrentIndex = position;
+    loaded = ZPresetPlace::Of(*items[position]);
+  };
+  const auto store = [&](int position) {
+    // A MIDI controller or the host may have stepped to another preset.
+    if (!loaded || presets.CurrentIndex != position) return;
+    ApplyMeasuredGain(editor);
+    presets.OpenDocument().ReplacePreset(*loaded, presets.MakePreset({}));
+  };
+
+  ZProgressWindow progress(Translate("Processing presets"), &editor, {.maximum = count - 1.0});
+  load(0);
+  RunSteps(progress, count * StepsPerPreset, [&](int step) {
+    if (step % StepsPerPreset != 0) return;
+    const int next = step / StepsPerPreset;
+    store(next - 1);
+    if (next < count) load(next);
+    progress.SetProgress(next - 1);
+  });
+}

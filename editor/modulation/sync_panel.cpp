@@ -1,0 +1,57 @@
+#include "editor/modulation/sync_panel.h"
+
+#include "core/base/exception.h"
+#include "core/values/value_list.h"
+#include "core/values/value_units.h"
+#include "gui/base/caption_button.h"
+#include "gui/base/gui_timer.h"
+#include "gui/widgets/static_controls.h"
+#include "gui/widgets/switcher.h"
+#include "gui/widgets/tracker.h"
+#include "plugin/effect/parameter_adapters.h"
+#include "plugin/modulators/modulator.h"
+
+namespace {
+
+std::unique_ptr<ZValueList> MakeList(ZParameterRecord& record) {
+  auto list = std::make_unique<ZValueList>(&record.value, ZEnumNames(record.valueNames));
+  list->defaultValue = static_cast<int>(record.defaultValue);
+  return list;
+}
+
+void AddParameter(ZLFO& modulator, const ZParameterRecord& record, ZControl& control) {
+  ZControl& panel = *control.Parent;
+  AddLabeledControl(panel, Translate(record.name), control);
+  control.SetHelp(Translate(record.helpText));
+  control.OnNotify.AddHandler(&panel, [&panel, adapter = FindParameterAdapter(modulator.plugin, record)](auto&) {
+    if (adapter) adapter->SendAllAutomation();
+    panel.PostNotify();
+  });
+  panel.AdoptObject(std::make_unique<ZGuiTimer>()).EveryTick([&record, &control, shown = record.Get()]() mutable {
+    const double now = record.Get();
+    if (std::exchange(shown, now) != now) control.Actualise();
+  });
+}
+
+}  // namespace
+
+void BuildSynchronizationPanel(ZLFO& modulator, ZControl& panel) {
+  panel.SetCaption(Translate(modulator.SyncSwitch.name));
+  panel.SetHelp(Translate(modulator.SyncSwitch.helpText));
+  panel.SaveSubControlState = false;
+
+  ZRelaxed<bool>& enabled = modulator.HostSync.enabled;
+  const auto followSwitch = [&panel, &enabled] { panel.SetChildrenEnabled(enabled); };
+  followSwitch();
+  panel.AdoptObject(std::make_unique<ZGuiTimer>()).EveryTick(followSwitch);
+  panel.AddCaptionButton("enabled", ZStdIcon::Enable, true, &enabled).OnClick.AddHandler(&panel, [=, &panel](auto&) {
+    followSwitch();
+    panel.PostNotify();
+  });
+
+  auto phase = std::make_unique<ZValueDegreesFrom01>(&modulator.SyncPhase.value);
+  phase->defaultValue = modulator.SyncPhase.defaultValue;
+  AddParameter(modulator, modulator.SyncLength, panel.Add<ZSwitcher>("synclength", MakeList(modulator.SyncLength)));
+  AddParameter(modulator, modulator.SyncType, panel.Add<ZSwitcher>("synctype", MakeList(modulator.SyncType)));
+  AddParameter(modulator, modulator.SyncPhase, panel.Add<ZTracker>("syncphase", std::move(phase)));
+}

@@ -1,0 +1,53 @@
+#include "editor/modulation/target_editor.h"
+
+#include "core/base/exception.h"
+#include "core/io/clipboard.h"
+#include "core/xml/xml_item.h"
+#include "editor/modulation/adapter_editor.h"
+#include "gui/base/caption_button.h"
+#include "plugin/adapter/target_model.h"
+
+ZTargetEditor::ZTargetEditor(ZAdapterEditor& editor, ZParameterToEditContainer& container, const Names& names)
+    : ZWindow(names.window + ZString::FromInteger(container.index + 1)),
+      editor(editor),
+      kind(static_cast<ZValueControlKind>(editor.GetEditorMode())),
+      container(container),
+      names(names) {
+  InitializeWindow(&editor, Translate(names.title) + ZString::FromInteger(container.index + 1));
+  SetHelp(editor.GetModule().LoadDocumentation(names.documentation));
+  SaveSubControlState = false;
+  CloseOnDeactivate = false;
+  InputWhenInactive = true;
+  editor.OnSettingsLoaded.AddHandler(this, [this](auto&) { Reload(); });
+}
+
+void ZTargetEditor::AddClipboardButtons(const ZString& copyName, const ZString& pasteName) {
+  AddCaptionButton(copyName, ZStdIcon::ClipboardCopy).OnClick.AddHandler(this, [this](auto&) { CopyToClipboard(); });
+  auto& paste = AddCaptionButton(pasteName, ZStdIcon::ClipboardPaste);
+  paste.GapBefore = true;
+  paste.OnClick.AddHandler(this, [this](auto&) { PasteFromClipboard(); });
+}
+
+void ZTargetEditor::CopyToClipboard() {
+  ZXMLItem item(names.clipboardElement);
+  StoreSettings({true, item});
+  item.CopyToClipboard(RegisterClipboardType(names.clipboardFormat));
+}
+
+void ZTargetEditor::PasteFromClipboard() {
+  ZXMLItem item;
+  item.PasteFromClipboard(RegisterClipboardType(names.clipboardFormat));
+  StoreSettings({false, item});
+  OnSettingsReplaced();
+}
+
+void ZTargetEditor::OnSettingsReplaced() {
+  SendGroupToHost(container);
+  NotifyEditor();
+  Reload();
+}
+
+void ZTargetEditor::Reload() {
+  Actualise();
+  UpdateLayout();
+}
