@@ -38,6 +38,7 @@ class Section {
   }
   [[gnu::always_inline]] Value Z1() const { return next - last.a1 * last.y - older.a2 * older.y; }
   [[gnu::always_inline]] Value Z2() const { return afterNext - last.a2 * last.y; }
+  [[gnu::always_inline]] Value Y() const { return last.y; }
 
  private:
   struct Output {
@@ -59,8 +60,9 @@ class Section {
                                           int count) {
   const Taps fixed = taps;
   Section<double> running(state.z1, state.z2);
+  const double lastInput = source[count - 1];
   for (int i = 0; i < count; ++i) destination[i] = Finite(running.Step(fixed, source[i]) + NearlyZero);
-  state = {running.Z1(), running.Z2()};
+  state = {running.Z1(), running.Z2(), lastInput, running.Y()};
 }
 
 /// Up to 4 * Vectors sections.
@@ -79,6 +81,8 @@ template <int Vectors>
     for (int row = 0; row < 7; ++row) table[row][k] = column[row];
   }
   Double4 b0[Vectors], b1[Vectors], b2[Vectors], a1[Vectors], a2[Vectors], z1[Vectors], z2[Vectors], y[Vectors];
+  Double4 lastOutput[Vectors] = {};
+  const double lastInput = source[count - 1];
   for (int v = 0; v < Vectors; ++v) {
     const auto row = [&](int i) { return lanes::load<Double4>(table[i] + 4 * v); };
     b0[v] = row(0), b1[v] = row(1), b2[v] = row(2), a1[v] = row(3), a2[v] = row(4), z1[v] = row(5), z2[v] = row(6);
@@ -97,6 +101,7 @@ template <int Vectors>
       const Index4 active = (sample >= 0) & (sample < count);
       z1[v] = edge ? (active ? next1 : z1[v]) : next1;
       z2[v] = edge ? (active ? next2 : z2[v]) : next2;
+      lastOutput[v] = edge ? (active ? y[v] : lastOutput[v]) : y[v];
     }
   };
   int t = 0;
@@ -109,7 +114,8 @@ template <int Vectors>
     step(t, 0, true);
     destination[t - (Lanes - 1)] = Finite(y[Vectors - 1][3]);
   }
-  for (int k = 0; k < sectionCount; ++k) states[k] = {z1[k / 4][k % 4], z2[k / 4][k % 4]};
+  for (int k = 0; k < sectionCount; ++k)
+    states[k] = {z1[k / 4][k % 4], z2[k / 4][k % 4], k > 0 ? states[k - 1].y : lastInput, lastOutput[k / 4][k % 4]};
 }
 
 }  // namespace
@@ -167,8 +173,9 @@ BRENVIK_CLONES void DesignMoving(const Filter& section, const float* amplitudes,
 
 [[gnu::always_inline]] inline void RunMoving(const MovingTaps& taps, FilterState& state, float* samples, int count) {
   Section<double> running(state.z1, state.z2);
+  const double lastInput = samples[count - 1];
   for (int i = 0; i < count; ++i) samples[i] = Finite(running.Step(taps.Get(i), samples[i]));
-  state = {running.Z1(), running.Z2()};
+  state = {running.Z1(), running.Z2(), lastInput, running.Y()};
 }
 
 /// Two channels at once take no longer than one.
@@ -176,14 +183,15 @@ BRENVIK_CLONES void DesignMoving(const Filter& section, const float* amplitudes,
                                                  FilterState& rightState, float* left, float* right, int count) {
   using lanes::Double2;
   Section<Double2> running(Double2{leftState.z1, rightState.z1}, Double2{leftState.z2, rightState.z2});
+  const Double2 x{left[count - 1], right[count - 1]};
   for (int i = 0; i < count; ++i) {
     const Double2 y = running.Step(taps.Get(i), Double2{left[i], right[i]});
     left[i] = Finite(y[0]);
     right[i] = Finite(y[1]);
   }
-  const Double2 z1 = running.Z1(), z2 = running.Z2();
-  leftState = {z1[0], z2[0]};
-  rightState = {z1[1], z2[1]};
+  const Double2 z1 = running.Z1(), z2 = running.Z2(), y = running.Y();
+  leftState = {z1[0], z2[0], x[0], y[0]};
+  rightState = {z1[1], z2[1], x[1], y[1]};
 }
 
 }  // namespace

@@ -29,9 +29,11 @@ struct Filter {
   double alpha = 0;   // sine / (2 Q)
 };
 
-/// The filter state of one biquad for one channel. It is kept when the coefficients change; assign {} to clear it.
+/// The filter state of one biquad for one channel; assign {} to clear it. The loops here need z1 and z2. Last input and
+/// output tell a section that begins to move (dsp/filters/moving_section.h) what it has heard.
 struct FilterState {
   double z1 = 0, z2 = 0;
+  double x = 0, y = 0;
 };
 
 /// Runs the samples through a cascade of biquads. `states` has at least one entry per section; the destination may be

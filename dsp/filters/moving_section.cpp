@@ -1,0 +1,145 @@
+#include "dsp/filters/moving_section.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <limits>
+
+#include "dsp/math/clones.h"
+#include "dsp/math/lanes.h"
+
+// The form is the trapezoidal rule on a state-variable filter whose damping sits on the slope:
+//
+//     dy/dt = -w h + high dx/dt      dh/dt = w (y - low x - k h) - m dx/dt
+//
+// `low` and `high` are the gains at 0 Hz and at Nyquist. All coefficients follow from the taps of any design.
+
+namespace ZAudioFilters {
+
+MovingSection::MovingSection(const Taps& t) {
+  const double P = 1 + t.a1 + t.a2, N = 1 - t.a1 + t.a2;             // the denominator at 0 Hz and at Nyquist
+  const double low = t.b0 + t.b1 + t.b2, high = t.b0 - t.b1 + t.b2;  // the numerator
+  const double ratio = std::sqrt(N / P), highGain = high / N;
+  yFromY = (1 - t.a1 - t.a2) / 2;
+  turn = P * ratio / 2;
+  hFromH = (t.a2 - t.a1 - 1) / 2;
+  yFromX = t.b0;
+  yFromX1 = (t.b1 + t.b2 - t.b0) / 2;
+  const double m = ratio * (t.b0 - t.b2 - (1 - t.a2) * highGain) / 2;
+  const double halfLow = low * ratio / 4, halfHigh = highGain * turn / 2;
+  hFromX = halfHigh - halfLow - m;
+  hFromX1 = m - halfHigh - halfLow;
+}
+
+MovingSection MovingSection::Mixed(const MovingSection& other, double part) const {
+  MovingSection mixed = *this;
+  const auto mix = [&](double MovingSection::*member) { mixed.*member += (other.*member - this->*member) * part; };
+  for (auto member : {&MovingSection::yFromY, &MovingSection::turn, &MovingSection::hFromH, &MovingSection::yFromX,
+                      &MovingSection::yFromX1, &MovingSection::hFromX, &MovingSection::hFromX1})
+    mix(member);
+  return mixed;
+}
+
+namespace {
+
+[[gnu::always_inline]] inline float Finite(double x) {
+  constexpr double most = std::numeric_limits<float>::max();
+  x = most < x ? most : x;
+  return float(x < -most ? -most : x);
+}
+
+/// Up to 4 * Vectors sections side by side: section k works on sample t - k while the first one takes sample t.
+template <int Vectors>
+[[gnu::always_inline]] inline void RunSideBySide(const Taps* from, const Taps* to, int sectionCount, Movement movement,
+                                                 FilterState* states, const float* source, float* destination,
+                                                 int count) {
+  using lanes::Double4;
+  using Index4 = int64_t __attribute__((vector_size(32)));
+  constexpr int Lanes = 4 * Vectors, Coefficients = 7, Slope = 14, Y = 15, X = 16;
+  const double step = 1.0 / movement.length;
+  double table[17][Lanes] = {};
+  for (int k = 0; k < Lanes; ++k) table[3][k] = 1;  // lanes without a section hand on what they get
+  for (int k = 0; k < sectionCount; ++k) {
+    const MovingSection a(from[k]), b(to[k]), now = a.Mixed(b, movement.done * step);
+    const double first[] = {a.yFromY, a.turn, a.hFromH, a.yFromX, a.yFromX1, a.hFromX, a.hFromX1};
+    const double last[] = {b.yFromY, b.turn, b.hFromH, b.yFromX, b.yFromX1, b.hFromX, b.hFromX1};
+    for (int i = 0; i < Coefficients; ++i) {
+      const double more = (last[i] - first[i]) * step;
+      table[i][k] = first[i] + (movement.done - k) * more;
+      table[Coefficients + i][k] = more;
+    }
+    table[Slope][k] = now.GetSlope(states[k]);
+    table[Y][k] = states[k].y;
+    table[X][k] = states[k].x;
+  }
+  Double4 c[Coefficients][Vectors], more[Coefficients][Vectors], h[Vectors], y[Vectors], x1[Vectors];
+  for (int v = 0; v < Vectors; ++v) {
+    const auto row = [&](int i) BRENVIK_INLINED { return lanes::load<Double4>(table[i] + 4 * v); };
+    for (int i = 0; i < Coefficients; ++i) c[i][v] = row(i), more[i][v] = row(Coefficients + i);
+    h[v] = row(Slope), y[v] = row(Y), x1[v] = row(X);
+  }
+
+  // At the edges some lanes have no sample yet, or no more: their states stay.
+  const auto step1 = [&](int t, float in, bool edge) BRENVIK_INLINED {
+    Double4 before = Double4{} + double(in);
+    for (int v = 0; v < Vectors; ++v) {
+      const Double4 x = __builtin_shufflevector(before, y[v], 3, 4, 5, 6);
+      before = y[v];
+      for (int i = 0; i < Coefficients; ++i) c[i][v] += more[i][v];
+      const Double4 nextY = (c[4][v] * x1[v] + c[3][v] * x) + (c[0][v] * y[v] - c[1][v] * h[v]);
+      const Double4 nextH = (c[6][v] * x1[v] + c[5][v] * x) + (c[1][v] * y[v] + c[2][v] * h[v]);
+      const Index4 sample = t - 4 * v - Index4{0, 1, 2, 3};
+      const Index4 active = (sample >= 0) & (sample < count);
+      y[v] = edge ? (active ? nextY : y[v]) : nextY;
+      h[v] = edge ? (active ? nextH : h[v]) : nextH;
+      x1[v] = edge ? (active ? x : x1[v]) : x;
+    }
+  };
+  int t = 0;
+  for (; t < Lanes - 1; ++t) step1(t, t < count ? source[t] : 0, true);
+  for (; t < count; ++t) {
+    step1(t, source[t], false);
+    destination[t - (Lanes - 1)] = Finite(y[Vectors - 1][3]);
+  }
+  for (; t < count + Lanes - 1; ++t) {
+    step1(t, 0, true);
+    destination[t - (Lanes - 1)] = Finite(y[Vectors - 1][3]);
+  }
+  for (int k = 0; k < sectionCount; ++k) {
+    const MovingSection now =
+        MovingSection(from[k]).Mixed(MovingSection(to[k]), std::min(1.0, (movement.done + count) * step));
+    states[k] = MovingSection::MakeState(now, to[k], x1[k / 4][k % 4], y[k / 4][k % 4], h[k / 4][k % 4]);
+  }
+}
+
+}  // namespace
+
+BRENVIK_CLONES void RunMovingCascade(std::span<const Taps> from, std::span<const Taps> to, Movement movement,
+                                     std::span<FilterState> states, const float* source, float* destination,
+                                     int count) {
+  if (count <= 0) return;
+  if (from.empty() && source != destination) std::copy_n(source, count, destination);
+  for (size_t done = 0; done < from.size(); source = destination) {
+    const int now = int(std::min<size_t>(from.size() - done, 12));
+    const auto run = [&]<int Vectors>() BRENVIK_INLINED {
+      RunSideBySide<Vectors>(&from[done], &to[done], now, movement, &states[done], source, destination, count);
+    };
+    if (now <= 4)
+      run.template operator()<1>();
+    else if (now <= 8)
+      run.template operator()<2>();
+    else
+      run.template operator()<3>();
+    done += now;
+  }
+}
+
+double BeginSection(const Taps& taps, FilterState& state, double x, bool isFast) {
+  const double low = (taps.b0 + taps.b1 + taps.b2) / (1 + taps.a1 + taps.a2);
+  const double high = (taps.b0 - taps.b1 + taps.b2) / (1 - taps.a1 + taps.a2);
+  const double y = (isFast ? high : low) * x;
+  state = MovingSection::MakeState(MovingSection(taps), taps, x, y, 0);
+  return y;
+}
+
+}  // namespace ZAudioFilters
