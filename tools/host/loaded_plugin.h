@@ -65,6 +65,8 @@ class ZLoadedPlugin {
   /// Values are normalized, 0 to 1. They hold at once, also between blocks.
   virtual double GetValue(int index) = 0;
   virtual void SetValue(int index, double value) = 0;
+  /// As hosts play automation: the value comes with the next block.
+  virtual void Automate(int index, double value) { SetValue(index, value); }
   virtual std::string GetText(int index) = 0;
   /// The value that the plug-in shows as `text`, or nearest to it.
   virtual void SetText(int index, const std::string& text) = 0;

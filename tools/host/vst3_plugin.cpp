@@ -130,13 +130,13 @@ void ZLoadedVST3::Process(const float* const* inputs, float* const* outputs, int
   data.outputCount = static_cast<int32_t>(outputBuses.size());
   data.inputs = inputBuses.data();
   data.outputs = outputBuses.data();
-  data.parametersIn = &controllers;
+  data.parametersIn = &changes;
   data.eventsIn = &eventInput;
   data.eventsOut = &eventOutput;
   data.context = &context;
   if (processor->process(&data) != vst3::Ok) throw ZException("The plug-in could not process a block.");
   eventInput.events.clear();
-  controllers.Clear();
+  changes.Clear();
   if (transport.playing) transport.quarters += frames * transport.tempo / (60 * rate);
 }
 
@@ -158,7 +158,7 @@ void ZLoadedVST3::SendMIDI(int frame, uint8_t status, uint8_t data1, uint8_t dat
       uint32_t parameter = 0;
       auto mapping = ZReference<vst3::IMidiMapping>::Query(component.Get());
       if (mapping && mapping->getMidiControllerAssignment(0, channel, data1, &parameter) == vst3::Ok)
-        controllers.Add(parameter, data2 / 127.0, frame);
+        changes.Add(parameter, data2 / 127.0, frame);
     }
   }
 }
@@ -169,10 +169,10 @@ double ZLoadedVST3::GetValue(int index) {
 
 void ZLoadedVST3::SetValue(int index, double value) {
   // A block without frames hands over changes alone.
-  ZHostParameterChanges changes;
-  changes.Add(parameters.at(index).identifier, value);
+  ZHostParameterChanges now;
+  now.Add(parameters.at(index).identifier, value);
   vst3::ProcessData data{};
-  data.parametersIn = &changes;
+  data.parametersIn = &now;
   processor->process(&data);
 }
 

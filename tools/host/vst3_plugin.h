@@ -70,6 +70,7 @@ class ZLoadedVST3 : public ZLoadedPlugin {
   int GetTail() override { return static_cast<int>(processor->getTailSamples()); }
   double GetValue(int index) override;
   void SetValue(int index, double value) override;
+  void Automate(int index, double value) override { changes.Add(parameters.at(index).identifier, value); }
   std::string GetText(int index) override;
   void SetText(int index, const std::string& text) override;
   std::vector<uint8_t> SaveState() override;
@@ -100,5 +101,5 @@ class ZLoadedVST3 : public ZLoadedPlugin {
   std::string name, maker;
   double rate = 44100;
   ZHostEventList eventInput;
-  ZHostParameterChanges controllers;  // of SendMIDI, for the next block
+  ZHostParameterChanges changes;  // for the next block; MIDI controllers travel as parameters
 };
