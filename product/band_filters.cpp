@@ -6,12 +6,12 @@
 #include "product/band_filters.h"
 
 #include <algorithm>
-#include <bitset>
 #include <cmath>
 #include <numbers>
 
 #include "dsp/filters/biquad_design.h"
 #include "dsp/filters/biquad_taps.h"
+#include "dsp/filters/moving_section.h"
 #include "dsp/filters/pass_filters.h"
 
 using namespace ZAudioFilters;
@@ -25,6 +25,9 @@ namespace {
 constexpr int MaximumOrder = 10;     // sections of 12 dB an octave
 constexpr double WholeOrder = 1e-5;  // nearer than this to a whole order is that order
 constexpr double Butterworth = std::numbers::sqrt2 / 2;
+// Places from here down: a section that only rings out, a tick longer with each.
+constexpr int Leaving = -1, LastLeaving = -16;
+constexpr int SecondEdge = 1000;                                  // added to the places of a band's upper edge
 constexpr double LowestSlopeStart = 10, HighestSlopeEnd = 44000;  // Hz
 
 double AmplitudeOf(double decibels) {
@@ -33,6 +36,14 @@ double AmplitudeOf(double decibels) {
 
 double OrderFromWidth(double width) {
   return (1 - width) * (1 - width) * MaximumOrder;
+}
+
+double GetBandShelfOrder(double width) {
+  return OrderFromWidth(0.7 * std::sqrt(width));
+}
+
+int GetWholeOrder(double order) {
+  return static_cast<int>(order + WholeOrder);
 }
 
 /// Orders below 1 are one section that grows softer.
@@ -49,9 +60,11 @@ class ChainDesigner {
   }
 
   /// Copied into all its callers, it would make the stack frame of Design larger than a page.
-  [[gnu::noinline]] void Add(SectionType type, double gain, double frequency, double Q, double share = 1) {
+  [[gnu::noinline]] void Add(SectionType type, double gain, double frequency, double Q, double share = 1,
+                             int place = 0) {
     if (chain.count == FilterChain::MaximumSections) return;
     chain.sections[chain.count] = DesignBandFilter(type, gain, frequency, settings.sampleRate, Q);
+    chain.places[chain.count] = place;
     chain.shares[chain.count++] = HasGain(type) ? share : 0;
   }
 
@@ -59,27 +72,29 @@ class ChainDesigner {
   void AddCopy(const Filter& section, double amplitude) {
     chain.sections[0] = section;
     chain.shares[0] = 1;
+    chain.places[0] = 0;
     chain.count = 1;
     ComputeBiquadCoefficients(chain.sections[0], std::sqrt(amplitude));
   }
 
   /// A Butterworth filter; gain and share are those of the whole.
-  void AddOrderCascade(SectionType type, double gain, double frequency, int order, double share) {
-    for (int i = 0; i < order; i++) Add(type, gain / order, frequency, ButterworthQ(order, i), share / order);
+  void AddOrderCascade(SectionType type, double gain, double frequency, int order, double share, int place) {
+    for (int i = 0; i < order; i++)
+      Add(type, gain / order, frequency, ButterworthQ(order, i), share / order, place + order * MaximumOrder + i);
   }
 
-  void AddHighOrder(SectionType type, double gain, double frequency, double order, double share = 1) {
+  void AddHighOrder(SectionType type, double gain, double frequency, double order, double share = 1, int place = 0) {
     const double nearest = std::round(order);
     if (std::abs(order - nearest) < WholeOrder) order = nearest;
     const int whole = std::min(static_cast<int>(order), MaximumOrder);
     const double rest = order - whole;
     if (whole < 1) {
-      Add(type, gain, frequency, QFromLowOrder(rest), share);
+      Add(type, gain, frequency, QFromLowOrder(rest), share, place + MaximumOrder);
     } else if (HasGain(type) && rest > 0 && whole < MaximumOrder) {
-      AddOrderCascade(type, gain * (1 - rest), frequency, whole, share * (1 - rest));
-      AddOrderCascade(type, gain * rest, frequency, whole + 1, share * rest);
+      AddOrderCascade(type, gain * (1 - rest), frequency, whole, share * (1 - rest), place);
+      AddOrderCascade(type, gain * rest, frequency, whole + 1, share * rest, place);
     } else {
-      AddOrderCascade(type, gain, frequency, whole, share);
+      AddOrderCascade(type, gain, frequency, whole, share, place);
     }
   }
 
@@ -87,7 +102,7 @@ class ChainDesigner {
   void AddResonant(SectionType type) {
     const int order = settings.order + 1;
     for (int i = 0; i < order; i++)
-      Add(type, 0, settings.frequency, ButterworthQ(order, i) * (i == 0 ? settings.Q * std::numbers::sqrt2 : 1));
+      Add(type, 0, settings.frequency, ButterworthQ(order, i) * (i == 0 ? settings.Q * std::numbers::sqrt2 : 1), 0, i);
   }
 
   struct Edges {
@@ -102,13 +117,13 @@ class ChainDesigner {
   void AddBandShelf(double order) {
     const Edges edges = GetEdges();
     AddHighOrder(SectionType::HighShelf, settings.gain, edges.low, order, 1);
-    AddHighOrder(SectionType::HighShelf, -settings.gain, edges.high, order, -1);
+    AddHighOrder(SectionType::HighShelf, -settings.gain, edges.high, order, -1, SecondEdge);
   }
 
   void AddBandPass(double order) {
     const Edges edges = GetEdges();
     AddHighOrder(SectionType::HighPass, 0, edges.low, order);
-    AddHighOrder(SectionType::LowPass, 0, edges.high, order);
+    AddHighOrder(SectionType::LowPass, 0, edges.high, order, 0, SecondEdge);
   }
 
   void AddLowSlope() {
@@ -140,8 +155,10 @@ class ChainDesigner {
  private:
   void AddShelves(SectionType type, double share, double start, int steps) {
     chain.count = 0;
+    // Octaves from the band's frequency.
+    int place = type == SectionType::LowShelf ? SecondEdge - steps : 0;
     for (double f = start; steps > 0 && (f == start || f < settings.sampleRate / 2); f *= 2, steps--)
-      Add(type, share * settings.gain, f, Butterworth, share);
+      Add(type, share * settings.gain, f, Butterworth, share, place++);
   }
 
   /// Near the end of the spectrum the shelves there don't add up to the gain: `corrected` slopes reach it at `end`.
@@ -164,32 +181,138 @@ void FilterChain::SetGain(double gain) {
     if (HasGain(sections[i].type)) ComputeBiquadCoefficients(sections[i], std::pow(10, gain * shares[i] / 40));
 }
 
-void MoveStates(const FilterChain& from, const FilterChain& to, std::span<FilterState> states) {
-  const auto fits = [&](int old, int next) {
-    return (from.Shares()[old] < 0) == (to.Shares()[next] < 0) &&
-           CanTakeOver(from.Sections()[old], to.Sections()[next]);
-  };
-  std::array<FilterState, FilterChain::MaximumSections> moved{};
-  std::bitset<FilterChain::MaximumSections> isTaken, isFound;
-  // The sections of an order are known by their Q. What moves its Q takes what these leave.
-  for (const bool sameQ : {true, false})
-    for (int next = 0; next < to.Count(); next++)
-      for (int old = 0; old < from.Count() && !isFound[next]; old++) {
-        if (isTaken[old] || (sameQ && from.Sections()[old].Q != to.Sections()[next].Q) || !fits(old, next)) continue;
-        moved[next] = states[old];
-        isTaken[old] = isFound[next] = true;
+/// Finds the sections that two designs have in common.
+class ChainMatch {
+ public:
+  ChainMatch(const FilterChain& from, const FilterChain& to) : from(from), to(to) {}
+
+  bool IsWhole() const {
+    if (from.count != to.count) return false;
+    for (int i = 0; i < to.count; i++)
+      if (!IsSame(i, i)) return false;
+    return true;
+  }
+  /// The index in `from`, at `first` or later; -1 when there is none.
+  int Find(int next, int first) const {
+    for (int old = first; old < from.count; old++)
+      if (IsSame(old, next)) return old;
+    return -1;
+  }
+
+  bool Connect(FilterChain& whole, ChainOrigin& origin) {
+    whole.count = 0;
+    room = FilterChain::MaximumSections - from.count - to.count;
+    int old = 0;
+    for (int next = 0; next < to.count; next++) {
+      const int found = Find(next, old);
+      if (found >= 0) {
+        if (!Leave(whole, origin, old, found)) return false;
+        old = found + 1;
+      } else if (!HasGain(to.sections[next].type)) {
+        return false;
       }
+      if (whole.count == FilterChain::MaximumSections) return false;
+      const int i = whole.count++;
+      whole.sections[i] = to.sections[next];
+      whole.shares[i] = to.shares[next];
+      whole.places[i] = to.places[next];
+      origin.indexes[i] = found;
+      origin.taps[i] = found >= 0 ? from.sections[found].taps : AtNoGain(to.sections[next]).taps;
+    }
+    return Leave(whole, origin, old, from.count);
+  }
+
+ private:
+  bool IsSame(int old, int next) const {
+    return from.places[old] == to.places[next] && from.sections[old].type == to.sections[next].type;
+  }
+
+  static Filter AtNoGain(Filter section) {
+    ComputeBiquadCoefficients(section, 1);
+    return section;
+  }
+
+  bool Leave(FilterChain& whole, ChainOrigin& origin, int first, int last) {
+    for (int old = first; old < last; old++) {
+      const int place = std::min(from.places[old], 0) - 1;
+      if (place < LastLeaving || (place < Leaving && room < 0)) continue;
+      if (!HasGain(from.sections[old].type) || whole.count == FilterChain::MaximumSections) return false;
+      const int i = whole.count++;
+      whole.sections[i] = AtNoGain(from.sections[old]);
+      whole.shares[i] = 0;
+      whole.places[i] = place;
+      origin.indexes[i] = old;
+      origin.taps[i] = from.sections[old].taps;
+    }
+    return true;
+  }
+
+  const FilterChain &from, &to;
+  int room = 0;  // for sections that have already ended their movement
+};
+
+void MoveStates(const FilterChain& from, const FilterChain& to, std::span<FilterState> states) {
+  const ChainMatch match(from, to);
+  std::array<FilterState, FilterChain::MaximumSections> moved{};
+  for (int next = 0, first = 0; next < to.Count(); next++) {
+    const int old = match.Find(next, first);
+    if (old < 0) continue;
+    moved[next] = PassOn(from.Sections()[old].taps, to.Sections()[next].taps, states[old]);
+    first = old + 1;
+  }
   std::copy_n(moved.begin(), to.Count(), states.begin());
 }
 
-bool KeepsStates(const FilterChain& from, const FilterChain& to) {
-  if (from.Count() != to.Count()) return false;
-  for (int i = 0; i < to.Count(); i++) {
-    const Filter &a = from.Sections()[i], &b = to.Sections()[i];
-    const bool isKnown = to.Count() == 1 || a.Q == b.Q;
-    if (!isKnown || (from.Shares()[i] < 0) != (to.Shares()[i] < 0) || !CanTakeOver(a, b)) return false;
+bool HaveSameSections(const FilterChain& a, const FilterChain& b) {
+  return ChainMatch(a, b).IsWhole();
+}
+
+void ChainOrigin::MoveStates(int count, std::span<FilterState> states) const {
+  if (!isReordered) return;
+  std::array<FilterState, FilterChain::MaximumSections> moved{};
+  for (int i = 0; i < count; i++)
+    if (indexes[i] >= 0) moved[i] = states[indexes[i]];
+  std::copy_n(moved.begin(), count, states.begin());
+}
+
+bool Connect(const FilterChain& from, FilterChain& to, ChainOrigin& origin) {
+  ChainMatch match(from, to);
+  origin.isReordered = !match.IsWhole();
+  if (!origin.isReordered) {
+    for (int i = 0; i < to.Count(); i++) origin.taps[i] = from.Sections()[i].taps;
+    return true;
   }
+  FilterChain whole;
+  if (!match.Connect(whole, origin)) return false;
+  to = whole;
   return true;
+}
+
+bool HasLeavingSections(const FilterChain& chain) {
+  return std::ranges::any_of(chain.Places(), [](int place) { return place <= Leaving; });
+}
+
+bool CanGlide(FilterKind kind, double fromWidth, double toWidth, bool isDetector) {
+  const double octaves = 3 * std::abs(toWidth - fromWidth);  // that the edges of a band move
+  const auto isNear = [&](double from, double to) {
+    return isDetector ? GetWholeOrder(from) == GetWholeOrder(to) : std::abs(from - to) <= 1;
+  };
+  switch (kind) {
+    case FilterKind::LowPassHO:
+    case FilterKind::HighPassHO:
+      return GetWholeOrder(OrderFromWidth(fromWidth)) == GetWholeOrder(OrderFromWidth(toWidth));
+    case FilterKind::LowShelfHO:
+    case FilterKind::HighShelfHO:
+      return isNear(OrderFromWidth(fromWidth), OrderFromWidth(toWidth));
+    case FilterKind::BandShelfHO:
+      return octaves <= 1 && (isDetector ? isNear(OrderFromWidth(fromWidth), OrderFromWidth(toWidth))
+                                         : isNear(GetBandShelfOrder(fromWidth), GetBandShelfOrder(toWidth)));
+    case FilterKind::BandShelfOrderHO:
+    case FilterKind::BandPassHO:
+      return octaves <= 1;
+    default:
+      return true;
+  }
 }
 
 void Design(FilterChain& chain, const ChainSettings& settings) {
@@ -220,7 +343,7 @@ void Design(FilterChain& chain, const ChainSettings& settings) {
     case FilterKind::BandPassHO:
       return designer.AddBandPass(settings.order);
     case FilterKind::BandShelfHO:
-      return designer.AddBandShelf(OrderFromWidth(0.7 * std::sqrt(settings.width)));
+      return designer.AddBandShelf(GetBandShelfOrder(settings.width));
     case FilterKind::BandShelfOrderHO:
       return designer.AddBandShelf(settings.order);
     case FilterKind::LowPass:
@@ -300,7 +423,7 @@ bool TryRetune(FilterChain& band, FilterChain& detector, const ChainSettings& se
       return false;
   }
   Filter& section = band.sections[0];
-  if (!ZAudioFilters::TryRetune(section, settings.frequency, Q)) return false;
+  Retune(section, settings.frequency, Q);
   if (detector.count == 0) return true;
 
   // It lies at the same place: a pass filter, or the band at twice its amplitude less the signal itself.

@@ -4,10 +4,9 @@
 #include <cmath>
 
 #include "dsp/filters/biquad_design.h"
-#include "plugin/equalizer/band_parameters.h"
 #include "plugin/equalizer/equalizer_base.h"
 
-using ZDynamicEqProcessorFilters::ChainSettings;
+using ZDynamicEqProcessorFilters::ChainSettings, ZDynamicEqProcessorFilters::FilterChain;
 
 namespace {
 
@@ -50,8 +49,6 @@ double CompensateLowPass(double logFrequency) {
 BandChange BandSettings::Follow(ZEqualizerBase& equalizer, int index, double amount) {
   using enum BandChange;
   const BandPoint& band = equalizer.GetBands()[index];
-  const BandParameters& parameters = equalizer.GetParameters();
-  const auto field = [&](BandField which) { return parameters.GetField(index, which); };
   BandChange change = None;
   const auto take = [&]<class T>(BandChange reach, T& setting, const std::type_identity_t<T>& value) {
     if (setting == value) return;
@@ -65,23 +62,19 @@ BandChange BandSettings::Follow(ZEqualizerBase& equalizer, int index, double amo
   take(Form, kind,
        GetFilterKind(static_cast<DynamicBandType>(std::clamp(band.Type.Get(), 0, DynamicBandTypes.Count() - 1))));
   take(Form, sampleRate, equalizer.sampleRate);
-  take(Tuning, logFrequency, field(BandField::Frequency));
-  take(Strength, gain, amount * field(BandField::Gain));
-  take(Tuning, width, field(BandField::Q));
+  take(Tuning, logFrequency, band.Frequency);
+  take(Strength, gain, amount * band.Gain);
+  take(Tuning, width, band.Q);
   take(Form, order, std::clamp(band.Order.Get(), 0, 9));
   take(Form, left, band.Left);
   take(Form, right, band.Right);
   take(Form, link, band.DynamicsLinkChannels);
-  if (const double harmonicsDepth = field(BandField::HarmonicsDepth); harmonicsDepth != 0) {
-    HarmonicSettings next(band);
-    next.depth = harmonicsDepth;
-    next.semitones = field(BandField::HarmonicsSemitones);
-    take(Form, harmonics, next);
-  } else if (harmonics.depth != 0) {
-    take(Form, harmonics, {});
-  }
+  if (band.HarmonicsDepth != 0)
+    take(Form, harmonics, HarmonicSettings(band));
+  else
+    take(Form, harmonics.depth, 0);
 
-  take(Strength, depth, band.DynamicsEnabled ? amount * field(BandField::DynamicsDepth) : 0);
+  take(Strength, depth, band.DynamicsEnabled ? amount * band.DynamicsDepth : 0);
   take(Form, monitored, equalizer.monitoredBand == index);
   if (depth == 0 && !monitored) return change;
   take(Timing, attack, band.DynamicsAttack);
@@ -107,33 +100,59 @@ BandChange BandSettings::Follow(ZEqualizerBase& equalizer, int index, double amo
   return change;
 }
 
+bool BandSettings::CanGlideTo(const BandSettings& next) const {
+  constexpr double Octave = 0.30103, Farthest = Octave + 1e-9;
+  if (kind != next.kind || sampleRate != next.sampleRate || alone != next.alone) return false;
+  if (!alone && (left != next.left || right != next.right)) return false;
+  if (order != next.order && GetFilterKindInfo(kind).hasOrder) return false;
+  if (std::abs(logFrequency - next.logFrequency) > Farthest) return false;
+  if (!ZDynamicEqProcessorFilters::CanGlide(kind, width, next.width, alone)) return false;
+  if (depth != 0 && next.depth != 0 && (mode != next.mode || shape != next.shape || hasCurve != next.hasCurve))
+    return false;
+
+  const HarmonicSettings &from = harmonics, &to = next.harmonics;
+  if (from.depth == 0 || to.depth == 0) return true;
+  if (from.linear != to.linear || from.maximumCount != to.maximumCount || from.on != to.on) return false;
+  // The last copy moves farthest.
+  const double steps = from.linear ? std::log2(from.maximumCount + 1) : from.maximumCount;
+  return steps * std::abs(from.semitones - to.semitones) * Octave / 12 <= Farthest;
+}
+
 HarmonicSeries BandSettings::GetSeries() const {
   // Filters without gain have copies as long as these would be heard with a gain next to nothing.
   return HarmonicSeries(harmonics, GetFrequency(), width, HasGain() ? gain : 0.01, depth);
 }
 
+ChainSettings BandSettings::GetChainSettings(const HarmonicSeries& series) const {
+  return {kind, HasGain() ? series.gain : 0, series.frequency, sampleRate, series.Q, series.width, order};
+}
+
+void BandSettings::BuildFilter(FilterChain& filter, const HarmonicSeries& series) const {
+  ChainSettings chain = GetChainSettings(series);
+  if (alone) return DesignDetector(filter, chain);
+  // Slopes at the ends of the spectrum reach their gain where it is largest.
+  if (const double moved = chain.gain + series.dynamics; IsDynamic(series) && std::abs(moved) > std::abs(chain.gain))
+    chain.gain = moved;
+  Design(filter, chain);
+}
+
 void BandSettings::Build(BandRecord& record, const HarmonicSeries& series, ZEnvelopeComputer& gainCurve) const {
   record.tuningRevision++;
   record.strengthRevision++;
-  ChainSettings chain{kind, HasGain() ? series.gain : 0, series.frequency, sampleRate, series.Q, series.width, order};
+  ChainSettings chain = GetChainSettings(series);
   record.frequency = chain.frequency;
   record.gain = chain.gain;
-  record.isDynamic = !alone && HasGain() && series.dynamics != 0;
+  record.isDynamic = IsDynamic(series);
   record.left = alone || left;
   record.right = alone || right;
+  BuildFilter(record.filter, series);
   BandDynamics& d = record.dynamics;
   if (alone) {
-    DesignDetector(record.filter, chain);
     if (!monitored) return;
     d.filter = record.filter;  // its detector hears just that
     d.highPass = d.lowPass = std::nullopt;
     return;
   }
-
-  // Slopes at the ends of the spectrum reach their gain where it is largest.
-  if (const double moved = chain.gain + series.dynamics; record.isDynamic && std::abs(moved) > std::abs(chain.gain))
-    chain.gain = moved;
-  Design(record.filter, chain);
   if (!record.isDynamic && !monitored) return;
 
   chain.gain = 0;

@@ -16,10 +16,13 @@ struct BandRecord {
   double gain = 0;                 // dB; the static part
   bool left = true, right = true;  // even channels, odd channels
   bool isDynamic = false;
+  bool isMoving = false;          // a static filter comes from `origin`, and gets to `filter` within a tick
+  int glide = 0;                  // samples from a change on until a dynamic band reaches these values; 0: at once
   unsigned strengthRevision = 0;  // incremented by every change
   unsigned tuningRevision = 0;    // incremented by changes beyond gain, depth and threshold
   ZDynamicEqProcessorFilters::FilterChain filter;
   BandDynamics dynamics;
+  ZDynamicEqProcessorFilters::ChainOrigin origin;
 
   bool ActsOn(int channel) const { return channel % 2 == 0 ? left : right; }
 };
@@ -27,6 +30,7 @@ struct BandRecord {
 /// The filter and follower states of one record in one channel; zero when new.
 struct BandState {
   float gain = 0;                                // dB, as it was at the end of the last block
+  bool isNew = false;                            // has heard nothing yet, and fades in
   ZAudioFilters::FilterState highPass, lowPass;  // in front of the detector
   ZDynamicsProcessorFollower::State follower;
   std::array<ZAudioFilters::FilterState, ZDynamicEqProcessorFilters::FilterChain::MaximumSections> filter, detector;
@@ -43,20 +47,25 @@ enum class BandChange {
 
 /// All that a band's records are built from, as plain values.
 struct BandSettings {
-  /// Copies the band's current values, ramps included. `amount` is the dry/wet ratio, 0 to 1. Settings that currently
-  /// have no effect are not copied.
+  /// Copies what is set for the band. `amount` is the dry/wet ratio, 0 to 1. Settings that currently have no effect are
+  /// not copied.
   BandChange Follow(ZEqualizerBase& equalizer, int band, double amount);
   bool operator==(const BandSettings&) const = default;
 
   /// True when the band changes the sound.
-  bool IsAudible() const { return enabled && (gain != 0 || depth != 0 || alone || !HasGain()); }
+  bool IsAudible() const { return enabled && (gain != 0 || depth != 0 || alone || monitored || !HasGain()); }
+  /// False when the way to the other settings needs a crossfade: another type, or a resonance that would sweep far and
+  /// carry along what it has picked up.
+  bool CanGlideTo(const BandSettings& next) const;
   bool HasGain() const { return GetFilterKindInfo(kind).hasGain; }
   double GetFrequency() const { return std::exp(logFrequency * std::numbers::ln10); }
   HarmonicSeries GetSeries() const;
   /// Builds the record of the series' current harmonic.
   void Build(BandRecord& record, const HarmonicSeries& series, ZEnvelopeComputer& gainCurve) const;
-  /// Fast path of Build for modulation, which changes a band every 32 samples: a small change of a dynamic band without
-  /// harmonics. The filter states stay valid. False: Build is needed.
+  /// Only the audible filter of the series' current harmonic.
+  void BuildFilter(ZDynamicEqProcessorFilters::FilterChain& filter, const HarmonicSeries& series) const;
+  /// Fast path of Build for modulation, which changes a band every 32 samples: a change of a dynamic band without
+  /// harmonics. False: Build is needed.
   bool TryMove(BandRecord& record, BandChange change) const;
 
   bool enabled = false;
@@ -84,6 +93,8 @@ struct BandSettings {
   double curveShift = 0, curveScale = 1;
 
  private:
+  bool IsDynamic(const HarmonicSeries& series) const { return !alone && HasGain() && series.dynamics != 0; }
+  ZDynamicEqProcessorFilters::ChainSettings GetChainSettings(const HarmonicSeries& series) const;
   void BuildForm(BandDynamics& dynamics, ZEnvelopeComputer& gainCurve) const;
   void BuildTuning(BandDynamics& dynamics, double frequency, double Q) const;
   void BuildTiming(BandDynamics& dynamics, double frequency) const;

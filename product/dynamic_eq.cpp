@@ -1,23 +1,25 @@
 #include "product/dynamic_eq.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "dsp/filters/biquad_design.h"
+#include "dsp/filters/moving_section.h"
 
 using namespace ZAudioFilters;
 
 namespace {
 
-/// Of a filter in front of a detector.
-bool KeepsState(const std::optional<Filter>& from, const std::optional<Filter>& to) {
-  return !to || (from && CanTakeOver(*from, *to));
+/// dB. A copy of a band that appears or goes with less than that does so within a tick; others fade.
+constexpr double SmallGain = 0.5;
+
+double AmplitudeOf(double decibels) {
+  return std::pow(10, decibels / 40);
 }
 
-/// True when a section of the new chain is too far from all old ones to take over a state.
-bool Jumps(std::span<const Filter> from, std::span<const Filter> to) {
-  return std::ranges::any_of(to, [from](const Filter& next) {
-    return std::ranges::none_of(from, [&next](const Filter& old) { return CanTakeOver(old, next); });
-  });
+/// The filter in front of a detector.
+void MoveState(const std::optional<Filter>& from, const std::optional<Filter>& to, FilterState& state) {
+  state = from && to ? PassOn(from->taps, to->taps, state) : FilterState();
 }
 
 }  // namespace
@@ -38,11 +40,19 @@ void ZDynamicEqProcessor::SetProcessing(double rate, int channelCount) {
   for (ChannelState& channel : channels) channel.highPass = channel.lowPass = {};
   highPass = lowPass = {};
   sampleRate = rate;
+  ticks = GlideTicks(rate);
   bandLevel.SetSampleRate(rate);
   bandGain.SetSampleRate(rate);
   WarmUp();
   // The followers' states must fit again.
-  settings = {};
+  ForgetSettings();
+}
+
+void ZDynamicEqProcessor::ForgetSettings() {
+  wanted = settings = {};
+  glides = {};
+  tick = {};
+  isSettling = isPlaying = false;
   isUsed = {};
   Arrange();
 }
@@ -52,18 +62,23 @@ void ZDynamicEqProcessor::WarmUp() {
   float silence[MaximumChannels][32] = {};
   float* samples[MaximumChannels];
   std::ranges::transform(silence, samples, [](float* channel) { return channel; });
-  const bool wasPlaying = std::exchange(isPlaying, true);  // the band fades in
-  for (const double depth : {0, 6}) {
-    settings[0] = {
-        .enabled = true, .sampleRate = sampleRate, .logFrequency = 3, .gain = 6, .width = 0.5, .depth = depth};
-    BuildBand(0);
-    Arrange();
-    ProcessPiece(samples, samples, std::size(silence[0]));
-    for (int c = 0; c < GetChannelCount(); c++) fades.StopChannel(c);
-    ProcessPiece(samples, samples, std::size(silence[0]));
+  ForgetSettings();
+  isPlaying = true;
+  constexpr BandSettings band{.enabled = true, .logFrequency = 3, .gain = 6, .width = 0.5};
+  BandSettings dynamic = band, other = band;
+  dynamic.depth = 6;
+  other.kind = FilterKind::HighShelf;
+  for (BandSettings next : {band, dynamic, other}) {
+    next.sampleRate = sampleRate;
+    wanted[0] = next;
+    glides[0].Follow(BandChange::Form);
+    for (int i = 0; i < 3; i++) {
+      StartTick();
+      ProcessPiece(samples, samples, std::size(silence[0]));
+    }
   }
   lanes.Finish();
-  isPlaying = wasPlaying;
+  for (int c = 0; c < GetChannelCount(); c++) fades.StopChannel(c);
 }
 
 void ZDynamicEqProcessor::UpdateCurves() {
@@ -74,7 +89,7 @@ void ZDynamicEqProcessor::UpdateCurves() {
 BandChange ZDynamicEqProcessor::FollowSettings(int band) {
   const bool isListening = listening;
   if (const int solo = GetSoloBand(); !isListening && (solo < 0 || solo == band))
-    return settings[band].Follow(*this, band, amount);
+    return wanted[band].Follow(*this, band, amount);
   BandSettings s;
   if (isListening && band == 0) {
     // A band-pass at the pointer takes the place of all bands.
@@ -84,32 +99,95 @@ BandChange ZDynamicEqProcessor::FollowSettings(int band) {
     s.logFrequency = std::log10(listenFrequency);
     s.width = listenWidth;
   }
-  return std::exchange(settings[band], s) == s ? BandChange::None : BandChange::Form;
+  return std::exchange(wanted[band], s) == s ? BandChange::None : BandChange::Form;
 }
 
 void ZDynamicEqProcessor::UpdateFilters() {
   ZSynchronizerGuard hold(lock);
   if (sampleRate <= 0) return;
-  bool isChanged = UpdatePassFilter(highPass, GetHighPass(), highPassType, false);
-  isChanged |= UpdatePassFilter(lowPass, GetLowPass(), lowPassType, true);
-  bool isRebuilt = false;
+  bool isChanged = false;
+  const auto follow = [&](PassFilter& filter, std::optional<double> frequency, int type) {
+    isChanged |= std::exchange(filter.wantedFrequency, frequency.value_or(0)) != filter.wantedFrequency;
+    isChanged |= std::exchange(filter.wantedType, type) != type;
+  };
+  follow(highPass, GetHighPass(), highPassType);
+  follow(lowPass, GetLowPass(), lowPassType);
   for (int band = 0; band < BandCount; band++) {
     const BandChange change = FollowSettings(band);
-    if (change == BandChange::None) continue;
-    isChanged = true;
-    if (TryMoveBand(band, change)) continue;
-    BuildBand(band);
-    isRebuilt = true;
+    glides[band].Follow(change);
+    isChanged |= change != BandChange::None;
   }
+  if (!isChanged) return;
+  isSettling = true;
+  hasMovingGain = std::ranges::any_of(wanted, [](const BandSettings& band) {
+    return band.IsAudible() && band.HasGain() && !band.alone && band.depth != 0;
+  });
+  channelsDiffer = std::ranges::any_of(
+      wanted, [](const BandSettings& band) { return band.enabled && (!band.left || !band.right || band.link != 1); });
+  if (!isPlaying) JumpToSettings();
+  filtersChanged.store(true, std::memory_order_release);
+}
+
+void ZDynamicEqProcessor::JumpToSettings() {
+  ranBands = bandsOn;
+  for (auto [filter, isLowPass] : {std::pair(&highPass, false), std::pair(&lowPass, true)}) {
+    filter->type = filter->wantedType;
+    filter->logFrequency.Jump(std::log2(std::max(filter->wantedFrequency, 1.0)));
+    DesignPassFilter(*filter, filter->wantedFrequency, isLowPass);
+    filter->isMoving = false;
+  }
+  for (int band = 0; band < BandCount; band++) {
+    glides[band].Jump(ranBands ? wanted[band] : BandSettings(), settings[band]);
+    BuildBand(band, false);
+  }
+  tick = {};
+  isSettling = false;
+  Arrange();
+}
+
+void ZDynamicEqProcessor::StartTick() {
+  tick = {0, ticks.frames};
+  bool isRebuilt = false;
+  isSettling = AdvancePassFilter(highPass, false);
+  isSettling |= AdvancePassFilter(lowPass, true);
+  for (int band = 0; band < BandCount; band++) isSettling |= AdvanceBand(band, isRebuilt);
   if (isRebuilt) Arrange();
-  if (isChanged) filtersChanged.store(true, std::memory_order_release);
+}
+
+bool ZDynamicEqProcessor::AdvanceBand(int band, bool& isRebuilt) {
+  const int first = band * RecordsPerBand, last = first + RecordsPerBand - 1;
+  bool hasLeavingSections = false;
+  for (int i = first; i <= last; i++)
+    if (std::exchange(records[i].isMoving, false)) hasLeavingSections |= HasLeavingSections(records[i].filter);
+  const auto [change, jumps] = glides[band].Advance(ranBands ? wanted[band] : BandSettings(),
+                                                    !fades.IsFading(first, last), ticks, settings[band]);
+  if (change == BandChange::None && !hasLeavingSections) return !glides[band].IsResting();
+  if (!jumps && !hasLeavingSections && TryMoveBand(band, change)) return true;
+  BuildBand(band, jumps);
+  isRebuilt = true;
+  return true;
 }
 
 bool ZDynamicEqProcessor::TryMoveBand(int band, BandChange change) {
   const int index = band * RecordsPerBand;
   BandRecord& record = records[index];
-  if (!isUsed[index] || !settings[band].TryMove(record, change)) return false;
+  if (!isUsed[index] || !record.isDynamic || record.filter.Count() != 1) return false;
+  Filter before = record.filter.Sections()[0];
+  const bool hasDetector = record.dynamics.filter.Count() == 1;
+  const Taps detector = hasDetector ? record.dynamics.filter.Sections()[0].taps : Taps();
+  if (!settings[band].TryMove(record, change)) return false;
+  record.glide = ticks.frames;
   if (change >= BandChange::Timing) TellManualRelease(index);
+  if (change < BandChange::Tuning || IsInLanes(index)) return true;
+  for (ChannelState& channel : channels) {
+    BandState& state = channel.bands[index];
+    const double amplitude = AmplitudeOf(state.gain);
+    Filter after = record.filter.Sections()[0];
+    ComputeBiquadCoefficients(before, amplitude);
+    ComputeBiquadCoefficients(after, amplitude);
+    state.filter[0] = PassOn(before.taps, after.taps, state.filter[0]);
+    if (hasDetector) state.detector[0] = PassOn(detector, record.dynamics.filter.Sections()[0].taps, state.detector[0]);
+  }
   return true;
 }
 
@@ -125,20 +203,14 @@ void ZDynamicEqProcessor::Arrange() {
   monitored = -1;
   hearsSideChain = false;
   int count = 0;
-  bool isMoving = false;
   for (int i = 0; i < RecordCount; i++) {
     if (!isUsed[i]) continue;
     const BandSettings& band = settings[i / RecordsPerBand];
     if (band.monitored && monitored < 0) monitored = i;
     hearsSideChain |= band.sideChain;
-    isMoving |= records[i].isDynamic;
     active[count++] = i;
   }
   activeCount = count;
-  hasMovingGain = isMoving;
-  channelsDiffer = std::any_of(settings.begin(), settings.end(), [](const BandSettings& band) {
-    return band.enabled && (!band.left || !band.right || band.link != 1);
-  });
   ArrangeLanes();
 }
 
@@ -158,48 +230,44 @@ void ZDynamicEqProcessor::ArrangeLanes() {
   if (lastingLanes < 0 || !std::ranges::equal(GetLanes(lastingLanes, count, bands), lanes.GetBands())) lanes.Finish();
 }
 
-void ZDynamicEqProcessor::BuildBand(int band) {
+void ZDynamicEqProcessor::BuildBand(int band, bool jumps) {
   const int first = band * RecordsPerBand;
-  std::array<bool, RecordsPerBand> wanted{};
+  std::array<bool, RecordsPerBand> isWanted{};
   if (const BandSettings& next = settings[band]; next.IsAudible()) {
     HarmonicSeries series = next.GetSeries();
     do {
       if (!series.IsOn()) continue;
-      wanted[series.index] = true;
+      isWanted[series.index] = true;
       const int index = first + series.index;
       if (isUsed[index])
-        RebuildRecord(index, series);
+        RebuildRecord(index, series, jumps);
       else
-        StartRecord(index, series);
+        StartRecord(index, series, jumps);
+      isUsed[index] = true;
     } while (!next.alone && series.Next(next.sampleRate / 2));
   }
-  for (int i = 0; i < RecordsPerBand; i++) {
-    const int index = first + i;
-    if (isUsed[index] && !wanted[i]) {
-      lanes.Finish();
-      for (int c = 0; c < GetChannelCount(); c++)
-        if (records[index].ActsOn(c)) Retire(index, c, records[index].filter, records[index].isDynamic);
-    }
-    isUsed[index] = wanted[i];
-  }
+  for (int i = 0; i < RecordsPerBand; i++)
+    if (isUsed[first + i] && !isWanted[i]) EndRecord(first + i);
 }
 
 void ZDynamicEqProcessor::BuildRecord(int index, const HarmonicSeries& series) {
   const int band = index / RecordsPerBand;
   settings[band].Build(records[index], series, gainCurves[band]);
+  records[index].glide = isPlaying ? ticks.frames : 0;
 }
 
-void ZDynamicEqProcessor::StartRecord(int index, const HarmonicSeries& series) {
+void ZDynamicEqProcessor::StartRecord(int index, const HarmonicSeries& series, bool jumps) {
   lanes.Finish();
   BandRecord& record = records[index];
   record.dynamics.filter.Clear();  // a static band leaves the dynamics as they are
   record.dynamics.highPass = record.dynamics.lowPass = std::nullopt;
   BuildRecord(index, series);
-  // No filter sounds like one at 0 dB, whose states are 0. So a band that is dragged away from 0 dB begins with a step
-  // like those that follow.
-  constexpr double SmallStep = 0.25;  // dB
-  const bool isSmallStep = !settings[index / RecordsPerBand].alone && !record.isDynamic && record.gain != 0 &&
-                           std::abs(record.gain) < SmallStep;
+  const bool isQuiet = !jumps && settings[index / RecordsPerBand].HasGain() &&
+                       !settings[index / RecordsPerBand].alone &&
+                       std::abs(series.gain) + std::abs(series.dynamics) < SmallGain;
+  FilterChain& none = replaced[0];
+  none.Clear();
+  record.isMoving = isPlaying && isQuiet && !record.isDynamic && Connect(none, record.filter, record.origin);
   for (int c = 0; c < GetChannelCount(); c++) {
     BandState& state = channels[c].bands[index];
     std::fill_n(state.filter.begin(), record.filter.Count(), FilterState());
@@ -208,77 +276,118 @@ void ZDynamicEqProcessor::StartRecord(int index, const HarmonicSeries& series) {
     ZDynamicsProcessorFollower::ResetState(state.follower);
     record.dynamics.follower.AttachStateToSettings(state.follower);
     state.gain = static_cast<float>(record.gain);
-    if (record.ActsOn(c) && !isSmallStep) FadeIn(index, c);
+    state.isNew = record.ActsOn(c) && !isQuiet && FadeIn(index, c);
   }
 }
 
-void ZDynamicEqProcessor::RebuildRecord(int index, const HarmonicSeries& series) {
+void ZDynamicEqProcessor::EndRecord(int index) {
+  // Also at 0 dB, where it still rings.
+  const BandRecord& record = records[index];
+  if (IsInLanes(index)) lanes.Finish();
+  isUsed[index] = false;
+  replaced[0] = record.filter;
+  Replace(index, replaced[0], record.isDynamic, {record.left, record.right});
+}
+
+void ZDynamicEqProcessor::RebuildRecord(int index, const HarmonicSeries& series, bool jumps) {
   BandRecord& record = records[index];
-  auto& [oldFilter, oldDetector] = replaced;
-  oldFilter = record.filter;
-  oldDetector = record.dynamics.filter;
+  auto& [before, detectorBefore] = replaced;
+  before = record.filter;
+  detectorBefore = record.dynamics.filter;
   const ZReleaseTimeMode oldRelease = record.dynamics.followerSettings.ReleaseTimeMode;
-  const std::optional<Filter> oldHighPass = record.dynamics.highPass, oldLowPass = record.dynamics.lowPass;
-  const bool wasDynamic = record.isDynamic, actedOn[] = {record.left, record.right};
+  const std::optional<Filter> highPassBefore = record.dynamics.highPass, lowPassBefore = record.dynamics.lowPass;
+  const bool wasDynamic = record.isDynamic;
+  const std::array<bool, 2> actedOn{record.left, record.right};
   BuildRecord(index, series);
-  for (ChannelState& channel : channels) {
-    BandState& state = channel.bands[index];
-    if (!KeepsState(oldHighPass, record.dynamics.highPass)) state.highPass = {};
-    if (!KeepsState(oldLowPass, record.dynamics.lowPass)) state.lowPass = {};
-  }
   TellManualRelease(index);
 
-  const bool keepsFilter = KeepsStates(oldFilter, record.filter),
-             keepsDetector = KeepsStates(oldDetector, record.dynamics.filter),
-             keepsRelease = oldRelease == record.dynamics.followerSettings.ReleaseTimeMode,
-             keepsSides = actedOn[0] == record.left && actedOn[1] == record.right;
-  if (keepsFilter && keepsDetector && keepsRelease && keepsSides) return;
-  lanes.Finish();
-  const bool jumps = !keepsFilter && Jumps(oldFilter.Sections(), record.filter.Sections());
-  for (int c = 0; c < GetChannelCount(); c++) {
-    BandState& state = channels[c].bands[index];
-    const bool acted = actedOn[c % 2], acts = record.ActsOn(c);
-    if (acted && (jumps || !acts)) Retire(index, c, oldFilter, wasDynamic);
-    if (!acted && acts) {
-      FadeIn(index, c);
-      state.filter = {};
-    }
-    if (!keepsFilter) MoveStates(oldFilter, record.filter, state.filter);
-    if (!keepsDetector) MoveStates(oldDetector, record.dynamics.filter, state.detector);
+  const bool keepsRelease = oldRelease == record.dynamics.followerSettings.ReleaseTimeMode;
+  if (IsInLanes(index)) {
+    if (!jumps && record.isDynamic && keepsRelease && HaveSameSections(before, record.filter) &&
+        HaveSameSections(detectorBefore, record.dynamics.filter) && actedOn == std::array{record.left, record.right})
+      return;
+    lanes.Finish();
+  }
+  for (ChannelState& channel : channels) {
+    BandState& state = channel.bands[index];
+    MoveState(highPassBefore, record.dynamics.highPass, state.highPass);
+    MoveState(lowPassBefore, record.dynamics.lowPass, state.lowPass);
+    ZDynamicEqProcessorFilters::MoveStates(detectorBefore, record.dynamics.filter, state.detector);
     if (!keepsRelease) record.dynamics.follower.AttachStateToSettings(state.follower);
   }
+
+  if (!jumps && isPlaying && !wasDynamic && !record.isDynamic) {
+    record.isMoving = Connect(before, record.filter, record.origin);
+    if (record.isMoving) {
+      for (ChannelState& channel : channels)
+        record.origin.MoveStates(record.filter.Count(), channel.bands[index].filter);
+      return;
+    }
+    jumps = true;
+  }
+  if (jumps) return Replace(index, before, wasDynamic, actedOn);
+  for (ChannelState& channel : channels) {
+    BandState& state = channel.bands[index];
+    FilterChain& after = replaced[1];
+    after = record.filter;
+    if (wasDynamic) before.SetGain(state.gain);
+    if (record.isDynamic) after.SetGain(wasDynamic ? state.gain : record.gain);
+    ZDynamicEqProcessorFilters::MoveStates(before, after, state.filter);
+  }
 }
 
-void ZDynamicEqProcessor::Retire(int index, int channel, FilterChain& filter, bool wasDynamic) {
-  const BandState& state = channels[channel].bands[index];
-  if (wasDynamic) filter.SetGain(state.gain);
-  fades.Start(index, channel, filter.Sections(), state.filter);
+void ZDynamicEqProcessor::Replace(int index, FilterChain& before, bool wasDynamic, std::array<bool, 2> actedOn) {
+  BandRecord& record = records[index];
+  record.glide = 0;
+  for (int c = 0; c < GetChannelCount(); c++) {
+    BandState& state = channels[c].bands[index];
+    if (wasDynamic) before.SetGain(state.gain);
+    const bool fades = actedOn[c % 2] ? isPlaying && this->fades.Start(index, c, before.Sections(), state.filter)
+                                      : record.ActsOn(c) && FadeIn(index, c);
+    state.isNew = fades && isUsed[index] && record.ActsOn(c);
+    std::fill_n(state.filter.begin(), record.filter.Count(), FilterState());
+  }
 }
 
-bool ZDynamicEqProcessor::UpdatePassFilter(PassFilter& filter, std::optional<double> frequency, int type,
-                                           bool isLowPass) {
-  const double next = frequency.value_or(0);
-  if (next == filter.frequency && type == filter.type && sampleRate == filter.sampleRate) return false;
-  const PassFilterBank old = filter.bank;
-  filter.frequency = next;
-  filter.type = type;
-  filter.sampleRate = sampleRate;
-  if (!frequency)
+void ZDynamicEqProcessor::DesignPassFilter(PassFilter& filter, double frequency, bool isLowPass) {
+  filter.frequency = frequency;
+  if (frequency <= 0)
     filter.bank.count = 0;
   else if (isLowPass)
-    DesignLowPass(filter.bank, next, sampleRate, static_cast<LowPassType>(type));
+    DesignLowPass(filter.bank, frequency, sampleRate, static_cast<LowPassType>(filter.type));
   else
-    DesignHighPass(filter.bank, next, sampleRate, static_cast<HighPassType>(type));
-  if (old.count == filter.bank.count && CanTakeOver(old.filters[0], filter.bank.filters[0])) return true;
+    DesignHighPass(filter.bank, frequency, sampleRate, static_cast<HighPassType>(filter.type));
+}
+
+bool ZDynamicEqProcessor::AdvancePassFilter(PassFilter& filter, bool isLowPass) {
+  constexpr double FarthestGlide = 2;  // octaves
+  filter.isMoving = false;
+  const double wantedFrequency = filter.wantedFrequency;
+  if (wantedFrequency == filter.frequency && (wantedFrequency == 0 || filter.wantedType == filter.type) &&
+      filter.logFrequency.IsResting())
+    return false;
+  const double target = std::log2(std::max(wantedFrequency, 1.0));
+  const bool glides = wantedFrequency > 0 && filter.frequency > 0 && filter.wantedType == filter.type &&
+                      std::abs(target - std::log2(filter.frequency)) <= FarthestGlide;
+  if (glides) {
+    for (int i = 0; i < filter.bank.count; i++) filter.origin[i] = filter.bank.filters[i].taps;
+    const double next = filter.logFrequency.Advance(target, ticks);
+    DesignPassFilter(filter, filter.logFrequency.IsResting() ? wantedFrequency : std::exp2(next), isLowPass);
+    filter.isMoving = true;
+    return true;
+  }
+  const int stage = isLowPass ? LowPassStage : HighPassStage;
+  if (fades.IsFading(stage)) return true;
+  bool isHeard = false;
   for (int c = 0; c < GetChannelCount(); c++) {
     auto& states = isLowPass ? channels[c].lowPass : channels[c].highPass;
-    const int stage = isLowPass ? LowPassStage : HighPassStage;
-    if (old.count > 0)
-      fades.Start(stage, c, old.Sections(), states);
-    else
-      FadeIn(stage, c);
+    isHeard |= filter.bank.count > 0 ? fades.Start(stage, c, filter.bank.Sections(), states) : FadeIn(stage, c);
     states = {};
   }
+  filter.type = filter.wantedType;
+  filter.logFrequency.Jump(target);
+  DesignPassFilter(filter, wantedFrequency, isLowPass);
+  filter.isNew = isHeard;
   return true;
 }
 
@@ -291,8 +400,8 @@ void ZDynamicEqProcessor::ResetChannel(int channel) {
   if (lowPass.bank.count > 0) FadeIn(LowPassStage, channel);
   for (int i = 0; i < RecordCount; i++) {
     if (!isUsed[i]) continue;
-    if (records[i].ActsOn(channel)) FadeIn(i, channel);
     BandState& band = state.bands[i];
+    band.isNew = records[i].ActsOn(channel) && FadeIn(i, channel);
     band.filter = band.detector = {};
     band.highPass = band.lowPass = {};
     ZDynamicsProcessorFollower::ResetState(band.follower);
@@ -303,17 +412,30 @@ void ZDynamicEqProcessor::ResetChannel(int channel) {
 void ZDynamicEqProcessor::GetResponse(int channel, std::vector<Filter>& sections) const {
   sections.clear();
   const auto add = [&](std::span<const Filter> more) { sections.insert(sections.end(), more.begin(), more.end()); };
-  for (int i = 0; i < activeCount; i++) {
-    const BandRecord& record = records[active[i]];
-    if (!record.ActsOn(channel)) continue;
-    if (!record.isDynamic) {
-      add(record.filter.Sections());
-      continue;
-    }
-    FilterChain moved = record.filter;
-    moved.SetGain(channel < GetChannelCount() ? channels[channel].bands[active[i]].gain : record.gain);
-    add(moved.Sections());
+  // The filters may still be on their way, or wait for blocks: what is drawn is where they go.
+  for (int band = 0; band < BandCount; band++) {
+    const BandSettings& next = wanted[band];
+    if (!next.IsAudible() || !(next.alone || (channel % 2 == 0 ? next.left : next.right))) continue;
+    HarmonicSeries series = next.GetSeries();
+    do {
+      if (!series.IsOn()) continue;
+      FilterChain filter;
+      next.BuildFilter(filter, series);
+      const int index = band * RecordsPerBand + series.index;
+      if (next.HasGain() && !next.alone && series.dynamics != 0) {
+        const bool moves = channel < GetChannelCount() && isUsed[index] && records[index].isDynamic;
+        filter.SetGain(series.gain + (moves ? channels[channel].bands[index].gain - records[index].gain : 0));
+      }
+      add(filter.Sections());
+    } while (!next.alone && series.Next(next.sampleRate / 2));
   }
-  add(highPass.bank.Sections());
-  add(lowPass.bank.Sections());
+  for (auto [filter, isLowPass] : {std::pair(&highPass, false), std::pair(&lowPass, true)}) {
+    PassFilterBank bank;
+    if (filter->wantedFrequency <= 0) continue;
+    if (isLowPass)
+      DesignLowPass(bank, filter->wantedFrequency, sampleRate, static_cast<LowPassType>(filter->wantedType));
+    else
+      DesignHighPass(bank, filter->wantedFrequency, sampleRate, static_cast<HighPassType>(filter->wantedType));
+    add(bank.Sections());
+  }
 }

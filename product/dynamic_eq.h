@@ -6,6 +6,7 @@
 #include "dsp/filters/pass_filters.h"
 #include "dsp/levels/meter_levels.h"
 #include "plugin/equalizer/equalizer_base.h"
+#include "product/band_glide.h"
 #include "product/band_lanes.h"
 #include "product/filter_fades.h"
 #include "product/joined_filters.h"
@@ -13,7 +14,7 @@
 /// The dynamic equalizer: a high-pass and a low-pass, then seven bands whose gains can follow a level. Zero latency.
 ///
 ///     equalizer.SetProcessing(48000, 2);              // may allocate
-///     equalizer.UpdateFilters();                      // after changes of the settings
+///     equalizer.UpdateFilters();                      // after changes of the settings: the filters glide there
 ///     equalizer.ProcessBands(sideChain, outputs, n);  // audio thread, in place
 ///
 /// All three under the equalizer's lock.
@@ -25,7 +26,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
 
   /// Also resets all filter states.
   void SetProcessing(double rate, int channelCount);
-  /// Redesigns only the filters whose settings have changed.
+  /// Takes note of what is set. The next blocks move the filters there; without any, they jump.
   void UpdateFilters() override;
   void UpdateCurves() override;
   /// A missing side-chain is silent.
@@ -41,7 +42,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
 
   /// True when no filter runs and no meter is fed.
   bool IsIdle() const {
-    return activeCount + highPass.bank.count + lowPass.bank.count == 0 && !fades.IsActive() && metered < 0;
+    return activeCount + highPass.bank.count + lowPass.bank.count == 0 && !isSettling && !fades.IsActive() &&
+           metered < 0 && bandsOn == ranBands;
   }
 
   /// The next block does not go on from the last one, so that nothing has to fade in.
@@ -81,8 +83,14 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   };
   struct PassFilter {
     ZAudioFilters::PassFilterBank bank;
-    double frequency = 0, sampleRate = 0;
+    double frequency = 0;  // Hz; 0 without a filter
     int type = -1;
+    double wantedFrequency = 0;
+    int wantedType = -1;
+    Glide logFrequency;
+    std::array<ZAudioFilters::Taps, 10> origin;
+    bool isMoving = false;  // from `origin` to `bank`, within a tick
+    bool isNew = false;     // has heard nothing yet, and fades in
   };
   struct Buffers {
     float detected[MaximumChannels][BlockSize];
@@ -92,28 +100,38 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   /// Builds and runs a band without sound. What waits for its first use, such as code that is not in memory yet, does
   /// so now and not on the audio thread.
   void WarmUp();
+  void ForgetSettings();
+  /// What is set for a band now, into `wanted`.
   BandChange FollowSettings(int band);
+  /// All at once, without a glide or a fade.
+  void JumpToSettings();
+  /// Moves all filters one tick further towards what is wanted. At the end of the tick they are where they then stand.
+  void StartTick();
+  /// These return false when everything stands where it is wanted.
+  bool AdvanceBand(int band, bool& isRebuilt);
+  bool AdvancePassFilter(PassFilter& filter, bool isLowPass);
   /// Fast path that needs no Arrange. False: BuildBand and Arrange are needed.
   bool TryMoveBand(int band, BandChange change);
-  void BuildBand(int band);
+  /// `jumps`: the band's filters are others than before, so that they fade.
+  void BuildBand(int band, bool jumps);
   void BuildRecord(int index, const HarmonicSeries& series);
-  void StartRecord(int index, const HarmonicSeries& series);
-  void RebuildRecord(int index, const HarmonicSeries& series);
-  /// Lets the filter that a record was for a channel fade out.
-  void Retire(int index, int channel, FilterChain& filter, bool wasDynamic);
+  void StartRecord(int index, const HarmonicSeries& series, bool jumps);
+  void RebuildRecord(int index, const HarmonicSeries& series, bool jumps);
+  void EndRecord(int index);
+  /// The filter that a record had before fades out, and the new one begins.
+  void Replace(int index, FilterChain& before, bool wasDynamic, std::array<bool, 2> actedOn);
+  void DesignPassFilter(PassFilter& filter, double frequency, bool isLowPass);
   void TellManualRelease(int index);
-  /// The filter of a stage begins with empty states.
-  void FadeIn(int stage, int channel) {
-    if (isPlaying) fades.Start(stage, channel, {}, {});
+  bool IsInLanes(int index) const {
+    return std::ranges::any_of(lanes.GetBands(),
+                               [&](const BandLanes::Lane& lane) { return lane.record == &records[index]; });
   }
+  /// The filter of a stage begins with empty states. False when nothing was heard before.
+  bool FadeIn(int stage, int channel) { return isPlaying && fades.Start(stage, channel, {}, {}); }
   /// Decides which records run, and which of them in SIMD lanes. Needed after a rebuild or a change of meterBand.
   void Arrange();
   void ArrangeLanes();
-  /// False when nothing has changed.
-  bool UpdatePassFilter(PassFilter& filter, std::optional<double> frequency, int type, bool isLowPass);
 
-  /// After a change of bandsOn.
-  void FadeAllBands();
   void ProcessPiece(const float* const* sideChain, float* const* outputs, int frames);
   /// The fast path: adjacent static bands as one biquad cascade, adjacent dynamic bands in SIMD lanes.
   void ProcessJoined(const float* const* sideChain, float* const* outputs, int frames, int end);
@@ -129,6 +147,11 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   bool DoLanesLast(int first, int frames) const { return first == lastingLanes && framesToCome > frames; }
   void ProcessLanes(int first, int last, float* const* outputs, int frames);
   int ProcessFixed(int first, int end, float* const* outputs, int frames);
+  static const ZAudioFilters::Taps* GetOrigin(const PassFilter& filter) {
+    return filter.isMoving ? filter.origin.data() : nullptr;
+  }
+  /// The states of a filter that fades in.
+  void BeginFilter(std::span<const ZAudioFilters::Filter> sections, FilterState* states, float firstSample);
   void ProcessDynamic(int index, const float* const* source, float* const* outputs, int frames);
   void Monitor(int index, const float* const* source, float* const* outputs, int frames);
   /// The detector signal after its filters, before squaring.
@@ -153,15 +176,20 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   ZRelaxed<int> activeCount = 0;
   ZRelaxed<bool> hasMovingGain = false;
 
-  std::array<BandSettings, BandCount> settings;  // that the records were built from
+  std::array<BandSettings, BandCount> wanted;    // as set
+  std::array<BandSettings, BandCount> settings;  // that the records were built from, on their way to those wanted
+  std::array<BandGlide, BandCount> glides;
   std::array<ZEnvelopeComputer, BandCount> gainCurves;
   PassFilter highPass, lowPass;
 
   std::vector<ChannelState> channels;
   BandLanes lanes;
   FilterFades fades;
+  GlideTicks ticks;
+  ZAudioFilters::Movement tick;                         // the current one
+  bool isSettling = false;                              // something glides, fades or waits: blocks are cut into ticks
   bool ranBands = true;                                 // bandsOn as of the last block
-  bool isPlaying = false;                               // new filters fade in
+  bool isPlaying = false;                               // what changes glides
   int framesToCome = 0;                                 // of the block
   ZDynamicEqProcessorFilters::FilterChain replaced[2];  // what a record had before: filter, detector
   JoinedFilters joined;

@@ -13,8 +13,13 @@ using namespace ZAudioFilters;
 
 void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* const* outputs, int frames) {
   if (channels.empty()) return;
-  if (bandsOn != ranBands) FadeAllBands();
+  if (!isPlaying && (isSettling || bandsOn != ranBands)) JumpToSettings();
   isPlaying = true;
+  if (bandsOn != ranBands) {
+    ranBands = bandsOn;
+    for (BandGlide& glide : glides) glide.Follow(BandChange::Form);
+    isSettling = true;
+  }
   if (metered != meterBand * RecordsPerBand) Arrange();
   if (IsIdle()) {
     framesToCome = std::max(framesToCome - frames, 0);
@@ -22,39 +27,24 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
   }
   float* piece[MaximumChannels] = {};
   const float* sidePiece[MaximumChannels] = {};
-  for (int done = 0; done < frames; done += BlockSize) {
-    const int count = std::min(frames - done, BlockSize);
+  for (int done = 0, count; done < frames; done += count) {
+    if (isSettling && tick.done >= tick.length) StartTick();
+    count = std::min(frames - done, isSettling ? tick.length - tick.done : BlockSize);
     for (int c = 0; c < GetChannelCount(); c++) {
       piece[c] = outputs[c] + done;
       sidePiece[c] = hearsSideChain && sideChain && sideChain[c] ? sideChain[c] + done : nullptr;
       if (sidePiece[c] && !vec::isWithin(sidePiece[c], vec::LoudestSample, count)) sidePiece[c] = nullptr;
     }
     ProcessPiece(sidePiece, piece, count);
+    tick.done += count;
     framesToCome = std::max(framesToCome - count, 0);
   }
 }
 
-void ZDynamicEqProcessor::FadeAllBands() {
-  ranBands = bandsOn;
-  lanes.Finish();
-  for (int i = 0; i < activeCount; i++)
-    for (int c = 0; c < GetChannelCount(); c++) {
-      const int index = active[i];
-      if (!records[index].ActsOn(c)) continue;
-      if (!ranBands) {
-        Retire(index, c, records[index].filter, records[index].isDynamic);
-      } else {
-        channels[c].bands[index].filter = {};
-        FadeIn(index, c);
-      }
-    }
-}
-
 void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* const* outputs, int frames) {
-  const bool isMonitoring = bandsOn && monitored >= 0;
-  const int end = bandsOn && !isMonitoring ? activeCount.Get() : 0;  // of the records that run
-  if (!bandsOn || isMonitoring || fades.IsActive() || !lanes.CanContinue(outputs[0], outputs[1], frames))
-    lanes.Finish();
+  const bool isMonitoring = monitored >= 0;
+  const int end = isMonitoring ? 0 : activeCount.Get();  // of the records that run
+  if (isMonitoring || fades.IsActive() || !lanes.CanContinue(outputs[0], outputs[1], frames)) lanes.Finish();
   if (fades.IsActive())
     ProcessFading(sideChain, outputs, frames, end);
   else
@@ -62,7 +52,7 @@ void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* con
   if (isMonitoring) return Monitor(monitored, GetDetectorSource(monitored, sideChain, outputs), outputs, frames);
 
   // A static band shows empty meters.
-  if (metered < 0 || metered >= RecordCount || (bandsOn && isUsed[metered] && records[metered].isDynamic)) return;
+  if (metered < 0 || metered >= RecordCount || (isUsed[metered] && records[metered].isDynamic)) return;
   ReportLevel(0, 1, 0, frames);
   ReportGain(0, 1, 0, 0, frames);
 }
@@ -82,11 +72,16 @@ void ZDynamicEqProcessor::ProcessJoined(const float* const* sideChain, float* co
 }
 
 void ZDynamicEqProcessor::ProcessFading(const float* const* sideChain, float* const* outputs, int frames, int end) {
-  const auto pass = [&](int stage, const PassFilter& filter, auto ChannelState::*states) {
+  const auto pass = [&](int stage, PassFilter& filter, auto ChannelState::*states) {
     if (filter.bank.count == 0 && !fades.IsFading(stage)) return;
+    const bool isNew = std::exchange(filter.isNew, false);
     fades.Process(stage, outputs, frames, [&] {
-      for (int c = 0; c < GetChannelCount(); c++)
-        RunBiquadCascade(filter.bank.Sections(), channels[c].*states, outputs[c], outputs[c], frames);
+      for (int c = 0; c < GetChannelCount(); c++) {
+        if (isNew) BeginFilter(filter.bank.Sections(), (channels[c].*states).data(), outputs[c][0]);
+        joined.Begin(outputs[c], frames, filter.isMoving ? &tick : nullptr);
+        joined.Add(filter.bank.Sections(), (channels[c].*states).data(), GetOrigin(filter));
+        joined.Run();
+      }
     });
   };
   pass(HighPassStage, highPass, &ChannelState::highPass);
@@ -97,6 +92,9 @@ void ZDynamicEqProcessor::ProcessFading(const float* const* sideChain, float* co
     if (!runs && !fades.IsFading(index)) continue;
     fades.Process(index, outputs, frames, [&] {
       if (!runs) return;
+      for (int c = 0; c < GetChannelCount(); c++)
+        if (BandState& state = channels[c].bands[index]; std::exchange(state.isNew, false))
+          BeginFilter(records[index].filter.Sections(), state.filter.data(), outputs[c][0]);
       if (records[index].isDynamic)
         ProcessDynamic(index, GetDetectorSource(index, sideChain, outputs), outputs, frames);
       else
@@ -105,6 +103,11 @@ void ZDynamicEqProcessor::ProcessFading(const float* const* sideChain, float* co
     next += runs;
   }
   fades.Advance(frames);
+}
+
+void ZDynamicEqProcessor::BeginFilter(std::span<const Filter> sections, FilterState* states, float firstSample) {
+  double x = firstSample;
+  for (const Filter& section : sections) x = BeginSection(section, *states++, x);
 }
 
 std::span<const BandLanes::Lane> ZDynamicEqProcessor::GetLanes(int first, int last, LaneArray& bands) {
@@ -140,16 +143,21 @@ int ZDynamicEqProcessor::ProcessFixed(int first, int end, float* const* outputs,
   int next = std::max(first, 0);
   while (next < end && !records[active[next]].isDynamic) next++;
   if (next == first || (next == 0 && highPass.bank.count + lowPass.bank.count == 0)) return next;
+  bool isMoving = first < 0 && (highPass.isMoving || lowPass.isMoving);
+  for (int i = std::max(first, 0); i < next; i++) isMoving |= records[active[i]].isMoving;
   for (int c = 0; c < GetChannelCount(); c++) {
     ChannelState& channel = channels[c];
-    joined.Begin(outputs[c], frames);
+    joined.Begin(outputs[c], frames, isMoving ? &tick : nullptr);
     if (first < 0) {
-      joined.Add(highPass.bank.Sections(), channel.highPass.data());
-      joined.Add(lowPass.bank.Sections(), channel.lowPass.data());
+      joined.Add(highPass.bank.Sections(), channel.highPass.data(), GetOrigin(highPass));
+      joined.Add(lowPass.bank.Sections(), channel.lowPass.data(), GetOrigin(lowPass));
     }
-    for (int i = std::max(first, 0); i < next; i++)
-      if (records[active[i]].ActsOn(c))
-        joined.Add(records[active[i]].filter.Sections(), channel.bands[active[i]].filter.data());
+    for (int i = std::max(first, 0); i < next; i++) {
+      const BandRecord& record = records[active[i]];
+      if (record.ActsOn(c))
+        joined.Add(record.filter.Sections(), channel.bands[active[i]].filter.data(),
+                   record.isMoving ? record.origin.taps.data() : nullptr);
+    }
     joined.Run();
   }
   return next;

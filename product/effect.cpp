@@ -1,5 +1,6 @@
 #include "product/effect.h"
 
+#include <cmath>
 #include <limits>
 
 #include "core/values/store_fields.h"
@@ -88,6 +89,7 @@ void ZDynamicEqAudioEffectPlugin::Store(ZStoreRecord& record) {
 
 void ZDynamicEqAudioEffectPlugin::SetProcessing(double rate, int channels, int) {
   equalizer.SetProcessing(rate, channels);
+  inputLevel = outputLevel = saturation = GlidingNumber(rate);
   automaticEqualizer.SetSampleRate(rate);
   Update();
 }
@@ -114,7 +116,8 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
   equalizer.bandsOn = !automaticEqualizer.IsListening();
   automaticEqualizer.FeedInput(inputs, frames, channels);
   for (int c = 0; c < channels; c++) vec::sanitize(outputs[c], inputs[c], frames);
-  ApplyGainParameterInPlace(GetControl(GlobalControl::InputGain), {outputs, size_t(channels)}, frames);
+  ApplyGain(inputLevel, GetGainParameterRamp(GetControl(GlobalControl::InputGain), frames).end, outputs, channels,
+            frames);
   const bool isFiltered = !equalizer.IsIdle();
   equalizer.ProcessBands(inputs + SideChainSlot, outputs, frames);
 
@@ -125,15 +128,30 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
   }
   waiting.frames = frames;
   waiting.isFiltered = isFiltered;
-  ZParameterRecord& saturation = GetControl(GlobalControl::SoftSaturation);
-  waiting.saturation = static_cast<float>(saturation.committedValue);
-  waiting.saturationStep = static_cast<float>((saturation.Current() - saturation.committedValue) / frames);
-  saturation.committedValue = saturation.Current();
-  ZParameterRecord& dryWet = GetControl(GlobalControl::DryWet);
-  const ZGainRamp gain = GetGainParameterRamp(GetControl(GlobalControl::OutputGain), frames);
-  waiting.outputGain = gain.IsUnity() ? gain : gain.Partly(dryWet.committedValue, dryWet.Current());
-  dryWet.committedValue = dryWet.Current();
+  waiting.saturation = GetControl(GlobalControl::SoftSaturation).Current();
+  const double dryWet = GetControl(GlobalControl::DryWet).Current();
+  waiting.outputGain = GetGainParameterRamp(GetControl(GlobalControl::OutputGain), frames).Partly(dryWet, dryWet).end;
   if (!equalizer.IsWaiting()) FinishPiece();
+}
+
+void ZDynamicEqAudioEffectPlugin::ApplyGain(GlidingNumber& level, double factor, float* const* channels,
+                                            int channelCount, int frames) {
+  const double target = std::log(factor);
+  level.Run(target, frames, [&](int first, int count, double value, double step, double bend) {
+    if (value == target && step == 0 && bend == 0) {
+      if (factor != 1)
+        for (int c = 0; c < channelCount; c++) vec::scale(channels[c] + first, static_cast<float>(factor), count);
+      return;
+    }
+    const double faster = std::exp(bend);
+    for (int c = 0; c < channelCount; c++) {
+      double gain = std::exp(value), more = std::exp(step);
+      for (float& sample : std::span(channels[c] + first, size_t(count))) {
+        sample = static_cast<float>(sample * (gain *= more));
+        more *= faster;
+      }
+    }
+  });
 }
 
 void ZDynamicEqAudioEffectPlugin::FinishBlock() {
@@ -142,7 +160,10 @@ void ZDynamicEqAudioEffectPlugin::FinishBlock() {
 }
 
 void ZDynamicEqAudioEffectPlugin::Reset(bool goesOn) {
-  if (!goesOn) equalizer.BeginSound();
+  if (!goesOn) {
+    equalizer.BeginSound();
+    for (GlidingNumber* number : {&inputLevel, &outputLevel, &saturation}) number->Restart();
+  }
   for (int c = 0; c < equalizer.GetChannelCount(); c++) equalizer.ResetChannel(c);
 }
 
@@ -150,12 +171,14 @@ void ZDynamicEqAudioEffectPlugin::FinishPiece() {
   const int channels = equalizer.GetChannelCount(), frames = std::exchange(waiting.frames, 0);
   float* const* const outputs = waiting.outputs;
 
-  if (waiting.saturation > 0 || waiting.saturationStep > 0) {
-    saturator.wet = waiting.saturation;
-    saturator.wetStep = waiting.saturationStep;
-    for (int c = 0; c < channels; c++) saturator.Process(outputs[c], frames);
-  }
-  if (!waiting.outputGain.IsUnity()) waiting.outputGain.Apply(outputs, {outputs, size_t(channels)}, frames);
+  saturation.Run(waiting.saturation, frames, [&](int first, int count, double wet, double step, double bend) {
+    step += bend * (count - 1) / 2;
+    if (wet == 0 && step == 0) return;
+    saturator.wet = static_cast<float>(wet);
+    saturator.wetStep = static_cast<float>(step);
+    for (int c = 0; c < channels; c++) saturator.Process(outputs[c] + first, count);
+  });
+  ApplyGain(outputLevel, waiting.outputGain, outputs, channels, frames);
 
   for (int c = 0; c < channels; c++)
     if (waiting.isFiltered && !vec::isWithin(outputs[c], std::numeric_limits<float>::max(), frames)) {

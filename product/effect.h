@@ -5,6 +5,7 @@
 #include "plugin/parameters/gain_parameter.h"
 #include "product/auto_eq.h"
 #include "product/dynamic_eq.h"
+#include "product/glide.h"
 #include "product/global_controls.h"
 #include "product/saturator.h"
 
@@ -62,11 +63,12 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
     float* outputs[ZDynamicEqProcessor::MaximumChannels];
     const float* sideChain[ZDynamicEqProcessor::MaximumChannels];
     int frames = 0;
-    bool isFiltered;                   // only filters can turn sanitized samples into NaN or infinity
-    float saturation, saturationStep;  // at the first frame; what each one adds
-    ZGainRamp outputGain;
+    bool isFiltered;  // only filters can turn sanitized samples into NaN or infinity
+    double saturation, outputGain;
   };
   void FinishPiece();
+  /// A gain factor that glides in dB.
+  static void ApplyGain(GlidingNumber& level, double factor, float* const* channels, int channelCount, int frames);
 
   ZModuleUser module;                                         // a host may hold the effect without a plug-in around it
   std::array<ZParameterRecord, GlobalControlCount> controls;  // absent ones last
@@ -74,6 +76,7 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
   std::array<ZSpecialRecord, 1> specialRecords;
   Equalizer equalizer;
   SoftSaturator saturator;
+  GlidingNumber inputLevel, outputLevel, saturation;
   Piece waiting;                    // until the next one has pushed it out of the bands
   FelquistCore automaticEqualizer;  // the last member: its jobs end first
 };

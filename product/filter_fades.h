@@ -1,13 +1,12 @@
-// Crossfades from replaced filters to their successors, also to and from no filter. A filter that jumps far cannot keep
-// its state (that would be a bang), and starting from silence clicks; so the old sections run on for 5 ms while the new
-// ones fade in.
+// Crossfades from replaced filters to their successors, also to and from no filter. A resonance that sweeps far carries
+// along what it has picked up, and starting from silence clicks; so the old sections run on while the new ones settle
+// unheard for 5 ms, and then fade in within 10 ms.
 //
 //     fades.Start(stage, channel, oldSections, oldStates);    // when the filter is replaced
 //     fades.Process(stage, samples, frames, runNewFilter);    // for each stage of each piece, while IsActive
 //     fades.Advance(frames);
 //
-// The old filters of a stage have weights that fall at one fixed rate, and the current filter has the rest. A jump
-// during a fade retires the current filter with the weight that it has reached, so the output never steps.
+// A fade is never interrupted: its owner waits with further jumps until it has ended.
 #pragma once
 
 #include <vector>
@@ -23,12 +22,15 @@ class FilterFades {
   FilterFades(double sampleRate, int channelCount);
 
   bool IsActive() const { return runningCount > 0; }
-  bool IsFading(int stage) const {
-    return std::ranges::any_of(Running(), [stage](const Fade& fade) { return fade.stage == stage; });
+  bool IsFading(int stage) const { return IsFading(stage, stage); }
+  bool IsFading(int firstStage, int lastStage) const {
+    return std::ranges::any_of(Running(),
+                               [=](const Fade& fade) { return firstStage <= fade.stage && fade.stage <= lastStage; });
   }
-  /// `stage` is any number that names the filter's place; no sections stand for no filter. Nothing for a filter whose
-  /// state is silent. When all slots are taken, the fade with the least weight gives up its own.
-  void Start(int stage, int channel, std::span<const ZAudioFilters::Filter> sections,
+  /// `stage` is any number that names the filter's place; no sections stand for no filter. False, and no fade, for a
+  /// filter whose state is silent, and while the stage still fades. When all slots are taken, the fade with the least
+  /// weight gives up its own.
+  bool Start(int stage, int channel, std::span<const ZAudioFilters::Filter> sections,
              std::span<const ZAudioFilters::FilterState> states);
   void StopChannel(int channel);
 
@@ -47,13 +49,13 @@ class FilterFades {
 
   struct Fade {
     int stage, channel;
-    float weight;
+    float left;  // falls to 0; what is above 1 waits
     size_t count;
     std::array<ZAudioFilters::Filter, MaximumSections> sections;
     std::array<ZAudioFilters::FilterState, MaximumSections> states;
   };
-  /// The old filters of one stage and channel together.
-  struct Sum {
+  /// The old filter's part of the sound of one channel.
+  struct Part {
     float samples[MaximumFrames];  // weighted
     float weights[MaximumFrames];
   };
@@ -71,6 +73,6 @@ class FilterFades {
 
   std::vector<Fade> slots;  // first those that run
   size_t runningCount = 0;
-  std::vector<Sum> sums;  // by channel
-  float step = 1;         // what a weight loses with each sample
+  std::vector<Part> parts;  // by channel
+  float step = 1;           // what is less left after each sample
 };

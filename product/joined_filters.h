@@ -2,20 +2,29 @@
 
 #include <array>
 
-#include "dsp/filters/biquad.h"
+#include "dsp/filters/moving_section.h"
 
 /// Collects the static biquads of one channel, to run them as one cascade.
 class JoinedFilters {
  public:
-  void Begin(float* nextSamples, int nextCount) {
+  /// With a `movement`, all of them run in the form that may move.
+  void Begin(float* nextSamples, int nextCount, const ZAudioFilters::Movement* nextMovement = nullptr) {
     samples = nextSamples;
     count = nextCount;
+    movement = nextMovement;
   }
 
-  void Add(std::span<const ZAudioFilters::Filter> more, ZAudioFilters::FilterState* states) {
+  /// `origin`: the taps that each section comes from, or null when it rests.
+  void Add(std::span<const ZAudioFilters::Filter> more, ZAudioFilters::FilterState* states,
+           const ZAudioFilters::Taps* origin = nullptr) {
     for (const ZAudioFilters::Filter& section : more) {
       if (used == Size) Run();
-      sections[used] = section;
+      if (movement) {
+        from[used] = origin ? *origin++ : section.taps;
+        to[used] = section.taps;
+      } else {
+        sections[used] = section;
+      }
       owners[used++] = states++;
     }
   }
@@ -23,7 +32,11 @@ class JoinedFilters {
   void Run() {
     std::array<ZAudioFilters::FilterState, Size> states;
     for (int i = 0; i < used; i++) states[i] = *owners[i];
-    RunBiquadCascade({sections.data(), size_t(used)}, states, samples, samples, count);
+    if (movement)
+      RunMovingCascade({from.data(), size_t(used)}, {to.data(), size_t(used)}, *movement, states, samples, samples,
+                       count);
+    else
+      RunBiquadCascade({sections.data(), size_t(used)}, states, samples, samples, count);
     for (int i = 0; i < used; i++) *owners[i] = states[i];
     used = 0;
   }
@@ -33,7 +46,9 @@ class JoinedFilters {
 
   float* samples = nullptr;
   int count = 0;
+  const ZAudioFilters::Movement* movement = nullptr;
   int used = 0;
   std::array<ZAudioFilters::Filter, Size> sections;
+  std::array<ZAudioFilters::Taps, Size> from, to;
   std::array<ZAudioFilters::FilterState*, Size> owners;
 };

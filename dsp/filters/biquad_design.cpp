@@ -35,13 +35,6 @@ struct Turn {
   return {sums[0] * x, sums[1]};
 }
 
-/// Within half an octave.
-bool AreNear(double cosine, double otherCosine) {
-  // (1 - cosine) / (1 + cosine) is tan^2(w/2), the prewarped frequency squared: octaves are compressed near Nyquist.
-  const double a = (1 - cosine) * (1 + otherCosine), b = (1 - otherCosine) * (1 + cosine);
-  return a <= 2 * b && b <= 2 * a;
-}
-
 Taps FirstOrderTaps(FilterType type, double angularFrequency) {
   const double e = std::exp(-angularFrequency), feedback = -e - NearlyZero;
   switch (type) {
@@ -106,14 +99,12 @@ Filter DesignBandFilter(FilterType type, double gain, double frequency, double s
   return section;
 }
 
-bool TryRetune(Filter& section, double frequency, double Q) {
+void Retune(Filter& section, double frequency, double Q) {
   const auto [cosine, sine] = GetTurn(GetAngularFrequency(frequency, section.sampleRate));
-  if (!AreNear(section.cosine, cosine)) return false;
   section.frequency = frequency;
   section.Q = Q;
   section.cosine = cosine;
   section.alpha = sine * (0.5 / Q);
-  return true;
 }
 
 void UpdateSectionCascade(std::span<Filter> cascade, std::span<const SectionSpecification> specifications,
@@ -123,10 +114,6 @@ void UpdateSectionCascade(std::span<Filter> cascade, std::span<const SectionSpec
     const double frequency = std::pow(10, logFrequency);
     cascade[i] = frequency <= sampleRate / 2 ? DesignBandFilter(type, gain, frequency, sampleRate, Q) : Filter();
   }
-}
-
-bool CanTakeOver(const Filter& from, const Filter& to) {
-  return from.type == to.type && AreNear(from.cosine, to.cosine);
 }
 
 double PowerResponse(std::span<const Filter> sections, double frequency, double sampleRate) {

@@ -22,17 +22,12 @@ struct SectionSpecification {
 void UpdateSectionCascade(std::span<Filter> cascade, std::span<const SectionSpecification> specifications,
                           double sampleRate);
 
-/// Retunes a biquad to another frequency and Q; call ComputeBiquadCoefficients afterwards. Returns false, and changes
-/// nothing, when the filter state could not be kept (see CanTakeOver).
-bool TryRetune(Filter& section, double frequency, double Q);
+/// Retunes a biquad to another frequency and Q; call ComputeBiquadCoefficients afterwards.
+void Retune(Filter& section, double frequency, double Q);
 
 /// Recomputes the coefficients from the section's type, cosine and alpha. `amplitude` is 10^(dB / 40).
 /// Throws "Invalid filter type." for the first-order types.
 void ComputeBiquadCoefficients(Filter& section, double amplitude);
-
-/// True when `to` may keep the filter state of `from`: same type, and at most half an octave apart. The state of a
-/// high-frequency filter would cause a loud transient in a low-frequency one.
-bool CanTakeOver(const Filter& from, const Filter& to);
 
 /// The cascade's squared magnitude response at a frequency: 1 is unity gain, 10 log10 of it is dB.
 double PowerResponse(std::span<const Filter> sections, double frequency, double sampleRate);

@@ -134,9 +134,17 @@ BRENVIK_CLONES void RunMovingCascade(std::span<const Taps> from, std::span<const
   }
 }
 
-double BeginSection(const Taps& taps, FilterState& state, double x, bool isFast) {
+FilterState PassOn(const Taps& from, const Taps& to, const FilterState& state) {
+  if (state.x == 0 && state.y == 0) return state;  // after silence every design fits
+  return MovingSection::MakeState(MovingSection(to), to, state.x, state.y, MovingSection(from).GetSlope(state));
+}
+
+double BeginSection(const Filter& section, FilterState& state, double x) {
+  constexpr double SlowFilter = 250;  // Hz; most sounds are faster
+  const Taps& taps = section.taps;
   const double low = (taps.b0 + taps.b1 + taps.b2) / (1 + taps.a1 + taps.a2);
   const double high = (taps.b0 - taps.b1 + taps.b2) / (1 - taps.a1 + taps.a2);
+  const bool isFast = HasGain(section.type) ? section.frequency < SlowFilter : std::abs(high) < std::abs(low);
   const double y = (isFast ? high : low) * x;
   state = MovingSection::MakeState(MovingSection(taps), taps, x, y, 0);
   return y;

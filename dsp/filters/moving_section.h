@@ -47,8 +47,11 @@ struct Movement {
 void RunMovingCascade(std::span<const Taps> from, std::span<const Taps> to, Movement movement,
                       std::span<FilterState> states, const float* source, float* destination, int count);
 
-/// The state of a section that has heard nothing yet, as if the last sample `x` had stood there for long. Above its
-/// frequency: as if it were fast. Returns the section's output.
-double BeginSection(const Taps& taps, FilterState& state, double x, bool isFast);
+/// The state for another design that goes on with what the section has heard: the step of a filter that moves in steps.
+FilterState PassOn(const Taps& from, const Taps& to, const FilterState& state);
+
+/// The state of a section that has heard nothing yet, as if the first sample `x` had stood there for long. Returns the
+/// section's output.
+double BeginSection(const Filter& section, FilterState& state, double x);
 
 }  // namespace ZAudioFilters

@@ -93,14 +93,28 @@ TEST_F(Effect, AppliesDryWetToGainsAlone) {
   EXPECT_NEAR(Measure(12000), 6, 0.01) << "no bands at all";
 }
 
-TEST_F(Effect, RampsGainsWithoutZipperNoise) {
-  Pass(0.25f);
-  Set(GlobalControl::OutputGain, 24);
-  Set(GlobalControl::DryWet, 0.5);
-  Play();
-  EXPECT_NEAR(out[0][0], 0.25, 1e-4);
-  for (int i = 1; i < Block; i++) EXPECT_LT(std::abs(out[0][i] - out[0][i - 1]), 0.002);
-  EXPECT_NEAR(out[0].back(), 0.25 * std::pow(10, 12 / 20.0), 0.002);
+// However short the blocks: a jump takes the same time, and there is neither a step nor a corner.
+TEST_F(Effect, GlidesItsGains) {
+  for (const int frames : {16, 100, 512}) {
+    Set(GlobalControl::OutputGain, 0);
+    Set(GlobalControl::DryWet, 1);
+    Pass(0.25f);
+    Set(GlobalControl::InputGain, 12);
+    Set(GlobalControl::OutputGain, 24);
+    Set(GlobalControl::DryWet, 0.5);
+    float last = 0.25f, lastStep = 0, sharpest = 0;
+    for (int t = 0; t < 700; t += frames) {
+      Play(frames);
+      for (int i = 0; i < frames; i++) {
+        const float step = out[0][i] - last;
+        sharpest = std::max(sharpest, std::abs(step - lastStep));
+        last = out[0][i], lastStep = step;
+      }
+    }
+    EXPECT_NEAR(last, 0.25 * std::pow(10, 24 / 20.0), 1e-4) << frames;
+    EXPECT_LT(sharpest, 5e-4) << frames;
+    Set(GlobalControl::InputGain, 0);
+  }
 }
 
 // A sine through a band whose width sweeps through all orders, up and down: between two samples there is never more

@@ -1,0 +1,116 @@
+// Settings that jump and swing while a sound plays: only the movement is heard.
+
+#include "product/dynamic_eq.h"
+
+namespace {
+
+constexpr double Rate = 48000;
+using Change = std::function<void(ZDynamicEqProcessor&, double seconds)>;
+
+/// A tone through one band, whose settings change every `step` frames.
+std::vector<float> Play(double hertz, double seconds, const Change& prepare, const Change& change, int step = 32,
+                        std::vector<int> blocks = {32}) {
+  ZDynamicEqProcessor equalizer;
+  for (BandPoint& band : equalizer.GetBands()) band.Enabled = false;
+  BandPoint& band = equalizer.GetBands()[3];
+  band.Enabled = true;
+  band.Type = 0;
+  prepare(equalizer, 0);
+  equalizer.SetProcessing(Rate, 1);
+  equalizer.UpdateFilters();
+  std::vector<float> sound(static_cast<size_t>(seconds * Rate));
+  for (size_t t = 0; t < sound.size(); t++) sound[t] = static_cast<float>(0.5 * std::sin(2 * M_PI * hertz * t / Rate));
+  for (int at = 0, turn = 0, end = static_cast<int>(sound.size()); at < end; turn++) {
+    if (at % step == 0) {
+      change(equalizer, at / Rate);
+      equalizer.UpdateFilters();
+    }
+    const int count = std::min({blocks[turn % blocks.size()], end - at, step - at % step});
+    float* const out = &sound[at];
+    equalizer.ProcessBands(nullptr, &out, count);
+    at += count;
+  }
+  return sound;
+}
+
+float GetPeak(std::span<const float> sound) {
+  float peak = 0;
+  for (float sample : sound) peak = std::max(peak, std::abs(sample));
+  return peak;
+}
+
+void SetBand(ZDynamicEqProcessor& equalizer, int type, double hertz, double Q, double gain) {
+  BandPoint& band = equalizer.GetBands()[3];
+  band.Type = type;
+  band.Frequency = std::log10(hertz);
+  band.Q = WidthFromQ(Q);
+  band.Gain = gain;
+}
+
+// What swings must not feed energy into a resonance: filters of the direct form reach 1e9 here.
+TEST(MovingSettings, SwingsNeverMakeABandGrow) {
+  const struct {
+    double hertz, Q, gain, octaves, swing, tone;
+  } cases[] = {{40, 20, 24, 1, 30, 100},    {50, 3, 24, 0.3, 102, 100}, {1000, 5, 12, 2, 500, 900},
+               {200, 20, 24, 1, 140, 200},  {3000, 2, 18, 1, 300, 300}, {60, 20, 24, 0.5, 60, 60},
+               {400, 0.7, 24, 2, 250, 400}, {8000, 20, 24, 1, 500, 100}};
+  for (const auto& c : cases) {
+    const auto set = [&](ZDynamicEqProcessor& equalizer, double seconds) {
+      const double octaves = c.octaves * std::sin(2 * M_PI * c.swing * seconds);
+      SetBand(equalizer, 0, c.hertz * std::exp2(octaves), c.Q, c.gain);
+    };
+    const float steady = std::max(0.5f, GetPeak(Play(c.tone, 1, set, [](auto&&...) {})));
+    EXPECT_LT(GetPeak(Play(c.tone, 3, set, set)), 2 * steady) << c.hertz << " Hz at " << c.swing;
+  }
+}
+
+// Short blocks and long ones hear the same movement, and nothing is left of it when it has ended.
+TEST(MovingSettings, JumpsSoundTheSameInAllBlocks) {
+  const struct {
+    const char* name;
+    Change before, after;
+  } cases[] = {
+      {"gain", [](auto& e, double) { SetBand(e, 0, 300, 1, 12); }, [](auto& e, double) { SetBand(e, 0, 300, 1, -6); }},
+      {"frequency and width", [](auto& e, double) { SetBand(e, 5, 300, 1, 9); },
+       [](auto& e, double) { SetBand(e, 5, 450, 2, 9); }},
+      {"a far jump", [](auto& e, double) { SetBand(e, 0, 300, 1, 9); },
+       [](auto& e, double) { SetBand(e, 0, 5000, 1, 9); }},
+      {"type", [](auto& e, double) { SetBand(e, 0, 300, 1, 9); }, [](auto& e, double) { SetBand(e, 11, 300, 1, 9); }},
+      {"orders of a shelf", [](auto& e, double) { SetBand(e, 3, 300, 7, 9); },
+       [](auto& e, double) { SetBand(e, 3, 300, 7.5, 9); }},
+      {"off", [](auto& e, double) { SetBand(e, 0, 300, 1, 9); },
+       [](auto& e, double) { e.GetBands()[3].Enabled = false; }},
+      {"high-pass", [](auto&, double) {}, [](auto& e, double) { e.highPassType = 3; }},
+  };
+  for (const auto& c : cases) {
+    ZRelaxed<double> highPass = 2.5;
+    const auto play = [&](std::vector<int> blocks) {
+      const auto prepare = [&](ZDynamicEqProcessor& equalizer, double) {
+        equalizer.BindHighPassFrequency(&highPass);
+        c.before(equalizer, 0);
+      };
+      return Play(
+          100, 0.6, prepare,
+          [&](auto& e, double seconds) {
+            if (seconds > 0) c.after(e, 0);
+          },
+          9600, blocks);
+    };
+    const std::vector<float> expected = play({480});
+    for (const std::vector<int>& blocks : {std::vector{16}, {1, 7, 64, 33}, {4096}}) {
+      const std::vector<float> sound = play(blocks);
+      float farthest = 0;
+      for (size_t i = 0; i < sound.size(); i++) farthest = std::max(farthest, std::abs(sound[i] - expected[i]));
+      EXPECT_LT(farthest, 1e-4) << c.name << ", blocks of " << blocks[0];
+    }
+    const auto prepareAfter = [&](ZDynamicEqProcessor& equalizer, double) {
+      equalizer.BindHighPassFrequency(&highPass);
+      c.before(equalizer, 0);
+      c.after(equalizer, 0);
+    };
+    const std::vector<float> steady = Play(100, 0.6, prepareAfter, [](auto&&...) {});
+    EXPECT_NEAR(steady.back(), expected.back(), 1e-5) << c.name;
+  }
+}
+
+}  // namespace
