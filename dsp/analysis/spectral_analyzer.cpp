@@ -3,6 +3,7 @@
 #include <bit>
 #include <cmath>
 
+#include "core/threads/assert_held.h"
 #include "dsp/math/vector_math.h"
 #include "dsp/math/vector_ops.h"
 
@@ -63,6 +64,7 @@ void ZSpectralAnalyzer::Setup(const Settings& next) {
 }
 
 void ZSpectralAnalyzer::SetupWindow() {
+  AssertHeld(lock);
   const int size = settings.blockSize;
   const int shortest = std::min(size, int(analysisRate * 0.02));
   const double longer = 1 - settings.timeResolution;
@@ -97,6 +99,7 @@ void ZSpectralAnalyzer::ReleaseBlockProcessorSet(BlockProcessorSet& set) {
 }
 
 void ZSpectralAnalyzer::SetupLevel(BlockProcessorSet& set, int index) {
+  AssertHeld(lock);
   BlockProcessorSet::Level& level = set.levels[index];
   if (index > 0 && !set.configuration.multiLevel) {
     level = BlockProcessorSet::Level();
@@ -158,6 +161,7 @@ void ZSpectralAnalyzer::GetSpectrum(BlockProcessorSet& set, Spectrum& spectrum, 
 }
 
 bool ZSpectralAnalyzer::ReadLevel(BlockProcessorSet& set, int level, BlockProcessorKind kind, double deharmonize) {
+  AssertHeld(lock);
   const auto& processor = set.levels[level].processors[int(kind)];
   if (!processor) return false;
   processor->GetResult(magnitudes.data());

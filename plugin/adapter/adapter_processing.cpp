@@ -8,11 +8,13 @@
 //
 // What moves parameters does so once a piece, before the effect hears it.
 
+#include "core/threads/assert_held.h"
 #include "dsp/math/vector_ops.h"
 #include "plugin/adapter/effect_adapter.h"
 #include "plugin/effect/effect.h"
 
 void ZAudioEffectPluginToAudioPluginAdapter::PrepareEffect(double rate, int channelCount, int maximumBlock) {
+  AssertHeld(processingLock);
   ZSynchronizerGuard hold(channelCountLock);
   channels = channelCount;
   processingRate = rate;
@@ -29,6 +31,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::PrepareEffect(double rate, int chan
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::PreProcess(int frames) {
+  AssertHeld(channelCountLock);
   if (!effect) return;
   bool isModulating = false;
   if (ModulatorsEnabled)
@@ -57,6 +60,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::CompleteRequests() {
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::PrepareForProcessingOnce(int frames) {
+  AssertHeld(channelCountLock);
   if (effect) effect->BeginBlock(frames);
   CheckPresetTriggers();
   if (!ModulatorsEnabled) return;
@@ -70,6 +74,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::PrepareForProcessingOnce(int frames
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::Process(const float* const* inputs, float* const* outputs, int frames) {
+  AssertHeld(channelCountLock);
   if (!effect) return;
   ZEffectHostData data;
   data.tempo = time.tempo;

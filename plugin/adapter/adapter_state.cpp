@@ -1,4 +1,5 @@
 #include "core/base/exception.h"
+#include "core/threads/assert_held.h"
 #include "plugin/adapter/effect_adapter.h"
 #include "plugin/effect/effect.h"
 #include "plugin/parameters/store_fields.h"
@@ -114,6 +115,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreChannels(const ZStoreRecord& r
 
 void ZAudioEffectPluginToAudioPluginAdapter::TransferSettings(const ZStoreRecord& record,
                                                               const std::function<void()>& loadRest) {
+  AssertHeld(stateLock);
   if (record.saving) {
     effect->WriteParameters(record.item);
     StoreStandardSettings(record, {});

@@ -1,5 +1,6 @@
 #include "plugin/adapter/multiparameter.h"
 
+#include "core/threads/assert_held.h"
 #include "core/values/unit_text.h"
 #include "plugin/base/audio_plugin.h"
 #include "plugin/effect/parameter_adapters.h"
@@ -99,11 +100,13 @@ void ZMultiParameter::StartSwitch() {
 }
 
 bool ZMultiParameter::FollowSwitch() {
+  AssertHeld(plugin.channelCountLock);
   if (IsSwitchedOn() != (Value.value >= 0.5)) StartSwitch();
   return switching && !IsLearning();
 }
 
 void ZMultiParameter::AdvanceSwitch(int frames, double sampleRate) {
+  AssertHeld(plugin.channelCountLock);
   if (!switching || IsLearning() || frames <= 0) return;
   const double way = SwitchTime.value * sampleRate;  // frames from end to end
   position += way > 0 ? direction * frames / way : 2 * direction;

@@ -2,6 +2,7 @@
 
 #include "core/base/random.h"
 #include "core/base/string_compare.h"
+#include "core/threads/assert_held.h"
 #include "plugin/base/audio_plugin_processing.h"
 
 ZAudioPlugin::ZAudioPlugin() {
@@ -134,6 +135,7 @@ void ZAudioPlugin::SetParameterIfChanged(int identifier, double value, bool quie
 }
 
 void ZAudioPlugin::DriveParameter(int identifier, double value) {
+  AssertHeld(channelCountLock);
   const Parameter* parameter = FindParameter(identifier);
   if (!parameter || !std::isfinite(value)) return;
   value = std::clamp(value, 0.0, 1.0);

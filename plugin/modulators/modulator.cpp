@@ -1,5 +1,6 @@
 #include "plugin/modulators/modulator.h"
 
+#include "core/threads/assert_held.h"
 #include "plugin/base/audio_plugin.h"
 #include "plugin/modulators/modulator_sources.h"
 
@@ -67,15 +68,18 @@ void ZLFO::OnEnabledChanged() {
 }
 
 void ZLFO::BackUpParameters() {
+  AssertHeld(plugin.channelCountLock);
   ForgetBackups();
   for (const auto& entry : GetParameters()) BackUpValue(*entry);
 }
 
 void ZLFO::ForgetBackups() {
+  AssertHeld(plugin.channelCountLock);
   for (const auto& entry : GetParameters()) entry->ValueBackup = -1;
 }
 
 void ZLFO::BackUpValue(ZValueRangeParameters& entry) {
+  AssertHeld(plugin.channelCountLock);
   entry.ValueBackup = -1;
   if (!masterSwitch || !entry.ParameterEnabled) return;
   double value = plugin.GetParameter(entry.ParameterID);
@@ -89,14 +93,17 @@ void ZLFO::BackUpValue(ZValueRangeParameters& entry) {
 }
 
 void ZLFO::Restore(const ZValueRangeParameters& entry) {
+  AssertHeld(plugin.channelCountLock);
   if (entry.ParameterEnabled && entry.ValueBackup >= 0) plugin.DriveParameter(entry.ParameterID, entry.ValueBackup);
 }
 
 void ZLFO::RestoreParameters() {
+  AssertHeld(plugin.channelCountLock);
   for (const auto& entry : GetParameters()) Restore(*entry);
 }
 
 void ZLFO::OnParameterLeft(const ZValueRangeParameters& entry) {
+  AssertHeld(plugin.channelCountLock);
   if (isSwitchedOn) Restore(entry);  // while it is off, the values are the user's
 }
 

@@ -154,9 +154,10 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   void OnParameterLeft(const ZValueRangeParameters& entry) override;
   void BackUpValue(ZValueRangeParameters& entry) override;
 
+  void OnEnabledChanged();
+
   // Under the lock.
 
-  void OnEnabledChanged();
   void Restore(const ZValueRangeParameters& entry);
   /// Maps a mode's level of 0 to 1 to the output range of -1 to 1.
   template <class Settings>

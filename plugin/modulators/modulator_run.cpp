@@ -7,6 +7,7 @@
 //
 // There is one output a block; the plug-in cuts blocks short while modulators run.
 
+#include "core/threads/assert_held.h"
 #include "core/threads/event.h"
 #include "plugin/base/audio_plugin.h"
 #include "plugin/effect/effect_protocol.h"
@@ -30,6 +31,7 @@ void ZLFO::InitProcessing(double rate) {
 
 void ZLFO::ProcessBlock(const ZEffectHostData& time, const float* const* inputs, int frames, int channels,
                         ZSharedModulation& shared) {
+  AssertHeld(plugin.channelCountLock);
   SyncHostParameterCopies();
   double output = 2 * AutomatedValue.Current() - 1;
   if (AutomationW || !AutomationR) output = ComputeOutput(time, inputs, frames, channels, shared);
@@ -117,6 +119,7 @@ void ZLFO::ProcessNote(const ZNoteRecord& note) {
 }
 
 void ZLFO::TriggerReset() {
+  AssertHeld(plugin.channelCountLock);
   if (Enabled.IsOn()) phase = std::fmod(ZMIDIResetProcessor::Phase, 1);
 }
 

@@ -1,6 +1,7 @@
 #include "plugin/modulators/parameter_container.h"
 
 #include "core/text/formatter.h"
+#include "core/threads/assert_held.h"
 #include "core/values/unit_text.h"
 #include "core/xml/xml_item.h"
 #include "plugin/base/audio_plugin.h"
@@ -43,6 +44,7 @@ void ZParameterToEditContainer::ForEachHostCopy(Function function) {
 }
 
 void ZParameterToEditContainer::SyncHostParameterCopies() {
+  AssertHeld(plugin.channelCountLock);
   ForEachHostCopy([](ZRelaxed<double>& copy, ZRelaxed<double>& own, double& last) {
     if (const double edited = own; edited != last)
       copy = last = edited;
@@ -52,6 +54,7 @@ void ZParameterToEditContainer::SyncHostParameterCopies() {
 }
 
 void ZParameterToEditContainer::OverwriteHostParameterCopies() {
+  AssertHeld(plugin.channelCountLock);
   ForEachHostCopy([](ZRelaxed<double>& copy, ZRelaxed<double>& own, double& last) { copy = last = own; });
 }
 
@@ -96,6 +99,7 @@ void ZParameterToEditContainer::ChooseParameter(int entry, int identifier) {
 }
 
 std::unique_ptr<ZValueRangeParameters> ZParameterToEditContainer::TakeParameter(size_t entry) {
+  AssertHeld(plugin.channelCountLock);
   if (entry == 0) {
     first.TakeSettings(*parameters[1]);
     entry = 1;
@@ -115,6 +119,7 @@ bool ZParameterToEditContainer::RemoveParameter(int entry) {
 }
 
 void ZParameterToEditContainer::SwitchParameter(ZValueRangeParameters& entry, bool on) {
+  AssertHeld(plugin.channelCountLock);
   if (!on) OnParameterLeft(entry);
   entry.ParameterEnabled = on;
   BackUpValue(entry);
@@ -138,6 +143,7 @@ void ZParameterToEditContainer::SetShape(int entry, const ZEnvelope& shape) {
 }
 
 void ZParameterToEditContainer::SwapParameters(ParameterList& next) {
+  AssertHeld(plugin.channelCountLock);
   first.TakeSettings(*next.front());
   std::swap(next.front(), parameters.front());
   std::swap(next, parameters);
@@ -164,6 +170,7 @@ void ZParameterToEditContainer::ResolveTargets() {
 // Driving
 
 void ZParameterToEditContainer::DriveParameters(double value) {
+  AssertHeld(plugin.channelCountLock);
   for (const auto& entry : parameters)
     if (entry->ParameterEnabled) plugin.DriveParameter(entry->ParameterID, entry->Map(value, first));
 }

@@ -6,6 +6,7 @@
 
 #include "core/base/exception.h"
 #include "core/base/never_destroyed.h"
+#include "core/threads/assert_held.h"
 #include "core/threads/rw_lock.h"
 #include "core/threads/semaphore.h"
 
@@ -37,6 +38,18 @@ TEST(LockTest, TriesOnceAndCountsItsHolds) {
   lock.Unlock();
   EXPECT_TRUE(OnOtherThread(tryElsewhere));
 }
+
+#ifndef NDEBUG
+TEST(LockTest, AssertHeldEndsTheProgramWithoutTheLock) {
+  ZLock lock;
+  {
+    const ZSynchronizerGuard hold(lock), again(lock);
+    AssertHeld(lock);
+    EXPECT_DEATH(std::thread([&] { AssertHeld(lock); }).join(), "lock_test.cpp:.*needs a lock");
+  }
+  EXPECT_DEATH(AssertHeld(lock), "needs a lock");
+}
+#endif
 
 TEST(LockTest, SemaphoreKeepsItsTimeouts) {
   ZSemaphore semaphore;
