@@ -5,14 +5,6 @@
 #include "core/base/rounding.h"
 #include "core/text/formatter.h"
 
-const ZEnumNames& NamesOf(ZSignalGeneratorShape) {
-  static constexpr const char* names[] = {
-      "Exponencial",    "Triangle",     "Sine power 8",     "Sine power 4", "Sine square", "Sine", "Harmonics",
-      "More harmonics", "Disharmonics", "Sine square root", "Sine 4-root",  "Rectangle",   "Saw",  "Full saw",
-      "Noise",          "Mess"};
-  return EnumTable<names>;
-}
-
 ZString FormatSignalGeneratorShape(double position) {
   const auto name = [](int shape) { return EnumText(static_cast<ZSignalGeneratorShape>(shape)); };
   const double held = position > 0 ? std::min(position, 15.0) : 0;

@@ -5,7 +5,7 @@
 #include "core/values/unit_text.h"
 #include "core/values/value_number.h"
 
-/// Adjacent shapes are crossfaded.
+/// Adjacent shapes are crossfaded. Their names and formulas: signal_shapes.cpp.
 enum class ZSignalGeneratorShape {
   Exponential,
   Triangle,
