@@ -89,6 +89,51 @@ int LeaveOwnPresets(ZXMLItem& presets) {
   return count;
 }
 
+/// The user's presets as they are now. Throws when their file is damaged: only the user's own changes touch such a one.
+ZXMLItem ReadPresets(const ZString& path, const ZString& rootName) {
+  ZXMLItem presets(rootName);
+  if (!ZFile::PathExists(path)) return presets;
+  bool incomplete = false;
+  presets.LoadFromFile(path, &incomplete);
+  if (incomplete) throw ZException(Translate("The file is damaged."));
+  return presets;
+}
+
+/// Leaves the offered presets that are new to a file which knows those below `known`. Returns what it knows then.
+int LeaveNewPresets(ZXMLItem& offered, int known) {
+  int newest = 0;
+  for (ZXMLItem* preset : LastToFirst(offered)) {
+    const int index = GetIndex(*preset, -1);
+    newest = std::max(newest, index);
+    if (index < known || !preset->HasAttribute("name")) preset->Delete();
+  }
+  return newest + 1;
+}
+
+/// Sends the user's own new presets. Returns the contents of all that count as sent from now on, also of those that are
+/// kept back.
+std::set<std::string> SendOwnPresets(const ZString& page, const ZString& type, const ZXMLItem& presets,
+                                     const ZString& now) {
+  std::set<std::string> sent;
+  ZXMLItem own = presets;
+  if (LeaveOwnPresets(own) == 0) return sent;
+  own.SetAttribute(LastExchange, now);
+  try {
+    Send(page, type, own);
+  } catch (const ZException&) {
+    ThrowNoServer();
+  }
+  for (const ZXMLItem* preset : CollectPresetItems(presets))
+    if (!preset->HasAttribute(Index)) sent.insert(ContentOf(*preset));
+  return sent;
+}
+
+/// Marks what was sent. By content: a preset that was added or replaced during the requests has not been sent.
+void MarkSent(ZXMLItem& root, const std::set<std::string>& sent) {
+  for (ZXMLItem* preset : CollectPresetItems(root))
+    if (!preset->HasAttribute(Index) && sent.contains(ContentOf(*preset))) preset->SetAttribute(Index, 0);
+}
+
 }  // namespace
 
 bool IsOnlineExchangeDue(const ZXMLItem& presets, int days) {
@@ -107,13 +152,7 @@ int ExchangePresetsOnline(ZPresetManagerBase& manager, const ZString& page, cons
     if (progress) progress();
   };
   const ZString path = manager.GetPresetRootDirectory(), now = ZDateTime::GetLocalTime().ToText();
-  ZXMLItem presets(manager.GetRootName());
-  if (ZFile::PathExists(path)) {
-    // Only the user's own changes touch a damaged file.
-    bool incomplete = false;
-    presets.LoadFromFile(path, &incomplete);
-    if (incomplete) throw ZException(Translate("The file is damaged."));
-  }
+  const ZXMLItem presets = ReadPresets(path, manager.GetRootName());
 
   ZXMLItem offered;
   try {
@@ -124,40 +163,17 @@ int ExchangePresetsOnline(ZPresetManagerBase& manager, const ZString& page, cons
     ThrowNoServer();
   }
   advance();
-
-  const int known = GetIndex(presets, 0);
-  int newest = 0;
-  for (ZXMLItem* preset : LastToFirst(offered)) {
-    const int index = GetIndex(*preset, -1);
-    newest = std::max(newest, index);
-    if (index < known || !preset->HasAttribute("name")) preset->Delete();
-  }
-  const int next = newest + 1;
+  const int known = LeaveNewPresets(offered, GetIndex(presets, 0));
   advance();
-
-  // What is new at this moment counts as sent, also what is kept back.
-  std::set<std::string> sent;
-  ZXMLItem own = presets;
-  if (LeaveOwnPresets(own) > 0) {
-    own.SetAttribute(LastExchange, now);
-    try {
-      Send(page, manager.TypeName, own);
-    } catch (const ZException&) {
-      ThrowNoServer();
-    }
-    for (const ZXMLItem* preset : CollectPresetItems(presets))
-      if (!preset->HasAttribute(Index)) sent.insert(ContentOf(*preset));
-  }
+  const std::set<std::string> sent = SendOwnPresets(page, manager.TypeName, presets, now);
   advance();
 
   int count = 0;
   ChangeSharedDocument(path, presets.name, [&](ZXMLItem& root) {
-    // By content: a preset that was added or replaced during the requests has not been sent.
-    for (ZXMLItem* preset : CollectPresetItems(root))
-      if (!preset->HasAttribute(Index) && sent.contains(ContentOf(*preset))) preset->SetAttribute(Index, 0);
-    count = MergePresetItems(root, offered, next);
+    MarkSent(root, sent);
+    count = MergePresetItems(root, offered, known);
     root.SetAttribute(LastExchange, now);
-    root.SetAttribute(Index, next);
+    root.SetAttribute(Index, known);
   });
   advance();
   return count;
