@@ -59,20 +59,21 @@ ZTargetPanel& LFOEditor::AddParametersPanel(ZLayout& layout) {
 
 void LFOEditor::OnRandom(bool undo) {
   if (!undo) {
-    StoreSettings({true, randomBackup.emplace()});
+    SaveTo(randomBackup.emplace());
     modulator.Presets.ApplyRandomPresetMix();
   } else if (randomBackup) {
-    StoreSettings({false, *randomBackup});
+    LoadFrom(*randomBackup);
     randomBackup.reset();
     OnSettingsReplaced();
   }
 }
 
-void LFOEditor::StoreSettings(const ZStoreRecord& record) {
-  if (record.saving)
-    modulator.StoreSettings(record, true);
-  else
-    editor.Adapter.LoadModulator(modulator, record.item);
+void LFOEditor::SaveTo(ZXMLItem& item) {
+  modulator.SaveTo(item);
+}
+
+void LFOEditor::LoadFrom(ZXMLItem& item) {
+  editor.Adapter.LoadModulator(modulator, item);
 }
 
 void LFOEditor::NotifyEditor() {

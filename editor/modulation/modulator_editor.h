@@ -18,7 +18,8 @@ class LFOEditor final : public ZTargetEditor {
   void AddCaptionButtons();
   ZTargetPanel& AddParametersPanel(ZLayout& layout);
   void OnRandom(bool undo);
-  void StoreSettings(const ZStoreRecord& record) override;
+  void SaveTo(ZXMLItem& item) override;
+  void LoadFrom(ZXMLItem& item) override;
   void NotifyEditor() override;
 
   ZLFO& modulator;

@@ -137,8 +137,12 @@ void MultiParameterEditor::EditInformation() {
                                        });
 }
 
-void MultiParameterEditor::StoreSettings(const ZStoreRecord& record) {
-  multiParameter.StoreSettings(record);
+void MultiParameterEditor::SaveTo(ZXMLItem& item) {
+  multiParameter.SaveTo(item);
+}
+
+void MultiParameterEditor::LoadFrom(ZXMLItem& item) {
+  multiParameter.LoadFrom(item);
 }
 
 void MultiParameterEditor::NotifyEditor() {

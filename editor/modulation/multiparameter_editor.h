@@ -27,7 +27,8 @@ class MultiParameterEditor final : public ZTargetEditor {
   void UpdateTexts();
   void UpdateModeControls();
   void EditInformation();
-  void StoreSettings(const ZStoreRecord& record) override;
+  void SaveTo(ZXMLItem& item) override;
+  void LoadFrom(ZXMLItem& item) override;
   void NotifyEditor() override;
 
   ZMultiParameter& multiParameter;

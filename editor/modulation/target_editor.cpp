@@ -30,14 +30,14 @@ void ZTargetEditor::AddClipboardButtons(const ZString& copyName, const ZString& 
 
 void ZTargetEditor::CopyToClipboard() {
   ZXMLItem item(names.clipboardElement);
-  StoreSettings({true, item});
+  SaveTo(item);
   item.CopyToClipboard(RegisterClipboardType(names.clipboardFormat));
 }
 
 void ZTargetEditor::PasteFromClipboard() {
   ZXMLItem item;
   item.PasteFromClipboard(RegisterClipboardType(names.clipboardFormat));
-  StoreSettings({false, item});
+  LoadFrom(item);
   OnSettingsReplaced();
 }
 

@@ -6,7 +6,7 @@
 
 class ZAdapterEditor;
 class ZParameterToEditContainer;
-struct ZStoreRecord;
+class ZXMLItem;
 
 /// It stays open above the plug-in's editor without blocking it, and follows the editor's loads.
 class ZTargetEditor : public ZWindow {
@@ -19,8 +19,10 @@ class ZTargetEditor : public ZWindow {
 
   ZTargetEditor(ZAdapterEditor& editor, ZParameterToEditContainer& container, const Names& names);
 
-  /// Saves or loads all settings, with the targets.
-  virtual void StoreSettings(const ZStoreRecord& record) = 0;
+  // All settings, with the targets.
+
+  virtual void SaveTo(ZXMLItem& item) = 0;
+  virtual void LoadFrom(ZXMLItem& item) = 0;
   /// Has the plug-in's editor, and with it this window, show the model anew.
   virtual void NotifyEditor() = 0;
 

@@ -6,8 +6,9 @@
 void ZAudioEffectPluginToAudioPluginAdapter::SetupPresets() {
   const ZString folder = GetModule().GetMakerDataPath();
   Presets.Setup(folder, name, [this](const ZStoreRecord& record) {
-    StoreSettings(record);
-    if (!record.saving) TellHostOfAllParameters();
+    if (record.saving) return SaveTo(record.item);
+    LoadFrom(record.item);
+    TellHostOfAllParameters();
   });
   HostPresets.LoadBuiltInPresets(GetModule().GetResources());
   HostPresets.LoadPresetList(Presets.GetPresetRootDirectory());
@@ -21,7 +22,10 @@ void ZAudioEffectPluginToAudioPluginAdapter::SetupPresets() {
   for (ZLFO& modulator : Modulators) {
     // Their presets leave alone what is moved, and whether it is.
     modulator.Presets.Setup(folder, "ZModulator", [&modulator, tellEditor](const ZStoreRecord& record) {
-      modulator.StoreSettings(record, false);
+      if (record.saving)
+        modulator.SaveTo(record.item, false);
+      else
+        modulator.LoadFrom(record.item, false);
       tellEditor(record);
     });
     SignalPresets[modulator.index].Setup(folder, "ZSignalGenerator", [&modulator](const ZStoreRecord& record) {
@@ -56,7 +60,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::SetDefaultSettingsToCurrent() {
 void ZAudioEffectPluginToAudioPluginAdapter::StoreModulators(const ZStoreRecord& record) {
   const auto nameOf = [](const ZLFO& modulator) { return "LFO" + ZString::FromInteger(modulator.index); };
   if (record.saving) {
-    for (ZLFO& modulator : Modulators) modulator.StoreSettings(record.Below(nameOf(modulator)), true);
+    for (ZLFO& modulator : Modulators) modulator.SaveTo(record.item.GetOrAddSubItem(nameOf(modulator)));
     return;
   }
   // Whatever may refuse the preset comes first, for all four.
@@ -102,7 +106,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::LoadActivePreset(int index) {
   if (index < 0 || index >= static_cast<int>(records.size())) return;
   ZXMLItem settings;
   settings.LoadFromHexText(records[index].Data, true);
-  StoreSettings({false, settings});
+  LoadFrom(settings);
   std::array<bool, 4> hasName;
   {
     ZSynchronizerGuard hold(channelCountLock);

@@ -6,15 +6,22 @@
 
 namespace {
 
+/// How an object is saved.
+template <class T>
+ZXMLItem SavedItem(T& object) {
+  ZXMLItem item("object");
+  object.SaveTo(item);
+  return item;
+}
+
 /// Four objects of one kind. Those that are as new are left out, and start anew when they are not found.
-template <class T, class StoreOne, class ResetOne>
+template <class T, class LoadOne, class ResetOne>
 void StoreFour(const ZStoreRecord& record, std::array<T, 4>& objects, const char* name, const ZString& asNew,
-               StoreOne store, ResetOne reset) {
+               LoadOne load, ResetOne reset) {
   for (T& object : objects) {
     const ZString itemName = ZString(name) + ZString::FromInteger(object.index);
     if (record.saving) {
-      ZXMLItem item("object");
-      store(object, {true, item});
+      ZXMLItem item = SavedItem(object);
       record.item.RemoveSubItems(itemName);
       if (item.ToHexText(false) == asNew) continue;
       item.name = itemName;
@@ -24,27 +31,13 @@ void StoreFour(const ZStoreRecord& record, std::array<T, 4>& objects, const char
     // One that can't be read must not keep the others from being read.
     try {
       if (ZXMLItem* item = record.item.FindSubItem(itemName)) {
-        store(object, {false, *item});
+        load(object, *item);
         continue;
       }
     } catch (...) {
     }
     reset(object);
   }
-}
-
-void StoreModulator(ZLFO& object, const ZStoreRecord& record) {
-  object.StoreSettings(record, true);
-}
-void StoreMultiParameter(ZMultiParameter& object, const ZStoreRecord& record) {
-  object.StoreSettings(record);
-}
-
-template <class T>
-ZString SavedText(T& object, void (*store)(T&, const ZStoreRecord&)) {
-  ZXMLItem item("object");
-  store(object, {true, item});
-  return item.ToHexText(false);
 }
 
 }  // namespace
@@ -58,12 +51,17 @@ void ZAudioEffectPluginToAudioPluginAdapter::Store(ZStoreRecord& record) {
   if (!record.saving) LoadingFinished();
 }
 
-void ZAudioEffectPluginToAudioPluginAdapter::StoreSettings(const ZStoreRecord& record) {
+void ZAudioEffectPluginToAudioPluginAdapter::SaveTo(ZXMLItem& item) {
+  ZSynchronizerGuard hold(stateLock);
+  TransferSettings({true, item});
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::LoadFrom(ZXMLItem& item) {
   {
     ZSynchronizerGuard hold(stateLock);
-    TransferSettings(record);
+    TransferSettings({false, item});
   }
-  if (!record.saving) LoadingFinished();
+  LoadingFinished();
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::StoreState(ZStoreRecord& record) {
@@ -164,15 +162,15 @@ void ZAudioEffectPluginToAudioPluginAdapter::LoadingFinished() {
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::RememberNewSettings() {
-  newModulator = SavedText(Modulators[0], StoreModulator);
-  newMultiParameter = SavedText(MultiParameters[0], StoreMultiParameter);
+  newModulator = SavedItem(Modulators[0]).ToHexText(false);
+  newMultiParameter = SavedItem(MultiParameters[0]).ToHexText(false);
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::StoreStandardSettings(const ZStoreRecord& record, ModulatorShapes shapes) {
   const ZStoreRecord modulators = record.Below("LFOs");
-  const auto storeModulator = [&](ZLFO& object, const ZStoreRecord& own) {
+  const auto loadModulator = [&](ZLFO& object, ZXMLItem& item) {
     const std::unique_ptr<ZSignalGenerator> shape = std::move(shapes[object.index]);
-    object.StoreSettings(own, true, shape.get());
+    object.LoadFrom(item, true, shape.get());
   };
   const auto resetModulator = [&](ZLFO& object) {
     if (shapes[object.index])
@@ -180,15 +178,17 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreStandardSettings(const ZStoreR
     else
       object.CreateValues();
   };
-  StoreFour(modulators, Modulators, "LFO", newModulator, storeModulator, resetModulator);
+  StoreFour(modulators, Modulators, "LFO", newModulator, loadModulator, resetModulator);
   StoreField(modulators, "Enabled", ModulatorsEnabled, true);
   if (!record.saving && !ModulatorsEnabled) BackUpModulatedParameters();  // there is nothing to give back
 
   MIDIControllers.StoreControllers(record);
 
   const ZStoreRecord multiParameters = record.Below("MultiParameters");
-  StoreFour(multiParameters, MultiParameters, "MultiParameter", newMultiParameter, StoreMultiParameter,
-            [](ZMultiParameter& object) { object.Reset(); });
+  StoreFour(
+      multiParameters, MultiParameters, "MultiParameter", newMultiParameter,
+      [](ZMultiParameter& object, ZXMLItem& item) { object.LoadFrom(item); },
+      [](ZMultiParameter& object) { object.Reset(); });
 
   ActivePresets.Store(record);
   StoreKept(record, "CurrentPresetIndex", Presets.CurrentIndex, INT32_MIN, INT32_MAX);

@@ -57,8 +57,10 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
 
   /// The whole state. Subclasses add to it in StoreState.
   void Store(ZStoreRecord& record) final;
-  /// What presets hold: the effect, modulators, controllers, multiparameters.
-  void StoreSettings(const ZStoreRecord& record);
+  // What presets hold: the effect, modulators, controllers, multiparameters.
+
+  void SaveTo(ZXMLItem& item);
+  void LoadFrom(ZXMLItem& item);
   /// New instances start with the present state. Throws when it can't be written.
   void SetDefaultSettingsToCurrent();
 
@@ -104,7 +106,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   /// Restores the targets of all enabled modulators to their unmodulated values.
   void RestoreModulatedParameters();
   /// Replaces the modulator's settings and targets, not those of its parameters. Throws when they are damaged, and has
-  /// changed nothing. `item` is what ZLFO::StoreSettings has saved.
+  /// changed nothing. `item` is what ZLFO::SaveTo has saved.
   void LoadModulator(ZLFO& modulator, ZXMLItem& item);
   /// The master switch. While it is off, the targets have their unmodulated values, and edits of them last.
   void SwitchModulators(bool on);

@@ -275,23 +275,22 @@ void ZMultiParameter::StoreValues(const ZStoreRecord& record) {
     StoreField(record, "BankCount", BankCount, 4, FewestBanks, ZValueRangeParameters::MaximumBanks);
 }
 
-void ZMultiParameter::StoreSettings(const ZStoreRecord& record) {
-  ZXMLItem& item = record.item;
-  if (record.saving) {
-    int banks;
-    {
-      ZSynchronizerGuard hold(plugin.channelCountLock);
-      StoreValues(record);
-      banks = Mode == ZMultiParameterMode::Banks ? BankCount.Get() : 0;
-    }
-    return SaveParameters(item, banks, false);
+void ZMultiParameter::SaveTo(ZXMLItem& item) {
+  int banks;
+  {
+    ZSynchronizerGuard hold(plugin.channelCountLock);
+    StoreValues({true, item});
+    banks = Mode == ZMultiParameterMode::Banks ? BankCount.Get() : 0;
   }
+  SaveParameters(item, banks, false);
+}
 
+void ZMultiParameter::LoadFrom(ZXMLItem& item) {
   const bool hasBanks = ParseEnum<ZMultiParameterMode>(item.GetAttribute("Mode")) == ZMultiParameterMode::Banks;
   const int banks = static_cast<int>(item.GetInteger("BankCount", 4, FewestBanks, ZValueRangeParameters::MaximumBanks));
   ParameterList next = LoadParameters(item, hasBanks ? banks : 0, false);  // dies with the old ones, after the lock
   ZSynchronizerGuard hold(plugin.channelCountLock);
-  StoreValues(record);
+  StoreValues({false, item});
   SwapParameters(next);
   CancelLearning();
   switching = false;

@@ -70,8 +70,10 @@ class ZMultiParameter final : public ZParameterToEditContainer {
   /// By the values of one entry.
   void SortBanks(int entry, bool descending);
 
-  /// Saves all settings into an empty item, or loads them. Loading that throws changes nothing.
-  void StoreSettings(const ZStoreRecord& record);
+  /// All settings, into an empty item.
+  void SaveTo(ZXMLItem& item);
+  /// Loading that throws changes nothing.
+  void LoadFrom(ZXMLItem& item);
 
   /// Adds the parameters that hosts see, once. `onChange` is called on the event thread when editors should show them
   /// anew.

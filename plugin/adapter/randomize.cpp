@@ -167,23 +167,23 @@ void ZAudioEffectPluginToAudioPluginAdapter::RandomizeBank(int multiParameter, i
 
 void ZAudioEffectPluginToAudioPluginAdapter::FillBankAtRandom(ZMultiParameter& target, int bank) {
   ZXMLItem everything("settings"), before("before"), after("after");
-  StoreSettings({true, everything});
+  SaveTo(everything);
   MIDIControllers.StoreControllers({true, everything}, true);  // chance moves the unused ones as well
   std::vector<double> values;                                  // and parameters that no settings hold
   for (int i = 0; i < GetIdentifierCount(); i++) values.push_back(GetParameter(i));
-  target.StoreSettings({true, before});
+  target.SaveTo(before);
   const auto restore = [&](ZXMLItem& own) {
     for (int i = 0; i < GetIdentifierCount(); i++) SetParameterIfChanged(i, values[i], true);
-    StoreSettings({false, everything});
-    target.StoreSettings({false, own});
+    LoadFrom(everything);
+    target.LoadFrom(own);
   };
   try {
     // The fewer presets there are, the more often their mix is not enough.
     const int weight = GenerateRandomSettingsSmart();
     if (weight == 0 || NextRandomWord() % static_cast<uint32_t>(weight) == 0) GenerateRandomSettings(1);
-    target.StoreSettings({false, before});  // it moves the same parameters as before
+    target.LoadFrom(before);  // it moves the same parameters as before
     target.SaveBank(bank);
-    target.StoreSettings({true, after});
+    target.SaveTo(after);
   } catch (...) {
     restore(before);
     throw;

@@ -2,6 +2,7 @@
 
 #include "core/threads/assert_held.h"
 #include "plugin/base/audio_plugin.h"
+#include "plugin/modulators/modulator_settings.h"
 #include "plugin/modulators/modulator_sources.h"
 
 ZLFO::ZLFO(ZAudioPlugin& plugin, int index, const Group& group, const ZRelaxed<bool>& masterSwitch)
@@ -30,11 +31,12 @@ void ZLFO::CreateValues(const ZSignalGenerator& shape) {
   std::swap(MIDIEnvelope.EnvelopeAttack, envelope.EnvelopeAttack);
   std::swap(MIDIEnvelope.EnvelopeRelease, envelope.EnvelopeRelease);
   MIDIEnvelope.UpdateEnvelope();
-  for (ZParameterRecord* record : GetRecords()) record->Set(record->defaultValue);
-  HiSpeed = RestoreWhenDisabled = AutomationR = AutomationW = false;
+  for (const ZModulatorSetting& setting : GetSettings()) setting.record.Set(setting.record.defaultValue);
+  for (ZParameterRecord* record : {&Enabled, &AutomatedValue, &SyncSwitch, &SyncLength, &SyncType, &SyncPhase})
+    record->Set(record->defaultValue);
+  for (const ZModulatorSwitch& setting : GetSwitches()) setting.value = false;
   Mode = ZLFOMode::Normal;
   PhaseSyncGroup = 0;
-  Follower.Project = Follower.Maximize = Envelope.Project = Random.Project = Pitch.AutoTuneEnable = false;
   Follower.Mode = ZLFOFollowerMode::Logarithmic;
   Envelope.Trigger = ZLFOEnvelopeMode::Audio;
   sources->follower.ResetSettings();

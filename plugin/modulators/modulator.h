@@ -15,6 +15,8 @@ class ZADSREditorSlot;
 class ZModulatorFollower;
 class ZSignalEditorSlot;
 struct ZEffectHostData;
+struct ZModulatorSetting;
+struct ZModulatorSwitch;
 struct ZSharedModulation;
 
 enum class ZLFOMode { Normal, Envelope, MIDIEnvelope, Random, Pitch };
@@ -95,9 +97,10 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
 
   /// Resets to the defaults, with one disabled target. `shape` is a default-constructed generator.
   void CreateValues(const ZSignalGenerator& shape = ZSignalGenerator());
-  /// Saves or loads the settings; `withTargets` adds the parameters that are moved and whether the modulator runs.
-  /// Loading is complete or throws and changes nothing. `shape` is what DrawShape has made of the same item.
-  void StoreSettings(const ZStoreRecord& record, bool withTargets, const ZSignalGenerator* shape = nullptr);
+  /// The settings. `withTargets`: also the parameters that are moved, and whether the modulator runs.
+  void SaveTo(ZXMLItem& item, bool withTargets = true);
+  /// Complete, or throws and changes nothing. `shape` is what DrawShape has made of the same item.
+  void LoadFrom(ZXMLItem& item, bool withTargets = true, const ZSignalGenerator* shape = nullptr);
   /// Renders the wave table of the item's settings. This is the slowest part of a load, so callers that mute the output
   /// do it beforehand.
   std::unique_ptr<ZSignalGenerator> DrawShape(ZXMLItem& item) const;
@@ -143,12 +146,13 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   /// All but the targets. `shape` is null when saving.
   void StoreValues(const ZStoreRecord& record, bool withSwitch, const ZSignalGenerator* shape);
   void InitRecords();
-  std::vector<ZParameterRecord*> GetRecords();
+  /// The tables of modulator_settings.cpp, for this modulator.
+  std::vector<ZModulatorSetting> GetSettings();
+  std::vector<ZModulatorSwitch> GetSwitches();
+  /// The settings that the tables place in the subitem `item`.
+  void StoreListed(const ZStoreRecord& record, std::string_view item);
   void StoreReset(const ZStoreRecord& record);
   void StoreFollower(const ZStoreRecord& record);
-  void StoreEnvelopeTrigger(const ZStoreRecord& record);
-  void StoreRandom(const ZStoreRecord& record);
-  void StorePitch(const ZStoreRecord& record);
   void StoreSync(const ZStoreRecord& record);
   void TriggerReset() override;
   void OnParameterLeft(const ZValueRangeParameters& entry) override;

@@ -29,7 +29,7 @@ bool ZTarnwellAudioEffectPlugin::Initialize(const ZString& productName, const ZS
   if (!ZAudioEffectPluginToAudioPluginAdapter::Initialize(productName, maker, effectInterface)) return false;
   requestedSlot = activeSlot = 0;
   ZXMLItem settings("Preset");
-  StoreSettings({true, settings});
+  SaveTo(settings);
   for (ZXMLItem& slot : slots) slot.CopyFrom(settings);
   const ZConfiguration configuration(GetModule());
   if (configuration.plugins.GetBool("OnlinePresetExchange", false))
@@ -109,7 +109,7 @@ void ZTarnwellAudioEffectPlugin::ProcessProgramChange(int frame, double time, in
 
 void ZTarnwellAudioEffectPlugin::CopySettingsToClipboard() {
   ZXMLItem settings(ClipboardType);
-  StoreSettings({true, settings});
+  SaveTo(settings);
   settings.CopyToClipboard(RegisterClipboardType(ClipboardType));
 }
 
@@ -119,7 +119,7 @@ void ZTarnwellAudioEffectPlugin::PasteSettingsFromClipboard() {
   // Without any settings it would reset the plug-in.
   if (settings.GetAttributes().empty() && settings.GetSubItems().IsEmpty())
     throw ZException(Translate("No data present in clipboard. "));
-  StoreSettings({false, settings});
+  LoadFrom(settings);
   TellHostOfAllParameters();
 }
 

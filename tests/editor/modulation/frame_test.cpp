@@ -30,11 +30,11 @@ class FrameTest : public EditorTest {
   }
   ZXMLItem SaveSettings() {
     ZXMLItem settings("settings");
-    plugin.StoreSettings({true, settings});
+    plugin.SaveTo(settings);
     return settings;
   }
   void Load(ZXMLItem settings) {
-    plugin.StoreSettings({false, settings});
+    plugin.LoadFrom(settings);
     Tick();
   }
   double OutputGain() const { return plugin.FindOutputGain()->Get(); }

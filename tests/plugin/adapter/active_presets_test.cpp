@@ -57,7 +57,7 @@ TEST(ActivePresets, ReplaceTheSettings) {
   source.Set("First", 0.25);
   source.MultiParameters[2].Name = "Drive";
   ZXMLItem settings("settings");
-  source.StoreSettings({true, settings});
+  source.SaveTo(settings);
   ActivePresetsFile file("<p><preset/><preset>" + settings.ToHexText(true).ToUTF8() + "</preset></p>");
 
   TestAdapter adapter;

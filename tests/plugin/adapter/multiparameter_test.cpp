@@ -243,22 +243,22 @@ TEST_F(MultiParameter, KeepsItsSettingsInItems) {
   multi.Value.value = 0.75;
   multi.Value.defaultValue = 0.25;
   ZXMLItem saved("MultiParameter");
-  multi.StoreSettings({true, saved});
+  multi.SaveTo(saved);
   EXPECT_EQ(saved.GetAttribute("BankCount").ToUTF8(), "3");
   EXPECT_EQ(saved.GetSubItems()[0].text.ToUTF8(), "0000003F0000803F0000003F");
   EXPECT_EQ(saved.GetSubItems()[1].GetAttribute("Invert").ToUTF8(), "1");
 
   ZMultiParameter& copy = adapter.MultiParameters[2];
-  copy.StoreSettings({false, saved});
+  copy.LoadFrom(saved);
   ZXMLItem again("MultiParameter");
-  copy.StoreSettings({true, again});
+  copy.SaveTo(again);
   EXPECT_EQ(again.ToHexText(false).ToUTF8(), saved.ToHexText(false).ToUTF8());
   EXPECT_EQ(adapter.GetParameterDefaultValue(adapter.ID("MultiParameter 3")), 0.25);
 
   // What cannot be read changes nothing.
   saved.GetSubItems()[1].text = "no digits";
   saved.SetAttribute("Name", "Broken");
-  EXPECT_THROW(copy.StoreSettings({false, saved}), ZException);
+  EXPECT_THROW(copy.LoadFrom(saved), ZException);
   EXPECT_EQ(copy.Name.ToUTF8(), "Heat");
 
   // An old item without a list holds its only parameter itself; numbers out of range are held to it.
@@ -268,7 +268,7 @@ TEST_F(MultiParameter, KeepsItsSettingsInItems) {
   old.SetAttribute("ParameterName", "Third");
   old.SetAttribute("Value", 7);
   old.SetAttribute("FullRange", 99);
-  copy.StoreSettings({false, old});
+  copy.LoadFrom(old);
   ASSERT_EQ(copy.GetParameters().size(), 1u);
   EXPECT_EQ(copy.GetFirst().ParameterID, adapter.ID("Third"));
   EXPECT_EQ(copy.GetFirst().RangeMode, ZRangeMode::Interval);

@@ -91,7 +91,7 @@ TEST(Randomize, ReinitializesProcessingForTheFinalSettings) {
     ~Adapter() override { Finish(); }
     std::string Describe() {
       ZXMLItem item("settings");
-      for (ZLFO& modulator : Modulators) modulator.StoreSettings({true, item.AddSubItem("LFO")}, true);
+      for (ZLFO& modulator : Modulators) modulator.SaveTo(item.AddSubItem("LFO"));
       item.SetAttribute("Value", Get("MultiParameter 1"));
       return Text(item);
     }

@@ -290,7 +290,7 @@ TEST(Modulator, LeavesParametersAsTheUserHadThem) {
       {"replaced",
        [](ModulatedAdapter& adapter) {
          ZXMLItem other;
-         adapter.Modulators[1].StoreSettings({true, other}, true);
+         adapter.Modulators[1].SaveTo(other);
          adapter.LoadModulator(adapter.modulator, other);
        }},
   };
@@ -329,11 +329,11 @@ TEST(Modulator, TwoOnOneParameterGiveItBackInAnyOrder) {
   // A disabled target of an older state holds a value of that time.
   ModulatedAdapter adapter;
   ZXMLItem saved;
-  adapter.modulator.StoreSettings({true, saved}, true);
+  adapter.modulator.SaveTo(saved);
   ZXMLItem& target = *saved.FindSubItem("Parameter");
   target.SetAttribute("ParameterEnabled", 0);
   target.SetAttribute("ValueBackup", 0.125);
-  adapter.modulator.StoreSettings({false, saved}, true);
+  adapter.modulator.LoadFrom(saved);
   adapter.SetParameter(adapter.FindParameterByIdentifier("First"), 0.25);
   adapter.Move(1, "First");
   adapter.Run(Step);
@@ -348,7 +348,7 @@ TEST(Modulator, LoadedAloneGoesBackToThePresentValues) {
     adapter.modulator.RestoreWhenDisabled = true;
     if (!savedOn) adapter.modulator.SwitchOff();
     ZXMLItem saved;
-    adapter.modulator.StoreSettings({true, saved}, true);
+    adapter.modulator.SaveTo(saved);
     adapter.modulator.SwitchOff();
     adapter.SetParameter(adapter.FindParameterByIdentifier("First"), 0.25);
     adapter.modulator.SwitchOn();

@@ -8,7 +8,7 @@ namespace {
 
 ZXMLItem Save(ZLFO& modulator) {
   ZXMLItem item("Modulator");
-  modulator.StoreSettings({true, item}, true);
+  modulator.SaveTo(item);
   return item;
 }
 
@@ -74,7 +74,7 @@ TEST(ModulatorStore, LoadsWhatItSaved) {
   ZLFO& other = adapter.Modulators[2];
   other.Signal.RequestRender();
   ZXMLItem copy = saved;
-  other.StoreSettings({false, copy}, true);
+  other.LoadFrom(copy);
   EXPECT_FALSE(other.Signal.IsRenderPending());  // drawn once, and not again while the sound waits
   EXPECT_EQ(Save(other).ToHexText(false), saved.ToHexText(false));
   EXPECT_EQ(other.GetParameters().size(), 2u);
@@ -82,7 +82,7 @@ TEST(ModulatorStore, LoadsWhatItSaved) {
 
   // A preset of the settings alone leaves targets and switch as they are.
   ZLFO& third = adapter.Modulators[3];
-  third.StoreSettings({false, copy}, false);
+  third.LoadFrom(copy, false);
   EXPECT_EQ(third.Mode, ZLFOMode::Pitch);
   EXPECT_FALSE(third.Enabled.IsOn());
   EXPECT_EQ(third.GetParameters().size(), 1u);
@@ -101,9 +101,9 @@ TEST(ModulatorStore, TheLaterOfAHostsChangeAndALoadCounts) {
   const int copy = adapter.FindParameterByIdentifier("LFO 1 - Parameter 2 Range");
   adapter.SetParameter(copy, 0.25);
   ZXMLItem item("Modulator");
-  modulator.StoreSettings({true, item}, true);
+  modulator.SaveTo(item);
   adapter.SetParameter(copy, 0.75);
-  modulator.StoreSettings({false, item}, true);
+  modulator.LoadFrom(item);
   EXPECT_EQ(modulator.GetParameters()[1]->Range.value, 0.25);
   adapter.Run(32);
   EXPECT_EQ(modulator.GetParameters()[1]->Range.value, 0.25);
@@ -119,7 +119,7 @@ TEST(ModulatorStore, BlocksNeverMeetHalfOfAPreset) {
 
   std::atomic<bool> isDone = false;
   std::thread loader([&] {
-    for (int i = 0; i < 200; i++) modulator.StoreSettings({false, presets[i % 2]}, false);
+    for (int i = 0; i < 200; i++) modulator.LoadFrom(presets[i % 2], false);
     isDone = true;
   });
   int halves = 0;
@@ -156,7 +156,7 @@ TEST(ModulatorStore, ReadsOldAndDamagedSettings) {
   old.GetOrAddSubItem("Envelope").SetAttribute("Attack", "nan");
   old.GetOrAddSubItem("Sync").SetAttribute("Length", 1000);
   old.GetOrAddSubItem("AudioEnvelope").SetAttribute("Threshold", "");
-  modulator.StoreSettings({false, old}, true);
+  modulator.LoadFrom(old);
   EXPECT_EQ(modulator.Mode, ZLFOMode::Envelope);
   EXPECT_EQ(modulator.Follower.Attack.value, 0.01);
   EXPECT_EQ(modulator.Follower.Mode, ZLFOFollowerMode::Linear);
@@ -169,7 +169,7 @@ TEST(ModulatorStore, ReadsOldAndDamagedSettings) {
   damaged.SetAttribute("Mode", "Random");
   damaged.GetOrAddSubItem("Signal").GetOrAddSubItem("CustomSample").text = "no digits";
   const ZString before = Save(modulator).ToHexText(false);
-  EXPECT_THROW(modulator.StoreSettings({false, damaged}, true), ZException);
+  EXPECT_THROW(modulator.LoadFrom(damaged), ZException);
   EXPECT_EQ(Save(modulator).ToHexText(false), before);
 }
 
