@@ -70,7 +70,9 @@ template <class Function>
     const float above = (gain * bend(scale * (held > knee ? held - knee : 0)) + knee) * normalization;
     const float y = std::copysign(level >= 1 ? 1 : held < knee ? below : above, x);
     const float share = wet + wetStep * static_cast<float>(i);
-    samples[i] = ((y - x) * (y - x) * evenHarmonics + y) * share + x * (1 - share);
+    // Far above full scale the square would grow faster than the sound.
+    const float distortion = (y - x) * (y - x), even = distortion < 1 ? distortion : 1;
+    samples[i] = (even * evenHarmonics + y) * share + x * (1 - share);
   }
 }
 

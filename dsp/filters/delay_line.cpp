@@ -16,6 +16,16 @@ bool Delay::SetLength(int samples) {
   return true;
 }
 
+void Delay::GoOnFrom(const Delay& other) {
+  const int held = other.Length();
+  if (held == 0) return;
+  const int turn = std::max(2 * (held - 1), 1);  // from the newest sample to the oldest and back
+  for (int i = 0; i < Length(); ++i) {
+    const int age = std::min(i % turn, turn - i % turn);
+    ring[(position + Length() - 1 - i) % Length()] = other.ring[(other.position + held - 1 - age) % held];
+  }
+}
+
 void Delay::Process(const float* source, float* destination, int count) {
   if (ring.empty()) return vec::copy(destination, source, count);
   while (count > 0) {

@@ -10,6 +10,9 @@ class Delay {
   int Length() const { return int(ring.size()); }
   /// In samples, at least 1. False when it has this length already. Allocates.
   bool SetLength(int samples);
+  /// Takes over the newest samples of another line and keeps its own length. A longer line goes on with the same
+  /// samples backwards, so that the sound has no hole.
+  void GoOnFrom(const Delay& other);
   /// The destination may be the source. Before SetLength, the samples are copied without delay.
   void Process(const float* source, float* destination, int count);
 

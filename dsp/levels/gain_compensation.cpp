@@ -15,22 +15,33 @@ std::array<ZAudioFilters::Filter, 2> ZAudioFilters::DesignLoudnessWeighting(doub
   return sections;
 }
 
-void ZAutomaticGainCompensation::Setup(double sampleRate, int channelCount, int inputDelay) {
-  constexpr double hold = 2;  // seconds
+void ZAutomaticGainCompensation::Setup(double sampleRate, int channelCount, int inputDelay, int ringing) {
   weighting = ZAudioFilters::DesignLoudnessWeighting(sampleRate);
   inputLevel.SetLength(sampleRate * windowLength);
   outputLevel.SetLength(sampleRate * windowLength);
   inputStates = outputStates = {};
-  delayed = inputDelay > 0;
+  ringing = std::min(ringing, inputDelay);
+  rings = ringing > 0;
+  if (rings) {
+    earlyInputLevel.SetLength(sampleRate * windowLength);
+    ringingDelay.SetLength(ringing);
+  }
+  delayed = inputDelay > ringing;
   if (delayed)
-    for (int c = 0; c < std::min(channelCount, MaxChannels); ++c) delays[c].SetLength(inputDelay);
-  gain = 0;
-  holdFrames = int(hold * sampleRate);
+    for (int c = 0; c < std::min(channelCount, MaxChannels); ++c) delays[c].SetLength(inputDelay - ringing);
+  gain = 1;
+  secondsPerFrame = 1 / sampleRate;
+  secondsHeard = 0;
 }
 
-template <class Prepare>
-void ZAutomaticGainCompensation::Measure(ZMovingAverage& level, States& states, int frames, int channelCount,
-                                         const Prepare& prepare) {
+double ZAutomaticGainCompensation::BoostShare() const {
+  constexpr double fadeIn = 0.3;  // seconds
+  return std::clamp((secondsHeard - windowLength) / fadeIn, 0.0, 1.0);
+}
+
+template <class Prepare, class Add>
+void ZAutomaticGainCompensation::Measure(States& states, int frames, int channelCount, const Prepare& prepare,
+                                         const Add& add) {
   constexpr int Part = 256;
   channelCount = std::min(channelCount, MaxChannels);
   if (channelCount <= 0) return;
@@ -44,31 +55,46 @@ void ZAutomaticGainCompensation::Measure(ZMovingAverage& level, States& states, 
       vec::addProduct(squares, samples, samples, now);
     }
     vec::scale(squares, 1 / float(channelCount), now);
-    level.Add(squares, now);
+    add(squares, now);
   }
 }
 
 void ZAutomaticGainCompensation::MeasureInput(const float* const* channels, int frames, int channelCount) {
   assumedInputPower.reset();
-  Measure(inputLevel, inputStates, frames, channelCount, [&](int c, int start, float* samples, int n) {
+  const auto prepare = [&](int c, int start, float* samples, int n) {
     if (delayed)
       delays[c].Process(channels[c] + start, samples, n);
     else
       vec::copy(samples, channels[c] + start, n);
+  };
+  Measure(inputStates, frames, channelCount, prepare, [&](float* squares, int n) {
+    if (rings) {
+      earlyInputLevel.Add(squares, n);
+      ringingDelay.Process(squares, squares, n);
+    }
+    inputLevel.Add(squares, n);
   });
+}
+
+double ZAutomaticGainCompensation::GetInputPower(double outputPower) const {
+  if (assumedInputPower) return *assumedInputPower;
+  const double power = inputLevel.Mean();
+  if (!rings) return power;
+  const auto [lowest, highest] = std::minmax({power, earlyInputLevel.Mean()});
+  return std::clamp(outputPower, lowest, highest);
 }
 
 void ZAutomaticGainCompensation::ProcessOutput(float* const* channels, int frames, int channelCount) {
   if (frames <= 0) return;
-  Measure(outputLevel, outputStates, frames, channelCount,
-          [&](int c, int start, float* samples, int n) { vec::copy(samples, channels[c] + start, n); });
-  const double inputPower = assumedInputPower.value_or(inputLevel.Mean());
+  Measure(
+      outputStates, frames, channelCount,
+      [&](int c, int start, float* samples, int n) { vec::copy(samples, channels[c] + start, n); },
+      [&](const float* squares, int n) { outputLevel.Add(squares, n); });
   const double outputPower = outputLevel.Mean();
-  double next = outputPower < 1e-10 ? 1 : std::clamp(std::sqrt(inputPower / outputPower), 0.01, 100.0);
-  if (holdFrames > 0) {
-    next = std::min(next, 1.0);
-    holdFrames -= frames;
-  }
+  double next = 1;
+  if (outputPower >= 1e-10) next = std::clamp(std::sqrt(GetInputPower(outputPower) / outputPower), 0.01, 100.0);
+  secondsHeard += frames * secondsPerFrame;
+  if (next > 1) next = std::pow(next, BoostShare());
   for (int c = 0; c < channelCount; ++c)
     vec::ramp(channels[c], channels[c], float(gain), float((next - gain) / frames), frames);
   gain = next;

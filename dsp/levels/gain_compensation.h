@@ -16,7 +16,8 @@ std::array<Filter, 2> DesignLoudnessWeighting(double sampleRate);
 }  // namespace ZAudioFilters
 
 /// Auto-gain: matches the output's loudness to the input's, by weighted mean power over a short window. The gain is
-/// limited to 40 dB either way, and does not boost in the first two seconds. Audio thread, except for Setup.
+/// limited to 40 dB either way. It starts at 1, and boosts only when the window has been filled. Audio thread, except
+/// for Setup.
 class ZAutomaticGainCompensation {
  public:
   static constexpr int MaxChannels = 8;
@@ -26,8 +27,9 @@ class ZAutomaticGainCompensation {
   double windowLength = 0.4;  // seconds
   bool weightingOn = true;    // false measures plain power
 
-  /// `inputDelay` is the latency of the output against the input, in samples. Clears the state. Allocates.
-  void Setup(double sampleRate, int channelCount, int inputDelay);
+  /// `inputDelay` is the latency of the output against the input, in samples. Linear-phase filters ring ahead of a hit:
+  /// `ringing` is how early the output may begin. Clears the state. Allocates.
+  void Setup(double sampleRate, int channelCount, int inputDelay, int ringing = 0);
 
   /// First the input of each block, before it is processed ...
   void MeasureInput(const float* const* channels, int frames, int channelCount);
@@ -41,15 +43,21 @@ class ZAutomaticGainCompensation {
  private:
   using States = std::array<std::array<ZAudioFilters::FilterState, 2>, MaxChannels>;
 
-  template <class Prepare>
-  void Measure(ZMovingAverage& level, States& states, int frames, int channelCount, const Prepare& prepare);
+  template <class Prepare, class Add>
+  void Measure(States& states, int frames, int channelCount, const Prepare& prepare, const Add& add);
+  /// What the output is compared with. While it rings ahead, that is any power between the early input's and the
+  /// input's.
+  double GetInputPower(double outputPower) const;
+  /// How much of a gain above 1 is used, 0 to 1: a window with little in it would boost the first sound.
+  double BoostShare() const;
 
   std::array<ZAudioFilters::Filter, 2> weighting;
-  ZMovingAverage inputLevel, outputLevel;
+  ZMovingAverage inputLevel, earlyInputLevel, outputLevel;
   States inputStates, outputStates;
   std::array<ZAudioFilters::Delay, MaxChannels> delays;
   std::optional<double> assumedInputPower;  // until the next MeasureInput
-  bool delayed = false;
-  double gain = 0;     // at the end of the last block
-  int holdFrames = 0;  // as long as the gain may not exceed 1
+  ZAudioFilters::Delay ringingDelay;        // of the squared input
+  bool delayed = false, rings = false;
+  double gain = 1;  // at the end of the last block
+  double secondsPerFrame = 0, secondsHeard = 0;
 };

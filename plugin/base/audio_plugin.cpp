@@ -16,6 +16,7 @@ void ZAudioPlugin::CreatePinNames(int inputBuses, bool surround) {
   inputBuses = std::clamp(inputBuses, 1, SlotCount / BusStride);
   inputBusCount = inputBuses;
   channelsPerBus = surround ? BusStride : 2;
+  seam.SetChannels(channelsPerBus);
   inputPinNames.Clear();
   outputPinNames.Clear();
   for (int channel = 0; channel < channelsPerBus; channel++) {

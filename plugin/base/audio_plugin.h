@@ -270,6 +270,8 @@ class ZAudioPlugin : public ZMIDIProcessor {
   int GetHostChannels() const;
   std::unique_ptr<Processing> Prepare();
   void ProcessPiece(const float* const* inputs, float* const* outputs, int offset, int frames, bool replacing);
+  /// Silence from `offset` on, for as long as the plug-in is busy.
+  void ProcessSilence(float* const* outputs, int offset, int frames);
   void ProcessSound(int frames);
   void EndBypass();
   void ProcessInternal(int frames);
@@ -309,7 +311,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
   ZRelaxed<double> compensationGain{1};
   std::atomic<int> reportedLatency{0};
   ZOutputSeam seam;
-  bool wasSilenced = false;                // the last block found the plug-in busy; of the audio thread
+  bool wasSilenced = false;                // the last piece found the plug-in busy; of the audio thread
   std::unique_ptr<Processing> processing;  // under processingLock and channelCountLock; null: silence
 };
 

@@ -17,8 +17,6 @@ namespace {
 /// Added to the effect's input, so that its filters never decay into denormals.
 constexpr float DenormalOffset = 1e-15f;
 
-constexpr double SeamSeconds = 0.005;
-
 }  // namespace
 
 void ZAudioPlugin::CatchUp() {
@@ -37,9 +35,9 @@ void ZAudioPlugin::ProcessHostBlock(const float* const* inputs, float* const* ou
 void ZAudioPlugin::ProcessBlock(const float* const* inputs, float* const* outputs, int frames, bool replacing,
                                 bool isLocked) {
   if (!outputs || !outputs[0] || frames < 0) return;
+  const FlushDenormals flush;
   int done = 0;
   if (isLocked && processing) {
-    const FlushDenormals flush;
     ZSynchronizerGuard hold(channelCountLock);
     const double position = time.position;
     isInBlock = true;
@@ -55,49 +53,80 @@ void ZAudioPlugin::ProcessBlock(const float* const* inputs, float* const* output
     isInBlock = false;
     time.position = position;
   }
-  if (!replacing) return;
-  const bool isSilenced = done < frames;
-  if (isSilenced)
-    for (int channel = 0; channel < channelsPerBus; channel++)
-      if (outputs[channel]) vec::zero(outputs[channel] + done, frames - done);
-  if (isSilenced != wasSilenced) seam.Hide();
-  wasSilenced = isSilenced;
-  seam.Process(outputs, channelsPerBus, frames, static_cast<int>(SeamSeconds * hostSampleRate));
+  if (replacing && done < frames) ProcessSilence(outputs, done, frames - done);
+}
+
+void ZAudioPlugin::ProcessSilence(float* const* outputs, int offset, int frames) {
+  for (int channel = 0; channel < channelsPerBus; channel++)
+    if (outputs[channel]) vec::zero(outputs[channel] + offset, frames);
+  if (!std::exchange(wasSilenced, true)) seam.Hide();
+  seam.Process(outputs, offset, frames, hostSampleRate);
 }
 
 void ZAudioPlugin::ProcessPiece(const float* const* inputs, float* const* outputs, int offset, int frames,
                                 bool replacing) {
   Processing& p = *processing;
-  const int covered = bypass ? 0 : p.channels;
-  p.ReadInputs(inputs, offset, frames, channelsPerBus, covered);
-  if (covered > 0) {
-    if (p.wasBypassed) EndBypass();
+  const bool isBypassed = bypass;
+  if (p.effectShare < 0) p.effectShare = isBypassed ? 0 : 1;
+  // The effect runs until nothing of it is heard any more.
+  const bool isRunning = !isBypassed || p.effectShare > 0;
+  const bool hearsBypassed = isBypassed || p.effectShare < 1;
+  p.ReadInputs(inputs, offset, frames, channelsPerBus, isRunning ? p.channels : 0, hearsBypassed);
+  if (isRunning) {
+    if (!p.wasRunning) EndBypass();
     ProcessSound(frames);
   }
-  p.wasBypassed = covered == 0;
-  const bool isSettling = p.settlingFrames > 0, isHeard = covered > 0 && !isSettling;
+  p.wasRunning = isRunning;
+  const bool isSettling = p.settlingFrames > 0;
   p.settlingFrames = std::max(p.settlingFrames - frames, 0);
-  if (isHeard != p.isHeard) seam.Hide();
-  p.isHeard = isHeard;
+  const bool isSilent = isSettling && p.effectShare > 0;
+  const bool isStep = isSilent != p.wasSilent || wasSilenced;
+  p.wasSilent = isSilent;
+  wasSilenced = false;
+
+  std::array<const float*, BusStride> results{};
+  for (int channel = 0; channel < channelsPerBus; channel++) {
+    results[channel] = p.bypassed[channel];
+    if (isRunning && channel < p.channels) results[channel] = isSilent ? p.silence : p.outputs[channel];
+  }
+  if (hearsBypassed) p.MixWithBypassed(results, frames, isBypassed || (isSettling && p.effectShare == 0));
 
   for (int channel = 0; channel < channelsPerBus; channel++) {
     if (!outputs[channel]) continue;
-    const float* result = channel < covered ? p.outputs[channel] : p.bypassed[channel];
-    if (isSettling && channel < covered) result = p.isAfterBypass ? p.bypassed[channel] : p.silence;
     if (replacing)
-      vec::sanitize(outputs[channel] + offset, result, frames);
+      vec::sanitize(outputs[channel] + offset, results[channel], frames);
     else
-      vec::addSanitized(outputs[channel] + offset, result, frames);
+      vec::addSanitized(outputs[channel] + offset, results[channel], frames);
   }
+  if (!replacing) return;
+  if (isStep) seam.Hide();
+  seam.Process(outputs, offset, frames, hostSampleRate);
+}
+
+void ZAudioPlugin::Processing::MixWithBypassed(std::array<const float*, BusStride>& results, int frames,
+                                               bool towardsBypassed) {
+  const auto step = static_cast<float>((towardsBypassed ? -1 : 1) / (ZOutputSeam::FadeSeconds * hostSampleRate));
+  const float start = effectShare;
+  const auto shareAt = [&](int frame) { return std::clamp(start + step * static_cast<float>(frame), 0.f, 1.f); };
+  for (int channel = 0; channel < channels; channel++) {
+    float* const mixed = bypassed[channel];
+    if (results[channel] == mixed) continue;
+    for (int i = 0; i < frames; i++) mixed[i] += (results[channel][i] - mixed[i]) * ZOutputSeam::ShareOf(shareAt(i));
+    results[channel] = mixed;
+  }
+  effectShare = shareAt(frames);
 }
 
 // No sound from before the bypass comes back.
 void ZAudioPlugin::EndBypass() {
   Processing& p = *processing;
   for (ZProcessingState& upSampler : p.upSamplers) upSampler.Reset();
+  if (p.innerSeams) {
+    p.innerSeams->input.BeginSound();
+    p.innerSeams->effect.BeginSound();
+  }
   ResetEffect(true);
   p.settlingFrames = p.settlingTime;
-  p.isAfterBypass = true;
 }
 
 void ZAudioPlugin::ProcessSound(int frames) {
@@ -106,6 +135,8 @@ void ZAudioPlugin::ProcessSound(int frames) {
   if (p.compensatesGain && hasInput) p.loudness.MeasureInput(p.inputs.data(), frames, p.channels);
 
   if (p.factor > 1) {
+    if (wasSilenced) p.innerSeams->input.Hide();  // it has missed the sound in between
+    p.innerSeams->input.Process(p.inputs.data(), 0, frames, hostSampleRate);
     for (int bus = 0; bus < p.buses; bus++)
       for (int channel = 0; channel < p.channels; channel++)
         p.UpSampler(bus, channel).UpSample(p.inputs[bus * BusStride + channel], frames);
@@ -114,6 +145,7 @@ void ZAudioPlugin::ProcessSound(int frames) {
   }
   ProcessInternal(frames * p.factor);
   if (p.factor > 1) {
+    p.innerSeams->effect.Process(p.internalOutputs.data(), 0, frames * p.factor, sampleRate);
     const auto limit = static_cast<float>(GetOutputLimit());
     for (int channel = 0; channel < p.channels; channel++) {
       p.UpSampler(0, channel).DownSample(p.outputs[channel], frames, false);
@@ -127,7 +159,7 @@ void ZAudioPlugin::ProcessSound(int frames) {
 }
 
 void ZAudioPlugin::Processing::ReadInputs(const float* const* source, int offset, int frames, int channelsPerBus,
-                                          int covered) {
+                                          int covered, bool hearsBypassed) {
   const int filled = hostInputs < 1 ? channelsPerBus : std::min(hostInputs, channelsPerBus);
   const int audible = channelsPerBus == 2 ? 2 : filled;
   const auto findChannel = [&](int first, int channel) {
@@ -140,7 +172,7 @@ void ZAudioPlugin::Processing::ReadInputs(const float* const* source, int offset
   for (int first = 0, end = buses * BusStride; first < end; first += BusStride)
     for (int channel = 0; channel < covered; channel++)
       vec::sanitizeWithOffset(inputs[first + channel], findChannel(first, channel), DenormalOffset, frames);
-  for (int channel = settlingTime > 0 ? 0 : covered; channel < channelsPerBus; channel++) {
+  for (int channel = hearsBypassed || latency > 0 ? 0 : covered; channel < channelsPerBus; channel++) {
     vec::sanitize(bypassed[channel], findChannel(0, channel), frames);
     bypassDelays[channel].Process(bypassed[channel], bypassed[channel], frames);
   }

@@ -43,9 +43,12 @@ int ZAudioPlugin::GetHostChannels() const {
 }
 
 int ZAudioPlugin::GetTailSamples() const {
+  // Low bands ring on for longer than their effect says, and hosts cut off what follows the tail.
+  constexpr double ShortestTail = 0.5;
   const int tail = GetTailLength(), factor = upsamplingFactor;
   if (tail < 0) return -1;
-  return tail / factor + (factor > 1 ? 16384 : 0);  // the filters of the up-sampling ring on
+  const int frames = tail / factor + (factor > 1 ? 16384 : 0);  // the filters of the up-sampling ring on
+  return frames > 0 ? std::max(frames, static_cast<int>(ShortestTail * hostSampleRate)) : 0;
 }
 
 bool ZAudioPlugin::InitProcessing() {
@@ -68,14 +71,34 @@ bool ZAudioPlugin::PrepareProcessing() {
   Guarded([&] { next = Prepare(); });
   ZSynchronizerGuard holdChannels(channelCountLock);
   processing.swap(next);
-  seam.Hide();
-  if (!processing) return false;
-  latency = processing->latency;
-  if (seam.IsNewSound()) return true;
-  processing->settlingFrames = processing->settlingTime;
-  // Keep the contents of the latency compensation, so that a bypassed signal has no dropout.
-  if (next && next->latency == processing->latency) processing->bypassDelays.swap(next->bypassDelays);
-  return true;
+  if (processing) latency = processing->latency;
+  if (seam.IsNewSound()) return processing != nullptr;
+  if (!processing || !next || !processing->GoOnFrom(*next)) seam.Hide();
+  return processing != nullptr;
+}
+
+bool ZAudioPlugin::Processing::GoOnFrom(Processing& old) {
+  effectShare = old.effectShare;
+  wasRunning = old.wasRunning;
+  for (int channel = 0; channel < BusStride; channel++) bypassDelays[channel].GoOnFrom(old.bypassDelays[channel]);
+
+  const bool isSameFormat = hostSampleRate == old.hostSampleRate && channels == old.channels && latency == old.latency;
+  if (isSameFormat && compensatesGain && old.compensatesGain) std::swap(loudness, old.loudness);
+
+  settlingFrames = settlingTime;
+  const bool keepsFilters = isSameFormat && factor == old.factor && highQuality == old.highQuality &&
+                            buses == old.buses && maximumBlock == old.maximumBlock && internalLatency == 0;
+  if (keepsFilters) {
+    upSamplers.swap(old.upSamplers);
+    innerSeams.swap(old.innerSeams);
+    if (innerSeams) innerSeams->effect.Hide();
+    ConnectEffect();
+    settlingFrames = old.settlingFrames;
+    wasSilent = old.wasSilent;
+  }
+  // Nothing changes for a signal that is bypassed.
+  if (effectShare == 0) return latency == old.latency;
+  return keepsFilters && innerSeams && compensatesGain == old.compensatesGain;
 }
 
 void ZAudioPlugin::TellHostOfLatency() {
@@ -86,26 +109,30 @@ void ZAudioPlugin::TellHostOfLatency() {
 std::unique_ptr<ZAudioPlugin::Processing> ZAudioPlugin::Prepare() {
   auto result = std::make_unique<Processing>();
   Processing& p = *result;
+  p.hostSampleRate = hostSampleRate;
   p.maximumBlock = maximumBlock;
   p.factor = upsamplingFactor;
+  p.highQuality = highQualityUpsampling;
   p.buses = GetInputBuses();
   p.hostInputs = hostInputs;
   p.hostChannels = GetHostChannels();
   p.ChooseChannels(channelMode, surroundChannels);
-  sampleRate = p.factor * hostSampleRate;
+  sampleRate = p.factor * p.hostSampleRate;
 
   PrepareEffect(sampleRate, static_cast<int>(p.processedChannels.size()), p.maximumBlock * p.factor);
-  const int internalLatency = std::max(GetProcessingLatency(), 0);
-  const bool highQuality = highQualityUpsampling;
-  p.latency = internalLatency / p.factor + ZProcessingState::Latency(p.factor, hostSampleRate, highQuality);
-  p.settlingTime = internalLatency / p.factor + ZProcessingState::SettlingTime(p.factor, hostSampleRate, highQuality);
+  p.internalLatency = std::max(GetProcessingLatency(), 0);
+  const int effectLatency = p.internalLatency / p.factor;
+  const int filterLatency = ZProcessingState::Latency(p.factor, p.hostSampleRate, p.highQuality);
+  p.latency = effectLatency + filterLatency;
+  p.settlingTime = effectLatency + ZProcessingState::SettlingTime(p.factor, p.hostSampleRate, p.highQuality);
 
-  p.CreateBuffers(channelsPerBus, internalLatency);
-  if (p.factor > 1) p.CreateUpSamplers(hostSampleRate, highQuality);
+  p.CreateBuffers(channelsPerBus);
+  if (p.factor > 1) p.CreateUpSamplers();
   p.ConnectEffect();
 
   p.compensatesGain = gainCompensation;
-  if (p.compensatesGain) p.loudness.Setup(hostSampleRate, p.channels, p.latency);
+  const int ringing = filterLatency / 3;  // half the length of both filters
+  if (p.compensatesGain) p.loudness.Setup(p.hostSampleRate, p.channels, p.latency, ringing);
   if (!hasInput) p.loudness.AssumeInputPower(0.05);
   return result;
 }
@@ -125,7 +152,7 @@ void ZAudioPlugin::Processing::ChooseChannels(ZChannelMode mode, std::span<const
   }
 }
 
-void ZAudioPlugin::Processing::CreateBuffers(int channelsPerBus, int internalLatency) {
+void ZAudioPlugin::Processing::CreateBuffers(int channelsPerBus) {
   // Each begins on a cache line, so that no SIMD access straddles two.
   constexpr size_t Line = 64 / sizeof(float);
   const size_t stride = (maximumBlock + Line - 1) / Line * Line;
@@ -142,20 +169,24 @@ void ZAudioPlugin::Processing::CreateBuffers(int channelsPerBus, int internalLat
   silence = take();
   if (internalLatency > 0)
     for (int channel : passedChannels) passedDelays[channel].SetLength(internalLatency);
-  internalInputs = inputs;
-  internalOutputs = outputs;
 }
 
-void ZAudioPlugin::Processing::CreateUpSamplers(double hostSampleRate, bool highQuality) {
+void ZAudioPlugin::Processing::CreateUpSamplers() {
   upSamplers.resize(buses * channels);
   for (ZProcessingState& upSampler : upSamplers) upSampler.Setup(factor, hostSampleRate, highQuality, maximumBlock);
-  for (int channel = 0; channel < channels; channel++) {
-    for (int bus = 0; bus < buses; bus++) internalInputs[bus * BusStride + channel] = UpSampler(bus, channel).Input();
-    internalOutputs[channel] = UpSampler(0, channel).Output();
-  }
+  innerSeams = std::make_unique<InnerSeams>();
+  innerSeams->input.SetChannels(channels);
+  innerSeams->effect.SetChannels(channels);
 }
 
 void ZAudioPlugin::Processing::ConnectEffect() {
+  internalInputs = inputs;
+  internalOutputs = outputs;
+  if (!upSamplers.empty())
+    for (int channel = 0; channel < channels; channel++) {
+      for (int bus = 0; bus < buses; bus++) internalInputs[bus * BusStride + channel] = UpSampler(bus, channel).Input();
+      internalOutputs[channel] = UpSampler(0, channel).Output();
+    }
   for (size_t i = 0; i < processedChannels.size(); i++) {
     const int channel = processedChannels[i];
     for (int bus = 0; bus < buses; bus++)

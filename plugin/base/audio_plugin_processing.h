@@ -14,13 +14,16 @@
 /// Of the channels that the mode covers, some go through the effect; the others bypass it, delayed by its latency. In
 /// mid/side modes both lists name mid and side in place of left and right.
 struct ZAudioPlugin::Processing {
+  double hostSampleRate = 0;
   int maximumBlock = 0;  // host frames
   int factor = 1;        // internal frames for each of the host's
+  bool highQuality = false;
   int buses = 1;
   int hostInputs = 0;  // channels that the host fills in each bus; -1: all
   int hostChannels = 0;
-  int latency = 0;   // host frames
-  int channels = 0;  // covered by the mode; those behind them are passed on as they came
+  int internalLatency = 0;  // of the effect, in internal frames
+  int latency = 0;          // host frames
+  int channels = 0;         // covered by the mode; those behind them are passed on as they came
 
   std::vector<int> processedChannels;
   std::vector<int> passedChannels;
@@ -50,30 +53,42 @@ struct ZAudioPlugin::Processing {
 
   std::vector<ZProcessingState> upSamplers;  // of each bus the covered channels; none at factor 1
   ZProcessingState& UpSampler(int bus, int channel) { return upSamplers[bus * channels + channel]; }
+  /// With up-sampling, a step is hidden where it arises: the filters bring it to the output only later.
+  struct InnerSeams {
+    ZOutputSeam input;   // at the host's rate
+    ZOutputSeam effect;  // its output, at the internal rate
+  };
+  std::unique_ptr<InnerSeams> innerSeams;  // null at factor 1
 
   // While the filters of the up-sampling fill up, the effect's sound is not heard: a bypass lasts that much longer, and
-  // new settings begin with silence.
+  // another format begins with silence.
   int settlingTime = 0;    // host frames
   int settlingFrames = 0;  // that are left of it
-  bool wasBypassed = false;
-  bool isAfterBypass = false;
-  bool isHeard = true;
+  bool wasSilent = false;
+  // A bypass fades over from the effect's sound to the bypassed one, and back.
+  float effectShare = -1;  // 0 to 1, where the fade has come to; negative until the first block
+  bool wasRunning = true;  // the effect, in the last piece
 
   bool compensatesGain = false;
   ZAutomaticGainCompensation loudness;
 
-  // The steps of its making, in this order. The fields before `latency` are there from the start, `latency` and
-  // `settlingTime` before the buffers.
+  // The steps of its making, in this order. The fields before `internalLatency` are there from the start, the latencies
+  // and `settlingTime` before the buffers.
 
   /// Those that the mode covers, and which of them the effect processes.
   void ChooseChannels(ZChannelMode mode, std::span<const ZRelaxed<bool>> surroundChannels);
   /// With the delay lines that bring what passes the effect by level with it.
-  void CreateBuffers(int channelsPerBus, int internalLatency);
-  void CreateUpSamplers(double hostSampleRate, bool highQuality);
-  /// Fills `effectBlock`.
+  void CreateBuffers(int channelsPerBus);
+  void CreateUpSamplers();
+  /// Finds the internal buffers, and fills `effectBlock`.
   void ConnectEffect();
+  /// Takes over whatever of the sound still fits: settings are replaced while it plays. False when the output may step.
+  bool GoOnFrom(Processing& old);
 
   /// Copies a piece of the host's block: the first `covered` channels of each bus to `inputs`, and the main input to
   /// `bypassed` as far as it is heard or has a delay line to feed.
-  void ReadInputs(const float* const* source, int offset, int frames, int channelsPerBus, int covered);
+  void ReadInputs(const float* const* source, int offset, int frames, int channelsPerBus, int covered,
+                  bool hearsBypassed);
+  /// Mixes the effect's channels in `results` with the bypassed ones, while `effectShare` moves.
+  void MixWithBypassed(std::array<const float*, BusStride>& results, int frames, bool towardsBypassed);
 };

@@ -105,13 +105,14 @@ TEST_F(Road, GainCompensationMatchesInputLoudness) {
   for (const char* factor : {"1", "2"})
     for (double gain : {-12, 12}) {
       Open("AGC=\"1\" upsampling=\"" + std::string(factor) + "\"", gain);
-      Channels in(4, Rate * 3 / 2), out(2, Rate * 3 / 2);
-      FillWithTone(in, 0.1f, 0.1f);
-      Play(in, out);
       // It turns down at once, and up only after a while.
-      EXPECT_NEAR(Level(out, 0), gain > 0 ? 0.1 : 0.1 * std::pow(10, -0.6), 0.002) << gain;
-      Play(in, out);
-      EXPECT_NEAR(Level(out, 0), 0.1, 0.002) << gain;
+      for (const auto& [seconds, level] : {std::pair(0.3, gain > 0 ? 0.1 : 0.1 * std::pow(10, -0.6)), {1.5, 0.1}}) {
+        const auto frames = static_cast<int>(seconds * Rate);
+        Channels in(4, frames), out(2, frames);
+        FillWithTone(in, 0.1f, 0.1f);
+        Play(in, out);
+        EXPECT_NEAR(Level(out, 0), level, 0.002) << gain << ", " << seconds << " s";
+      }
     }
 }
 

@@ -29,6 +29,21 @@ TEST(DelayLine, DelaysAndStretches) {
   EXPECT_EQ(squeezed.Length(), 1);
 }
 
+TEST(DelayLine, TakesOverTheNewestSamples) {
+  for (const auto& [length, expected] :
+       {std::pair(2, Floats{4, 5, 6, 7}), {4, {2, 3, 4, 5}}, {6, {4, 3, 2, 3}}, {1, {5, 6, 7, 8}}}) {
+    ZAudioFilters::Delay old, next;
+    old.SetLength(4);
+    next.SetLength(length);
+    Floats x = {1, 2, 3, 4, 5};
+    old.Process(x.data(), x.data(), 5);
+    next.GoOnFrom(old);
+    x = {6, 7, 8, 9};
+    next.Process(x.data(), x.data(), 4);
+    EXPECT_EQ(x, expected) << length;
+  }
+}
+
 TEST(SampleQueue, DelaysByItsContentAndRefusesToReadMore) {
   ZArrayQueue<float> queue;
   queue.AppendZeros(3);

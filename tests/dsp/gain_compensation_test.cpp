@@ -71,9 +71,9 @@ TEST(GainCompensation, MakesTheOutputAsLoudAsTheInput) {
   ZAutomaticGainCompensation compensation;
   compensation.Setup(48000, 2, 0);
   const auto times = [](float factor) { return [factor](float x) { return x * factor; }; };
-  EXPECT_LT(FinalGain(compensation, 0.01, times(1)), 1);  // the first block fades in
+  EXPECT_NEAR(FinalGain(compensation, 0.01, times(1)), 1, 1e-3);      // a sound begins at once
+  EXPECT_NEAR(FinalGain(compensation, 0.38, times(0.25f)), 1, 1e-3);  // what little is known does not make it louder
   EXPECT_NEAR(FinalGain(compensation, 1, times(2)), 0.5, 1e-3);
-  EXPECT_NEAR(FinalGain(compensation, 0.9, times(0.25f)), 1, 1e-3);  // not up in the first two seconds
   EXPECT_NEAR(FinalGain(compensation, 1, times(0.25f)), 4, 1e-2);
   EXPECT_NEAR(FinalGain(compensation, 1, times(1000)), 0.01, 1e-4);
   // Broken and silent signals leave no trace.

@@ -188,8 +188,9 @@ TEST(AudioPlugin, BypassesWithItsLatency) {
   out[0], out[1];
   plugin.ProcessHostBlock(in, out, Frames);
   plugin.SetBypass(true);
+  for (int i = 0; i < 5; i++) plugin.ProcessHostBlock(in, out, Frames);  // fades over
   plugin.calls = 0;
-  for (int i = 0; i < 5; i++) plugin.ProcessHostBlock(in, out, Frames);  // the first ones fade over
+  plugin.ProcessHostBlock(in, out, Frames);
   auto expected = Delayed(in[0], 3);
   std::copy_n(in[0].end() - 3, 3, expected.begin());  // the end of the block before
   EXPECT_EQ(out[0], expected) << "bit for bit";
@@ -198,6 +199,22 @@ TEST(AudioPlugin, BypassesWithItsLatency) {
   plugin.ProcessHostBlock(in, out, Frames);
   EXPECT_EQ(out[0], Delayed(in[0], 3)) << "nothing is left of the sound before";
   EXPECT_EQ(plugin.calls, 0);
+}
+
+TEST(AudioPlugin, ABypassedSoundOutlastsAChangeOfLatency) {
+  TestPlugin plugin;
+  plugin.effectLatency = 1000;
+  plugin.SetBypass(true);
+  plugin.InitProcessing();
+  TestBlock in(Frames), out(Frames);
+  std::ranges::fill(in[0], 0.25f);
+  out[0], out[1];
+  for (int block = 0; block < 100; block++) {
+    if (block == 40) plugin.effectLatency = 900, plugin.InitProcessing();
+    if (block == 70) plugin.effectLatency = 1100, plugin.InitProcessing();
+    plugin.ProcessHostBlock(in, out, Frames);
+    if (block > 20) ASSERT_NEAR(*std::ranges::min_element(out[0]), 0.25f, 1e-3) << block;
+  }
 }
 
 TEST(AudioPlugin, InterruptsItsSoundWithoutAClick) {

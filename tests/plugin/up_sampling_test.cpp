@@ -93,10 +93,10 @@ TEST(UpSampling, LimitsTheOutput) {
   TestPlugin plugin;
   plugin.limit = 0.25;
   plugin.SetUpsamplingFactor(2);
-  plugin.tail = 1000;
-  EXPECT_EQ(plugin.GetTailSamples(), 500 + 16384);
-  plugin.tail = -1;
-  EXPECT_EQ(plugin.GetTailSamples(), -1);
+  for (const auto& [tail, samples] : {std::pair(100000, 50000 + 16384), {1000, 22050}, {-1, -1}}) {
+    plugin.tail = tail;
+    EXPECT_EQ(plugin.GetTailSamples(), samples);
+  }
   const auto result = Play(plugin, 256, Tone(4096));
   EXPECT_EQ(*std::max_element(result.begin(), result.end()), 0.25f);
   EXPECT_EQ(*std::min_element(result.begin(), result.end()), -0.25f);
@@ -114,8 +114,29 @@ TEST(GainCompensation, MakesTheOutputAsLoudAsTheInput) {
     plugin.SetUpsamplingFactor(factor);
     plugin.InitProcessing();
     const auto result = Play(plugin, 480, Tone(5 * 48000));
-    EXPECT_LE(*std::max_element(result.begin(), result.begin() + 90000), 0.051f) << "not amplified at first";
-    EXPECT_NEAR(*std::max_element(result.end() - 4800, result.end()), 0.5, 0.01);
+    EXPECT_LE(*std::max_element(result.begin(), result.begin() + 19000), 0.051f) << "not amplified at first";
+    for (auto second = result.begin() + 36000; second < result.end() - 4800; second += 4800)
+      EXPECT_NEAR(*std::max_element(second, second + 4800), 0.5, 0.01);
     EXPECT_NEAR(plugin.GetCompensationGain(), 10, 0.2);
   }
+}
+
+TEST(GainCompensation, LeavesTheFirstHitAlone) {
+  for (int factor : {1, 2})
+    for (int frames : {64, 2048}) {
+      TestPlugin plugin;
+      plugin.SetHostSampleRate(Rate);
+      plugin.SetMaxBlockSize(frames);
+      plugin.gainCompensation = true;
+      plugin.SetUpsamplingFactor(factor);
+      plugin.InitProcessing();
+      // The filters of the up-sampling ring ahead of it.
+      auto hits = Tone(48000);
+      std::fill(hits.begin() + 4800, hits.begin() + 43200, 0.f);
+      const auto result = Play(plugin, frames, hits);
+      for (int hit : {0, 43200}) {
+        const auto begin = result.begin() + plugin.GetLatencySamples() + hit;
+        EXPECT_NEAR(*std::max_element(begin, begin + 48), 0.5, 0.02) << factor << "x, blocks of " << frames;
+      }
+    }
 }

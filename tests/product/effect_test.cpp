@@ -144,6 +144,7 @@ TEST_F(Effect, SaturatesSoftly) {
   EXPECT_NEAR(Pass(0.5f), half + 0.5 * (half - 0.5) * (half - 0.5), 1e-6);
   EXPECT_NEAR(Pass(-0.5f), -half + 0.5 * (half - 0.5) * (half - 0.5), 1e-6);
   EXPECT_NEAR(Pass(2), 1.5, 1e-6);
+  for (float loud : {3.f, 30.f, -30.f}) EXPECT_NEAR(Pass(loud), std::copysign(1, loud) + 0.5, 1e-6) << "limited";
   Set(GlobalControl::SoftSaturation, 0.25);
   EXPECT_NEAR(Pass(2), 0.25 * 1.5 + 0.75 * 2, 1e-6);
 }

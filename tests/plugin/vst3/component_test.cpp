@@ -136,8 +136,8 @@ TEST_F(VST3Adapter, KeepsNotesUntilTheHostTakesThem) {
 TEST_F(VST3Adapter, AnswersAnEndlessTail) {
   plugin->tail = -1;
   EXPECT_EQ(adapter->getTailSamples(), vst3::InfiniteTail);
-  plugin->tail = 480;
-  EXPECT_EQ(adapter->getTailSamples(), 480u);
+  plugin->tail = 480000;
+  EXPECT_EQ(adapter->getTailSamples(), 480000u);
 }
 
 }  // namespace

@@ -1,0 +1,117 @@
+// Whatever starts, stops or is loaded makes no sound of its own.
+
+#include <functional>
+#include <thread>
+
+#include "plugin/host/state_transfer.h"
+#include "plugin/shell/effect_shell.h"
+#include "product/product.h"
+#include "tests/dsp/signals.h"
+#include "tests/dsp/stray_sound.h"
+
+namespace {
+
+struct Player {
+  static constexpr double Rate = 48000;
+
+  explicit Player(int frames, int factor = 1) : frames(frames) {
+    plugin.SetHostSampleRate(Rate);
+    plugin.SetMaxBlockSize(frames);
+    plugin.WishUpsamplingFactor(factor);
+    plugin.InitProcessing();
+  }
+
+  void PlayBlock() {
+    std::vector<float> block(frames), right(frames);
+    for (float& sample : block) sample = sound(played.size()), played.push_back(sample);
+    const float* inputs[ZAudioPlugin::SlotCount] = {block.data(), block.data()};
+    float* const outputs[ZAudioPlugin::BusStride] = {block.data(), right.data()};
+    plugin.ProcessHostBlock(inputs, outputs, frames);
+    heard.insert(heard.end(), block.begin(), block.end());
+  }
+  void Play(double seconds) {
+    for (int block = 0; block < seconds * Rate / frames; block++) PlayBlock();
+  }
+  void PlayTone(double hertz, double gain) {
+    sound = [=, this](size_t i) { return static_cast<float>(gain * std::sin(2 * M_PI * hertz * i / Rate)); };
+  }
+  void LoadAgain() { LoadHostState(plugin, SaveHostState(plugin).View()); }
+
+  std::unique_ptr<ZAudioPlugin> owned = CreatePluginObject();
+  ZTarnwellAudioEffectPlugin& plugin = static_cast<ZTarnwellAudioEffectPlugin&>(*owned);
+  const int frames;
+  std::function<float(size_t)> sound = [](size_t) { return 0.f; };
+  std::vector<float> played, heard;
+};
+
+double Decibels(double level) {
+  return 20 * std::log10(std::max(level, 1e-9));
+}
+
+/// What a click on a slot does.
+void LoadWithOutputGain(Player& player, double decibels) {
+  ZXMLItem settings("settings");
+  ZStoreRecord save{true, settings}, load{false, settings};
+  player.plugin.Store(save);
+  settings.SetAttribute("parameterGainOut", decibels);
+  player.plugin.Store(load);
+}
+
+/// While the plug-in is busy, a block is silent.
+void PlaySilentBlock(Player& player) {
+  ZSynchronizerGuard busy(player.plugin.processingLock);
+  std::thread([&] { player.PlayBlock(); }).join();
+}
+
+TEST(Continuity, NothingClicksOrThumps) {
+  struct {
+    const char* what;
+    std::function<void(Player&)> act;
+    double loudest;  // of all that is not the tone, in dBFS
+  } cases[] = {
+      {"the same state again", [](Player& p) { p.LoadAgain(); }, -60},
+      {"another gain", [](Player& p) { LoadWithOutputGain(p, -12); }, -60},
+      {"five slots in five blocks",
+       [](Player& p) {
+         for (int i = 0; i < 5; i++) LoadWithOutputGain(p, i % 2 * 12 - 12), p.PlayBlock();
+       },
+       -45},
+      {"a silent block", [](Player& p) { PlaySilentBlock(p), p.LoadAgain(); }, -45},
+      {"bypass", [](Player& p) { p.plugin.SetBypass(true); }, -100},
+      {"the end of a bypass",
+       [](Player& p) {
+         p.plugin.SetBypass(true);
+         p.Play(0.1);
+         p.plugin.SetBypass(false);
+       },
+       -100},
+  };
+  for (auto& c : cases)
+    for (int factor : {1, 2})
+      for (double tone : {1000., 10000.}) {
+        Player player(64, factor);
+        player.PlayTone(tone, 0.5);
+        player.Play(0.2);
+        const int place = static_cast<int>(player.heard.size());
+        c.act(player);
+        player.Play(0.2);
+        const auto after = std::ranges::max_element(player.heard.begin() + place, player.heard.end());
+        EXPECT_LE(*after, 0.52) << c.what << ", " << tone << " Hz, " << factor << "x";
+        EXPECT_LE(Decibels(StraySound(player.heard, place, tone, player.Rate)), c.loudest)
+            << c.what << ", " << tone << " Hz, " << factor << "x";
+      }
+}
+
+TEST(Continuity, ABypassedSoundIsUntouched) {
+  Player player(64);
+  const std::vector<float> noise = Noise(48000);
+  player.sound = [&](size_t i) { return noise[i]; };
+  player.plugin.SetBypass(true);
+  player.Play(0.1);
+  for (int load = 0; load < 3; load++) player.LoadAgain(), player.Play(0.01);
+  player.plugin.SetBypass(false);  // nor does a neutral equalizer change it
+  player.Play(0.1);
+  EXPECT_TRUE(std::ranges::equal(player.heard, player.played));
+}
+
+}  // namespace
