@@ -14,7 +14,10 @@
 // the steps that drain the pipeline.
 //
 // Settings that change with a sample travel with it: each stage of each band takes them over when the sample gets
-// there.
+// there. From then on gain and tuning glide, a step with each sample.
+//
+// Filters run in the moving form of dsp/filters/moving_gain.h. They remember e = y - x, which is simple for peaks: so
+// there is a version for peaks alone, and one with shelves.
 
 #include "product/band_lanes.h"
 
@@ -22,6 +25,8 @@
 #include <cmath>
 #include <limits>
 
+#include "dsp/filters/moving_gain.h"
+#include "dsp/filters/moving_section.h"
 #include "product/wide.h"
 
 namespace {
@@ -31,7 +36,8 @@ using Lane = BandLanes::Lane;
 constexpr int Width = BandLanes::Width, Stages = BandLanes::Stages;
 constexpr int AdaptationInterval = 16;  // of the followers' release, in samples
 constexpr double NearlyZero = 1e-15;
-constexpr unsigned AllStages = 0b1111, GainStage = 0b0100;  // from the lowest bit: detect, follow, design, filter
+// From the lowest bit: detect, follow, design, filter.
+constexpr unsigned AllStages = 0b1111, GlidingStages = 0b1100;
 static_assert(Width * Stages <= std::numeric_limits<unsigned>::digits);
 
 bool IsAdaptive(const BandRecord& record) {
@@ -42,6 +48,7 @@ bool IsAdaptive(const BandRecord& record) {
 struct Settings {
   struct Detector {
     Column b0, b1, b2, a1, a2;
+    Column turn;  // of ZAudioFilters::MovingSection
     Column silentPower;
   } detector;
   struct Follower {
@@ -55,7 +62,9 @@ struct Settings {
     Column exponent;  // turns the gain into the logarithm of the root of its amplitude
   } gain;
   struct Filter {
-    Column p1, p2, q1, q2, s0, s1;
+    Column cosine, sine, alpha, lift;  // of ZAudioFilters::Tuning
+    Column isPeak, isShelf, isLow;     // 1 or 0
+    Column side;                       // 1 for a low shelf, -1 for a high one, 0 for a peak
   } filter;
 
   void SetGain(int lane, const BandRecord& record) {
@@ -74,6 +83,7 @@ struct Settings {
     const ZAudioFilters::Taps taps = d.filter.Count() > 0 ? d.filter.Sections()[0].taps : ZAudioFilters::Taps();
     detector.b0[lane] = taps.b0, detector.b1[lane] = taps.b1, detector.b2[lane] = taps.b2;
     detector.a1[lane] = taps.a1, detector.a2[lane] = taps.a2;
+    detector.turn[lane] = ZAudioFilters::MovingSection(taps).turn;
     // The level of digital silence sets the speed of the logarithmic release. A single band gets it from the offsets
     // against denormals: one in each channel's detector section, and one in the follower.
     const double silentLevel = NearlyZero * (d.filter.Count() > 0 ? 1 + std::numbers::sqrt2 : 1);
@@ -85,22 +95,21 @@ struct Settings {
     follower.slowRelease[lane] = f.Release * f.SampleRate;
     follower.releaseStep[lane] = (std::max(f.Attack, 0.001) - f.Release) * f.SampleRate;
 
-    // One formula for all types. With the amplitude A and its root R:
-    //     b0, b2 = A (p2 A + p1) +- A (s0 A + s1 R)      b1 = A (q2 A + q1)
-    //     a0, a2 = (p1 A + p2) +- (s0 + s1 R)            a1 = q1 A + q2
     const ZAudioFilters::Filter& section = record.filter.Sections()[0];
-    const double c = section.cosine;
-    if (section.type == ZAudioFilters::FilterType::Peak) {
-      filter.p1[lane] = 1, filter.p2[lane] = 0;
-      filter.q1[lane] = -2 * c, filter.q2[lane] = 0;
-      filter.s0[lane] = section.alpha, filter.s1[lane] = 0;
-    } else {
-      // A high shelf is a low shelf mirrored at a quarter of the sample rate.
-      const double sign = section.type == ZAudioFilters::FilterType::HighShelf ? -1 : 1, m = sign * c;
-      filter.p1[lane] = 1 + m, filter.p2[lane] = 1 - m;
-      filter.q1[lane] = -2 * sign * (1 + m), filter.q2[lane] = 2 * sign * (1 - m);
-      filter.s0[lane] = 0, filter.s1[lane] = 2 * section.alpha;
-    }
+    SetPlace(lane, GetTuning(section));
+    const bool isPeak = section.type == ZAudioFilters::FilterType::Peak,
+               isLow = section.type == ZAudioFilters::FilterType::LowShelf;
+    filter.isPeak[lane] = isPeak;
+    filter.isShelf[lane] = !isPeak;
+    filter.isLow[lane] = isLow;
+    filter.side[lane] = isPeak ? 0 : isLow ? 1 : -1;
+  }
+
+  void SetPlace(int lane, const ZAudioFilters::Tuning& tuning) {
+    filter.cosine[lane] = tuning.cosine;
+    filter.sine[lane] = tuning.sine;
+    filter.alpha[lane] = tuning.alpha;
+    filter.lift[lane] = tuning.lift;
   }
 };
 
@@ -113,43 +122,92 @@ template <class W, class Part>
   for (size_t i = 0; i < sizeof(Part) / sizeof(Column); i++) Select(lane, W(from[i]), W(to[i])).Store(to[i]);
 }
 
-struct SectionMemory {
-  Column z1, z2;
+/// What a filter remembers; the detectors' direct form needs x and y only when its coefficients change.
+struct DetectorMemory {
+  Column z1, z2, x, y;
+};
+struct FilterMemory {
+  Column excess, slope, x;  // y - x, the slope of y, the last input
 };
 
 template <class W>
-struct Section {
-  W z1, z2;
+struct Detector {
+  W z1, z2, x, y;
 
-  [[gnu::always_inline]] explicit Section(const SectionMemory& memory) : z1(memory.z1), z2(memory.z2) {}
-  [[gnu::always_inline]] void Store(SectionMemory& memory) const {
+  [[gnu::always_inline]] explicit Detector(const DetectorMemory& memory)
+      : z1(memory.z1), z2(memory.z2), x(memory.x), y(memory.y) {}
+  [[gnu::always_inline]] void Store(DetectorMemory& memory) const {
     z1.Store(memory.z1);
     z2.Store(memory.z2);
+    x.Store(memory.x);
+    y.Store(memory.y);
   }
-  [[gnu::always_inline]] W Step(const W& x, const W& b0, const W& b1, const W& b2, const W& a1, const W& a2) {
-    const W y = b0 * x + z1;
-    z1 = b1 * x + z2 - a1 * y;
-    z2 = b2 * x - a2 * y;
-    return y;
+  [[gnu::always_inline]] void Step(const W& next, const Settings::Detector& s) {
+    x = next;
+    y = W(s.b0) * x + z1;
+    z1 = W(s.b1) * x + z2 - W(s.a1) * y;
+    z2 = W(s.b2) * x - W(s.a2) * y;
+  }
+  /// The same output and slope with other coefficients: see ZAudioFilters::MovingSection.
+  [[gnu::always_inline]] void Retune(const Settings::Detector& from, const Settings::Detector& to,
+                                     const typename W::Mask& lane) {
+    const auto withoutSlope = [&](const Settings::Detector& s) __attribute__((always_inline)) {
+      return 0.5 * ((1 - W(s.a1) - W(s.a2)) * y + (W(s.b1) + W(s.b2) - W(s.b0)) * x);
+    };
+    const W slope = (withoutSlope(from) - z1) / W(from.turn);
+    z1 = Select(lane, withoutSlope(to) - W(to.turn) * slope, z1);
+    z2 = Select(lane, W(to.b2) * x - W(to.a2) * y, z2);
+  }
+};
+
+/// In dB, for levels that the follower gives.
+template <class W>
+[[gnu::always_inline]] inline W GetWantedGain(const Settings::Gain& s, const W& level) {
+  W x = level * W(s.levelGain);
+  x = Select(W(0) < W(s.squared), SquareRoot(x), x) - W(s.threshold);
+  x = Maximum(x, 0) * W(s.depth);
+  return Minimum(Maximum(x, W(s.lowest)), W(s.highest)) + W(s.gain);
+}
+
+template <class W>
+struct Filter {
+  W excess, slope, x;
+
+  [[gnu::always_inline]] explicit Filter(const FilterMemory& memory)
+      : excess(memory.excess), slope(memory.slope), x(memory.x) {}
+  [[gnu::always_inline]] void Store(FilterMemory& memory) const {
+    excess.Store(memory.excess);
+    slope.Store(memory.slope);
+    x.Store(memory.x);
   }
 };
 
 }  // namespace
 
 struct BandLanes::Pipeline {
-  using Version = void (*)(Pipeline& p, float* left, float* right, int frames, int rest);
+  /// Takes `frames` new samples and then `rest` steps without any. The pointers are those of the first new sample.
+  template <class Vectors, bool withShelves, bool glides>
+  void Run(float* left, float* right, int frames, int rest);
+  void Run(float* left, float* right, int frames, int rest) {
+    (*version)[2 * hasShelves + isGliding](*this, left, right, frames, rest);
+  }
+  template <bool withShelves, bool glides>
+  static void RunInEights(Pipeline& p, float* left, float* right, int frames, int rest);
+  template <bool withShelves, bool glides>
+  static void RunInFours(Pipeline& p, float* left, float* right, int frames, int rest);
+  /// For peaks at rest, gliding peaks, shelves at rest, gliding shelves.
+  using Version = std::array<void (*)(Pipeline& p, float* left, float* right, int frames, int rest), 4>;
   /// What this processor can run, the fastest first.
   static std::span<const Version> GetVersions();
 
-  /// Takes `frames` new samples and then `rest` steps without any. The pointers are those of the first new sample.
-  template <class Vectors>
-  void Run(float* left, float* right, int frames, int rest);
-  static void RunInEights(Pipeline& p, float* left, float* right, int frames, int rest);
-  static void RunInFours(Pipeline& p, float* left, float* right, int frames, int rest);
   void LoadState(int lane, const Lane& band);
   void SaveState(int lane, const Lane& band) const;
+  /// Takes over changes of the records since the last call, before as many samples are run.
+  void FollowRecords(int frames);
+  /// The stages will take over the band's settings with the next sample.
+  void Change(int band, unsigned stages);
 
-  Version run = nullptr;
+  const Version* version = nullptr;
   std::array<Lane, Width> bands;
   std::array<unsigned, Width> strengthRevisions{}, tuningRevisions{};  // of the records, as the settings have them
   int bandCount = 0;
@@ -159,15 +217,24 @@ struct BandLanes::Pipeline {
   int time = 0;  // steps, and samples, since the start
   Settings settings;
   Settings next;             // what changes with the first sample of a call; valid only where `changes` says so
+  Column pace;               // of these changes: the part that each sample makes; 0: all at once
   unsigned changes = 0;      // a bit for each stage of each band, in the order in which a sample passes them
+  int changeTime = 0;        // of that sample
   Column firsts;             // 1 for the lane of the first band
   Column numbers;            // of the lanes
   Column delays;             // steps until a sample reaches the lane
   Column places;             // in a round of steps: where a lane's release is adapted; -1 without
   unsigned adaptations = 0;  // a bit for each place that a lane has
+  bool hasShelves = false;
+
+  // What glides, and the step that each sample makes.
+  bool isGliding = false;
+  Column cosineStep, sineStep, alphaStep, liftStep;
+  Column gainRest, gainStep;  // dB from the gain that is wanted to that which is heard
 
   // Filter and follower states.
-  SectionMemory detectors[2], filters[2];
+  DetectorMemory detectors[2];
+  FilterMemory filters[2];
   Column detected;  // power
   Column followedLevel, followedLogarithm;
   Column release;
@@ -176,9 +243,9 @@ struct BandLanes::Pipeline {
   // Pipeline registers between the stages.
   Column waiting[Stages - 1][2];  // the signal, until its filter is designed
   Column result[2];
-  Column level, logarithm;  // that the detector hears
-  Column followed;
-  Column root;  // of the amplitude
+  Column level, logarithm;    // that the detector hears
+  Column followed, designed;  // levels: of the next sample for the design, and of the one before it
+  Column root;                // of the amplitude
 };
 
 void BandLanes::Pipeline::LoadState(int lane, const Lane& band) {
@@ -187,7 +254,11 @@ void BandLanes::Pipeline::LoadState(int lane, const Lane& band) {
   for (int c = 0; c < 2; c++) {
     const ZAudioFilters::FilterState detector = hasDetector ? states[c]->detector[0] : ZAudioFilters::FilterState();
     detectors[c].z1[lane] = detector.z1, detectors[c].z2[lane] = detector.z2;
-    filters[c].z1[lane] = states[c]->filter[0].z1, filters[c].z2[lane] = states[c]->filter[0].z2;
+    detectors[c].x[lane] = detector.x, detectors[c].y[lane] = detector.y;
+    const ZAudioFilters::FilterState& filter = states[c]->filter[0];
+    filters[c].excess[lane] = filter.y - filter.x;
+    filters[c].slope[lane] = filter.z1;
+    filters[c].x[lane] = filter.x;
   }
   const ZDynamicsProcessorFollower::State& follower = band.left->follower;
   detected[lane] = follower.Detector;
@@ -205,8 +276,10 @@ void BandLanes::Pipeline::LoadState(int lane, const Lane& band) {
 void BandLanes::Pipeline::SaveState(int lane, const Lane& band) const {
   BandState* const states[] = {band.left, band.right};
   for (int c = 0; c < 2; c++) {
-    states[c]->detector[0] = {detectors[c].z1[lane], detectors[c].z2[lane]};
-    states[c]->filter[0] = {filters[c].z1[lane], filters[c].z2[lane]};
+    const DetectorMemory& detector = detectors[c];
+    states[c]->detector[0] = {detector.z1[lane], detector.z2[lane], detector.x[lane], detector.y[lane]};
+    const FilterMemory& filter = filters[c];
+    states[c]->filter[0] = {filter.slope[lane], 0, filter.x[lane], filter.x[lane] + filter.excess[lane]};
     states[c]->gain = static_cast<float>(gain[lane]);
   }
   ZDynamicsProcessorFollower::State& follower = band.left->follower;
@@ -217,7 +290,40 @@ void BandLanes::Pipeline::SaveState(int lane, const Lane& band) const {
   follower.Counter = (follower.Counter + time) % AdaptationInterval;
 }
 
-template <class Vectors>
+void BandLanes::Pipeline::Change(int band, unsigned stages) {
+  const BandRecord& record = *bands[band].record;
+  const int lane = firstLane + band;
+  next.SetGain(lane, record);
+  next.SetTuning(lane, record);
+  pace[lane] = record.motion.left > 0 ? 1.0 / record.motion.left : 0;
+  changes |= stages << band * Stages;
+  changeTime = time;
+}
+
+void BandLanes::Pipeline::FollowRecords(int frames) {
+  changes = 0;
+  bool glides = false;
+  for (int i = 0; i < bandCount; i++) {
+    BandRecord& record = *bands[i].record;
+    const bool isRetuned = std::exchange(tuningRevisions[i], record.tuningRevision) != record.tuningRevision;
+    const bool isNew = std::exchange(strengthRevisions[i], record.strengthRevision) != record.strengthRevision;
+    const int before = record.motion.left;
+    record.motion.Follow(record, frames);
+    if (time == 0) {
+      settings.SetPlace(firstLane + i, record.motion.tunings[0]);
+      if (record.motion.left > 0) {
+        gainRest[firstLane + i] = record.GetGainDistance(*bands[i].left);
+        Change(i, GlidingStages);
+      }
+    } else if (const bool hasArrived = isGliding && before == 0; isNew || hasArrived || record.motion.left != before) {
+      Change(i, isRetuned ? AllStages : GlidingStages);
+    }
+    glides |= record.motion.left > 0;
+  }
+  isGliding = glides || changes;
+}
+
+template <class Vectors, bool withShelves, bool glides>
 [[gnu::always_inline]] inline void BandLanes::Pipeline::Run(float* left, float* right, int frames, int rest) {
   using W = Wide<Vectors>;
   using Mask = typename W::Mask;
@@ -226,16 +332,19 @@ template <class Vectors>
   const int start = time, inputEnd = time + frames, lag = GetLag(bandCount);
   const W delay(delays), lanes(numbers);
   const Mask isFirst = W(0) < W(firsts);
-  Section<W> detector[] = {Section<W>(detectors[0]), Section<W>(detectors[1])};
-  Section<W> filter[] = {Section<W>(filters[0]), Section<W>(filters[1])};
+  Detector<W> detector[] = {Detector<W>(detectors[0]), Detector<W>(detectors[1])};
+  Filter<W> filter[] = {Filter<W>(filters[0]), Filter<W>(filters[1])};
   W nowDetected(detected), nowLevel(followedLevel), nowLogarithm(followedLogarithm), nowRelease(release), nowGain(gain);
   W signal[Stages - 1][2], out[2];
   for (int c = 0; c < 2; c++) {
     for (int i = 0; i < Stages - 1; i++) signal[i][c] = W(waiting[i][c]);
     out[c] = W(result[c]);
   }
-  W heardLevel(level), heardLogarithm(logarithm), movedLevel(followed), movedRoot(root);
+  W heardLevel(level), heardLogarithm(logarithm), movedLevel(followed), lastLevel(designed), movedRoot(root);
 
+  const auto glide = [](Column & value, const Column& valueStep) __attribute__((always_inline)) {
+    (W(value) + W(valueStep)).Store(value);
+  };
   const auto step = [&](int t, float inLeft, float inRight, bool edge) __attribute__((always_inline)) {
     // At the edges some lanes have no sample yet, or no more: what they remember stays.
     const auto keep = [&](int stage, W& now, const W& old) __attribute__((always_inline)) {
@@ -243,34 +352,63 @@ template <class Vectors>
       const W sample = W(t - stage) - delay;
       now = Select((W(-1) < sample) & (sample < W(inputEnd)), now, old);
     };
-    const auto run = [&](int stage, Section<W>& section, const W& x, const W& b0, const W& b1, const W& b2, const W& a1,
-                         const W& a2) __attribute__((always_inline)) {
-      const Section<W> old = section;
-      const W y = section.Step(x, b0, b1, b2, a1, a2);
-      keep(stage, section.z1, old.z1);
-      keep(stage, section.z2, old.z2);
-      return y;
-    };
 
     // Filter
     W filtered[2];
     {
-      const W A = movedRoot * movedRoot, p1(s.filter.p1), p2(s.filter.p2), q1(s.filter.q1), q2(s.filter.q2),
-              s0(s.filter.s0), s1(s.filter.s1);
-      const W below = p1 * A + p2, belowSlope = s0 + s1 * movedRoot, scale = 1 / (below + belowSlope);
-      const W above = p2 * A + p1, aboveSlope = s0 * A + s1 * movedRoot, aboveScale = A * scale;
-      const W b0 = (above + aboveSlope) * aboveScale, b1 = (q2 * A + q1) * aboveScale;
-      const W b2 = (above - aboveSlope) * aboveScale;
-      const W a1 = (q1 * A + q2) * scale, a2 = (below - belowSlope) * scale;
-      for (int c = 0; c < 2; c++) filtered[c] = run(3, filter[c], signal[Stages - 2][c], b0, b1, b2, a1, a2);
+      if constexpr (glides) {
+        glide(s.filter.cosine, cosineStep);
+        glide(s.filter.sine, sineStep);
+        glide(s.filter.alpha, alphaStep);
+        glide(s.filter.lift, liftStep);
+      }
+      const W A = movedRoot * movedRoot, more = A * A - 1;
+      const W c(s.filter.cosine), n(s.filter.sine), alpha(s.filter.alpha), lift(s.filter.lift);
+      W fromExcess, damping, turn, excessFromX, slopeFromX, low;
+      if constexpr (withShelves) {
+        const W isPeak(s.filter.isPeak), isShelf(s.filter.isShelf), side(s.filter.side), less = A - 1;
+        const W twiceRoot = 2 * isShelf * movedRoot, form = isPeak * A + twiceRoot;
+        const W tilt = side * c * less, damped = alpha * (isPeak + twiceRoot);
+        const W scale = 1 / (A + isShelf + tilt + damped);
+        fromExcess = scale * (c * (A + isShelf) + side * less);
+        damping = scale * damped;
+        turn = scale * n * form;
+        excessFromX = scale * A * (isShelf * A + 1 - tilt + alpha * form) - 1;
+        slopeFromX = scale * (more * (isPeak * lift + 0.5 * side * n * twiceRoot) + 2 * side * lift * (A * A - A));
+        low = W(s.filter.isLow) * more;  // the gain at 0 Hz, less 1
+      } else {
+        const W scale = 1 / (A + alpha);
+        fromExcess = scale * c * A;
+        damping = scale * alpha;
+        turn = scale * n * A;
+        excessFromX = damping * more;
+        slopeFromX = scale * lift * more;
+      }
+      const W keptExcess = fromExcess + damping, keptSlope = fromExcess - damping;
+      for (int channel = 0; channel < 2; channel++) {
+        Filter<W>& now = filter[channel];
+        const W x = signal[Stages - 2][channel], oldX = now.x, change = x - oldX;
+        const W oldExcess = now.excess, oldSlope = now.slope;
+        const W steady = withShelves ? low * oldX : 0, excess = withShelves ? oldExcess - steady : oldExcess;
+        now.excess = keptExcess * excess - turn * oldSlope + excessFromX * change;
+        if (withShelves) now.excess = now.excess + steady;
+        now.slope = turn * excess + keptSlope * oldSlope - slopeFromX * change;
+        now.x = x;
+        filtered[channel] = x + now.excess;
+        keep(3, now.excess, oldExcess);
+        keep(3, now.slope, oldSlope);
+        keep(3, now.x, oldX);
+      }
     }
 
     // Design
     {
-      W x = movedLevel * W(s.gain.levelGain);
-      x = Select(W(0) < W(s.gain.squared), SquareRoot(x), x) - W(s.gain.threshold);
-      x = Maximum(x, 0) * W(s.gain.depth);
-      x = Minimum(Maximum(x, W(s.gain.lowest)), W(s.gain.highest)) + W(s.gain.gain);
+      W x = GetWantedGain(s.gain, movedLevel);
+      lastLevel = movedLevel;
+      if constexpr (glides) {
+        glide(gainRest, gainStep);
+        x = x + W(gainRest);
+      }
       const W old = nowGain;
       nowGain = x;
       keep(2, nowGain, old);
@@ -303,9 +441,14 @@ template <class Vectors>
       for (int i = Stages - 2; i > 0; i--) signal[i][c] = signal[i - 1][c];
       signal[0][c] = Select(isFirst, W(in[c]), HandOn(out[c]));
       out[c] = filtered[c];
-      const W heard = run(0, detector[c], signal[0][c], W(s.detector.b0), W(s.detector.b1), W(s.detector.b2),
-                          W(s.detector.a1), W(s.detector.a2));
-      power = power + heard * heard;
+      Detector<W>& now = detector[c];
+      const W oldZ1 = now.z1, oldZ2 = now.z2, oldX = now.x, oldY = now.y;
+      now.Step(signal[0][c], s.detector);
+      power = power + now.y * now.y;
+      keep(0, now.z1, oldZ1);
+      keep(0, now.z2, oldZ2);
+      keep(0, now.x, oldX);
+      keep(0, now.y, oldY);
     }
     const W before = nowDetected;
     nowDetected = power;
@@ -318,17 +461,32 @@ template <class Vectors>
   // The first sample's settings reach one stage of one lane with each step.
   const auto changeSettings = [&](int steps) __attribute__((always_inline)) {
     const int changingLane = firstLane + steps / Stages;
-    const W distance = lanes - W(changingLane);
-    const Mask lane = (distance < W(0.5)) & (W(-0.5) < distance);
+    const W distance = lanes - W(changingLane), speed(pace);
+    const Mask lane = (distance < W(0.5)) & (W(-0.5) < distance), isSudden = lane & (speed < W(1e-9));
     switch (steps % Stages) {
       case 0:
+        for (Detector<W>& each : detector) each.Retune(s.detector, next.detector, lane);
         return TakeOver<W>(s.detector, next.detector, lane);
       case 1:
         nowRelease = Select(lane & (W(places) < W(-0.5)), W(next.follower.manualRelease), nowRelease);
         return TakeOver<W>(s.follower, next.follower, lane);
-      case 2:
-        return TakeOver<W>(s.gain, next.gain, lane);
+      case 2: {
+        const W reached = GetWantedGain(s.gain, lastLevel) + W(gainRest);
+        TakeOver<W>(s.gain, next.gain, lane);
+        const W distanceLeft = Select(isSudden, 0, reached - GetWantedGain(s.gain, lastLevel));
+        Select(lane, distanceLeft, W(gainRest)).Store(gainRest);
+        Select(lane, -1 * speed * distanceLeft, W(gainStep)).Store(gainStep);
+        return;
+      }
       default:
+        const auto go = [&](Column & now, Column & nowStep, Column & to) __attribute__((always_inline)) {
+          Select(lane, speed * (W(to) - W(now)), W(nowStep)).Store(nowStep);
+          Select(isSudden, W(to), Select(lane, W(now), W(to))).Store(to);
+        };
+        go(s.filter.cosine, cosineStep, next.filter.cosine);
+        go(s.filter.sine, sineStep, next.filter.sine);
+        go(s.filter.alpha, alphaStep, next.filter.alpha);
+        go(s.filter.lift, liftStep, next.filter.lift);
         return TakeOver<W>(s.filter, next.filter, lane);
     }
   };
@@ -339,20 +497,21 @@ template <class Vectors>
   };
 
   int i = 0;
-  for (const int filled = std::min(lag - start, frames); i < filled; i++) step(start + i, left[i], right[i], true);
-  if (changes) {
-    for (; i <= lag; i++) {
-      if (changes >> i & 1) changeSettings(i);
-      step(start + i, left[i], right[i], false);
-      write(i);
-    }
-    changes = 0;
+  const auto change = [&]() __attribute__((always_inline)) {
+    const int steps = start + i - changeTime;
+    if (glides && steps <= lag && (changes >> steps & 1)) changeSettings(steps);
+  };
+  for (const int filled = std::min(lag - start, frames); i < filled; i++) {
+    change();
+    step(start + i, left[i], right[i], true);
   }
   for (; i < frames; i++) {
+    change();
     step(start + i, left[i], right[i], false);
     write(i);
   }
   for (; i < frames + rest; i++) {
+    change();
     step(start + i, 0, 0, true);
     write(i);
   }
@@ -372,26 +531,31 @@ template <class Vectors>
   heardLevel.Store(level);
   heardLogarithm.Store(logarithm);
   movedLevel.Store(followed);
+  lastLevel.Store(designed);
   movedRoot.Store(root);
 }
 
+template <bool withShelves, bool glides>
 [[gnu::target("arch=x86-64-v4")]] void BandLanes::Pipeline::RunInEights(Pipeline& p, float* left, float* right,
                                                                         int frames, int rest) {
-  p.Run<InEights>(left, right, frames, rest);
+  p.Run<InEights, withShelves, glides>(left, right, frames, rest);
 }
+template <bool withShelves, bool glides>
 [[gnu::target("arch=x86-64-v3")]] void BandLanes::Pipeline::RunInFours(Pipeline& p, float* left, float* right,
                                                                        int frames, int rest) {
-  p.Run<InFours>(left, right, frames, rest);
+  p.Run<InFours, withShelves, glides>(left, right, frames, rest);
 }
 
 std::span<const BandLanes::Pipeline::Version> BandLanes::Pipeline::GetVersions() {
-  static constexpr Version versions[] = {RunInEights, RunInFours};
+  static constexpr Version versions[] = {
+      {RunInEights<false, false>, RunInEights<false, true>, RunInEights<true, false>, RunInEights<true, true>},
+      {RunInFours<false, false>, RunInFours<false, true>, RunInFours<true, false>, RunInFours<true, true>}};
   static const int unusable = __builtin_cpu_supports("x86-64-v4") ? 0 : __builtin_cpu_supports("x86-64-v3") ? 1 : 2;
   return std::span(versions).subspan(unusable);
 }
 
 BandLanes::BandLanes(int version) : pipeline(std::make_unique<Pipeline>()) {
-  if (version < GetVersionCount()) pipeline->run = Pipeline::GetVersions()[version];
+  if (version < GetVersionCount()) pipeline->version = &Pipeline::GetVersions()[version];
   for (int lane = 0; lane < Width; lane++) pipeline->numbers[lane] = lane;
 }
 
@@ -428,6 +592,8 @@ void BandLanes::Start(std::span<const Lane> bands) {
   p.end[0] = p.end[1] = nullptr;
   p.adaptations = 0;
   p.changes = 0;
+  p.hasShelves = false;
+  p.cosineStep = p.sineStep = p.alphaStep = p.liftStep = p.gainRest = p.gainStep = {};
   p.firsts = {};
   p.firsts[p.firstLane] = 1;
   for (int i = 0; i < p.bandCount; i++) {
@@ -438,8 +604,10 @@ void BandLanes::Start(std::span<const Lane> bands) {
     p.settings.SetTuning(lane, record);
     p.strengthRevisions[i] = record.strengthRevision;
     p.tuningRevisions[i] = record.tuningRevision;
+    p.hasShelves |= record.filter.Sections()[0].type != ZAudioFilters::FilterType::Peak;
     p.LoadState(lane, bands[i]);
   }
+  p.isGliding = false;
 }
 
 bool BandLanes::CanContinue(const float* left, const float* right, int frames) const {
@@ -449,15 +617,9 @@ bool BandLanes::CanContinue(const float* left, const float* right, int frames) c
 
 void BandLanes::Continue(float* left, float* right, int frames) {
   Pipeline& p = *pipeline;
-  for (int i = 0; i < p.bandCount; i++) {
-    const BandRecord& record = *p.bands[i].record;
-    if (std::exchange(p.strengthRevisions[i], record.strengthRevision) == record.strengthRevision) continue;
-    const bool isRetuned = std::exchange(p.tuningRevisions[i], record.tuningRevision) != record.tuningRevision;
-    p.next.SetGain(p.firstLane + i, record);
-    if (isRetuned) p.next.SetTuning(p.firstLane + i, record);
-    p.changes |= (isRetuned ? AllStages : GainStage) << i * Stages;
-  }
-  p.run(p, left, right, frames, 0);
+  p.FollowRecords(frames);
+  p.Run(left, right, frames, 0);
+  for (const Lane& band : GetBands()) band.record->motion.Advance(*band.record, frames);
   p.end[0] = left + frames;
   p.end[1] = right + frames;
 }
@@ -465,7 +627,7 @@ void BandLanes::Continue(float* left, float* right, int frames) {
 void BandLanes::Finish() {
   Pipeline& p = *pipeline;
   if (p.bandCount == 0) return;
-  p.run(p, p.end[0], p.end[1], 0, GetLag(p.bandCount));
+  p.Run(p.end[0], p.end[1], 0, GetLag(p.bandCount));
   for (int i = 0; i < p.bandCount; i++) p.SaveState(p.firstLane + i, p.bands[i]);
   p.bandCount = 0;
 }

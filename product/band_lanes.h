@@ -18,7 +18,7 @@ class BandLanes {
   static constexpr int Stages = 4;  // pipeline stages of a band: detect, follow, design, filter
 
   struct Lane {
-    const BandRecord* record;
+    BandRecord* record;
     BandState* left;
     BandState* right;
 

@@ -46,6 +46,43 @@ double CompensateLowPass(double logFrequency) {
 
 }  // namespace
 
+void BandMotion::Follow(const BandRecord& record, int frames) {
+  if (std::exchange(revision, record.strengthRevision) != record.strengthRevision) {
+    left = count == record.filter.Count() ? record.glide : 0;
+    if (left == 0) Arrive(record);
+  }
+  if (left > 0) left = std::max(left, frames);  // the way never ends within a block
+}
+
+void BandMotion::Advance(const BandRecord& record, int frames) {
+  if (left == 0) return;
+  if (frames >= left) return Arrive(record);
+  for (int i = 0; i < count; i++)
+    tunings[i] = tunings[i].Mixed(GetTuning(record.filter.Sections()[i]), double(frames) / left);
+  left -= frames;
+}
+
+void BandMotion::Arrive(const BandRecord& record) {
+  left = 0;
+  count = record.filter.Count();
+  std::ranges::transform(record.filter.Sections(), tunings.begin(), ZAudioFilters::GetTuning);
+}
+
+float BandRecord::GetGainDistance(const BandState& state) const {
+  auto wanted = static_cast<float>(state.follower.Level);
+  dynamics.LevelsToGains(&wanted, 1);
+  return state.gain - (wanted + static_cast<float>(gain));
+}
+
+void BandState::StartMoving(const FilterChain& chain) {
+  for (int i = 0; i < chain.Count(); i++) BeginMovingGain(chain.Sections()[i], filter[i]);
+}
+
+void BandState::StopMoving(FilterChain& chain) {
+  chain.SetGain(gain);
+  for (int i = 0; i < chain.Count(); i++) EndMovingGain(chain.Sections()[i], filter[i]);
+}
+
 BandChange BandSettings::Follow(ZEqualizerBase& equalizer, int index, double amount) {
   using enum BandChange;
   const BandPoint& band = equalizer.GetBands()[index];

@@ -4,10 +4,31 @@
 #include <cmath>
 #include <numbers>
 
+#include "dsp/filters/moving_gain.h"
 #include "plugin/equalizer/harmonics.h"
 #include "product/band_dynamics.h"
 
 class ZEqualizerBase;
+
+struct BandRecord;
+struct BandState;
+
+/// How far a dynamic band's filter is on the way to its record's tuning. What runs the band keeps it up.
+struct BandMotion {
+  /// Before samples are run. After a change of the record the way begins.
+  void Follow(const BandRecord& record, int frames);
+  /// After them.
+  void Advance(const BandRecord& record, int frames);
+
+  int left = 0;  // samples; 0: arrived
+  std::array<ZAudioFilters::Tuning, ZDynamicEqProcessorFilters::FilterChain::MaximumSections> tunings;
+
+ private:
+  void Arrive(const BandRecord& record);
+
+  unsigned revision = 0;
+  int count = 0;  // of tunings: those of another number of sections lead nowhere
+};
 
 /// The designed filter and dynamics of one band, or of one of its harmonic copies. Here and in the states, what most
 /// bands need stands together: the long arrays come last.
@@ -22,9 +43,12 @@ struct BandRecord {
   unsigned tuningRevision = 0;    // incremented by changes beyond gain, depth and threshold
   ZDynamicEqProcessorFilters::FilterChain filter;
   BandDynamics dynamics;
-  ZDynamicEqProcessorFilters::ChainOrigin origin;
+  ZDynamicEqProcessorFilters::ChainOrigin origin;  // of a static band
+  BandMotion motion;                               // of a dynamic one
 
   bool ActsOn(int channel) const { return channel % 2 == 0 ? left : right; }
+  /// How far the gain that a state has reached is from the one that its level now gives, in dB.
+  float GetGainDistance(const BandState& state) const;
 };
 
 /// The filter and follower states of one record in one channel; zero when new.
@@ -34,6 +58,13 @@ struct BandState {
   ZAudioFilters::FilterState highPass, lowPass;  // in front of the detector
   ZDynamicsProcessorFollower::State follower;
   std::array<ZAudioFilters::FilterState, ZDynamicEqProcessorFilters::FilterChain::MaximumSections> filter, detector;
+
+  // While a band is dynamic, its filter has the states of dsp/filters/moving_gain.h.
+
+  /// From a static band's states, which fit `chain`.
+  void StartMoving(const ZDynamicEqProcessorFilters::FilterChain& chain);
+  /// And back: `chain` gets the gain that the band has reached.
+  void StopMoving(ZDynamicEqProcessorFilters::FilterChain& chain);
 };
 
 /// How much of a band must be redesigned after a change. Each value includes those before it.

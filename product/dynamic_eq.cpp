@@ -13,10 +13,6 @@ namespace {
 /// dB. A copy of a band that appears or goes with less than that does so within a tick; others fade.
 constexpr double SmallGain = 0.5;
 
-double AmplitudeOf(double decibels) {
-  return std::pow(10, decibels / 40);
-}
-
 /// The filter in front of a detector.
 void MoveState(const std::optional<Filter>& from, const std::optional<Filter>& to, FilterState& state) {
   state = from && to ? PassOn(from->taps, to->taps, state) : FilterState();
@@ -172,21 +168,15 @@ bool ZDynamicEqProcessor::TryMoveBand(int band, BandChange change) {
   const int index = band * RecordsPerBand;
   BandRecord& record = records[index];
   if (!isUsed[index] || !record.isDynamic || record.filter.Count() != 1) return false;
-  Filter before = record.filter.Sections()[0];
   const bool hasDetector = record.dynamics.filter.Count() == 1;
   const Taps detector = hasDetector ? record.dynamics.filter.Sections()[0].taps : Taps();
   if (!settings[band].TryMove(record, change)) return false;
   record.glide = ticks.frames;
   if (change >= BandChange::Timing) TellManualRelease(index);
-  if (change < BandChange::Tuning || IsInLanes(index)) return true;
+  if (change < BandChange::Tuning || !hasDetector || IsInLanes(index)) return true;
   for (ChannelState& channel : channels) {
-    BandState& state = channel.bands[index];
-    const double amplitude = AmplitudeOf(state.gain);
-    Filter after = record.filter.Sections()[0];
-    ComputeBiquadCoefficients(before, amplitude);
-    ComputeBiquadCoefficients(after, amplitude);
-    state.filter[0] = PassOn(before.taps, after.taps, state.filter[0]);
-    if (hasDetector) state.detector[0] = PassOn(detector, record.dynamics.filter.Sections()[0].taps, state.detector[0]);
+    FilterState& state = channel.bands[index].detector[0];
+    state = PassOn(detector, record.dynamics.filter.Sections()[0].taps, state);
   }
   return true;
 }
@@ -330,9 +320,10 @@ void ZDynamicEqProcessor::RebuildRecord(int index, const HarmonicSeries& series,
     BandState& state = channel.bands[index];
     FilterChain& after = replaced[1];
     after = record.filter;
-    if (wasDynamic) before.SetGain(state.gain);
+    if (wasDynamic) state.StopMoving(before);
     if (record.isDynamic) after.SetGain(wasDynamic ? state.gain : record.gain);
     ZDynamicEqProcessorFilters::MoveStates(before, after, state.filter);
+    if (record.isDynamic) state.StartMoving(after);
   }
 }
 
@@ -341,7 +332,7 @@ void ZDynamicEqProcessor::Replace(int index, FilterChain& before, bool wasDynami
   record.glide = 0;
   for (int c = 0; c < GetChannelCount(); c++) {
     BandState& state = channels[c].bands[index];
-    if (wasDynamic) before.SetGain(state.gain);
+    if (wasDynamic) state.StopMoving(before);
     const bool fades = actedOn[c % 2] ? isPlaying && this->fades.Start(index, c, before.Sections(), state.filter)
                                       : record.ActsOn(c) && FadeIn(index, c);
     state.isNew = fades && isUsed[index] && record.ActsOn(c);

@@ -153,6 +153,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   /// The states of a filter that fades in.
   void BeginFilter(std::span<const ZAudioFilters::Filter> sections, FilterState* states, float firstSample);
   void ProcessDynamic(int index, const float* const* source, float* const* outputs, int frames);
+  void MoveGains(int index, const float* const* source, float* const* outputs, int frames);
   void Monitor(int index, const float* const* source, float* const* outputs, int frames);
   /// The detector signal after its filters, before squaring.
   void Detect(int index, int channel, const float* source, float* destination, int frames);

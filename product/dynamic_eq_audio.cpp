@@ -93,8 +93,13 @@ void ZDynamicEqProcessor::ProcessFading(const float* const* sideChain, float* co
     fades.Process(index, outputs, frames, [&] {
       if (!runs) return;
       for (int c = 0; c < GetChannelCount(); c++)
-        if (BandState& state = channels[c].bands[index]; std::exchange(state.isNew, false))
-          BeginFilter(records[index].filter.Sections(), state.filter.data(), outputs[c][0]);
+        if (BandState& state = channels[c].bands[index]; std::exchange(state.isNew, false)) {
+          FilterChain& filter = replaced[0];
+          filter = records[index].filter;
+          if (records[index].isDynamic) filter.SetGain(state.gain);
+          BeginFilter(filter.Sections(), state.filter.data(), outputs[c][0]);
+          if (records[index].isDynamic) state.StartMoving(filter);
+        }
       if (records[index].isDynamic)
         ProcessDynamic(index, GetDetectorSource(index, sideChain, outputs), outputs, frames);
       else
@@ -188,6 +193,13 @@ void ZDynamicEqProcessor::Monitor(int index, const float* const* source, float* 
 }
 
 void ZDynamicEqProcessor::ProcessDynamic(int index, const float* const* source, float* const* outputs, int frames) {
+  BandRecord& record = records[index];
+  record.motion.Follow(record, frames);
+  MoveGains(index, source, outputs, frames);
+  record.motion.Advance(record, frames);
+}
+
+void ZDynamicEqProcessor::MoveGains(int index, const float* const* source, float* const* outputs, int frames) {
   const BandRecord& record = records[index];
   const int count = GetChannelCount();
   // With more than two channels a moving gain is for all of them, unless the band is on no side.
@@ -224,6 +236,9 @@ void ZDynamicEqProcessor::MoveGain(int index, int first, int count, float* const
   float* const gains = buffers.gains;
   // One level for all channels is that of the first.
   const bool isShared = dynamics.link == 1 || GetChannelCount() == 1;
+  // After a change the gain comes from where it was.
+  const int left = record.motion.left;
+  const float distance = left > 0 ? record.GetGainDistance(channels[isShared ? 0 : first].bands[index]) : 0;
   dynamics.follower.Process(channels[isShared ? 0 : first].bands[index].follower, gains, frames);
   const bool isMetered = IsMetered(index);
   const int firstMeter = isShared ? 0 : first, lastMeter = isShared ? 1 : first;
@@ -232,6 +247,8 @@ void ZDynamicEqProcessor::MoveGain(int index, int first, int count, float* const
   if (isMetered)
     ReportGain(firstMeter, lastMeter, vec::minimumAt(gains, frames).value, vec::maximumAt(gains, frames).value, frames);
   vec::addConstant(gains, static_cast<float>(record.gain), frames);
+  if (distance != 0)
+    for (int i = 0; i < frames; i++) gains[i] += distance * (1 - static_cast<float>(i + 1) / static_cast<float>(left));
 
   FilterState* states[MaximumChannels];
   for (int i = 0; i < count; i++) {
@@ -239,8 +256,8 @@ void ZDynamicEqProcessor::MoveGain(int index, int first, int count, float* const
     states[i] = state.filter.data();
     state.gain = gains[frames - 1];
   }
-  ProcessChainSections(record.filter.Sections(), record.filter.Shares(), {states, size_t(count)}, outputs + first,
-                       gains, frames);
+  ProcessChainSections(record.filter.Sections(), record.filter.Shares(), {record.motion.tunings, left},
+                       {states, size_t(count)}, outputs + first, gains, frames);
 }
 
 void ZDynamicEqProcessor::ReportLevel(int first, int last, double level, int frames) {

@@ -52,6 +52,12 @@ class Wide {
   [[gnu::always_inline]] Wide(double value = 0) {
     for (Native& p : part) p = Native{} + value;
   }
+  // Register by register: the compiler would copy larger objects through memory, in pieces that are too small.
+  [[gnu::always_inline]] Wide(const Wide& other) { *this = other; }
+  [[gnu::always_inline]] Wide& operator=(const Wide& other) {
+    for (int i = 0; i < Parts; i++) part[i] = other.part[i];
+    return *this;
+  }
   [[gnu::always_inline]] Wide(const Column& column) {
     for (int i = 0; i < Parts; i++) part[i] = lanes::load<Native>(column.values + i * Size);
   }

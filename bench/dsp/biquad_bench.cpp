@@ -2,6 +2,7 @@
 
 #include "dsp/filters/biquad.h"
 #include "dsp/filters/biquad_design.h"
+#include "dsp/filters/moving_gain.h"
 #include "tests/dsp/signals.h"
 
 using namespace ZAudioFilters;
@@ -42,7 +43,7 @@ void MovingSection(benchmark::State& state) {
   for (int c = 0; c < channelCount; ++c) statePointers.push_back(&states[c]), channels.push_back(samples[c].data());
   std::vector<float> gain = Noise(Length);
   for (auto _ : state) {
-    ProcessChainSections(sections, {&share, 1}, statePointers, channels.data(), gain.data(), Length);
+    ProcessChainSections(sections, {&share, 1}, {}, statePointers, channels.data(), gain.data(), Length);
     benchmark::DoNotOptimize(samples.data());
     benchmark::ClobberMemory();
   }

@@ -3,13 +3,10 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <numbers>
 
 #include "dsp/filters/biquad_taps.h"
 #include "dsp/math/clones.h"
 #include "dsp/math/lanes.h"
-#include "dsp/math/vector_math.h"
-#include "dsp/math/vector_ops.h"
 
 // A section waits for its own last result, so one section alone leaves the processor idle most of the time. Chains
 // therefore run side by side: section k works on sample t - k while the first one takes sample t. Four sections fill a
@@ -21,31 +18,29 @@ namespace {
 
 /// Transposed direct form II, in another order: what comes from the input is summed up apart, and the feedback is taken
 /// off at the last moment. So a sample waits for a single operation on the one before.
-/// A value holds one channel or several.
-template <class Value>
 class Section {
  public:
   Section() = default;
-  Section(const Value& z1, const Value& z2) : next(z1), afterNext(z2) {}
+  Section(double z1, double z2) : next(z1), afterNext(z2) {}
 
-  [[gnu::always_inline]] Value Step(const Taps& taps, const Value& x) {
-    const Value y = taps.b0 * x + next - older.a2 * older.y - last.a1 * last.y;
+  [[gnu::always_inline]] double Step(const Taps& taps, double x) {
+    const double y = taps.b0 * x + next - older.a2 * older.y - last.a1 * last.y;
     next = taps.b1 * x + afterNext;
     afterNext = taps.b2 * x;
     older = last;
     last = {y, taps.a1, taps.a2};
     return y;
   }
-  [[gnu::always_inline]] Value Z1() const { return next - last.a1 * last.y - older.a2 * older.y; }
-  [[gnu::always_inline]] Value Z2() const { return afterNext - last.a2 * last.y; }
-  [[gnu::always_inline]] Value Y() const { return last.y; }
+  [[gnu::always_inline]] double Z1() const { return next - last.a1 * last.y - older.a2 * older.y; }
+  [[gnu::always_inline]] double Z2() const { return afterNext - last.a2 * last.y; }
+  [[gnu::always_inline]] double Y() const { return last.y; }
 
  private:
   struct Output {
-    Value y = {};
+    double y = {};
     double a1 = 0, a2 = 0;
   };
-  Value next = {}, afterNext = {};
+  double next = {}, afterNext = {};
   Output last, older;
 };
 
@@ -59,7 +54,7 @@ class Section {
 [[gnu::always_inline]] inline void RunOne(const Taps& taps, FilterState& state, const float* source, float* destination,
                                           int count) {
   const Taps fixed = taps;
-  Section<double> running(state.z1, state.z2);
+  Section running(state.z1, state.z2);
   const double lastInput = source[count - 1];
   for (int i = 0; i < count; ++i) destination[i] = Finite(running.Step(fixed, source[i]) + NearlyZero);
   state = {running.Z1(), running.Z2(), lastInput, running.Y()};
@@ -137,93 +132,6 @@ BRENVIK_CLONES void RunBiquadCascade(std::span<const Filter> sections, std::span
     else
       RunSideBySide<3>(section, now, state, source, destination, count);
     section += now, state += now, left -= now;
-  }
-}
-
-namespace {
-
-constexpr int BlockSize = 64;
-
-/// The taps of every sample of a block.
-struct MovingTaps {
-  double b0[BlockSize], b1[BlockSize], b2[BlockSize], a1[BlockSize], a2[BlockSize];
-
-  [[gnu::always_inline]] void Set(int i, const Taps& taps) {
-    b0[i] = taps.b0, b1[i] = taps.b1, b2[i] = taps.b2, a1[i] = taps.a1, a2[i] = taps.a2;
-  }
-  [[gnu::always_inline]] Taps Get(int i) const { return {b0[i], b1[i], b2[i], a1[i], a2[i]}; }
-};
-
-/// `amplitudes` holds 10^(dB / 40) of each sample.
-BRENVIK_CLONES void DesignMoving(const Filter& section, const float* amplitudes, MovingTaps& taps) {
-  const double c = section.cosine, alpha = section.alpha;
-  switch (section.type) {
-    case FilterType::Peak:
-      for (int i = 0; i < BlockSize; ++i) taps.Set(i, PeakTaps(c, alpha, amplitudes[i]));
-      break;
-    case FilterType::LowShelf:
-      for (int i = 0; i < BlockSize; ++i)
-        taps.Set(i, ShelfTaps<false>(c, alpha, amplitudes[i], std::sqrt(double(amplitudes[i]))));
-      break;
-    default:
-      for (int i = 0; i < BlockSize; ++i)
-        taps.Set(i, ShelfTaps<true>(c, alpha, amplitudes[i], std::sqrt(double(amplitudes[i]))));
-  }
-}
-
-[[gnu::always_inline]] inline void RunMoving(const MovingTaps& taps, FilterState& state, float* samples, int count) {
-  Section<double> running(state.z1, state.z2);
-  const double lastInput = samples[count - 1];
-  for (int i = 0; i < count; ++i) samples[i] = Finite(running.Step(taps.Get(i), samples[i]));
-  state = {running.Z1(), running.Z2(), lastInput, running.Y()};
-}
-
-/// Two channels at once take no longer than one.
-[[gnu::always_inline]] inline void RunMovingPair(const MovingTaps& taps, FilterState& leftState,
-                                                 FilterState& rightState, float* left, float* right, int count) {
-  using lanes::Double2;
-  Section<Double2> running(Double2{leftState.z1, rightState.z1}, Double2{leftState.z2, rightState.z2});
-  const Double2 x{left[count - 1], right[count - 1]};
-  for (int i = 0; i < count; ++i) {
-    const Double2 y = running.Step(taps.Get(i), Double2{left[i], right[i]});
-    left[i] = Finite(y[0]);
-    right[i] = Finite(y[1]);
-  }
-  const Double2 z1 = running.Z1(), z2 = running.Z2(), y = running.Y();
-  leftState = {z1[0], z2[0], x[0], y[0]};
-  rightState = {z1[1], z2[1], x[1], y[1]};
-}
-
-}  // namespace
-
-BRENVIK_CLONES void ProcessChainSections(std::span<const Filter> sections, std::span<const double> shares,
-                                         std::span<FilterState* const> states, float* const* channels,
-                                         const float* gain, int count) {
-  constexpr float ToAmplitude = std::numbers::ln10_v<float> / 40;
-  const int channelCount = int(states.size());
-  for (int start = 0; start < count; start += BlockSize) {
-    const int now = std::min(BlockSize, count - start);
-    float amplitudes[BlockSize];
-    std::fill_n(amplitudes, BlockSize, 1.0f);
-    MovingTaps taps;
-    for (size_t s = 0; s < sections.size(); ++s) {
-      if (!HasGain(sections[s].type)) {
-        for (int c = 0; c < channelCount; ++c) {
-          float* samples = channels[c] + start;
-          RunBiquadCascade(sections.subspan(s, 1), {states[c] + s, 1}, samples, samples, now);
-        }
-        continue;
-      }
-      if (shares[s] != 0) {
-        vec::scaleCopy(amplitudes, gain + start, float(shares[s]) * ToAmplitude, now);
-        vec::exp(amplitudes, now);
-      }
-      DesignMoving(sections[s], amplitudes, taps);
-      int c = 0;
-      for (; c + 2 <= channelCount; c += 2)
-        RunMovingPair(taps, states[c][s], states[c + 1][s], channels[c] + start, channels[c + 1] + start, now);
-      if (c < channelCount) RunMoving(taps, states[c][s], channels[c] + start, now);
-    }
   }
 }
 

@@ -41,11 +41,4 @@ struct FilterState {
 void RunBiquadCascade(std::span<const Filter> sections, std::span<FilterState> states, const float* source,
                       float* destination, int count);
 
-/// Runs all channels, in place, through a cascade whose gain is modulated per sample, which avoids zipper noise: `gain`
-/// holds the dB of each sample. A section with gain applies its share of that gain; a share of 0 repeats that of the
-/// preceding section with gain. The other sections are static. `states` has an array for each channel, with one state
-/// per section.
-void ProcessChainSections(std::span<const Filter> sections, std::span<const double> shares,
-                          std::span<FilterState* const> states, float* const* channels, const float* gain, int count);
-
 }  // namespace ZAudioFilters

@@ -135,7 +135,7 @@ BRENVIK_CLONES void RunMovingCascade(std::span<const Taps> from, std::span<const
 }
 
 FilterState PassOn(const Taps& from, const Taps& to, const FilterState& state) {
-  if (state.x == 0 && state.y == 0) return state;  // after silence every design fits
+  if (state.z1 == 0 && state.x == 0 && state.y == 0) return state;  // after silence every design fits
   return MovingSection::MakeState(MovingSection(to), to, state.x, state.y, MovingSection(from).GetSlope(state));
 }
 

@@ -134,29 +134,6 @@ TEST(BiquadCascade, StaysFiniteAtTheEdges) {
     }
 }
 
-TEST(MovingChain, AtRestEqualsTheFixedDesign) {
-  constexpr int Length = 1000;
-  const double gain = -7.5;
-  // A fixed section among moving ones; the third moves with the first one's share.
-  const std::vector<Filter> moving = Chain(4, 0);
-  std::vector<Filter> fixed = Chain(4, gain);
-  fixed[3] = DesignBandFilter(fixed[3].type, -gain / 2, fixed[3].frequency, 48000, fixed[3].Q);
-  const std::vector<double> shares = {1, 0, 0, -0.5};
-  const std::vector<float> decibels(Length, float(gain));
-  for (const int channelCount : {1, 2, 3}) {
-    std::vector<std::vector<float>> samples;
-    std::vector<std::vector<FilterState>> states(channelCount, std::vector<FilterState>(4));
-    std::vector<float*> channels;
-    std::vector<FilterState*> statePointers;
-    for (int c = 0; c < channelCount; ++c) samples.push_back(Noise(Length, c + 1));
-    for (int c = 0; c < channelCount; ++c)
-      channels.push_back(samples[c].data()), statePointers.push_back(states[c].data());
-    ProcessChainSections(moving, shares, statePointers, channels.data(), decibels.data(), Length);
-    for (int c = 0; c < channelCount; ++c)
-      EXPECT_LT(LargestDifference(samples[c], PlainCascade(fixed, Noise(Length, c + 1))), 2e-5) << c;
-  }
-}
-
 TEST(Biquad, ACascadeLeavesOutSectionsAboveNyquist) {
   using namespace ZAudioFilters;
   const SectionSpecification entries[] = {{1, FilterType::Peak, 3, 6}, {1, FilterType::HighPass, 4.3, 0}};

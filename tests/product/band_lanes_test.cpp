@@ -32,7 +32,7 @@ void ProcessPlainly(std::vector<Band>& bands, float* left, float* right, int fra
     band.left.gain = band.right.gain = level.back();
     ZAudioFilters::FilterState* const states[] = {band.left.filter.data(), band.right.filter.data()};
     float* const channels[] = {left, right};
-    ProcessChainSections(band.record.filter.Sections(), band.record.filter.Shares(), states, channels, level.data(),
+    ProcessChainSections(band.record.filter.Sections(), band.record.filter.Shares(), {}, states, channels, level.data(),
                          frames);
   }
 }

@@ -5,6 +5,7 @@
 #include <random>
 
 #include "dsp/filters/biquad_design.h"
+#include "dsp/filters/moving_section.h"
 
 namespace {
 
@@ -102,12 +103,14 @@ void PlainEqualize(std::span<const BandPoint> bands, const Sound& sideChain, Sou
       if (!(c == 0 ? band.Left : band.Right)) continue;
       const std::vector<double> gains = PlainGains(band, heard, c);
       Filter filter = DesignBandFilter(FilterType::Peak, 0, std::pow(10, band.Frequency), Rate, QFromWidth(band.Q));
-      double z1 = 0, z2 = 0;
+      double x = 0, y = 0, slope = 0;
       for (size_t i = 0; i < gains.size(); i++) {
         ComputeBiquadCoefficients(filter, std::pow(10, gains[i] / 40));
-        const double x = sound[c][i], y = filter.taps.b0 * x + z1;
-        z1 = filter.taps.b1 * x - filter.taps.a1 * y + z2;
-        z2 = filter.taps.b2 * x - filter.taps.a2 * y;
+        const ZAudioFilters::MovingSection s(filter.taps);
+        const double lastX = x, lastY = y, lastSlope = slope;
+        x = sound[c][i];
+        y = s.yFromY * lastY - s.turn * lastSlope + s.yFromX * x + s.yFromX1 * lastX;
+        slope = s.turn * lastY + s.hFromH * lastSlope + s.hFromX * x + s.hFromX1 * lastX;
         sound[c][i] = static_cast<float>(y);
       }
     }

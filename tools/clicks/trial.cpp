@@ -69,9 +69,7 @@ std::span<const MovedParameter> GetMovedParameters() {
   return parameters;
 }
 
-TrialRunner::TrialRunner(const std::string& path) : plugin(ZLoadedPlugin::Open(path)), meter(Rate) {
-  plugin->Prepare(Rate, LargestBlock);
-}
+TrialRunner::TrialRunner(const std::string& path) : plugin(ZLoadedPlugin::Open(path)), meter(Rate) {}
 
 std::string TrialRunner::MakeBand(const MovedParameter& parameter) {
   static constexpr const char* types[] = {"Peak",     "BandShelfHO", "BandShelfOrderHO", "LowShelfHO", "HighShelfHO",
@@ -110,7 +108,10 @@ void TrialRunner::Begin(const MovedParameter& parameter, unsigned seed, const st
       R"(<settings MaxLFOBlockSize="32"><Graph>)" + bands + "</Graph><LFOs>" + modulators + "</LFOs></settings>";
   if (!plugin->LoadState({reinterpret_cast<const uint8_t*>(state.data()), state.size()}))
     throw ZException("The plug-in refuses its settings.");
+  plugin->Prepare(Rate, LargestBlock);  // no sound of the last trial rings on
   plugin->Automate(parameter.index, chance.Value());
+  plugin->transport.quarters = 0;
+  tonePhase = 0;
   meter = ClickMeter(Rate);
 }
 
@@ -175,7 +176,14 @@ TrialRunner::Result TrialRunner::Jump(const MovedParameter& parameter, unsigned 
 
 TrialRunner::Result TrialRunner::Swing(const MovedParameter& parameter, unsigned seed) {
   Chance wave(~seed);
-  const double rate = DrawFrequency(wave, 0.1, 500), from = wave.Value(), to = wave.Value();
+  double rate = DrawFrequency(wave, 0.1, 500), from = wave.Value(), to = wave.Value();
+  const bool sweeps = parameter.index == Frequency;
+  if (sweeps && wave.OneIn(2)) {
+    // A resonance is pumped by swings of up to two octaves that are about as fast as itself.
+    from = 0.4 * from;
+    to = std::min(from + 0.2 * to, 0.5);
+    rate = std::min(FrequencyOf((from + to) / 2) * DrawFrequency(wave, 0.5, 4), 500.0);
+  }
   const bool isModulated = wave.OneIn(2);
   const int shape = isModulated ? 0 : wave.Draw(3);
   const bool isFast = rate > 5;  // a cycle is a quarter note, or a 128th one
@@ -183,7 +191,6 @@ TrialRunner::Result TrialRunner::Swing(const MovedParameter& parameter, unsigned
       Format(R"(<Parameter ParameterName="%s" Value="%g" MaxValue="%g" FullRange="4"/>)", parameter.name, from, to);
   Begin(parameter, seed, "<LFO0>" + Format(R"(<Sync Enabled="1" Length="%d"/>)", isFast ? 7 : 2) + target + "</LFO0>");
   plugin->transport.tempo = 60 * rate / (isFast ? 32 : 1);
-  const bool sweeps = parameter.index == Frequency;
   const auto [lowest, highest] = std::minmax(from, to);
   if (sweeps)
     ChooseTone(FrequencyOf(lowest), FrequencyOf(highest));

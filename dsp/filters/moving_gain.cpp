@@ -1,0 +1,188 @@
+// The moving form of dsp/filters/moving_section.h, with coefficients that follow from the gain at once. `low` is the
+// gain at 0 Hz, which is the level that a slow sound has in the state, and D = x - x1:
+//
+//     y' = low x1 + yFromD D + yFromE (y - low x1) - turn h
+//     h' = turn (y - low x1) + hFromH h + hFromD D
+
+#include "dsp/filters/moving_gain.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <numbers>
+
+#include "dsp/filters/moving_section.h"
+#include "dsp/math/clones.h"
+#include "dsp/math/lanes.h"
+#include "dsp/math/vector_math.h"
+#include "dsp/math/vector_ops.h"
+
+namespace ZAudioFilters {
+
+namespace {
+
+constexpr int BlockSize = 64;
+
+/// The coefficients of every sample of a block.
+struct MovingCoefficients {
+  double low[BlockSize], yFromD[BlockSize], yFromE[BlockSize], turn[BlockSize], hFromH[BlockSize], hFromD[BlockSize];
+};
+
+/// The tuning of every sample of a block lies on a line.
+struct TuningLine {
+  Tuning start, step{0, 0, 0, 0};
+
+  /// From sample `done` of a glide on.
+  static TuningLine Between(const Tuning& from, const Tuning& to, int done, int length) {
+    const double part = 1.0 / length;
+    return {from.Mixed(to, (done + 1) * part),
+            {(to.cosine - from.cosine) * part, (to.sine - from.sine) * part, (to.alpha - from.alpha) * part,
+             (to.lift - from.lift) * part}};
+  }
+
+  [[gnu::always_inline]] Tuning At(int i) const {
+    return {start.cosine + i * step.cosine, start.sine + i * step.sine, start.alpha + i * step.alpha,
+            start.lift + i * step.lift};
+  }
+};
+
+/// `amplitudes` holds 10^(dB / 40) of each sample.
+template <FilterType type>
+[[gnu::always_inline]] inline void DesignAs(const TuningLine& line, const float* amplitudes, MovingCoefficients& m) {
+  for (int i = 0; i < BlockSize; ++i) {
+    const Tuning t = line.At(i);
+    const double A = amplitudes[i], c = t.cosine, more = A * A - 1;
+    if constexpr (type == FilterType::Peak) {
+      const double scale = 1 / (A + t.alpha);
+      m.low[i] = 1;
+      m.yFromD[i] = 1 + scale * t.alpha * more;
+      m.yFromE[i] = scale * (c * A + t.alpha);
+      m.turn[i] = scale * t.sine * A;
+      m.hFromH[i] = scale * (c * A - t.alpha);
+      m.hFromD[i] = -scale * t.lift * more;
+    } else {
+      constexpr bool isHigh = type == FilterType::HighShelf;
+      constexpr double sign = isHigh ? 1 : -1;
+      const double root = std::sqrt(A), slope = 2 * t.alpha * root, turn = 2 * t.sine * root;
+      const double below = isHigh ? 1 + c : 1 - c, above = isHigh ? 1 - c : 1 + c;
+      const double scale = 1 / (above * A + below + slope), tilt = sign * (below - above * A);
+      m.low[i] = isHigh ? 1 : A * A;
+      m.yFromD[i] = scale * A * (below * A + above + slope);
+      m.yFromE[i] = scale * (tilt + slope);
+      m.turn[i] = scale * turn;
+      m.hFromH[i] = scale * (tilt - slope);
+      m.hFromD[i] = scale * sign * (more * t.sine * root + (A * A - A) * 2 * t.lift);
+    }
+  }
+}
+
+BRENVIK_CLONES void DesignMoving(FilterType type, const TuningLine& line, const float* amplitudes,
+                                 MovingCoefficients& coefficients) {
+  switch (type) {
+    case FilterType::Peak:
+      return DesignAs<FilterType::Peak>(line, amplitudes, coefficients);
+    case FilterType::LowShelf:
+      return DesignAs<FilterType::LowShelf>(line, amplitudes, coefficients);
+    default:
+      return DesignAs<FilterType::HighShelf>(line, amplitudes, coefficients);
+  }
+}
+
+[[gnu::always_inline]] inline float Finite(double x) {
+  constexpr double most = std::numeric_limits<float>::max();
+  x = most < x ? most : x;
+  return float(x < -most ? -most : x);
+}
+
+/// A value holds one channel or two, which take no longer.
+template <class Value>
+struct MovingState {
+  Value x, y, slope;
+
+  [[gnu::always_inline]] Value Step(const MovingCoefficients& m, int i, const Value& next) {
+    const Value steady = m.low[i] * x, rest = y - steady, change = next - x;
+    y = steady + m.yFromD[i] * change + m.yFromE[i] * rest - m.turn[i] * slope;
+    slope = m.hFromD[i] * change + m.turn[i] * rest + m.hFromH[i] * slope;
+    x = next;
+    return y;
+  }
+};
+
+[[gnu::always_inline]] inline void RunMoving(const MovingCoefficients& coefficients, FilterState& state, float* samples,
+                                             int count) {
+  MovingState<double> running{state.x, state.y, state.z1};
+  for (int i = 0; i < count; ++i) samples[i] = Finite(running.Step(coefficients, i, samples[i]));
+  state = {running.slope, 0, running.x, running.y};
+}
+
+[[gnu::always_inline]] inline void RunMovingPair(const MovingCoefficients& coefficients, FilterState& leftState,
+                                                 FilterState& rightState, float* left, float* right, int count) {
+  using lanes::Double2;
+  MovingState<Double2> running{Double2{leftState.x, rightState.x}, Double2{leftState.y, rightState.y},
+                               Double2{leftState.z1, rightState.z1}};
+  for (int i = 0; i < count; ++i) {
+    const Double2 y = running.Step(coefficients, i, Double2{left[i], right[i]});
+    left[i] = Finite(y[0]);
+    right[i] = Finite(y[1]);
+  }
+  leftState = {running.slope[0], 0, running.x[0], running.y[0]};
+  rightState = {running.slope[1], 0, running.x[1], running.y[1]};
+}
+
+}  // namespace
+
+Tuning Tuning::Mixed(const Tuning& other, double part) const {
+  return {std::lerp(cosine, other.cosine, part), std::lerp(sine, other.sine, part), std::lerp(alpha, other.alpha, part),
+          std::lerp(lift, other.lift, part)};
+}
+
+Tuning GetTuning(const Filter& section) {
+  return {section.cosine, 2 * section.Q * section.alpha, section.alpha, (1 + section.cosine) / (2 * section.Q)};
+}
+
+void BeginMovingGain(const Filter& section, FilterState& state) {
+  if (!HasGain(section.type)) return;
+  state.z1 = MovingSection(section.taps).GetSlope(state);
+  state.z2 = 0;
+}
+
+void EndMovingGain(const Filter& section, FilterState& state) {
+  if (!HasGain(section.type)) return;
+  state = MovingSection::MakeState(MovingSection(section.taps), section.taps, state.x, state.y, state.z1);
+}
+
+BRENVIK_CLONES void ProcessChainSections(std::span<const Filter> sections, std::span<const double> shares,
+                                         const TuningGlide& glide, std::span<FilterState* const> states,
+                                         float* const* channels, const float* gain, int count) {
+  constexpr float ToAmplitude = std::numbers::ln10_v<float> / 40;
+  const int channelCount = int(states.size());
+  for (int start = 0; start < count; start += BlockSize) {
+    const int now = std::min(BlockSize, count - start);
+    float amplitudes[BlockSize];
+    std::fill_n(amplitudes, BlockSize, 1.0f);
+    MovingCoefficients coefficients;
+    for (size_t s = 0; s < sections.size(); ++s) {
+      if (!HasGain(sections[s].type)) {
+        for (int c = 0; c < channelCount; ++c) {
+          float* samples = channels[c] + start;
+          RunBiquadCascade(sections.subspan(s, 1), {states[c] + s, 1}, samples, samples, now);
+        }
+        continue;
+      }
+      if (shares[s] != 0) {
+        vec::scaleCopy(amplitudes, gain + start, float(shares[s]) * ToAmplitude, now);
+        vec::exp(amplitudes, now);
+      }
+      const Tuning tuning = GetTuning(sections[s]);
+      const TuningLine line =
+          glide.length > 0 ? TuningLine::Between(glide.from[s], tuning, start, glide.length) : TuningLine{tuning};
+      DesignMoving(sections[s].type, line, amplitudes, coefficients);
+      int c = 0;
+      for (; c + 2 <= channelCount; c += 2)
+        RunMovingPair(coefficients, states[c][s], states[c + 1][s], channels[c] + start, channels[c + 1] + start, now);
+      if (c < channelCount) RunMoving(coefficients, states[c][s], channels[c] + start, now);
+    }
+  }
+}
+
+}  // namespace ZAudioFilters
