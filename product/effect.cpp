@@ -36,9 +36,6 @@ ZDynamicEqAudioEffectPlugin::ZDynamicEqAudioEffectPlugin(std::initializer_list<G
   if (GetControlIndex(GlobalControl::LowPass) >= 0)
     equalizer.BindLowPassFrequency(&GetControl(GlobalControl::LowPass).value);
   saturator.evenHarmonics = 0.5f;
-  automaticEqualizer.onBandsChanged.AddHandler(this, [this](ZOnNotifyParams&) {
-    if (equalizer.view) equalizer.view->BandsChanged();
-  });
 }
 
 ZDynamicEqAudioEffectPlugin::~ZDynamicEqAudioEffectPlugin() {

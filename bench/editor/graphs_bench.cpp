@@ -28,10 +28,10 @@ void RepaintBands(benchmark::State& state) {
   const auto equalizer = std::make_unique<ZDynamicEqProcessor>();
   equalizer->SetProcessing(48000, 2);
   for (int band = 0; band < 7; ++band)
-    equalizer->SetFields(band, {{BandField::Enabled, 1},
-                                {BandField::Gain, band % 2 ? 9 : -9},
-                                {BandField::HarmonicsSemitones, 2},
-                                {BandField::HarmonicsDepth, state.range(1) * 0.9}});
+    equalizer->Edit(band, {{BandField::Enabled, 1},
+                           {BandField::Gain, band % 2 ? 9 : -9},
+                           {BandField::HarmonicsSemitones, 2},
+                           {BandField::HarmonicsDepth, state.range(1) * 0.9}});
   equalizer->UpdateFilters();
   BandGraphType points(*equalizer);
   EqShapeGraph response(*equalizer, 0);

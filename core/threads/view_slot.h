@@ -8,11 +8,14 @@
 // How a view is attached to a model. The model declares a small abstract interface and has a slot for it; the view
 // implements the interface and keeps the link that Attach returns. The view is detached when the link dies.
 //
-//     ZViewSlot<EqualizerView> view;                        // in the model
-//     if (view) view->BandsChanged();                       // on the GUI thread
-//     view.Post([](auto& shown) { shown.BandsChanged(); }); // from any other thread but the audio thread
+// For what a view cannot find out by comparing settings with those that it shows, as ZSettingWatch does: errors,
+// levels, the end of a job.
 //
-//     ZViewLink link = equalizer.view.Attach(*this);        // the view's last member, so that it detaches first
+//     ZViewSlot<AutoEqualizerView> view;                       // in the model
+//     if (view) view->ShowError(text);                         // on the GUI thread
+//     view.Post([=](auto& shown) { shown.ShowError(text); });  // from any other thread but the audio thread
+//
+//     ZViewLink link = core.view.Attach(*this);                // the view's last member, so that it detaches first
 //
 // Views are attached and detached on the GUI thread. Model and view may die in either order.
 

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "dsp/analysis/advanced_analyzer.h"
-#include "editor/analyzer/setting_watch.h"
 #include "editor/shapes/envelope_graph.h"
+#include "gui/base/setting_watch.h"
 #include "gui/base/window.h"
 #include "gui/graphs/axis_renderer.h"
 #include "gui/widgets/value_controls.h"
@@ -51,5 +51,5 @@ class ZAnalyzerWindow final : public ZWindow {
   ZAxisRendererVolumedBValues gainAxis;
   ZEnvelopeGraph prefilterGraph;
   ZPresetManagerBase settingsPresets, prefilterPresets;
-  ZSettingWatch watch;
+  ZSettingWatch watch{*this};
 };

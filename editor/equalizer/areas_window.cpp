@@ -68,7 +68,7 @@ ZAreasWindow::ZAreasWindow(ZControl* owner, ZAreas& areas, const ZString& preset
     Actualise();
     PostNotify();
   });
-  watch.EveryTick([this] {
+  watch.Add([this] {
     if (this->areas.Copy() != stored) Actualise();
   });
 }

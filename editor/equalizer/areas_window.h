@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gui/base/gui_timer.h"
+#include "gui/base/setting_watch.h"
 #include "gui/base/window.h"
 #include "plugin/equalizer/areas.h"
 #include "plugin/presets/preset_manager.h"
@@ -48,5 +48,5 @@ class ZAreasWindow : public ZWindow {
   ZControl* properties = nullptr;
   ZEdit* nameEdit = nullptr;
   std::vector<ZControl*> boundControls;
-  ZGuiTimer watch;
+  ZSettingWatch watch{*this};
 };

@@ -68,7 +68,7 @@ class BandRow final : public ZEventTarget {
   }
 
   void ReportEdits(ZControl& control, BandField field) {
-    control.OnNotify.AddHandler(&view, [this, field](auto&) { view.Equalizer.OnFieldChanged(band, field); });
+    control.OnNotify.AddHandler(&view, [this, field](auto&) { view.ReportEdit(band, field); });
   }
 
   void UpdateBandControls() {

@@ -74,7 +74,7 @@ ZBandWindow::ZBandWindow(ZEqualizerView& view, int band)
       Translate("<name>Band settings</name> window contains settings for the particular band and can be displayed by "
                 "right-clicking on a band or from a band list (if provided)."));
   clipboard.CreateButtons(*this, true, false);
-  clipboard.OnChange.AddHandler(this, [this](auto&) { this->view.UpdateFilters(); });
+  clipboard.OnChange.AddHandler(this, [this](auto&) { this->view.Actualise(); });
 
   AddTypeButtons();
   AddGeneralPanel();
@@ -101,10 +101,7 @@ void ZBandWindow::AddTypeButtons() {
     auto& button = row->Add<TypeButton>(ZString());
     button.MinClientSize.y = 35;
     button.WidestContent = GetTypeContent(equalizer, type, highestOrder, button);
-    button.OnClicked.AddHandler(this, [this, type](auto&) {
-      equalizer.SetField(band, BandField::Type, type);
-      OnBandValueChange(BandField::Type);
-    });
+    button.OnClicked.AddHandler(this, [this, type](auto&) { Edit({{BandField::Type, type}}); });
     button.OnDoubleClick.AddHandler(this, [this](auto&) { CloseWithOk(); });
     typeButtons.push_back(&button);
   }
@@ -142,8 +139,7 @@ void ZBandWindow::AddChannelSelector(ZControl& panel) {
   AddLabeledControl(panel, Translate("Channels"), *channels);
   channels->OnNotify.AddHandler(this, [this](auto&) {
     const int selected = channels->GetSelected();
-    equalizer.SetFields(band, {{BandField::Left, selected < 2}, {BandField::Right, selected > 0}});
-    OnBandValueChange({});
+    Edit({{BandField::Left, selected < 2}, {BandField::Right, selected > 0}});
   });
 }
 
@@ -217,8 +213,7 @@ void ZBandWindow::AddMeters(ZControl& panel) {
       true);
   for (ZControl* row : frame.Children) row->LayoutRatio.y = 0;
 
-  processor->bandLevel.Reset();
-  processor->bandGain.Reset();
+  ResetMeters();
   processor->meterBand = band;
   meterTick.EveryTick([this] { meters.UpdateDisplay(); });
 }
@@ -284,25 +279,33 @@ void ZBandWindow::StoreBand(const ZStoreRecord& record) {
   BandPoint copy = equalizer.CopyBand(band);
   if (record.saving) return ZEqualizerBase::SaveBand(copy, record.item, equalizer.IsDynamic());
   ZEqualizerBase::LoadBand(copy, record.item, equalizer.IsDynamic());
-  equalizer.SetBand(band, std::move(copy));
+  equalizer.Edit(band, std::move(copy));
 }
 
 void ZBandWindow::OnInvertGain() {
   // Subtracting from 0 never gives a negative zero.
-  equalizer.SetFields(band, {{BandField::Gain, 0 - point.Gain}, {BandField::DynamicsDepth, 0 - point.DynamicsDepth}});
-  view.UpdateFilters();
+  Edit({{BandField::Gain, 0 - point.Gain}, {BandField::DynamicsDepth, 0 - point.DynamicsDepth}});
 }
 
 void ZBandWindow::OnAdvanced() {
   ShowDialog(*this, std::make_unique<ZAdvancedDynamicSettingsWindow>(view, band));
 }
 
+void ZBandWindow::Edit(std::initializer_list<std::pair<BandField, double>> values) {
+  ResetMeters();
+  equalizer.Edit(band, values);
+  view.Actualise();
+}
+
 void ZBandWindow::OnBandValueChange(std::optional<BandField> field) {
-  if (processor) {
-    processor->bandLevel.Reset();
-    processor->bandGain.Reset();
-  }
+  ResetMeters();
   ZBandWindowBase::OnBandValueChange(field);
+}
+
+void ZBandWindow::ResetMeters() {
+  if (!processor) return;
+  processor->bandLevel.Reset();
+  processor->bandGain.Reset();
 }
 
 void ZBandWindow::OnHide() {

@@ -29,6 +29,8 @@ class ZBandWindow final : public ZBandWindowBase {
   void UpdateTypeButtons();
   void StoreBand(const ZStoreRecord& record);
   void OnInvertGain();
+  void Edit(std::initializer_list<std::pair<BandField, double>> values);
+  void ResetMeters();
   void OnAdvanced();
   void OnBandValueChange(std::optional<BandField> field) override;
   void OnHide() override;

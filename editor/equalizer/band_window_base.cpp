@@ -56,17 +56,17 @@ ZRelaxed<bool>& ZBandWindowBase::GetSwitch(BandField field) const {
 
 ZCaptionButton& ZBandWindowBase::AddCaptionSwitch(ZControl& panel, const Row& row) {
   ZCaptionButton& button = panel.AddCaptionButton(row.name, Translate(row.label), true, &GetSwitch(row.field));
-  BindSwitch(button, row.help);
+  BindSwitch(button, row.field, row.help);
   return button;
 }
 
 void ZBandWindowBase::AddEnableButton(ZControl& panel, BandField field, const char* help) {
-  BindSwitch(panel.AddCaptionButton<ZCaptionButtonEnable>(&GetSwitch(field), &panel), help);
+  BindSwitch(panel.AddCaptionButton<ZCaptionButtonEnable>(&GetSwitch(field), &panel), field, help);
 }
 
-void ZBandWindowBase::BindSwitch(ZCaptionButton& button, const char* help) {
+void ZBandWindowBase::BindSwitch(ZCaptionButton& button, BandField field, const char* help) {
   button.Help = Translate(help);
-  button.OnClick.AddHandler(this, [this](auto&) { view.UpdateFilters(); });
+  button.OnClick.AddHandler(this, [this, field](auto&) { view.ReportEdit(band, field); });
   switches.push_back(&button);
 }
 
@@ -77,9 +77,9 @@ void ZBandWindowBase::Bind(ZControl& control, std::optional<BandField> field) {
 
 void ZBandWindowBase::OnBandValueChange(std::optional<BandField> field) {
   if (field)
-    equalizer.OnFieldChanged(band, *field);
+    view.ReportEdit(band, *field);
   else
-    equalizer.OnBandChanged(band);
+    view.UpdateFilters();
 }
 
 ZControl& ZBandWindowBase::GetControl(BandField field) const {

@@ -35,7 +35,7 @@ class ZBandWindowBase : public ZWindow {
   ZCaptionButton& AddCaptionSwitch(ZControl& panel, const Row& row);
   /// A switch in the panel's caption that also enables the panel's controls.
   void AddEnableButton(ZControl& panel, BandField field, const char* help);
-  /// Has any other control follow the band, and reports its edits. Without a field, as edits of the whole band.
+  /// Has any other control follow the band, and reports its edits. Without a field, hosts don't see what it edits.
   void Bind(ZControl& control, std::optional<BandField> field);
   /// Tells the host, and makes the edit heard and seen.
   virtual void OnBandValueChange(std::optional<BandField> field);
@@ -54,7 +54,7 @@ class ZBandWindowBase : public ZWindow {
   };
 
   ZRelaxed<bool>& GetSwitch(BandField field) const;
-  void BindSwitch(ZCaptionButton& button, const char* help);
+  void BindSwitch(ZCaptionButton& button, BandField field, const char* help);
 
   std::vector<Binding> bindings;
   std::vector<ZCaptionButton*> switches;

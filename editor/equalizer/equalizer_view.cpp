@@ -49,21 +49,20 @@ ZEqualizerView::ZEqualizerView(ZEqualizerBase& equalizer, ZGraphEditor& editor, 
       secondShape(equalizer, 1),
       areasGraph(equalizer.areas),
       shownBands(equalizer.GetBands().size()),
-      link(equalizer.view.Attach(*this)) {
+      watch(editor) {
   SetupGraphEditor();
-  bandGraph.OnPointChange.AddHandler(this, [this](auto& params) { Equalizer.OnBandChanged(params.item); });
+  bandGraph.OnPointChange.AddHandler(this, [this](auto&) { Actualise(); });
   bandGraph.OnPointRightClick.AddHandler(this, [this](auto& params) {
     if (Equalizer.IsDynamic() && (ZControl::GetModifierKeys() & ZKeys::Ctrl))
       ShowAdvancedDynamicSettingsWindow(params.item, WindowKind::Popup);
     else
       ShowBandWindow(params.item, WindowKind::Popup);
   });
-  tick.EveryTick([this] { OnTick(); });
+  watch.Add([this] { OnTick(); });
   Actualise();
 }
 
 ZEqualizerView::~ZEqualizerView() {
-  link.Detach();
   advancedWindow.reset();
   bandWindow.reset();
   GraphEditor.AxisX.Renderer = GraphEditor.AxisY.Renderer = nullptr;
@@ -183,6 +182,11 @@ void ZEqualizerView::ShowWindow(ZControl& window, WindowKind kind) {
   window.InputWhenInactive = true;
   window.ShowWindow();
   window.ActivateWindow();
+}
+
+void ZEqualizerView::ReportEdit(int band, BandField field) {
+  Equalizer.ReportEdit(band, field);
+  Actualise();
 }
 
 void ZEqualizerView::UpdateFilters() {

@@ -4,21 +4,21 @@
 //     auto& graph = panel.Add<ZGraphEditor>("EqEditor");
 //     view = std::make_unique<ZEqualizerView>(equalizer, graph, ZValueControlKind::Knob);
 //
-// The view compares the bands with what it showed last, after every edit and at every tick. So whoever changes them (a
-// control, the host, a modulator, a preset), graph, list and windows follow without being told.
+// The view compares the bands with what it showed last, at every tick and after its own edits. So whoever changes them
+// (a control, the host, a modulator, a preset), graph, list and windows follow without being told.
 #pragma once
 
 #include "editor/equalizer/areas_graph.h"
 #include "editor/equalizer/auto_listen_graph.h"
 #include "editor/equalizer/pull_point_graph.h"
 #include "editor/equalizer/response_graph.h"
-#include "gui/base/gui_timer.h"
+#include "gui/base/setting_watch.h"
 #include "gui/graphs/axis_renderer.h"
 #include "gui/graphs/line_graph.h"
 #include "gui/widgets/value_controls.h"
 #include "plugin/equalizer/equalizer_base.h"
 
-class ZEqualizerView final : public ZEventTarget, private EqualizerView {
+class ZEqualizerView final : public ZEventTarget {
  public:
   enum class WindowKind {
     Popup,     // blocks the graph's window, and closes with a click elsewhere
@@ -56,7 +56,9 @@ class ZEqualizerView final : public ZEventTarget, private EqualizerView {
   /// Only for dynamic bands.
   void ShowAdvancedDynamicSettingsWindow(int band, WindowKind kind);
 
-  /// Makes a change heard and seen without telling the host.
+  /// A control has written the band's field, to which it is bound: the edit is told to the host, heard and seen.
+  void ReportEdit(int band, BandField field);
+  /// The same for settings that hosts don't see.
   void UpdateFilters();
   /// Shows at once whatever has changed.
   void Actualise();
@@ -67,7 +69,6 @@ class ZEqualizerView final : public ZEventTarget, private EqualizerView {
   void ShowAreasEditor(ZControl& button, const ZString& presetFolder);
   void UpdateShapeGraphs();
   void OnTick();
-  void BandsChanged() override { Actualise(); }
 
   ZAxisRendererFrequencyLog frequencyAxis;
   ZAxisRendererVolumedBValues gainAxis;
@@ -81,6 +82,5 @@ class ZEqualizerView final : public ZEventTarget, private EqualizerView {
   std::vector<double> shownSettings;            // the numbers outside the bands
   std::vector<ZControl*> settingControls;       // show those
   std::unique_ptr<ZControl> bandWindow, advancedWindow;
-  ZGuiTimer tick;
-  ZViewLink link;
+  ZSettingWatch watch;
 };

@@ -129,12 +129,12 @@ void ZPullPointGraph::ContinueDrag(ZGraphEditor& editor, const ZSystemEvent& eve
     const ZGraphPoint old{band.Frequency, band.Gain};
     const ZGraphPoint next = event.Ctrl() ? old + ZGraphPoint{moved.x * step * span.x, moved.y * step * span.y}
                                           : GetMapping(editor).ToValue(point);
-    equalizer.SetFields(drag->band, {{BandField::Frequency, event.Shift() ? old.x : next.x},
-                                     {BandField::Gain, event.Alt() ? old.y : next.y}});
+    equalizer.Edit(drag->band, {{BandField::Frequency, event.Shift() ? old.x : next.x},
+                                {BandField::Gain, event.Alt() ? old.y : next.y}});
   } else if (drag->part == Part::Width) {
-    equalizer.SetField(drag->band, BandField::Q, band.Q + drag->direction * moved.x * step);
+    equalizer.Edit(drag->band, {{BandField::Q, band.Q + drag->direction * moved.x * step}});
   } else {
-    equalizer.SetField(drag->band, BandField::DynamicsDepth, band.DynamicsDepth + moved.y * step * span.y);
+    equalizer.Edit(drag->band, {{BandField::DynamicsDepth, band.DynamicsDepth + moved.y * step * span.y}});
   }
   // The hidden pointer stays on a handle, so the edge of the screen never ends its drag.
   if (drag->part == Part::Marker || !editor.SetCursorPosition(drag->anchor)) drag->anchor = point;
@@ -153,7 +153,7 @@ bool ZPullPointGraph::EndDrag() {
 bool ZPullPointGraph::DoubleClick(const ZGraphEditor& editor, ZPoint point) {
   if (const auto hit = HitTest(editor, point)) {
     if (hit->part == Part::Marker)
-      equalizer.SetField(hit->band, BandField::Enabled, !GetBand(hit->band).Enabled);
+      equalizer.Edit(hit->band, {{BandField::Enabled, !GetBand(hit->band).Enabled}});
     else
       ResetHandle(*hit);
     PostChange(hit->band);
@@ -175,8 +175,10 @@ bool ZPullPointGraph::DoubleClick(const ZGraphEditor& editor, ZPoint point) {
   if (nearest < 0) return false;
   BandPoint fresh = equalizer.CopyBand(nearest);
   fresh.Reset(equalizer.IsDynamic());
-  equalizer.SetBand(nearest, std::move(fresh));
-  equalizer.SetFields(nearest, {{BandField::Frequency, value.x}, {BandField::Gain, value.y}, {BandField::Enabled, 1}});
+  equalizer.GetFieldInfo(BandField::Frequency).Set(fresh, value.x);
+  equalizer.GetFieldInfo(BandField::Gain).Set(fresh, value.y);
+  fresh.Enabled = true;
+  equalizer.Edit(nearest, std::move(fresh));
   PostChange(nearest);
   BeginDrag(editor, {Part::Marker, nearest}, point);
   return true;
@@ -201,16 +203,16 @@ bool ZPullPointGraph::Wheel(const ZGraphEditor& editor, const ZSystemEvent& even
   if (!hit || hit->part != Part::Marker) return false;
   const BandPoint& band = GetBand(hit->band);
   if (!equalizer.types.GetInfo(band.Type).hasQ) return false;
-  equalizer.SetField(hit->band, BandField::Q, band.Q + GetWheelSteps(event) * (event.Ctrl() ? FineStep : WheelStep));
+  equalizer.Edit(hit->band, {{BandField::Q, band.Q + GetWheelSteps(event) * (event.Ctrl() ? FineStep : WheelStep)}});
   PostChange(hit->band);
   return true;
 }
 
 void ZPullPointGraph::ResetHandle(Hit hit) {
   if (hit.part == Part::Width)
-    equalizer.SetField(hit.band, BandField::Q, DefaultWidth);
+    equalizer.Edit(hit.band, {{BandField::Q, DefaultWidth}});
   else
-    equalizer.SetField(hit.band, BandField::DynamicsDepth, 0);
+    equalizer.Edit(hit.band, {{BandField::DynamicsDepth, 0}});
 }
 
 void ZPullPointGraph::PostChange(int band) {

@@ -11,8 +11,7 @@
 class ZEqualizerBase;
 struct BandPoint;
 
-/// Changes the bands of the equalizer, and keeps its `currentBand` at the band that is being dragged. The owner
-/// makes a change heard: it calls ZEqualizerBase::OnBandChanged from OnPointChange.
+/// Edits the bands of the equalizer, and keeps its `currentBand` at the band that is being dragged.
 class ZPullPointGraph : public ZGraph {
  public:
   /// The equalizer outlives the graph.

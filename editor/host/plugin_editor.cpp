@@ -75,10 +75,7 @@ void ZPluginEditor::Attach(uintptr_t parent) {
   AttachToNativeParent(parent);
   hostWindow = parent;
   plugin.SetEditorOpen(true);
-  tick.EveryTick([this] {
-    plugin.ProcessUpdate();
-    OnUpdate.Fire(this);
-  });
+  tick.EveryTick([this] { plugin.ProcessUpdate(); });
   ZWindows::Get()->OnMouseCapture.AddHandler(this, [this](ZOnNotifyParams&) { FollowDrag(); });
   ShowWindow();
 }

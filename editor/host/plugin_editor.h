@@ -31,9 +31,6 @@ class ZPluginEditor : public ZControl {
     return *part;
   }
 
-  /// Fired every 50 ms while the editor is open, after the plug-in has refreshed its views.
-  ZCallback<ZOnNotifyParams> OnUpdate;
-
   ZConfiguration GetConfiguration() const { return ZConfiguration(*module); }
   const ZModule& GetModule() const { return *module; }
   /// The kind of value controls that the contents were built with.

@@ -11,6 +11,7 @@
 #include "editor/parameters/parameter_panel.h"
 #include "editor/presets/preset_buttons.h"
 #include "gui/base/caption_button.h"
+#include "gui/base/setting_watch.h"
 #include "gui/layouts/strip_layout.h"
 #include "plugin/adapter/effect_adapter.h"
 #include "plugin/effect/effect.h"
@@ -36,12 +37,12 @@ class PluginParametersExt final : public ZPluginParameters {
 /// The caption buttons "Bypass" and "Panic".
 class ZBypassAndPanic : public ZEventTarget {
  public:
-  explicit ZBypassAndPanic(ZAdapterEditor& editor) : adapter(editor.Adapter) {
+  explicit ZBypassAndPanic(ZAdapterEditor& editor) : adapter(editor.Adapter), watch(editor) {
     ZCaptionButton& bypass = editor.AddCaptionButton("Bypass", Translate("Bypass"), true, &switchState);
     bypass.OnClick.AddHandler(this, [this](auto&) { adapter.SwitchBypass(bypassed = switchState); });
     // Hosts switch it without telling the editor. Comparing with the last known state spares a click that is still
     // queued.
-    editor.OnUpdate.AddHandler(this, [this, &bypass](auto&) {
+    watch.Add([this, &bypass] {
       if (adapter.IsBypassed() == bypassed) return;
       switchState = bypassed = !bypassed;
       if (bypass.Button) bypass.Button->Invalidate();
@@ -62,6 +63,7 @@ class ZBypassAndPanic : public ZEventTarget {
   ZAudioEffectPluginToAudioPluginAdapter& adapter;
   bool bypassed = adapter.IsBypassed();
   bool switchState = bypassed;
+  ZSettingWatch watch;
 };
 
 }  // namespace

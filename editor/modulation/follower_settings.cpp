@@ -53,8 +53,8 @@ ZDynamicsProcessorAdvancedSettings::ZDynamicsProcessorAdvancedSettings(ZControl*
   AddEnvelopeDetector(left);
   AddSideChainEq(columns, kind);
   ZDynamicsProcessorAdvancedSettings::Actualise();
-  watch.EveryTick([this] {
-    if (Shown && this->modulator.GetFollower().GetOptions() != stored) Actualise();
+  watch.Add([this] {
+    if (this->modulator.GetFollower().GetOptions() != stored) Actualise();
   });
 }
 

@@ -9,7 +9,7 @@
 #pragma once
 
 #include "editor/shapes/envelope_graph.h"
-#include "gui/base/gui_timer.h"
+#include "gui/base/setting_watch.h"
 #include "gui/base/window.h"
 #include "gui/graphs/axis_renderer.h"
 #include "gui/widgets/value_controls.h"
@@ -43,5 +43,5 @@ class ZDynamicsProcessorAdvancedSettings : public ZWindow {
   ZControl* sideChainPanel = nullptr;
   std::vector<ZControl*> boundControls;
   std::unique_ptr<ZEqualizerView> equalizerView;
-  ZGuiTimer watch;
+  ZSettingWatch watch{*this};
 };

@@ -66,7 +66,7 @@ ZMetersPanel::ZMetersPanel(ZControl* parent, const ZString& name, ZAdapterEditor
   addMeter("Out", ZMeterSink::Output);
   if (!showsReduction) row.Add<PeakMeterAxis>(MeterLayout::Columns, ZAxisRendererVolumedB(0), true);
 
-  editor.OnUpdate.AddHandler(this, [this, &meters](auto&) {
+  tick.EveryTick([this, &meters] {
     if (IsShowing()) meters.Group.UpdateDisplay();
   });
   editor.OnProcessingInitialized.AddHandler(this, [this, &meters](ZAdapterEditor::ProcessingParams& format) {

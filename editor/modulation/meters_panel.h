@@ -3,6 +3,7 @@
 
 #include "core/threads/view_slot.h"
 #include "gui/base/control.h"
+#include "gui/base/gui_timer.h"
 
 class ZAdapterEditor;
 
@@ -13,5 +14,6 @@ class ZMetersPanel : public ZControl {
   ZMetersPanel(ZControl* parent, const ZString& name, ZAdapterEditor& editor);
 
  private:
+  ZGuiTimer tick;
   ZViewLink link;
 };

@@ -40,7 +40,7 @@ ControllerEditor::ControllerEditor(ZAdapterEditor& editor) : ZWindow("MIDISettin
     event->AddHandler(this, [this](auto&) {
       if (Shown) Actualise();
     });
-  editor.OnUpdate.AddHandler(this, [this](auto&) {
+  tick.EveryTick([this] {
     if (Shown) DeliverReceivedMessages();
   });
 }

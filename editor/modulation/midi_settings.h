@@ -1,6 +1,7 @@
 // The "MIDI settings" window: controllers, note controllers and the preset switch trigger, with MIDI learn.
 #pragma once
 
+#include "gui/base/gui_timer.h"
 #include "gui/base/window.h"
 #include "plugin/presets/preset_manager.h"
 
@@ -33,4 +34,5 @@ class ControllerEditor final : public ZWindow {
   ZControllersPanel* controllers = nullptr;
   ZNoteControllersPanel* notes = nullptr;
   ZMIDIPanel* presetSwitch = nullptr;
+  ZGuiTimer tick;
 };

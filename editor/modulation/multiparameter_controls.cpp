@@ -2,6 +2,7 @@
 
 #include "core/values/value_units.h"
 #include "editor/modulation/adapter_editor.h"
+#include "gui/base/setting_watch.h"
 #include "gui/widgets/button.h"
 #include "gui/widgets/control_value.h"
 #include "plugin/adapter/effect_adapter.h"
@@ -29,7 +30,7 @@ void BindMultiParameterSwitch(ZButton& button, ZAdapterEditor& editor, int index
   const auto update = [&] { button.SetSwitched(model.IsSwitchedOn()); };
   editor.FollowMultiParameter(index, button, update);
   // After a change by the host, the transition starts only with the next audio block.
-  editor.OnUpdate.AddHandler(&button, [&model, update](auto&) {
+  button.AdoptObject(std::make_unique<ZSettingWatch>(button)).Add([&model, update] {
     if (model.IsSwitch()) update();
   });
   button.OnClicked.AddHandler(&button, [&](auto&) {

@@ -56,7 +56,7 @@ MultiParameterEditor::MultiParameterEditor(ZAdapterEditor& editor, ZMultiParamet
   editor.OnMultiParameterChanged.AddHandler(this, [this, index](ZOnItemParams<int>& changed) {
     if (changed.item == index) Actualise();
   });
-  editor.OnUpdate.AddHandler(this, [this](auto&) {
+  watch.Add([this] {
     if (bankPage->Visible) banks->UpdateControls();  // the indicators follow whatever moves the value
   });
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "editor/modulation/target_editor.h"
+#include "gui/base/setting_watch.h"
 #include "plugin/adapter/multiparameter.h"
 
 class ZBankPanel;
@@ -41,4 +42,5 @@ class MultiParameterEditor final : public ZTargetEditor {
   ZControl *normalPage = nullptr, *bankPage = nullptr;
   ZBankPanel* banks = nullptr;
   std::unique_ptr<ZControl> informationWindow;
+  ZSettingWatch watch{*this};
 };

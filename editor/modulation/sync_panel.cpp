@@ -4,7 +4,7 @@
 #include "core/values/value_list.h"
 #include "core/values/value_units.h"
 #include "gui/base/caption_button.h"
-#include "gui/base/gui_timer.h"
+#include "gui/base/setting_watch.h"
 #include "gui/widgets/static_controls.h"
 #include "gui/widgets/switcher.h"
 #include "gui/widgets/tracker.h"
@@ -19,7 +19,7 @@ std::unique_ptr<ZValueList> MakeList(ZParameterRecord& record) {
   return list;
 }
 
-void AddParameter(ZLFO& modulator, const ZParameterRecord& record, ZControl& control) {
+void AddParameter(ZLFO& modulator, const ZParameterRecord& record, ZControl& control, ZSettingWatch& watch) {
   ZControl& panel = *control.Parent;
   AddLabeledControl(panel, Translate(record.name), control);
   control.SetHelp(Translate(record.helpText));
@@ -27,10 +27,7 @@ void AddParameter(ZLFO& modulator, const ZParameterRecord& record, ZControl& con
     if (adapter) adapter->SendAllAutomation();
     panel.PostNotify();
   });
-  panel.AdoptObject(std::make_unique<ZGuiTimer>()).EveryTick([&record, &control, shown = record.Get()]() mutable {
-    const double now = record.Get();
-    if (std::exchange(shown, now) != now) control.Actualise();
-  });
+  watch.Add(record.value, control);
 }
 
 }  // namespace
@@ -43,7 +40,8 @@ void BuildSynchronizationPanel(ZLFO& modulator, ZControl& panel) {
   ZRelaxed<bool>& enabled = modulator.HostSync.enabled;
   const auto followSwitch = [&panel, &enabled] { panel.SetChildrenEnabled(enabled); };
   followSwitch();
-  panel.AdoptObject(std::make_unique<ZGuiTimer>()).EveryTick(followSwitch);
+  auto& watch = panel.AdoptObject(std::make_unique<ZSettingWatch>(panel));
+  watch.Add(enabled, followSwitch);
   panel.AddCaptionButton("enabled", ZStdIcon::Enable, true, &enabled).OnClick.AddHandler(&panel, [=, &panel](auto&) {
     followSwitch();
     panel.PostNotify();
@@ -51,7 +49,8 @@ void BuildSynchronizationPanel(ZLFO& modulator, ZControl& panel) {
 
   auto phase = std::make_unique<ZValueDegreesFrom01>(&modulator.SyncPhase.value);
   phase->defaultValue = modulator.SyncPhase.defaultValue;
-  AddParameter(modulator, modulator.SyncLength, panel.Add<ZSwitcher>("synclength", MakeList(modulator.SyncLength)));
-  AddParameter(modulator, modulator.SyncType, panel.Add<ZSwitcher>("synctype", MakeList(modulator.SyncType)));
-  AddParameter(modulator, modulator.SyncPhase, panel.Add<ZTracker>("syncphase", std::move(phase)));
+  AddParameter(modulator, modulator.SyncLength, panel.Add<ZSwitcher>("synclength", MakeList(modulator.SyncLength)),
+               watch);
+  AddParameter(modulator, modulator.SyncType, panel.Add<ZSwitcher>("synctype", MakeList(modulator.SyncType)), watch);
+  AddParameter(modulator, modulator.SyncPhase, panel.Add<ZTracker>("syncphase", std::move(phase)), watch);
 }

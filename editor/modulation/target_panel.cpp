@@ -63,7 +63,7 @@ class ZTargetPanel::Row final : public ZListItem {
 ZTargetPanel::ZTargetPanel(ZControl* parent, const ZString& name, ZParameterToEditContainer& container)
     : ZPanel(parent, name), model(container) {
   SetCaption(Translate("Parameters"));
-  watch.EveryTick([this] { UpdateControls(); });
+  watch.Add([this] { UpdateControls(); });
 }
 
 ZControl& ZTargetPanel::AddList(ZLayout& layout, const char* addHelp) {

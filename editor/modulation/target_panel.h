@@ -2,7 +2,7 @@
 // selected one. Each editor adds all four groups of controls where it wants them, then calls UpdateControls.
 #pragma once
 
-#include "gui/base/gui_timer.h"
+#include "gui/base/setting_watch.h"
 #include "gui/lists/list_box.h"
 #include "gui/widgets/panel.h"
 #include "gui/widgets/value_controls.h"
@@ -53,5 +53,5 @@ class ZTargetPanel : public ZPanel {
   ZControl *rangeMode = nullptr, *value = nullptr, *maxValue = nullptr, *depth = nullptr, *useFirstRange = nullptr;
   ZEnvelopeEditorControl* shape = nullptr;
   std::vector<ZControl*> boundControls;
-  ZGuiTimer watch;
+  ZSettingWatch watch{*this};
 };

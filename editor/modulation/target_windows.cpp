@@ -11,7 +11,7 @@
 #include "plugin/adapter/target_model.h"
 
 ZTargetWindows::ZTargetWindows(ZAdapterEditor& editor) : editor(editor) {
-  editor.OnUpdate.AddHandler(this, [this](auto&) { DeleteClosedWindows(); });
+  tick.EveryTick([this] { DeleteClosedWindows(); });
 }
 
 ZTargetWindows::~ZTargetWindows() {

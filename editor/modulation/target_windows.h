@@ -16,6 +16,7 @@
 #include "core/threads/event.h"
 #include "gfx/style_enums.h"
 #include "gui/base/control_ref.h"
+#include "gui/base/gui_timer.h"
 
 class ZAdapterEditor;
 class ZControl;
@@ -60,4 +61,5 @@ class ZTargetWindows : public ZEventTarget {
   std::vector<std::unique_ptr<ZControl>> windows;  // closed ones too, until it is safe to delete them
   std::array<ZControlRef<>, 4> modulatorEditors, multiParameterEditors;
   std::unique_ptr<ZMenu> menu;
+  ZGuiTimer tick;
 };

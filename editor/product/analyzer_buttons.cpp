@@ -9,7 +9,7 @@
 #include "product/analysis_files.h"
 
 ZAnalyzerButtons::ZAnalyzerButtons(ZAnalyzerView& view, ZLayout& layout, const Options& options)
-    : view(view), layout(layout) {
+    : view(view), layout(layout), watch(view.GraphEditor) {
   ZSpectralAnalyzerAdvanced& analyzer = view.Analyzer;
   const auto update = [&analyzer] { analyzer.Update(); };
 

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "editor/analyzer/analyzer_window.h"
-#include "editor/analyzer/setting_watch.h"
 
 class ZAnalyzerView;
 class ZButton;

@@ -85,7 +85,7 @@ ZAutoEqPanel::ZAutoEqPanel(FelquistCore& core, ZControl& panel, ZAnalyzerView& a
   analyzerView.GraphEditor.InsertGraph(0, drawnCurve, false);
   BuildPanel();
   core.onBandsChanged.AddHandler(this,
-                                 [this](auto&) { this->equalizerView.Equalizer.GetParameters().SendAllAutomation(); });
+                                 [this](auto&) { this->equalizerView.Equalizer.GetParameters().SendIfChanged(); });
   AutoEqualizerChanged();
 }
 

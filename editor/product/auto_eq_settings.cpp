@@ -3,9 +3,9 @@
 #include "core/base/exception.h"
 #include "core/values/value_enum.h"
 #include "core/values/value_units.h"
-#include "editor/analyzer/setting_watch.h"
 #include "editor/shapes/envelope_editor.h"
 #include "gui/base/open_dialogs.h"
+#include "gui/base/setting_watch.h"
 #include "gui/dialogs/button_rows.h"
 #include "gui/layouts/grid_layout.h"
 #include "gui/layouts/strip_layout.h"
@@ -19,7 +19,7 @@ void ShowAutoEqSettingsWindow(ZControl& owner, FelquistCore& core, ZValueControl
   ZWindow& window = *shown;
   window.InitializeWindow(&owner, Translate("Settings"));
   window.SaveSubControlState = false;
-  auto& watch = window.AdoptObject(std::make_unique<ZSettingWatch>());
+  auto& watch = window.AdoptObject(std::make_unique<ZSettingWatch>(window));
 
   // Values are made with their default and bound to the setting afterwards.
   const auto addValue = [&](const char* name, const char* label, auto& setting, auto value, const char* help) {

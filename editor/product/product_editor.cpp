@@ -8,6 +8,7 @@
 #include "editor/product/analyzer_buttons.h"
 #include "editor/product/auto_eq_panel.h"
 #include "gui/base/caption_button.h"
+#include "gui/base/setting_watch.h"
 #include "gui/graphs/graph_editor.h"
 #include "gui/layouts/strip_layout.h"
 #include "gui/widgets/panel.h"
@@ -24,7 +25,7 @@ class CollapsablePanel final : public ZPanel {
     SetCaption(caption);
     Collapsable = true;
     Collapsed = setting;
-    tick.EveryTick([this] { SetCollapsed(this->setting); });
+    watch.Add(setting, [this] { SetCollapsed(this->setting); });
   }
 
  private:
@@ -40,7 +41,7 @@ class CollapsablePanel final : public ZPanel {
   }
 
   ZRelaxed<bool>& setting;
-  ZGuiTimer tick;
+  ZSettingWatch watch{*this};
 };
 
 }  // namespace
@@ -104,7 +105,7 @@ void ZProductEditor::CreateBandsPanel(ZControl& container) {
     button.Help = Translate(help);
     button.OnClick.AddHandler(equalizerView.get(), [this, action](auto&) {
       (this->*action)();
-      equalizerView->UpdateFilters();
+      equalizerView->Actualise();
     });
   };
   addButton("Reset", "<name>Reset button</name> restores the original equalizer settings.",
@@ -112,16 +113,14 @@ void ZProductEditor::CreateBandsPanel(ZControl& container) {
   addButton("Invert", "<name>Invert button</name> inverts gains of all bands.", &ZProductEditor::OnInvertBands);
 }
 
-// Neither of these tells the host. It hears of a band's new values when that band is next edited.
-
 void ZProductEditor::OnResetBands() {
   ZEqualizerBase& equalizer = effect.GetEqualizer();
-  std::vector<BandPoint> defaults = equalizer.MakeDefaultBands();
-  for (int band = 0; band < std::ssize(defaults); band++) equalizer.SetBand(band, std::move(defaults[band]));
+  equalizer.Edit(equalizer.MakeDefaultBands());
 }
 
 void ZProductEditor::OnInvertBands() {
   ZEqualizerBase& equalizer = effect.GetEqualizer();
-  for (int band = 0; band < std::ssize(equalizer.GetBands()); band++)
-    equalizer.SetField(band, BandField::Gain, 0 - equalizer.GetField(band, BandField::Gain));  // never a negative zero
+  std::vector<BandPoint> bands = equalizer.CopyBands();
+  for (BandPoint& band : bands) band.Gain = 0 - band.Gain;  // never a negative zero
+  equalizer.Edit(std::move(bands));
 }

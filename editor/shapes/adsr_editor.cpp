@@ -55,7 +55,7 @@ ZADSREditor::ZADSREditor(ZControl* parent, const ZString& name, ZADSR& model, ZV
   BuildCustomPage(options);
   ZADSREditor::Actualise();
 
-  watch.EveryTick([this, now = ZADSR::Snapshot()]() mutable {
+  watch.Add([this, now = ZADSR::Snapshot()]() mutable {
     if (!IsShowing()) return;
     Model.CopyTo(now);
     if (now != stored || customShapeButton->SwitchState.Get() != now.customShape) Actualise();

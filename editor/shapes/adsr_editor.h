@@ -11,7 +11,7 @@
 #include "core/threads/view_slot.h"
 #include "dsp/envelopes/adsr.h"
 #include "editor/shapes/envelope_graph.h"
-#include "gui/base/gui_timer.h"
+#include "gui/base/setting_watch.h"
 #include "gui/widgets/panel.h"
 #include "gui/widgets/value_controls.h"
 #include "plugin/automation/model_editors.h"
@@ -63,6 +63,6 @@ class ZADSREditor : public ZPanel, public ZADSREditorSlot {
   ZSelector* selector = nullptr;
   ZCaptionButton* customShapeButton = nullptr;
   std::vector<ZControl*> valueControls;
-  ZGuiTimer watch;
+  ZSettingWatch watch{*this};
   ZViewLink link;
 };

@@ -34,9 +34,7 @@ HarmonicsPanel::HarmonicsPanel(ZControl* parent, const ZString& name, SharedGene
           generator->Harmonics.Phases, editor.HarmonicPhaseChanged);
   UpdateHarmonicAxis();
 
-  watch.EveryTick([this] {
-    if (Window->Shown) Actualise();
-  });
+  watch.Add([this] { Actualise(); });
 }
 
 void HarmonicsPanel::AddButtons(ZSignalEditorSlot& editor) {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "dsp/generator/shared_generator.h"
-#include "gui/base/gui_timer.h"
+#include "gui/base/setting_watch.h"
 #include "gui/graphs/axis_renderer.h"
 #include "gui/graphs/bar_graph.h"
 #include "gui/widgets/panel.h"
@@ -36,5 +36,5 @@ class HarmonicsPanel : public ZContainer {
   ZBarGraph magnitudes, phases;
   ZAxisRenderer harmonicNumbers;
   ZAxisRendererPercents percentLabels;
-  ZGuiTimer watch;
+  ZSettingWatch watch{*this};
 };

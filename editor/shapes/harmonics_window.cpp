@@ -59,8 +59,7 @@ ZSignalGeneratorEditorHarmonicsGenerator::ZSignalGeneratorEditorHarmonicsGenerat
   BuildSamplePanel();
   Actualise();
 
-  watch.EveryTick([this] {
-    if (!Shown) return;
+  watch.Add([this] {
     Actualise();
     RequestMissingSample();
   });

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "dsp/generator/shared_generator.h"
-#include "gui/base/gui_timer.h"
+#include "gui/base/setting_watch.h"
 #include "gui/base/window.h"
 #include "gui/graphs/audio_image_graph.h"
 #include "gui/graphs/axis_renderer.h"
@@ -51,5 +51,5 @@ class ZSignalGeneratorEditorHarmonicsGenerator : public ZWindow {
   ZAudioImageGraph samplePicture, periodPicture;
   ZLineGraphVertical positionLine;
   ZAxisRendererPercents levelAxis;
-  ZGuiTimer watch;
+  ZSettingWatch watch{*this};
 };

@@ -60,9 +60,7 @@ ZSignalGeneratorEditorAdvanced::ZSignalGeneratorEditorAdvanced(ZControl* owner, 
                operations.AmplitudeTransform, operations.AmplitudeTransformEnable);
   UpdateTransformEnabled();
 
-  watch.EveryTick([this] {
-    if (Shown) Actualise();
-  });
+  watch.Add([this] { Actualise(); });
 }
 
 void ZSignalGeneratorEditorAdvanced::BuildSamplePanel(ZControl& container) {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "dsp/generator/shared_generator.h"
-#include "gui/base/gui_timer.h"
+#include "gui/base/setting_watch.h"
 #include "gui/base/window.h"
 #include "gui/widgets/value_holder.h"
 
@@ -40,5 +40,5 @@ class ZSignalGeneratorEditorAdvanced : public ZWindow {
   ZControl* samplePanel = nullptr;
   std::vector<ZControl*> trackers;
   std::vector<Transform> transforms;
-  ZGuiTimer watch;
+  ZSettingWatch watch{*this};
 };

@@ -45,8 +45,7 @@ ZSignalGeneratorEditor::ZSignalGeneratorEditor(ZControl* parent, const ZString& 
   harmonicsPanel->OnGeneratorButton.AddHandler(this, [this](auto&) { OnGeneratorButton(); });
   UpdateModeControls();
 
-  watch.EveryTick([this] {
-    if (!ZControl::Window->Shown) return;
+  watch.Add([this] {
     Generator->RenderIfPending();  // nobody else does while no sound is processed
     if (mirror.Refresh()) UpdateControls();
   });

@@ -11,7 +11,7 @@
 
 #include "core/threads/view_slot.h"
 #include "dsp/generator/shared_generator.h"
-#include "gui/base/gui_timer.h"
+#include "gui/base/setting_watch.h"
 #include "gui/widgets/value_controls.h"
 #include "plugin/automation/model_editors.h"
 
@@ -89,6 +89,6 @@ class ZSignalGeneratorEditor : public ZControl, public ZSignalEditorSlot {
 
   std::array<std::unique_ptr<ZControl>, 3> windows;  // by ZSignalEditorSlot::Window
   std::unique_ptr<ZSignalTypeMenu> typeMenu;
-  ZGuiTimer watch;
+  ZSettingWatch watch{*this};
   ZViewLink link;
 };

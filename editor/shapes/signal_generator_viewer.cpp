@@ -8,9 +8,7 @@
 ZSignalGeneratorViewer::ZSignalGeneratorViewer(ZControl* parent, const ZString& name, SharedGenerator generator)
     : ZControl(parent, name), generator(std::move(generator)), table(this->generator.CopyTable()) {
   ControlType = ZControlType::NoBackground;
-  watch.EveryTick([this] {
-    if (Window->Shown) Actualise();
-  });
+  watch.Add([this] { Actualise(); });
 }
 
 void ZSignalGeneratorViewer::Actualise() {

@@ -5,7 +5,7 @@
 #include "core/values/value_storage.h"
 #include "dsp/generator/shared_generator.h"
 #include "gui/base/control.h"
-#include "gui/base/gui_timer.h"
+#include "gui/base/setting_watch.h"
 
 /// Shows one period of a generator's wave, and follows its renders. With a phase, dragging sideways and the wheel shift
 /// that, and a double click resets it; the owner renders the wave on OnNotify.
@@ -34,5 +34,5 @@ class ZSignalGeneratorViewer : public ZControl {
   const SharedGenerator generator;
   SharedGenerator::Table table;
   std::optional<ZPoint> anchor;  // where a drag holds the pointer
-  ZGuiTimer watch;
+  ZSettingWatch watch{*this};
 };

@@ -121,8 +121,8 @@ void ZStepSequencerEditor::Build(ZControl* owner) {
 
   UpdateControls();
   graphEditor->SetFocus();
-  watch.EveryTick([this] {
-    if (Shown && ReadModel() != stored) Actualise();
+  watch.Add([this] {
+    if (ReadModel() != stored) Actualise();
   });
 }
 

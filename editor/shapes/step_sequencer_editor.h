@@ -9,7 +9,7 @@
 #pragma once
 
 #include "dsp/generator/step_sequence.h"
-#include "gui/base/gui_timer.h"
+#include "gui/base/setting_watch.h"
 #include "gui/base/window.h"
 #include "gui/graphs/axis_renderer.h"
 #include "plugin/presets/preset_manager.h"
@@ -70,5 +70,5 @@ class ZStepSequencerEditor : public ZWindow {
   ZAxisRendererPercents percentLabels;
   ZGraphEditor* graphEditor = nullptr;
   ZControl* countTracker = nullptr;
-  ZGuiTimer watch;
+  ZSettingWatch watch{*this};
 };

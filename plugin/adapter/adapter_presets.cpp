@@ -8,7 +8,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::SetupPresets() {
   Presets.Setup(folder, name, [this](const ZStoreRecord& record) {
     if (record.saving) return SaveTo(record.item);
     LoadFrom(record.item);
-    TellHostOfAllParameters();
+    TellHostOfChanges();
   });
   HostPresets.LoadBuiltInPresets(GetModule().GetResources());
   HostPresets.LoadPresetList(Presets.GetPresetRootDirectory());
@@ -117,5 +117,5 @@ void ZAudioEffectPluginToAudioPluginAdapter::LoadActivePreset(int index) {
   ActivePresets.CurrentActivePreset = index;
   ActivePresets.Edit = false;
   view.Post([](ZAdapterView& editor) { editor.SettingsLoaded(); });
-  TellHostOfAllParameters();
+  TellHostOfChanges();
 }

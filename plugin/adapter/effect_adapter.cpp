@@ -55,7 +55,7 @@ bool ZAudioEffectPluginToAudioPluginAdapter::Initialize(const ZString& productNa
     renderRequest = worker.AddRequest([this] {
       for (ZLFO& modulator : Modulators) modulator.DoWork();
     });
-    hostUpdateRequest = worker.AddRequest([this] { SendAllParametersToHost(); });
+    hostUpdateRequest = worker.AddRequest([this] { SendChangedParametersToHost(); });
     return true;
   } catch (const ZException&) {
     return false;
@@ -161,6 +161,13 @@ void ZAudioEffectPluginToAudioPluginAdapter::SendAutomation(int identifier, doub
   ZAudioPlugin::SendAutomation(identifier, value);
   for (ZLFO& modulator : Modulators) modulator.LearnParameterChange(identifier, value);
   for (ZMultiParameter& multiParameter : MultiParameters) multiParameter.LearnParameterChange(identifier, value);
+}
+
+std::vector<double> ZAudioEffectPluginToAudioPluginAdapter::GetUnmodulatedValues() {
+  std::vector<double> values = ZAudioPlugin::GetUnmodulatedValues();
+  ZSynchronizerGuard hold(channelCountLock);
+  for (const ZLFO& modulator : Modulators) modulator.ReadBackups(values);
+  return values;
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::SwitchBypass(bool on) {

@@ -77,8 +77,9 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   /// The step itself. On the worker.
   virtual void LoadAdjacentPreset(int step) { Presets.LoadNextPreset(step); }
 
-  /// Has the worker send all parameter values to the host. Any thread, never waits.
-  void TellHostOfAllParameters() {
+  /// After a load that the host has not made: the worker tells it of all parameters that have changed. Any thread,
+  /// never waits.
+  void TellHostOfChanges() {
     if (!isInTrial) worker.Request(hostUpdateRequest);
   }
 
@@ -165,6 +166,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void ResetEffect(bool goesOn) override;
   int GetProcessingLatency() const override;
   int GetTailLength() const override;
+  std::vector<double> GetUnmodulatedValues() override;
 
  private:
   void CreateParameters();

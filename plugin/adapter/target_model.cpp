@@ -118,6 +118,6 @@ void SendGroupToHost(const ZParameterToEditContainer& container) {
   const char* kind = dynamic_cast<const ZMultiParameter*>(&container) ? "MultiParameter " : "LFO ";
   const ZString group = kind + ZString::FromInteger(container.index + 1);
   ZAudioPlugin& plugin = container.plugin;
-  for (int identifier = 0; identifier < plugin.GetParameterCount(); identifier++)
-    if (plugin.GetParameterID(identifier).FindNoCase(group) >= 0) plugin.SendParameterToHost(identifier);
+  plugin.SendChangedParametersToHost(
+      [&](int identifier) { return plugin.GetParameterID(identifier).FindNoCase(group) >= 0; });
 }

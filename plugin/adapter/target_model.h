@@ -72,6 +72,6 @@ class ZTargetDraft {
 /// Replaces Name, Group or Info.
 void SetText(ZMultiParameter& multiParameter, ZString ZMultiParameter::*field, ZString text);
 
-/// After an editor has replaced all settings of a modulator or multiparameter: the host hears of all parameters of its
-/// group, "LFO " or "MultiParameter " with the number.
+/// After an editor has replaced all settings of a modulator or multiparameter: the host hears of what has changed in
+/// its group of parameters, "LFO " or "MultiParameter " with the number.
 void SendGroupToHost(const ZParameterToEditContainer& container);

@@ -55,6 +55,7 @@ void ZAudioPlugin::UpdateAutomationAdapters() {
   ramps.clear();
   rampWatches.clear();
   NumberParameters(false);
+  hostValues.resize(parameters.size());
   UpdateTemporaryAutomationAdapters();
 }
 
@@ -220,15 +221,44 @@ int ZAudioPlugin::PickRandomParameterID(const ZStringList& excludedWords) const 
 // Towards the host
 
 void ZAudioPlugin::SendAutomation(int identifier, double value) {
-  if (host && identifier < GetParameterCount()) host->SendAutomation(identifier, value);
+  if (identifier < 0 || identifier >= GetParameterCount()) return;
+  hostValues[identifier] = value;
+  if (host) host->SendAutomation(identifier, value);
+}
+
+void ZAudioPlugin::SendAutomationIfChanged(int identifier) {
+  const double value = GetParameter(identifier);
+  if (std::abs(value - GetHostValue(identifier)) > AutomationAdapter::SmallestChange) SendAutomation(identifier, value);
 }
 
 void ZAudioPlugin::SendParameterToHost(int identifier) {
   ZAudioPlugin::SendAutomation(identifier, GetParameter(identifier));
 }
 
-void ZAudioPlugin::SendAllParametersToHost() {
-  for (int identifier = 0; identifier < GetParameterCount(); identifier++) SendParameterToHost(identifier);
+void ZAudioPlugin::SetParameterFromHost(int identifier, double value) {
+  if (identifier < 0 || identifier >= GetParameterCount()) return;
+  ZSynchronizerGuard hold(channelCountLock);  // no modulator moves it meanwhile
+  SetParameterIfChanged(identifier, value);
+  hostValues[identifier] = GetParameter(identifier);  // a switch or a choice has taken the nearest value that it has
+}
+
+void ZAudioPlugin::RememberHostValues() {
+  std::ranges::copy(GetUnmodulatedValues(), hostValues.begin());
+}
+
+void ZAudioPlugin::SendChangedParametersToHost(const std::function<bool(int)>& isWanted) {
+  const std::vector<double> values = GetUnmodulatedValues();
+  for (int identifier = 0; identifier < GetParameterCount(); identifier++)
+    if (std::abs(values[identifier] - GetHostValue(identifier)) > AutomationAdapter::SmallestChange &&
+        (!isWanted || isWanted(identifier)))
+      ZAudioPlugin::SendAutomation(identifier, values[identifier]);
+}
+
+std::vector<double> ZAudioPlugin::GetUnmodulatedValues() {
+  std::vector<double> values(GetParameterCount());
+  for (int identifier = 0; identifier < GetParameterCount(); identifier++)
+    values[identifier] = GetParameter(identifier);
+  return values;
 }
 
 void ZAudioPlugin::GenerateMIDIEvent(int frame, const ZMIDIMessage& message) {

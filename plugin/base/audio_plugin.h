@@ -42,7 +42,10 @@ class ZAudioPlugin : public ZMIDIProcessor {
 
   // For the host's adapter: set host, format, rate and block size, then InitProcessing, then blocks.
 
-  void SetHost(ZAudioPluginAdapter* adapter) { host = adapter; }
+  void SetHost(ZAudioPluginAdapter* adapter) {
+    host = adapter;
+    RememberHostValues();
+  }
   ZAudioPluginAdapter* GetHost() const { return host; }
   /// The host's channel count for each bus. Runs InitProcessing when it differs from the prepared count.
   void SetProcessingFormat(int inputs, int outputs);
@@ -131,7 +134,20 @@ class ZAudioPlugin : public ZMIDIProcessor {
   virtual void SendAutomation(int identifier, double value);
   /// To the host alone: no modulator or multiparameter learns from it.
   void SendParameterToHost(int identifier);
-  void SendAllParametersToHost();
+  /// SendAutomation, unless the host knows the value already.
+  void SendAutomationIfChanged(int identifier);
+
+  // What the host takes each parameter's value for: the last one that it set, was told or read. Modulation is not told.
+
+  double GetHostValue(int identifier) const { return hostValues[identifier]; }
+  /// The host sets a value. Any thread.
+  void SetParameterFromHost(int identifier, double value);
+  /// The host reads all values: it has just begun, or loaded a state.
+  void RememberHostValues();
+  /// After much may have changed at once: tells the host of all parameters, or of those that are wanted, that have
+  /// another value than it knows. No modulator or multiparameter learns from it. Without a lock, not on the audio
+  /// thread.
+  void SendChangedParametersToHost(const std::function<bool(int identifier)>& isWanted = {});
   void GenerateMIDIEvent(int frame, const ZMIDIMessage& message) override;
 
   /// Saves or loads the whole state. Throws when it could not; loading that throws leaves the old state.
@@ -225,6 +241,8 @@ class ZAudioPlugin : public ZMIDIProcessor {
   virtual int GetTailLength() const { return -1; }
   /// Oversampled outputs are clipped to plus and minus this; a negative value means no limit.
   virtual double GetOutputLimit() const { return -1; }
+  /// Of all parameters that hosts see. Those that a modulator moves have the values to which they return.
+  virtual std::vector<double> GetUnmodulatedValues();
   /// Whether a modulator may be bound to the parameter at random.
   virtual bool AcceptRandomParameter(int identifier) const { return true; }
 
@@ -293,6 +311,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
   std::vector<std::unique_ptr<AutomationAdapter>> ownedAdapters;
   std::vector<AutomationAdapter*> adapters;
   std::vector<Parameter> parameters, temporaryParameters;  // by identifier
+  std::vector<ZRelaxed<double>> hostValues;                // the same
   std::shared_ptr<const ZParameterNames> names = std::make_shared<ZParameterNames>();
   std::vector<Ramp> ramps;             // under channelCountLock
   std::vector<RampWatch> rampWatches;  // one for each ramp; apart, since every block reads them all

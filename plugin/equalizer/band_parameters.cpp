@@ -34,10 +34,7 @@ BandParameters::BandParameters(ZEqualizerBase& equalizer)
 void BandParameters::SetValue(int index, double value, bool quiet) {
   Slot& slot = slots[index];
   slot.info->Set(*slot.band, slot.info->FromPosition(std::clamp(value, 0.0, 1.0)));
-  // Otherwise the next edit of the band would echo this value, and an edit back to the value before would go
-  // unreported.
-  slot.lastSent = GetValue(index);
-  if (!quiet) TellOfChange();
+  if (!quiet) equalizer.RequestUpdate();
 }
 
 void BandParameters::Drive(int index, double value) {
@@ -46,12 +43,7 @@ void BandParameters::Drive(int index, double value) {
   const double next = slot.info->FromPosition(value);
   if (next == *slot.field) return;
   *slot.field = next;
-  TellOfChange();
-}
-
-void BandParameters::TellOfChange() {
   equalizer.RequestUpdate();
-  if (owner) owner->NeedUpdateEditor(*this);
 }
 
 double BandParameters::GetValue(int index) const {
@@ -103,21 +95,15 @@ double BandParameters::ParseValueName(int index, const ZString& text) const {
   return info.ToPosition(info.IsContinuous() ? value : RoundHalfUp(value));
 }
 
-void BandParameters::UpdateEditor() {
-  if (equalizer.view) equalizer.view->BandsChanged();
+void BandParameters::SendIfChanged(int band, BandField field) {
+  const int item = static_cast<int>(field);
+  if (owner && item < itemsPerBand) owner->SendAutomationIfChanged(firstIdentifier + band * itemsPerBand + item);
 }
 
-void BandParameters::RememberAsSent() {
-  for (int i = 0; i < count; i++) slots[i].lastSent = GetValue(i);
+void BandParameters::SendIfChanged() {
+  for (int band = 0; band < std::ssize(equalizer.GetBands()); band++) SendIfChanged(band);
 }
 
-void BandParameters::SendBandAutomation(int band, int first, int last) {
-  if (!owner) return;
-  for (int item = first; item <= std::min(last, itemsPerBand - 1); item++) {
-    int index = band * itemsPerBand + item;
-    double value = GetValue(index);
-    if (value == slots[index].lastSent) continue;
-    slots[index].lastSent = value;
-    SendAutomationValue(index, value);
-  }
+void BandParameters::SendIfChanged(int band) {
+  for (int item = 0; item < itemsPerBand; item++) SendIfChanged(band, static_cast<BandField>(item));
 }

@@ -27,12 +27,12 @@ class BandParameters final : public AutomationAdapter {
   void SetRamp(int index, double value) override;
   void ClearRamp(int index) override;
   const ZRelaxed<double>* GetStorage(int index) const override { return slots[index].field; }
-  void UpdateEditor() override;
 
-  /// Tells the host what the user changed of a band: items from `first` to `last` that differ from what it was told.
-  void SendBandAutomation(int band, int first = 0, int last = ItemCount - 1);
-  /// Marks the current values as known to the host, after all bands were replaced at once. Any thread.
-  void RememberAsSent();
+  /// Tells the host of a field that the user has edited, if it is a parameter and the host knows another value.
+  void SendIfChanged(int band, BandField field);
+  /// All fields of the band, or of all bands.
+  void SendIfChanged(int band);
+  void SendIfChanged();
 
   /// The value that the filters are designed for: the smoothed one while a ramp against zipper noise runs.
   double GetField(int band, BandField field) const {
@@ -48,10 +48,8 @@ class BandParameters final : public AutomationAdapter {
     ZRelaxed<double>* field;  // in the band; null for switch and type
     ZRelaxed<double> ramp;    // in the field's unit
     ZRelaxed<bool> isRamping;
-    ZRelaxed<double> lastSent;  // normalized
   };
 
-  void TellOfChange();
   int BandOf(int index) const { return index / itemsPerBand; }
 
   ZEqualizerBase& equalizer;

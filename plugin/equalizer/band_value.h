@@ -10,7 +10,7 @@ class ZEqualizerBase;
 
 /// A value bound to a field of a band, with the field's range, curve, text, steps and reset default. Making it changes
 /// nothing. It reads and writes the field atomically and never takes the equalizer's lock; after a change the control
-/// calls ZEqualizerBase::OnFieldChanged. The equalizer outlives the value.
+/// calls ZEqualizerBase::ReportEdit. The equalizer outlives the value.
 ///
 ///     std::unique_ptr<ZValue> gain = MakeBandValue(equalizer, 3, BandField::Gain);
 ///

@@ -53,7 +53,6 @@ void ZEqualizerBase::SetBands(std::vector<BandPoint> next) {
   // The old ones die with the argument, after the lock.
   std::swap_ranges(bands.begin(), bands.end(), next.begin());
   UpdateCurves();
-  parameters->RememberAsSent();
 }
 
 BandPoint ZEqualizerBase::CopyBand(int band) const {
@@ -61,21 +60,39 @@ BandPoint ZEqualizerBase::CopyBand(int band) const {
   return bands[band];
 }
 
-void ZEqualizerBase::SetBand(int band, BandPoint next) {
-  ZSynchronizerGuard hold(lock);
-  std::swap(bands[band], next);
-  UpdateCurves();
+void ZEqualizerBase::Edit(int band, std::initializer_list<std::pair<BandField, double>> values) {
+  {
+    ZSynchronizerGuard hold(lock);
+    for (const auto& [field, value] : values) GetFieldInfo(field).Set(bands[band], value);
+  }
+  for (const auto& [field, value] : values) parameters->SendIfChanged(band, field);
+  UpdateFilters();
 }
 
-void ZEqualizerBase::SetGainShape(int band, ZEnvelope curve) {
-  ZSynchronizerGuard hold(lock);
-  std::swap(bands[band].DynamicGainShape, curve);
-  UpdateCurves();
+void ZEqualizerBase::Edit(int band, BandPoint next) {
+  {
+    ZSynchronizerGuard hold(lock);
+    std::swap(bands[band], next);
+    UpdateCurves();
+  }
+  parameters->SendIfChanged(band);
+  UpdateFilters();
 }
 
-void ZEqualizerBase::SetFields(int band, std::initializer_list<std::pair<BandField, double>> values) {
-  ZSynchronizerGuard hold(lock);
-  for (const auto& [field, value] : values) GetFieldInfo(field).Set(bands[band], value);
+void ZEqualizerBase::Edit(std::vector<BandPoint> next) {
+  next.resize(bands.size());
+  {
+    ZSynchronizerGuard hold(lock);
+    std::swap_ranges(bands.begin(), bands.end(), next.begin());
+    UpdateCurves();
+  }
+  parameters->SendIfChanged();
+  UpdateFilters();
+}
+
+void ZEqualizerBase::ReportEdit(int band, BandField field) {
+  parameters->SendIfChanged(band, field);
+  UpdateFilters();
 }
 
 void ZEqualizerBase::InitDefaultBandPoints() {
@@ -95,19 +112,6 @@ void ZEqualizerBase::RandomizeBands(double amount) {
     band.Type = static_cast<int>(NextRandomWord() % types.Count());
     band.Enabled = (NextRandomWord() & 1) != 0;
   }
-}
-
-void ZEqualizerBase::OnBandChanged(int band, int first, int last) {
-  parameters->SendBandAutomation(band, first, last);
-  UpdateFilters();
-  if (view) view->BandsChanged();
-}
-
-void ZEqualizerBase::OnFieldChanged(int band, BandField field) {
-  if (IsHostParameter(field))
-    OnBandChanged(band, static_cast<int>(field), static_cast<int>(field));
-  else
-    OnBandChanged(band);
 }
 
 std::optional<double> ZEqualizerBase::GetHighPass() const {

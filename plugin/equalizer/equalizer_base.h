@@ -8,7 +8,6 @@
 
 #include "core/threads/event.h"
 #include "core/threads/lock.h"
-#include "core/threads/view_slot.h"
 #include "dsp/filters/biquad.h"
 #include "plugin/equalizer/areas.h"
 #include "plugin/equalizer/band_fields.h"
@@ -16,15 +15,6 @@
 class BandParameters;
 class ZXMLItem;
 struct ZStoreRecord;
-
-/// The editor's view of an equalizer. Called on the event thread.
-class EqualizerView {
- public:
-  virtual void BandsChanged() = 0;
-
- protected:
-  ~EqualizerView() = default;
-};
 
 /// The model of a parametric equalizer: its bands, the high-pass and low-pass, and the auto-listen (solo) state. Two
 /// kinds exist: the product's seven dynamic bands, and the six static ones that filter side-chains. Derived classes
@@ -42,22 +32,29 @@ class ZEqualizerBase : public ZEventTarget {
 
   std::span<BandPoint> GetBands() { return bands; }
   std::span<const BandPoint> GetBands() const { return bands; }
-  /// Whole bands, curves included, for changes that belong together. UpdateFilters or RequestUpdate follows. Not on the
-  /// audio thread.
+  /// Whole bands, curves included. Not on the audio thread.
   std::vector<BandPoint> CopyBands() const;
-  void SetBands(std::vector<BandPoint> next);
-  /// The same for one band: paste, a new gain curve. The host is not told.
   BandPoint CopyBand(int band) const;
-  void SetBand(int band, BandPoint next);
-  void SetGainShape(int band, ZEnvelope curve);
+  /// For loads and fits. The host is not told, and UpdateFilters or RequestUpdate follows.
+  void SetBands(std::vector<BandPoint> next);
 
   /// One field, in the unit of its BandFieldInfo; switches are 0 and 1. Reading is atomic and takes no lock.
   const BandFieldInfo& GetFieldInfo(BandField field) const { return GetBandFieldInfo(field, IsDynamic()); }
   double GetField(int band, BandField field) const { return GetFieldInfo(field).Get(bands[band]); }
-  /// Clamps and writes under `lock`, so that a block hears all of the given fields or none. OnFieldChanged,
-  /// OnBandChanged or UpdateFilters follows.
-  void SetFields(int band, std::initializer_list<std::pair<BandField, double>> values);
-  void SetField(int band, BandField field, double value) { SetFields(band, {{field, value}}); }
+
+  // What the user does in an editor, on the event thread. Each of these tells the host of the edited parameters, as far
+  // as they differ from what it knows, and designs the filters. A block hears all of an edit or nothing.
+
+  /// Fields of one band, clamped to their ranges.
+  void Edit(int band, std::initializer_list<std::pair<BandField, double>> values);
+  /// A whole band.
+  void Edit(int band, BandPoint next);
+  /// All bands.
+  void Edit(std::vector<BandPoint> next);
+  /// For a control that is bound to a field (see MakeBandValue) and has already written it.
+  void ReportEdit(int band, BandField field);
+  /// A pass filter's frequency was moved in the graph.
+  virtual void OnPassFilterChanged(bool lowPass) {}
 
   /// log10 of Hz: the bands are spread evenly over the spectrum.
   double GetDefaultFrequency(int band) const;
@@ -75,15 +72,6 @@ class ZEqualizerBase : public ZEventTarget {
   virtual void GetResponse(int channel, std::vector<ZAudioFilters::Filter>& sections) const = 0;
   /// Settings were changed: UpdateFilters runs soon. Any thread.
   virtual void RequestUpdate() { UpdateFilters(); }
-
-  // What the user did in an editor. On the event thread.
-
-  /// Parameters `first` to `last` of a band: the host is told of those that differ, then the filters are designed.
-  void OnBandChanged(int band, int first = 0, int last = 10);
-  /// OnBandChanged for the field's own parameter; for all parameters of the band when it has none.
-  void OnFieldChanged(int band, BandField field);
-  /// A pass filter's frequency was moved in the graph.
-  virtual void OnPassFilterChanged(bool lowPass) {}
 
   /// Saves or loads bands, areas, listening and pass filters. A band that a document doesn't have ends switched off.
   void Serialize(ZStoreRecord& record);
@@ -124,7 +112,6 @@ class ZEqualizerBase : public ZEventTarget {
   ZRelaxed<bool> bandsOn{true};
   ZRelaxed<bool> channelsDiffer;            // the two channels have curves of their own
   std::atomic<bool> filtersChanged{false};  // the editor draws its curves anew
-  ZViewSlot<EqualizerView> view;
 
   /// Guards the band's curves and the designed filters. Null: the owner keeps changes and processing apart.
   ZSynchronizer* lock = nullptr;

@@ -110,7 +110,7 @@ void ZHostInput::Deliver(ZAudioPlugin& plugin) {
 void ZHostInput::Apply(ZAudioPlugin& plugin, int slot, double value) {
   int controller = slot - parameterCount - 1;
   if (slot < parameterCount)
-    plugin.SetParameterIfChanged(slot, value);
+    plugin.SetParameterFromHost(slot, value);
   else if (slot == parameterCount)
     plugin.SetBypass(value > 0.5);
   else if (controller == PitchBend)

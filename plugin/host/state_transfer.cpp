@@ -24,4 +24,5 @@ void LoadHostState(ZAudioPlugin& plugin, std::span<const uint8_t> state) {
   if (CompareNoCase(settings.name, "settings") != 0) throw ZException("The state holds no settings.");
   ZStoreRecord record{false, settings};
   plugin.Store(record);
+  plugin.RememberHostValues();
 }

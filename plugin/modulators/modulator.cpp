@@ -94,6 +94,13 @@ void ZLFO::BackUpValue(ZValueRangeParameters& entry) {
   entry.ValueBackup = value;
 }
 
+void ZLFO::ReadBackups(std::span<double> values) const {
+  if (!isSwitchedOn) return;
+  for (const auto& entry : GetParameters())
+    if (entry->ParameterEnabled && entry->ValueBackup >= 0 && entry->ParameterID < std::ssize(values))
+      values[entry->ParameterID] = entry->ValueBackup;
+}
+
 void ZLFO::Restore(const ZValueRangeParameters& entry) {
   AssertHeld(plugin.channelCountLock);
   if (entry.ParameterEnabled && entry.ValueBackup >= 0) plugin.DriveParameter(entry.ParameterID, entry.ValueBackup);

@@ -120,6 +120,8 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   /// Takes the present values for the unmodulated ones. While the master switch is off there are none: the values are
   /// the user's, and nothing will be restored. Under the lock.
   void BackUpParameters();
+  /// In `values`, by identifier, replaces those that it moves by the unmodulated ones. Under the lock.
+  void ReadBackups(std::span<double> values) const;
   /// Nothing will be restored until the next backup. Under the lock.
   void ForgetBackups();
 

@@ -96,7 +96,7 @@ void ZTarnwellAudioEffectPlugin::OnChangePreset() {
     activeSlot = next;
   }
   LoadingFinished();
-  TellHostOfAllParameters();
+  TellHostOfChanges();
 }
 
 void ZTarnwellAudioEffectPlugin::ProcessProgramChange(int frame, double time, int channel, int program) {
@@ -120,7 +120,7 @@ void ZTarnwellAudioEffectPlugin::PasteSettingsFromClipboard() {
   if (settings.GetAttributes().empty() && settings.GetSubItems().IsEmpty())
     throw ZException(Translate("No data present in clipboard. "));
   LoadFrom(settings);
-  TellHostOfAllParameters();
+  TellHostOfChanges();
 }
 
 void ZTarnwellAudioEffectPlugin::SetAutomationCompatibilityMode(bool on) {

@@ -62,7 +62,7 @@ void ZSettingsMorph::Cancel() {
     plugin.TransferSettings({false, backup});
   }
   plugin.LoadingFinished();
-  plugin.SendAllParametersToHost();
+  plugin.SendChangedParametersToHost();
 }
 
 void ZSettingsMorph::MoveToSlotE() {

@@ -120,8 +120,8 @@ intptr_t ZAudioPluginVSTAdapter::Answer(ToEffect opcode, int index, intptr_t val
     case ToEffect::ParameterFromText:
       if (index < 0 || index >= effect.parameters) return 0;
       if (data)
-        plugin->SetParameter(index,
-                             plugin->ParseParameterValueName(index, ZString::FromUTF8(static_cast<const char*>(data))));
+        plugin->SetParameterFromHost(
+            index, plugin->ParseParameterValueName(index, ZString::FromUTF8(static_cast<const char*>(data))));
       return 1;
     case ToEffect::GetEffectName:
     case ToEffect::GetProduct:
@@ -275,7 +275,7 @@ void ZAudioPluginVSTAdapter::SetParameter(int identifier, float value) {
   // Hosts answer an edit by setting that parameter: some from within the call, others later.
   const bool isEcho = calls.IsEcho(identifier, value);
   // Some set every parameter once more after a state. A multiparameter would then move its targets off their values.
-  if (!isEcho && !automating.IsSet()) plugin->SetParameterIfChanged(identifier, value);
+  if (!isEcho && !automating.IsSet()) plugin->SetParameterFromHost(identifier, value);
 }
 
 void ZAudioPluginVSTAdapter::SendAutomation(int identifier, double value) {

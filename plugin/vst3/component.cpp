@@ -303,7 +303,7 @@ int ZAudioPluginVST3Adapter::FindEditSlot(uint32_t parameter) const {
 void ZAudioPluginVST3Adapter::ApplyEdits() {
   int own = plugin->GetParameterCount();
   for (int i = 0; i < own; i++)
-    if (auto edit = edits.Find(i)) plugin->SetParameterIfChanged(i, *edit);
+    if (auto edit = edits.Find(i)) plugin->SetParameterFromHost(i, *edit);
   if (auto bypass = edits.Find(own)) plugin->SetBypass(*bypass > 0.5);
 }
 

@@ -147,7 +147,8 @@ TEST_F(EqualizerEditor, EnterClosesTheBandWindowAndChangesOnlyAChosenType) {
   EXPECT_EQ(band.Type, static_cast<int>(DynamicBandType::Notch));
 }
 
-TEST_F(EqualizerEditor, ResetAndInvertReachTheHostWithTheBandsNextEdit) {
+TEST_F(EqualizerEditor, HostIsToldOfAllThatResetInvertAndPasteChange) {
+  const std::string gain = "Equalizer band 4 - Gain 4", dynamics = "Equalizer band 4 - Dynamics 4";
   TypeValue(Get("gain4"), "6");
   TypeValue(Get("dynamics4"), "-12");
   TakeEditedNames();
@@ -156,17 +157,19 @@ TEST_F(EqualizerEditor, ResetAndInvertReachTheHostWithTheBandsNextEdit) {
   Click(CaptionButton(Find(window, "settings"), "InvertGain"));
   EXPECT_EQ(TextOf(Find(window, "settings/Gain")), "-6.00 dB");
   EXPECT_EQ(TextOf("dynamics4"), "+12.00 dB");
+  EXPECT_EQ(TakeEditedNames(), (Names{gain, dynamics}));
   Click(CaptionButton(Get("Bands"), "Invert"));
   EXPECT_EQ(TextOf("gain4"), "+6.00 dB");
   EXPECT_EQ(TextOf("dynamics4"), "+12.00 dB");
   EXPECT_FALSE(std::signbit(bands[0].Gain));
+  EXPECT_EQ(TakeEditedNames(), Names{gain});
+
+  Click(CaptionButton(window, "copy"));
   Click(CaptionButton(Get("Bands"), "Reset"));
   EXPECT_NEAR(MeasureGain(Band4Hertz), 0, 0.01);
-  EXPECT_EQ(TakeEditedNames(), Names{});
-
-  Wheel(Marker(3), 1);
-  EXPECT_EQ(TakeEditedNames(),
-            (Names{"Equalizer band 4 - Gain 4", "Equalizer band 4 - Q 4", "Equalizer band 4 - Dynamics 4"}));
+  EXPECT_EQ(TakeEditedNames(), (Names{gain, dynamics}));
+  Click(CaptionButton(window, "paste"));
+  EXPECT_EQ(TakeEditedNames(), (Names{gain, dynamics}));
 }
 
 TEST_F(EqualizerEditor, BandIsPastedIntoAnotherAndABrokenOneIsRefused) {

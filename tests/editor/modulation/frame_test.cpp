@@ -107,7 +107,7 @@ TEST_F(FrameTest, ModulatorsMenuRandomizesAndOpensThePresets) {
   EXPECT_NE(FindWindow("ZModulatorspresets"), nullptr);
   plugin.ModulatorsPresets.LoadPresetAt(0);
   Settle();
-  EXPECT_EQ(std::ranges::count(TakeEditedNames(), "LFO 4 - Frequency"), 1);
+  EXPECT_EQ(std::ranges::count(TakeEditedNames(), "LFO 2 - Frequency"), 1);
 }
 
 TEST_F(FrameTest, LongMultiParameterNameDoesNotWidenTheEditor) {

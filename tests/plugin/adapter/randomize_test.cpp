@@ -164,7 +164,7 @@ TEST(Randomize, HostHearsOfABankOnlyWhatHasChanged) {
   adapter.Set("Second", 0.3);
   const PresetsFile file(adapter.Presets, "<preset parameterSecond='9'/><preset parameterSecond='8'/>");
   for (int round = 0; round < 8; round++) {
-    adapter.TellHostOfAllParameters();
+    adapter.TellHostOfChanges();
     adapter.RandomizeBank(0, 0);
     ASSERT_NEAR(host.second, 0.3, 1e-9);
   }

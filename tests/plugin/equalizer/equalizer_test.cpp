@@ -204,21 +204,33 @@ TEST(ValueQ, ReadsWhatItShows) {
 
 TEST(BandParameters, TellTheHostOnlyWhatTheUserChanged) {
   struct Plugin : TestPlugin {
-    void SendAutomation(int identifier, double) override { told.push_back(identifier); }
+    void SendAutomation(int identifier, double value) override {
+      told.push_back(identifier);
+      TestPlugin::SendAutomation(identifier, value);
+    }
     std::vector<int> told;
   } plugin;
   SevenBands equalizer;
   plugin.AddAutomationAdapter(equalizer.GetParameters());
   plugin.UpdateAutomationAdapters();
-  const auto change = [&](int band) {
-    equalizer.GetBands()[band].Gain = equalizer.GetBands()[band].Gain + 1;
-    plugin.told.clear();
-    equalizer.OnBandChanged(band);
-    return plugin.told;
-  };
-  EXPECT_EQ(change(1), std::vector{13});
+  plugin.RememberHostValues();
+  const auto takeTold = [&] { return std::exchange(plugin.told, {}); };
+
+  equalizer.Edit(1, {{BandField::Gain, 1}, {BandField::Q, equalizer.GetField(1, BandField::Q)}, {BandField::Order, 1}});
+  EXPECT_EQ(takeTold(), std::vector{13});
+  EXPECT_EQ(equalizer.updates, 1);
+  equalizer.GetBands()[1].Gain = 2;  // as a bound control does
+  equalizer.ReportEdit(1, BandField::Gain);
+  EXPECT_EQ(takeTold(), std::vector{13});
+
   Load(equalizer, R"(<settings><Graph><point y="3" q="2"/></Graph></settings>)");
-  EXPECT_EQ(change(0), std::vector{2}) << "the host reads a loaded state by itself";
+  plugin.RememberHostValues();
+  BandPoint pasted = equalizer.CopyBand(0);
+  pasted.Gain = 4;
+  equalizer.Edit(0, pasted);
+  EXPECT_EQ(takeTold(), std::vector{2});
+  equalizer.Edit(equalizer.MakeDefaultBands());
+  EXPECT_EQ(takeTold().front(), 1) << "the first band's frequency";
 }
 
 TEST(BandParameters, RampsLeaveTheBandAlone) {
@@ -311,7 +323,7 @@ TEST(BandFields, FilesAreClampedToTheRangesOfTheControls) {
   SevenBands equalizer;
   BandPoint band = equalizer.CopyBand(2);
   ZEqualizerBase::LoadBand(band, item, true);
-  equalizer.SetBand(2, band);
+  equalizer.Edit(2, band);
   const auto count = MakeBandValue(equalizer, 2, BandField::HarmonicsMaxCount);
   EXPECT_EQ(equalizer.GetField(2, BandField::DynamicsGainShapeScale), 0);
   EXPECT_EQ(equalizer.GetField(2, BandField::DynamicsLevelGain), 24);
@@ -341,7 +353,7 @@ TEST(SixBands, ScalesItsGainsAndRunsItsPassFilters) {
   equalizer.sampleRate = 48000;
   equalizer.BindHighPassFrequency(&highPass);
   equalizer.BindLowPassFrequency(&lowPass);
-  equalizer.SetFields(3, {{BandField::Frequency, 3}, {BandField::Gain, 12}});
+  equalizer.Edit(3, {{BandField::Frequency, 3}, {BandField::Gain, 12}});
   const auto measure = [&](double gainScale, double hertz) {
     equalizer.gainScale = gainScale;
     equalizer.UpdateFilters();

@@ -5,6 +5,7 @@
 #include <future>
 #include <set>
 
+#include "plugin/host/state_transfer.h"
 #include "plugin/shell/morph.h"
 #include "tests/plugin/adapter/test_adapter.h"
 
@@ -127,6 +128,46 @@ TEST(Shell, TellsTheHostOfBypassAndLatency) {
   EXPECT_TRUE(host.bypass);
   plugin.Panic();
   EXPECT_EQ(host.latencyReports, 1);
+}
+
+// Hosts record whatever they are told: a click on a slot must not write hundreds of automation lanes.
+TEST(Shell, SlotsTellTheHostOnlyWhatItDoesNotKnow) {
+  Shell plugin;
+  Host host;
+  plugin.SetHost(&host);
+  const int first = plugin.ID("First"), modulated = plugin.ID("Second");
+  using Changes = std::vector<std::pair<int, double>>;
+  const auto switchTo = [&](int slot) {
+    host.changes.clear();
+    plugin.SwitchTo(slot);
+    plugin.WaitForWorker();  // which has asked itself to tell the host
+    return host.changes;
+  };
+  EXPECT_EQ(switchTo(1), Changes{});
+  plugin.SetParameterFromHost(first, 0.8);
+  EXPECT_EQ(switchTo(0), (Changes{{first, 0.5}}));
+  EXPECT_EQ(switchTo(1), (Changes{{first, 0.8}}));
+
+  // The host takes a state that it has loaded as it is.
+  plugin.SetParameterFromHost(first, 0.2);
+  const ZByteBuffer state = SaveHostState(plugin);
+  plugin.SetParameterFromHost(first, 0.9);
+  LoadHostState(plugin, state.View());
+  host.changes.clear();
+  plugin.SendChangedParametersToHost();
+  EXPECT_EQ(host.changes, Changes{});
+
+  // A modulated parameter counts with the value that the user gave it.
+  ZLFO& modulator = plugin.Modulators[0];
+  modulator.ChooseParameter(0, modulated);
+  modulator.GetFirst().ParameterEnabled = true;
+  modulator.AutomationR = true;
+  modulator.AutomatedValue.value = 1;
+  modulator.SwitchOn();
+  plugin.Run(64);
+  ASSERT_GT(plugin.GetParameter(modulated), 0.6);
+  for (const auto& [identifier, value] : switchTo(0)) EXPECT_NE(identifier, modulated) << value;
+  for (const auto& [identifier, value] : switchTo(1)) EXPECT_NE(identifier, modulated) << value;
 }
 
 TEST(Shell, BringsDamagedNumbersIntoTheirRange) {

@@ -105,7 +105,7 @@ int EditorTest::FindParameter(const std::string& name) const {
 
 void EditorTest::Automate(const std::string& name, const ZString& text) {
   const int identifier = FindParameter(name);
-  plugin.SetParameter(identifier, plugin.ParseParameterValueName(identifier, text));
+  plugin.SetParameterFromHost(identifier, plugin.ParseParameterValueName(identifier, text));
   Tick();
 }
 
