@@ -236,6 +236,19 @@ bool FelquistCore::CanEqualize() const {
   return !capturing && !drawing && GetAnalysis(Analysis::Target) && GetAnalysis(Analysis::Source);
 }
 
+bool FelquistCore::WouldReplaceBands() const {
+  const std::span<const BandPoint> bands = std::as_const(equalizer).GetBands();
+  ZSynchronizerGuard hold(lock);
+  for (size_t i = 0; i < bands.size(); i++) {
+    const BandPoint& band = bands[i];
+    const bool isHeard =
+        band.Enabled && (!equalizer.types.GetInfo(band.Type).hasGain || band.Gain != 0 || band.DynamicsDepth != 0);
+    const auto isAsFitted = [&](const BandFieldInfo& field) { return field.Get(band) == field.Get(lastFit[i]); };
+    if (isHeard && !(i < lastFit.size() && std::ranges::all_of(GetBandFields(true), isAsFitted))) return true;
+  }
+  return false;
+}
+
 void FelquistCore::Equalize(bool separate) {
   // The catalogue takes 2 MB, and goes with the job.
   StartJob([this, separate, context = std::make_shared<FilterFitContext>(), fitter = std::shared_ptr<BandFitter>(),
@@ -289,6 +302,10 @@ void FelquistCore::SetBands(const std::vector<FittedBand>& fitted) {
   std::vector<BandPoint> bands = equalizer.CopyBands();
   for (BandPoint& band : bands) band.Enabled = false;
   std::transform(fitted.begin(), fitted.end(), bands.begin(), MakeBand);
+  {
+    ZSynchronizerGuard hold(lock);
+    lastFit = bands;
+  }
   equalizer.SetBands(std::move(bands));
   equalizer.RequestUpdate();
   onBandsChanged.Post(GlobalEventProcessor, {});

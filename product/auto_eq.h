@@ -8,6 +8,7 @@
 #include "core/threads/worker.h"
 #include "dsp/analysis/advanced_analyzer.h"
 #include "dsp/analysis/sonogram_history.h"
+#include "plugin/equalizer/band_point.h"
 #include "product/auto_eq_curve.h"
 #include "product/auto_eq_fit.h"
 
@@ -91,6 +92,9 @@ class FelquistCore final : public ZEventTarget {
 
   /// True when both analyses are defined, and neither a capture nor drawing is under way.
   bool CanEqualize() const;
+  /// Whether Equalize would take away bands that are heard and that are not as its own last run has left them. On the
+  /// event thread.
+  bool WouldReplaceBands() const;
   /// Sets the bands, or tells the view why not. `separate`: cuts where the source is loud.
   void Equalize(bool separate);
 
@@ -146,7 +150,8 @@ class FelquistCore final : public ZEventTarget {
   ZRelaxed<bool> capturing{false}, capturingSource{false};  // written under the equalizer's lock
   ZRelaxed<bool> drawing{false};
 
-  mutable ZLock lock;  // for copying what it guards
+  mutable ZLock lock;              // for copying what it guards
+  std::vector<BandPoint> lastFit;  // under it: the bands as Equalize has left them
   std::optional<Spectrum> analyses[2];
 
   // Written under the lock.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/text/formatter.h"
 #include "core/values/unit_text.h"
 #include "dsp/math/vector_ops.h"
 
@@ -28,8 +29,9 @@ void MeterLevels::Add(Channel& channel, Track& track, double value, int frames) 
     track.held = value;
     track.heldFrames = 0;
   }
-  double largest = channel.maximumIsOld.exchange(false, std::memory_order_relaxed) ? 0 : channel.maximum.Get();
-  channel.maximum = std::max(largest, value);
+  const double largest = channel.maximumIsOld.exchange(false, std::memory_order_relaxed) ? 0 : channel.maximum.Get();
+  const bool isCut = scale == Scale::GainRange && &track == &channel.main;
+  channel.maximum = value > std::abs(largest) ? (isCut ? -value : value) : largest;
 }
 
 void MeterLevels::AddPeak(int index, double value, int frames) {
@@ -76,13 +78,18 @@ double MeterLevels::GetMaximum(int index) const {
 }
 
 double MeterLevels::GetMaximum() const {
+  return GetMaximum(0, ChannelCount);
+}
+
+double MeterLevels::GetMaximum(int first, int count) const {
   double largest = 0;
-  for (int i = 0; i < ChannelCount; i++) largest = std::max(largest, GetMaximum(i));
+  for (int i = first; i < first + count; i++)
+    if (const double maximum = GetMaximum(i); std::abs(maximum) > std::abs(largest)) largest = maximum;
   return largest;
 }
 
 ZString MeterLevels::FormatValue(double value) const {
-  if (scale == Scale::GainRange) return ZString::FromDouble(value, 2);
+  if (scale == Scale::GainRange) return Format("{+0.2}", value);
   return FormatDecibels(scale == Scale::Level ? value : 1 - value);
 }
 

@@ -43,10 +43,12 @@ class MeterLevels {
   Scale GetScale() const { return scale; }
   /// Where a gain lies on the bar of a gain range: 0 to 1.
   double GetGainPosition(double decibels) const;
+  /// Since the last reset. Of a gain range the largest change, which is negative for a cut.
   double GetMaximum(int channel) const;
+  double GetMaximum(int firstChannel, int count) const;
   /// Of all channels.
   double GetMaximum() const;
-  /// "-6.02", "silence"; a gain range shows its largest change.
+  /// "-6.02", "silence"; of a gain range "+6.02".
   ZString FormatValue(double maximum) const;
   void ResetMaxima();
   /// Levels, peaks and maxima. A reduction keeps its maximum.

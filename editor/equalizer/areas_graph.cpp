@@ -39,10 +39,11 @@ void ZAreasGraph::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
     outline.alpha = static_cast<uint8_t>(alpha);
     drawer.FillRectangle(rect, Faded(item.color, alpha), ZColorOp::Alphablend);
     drawer.Rectangle(rect, outline, ZColorOp::Alphablend);
-    // In the part that can be seen, so the name stays in view when the graph is zoomed.
+    // In the part that can be seen, so the name stays in view when the graph is zoomed; and above the middle, where the
+    // curve and the markers stand.
     const ZRect inside = rect.Intersect(area).Grown(-1);
     if (!inside.IsEmpty())
-      drawer.AlignedTextOut(GetSmallFont(drawer), inside, item.name, ZTextFlags::Center | ZTextFlags::Middle, outline,
+      drawer.AlignedTextOut(GetSmallFont(drawer), inside, item.name, ZTextFlags::Center | ZTextFlags::Top, outline,
                             ZColorOp::Alphablend);
   }
 }

@@ -27,7 +27,7 @@ constexpr Column Columns[] = {
 };
 constexpr size_t BasicColumnCount = 4;
 constexpr int ButtonColumnCount = 2;
-constexpr uint8_t DisabledMarkerAlpha = 60;
+constexpr uint8_t DisabledMarkerAlpha = 158;
 
 bool TakesEffect(BandField field, const FilterKindInfo& type) {
   return field == BandField::Frequency || (field == BandField::Q ? type.hasQ : type.hasGain);

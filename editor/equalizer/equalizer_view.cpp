@@ -99,6 +99,7 @@ void ZEqualizerView::InsertPassLines(ZRelaxed<double>& highPass, ZRelaxed<double
     line.Value = isLowPass ? &lowPass : &highPass;
     line.OwnColor = PassLineColor;
     line.Wide = true;
+    line.GivesWayAtEnds = [this](const ZGraphEditor& editor, ZPoint point) { return bandGraph.IsOver(editor, point); };
     line.OnChange.AddHandler(this, [this, isLowPass](auto&) {
       UpdateFilters();
       Equalizer.OnPassFilterChanged(isLowPass);
@@ -155,6 +156,14 @@ void ZEqualizerView::ShowBands(bool show) {
   bandGraph.CancelPress(GraphEditor);
   UpdateShapeGraphs();
   GraphEditor.Invalidate();
+}
+
+void ZEqualizerView::ShowPassLines(bool show) {
+  for (ZLineGraphVertical* line : {&highPassLine, &lowPassLine}) {
+    if (std::exchange(line->Visible, show) == show) continue;
+    line->CancelPress(GraphEditor);
+    GraphEditor.Invalidate();
+  }
 }
 
 void ZEqualizerView::UpdateShapeGraphs() {

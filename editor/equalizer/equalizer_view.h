@@ -49,6 +49,8 @@ class ZEqualizerView final : public ZEventTarget {
   void CreateGraphButtons(ZLayout& layout, const ZString& presetFolder);
   /// False hides the markers and the response, while something else takes their place.
   void ShowBands(bool show);
+  /// False takes the pass filters' lines out of the way; the filters stay.
+  void ShowPassLines(bool show);
 
   // Windows. Each call replaces the previous window of its kind.
 

@@ -13,10 +13,6 @@ namespace {
 constexpr double DragStep = 0.005, WheelStep = 0.025, FineStep = 0.0005;
 constexpr int HandleReach = 50;  // pixels from the edge of a marker
 
-bool IsInside(const ZGraphEditor& editor, ZPoint point) {
-  return editor.VisibleRect.Contains(point.x, point.y);
-}
-
 }  // namespace
 
 ZPullPointGraph::ZPullPointGraph(ZEqualizerBase& equalizer)
@@ -53,16 +49,17 @@ bool ZPullPointGraph::HasDynamicsHandle(const BandPoint& band) const {
   return DynamicsHandles && band.Enabled && equalizer.types.GetInfo(band.Type).hasGain;
 }
 
-// In the order of precedence: the first enabled marker, the last disabled one, a width bar, a dynamics handle.
+// In the order of precedence: the first enabled marker, the last disabled one, a width bar, a dynamics handle. Of a
+// band out of view, the handles may still be seen.
 std::optional<ZPullPointGraph::Hit> ZPullPointGraph::HitTest(const ZGraphEditor& editor, ZPoint point) const {
-  if (!IsInside(editor, point)) return {};
+  if (!editor.GetInputArea().Contains(point.x, point.y)) return {};
   const int radius = editor.ScaleX(BandMarkerRadius), reach = radius + editor.ScaleX(HandleReach);
   std::optional<Hit> disabled, width, dynamics;
   for (int i = 0; i < GetBandCount(); ++i) {
     const BandPoint& band = GetBand(i);
-    const ZPoint offset = point - GetCenter(editor, i);
+    const ZPoint center = GetCenter(editor, i), offset = point - center;
     const bool inColumn = std::abs(offset.x) <= radius, inRow = std::abs(offset.y) <= radius;
-    if (inColumn && inRow) {
+    if (inColumn && inRow && editor.GetGraphArea().Contains(center.x, center.y)) {
       if (band.Enabled) return Hit{Part::Marker, i};
       disabled = Hit{Part::Marker, i};
     }
@@ -95,7 +92,7 @@ bool ZPullPointGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& eve
       return EndDrag();
     case ZSystemEvent::LeftDoubleClick:
       EndDrag();
-      return IsInside(editor, point) && DoubleClick(editor, point);
+      return DoubleClick(editor, point);
     case ZSystemEvent::RightDown: {
       const auto hit = HitTest(editor, point);
       rightPressBand = hit ? hit->band : -1;
@@ -111,7 +108,8 @@ bool ZPullPointGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& eve
 }
 
 void ZPullPointGraph::BeginDrag(const ZGraphEditor& editor, Hit hit, ZPoint point) {
-  drag = Drag{hit, point, point.x < GetCenter(editor, hit.band).x ? -1 : 1};
+  const ZPoint center = GetCenter(editor, hit.band);
+  drag = Drag{hit, point, point.x < center.x ? -1 : 1, center - point};
   equalizer.currentBand = hit.band;
   Invalidate();
 }
@@ -128,7 +126,7 @@ void ZPullPointGraph::ContinueDrag(ZGraphEditor& editor, const ZSystemEvent& eve
   if (drag->part == Part::Marker) {
     const ZGraphPoint old{band.Frequency, band.Gain};
     const ZGraphPoint next = event.Ctrl() ? old + ZGraphPoint{moved.x * step * span.x, moved.y * step * span.y}
-                                          : GetMapping(editor).ToValue(point);
+                                          : GetMapping(editor).ToValue(point + drag->grip);
     equalizer.Edit(drag->band, {{BandField::Frequency, event.Shift() ? old.x : next.x},
                                 {BandField::Gain, event.Alt() ? old.y : next.y}});
   } else if (drag->part == Part::Width) {
@@ -160,9 +158,7 @@ bool ZPullPointGraph::DoubleClick(const ZGraphEditor& editor, ZPoint point) {
     return true;
   }
 
-  // On empty space the nearest disabled band appears, as a fresh one, and follows the button that is still down. The
-  // axis texts are no such space, but the very edge of the graph is easily missed.
-  if (!editor.GetGraphArea().Grown(editor.ScaleX(BandMarkerRadius)).Contains(point.x, point.y)) return false;
+  // On empty space the nearest disabled band appears, as a fresh one, and follows the button that is still down.
   const ZGraphPoint value = GetMapping(editor).ToValue(point);
   int nearest = -1;
   double least = INFINITY;
@@ -186,7 +182,7 @@ bool ZPullPointGraph::DoubleClick(const ZGraphEditor& editor, ZPoint point) {
 
 bool ZPullPointGraph::RightRelease(const ZGraphEditor& editor, ZPoint point) {
   const int band = std::exchange(rightPressBand, -1);
-  if (band < 0 || !IsInside(editor, point)) return false;
+  if (band < 0) return false;
   const auto hit = HitTest(editor, point);
   if (!hit || hit->band != band) return true;
   if (hit->part == Part::Marker) {

@@ -36,6 +36,8 @@ class ZPullPointGraph : public ZGraph {
   void CancelPress(ZGraphEditor& editor) override { EndDrag(); }
   std::optional<ZStdCursor> GetCursor(ZGraphEditor& editor, ZPoint point) override;
   void GetHelpText(ZXMLItem& help) const override;
+  /// Whether a press would take a marker or a handle.
+  bool IsOver(const ZGraphEditor& editor, ZPoint point) const { return HitTest(editor, point).has_value(); }
 
  private:
   enum class Part { Marker, Width, Dynamics };
@@ -46,6 +48,7 @@ class ZPullPointGraph : public ZGraph {
   struct Drag : Hit {
     ZPoint anchor;  // moves are measured from here
     int direction;  // of a width drag: -1 for the left bar, 1 for the right one
+    ZPoint grip;    // from the pointer to the middle of the marker
   };
 
   const BandPoint& GetBand(int index) const;

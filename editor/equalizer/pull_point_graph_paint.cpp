@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int DisabledWeight = 51, LitDisabledWeight = 150, HandleWeight = 221;  // 256ths of the state's alpha
+constexpr int DisabledWeight = 154, LitDisabledWeight = 203, HandleWeight = 221;  // 256ths of the state's alpha
 
 /// A bar from the edge of a marker outwards, with a tick across its end. `direction` is a unit vector; `amount`, 0 to
 /// 1, sets the length.

@@ -2,6 +2,7 @@
 
 #include "core/base/exception.h"
 #include "core/text/formatter.h"
+#include "editor/host/confirm_loss.h"
 #include "editor/modulation/adapter_editor.h"
 #include "editor/modulation/target_button.h"
 #include "editor/modulation/target_windows.h"
@@ -101,13 +102,18 @@ void ZModulatorRow::ShowModulatorsMenu() {
   add("Enable modulators", "Enables or disables the modulators.",
       adapter.ModulatorsEnabled ? ZStdIcon::CheckBoxOn : ZStdIcon::CheckBoxOff,
       [&adapter] { adapter.SwitchModulators(!adapter.ModulatorsEnabled); });
+  const auto confirm = [this] {
+    return ConfirmLoss(editor, "Are you sure you want to replace the modulators' settings? This cannot be undone.");
+  };
   add("Randomize", "Generates random settings for the modulators using full randomization.", ZStdIcon::Process,
-      [this, &adapter] {
+      [this, &adapter, confirm] {
+        if (!confirm()) return;
         adapter.RandomizeModulators();
         SendModulatorsToHost();
       });
   add("Randomize (only enabled)", "Generates random settings, but only for enabled modulators.", ZStdIcon::Process,
-      [this, &adapter] {
+      [this, &adapter, confirm] {
+        if (!confirm()) return;
         adapter.RandomizeEnabledModulators();
         SendModulatorsToHost();
       });

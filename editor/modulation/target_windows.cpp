@@ -1,6 +1,7 @@
 #include "editor/modulation/target_windows.h"
 
 #include "core/base/exception.h"
+#include "editor/host/confirm_loss.h"
 #include "editor/modulation/adapter_editor.h"
 #include "editor/modulation/modulator_editor.h"
 #include "editor/modulation/multiparameter_editor.h"
@@ -9,6 +10,16 @@
 #include "gui/styledtext/document.h"
 #include "plugin/adapter/effect_adapter.h"
 #include "plugin/adapter/target_model.h"
+
+namespace {
+
+bool HasTarget(const ZParameterToEditContainer& container) {
+  const ZSynchronizerGuard hold(container.plugin.channelCountLock);
+  return std::ranges::any_of(container.GetParameters(),
+                             [](const auto& entry) { return bool(entry->ParameterEnabled); });
+}
+
+}  // namespace
 
 ZTargetWindows::ZTargetWindows(ZAdapterEditor& editor) : editor(editor) {
   tick.EveryTick([this] { DeleteClosedWindows(); });
@@ -82,6 +93,9 @@ void ZTargetWindows::ShowMultiParameterSmartLearnMenu(int index, ZControl& owner
 void ZTargetWindows::CreateLearnMenu(ZParameterToEditContainer& container, const ZControlRef<>& window) {
   const auto learn = [&](bool clear) {
     return [this, &container, &window, clear] {
+      if (clear && HasTarget(container) &&
+          !ConfirmLoss(editor, "Are you sure you want to replace the chosen parameters? This cannot be undone."))
+        return;
       Close(window);
       container.StartLearning(clear);
       UpdateButtons();

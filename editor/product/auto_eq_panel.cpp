@@ -3,6 +3,7 @@
 #include "core/base/exception.h"
 #include "editor/analyzer/analyzer_view.h"
 #include "editor/equalizer/equalizer_view.h"
+#include "editor/host/confirm_loss.h"
 #include "editor/product/auto_eq_settings.h"
 #include "gui/base/caption_button.h"
 #include "gui/base/windows.h"
@@ -149,6 +150,9 @@ ZButton& ZAutoEqPanel::AddEqualizeButton(ZLayout& row, bool separate, const char
   button.SetFont(ZStdFont::Bold);
   button.SetHelp(Translate(help));
   button.OnClicked.AddHandler(this, [this, separate](auto&) {
+    if (core.WouldReplaceBands() &&
+        !ConfirmLoss(panel, "Are you sure you want to replace the present bands? This cannot be undone."))
+      return;
     core.Equalize(separate);
     jobs.Await("Analysing...");
   });
@@ -243,5 +247,6 @@ void ZAutoEqPanel::AutoEqualizerChanged() {
   }
   drawnCurve.Active = drawing;
   equalizerView.ShowBands(idle);
+  equalizerView.ShowPassLines(!drawing);  // they stand over the ends of the drawn curve
   analyzerView.UpdateGraphs();
 }

@@ -4,6 +4,7 @@
 #include "editor/analyzer/analyzer_view.h"
 #include "editor/equalizer/band_list.h"
 #include "editor/equalizer/equalizer_view.h"
+#include "editor/host/confirm_loss.h"
 #include "editor/modulation/adapter_editor.h"
 #include "editor/product/analyzer_buttons.h"
 #include "editor/product/auto_eq_panel.h"
@@ -114,6 +115,7 @@ void ZProductEditor::CreateBandsPanel(ZControl& container) {
 }
 
 void ZProductEditor::OnResetBands() {
+  if (!ConfirmLoss(window, "Are you sure you want to reset all bands? This cannot be undone.")) return;
   ZEqualizerBase& equalizer = effect.GetEqualizer();
   equalizer.Edit(equalizer.MakeDefaultBands());
 }

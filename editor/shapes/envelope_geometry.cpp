@@ -78,14 +78,21 @@ bool EnvelopeGeometry::IsNear(ZPoint a, ZPoint b, int tolerance) const {
   return std::abs(a.x - b.x) <= editor.ScaleX(tolerance) && std::abs(a.y - b.y) <= editor.ScaleY(tolerance);
 }
 
+bool EnvelopeGeometry::IsInView(ZPoint pixel) const {
+  return editor.GetGraphArea().Contains(pixel.x, pixel.y);
+}
+
 std::optional<int> EnvelopeGeometry::HitTestPoint(ZPoint pixel) const {
-  return FindPoint(pointCount, [&](int i) { return IsNear(GetPixel(envelope.Points[i]), pixel, PointTolerance); });
+  return FindPoint(pointCount, [&](int i) {
+    const ZPoint point = GetPixel(envelope.Points[i]);
+    return IsInView(point) && IsNear(point, pixel, PointTolerance);
+  });
 }
 
 std::optional<int> EnvelopeGeometry::HitTestCurvatureHandle(ZPoint pixel) const {
   return FindPoint(pointCount - 1, [&](int i) {
     const auto handle = GetCurvatureHandle(i);
-    return handle && IsNear(*handle, pixel, HandleTolerance);
+    return handle && IsInView(*handle) && IsNear(*handle, pixel, HandleTolerance);
   });
 }
 

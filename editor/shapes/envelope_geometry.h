@@ -46,6 +46,7 @@ class EnvelopeGeometry {
   template <class Matches>
   std::optional<int> FindPoint(int count, Matches&& matches) const;
   bool IsNear(ZPoint a, ZPoint b, int tolerance) const;
+  bool IsInView(ZPoint pixel) const;
   bool LiesIn(const ControlPoint& point, Columns columns) const;
   Columns GetSweptColumns(int column, int previous) const;
   void RemoveCollinearPoint(ZEnvelope& target, int added, int side, ZPoint pixel) const;

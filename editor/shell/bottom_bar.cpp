@@ -106,7 +106,8 @@ void ZBottomBar::AddSlots() {
   slots.SetHelp(editor.GetDocumentation(
       "FAHPresets",
       "<name>A to H buttons</name> switch between eight presets. Each of them holds all settings, so you can compare "
-      "several versions quickly. They are saved with your project."));
+      "several versions quickly. They are saved with your project. To start B from A, click the copy icon, B, and the "
+      "paste icon. \"Reset\" and \"Equalize\" can't be undone: do this before you try them."));
   slots.OnNotify.AddHandler(this, [this](auto&) {
     editor.Shell.SelectSlot(selectedSlot);
     CompleteSlotSwitch();

@@ -98,6 +98,11 @@ ZRect ZGraphEditor::GetOverlayRect() const {
   return {area.left - ScaleX(2), ClientRect.top, right, area.bottom + ScaleY(2)};
 }
 
+ZRect ZGraphEditor::GetInputArea() const {
+  constexpr int MarkerRadius = 9;
+  return area.Grown(ScaleX(MarkerRadius));
+}
+
 ZPoint ZGraphEditor::GetMinimalContentSize() {
   const ZRect margins = GetMargins();
   return {ScaleX(AxisX.LabelSpacing) + margins.left + margins.right, ScaleY(30) + margins.top + margins.bottom};

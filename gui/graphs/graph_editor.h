@@ -72,6 +72,9 @@ class ZGraphEditor : public ZControl {
   const ZRect& GetGraphArea() const { return area; }
   /// The area with room for markers on its edges: to the top, and to the right unless texts stand there.
   ZRect GetOverlayRect() const;
+  /// The graph area with room for markers on its edges. Only here do graphs get presses and the wheel: what is out of
+  /// view lies beside it.
+  ZRect GetInputArea() const;
   /// Where the mouse is over the editor.
   const std::optional<ZPoint>& GetPointer() const { return pointer; }
   /// The style's factor for pixel sizes.

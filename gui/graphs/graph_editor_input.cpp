@@ -5,6 +5,25 @@
 #include "gui/graphs/graph_editor.h"
 #include "gui/widgets/zoomer.h"
 
+namespace {
+
+/// Unlike moves and releases, which belong to a gesture that may have left the graphs.
+bool BeginsGesture(const ZSystemEvent& event) {
+  switch (event.Type) {
+    case ZSystemEvent::LeftDown:
+    case ZSystemEvent::RightDown:
+    case ZSystemEvent::MiddleDown:
+    case ZSystemEvent::LeftDoubleClick:
+    case ZSystemEvent::RightDoubleClick:
+    case ZSystemEvent::MouseWheel:
+      return true;
+    default:
+      return false;
+  }
+}
+
+}  // namespace
+
 bool ZGraphEditor::ProcessInput(const ZSystemEvent& event) {
   if (event.IsMouse() && event.Type != ZSystemEvent::MouseLeave) {
     const std::optional<ZPoint> before = std::exchange(pointer, ToControl(event));
@@ -68,6 +87,8 @@ bool ZGraphEditor::Navigate(const ZSystemEvent& event) {
 
 bool ZGraphEditor::OfferToGraphs(const ZSystemEvent& event) {
   if (area.IsEmpty()) return false;
+  const ZPoint point = ToControl(event);
+  if (BeginsGesture(event) && !GetInputArea().Contains(point.x, point.y)) return false;
   // By index: a graph may run a menu, during which the list can change.
   for (size_t i = 0; i < graphs.size(); ++i)
     if (graphs[i]->Active && graphs[i]->Visible && graphs[i]->ProcessInput(*this, event)) return true;

@@ -8,7 +8,12 @@ int ZLineGraphVertical::GetColumn(const ZGraphEditor& editor) const {
 }
 
 bool ZLineGraphVertical::IsNear(const ZGraphEditor& editor, ZPoint point) const {
-  return std::abs(GetColumn(editor) - point.x) < editor.ScaleX(4);
+  const ZRect& area = editor.GetGraphArea();
+  const int column = GetColumn(editor);
+  if (column < area.left || column > area.right || std::abs(column - point.x) >= editor.ScaleX(4)) return false;
+  const double value = Value->Get();
+  const bool isAtEnd = value <= Ranges.MinX || value >= Ranges.MaxX;
+  return !(isAtEnd && GivesWayAtEnds && GivesWayAtEnds(editor, point));
 }
 
 void ZLineGraphVertical::Paint(ZGraphEditor& editor, ZDrawer& drawer) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "core/values/frequency_range.h"
 #include "core/values/value.h"
 #include "gui/graphs/graph.h"
@@ -10,6 +12,9 @@ class ZLineGraphVertical : public ZGraphWithRanges {
   /// Usually a pointer to the model's variable. Without a value the graph shows nothing and takes no input.
   std::optional<ZValueStorage<double>> Value;
   bool Wide = false;
+  /// Whether something else at a point gets the press when the line stands at an end of its range, where it would keep
+  /// that out of reach. May be null.
+  std::function<bool(const ZGraphEditor& editor, ZPoint point)> GivesWayAtEnds;
   /// Posted for every move of a drag.
   ZEvent<ZOnNotifyParams> OnChange;
 
@@ -22,6 +27,7 @@ class ZLineGraphVertical : public ZGraphWithRanges {
 
  private:
   int GetColumn(const ZGraphEditor& editor) const;
+  /// Whether a press takes the line.
   bool IsNear(const ZGraphEditor& editor, ZPoint point) const;
 
   bool dragging = false;

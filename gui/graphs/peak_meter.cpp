@@ -85,15 +85,12 @@ void PeakMeter::ShowChannels(int first, int count) {
 }
 
 void PeakMeter::UpdateDisplay() {
-  double largest = 0;
   for (int i = 0; i < channelCount; ++i) {
-    const double maximum = levels.GetMaximum(firstChannel + i);
-    largest = std::max(largest, maximum);
     bars[i]->SetRanges(GetRanges(levels, firstChannel + i, color));
-    if (!readout) bars[i]->SetText(levels.FormatValue(maximum));
+    if (!readout) bars[i]->SetText(levels.FormatValue(levels.GetMaximum(firstChannel + i)));
   }
   if (!readout) return;
-  const ZString text = levels.FormatValue(largest);
+  const ZString text = levels.FormatValue(levels.GetMaximum(firstChannel, channelCount));
   if (readout->GetContent()->GetText() != text) readout->SetContent(MeterText(text));
 }
 

@@ -14,7 +14,7 @@ bool ZDraggedValue::ProcessInput(const ZSystemEvent& event) {
   switch (event.Type) {
     case ZSystemEvent::LeftDown:
     case ZSystemEvent::LeftDoubleClick:
-      if (!AsksForTextEntry(event)) BeginDrag(Button::Left, event);
+      AsksForTextEntry(event) ? PressText(event) : BeginDrag(Button::Left, event);
       return true;
     case ZSystemEvent::LeftUp:
       if (!EndDrag(Button::Left) && !drag && LeftPressed && AsksForTextEntry(event)) EditValueAsText();
@@ -31,7 +31,7 @@ bool ZDraggedValue::ProcessInput(const ZSystemEvent& event) {
       SetDefaultValue();
       return true;
     case ZSystemEvent::MouseMove:
-      if (!drag) break;
+      if (!drag && !DragsText(event)) break;
       DragTo(event);
       return true;
     case ZSystemEvent::MouseWheel:
@@ -72,7 +72,24 @@ ZControlValue::Limit ZDraggedValue::LimitFor(const ZSystemEvent& event) const {
 }
 
 void ZDraggedValue::BeginDrag(Button button, const ZSystemEvent& event, bool absolute) {
-  drag = Drag{button, absolute, ToControl(event), GetStyledRange()};
+  drag = Drag{button, absolute, ToControl(event), GetStyledRange(), rules.stepsPerPixel};
+}
+
+void ZDraggedValue::PressText(const ZSystemEvent& event) {
+  const ZPoint at = ToControl(event);
+  textPress = IsOnValueText(at) ? std::optional(at) : std::nullopt;
+}
+
+bool ZDraggedValue::DragsText(const ZSystemEvent& event) {
+  constexpr int UnsteadyClick = 4;  // pixels
+  constexpr int StepsPerPixel = 4;
+  if (!textPress || !LeftPressed) return false;
+  const ZPoint moved = ToControl(event) - *textPress;
+  if (std::max(std::abs(moved.x), std::abs(moved.y)) <= ScaleX(UnsteadyClick)) return false;
+  BeginDrag(Button::Left, event);
+  drag->anchor = *std::exchange(textPress, std::nullopt);
+  drag->stepsPerPixel = StepsPerPixel;
+  return true;
 }
 
 bool ZDraggedValue::EndDrag(Button button) {
@@ -83,6 +100,7 @@ bool ZDraggedValue::EndDrag(Button button) {
 
 void ZDraggedValue::CancelPress() {
   drag.reset();
+  textPress.reset();
   ZControlValue::CancelPress();
 }
 
@@ -94,7 +112,7 @@ void ZDraggedValue::DragTo(const ZSystemEvent& event) {
 
   const int pixels = DragsHorizontally() ? at.x - anchor.x : anchor.y - at.y;
   const bool fine = event.Ctrl() || MiddlePressed;
-  StepValue(fine ? pixels : pixels * rules.stepsPerPixel, HeldLimit(LimitFor(event)));
+  StepValue(fine ? pixels : pixels * drag->stepsPerPixel, HeldLimit(LimitFor(event)));
 }
 
 ZControlValue::Limit ZDraggedValue::HeldLimit(Limit limit) const {
@@ -116,8 +134,8 @@ void ZDraggedValue::RestoreDragStart() {
 }
 
 ZCursorChoice ZDraggedValue::GetCursor(ZPoint at) {
-  if (AsksForTextEntry(at, GetModifierKeys())) return ZStdCursor::Link;
   if (drag) return drag->absolute ? ZStdCursor::Arrow : ZStdCursor::Hollow;
+  if (AsksForTextEntry(at, GetModifierKeys())) return ZStdCursor::Link;
   return GetIdleCursor(at);
 }
 

@@ -8,7 +8,8 @@
 ///
 /// A drag is relative: the value follows the movement while the hidden pointer is held in place, so the edge of the
 /// screen never ends it. Ctrl or the middle button make it finer. The wheel and the arrow keys step, Home and End go to
-/// the ends, the right button resets, and Shift + click opens the text entry.
+/// the ends, the right button resets, and Shift + click opens the text entry. So does a click on the number, which can
+/// also be dragged.
 class ZDraggedValue : public ZControlValue {
  public:
   bool IsDragging() const { return drag.has_value(); }
@@ -33,6 +34,7 @@ class ZDraggedValue : public ZControlValue {
     bool absolute;  // the tracker's: the value jumps to the pointer
     ZPoint anchor;  // where the pointer is held, in control coordinates
     Range start;    // the positions at the press
+    int stepsPerPixel;
     bool limitsExchanged = false;
   };
 
@@ -52,6 +54,8 @@ class ZDraggedValue : public ZControlValue {
   const char* IfTextEntry(const char* line) const { return TextEntryEnabled ? line : nullptr; }
 
   void BeginDrag(Button button, const ZSystemEvent& event, bool absolute = false);
+  /// For a press that asks for the text entry: it opens on the release, unless the number is dragged.
+  void PressText(const ZSystemEvent& event);
   /// Ends the drag that this button began. False when there is none.
   bool EndDrag(Button button);
   /// The limit that the running drag holds when it began with `limit`.
@@ -62,9 +66,12 @@ class ZDraggedValue : public ZControlValue {
 
  private:
   Limit LimitFor(const ZSystemEvent& event) const;
+  /// Whether the move turns the press on the number into a drag.
+  bool DragsText(const ZSystemEvent& event);
   void DragTo(const ZSystemEvent& event);
   bool ProcessKey(const ZSystemEvent& event);
   void RestoreDragStart();
 
   const Rules rules;
+  std::optional<ZPoint> textPress;  // on the number
 };

@@ -79,7 +79,7 @@ bool ZTracker::ProcessInput(const ZSystemEvent& event) {
 
 void ZTracker::Press(Button button, const ZSystemEvent& event) {
   if (event.Ctrl()) return BeginDrag(button, event);
-  if (AsksForTextEntry(event)) return;  // it opens on the release
+  if (AsksForTextEntry(event)) return button == Button::Left ? PressText(event) : void();
   if (button == Button::Right && !GetMaxValue()) return SetDefaultValue();
   BeginDrag(button, event, true);
   MoveToPointer(event);

@@ -54,6 +54,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::SetDefaultSettingsToCurrent() {
   ZXMLItem settings("Settings");
   ZStoreRecord record{true, settings};
   Store(record);
+  settings.RemoveAttribute("Bypass");  // with it, each new instance would do nothing
   ZConfiguration(GetModule()).SetDefaultSettings(settings);
 }
 

@@ -9,8 +9,8 @@ namespace {
 
 // icon, gain, order, Q, Q as percent, new row, maximum Q
 constexpr FilterKindInfo filterKinds[] = {
-    {"peak", true, false, true, false, true, 10},       {"peak", true, false, true, true, true, 10},
-    {"peak", true, true, true, true, false, 10},        {"lowshelf", true, false, true, true, true, 10},
+    {"peak", true, false, true, false, true, 10},       {"bandshelf", true, false, true, true, true, 10},
+    {"bandshelf", true, true, true, true, false, 10},   {"lowshelf", true, false, true, true, true, 10},
     {"highshelf", true, false, true, true, false, 10},  {"lowslope", true, false, false, false, true, 1},
     {"highslope", true, false, false, false, false, 1}, {"lowpass", false, false, true, true, true, 10},
     {"highpass", false, false, true, true, false, 10},  {"bandpass", false, true, true, true, false, 10},

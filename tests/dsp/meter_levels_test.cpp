@@ -37,9 +37,9 @@ TEST(MeterLevels, ScalesAndTexts) {
       {Scale::Reduction, 0, 0, 0, 1, 0, "silence"},
       {Scale::ReductionInDecibels, -20, std::pow(10, -0.25), 0.75, 1, 0.75, "-5.00"},
       {Scale::ReductionInDecibels, -20, 0.01, 0, 1, 0, "-40.0"},
-      {Scale::GainRange, -24, -6, 0.375, 0.5, 0.375, "6.00"},
-      {Scale::GainRange, -24, 6, 0.5, 0.625, 0.625, "6.00"},
-      {Scale::GainRange, -24, 99, 0.5, 1, 1, "99.00"},
+      {Scale::GainRange, -24, -6, 0.375, 0.5, 0.375, "-6.00"},
+      {Scale::GainRange, -24, 6, 0.5, 0.625, 0.625, "+6.00"},
+      {Scale::GainRange, -24, 99, 0.5, 1, 1, "+99.00"},
   };
   for (auto& c : cases) {
     MeterLevels levels(c.scale, c.minimum);

@@ -459,7 +459,7 @@ TEST_F(Effect, MeasuresOneBand) {
   Measure(1000);
   EXPECT_GT(equalizer.bandLevel.GetMaximum(0), 0.05);
   EXPECT_EQ(equalizer.bandLevel.GetMaximum(0), equalizer.bandLevel.GetMaximum(1));
-  EXPECT_GT(equalizer.bandGain.GetMaximum(), 2);  // dB, up or down
+  EXPECT_GT(std::abs(equalizer.bandGain.GetMaximum()), 2);  // dB, up or down
 }
 
 TEST(EffectInterface, ServesHostsThatKnowNoMoreThanTheFunction) {

@@ -73,7 +73,8 @@ void AddModulePictures(Package& module, ZFont& icons) {
       {"lowslope", [](double x) { return std::max(-1.5 * x - 0.55, -0.85); }},
       {"notch", [](double x) { return 0.8 - 1.8 * std::exp(-7 * std::abs(x)); }},
       {"allpass", [](double) { return 0.0; }},
-      {"peak", Bell}};
+      {"peak", Bell},
+      {"bandshelf", [](double x) { return 1.7 / (1 + std::pow(1.8 * x, 8)) - 0.85; }}};
   for (const auto& [name, level] : responses)
     pictures.push_back({"resourceEq", ZString("Eq") + name, DrawResponse(level)});
 

@@ -4,10 +4,12 @@
 #include "core/xml/xml_item.h"
 #include "editor/equalizer/areas_graph.h"
 #include "editor/equalizer/areas_window.h"
+#include "editor/equalizer/band_ranges.h"
 #include "editor/equalizer/pull_point_graph.h"
 #include "editor/equalizer/response_graph.h"
 #include "gui/base/caption_button.h"
 #include "gui/graphs/graph_editor.h"
+#include "gui/graphs/line_graph.h"
 #include "gui/lists/list_box.h"
 #include "product/dynamic_eq.h"
 #include "tests/support/gui/gui_test.h"
@@ -184,6 +186,55 @@ TEST_F(BandGraphs, MarkerFollowsThePointerAsFarAsTheKeysAllow) {
   Drag(Beside(Band), {-2000, -2000}, 0, 5);
   EXPECT_EQ(std::pair(band.Frequency.Get(), band.Gain.Get()), std::pair(BandPoint::LowestFrequency, 24.0));
   EXPECT_EQ(changes, std::vector({Band}));
+}
+
+TEST_F(BandGraphs, MarkerKeepsItsDistanceFromThePointer) {
+  const double unit = points.GetMapping(editor).ToValueY(0) - points.GetMapping(editor).ToValueY(1);
+  Drag(Beside(Band, {-6, 7}), {0, -10});
+  EXPECT_NEAR(band.Gain, 10 * unit, unit / 2);
+  Drag(Beside(Band, {6, -7}), {0, -2000});
+  EXPECT_EQ(band.Gain, 24) << "it still reaches the edge";
+}
+
+TEST_F(BandGraphs, WhatIsOutOfViewDoesNotReactBesideTheGraph) {
+  band.Gain = 0;
+  const double left = (band.Frequency + 0.03 - BandRanges.MinX) / (BandRanges.MaxX - BandRanges.MinX);
+  editor.SetView({left, left + 0.3, 0, 1});
+  const ZRect& area = editor.GetGraphArea();
+  const Spot hidden = Beside(Band);
+  ASSERT_LT(hidden.point.x, area.left);
+  ASSERT_GT(hidden.point.x, 0);
+  const double frequency = band.Frequency, width = band.Q;
+  Wheel(hidden, 1);
+  Drag(hidden, {50, -50});
+  DoubleClick(hidden);
+  EXPECT_EQ(std::tuple(band.Frequency.Get(), band.Gain.Get(), band.Q.Get(), band.Enabled.Get()),
+            std::tuple(frequency, 0.0, width, true));
+
+  const int shown = area.left + 5 - hidden.point.x;  // on the visible part of its width bar
+  editor.SetView({left, left + 0.3, 0, 1});
+  band.Q = 1;
+  Drag(Beside(Band, {shown, 0}), {-20, 0});
+  EXPECT_LT(band.Q, 1) << "what can be seen can be used";
+}
+
+TEST_F(BandGraphs, BandAtTheEdgeWinsOverAPassLineThatIsOff) {
+  ZLineGraphVerticalLogFrequency line;
+  ZRelaxed<double> frequency = BandPoint::LowestFrequency;
+  line.Value = &frequency;
+  line.GivesWayAtEnds = [&](const ZGraphEditor&, ZPoint point) { return points.IsOver(editor, point); };
+  editor.InsertGraph(0, line);
+  band.Frequency = BandPoint::LowestFrequency;
+  band.DynamicsDepth = 0;
+  Drag(Beside(Band), {100, 0});
+  EXPECT_GT(band.Frequency, BandPoint::LowestFrequency + 0.1);
+  EXPECT_EQ(frequency, BandPoint::LowestFrequency);
+  Drag(At(BandPoint::LowestFrequency, -20), {100, 0});
+  EXPECT_GT(frequency, BandPoint::LowestFrequency + 0.1);
+
+  band.Frequency = frequency.Get();
+  Drag(Beside(Band), {100, 0});
+  EXPECT_LT(band.Frequency, frequency) << "elsewhere the thin line is the harder one to hit";
 }
 
 TEST_F(BandGraphs, HandlesCountEveryPixelOnceWithAndWithoutWarping) {

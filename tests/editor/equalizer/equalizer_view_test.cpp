@@ -165,7 +165,11 @@ TEST_F(EqualizerEditor, HostIsToldOfAllThatResetInvertAndPasteChange) {
   EXPECT_EQ(TakeEditedNames(), Names{gain});
 
   Click(CaptionButton(window, "copy"));
-  Click(CaptionButton(Get("Bands"), "Reset"));
+  for (const char* answer : {"nobutton", "yesbutton"}) {
+    EXPECT_EQ(TextOf("gain4"), "+6.00 dB");
+    InModal([&](ZControl& question) { Click(Find(question, answer)); });
+    Click(CaptionButton(Get("Bands"), "Reset"));
+  }
   EXPECT_NEAR(MeasureGain(Band4Hertz), 0, 0.01);
   EXPECT_EQ(TakeEditedNames(), (Names{gain, dynamics}));
   Click(CaptionButton(window, "paste"));

@@ -96,8 +96,9 @@ TEST_F(FrameTest, ModulatorsMenuRandomizesAndOpensThePresets) {
   plugin.ModulatorsPresets.AddPreset("one");
   TakeEditedNames();
   Click(Get("LFOMenu"));
+  InModal([this](ZControl& question) { Click(Find(question, "yesbutton")); });
   ChooseFromMenu("Randomize (only enabled)");
-  EXPECT_EQ(std::ranges::count(TakeEditedNames(), "LFO 2 - Frequency"), 1);
+  for (const std::string& name : TakeEditedNames()) EXPECT_TRUE(name.starts_with("LFO 2")) << name;
   for (const ZLFO& modulator : plugin.Modulators) {
     EXPECT_EQ(modulator.Enabled.IsOn(), modulator.index == 1);
     EXPECT_EQ(modulator.GetFirst().ParameterEnabled, modulator.index == 1);
@@ -105,9 +106,10 @@ TEST_F(FrameTest, ModulatorsMenuRandomizesAndOpensThePresets) {
   Click(Get("LFOMenu"));
   ChooseFromMenu("Presets");
   EXPECT_NE(FindWindow("ZModulatorspresets"), nullptr);
+  Automate("LFO 4 - Frequency", "3");
   plugin.ModulatorsPresets.LoadPresetAt(0);
   Settle();
-  EXPECT_EQ(std::ranges::count(TakeEditedNames(), "LFO 2 - Frequency"), 1);
+  EXPECT_EQ(std::ranges::count(TakeEditedNames(), "LFO 4 - Frequency"), 1);
 }
 
 TEST_F(FrameTest, LongMultiParameterNameDoesNotWidenTheEditor) {

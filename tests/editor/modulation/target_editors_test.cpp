@@ -259,6 +259,7 @@ TEST_P(BothEditors, LearningClosesTheWindowAndRecordsWhatWasMoved) {
   };
   learn("Learn", "GainOut");
   EXPECT_EQ(Rows(), (Names{"-Dry/wet", "+Output gain"})) << "nobody asked for Dry/wet";
+  InModal([this](ZControl& question) { Click(Find(question, "yesbutton")); });
   learn("Clear & Learn", "MainPluginParameters/Gain");
   EXPECT_EQ(Rows(), Names{"+Input gain"});
   EXPECT_EQ(TextOf(In("Value")) + " " + TextOf(In("MaxValue")), "-6.00 dB +3.00 dB");

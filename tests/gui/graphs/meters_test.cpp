@@ -79,7 +79,7 @@ TEST_F(Meters, ShowLevelsAndResetTogetherUnlessCtrlIsHeld) {
   EXPECT_EQ(std::pair(cut.from, cut.to), std::pair(0.375, 0.5));
 
   Click(Find(window, "Level/Channel0/text"), ZKeys::Ctrl);
-  EXPECT_EQ(Readout("Level/Channel0/text") + Readout("Gain/Channel1/text"), "silence6.00");
+  EXPECT_EQ(Readout("Level/Channel0/text") + Readout("Gain/Channel1/text"), "silence-6.00");
   feed();
   Click(Find(window, "Level/Channel1/text"));
   EXPECT_EQ(Readout("Level/Channel0/text") + Readout("Gain/Channel1/text"), "silence0.00");

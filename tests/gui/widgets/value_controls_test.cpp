@@ -344,6 +344,19 @@ TEST_F(ValueControls, StateHoldsBothLimitsAndLoadingCallsBackAtOnce) {
   EXPECT_EQ(TakeNotified(), 0);
 }
 
+TEST_F(ValueControls, NumberIsDraggedOrClicked) {
+  auto& tracker = Add<ZTracker>(value);
+  Show();
+  const Spot number{tracker, {tracker.GetSize().x - 10, tracker.GetSize().y / 2}};
+  Drag(number, {0, -10}, 0, 10);
+  EXPECT_EQ(TextEntry(), nullptr);
+  EXPECT_NEAR(value.Get(), 500 + 4 * 10, 1e-9);
+  Drag(number, {1, -3});
+  EXPECT_TRUE(TextEntry()) << "an unsteady click";
+  Confirm("100");
+  EXPECT_EQ(value.Get(), 100);
+}
+
 TEST_F(ValueControls, WithoutAValueInputIsIgnoredUntilADefinitionBringsOne) {
   auto& tracker = Add<ZTracker>();
   Show();

@@ -84,7 +84,9 @@ TEST(DefaultSettings, AreWhatNewInstancesStartWith) {
   {
     TestAdapter adapter;
     adapter.Set("Second", 0.75);
+    adapter.SetBypass(true);
     adapter.SetDefaultSettingsToCurrent();
+    adapter.SetBypass(false);  // not that
     expected = Text(Save(adapter));
   }
   EXPECT_EQ(Text(Save(*std::make_unique<TestAdapter>())), expected);

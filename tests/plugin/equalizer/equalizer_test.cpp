@@ -230,7 +230,8 @@ TEST(BandParameters, TellTheHostOnlyWhatTheUserChanged) {
   equalizer.Edit(0, pasted);
   EXPECT_EQ(takeTold(), std::vector{2});
   equalizer.Edit(equalizer.MakeDefaultBands());
-  EXPECT_EQ(takeTold().front(), 1) << "the first band's frequency";
+  for (int identifier = 0; identifier < plugin.GetParameterCount(); identifier++)
+    EXPECT_EQ(plugin.GetHostValue(identifier), plugin.GetParameter(identifier)) << identifier;
 }
 
 TEST(BandParameters, RampsLeaveTheBandAlone) {
