@@ -43,7 +43,7 @@ void OpenDialogInLargeFolder(benchmark::State& state) {
   {
     const auto first = ShowDialog(gui);
     first->SetPath(folder, false);
-    first->WriteStateFile();
+    first->TopLevel.WriteStateFile();
   }
   for (auto _ : state)
     if (ShowDialog(gui)->Selector->List->Count() != FileCount) state.SkipWithError("The folder was not remembered.");

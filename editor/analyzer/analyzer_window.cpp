@@ -69,7 +69,7 @@ void ZAnalyzerWindow::AddSwitcher(ZControl& parent, const char* label, const cha
 ZAnalyzerWindow::ZAnalyzerWindow(ZControl* owner, ZSpectralAnalyzerAdvanced& analyzer,
                                  const ZAnalyzerWindowOptions& options)
     : ZWindow("AnalyzerSettings"), analyzer(analyzer), options(options) {
-  InitializeWindow(owner, Translate("Analyzer settings"));
+  TopLevel.InitializeWindow(owner, Translate("Analyzer settings"));
   CreateOkCancelButtons(*this, false);
   SetupPresets();
   CreatePresetsButton(settingsPresets, *this);

@@ -32,7 +32,7 @@ void ZAnalyzerWindow::AddAppearancePanel(ZControl& page) {
                   "<name><img icon=clipboardcopy> button</name> copies current state into a clipboard so you can paste "
                   "into another analyzer for comparison.");
     copy.OnClicked.AddHandler(this, [this, kind](auto&) { CopyComparison(analyzer, BlockProcessorKind(kind)); });
-    copy.Enabled = processor.enabled;
+    copy.SetEnabled(processor.enabled);
     watch.Add(processor.enabled, [&copy, &processor] { copy.SetEnabled(processor.enabled); });
   }
   if (!options.comparison) return;

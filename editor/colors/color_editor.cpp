@@ -46,7 +46,7 @@ class ZHexEdit final : public ZEdit {
 
 ZColorEditor::ZColorEditor(ZControl* parent, const ZString& name, const ZValueStorage<ZColor>& initial)
     : ZPanel(parent, name) {
-  HelpFlags &= ~ZCaptionFlags::Help;
+  SetShowHelp(GetHelpFlags() & ~ZCaptionFlags::Help);
   SaveSubControlState = false;
   AddCaptionButtons();
   AddPalette();

@@ -32,7 +32,7 @@ ZColor GetPureHue(int hue) {
 
 ZColorEditorField::ZColorEditorField(ZControl* parent, const ZString& name)
     : ZControl(parent, name), field(FieldSize, FieldSize), strip(StripWidth, FieldSize) {
-  ControlType = ZControlType::NoBackground;
+  SetControlType(ZControlType::NoBackground);
   SetHSV(color);
 }
 

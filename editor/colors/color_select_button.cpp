@@ -16,10 +16,10 @@ void ZColorSelectButton::ShowEditor() {
   auto window = std::make_unique<ZColorEditor>(nullptr, Name + "Editor", original);
   ZColorEditor& editor = *window;
   AddOkCancelButtons(editor).first->SetFocus();  // else Enter would take the first colour of the palette
-  editor.ControlType = ZControlType::Window;
-  editor.CaptionType = ZCaptionType::Normal;
-  editor.InitializeWindow(this, Translate("Select a color"));
-  editor.PrepareForDisplay();
+  editor.SetControlType(ZControlType::Window);
+  editor.SetCaptionType(ZCaptionType::Normal);
+  editor.TopLevel.InitializeWindow(this, Translate("Select a color"));
+  editor.TopLevel.PrepareForDisplay();
   editor.SetColor(original);  // in place of the one that the window's state has brought along
   const auto shown = std::make_shared<ZColor>(original);
   editor.OnNotify.AddHandler(this, [=, this, &editor](auto&) { TakeColor(*shown = editor.GetEditedColor()); });

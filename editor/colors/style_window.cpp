@@ -49,7 +49,7 @@ ZPanel& AddPanel(ZLayout& column, const char* name, const char* caption) {
 
 ZBaseStyleConfiguration::ZBaseStyleConfiguration(ZControl* owner, ZBaseStyle& style, WithoutControls)
     : ZControl(nullptr, "ZBaseStyleConfiguration"), EditedStyle(style), mainColors(style.GetMainColors()) {
-  InitializeWindow(owner, Translate("Style configuration"), true);
+  TopLevel.InitializeWindow(owner, Translate("Style configuration"), true);
   SaveSubControlState = false;
   style.WriteConfiguration(Configuration);
 }
@@ -127,7 +127,7 @@ void ZBaseStyleConfiguration::OnMainColorChanged() {
 void ZBaseStyleConfiguration::OnCancelClick() {
   EditedStyle.ReadConfiguration(Configuration);
   Reload();
-  Close(ZResult::Cancel);
+  TopLevel.Close(ZResult::Cancel);
 }
 
 void ZBaseStyleConfiguration::OnLoadDefinitionClick() {
@@ -233,8 +233,8 @@ void ZTexturedStyleConfiguration::FitOnScreen() {
   // On a low screen the list gives way, so that the sliders below it can be seen without scrolling.
   constexpr int HeightWithFullList = 460;
   StyleList->MinVisibleRows = body->GetRoom().y >= ScaleY(HeightWithFullList) ? 8 : 2;
-  MinimalSizeComputed = false;
-  PrepareForDisplay();
+  TopLevel.MinimalSizeComputed = false;
+  TopLevel.PrepareForDisplay();
   MoveInsideArea(*this, Pos, GetWorkArea());
 }
 

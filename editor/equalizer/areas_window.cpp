@@ -53,7 +53,7 @@ class ZAreasWindow::List : public ZListBoxT<AreaRow> {
 };
 
 ZAreasWindow::ZAreasWindow(ZControl* owner, ZAreas& areas, const ZString& presetFolder) : areas(areas) {
-  InitializeWindow(owner, Translate("Area settings"));
+  TopLevel.InitializeWindow(owner, Translate("Area settings"));
   SaveSubControlState = false;
   CreateOkCancelButtons(*this, false);
   AddGlobals();

@@ -47,7 +47,7 @@ class TypeButton final : public ZButton {
   }
   void PaintBackground(ZDrawer& drawer) override {
     InvertedBackground = false;
-    if (ControlType != ZControlType::NoBackground) return ZButton::PaintBackground(drawer);
+    if (GetControlType() != ZControlType::NoBackground) return ZButton::PaintBackground(drawer);
     const ZColor color = GetColor(ZStdColor::Highlight);
     drawer.FillRoundRectangle(ZRect::FromSize({}, GetSize()), ScaleX(3), color, ZColorOp::Alphablend);
     InvertedBackground = !IsLight(color);
@@ -102,7 +102,7 @@ void ZBandWindow::AddTypeButtons() {
     button.MinClientSize.y = 35;
     button.WidestContent = GetTypeContent(equalizer, type, highestOrder, button);
     button.OnClicked.AddHandler(this, [this, type](auto&) { Edit({{BandField::Type, type}}); });
-    button.OnDoubleClick.AddHandler(this, [this](auto&) { CloseWithOk(); });
+    button.OnDoubleClick.AddHandler(this, [this](auto&) { TopLevel.CloseWithOk(); });
     typeButtons.push_back(&button);
   }
 }
@@ -269,9 +269,9 @@ void ZBandWindow::UpdateTypeButtons() {
   for (int type = 0; type < std::ssize(typeButtons); type++) {
     ZButton& button = *typeButtons[type];
     if (newTexts) button.SetContent(GetTypeContent(equalizer, type, order, button));
-    const ZControlType before = button.ControlType;
+    const ZControlType before = button.GetControlType();
     button.SetButtonLook(type != point.Type);
-    if (button.ControlType != before) button.UpdateLayout();
+    if (button.GetControlType() != before) button.UpdateLayout();
   }
 }
 

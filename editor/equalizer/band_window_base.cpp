@@ -12,7 +12,7 @@
 
 ZBandWindowBase::ZBandWindowBase(ZEqualizerView& view, int band, const ZString& name, const char* title)
     : ZWindow(name), view(view), equalizer(view.Equalizer), band(band), point(equalizer.GetBands()[band]) {
-  InitializeWindow(&view.GraphEditor, Format(Translate(title), band + 1));
+  TopLevel.InitializeWindow(&view.GraphEditor, Format(Translate(title), band + 1));
   SaveSubControlState = false;
   view.OnBandChanged.AddHandler(this, [this](auto& params) {
     if (params.item == this->band) Actualise();

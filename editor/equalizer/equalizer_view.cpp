@@ -186,11 +186,11 @@ void ZEqualizerView::ShowAdvancedDynamicSettingsWindow(int band, WindowKind kind
 }
 
 void ZEqualizerView::ShowWindow(ZControl& window, WindowKind kind) {
-  if (kind == WindowKind::Popup) return window.ShowModeless(&GraphEditor);
-  window.CloseOnDeactivate = false;
+  if (kind == WindowKind::Popup) return window.TopLevel.ShowModeless(&GraphEditor);
+  window.TopLevel.CloseOnDeactivate = false;
   window.InputWhenInactive = true;
-  window.ShowWindow();
-  window.ActivateWindow();
+  window.TopLevel.ShowWindow();
+  window.TopLevel.ActivateWindow();
 }
 
 void ZEqualizerView::ReportEdit(int band, BandField field) {
@@ -225,7 +225,7 @@ void ZEqualizerView::Actualise() {
 void ZEqualizerView::OnTick() {
   // Closed windows would go on following their band.
   for (auto* window : {&bandWindow, &advancedWindow})
-    if (*window && !(*window)->Shown && !ZLoopStack::HasLoopAbove(**window)) window->reset();
+    if (*window && !(*window)->TopLevel.IsShown() && !ZLoopStack::HasLoopAbove(**window)) window->reset();
   Actualise();
   const auto* const processor = dynamic_cast<const ZDynamicEqProcessor*>(&Equalizer);
   if (processor && processor->HasMovingGain()) GraphEditor.Invalidate();

@@ -39,7 +39,7 @@ struct Inspector {
   }
 
   void Visit(const ZControl& control, const ZString& path) const {
-    if (!control.Visible) return;
+    if (!control.IsVisible()) return;
     Report(control, path, GetShownText(control), control.VisibleRect, IsOn(control));
     const auto itemPath = [&](int index) { return path + "/" + ZString::FromInteger(index); };
     if (auto* const list = dynamic_cast<const ZListBoxBase*>(&control)) {
@@ -61,11 +61,11 @@ struct Inspector {
   }
 
   void VisitWindow(ZControl& window) const {
-    if (!window.IsWindowVisible()) return;
+    if (!window.TopLevel.IsWindowVisible()) return;
     window.UpdateWindow();
-    window.ReadNativeRect(false);
+    window.TopLevel.ReadNativeRect(false);
     Visit(window, window.Name);
-    for (ZControl* owned : window.OwnedWindows) VisitWindow(*owned);
+    for (ZControl* owned : window.TopLevel.GetOwnedWindows()) VisitWindow(*owned);
   }
 
   ZInspectionReceiver receiver;

@@ -33,14 +33,14 @@ ZPluginEditor::ZPluginEditor(ZAudioPlugin& plugin, ZPoint minimalClientSize, ZEd
       minimalClientSize(minimalClientSize),
       defaultMode(defaultMode),
       mode(defaultMode) {
-  PluginEditor = true;
-  CloseOnDeactivate = false;
+  TopLevel.PluginEditor = true;
+  TopLevel.CloseOnDeactivate = false;
   InputWhenInactive = true;  // the host keeps the keyboard, and with it the keys of its transport
 }
 
 void ZPluginEditor::Create(ZPoint size) {
   TabletMode = GetConfiguration().GetTabletMode(TabletMode);
-  InitializeWindow(nullptr, ZString(), true);
+  TopLevel.InitializeWindow(nullptr, ZString(), true);
   BuildContents();
   PrepareEditorWindow(size.x > 0 ? size : GetDefaultSize());
 }
@@ -59,11 +59,11 @@ ZPoint ZPluginEditor::GetDefaultSize() const {
 }
 
 void ZPluginEditor::PrepareEditorWindow(ZPoint size) {
-  MoveToScreenCenter = AutoSaveState = CloseOnEscape = false;
+  TopLevel.MoveToScreenCenter = TopLevel.AutoSaveState = TopLevel.CloseOnEscape = false;
   SetShowHelp(ZCaptionFlags::Help);
   MinClientSize = minimalClientSize;
-  PrepareForDisplay();
-  KeepWindowSize = true;
+  TopLevel.PrepareForDisplay();
+  TopLevel.KeepWindowSize = true;
   // On a low screen the graph gives way, so that the lowest row stays in reach.
   constexpr int HostFrame = 80;  // the title and tools of the host's window
   MinSize.y = std::min(MinSize.y, std::max(GetWorkArea().Height() - HostFrame, MinSize.y * 4 / 5));
@@ -72,12 +72,12 @@ void ZPluginEditor::PrepareEditorWindow(ZPoint size) {
 }
 
 void ZPluginEditor::Attach(uintptr_t parent) {
-  AttachToNativeParent(parent);
+  TopLevel.AttachToNativeParent(parent);
   hostWindow = parent;
   plugin.SetEditorOpen(true);
   tick.EveryTick([this] { plugin.ProcessUpdate(); });
   ZWindows::Get()->OnMouseCapture.AddHandler(this, [this](ZOnNotifyParams&) { FollowDrag(); });
-  ShowWindow();
+  TopLevel.ShowWindow();
 }
 
 void ZPluginEditor::FollowDrag() {
@@ -95,15 +95,15 @@ void ZPluginEditor::Detach() {
   plugin.SetEditorOpen(false);
   tick.Stop();
   ZLoopStack::EndLoopsOf(this);
-  HideWindow();
+  TopLevel.HideWindow();
   ZWindows::Get()->OnMouseCapture.RemoveTarget(this);
   if (ZAudioPluginAdapter* const host = plugin.GetHost()) host->SetDragging(false);
-  AttachToNativeParent(0);
+  TopLevel.AttachToNativeParent(0);
 }
 
 void ZPluginEditor::Destroy() {
   ZOpenDialogs::FinishAbove(*this);
-  Prepared = false;
+  TopLevel.SuspendLayout();
   OnEditorDestroyed();
   while (!parts.empty()) {
     const std::shared_ptr<void> last = std::move(parts.back());
@@ -122,12 +122,13 @@ void ZPluginEditor::RecreateEditor() {
 void ZPluginEditor::Rebuild() {
   {
     const ZSuspended quiet(reportsSize);
-    for (const ZControlRef<>& owned : std::vector<ZControlRef<>>(OwnedWindows.begin(), OwnedWindows.end()))
-      if (owned) owned->CloseWithOwnedWindows();
+    const auto& windows = TopLevel.GetOwnedWindows();
+    for (const ZControlRef<>& owned : std::vector<ZControlRef<>>(windows.begin(), windows.end()))
+      if (owned) owned->TopLevel.CloseWithOwnedWindows();
     Destroy();
     BuildContents();
     MinSize = Size = {};
-    MinimalSizeComputed = KeepWindowSize = false;
+    TopLevel.MinimalSizeComputed = TopLevel.KeepWindowSize = false;
     PrepareEditorWindow(GetDefaultSize());
   }
   AskHostToResize();
@@ -161,7 +162,9 @@ void ZPluginEditor::AskHostToResize() {
 
 bool ZPluginEditor::ProcessVSTKeyDown(const ZHostKey& key) {
   // A window of ours that has the focus gets the same keys from the display.
-  if (!hostWindow || std::ranges::any_of(ZWindows::Get()->Windows, &ZControl::Active)) return false;
+  if (!hostWindow ||
+      std::ranges::any_of(ZWindows::Get()->Windows, [](const ZControl* window) { return window->TopLevel.IsActive(); }))
+    return false;
   const ZPoint pointer = GetCursorPosition();
   ZSystemEvent event{.X = pointer.x, .Y = pointer.y, .Keys = GetModifierKeys()};
   const ZKeyEvents events = TranslateHostKey(key, event.Shift());

@@ -128,7 +128,7 @@ ZActivePresetsView::ZActivePresetsView(ZControl* parent, ZAdapterEditor& editor,
 
   pictureFrame = &AddLayout<ZLayoutLeft>().Add<ZColorBox>("ImageBg");
   pictureFrame->OwnColor = ZColor(0, 0, 0, 255);
-  pictureFrame->Visible = false;
+  pictureFrame->SetVisible(false);
   picture = &pictureFrame->Add<ZStatic>("Image");
   pictureFrame->SetClientControl(picture);
 

@@ -154,5 +154,5 @@ void ZBankPanel::ShowBankProcessMenu(int bank) {
     const ZString text = Translate("Move to bank ") + ZString::FromInteger(to + 1);
     processMenu->AddCommand(text, ZStdIcon::Process, move).Enabled = to != bank;
   }
-  processMenu->ShowModeless(this);
+  processMenu->TopLevel.ShowModeless(this);
 }

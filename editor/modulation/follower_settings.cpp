@@ -42,7 +42,7 @@ bool IsCustom(ZAttackReleaseMode mode) {
 ZDynamicsProcessorAdvancedSettings::ZDynamicsProcessorAdvancedSettings(ZControl* owner, ZLFO& modulator,
                                                                        ZValueControlKind kind)
     : ZWindow("AdvancedDetectorSettings"), modulator(modulator) {
-  InitializeWindow(owner, Translate("Advanced settings"));
+  TopLevel.InitializeWindow(owner, Translate("Advanced settings"));
   SaveSubControlState = false;
   CreateOkCancelButtons(*this, false);
   auto& scroller = Add<ZFittingScroller>("body", ZPoint{16, 80});

@@ -3,7 +3,7 @@
 //
 //     advanced.reset();    // the equalizer has one view at a time
 //     advanced = std::make_unique<ZDynamicsProcessorAdvancedSettings>(this, lfo);
-//     advanced->ShowModeless(this);
+//     advanced->TopLevel.ShowModeless(this);
 //
 // Every edit takes effect in the follower at once and posts OnNotify. The window shows by itself what a load changes.
 #pragma once

@@ -10,10 +10,10 @@
 #include "plugin/adapter/effect_adapter.h"
 
 ControllerEditor::ControllerEditor(ZAdapterEditor& editor) : ZWindow("MIDISettings"), editor(editor) {
-  InitializeWindow(&editor, Translate("MIDI settings"));
+  TopLevel.InitializeWindow(&editor, Translate("MIDI settings"));
   MinClientSize.x = 600;
   SaveSubControlState = false;
-  CloseOnDeactivate = false;
+  TopLevel.CloseOnDeactivate = false;
   InputWhenInactive = true;
   SetHelp(Translate(
       "<name>MIDI settings</name> window lets you configure, how the plugin reacts to various MIDI messages. You can "
@@ -38,10 +38,10 @@ ControllerEditor::ControllerEditor(ZAdapterEditor& editor) : ZWindow("MIDISettin
 
   for (auto* event : {&presets.OnChange, &editor.OnControllersChanged, &editor.OnSettingsLoaded})
     event->AddHandler(this, [this](auto&) {
-      if (Shown) Actualise();
+      if (TopLevel.IsShown()) Actualise();
     });
   tick.EveryTick([this] {
-    if (Shown) DeliverReceivedMessages();
+    if (TopLevel.IsShown()) DeliverReceivedMessages();
   });
 }
 
@@ -51,8 +51,8 @@ void ControllerEditor::Open(int controller, bool learn) {
   controllers->Select(controller, learn);
   notes->Select(0, false);
   presetSwitch->Actualise();
-  if (!Shown) ShowWindow();
-  ActivateWindow();
+  if (!TopLevel.IsShown()) TopLevel.ShowWindow();
+  TopLevel.ActivateWindow();
 }
 
 void ControllerEditor::AssignController(const ZString& parameterName) {

@@ -302,7 +302,7 @@ void ZModulatorPages::BindAutomation(ZControl& control, const ZParameterRecord& 
 void ZModulatorPages::ShowAdvancedSettings() {
   advancedSettings.reset();  // its equalizer has one view at a time
   advancedSettings = std::make_unique<ZDynamicsProcessorAdvancedSettings>(this, modulator, kind);
-  advancedSettings->ShowModeless(this);
+  advancedSettings->TopLevel.ShowModeless(this);
 }
 
 void ZModulatorPages::UpdateEnabledStates() {

@@ -119,5 +119,5 @@ void ZModulatorRow::ShowModulatorsMenu() {
       });
   add("Presets", "Shows modulator presets.", ZStdIcon::Load,
       [this, &adapter] { ShowPresetWindow(adapter.ModulatorsPresets, editor); });
-  menu->ShowModeless(&editor);
+  menu->TopLevel.ShowModeless(&editor);
 }

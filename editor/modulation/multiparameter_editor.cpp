@@ -57,7 +57,7 @@ MultiParameterEditor::MultiParameterEditor(ZAdapterEditor& editor, ZMultiParamet
     if (changed.item == index) Actualise();
   });
   watch.Add([this] {
-    if (bankPage->Visible) banks->UpdateControls();  // the indicators follow whatever moves the value
+    if (bankPage->IsVisible()) banks->UpdateControls();  // the indicators follow whatever moves the value
   });
 }
 
@@ -168,6 +168,6 @@ void MultiParameterEditor::UpdateModeControls() {
   switchTime->SetEnabled(multiParameter.IsSwitch());
   const bool hasBanks = multiParameter.Mode == ZMultiParameterMode::Banks;
   if (hasBanks) banks->UpdateControls();
-  if (bankPage->Visible != hasBanks || normalPage->Visible == hasBanks)
+  if (bankPage->IsVisible() != hasBanks || normalPage->IsVisible() == hasBanks)
     pages->ShowOnly(hasBanks ? bankPage : normalPage, true);
 }

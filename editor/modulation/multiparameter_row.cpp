@@ -56,7 +56,7 @@ void CreateMultiParameterButton(ZLayout& row, ZAdapterEditor& editor, ZTargetWin
     button.ShowTitle(name.IsEmpty() ? Format(Translate("Multiparameter {0}"), model.index + 1) : name,
                      model.IsLearning());
     const bool isSwitch = model.IsSwitch();
-    if (toggle.Visible != isSwitch || slider.Visible == isSwitch)
+    if (toggle.IsVisible() != isSwitch || slider.IsVisible() == isSwitch)
       either.ShowOnly(isSwitch ? static_cast<ZControl*>(&toggle) : &slider, true);
   });
 }

@@ -42,7 +42,7 @@ void RunSteps(ZProgressWindow& progress, int count, const std::function<void(int
   int done = 0;
   ZGuiTimer timer;
   timer.Every(StepMilliseconds, [&] {
-    const auto isEnding = [&] { return progress.IsCancelled() || progress.ModalResult != ZResult::None; };
+    const auto isEnding = [&] { return progress.IsCancelled() || progress.TopLevel.ModalResult != ZResult::None; };
     try {
       if (!isEnding()) step(++done);
     } catch (...) {
@@ -50,9 +50,9 @@ void RunSteps(ZProgressWindow& progress, int count, const std::function<void(int
     }
     if (done < count && !failure && !isEnding()) return;
     timer.Stop();
-    progress.CloseWithOwnedWindows();
+    progress.TopLevel.CloseWithOwnedWindows();
   });
-  progress.ShowModal(progress.Owner);
+  progress.TopLevel.ShowModal(progress.TopLevel.GetOwner());
   if (failure) std::rethrow_exception(failure);
 }
 

@@ -13,10 +13,10 @@ ZTargetEditor::ZTargetEditor(ZAdapterEditor& editor, ZParameterToEditContainer& 
       kind(static_cast<ZValueControlKind>(editor.GetEditorMode())),
       container(container),
       names(names) {
-  InitializeWindow(&editor, Translate(names.title) + ZString::FromInteger(container.index + 1));
+  TopLevel.InitializeWindow(&editor, Translate(names.title) + ZString::FromInteger(container.index + 1));
   SetHelp(editor.GetModule().LoadDocumentation(names.documentation));
   SaveSubControlState = false;
-  CloseOnDeactivate = false;
+  TopLevel.CloseOnDeactivate = false;
   InputWhenInactive = true;
   editor.OnSettingsLoaded.AddHandler(this, [this](auto&) { Reload(); });
 }

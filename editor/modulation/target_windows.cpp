@@ -51,19 +51,20 @@ void ZTargetWindows::OpenMultiParameterEditor(int index) {
 
 ZControl& ZTargetWindows::Show(std::unique_ptr<ZControl> created) {
   ZControl& window = *windows.emplace_back(std::move(created));
-  window.ShowWindow();
-  window.ActivateWindow();
+  window.TopLevel.ShowWindow();
+  window.TopLevel.ActivateWindow();
   return window;
 }
 
 void ZTargetWindows::Close(ZControl* window) {
-  if (window) window->CloseWithOwnedWindows();
+  if (window) window->TopLevel.CloseWithOwnedWindows();
   DeleteClosedWindows();
 }
 
 void ZTargetWindows::DeleteClosedWindows() {
   // One of their handlers may be waiting in a dialog.
-  if (!ZLoopStack::HasLoopOf(&editor)) std::erase_if(windows, [](const auto& window) { return !window->Shown; });
+  if (!ZLoopStack::HasLoopOf(&editor))
+    std::erase_if(windows, [](const auto& window) { return !window->TopLevel.IsShown(); });
 }
 
 // Smart learn
@@ -72,7 +73,7 @@ void ZTargetWindows::ShowModulatorSmartLearnMenu(int index, ZControl& owner) {
   ZLFO& modulator = editor.Adapter.Modulators.at(index);
   if (StopLearning(modulator)) return;
   CreateLearnMenu(modulator, modulatorEditors[index]);
-  menu->ShowModeless(&owner);
+  menu->TopLevel.ShowModeless(&owner);
 }
 
 void ZTargetWindows::ShowMultiParameterSmartLearnMenu(int index, ZControl& owner) {
@@ -87,7 +88,7 @@ void ZTargetWindows::ShowMultiParameterSmartLearnMenu(int index, ZControl& owner
     const ZString text = EscapeMarkup(Translate("Reorder -> Multiparameter ")) + ZString::FromInteger(to + 1);
     menu->AddCommand(text, ZStdIcon::Process, [this, index, to] { Reorder(index, to); }).Enabled = to != index;
   }
-  menu->ShowModeless(&owner);
+  menu->TopLevel.ShowModeless(&owner);
 }
 
 void ZTargetWindows::CreateLearnMenu(ZParameterToEditContainer& container, const ZControlRef<>& window) {

@@ -49,7 +49,7 @@ void ZPluginParameters::CreateParameterControls(ZAudioEffectPluginHost* next, ZE
     }
     switchLayout->ShowOnly(UsesScroller() ? static_cast<ZControl*>(scroller) : fillContainer, false);
   }
-  if (!Window->Prepared) return;  // the first display sizes everything
+  if (!TopLevel.IsPrepared()) return;  // the first display sizes everything
   ApplyDefaultSizes();
   if (UsesScroller())
     scroller->Actualise();
@@ -62,9 +62,9 @@ void ZPluginParameters::CreateParameterControls(ZAudioEffectPluginHost* next, ZE
 void ZPluginParameters::CreateAdvancedWindow(ZEditorMode mode) {
   advancedWindow = std::make_unique<ZPluginParameters>(nullptr, host->GetName() + "Advanced", true, true);
   advancedWindow->mainPanel = this;
-  advancedWindow->ControlType = ZControlType::Window;
+  advancedWindow->SetControlType(ZControlType::Window);
   advancedWindow->SaveSubControlState = false;  // the values belong to the effect, not to the window's state file
-  advancedWindow->InitializeWindow(this, Translate("Advanced settings"));
+  advancedWindow->TopLevel.InitializeWindow(this, Translate("Advanced settings"));
   advancedWindow->CreateParameterControls(host, mode);
 }
 

@@ -228,5 +228,5 @@ void ZParameterPanelBuilder::AddAdvancedButton() {
   panel.CreateAdvancedWindow(mode);
   auto& button = content->AddLayout<ZLayoutTop>().Add<ZButton>("AdvancedButton", Translate("Advanced settings"));
   button.SetFont(ZStdFont::Large3);
-  button.OnClicked.AddHandler(&panel, [&window = *panel.advancedWindow](auto&) { window.ShowWindow(); });
+  button.OnClicked.AddHandler(&panel, [&window = *panel.advancedWindow](auto&) { window.TopLevel.ShowWindow(); });
 }

@@ -13,12 +13,12 @@ class ZStringListBoxWithTreeWindow final : public ZStringListBoxWithTree {
   ZStringListBoxWithTreeWindow(const ZString& name, const ZString& title, const ZString& rootText)
       : ZStringListBoxWithTree(nullptr, name, rootText) {
     SetControlType(ZControlType::Control);
-    InitializeWindow(nullptr, title);
+    TopLevel.InitializeWindow(nullptr, title);
     // A saved selection would replace the caller's.
     Tree.EnableSaveState = List.EnableSaveState = SingleList.EnableSaveState = false;
     Tree.MinClientSize = List.MinClientSize = {240, 360};
     for (ZStringListBox* list : {&List, &SingleList})
-      list->OnItemDoubleClick.AddHandler(this, [this](auto&) { CloseWithOk(); });
+      list->OnItemDoubleClick.AddHandler(this, [this](auto&) { TopLevel.CloseWithOk(); });
     CreateOkCancelButtons(*this, true);
   }
 };

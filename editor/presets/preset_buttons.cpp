@@ -16,7 +16,7 @@ class PresetWindowHolder final : public ZPresetView {
   /// Deletes the manager's previous window.
   static void Keep(std::unique_ptr<ZPresetWindow> window, ZPresetManagerBase& manager, ZControl& ownerWindow) {
     auto* holder = static_cast<PresetWindowHolder*>(manager.view.Get());
-    if (holder && holder->window) holder->window->HideWindow();
+    if (holder && holder->window) holder->window->TopLevel.HideWindow();
     if (holder) holder->DeletePresetWindow();
     if (!holder || holder->ownerWindow != &ownerWindow) {
       holder = &ownerWindow.AdoptObject(std::make_unique<PresetWindowHolder>());
@@ -71,7 +71,7 @@ void ShowPresetWindow(const ZPresetType& type, ZControl& owner) {
   auto window = std::make_unique<ZPresetWindow>(type, std::move(document), owner);
   ZPresetWindow& shown = *window;
   PresetWindowHolder::Keep(std::move(window), manager, *owner.Window);
-  shown.ShowModeless(&owner);
+  shown.TopLevel.ShowModeless(&owner);
 }
 
 ZCaptionButton& CreatePresetsButton(const ZPresetType& type, ZControl& control, ZPresetsButtonOptions options) {

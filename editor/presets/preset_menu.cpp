@@ -27,7 +27,7 @@ bool ShowPresetMenu(const ZPresetType& type, ZControl& owner) {
 
   const ZControlRef<> survivor = &owner;
   ZPresetManagerBase& manager = type.manager;
-  if (menu.ShowModal(&owner) != ZResult::Ok || !survivor) return false;
+  if (menu.TopLevel.ShowModal(&owner) != ZResult::Ok || !survivor) return false;
   if (menu.Result >= 0) manager.LoadPresetData(*presets[menu.Result]);
   if (menu.Result == Add)
     if (const auto name = type.AskPresetName(0, owner)) manager.AddPreset(*name);

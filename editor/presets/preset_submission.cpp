@@ -31,7 +31,7 @@ void SubmitPreset(ZPresetManagerBase& manager, const ZContactPage& page, ZContro
   auto window = std::make_unique<ZNoteWindowWithAttachement>("SendPreset");
   const ZNoteWindowWithAttachement& form = *window;
   ShowDialog(owner, std::move(window), [&, page](int result) {
-    if (result == ZResult::Ok && owner.IsWindowVisible())
+    if (result == ZResult::Ok && owner.TopLevel.IsWindowVisible())
       ZWindows::RunGuarded([&] { Submit(manager, page, form, &owner); }, &owner);
   });
 }

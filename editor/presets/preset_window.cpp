@@ -40,7 +40,7 @@ class ZPresetWindow::List : public ZListBoxT<PresetRow> {
     SetColumnWidth(width + ScaleX(10));
     SetSelected(IsValidIndex(previous) ? previous : 0, false);
     // Before its first placement the list has room for one row, so selecting scrolled further than needed.
-    if (!std::exchange(hasSize, Window->Prepared)) SetFirstVisible(0);
+    if (!std::exchange(hasSize, TopLevel.IsPrepared())) SetFirstVisible(0);
     EnsureVisible(GetCurrentIndex());
   }
 
@@ -55,7 +55,7 @@ class ZPresetWindow::List : public ZListBoxT<PresetRow> {
 
 ZPresetWindow::ZPresetWindow(const ZPresetType& type, std::unique_ptr<ZPresetDocument> opened, ZControl& owner)
     : ZWindow(type.manager.GetRootName()), type(type), document(std::move(opened)) {
-  InitializeWindow(&owner, Translate("Presets"), true, {}, {1, 1});
+  TopLevel.InitializeWindow(&owner, Translate("Presets"), true, {}, {1, 1});
   SetHelp(Translate("<name>Preset management window</name> provides management for your presets."));
   auto& splitter = Add<ZSplitter>("splitter");
   splitter.SetGrid(2, 1);

@@ -51,7 +51,7 @@ void ZPresetWindow::AddNewPreset() {
   const ZPresetPlace added = document->AddPreset(folder, type.manager.MakePreset(*name));
   ShowDocument(added);
   SetCurrentPreset(added);
-  Close(ZResult::Cancel);
+  TopLevel.Close(ZResult::Cancel);
 }
 
 void ZPresetWindow::ReplaceSelectedPreset() {
@@ -60,7 +60,7 @@ void ZPresetWindow::ReplaceSelectedPreset() {
   const ZPresetPlace replaced = document->ReplacePreset(*place, type.manager.MakePreset({}));
   ShowDocument(replaced);
   SetCurrentPreset(replaced);
-  Close(ZResult::Cancel);
+  TopLevel.Close(ZResult::Cancel);
 }
 
 void ZPresetWindow::DeleteSelectedPreset() {

@@ -30,22 +30,22 @@ void ZAutoEqJobs::ShowProgress(const char* status) {
   ZGuiTimer poll;
   poll.EveryTick([&] { ReadProgress(window); });
   showsProgress = true;
-  window.ShowModal(&owner);
+  window.TopLevel.ShowModal(&owner);
   showsProgress = false;
 }
 
 void ZAutoEqJobs::ReadProgress(ZProgressWindow& window) {
-  if (window.ModalResult != ZResult::None) return;
+  if (window.TopLevel.ModalResult != ZResult::None) return;
   const double progress = core.GetProgress();
-  if (progress < 0) return window.CloseWithOwnedWindows();
+  if (progress < 0) return window.TopLevel.CloseWithOwnedWindows();
   try {
     if (progress > 0) window.SetStatusText(Translate("Analysing..."));
     window.SetProgress(progress);
   } catch (const ZException& cancelled) {
     core.StopJob();
-    if (window.ModalResult != ZResult::None) return;  // closed with the editor
+    if (window.TopLevel.ModalResult != ZResult::None) return;  // closed with the editor
     ShowMessage(cancelled.message, true);
-    window.Close(ZResult::Cancel);
+    window.TopLevel.Close(ZResult::Cancel);
   }
 }
 

@@ -17,7 +17,7 @@
 void ShowAutoEqSettingsWindow(ZControl& owner, FelquistCore& core, ZValueControlKind kind) {
   auto shown = std::make_unique<ZWindow>("EqSettings");
   ZWindow& window = *shown;
-  window.InitializeWindow(&owner, Translate("Settings"));
+  window.TopLevel.InitializeWindow(&owner, Translate("Settings"));
   window.SaveSubControlState = false;
   auto& watch = window.AdoptObject(std::make_unique<ZSettingWatch>(window));
 

@@ -25,14 +25,14 @@ class CollapsablePanel final : public ZPanel {
       : ZPanel(parent, name), setting(setting) {
     SetCaption(caption);
     Collapsable = true;
-    Collapsed = setting;
+    SetCollapsed(setting);
     watch.Add(setting, [this] { SetCollapsed(this->setting); });
   }
 
  private:
   void OnCollapsedChanged() override {
-    setting = Collapsed;
-    if (!Window->Prepared) return;
+    setting = IsCollapsed();
+    if (!TopLevel.IsPrepared()) return;
     // The window keeps its size, but the user can now shrink it by the height of a collapsed panel.
     const bool resizes = std::exchange(Window->UseDefaultSize, false);
     Window->ComputeMinimalSize();

@@ -158,7 +158,7 @@ void ZADSREditor::Actualise() {
   UpdateGraphs();
 
   ZControl* const page = stored.customShape ? customPage : normalPage;
-  if (normalPage->Visible == customPage->Visible || !page->Visible ||
+  if (normalPage->IsVisible() == customPage->IsVisible() || !page->IsVisible() ||
       customShapeButton->SwitchState.Get() != stored.customShape) {
     customShapeButton->SwitchState.Set(stored.customShape);
     pages->ShowOnly(page, true);

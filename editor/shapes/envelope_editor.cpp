@@ -53,7 +53,7 @@ void ZEnvelopeEditorControl::SetEnvelope(std::optional<SharedEnvelope> envelope)
 
 ZEnvelopeEditor::ZEnvelopeEditor(ZControl* owner, const ZString& name, const ZString& title, SharedEnvelope envelope)
     : ZWindow(name), EnvelopeEditorContent(*this, "graph") {
-  InitializeWindow(owner, title, false, {}, {620, 460});
+  TopLevel.InitializeWindow(owner, title, false, {}, {620, 460});
   Graph.OnReload.AddHandler(this, [this](auto&) { backup = Graph.GetEnvelope(); });
   Graph.SetEnvelope(std::move(envelope));
   CreateOkCancelButtons(*this, true).second->OnClicked.AddHandler(this, [this](auto&) { OnCancel(); });

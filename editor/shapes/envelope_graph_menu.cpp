@@ -41,7 +41,7 @@ ZEnvelopeGraphMenu::ZEnvelopeGraphMenu(ZEnvelopeGraph& graph, const ZOnEnvelopeM
   SetCaption(GetTitle(points.Get().size(), envelope.Points.size()));
   SetControlType(ZControlType::Window);
   SetShowHelp(ZCaptionFlags::Close);
-  AutoSaveState = false;
+  TopLevel.AutoSaveState = false;
   CreateOkCancelButtons(*this, false);
   AddOptions(envelope);
   AddOperations(envelope, request.offerInsert);
@@ -180,7 +180,7 @@ void ZEnvelopeGraphMenu::OnGridMenu(int ZEnvelope::*units) {
   };
   add(Translate("Disable"), 0);
   for (int count = 3; count <= 16; count++) add(ZString::FromInteger(count), count);
-  if (menu.ShowModal(this) == ZResult::Ok)
+  if (menu.TopLevel.ShowModal(this) == ZResult::Ok)
     Edit([&](ZEnvelope& target) { target.*units = static_cast<int>(menu.Result); }, false);
 }
 
@@ -195,6 +195,6 @@ void ZEnvelopeGraphMenu::OnStepSequencer() {
     if (GetGraph()) graph->Steps = *steps;
     if (result != ZResult::Ok) return;
     Edit([&](ZEnvelope& target) { BuildStaircase(target, *steps); });
-    CloseWithOk();
+    TopLevel.CloseWithOk();
   });
 }

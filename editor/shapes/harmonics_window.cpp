@@ -46,7 +46,7 @@ ZSignalGeneratorEditorHarmonicsGenerator::ZSignalGeneratorEditorHarmonicsGenerat
       editor(editor),
       kind(kind),
       mirror(generator) {
-  InitializeWindow(owner, Translate("Harmonics generator"));
+  TopLevel.InitializeWindow(owner, Translate("Harmonics generator"));
   SetHelp(
       Translate("<name>Harmonics generator</name> is a powerful tool, that can generate various harmonics-based "
                 "timbres and even analyze a sample file and extract harmonics from it."));
@@ -207,7 +207,7 @@ void ZSignalGeneratorEditorHarmonicsGenerator::Actualise() {
 
 void ZSignalGeneratorEditorHarmonicsGenerator::RequestMissingSample() {
   const ZString path = generator.Read(generator->Harmonics.SampleFilePath);
-  if (sample || path.IsEmpty() || path == requestedPath || !HasNoShownDialog()) return;
+  if (sample || path.IsEmpty() || path == requestedPath || !TopLevel.HasNoShownDialog()) return;
   requestedPath = path;
   GlobalEventProcessor.Post(*this, [this, path] { LoadMissingSample(path); });
 }

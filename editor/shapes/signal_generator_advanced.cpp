@@ -38,7 +38,7 @@ ZSignalGeneratorEditorAdvanced::ZSignalGeneratorEditorAdvanced(ZControl* owner, 
       generator(std::move(shared)),
       mirror(generator),
       sample(*mirror.Add(generator->CustomSample)) {
-  InitializeWindow(owner, Translate("Advanced settings"));
+  TopLevel.InitializeWindow(owner, Translate("Advanced settings"));
   MinClientSize.x = 300;
   CreateOkCancelButtons(*this, false);
 

@@ -188,7 +188,7 @@ void ZSignalGeneratorEditor::UpdateModeControls() {
   shapeButton->SetSwitched(!harmonics);
   harmonicsButton->SetSwitched(harmonics);
   convertButton->SetEnabled(!harmonics);
-  if (harmonicsPanel->Visible == harmonics && shapePanel->Visible != harmonics) return;
+  if (harmonicsPanel->IsVisible() == harmonics && shapePanel->IsVisible() != harmonics) return;
   shapePanel->SetVisible(!harmonics);
   harmonicsPanel->SetVisible(harmonics);
   UpdateLayout();
@@ -223,14 +223,14 @@ void ZSignalGeneratorEditor::ReportAllSettings() {
 }
 
 void ZSignalGeneratorEditor::UpdateWindowLayout(WindowKind window) {
-  if (const auto& shown = windows[static_cast<size_t>(window)]; shown && shown->Shown) shown->Actualise();
+  if (const auto& shown = windows[static_cast<size_t>(window)]; shown && shown->TopLevel.IsShown()) shown->Actualise();
 }
 
 void ZSignalGeneratorEditor::OpenWindow(WindowKind slot, std::unique_ptr<ZControl> window) {
   window->OnNotify.AddHandler(this, [this](auto&) { OnParameterChange(); });
   auto& kept = windows[static_cast<size_t>(slot)];
   kept = std::move(window);
-  kept->ShowModeless(this);
+  kept->TopLevel.ShowModeless(this);
 }
 
 void ZSignalGeneratorEditor::OnEditCustomShape() {
@@ -260,7 +260,7 @@ void ZSignalGeneratorEditor::OnGeneratorButton() {
 void ZSignalGeneratorEditor::ShowSignalTypeMenu() {
   typeMenu = std::make_unique<ZSignalTypeMenu>(*this);
   typeMenu->OnHidden.AddHandler(this, [this](auto&) { OnSignalTypeMenuItem(typeMenu->Result); });
-  typeMenu->ShowModeless(this);
+  typeMenu->TopLevel.ShowModeless(this);
 }
 
 void ZSignalGeneratorEditor::OnSignalTypeMenuItem(int64_t id) {

@@ -7,7 +7,7 @@
 
 ZSignalGeneratorViewer::ZSignalGeneratorViewer(ZControl* parent, const ZString& name, SharedGenerator generator)
     : ZControl(parent, name), generator(std::move(generator)), table(this->generator.CopyTable()) {
-  ControlType = ZControlType::NoBackground;
+  SetControlType(ZControlType::NoBackground);
   watch.Add([this] { Actualise(); });
 }
 

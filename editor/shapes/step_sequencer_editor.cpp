@@ -81,7 +81,7 @@ ZStepSequencerEditor::ZStepSequencerEditor(ZControl* owner, const ZString& name,
 ZStepSequencerEditor::~ZStepSequencerEditor() = default;
 
 void ZStepSequencerEditor::Build(ZControl* owner) {
-  InitializeWindow(owner, Translate("Step sequencer"), false, {}, {generator ? 720 : 620, 460});
+  TopLevel.InitializeWindow(owner, Translate("Step sequencer"), false, {}, {generator ? 720 : 620, 460});
   SaveSubControlState = false;
   backup = edited = stored = ReadModel();
 

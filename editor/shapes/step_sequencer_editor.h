@@ -2,7 +2,7 @@
 //
 //     steps = std::make_unique<ZStepSequencerEditor>(this, "StepSequencerEditor", generator, this);
 //     steps->OnNotify.AddHandler(this, [this](auto&) { ... });    // render the generator and repaint
-//     steps->ShowModeless(this);
+//     steps->TopLevel.ShowModeless(this);
 //
 // Edits reach the sequence at once and post OnNotify; Cancel, Escape and the caption's close button take them back. The
 // window shows by itself what a host or a preset changes meanwhile, and Cancel leaves that alone.

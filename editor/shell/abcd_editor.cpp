@@ -30,7 +30,7 @@ bool AskForSlotE(ZControl& editor, int activeSlot) {
 
 ZABCDEditor::ZABCDEditor(ZControl& owner, ZSettingsMorph& morph)
     : ZWindow("ABCDEditor"), morph(morph), position{morph.GetStartX(), morph.GetStartY()} {
-  InitializeWindow(&owner, Translate("ABCD morphing"));
+  TopLevel.InitializeWindow(&owner, Translate("ABCD morphing"));
   CreateOkCancelButtons(*this, true);
 }
 
@@ -58,7 +58,7 @@ void ZABCDEditor::MoveMarkerTo(ZPoint point) {
   position = {fraction(point.x - pad.left, pad.Width()), fraction(point.y - pad.top, pad.Height())};
   Invalidate();
   morph.Apply(position.x, position.y);
-  if (Owner) Owner->UpdateLayout();
+  if (ZControl* const owner = TopLevel.GetOwner()) owner->UpdateLayout();
 }
 
 bool ZABCDEditor::ProcessInput(const ZSystemEvent& event) {

@@ -101,7 +101,7 @@ void ZBottomBar::AddSlots() {
   auto& slots = row.Add<ZSelector>("presets");
   for (const char* name : {"A", "B", "C", "D", "E", "F", "G", "H"}) slots.AddItem(name);
   slots.SetValueReference(&selectedSlot);
-  slots.Font = ZStdFont::Bold;
+  slots.SetFont(ZStdFont::Bold);
   slots.LayoutSpace = ScaleX(GroupGap);
   slots.SetHelp(editor.GetDocumentation(
       "FAHPresets",

@@ -34,7 +34,7 @@ void ZMainMenu::Show() {
   // "Style" and the reset must stay within reach at a scale that is too large for the screen.
   CreateMainMenu(true);
   if (!menu->FitsOnScreen(&editor)) CreateMainMenu(false);
-  menu->ShowModeless(&editor);
+  menu->TopLevel.ShowModeless(&editor);
 }
 
 void ZMainMenu::CreateMainMenu(bool withHints) {
@@ -55,7 +55,7 @@ void ZMainMenu::CreateMainMenu(bool withHints) {
                 [this] { EditStyle(editor); });
   menu->AddSeparator();
 
-  if (editor.ResizableX || editor.ResizableY)
+  if (editor.TopLevel.ResizableX || editor.TopLevel.ResizableY)
     addTranslated("Set default editor size",
                   "Sets current size of the GUI as default for all new instances of this plugin.", ZStdIcon::Process,
                   [this] { SetDefaultSize(); });
@@ -88,7 +88,7 @@ void ZMainMenu::CreateMainMenu(bool withHints) {
 
 void ZMainMenu::ShowSettings() {
   settingsWindow = std::make_unique<ZSettingsWindow>(editor);
-  settingsWindow->ShowModeless(&editor);
+  settingsWindow->TopLevel.ShowModeless(&editor);
 }
 
 void ZMainMenu::SetDefaultSize() {

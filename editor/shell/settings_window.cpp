@@ -48,7 +48,7 @@ ZButton& AddButton(ZControl& group, const char* name, const char* text) {
 }  // namespace
 
 ZSettingsWindow::ZSettingsWindow(ZShellEditor& editor) : ZWindow("Settings"), editor(editor), plugin(editor.Shell) {
-  InitializeWindow(&editor, Translate("Settings"));
+  TopLevel.InitializeWindow(&editor, Translate("Settings"));
   SaveSubControlState = false;
   constexpr ZPoint FrameAndCaption{16, 48};
   auto& body = Add<ZFittingScroller>("body", FrameAndCaption);
@@ -150,7 +150,7 @@ void ZSettingsWindow::AddChannelModes(ZLayout& groups) {
   for (int index = 0; index < ChannelModeCount; index++) {
     const auto mode = static_cast<ZChannelMode>(index);
     ZCheckBox& box = AddBox(group, ZString(), GetChannelModeMarkup(mode), &channelModeChecks[index]);
-    box.Enabled = surround || mode != ZChannelMode::Surround;
+    box.SetEnabled(surround || mode != ZChannelMode::Surround);
     box.OnNotify.AddHandler(this, [this, mode](auto&) { SetChannelMode(plugin, mode); });
     boxes.Add(box);
   }

@@ -40,7 +40,7 @@ class ZHeaderButtons : public ZEventTarget {
 
   void ShowChannelModeMenu() {
     channelMenu = CreateChannelModeMenu(editor.Shell, editor.GetConfiguration().GetSurround());
-    channelMenu->ShowModeless(&editor);
+    channelMenu->TopLevel.ShowModeless(&editor);
   }
 
   void UpdateChannelModeCaption() {

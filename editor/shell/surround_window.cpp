@@ -23,15 +23,15 @@ constexpr SpeakerLayout SpeakerLayouts[] = {
 
 ZSurroundSettingsWindow::ZSurroundSettingsWindow(ZControl& owner, ZAdapterEditor& editor)
     : ZWindow("SurroundSettings") {
-  InitializeWindow(&owner, Translate("Surround settings"));
+  TopLevel.InitializeWindow(&owner, Translate("Surround settings"));
   SaveSubControlState = false;
   auto& panel = Add<ZPanel>("EnabledChannels");
   SetClientControl(&panel);
   auto& grid = panel.AddLayout<ZLayoutGrid>(5);
   grid.NextCell();
-  grid.Add<ZStatic>("Number", "Channel").Font = ZStdFont::Bold;
+  grid.Add<ZStatic>("Number", "Channel").SetFont(ZStdFont::Bold);
   for (const SpeakerLayout& layout : SpeakerLayouts)
-    grid.Add<ZStatic>(layout.title, layout.title).Font = ZStdFont::Bold;
+    grid.Add<ZStatic>(layout.title, layout.title).SetFont(ZStdFont::Bold);
 
   ZAudioPlugin& plugin = editor.Adapter;
   for (int channel = 0; channel < ZAudioPlugin::BusStride; channel++) {

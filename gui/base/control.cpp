@@ -8,7 +8,11 @@
 #include "gui/layouts/layout.h"
 
 ZControl::ZControl(ZControl* parent, const ZString& name)
-    : Name(name), Parent(parent), Window(parent ? parent->Window : this), CloseOnDeactivate(CloseOnDeactivateDefault) {
+    : ownTopLevel(parent ? nullptr : std::make_unique<ZTopLevel>(*this)),
+      Name(name),
+      Parent(parent),
+      Window(parent ? parent->Window : this),
+      TopLevel(parent ? parent->TopLevel : *ownTopLevel) {
   static int64_t unnamedControls = 0;
   if (Name.IsEmpty()) Name = numberName = ZString::FromInteger(unnamedControls++);
   if (Parent) Parent->Children.push_back(this);
@@ -23,19 +27,11 @@ ZControl::~ZControl() {
   ZOpenDialogs::DeleteOf(*this);
   if (TimerRunning) SetTimer(0);
   if (IsWindow()) {
-    Prepared = false;
-    while (!OwnedWindows.empty()) {
-      ZControl& owned = *OwnedWindows.front();
-      owned.SetOwner(nullptr);
-      owned.CloseWithOwnedWindows();
-    }
-    if (Owner) std::erase(Owner->OwnedWindows, this);
-    if (Native) WindowSystem().DestroyWindow(*this);
-    Native.reset();
+    TopLevel.TearDown();
   } else if (IsShowing()) {
     Parent->InvalidateRectangle(GetRectInParent());
   }
-  Visible = false;
+  visible = false;
   if (OwnerLayout) OwnerLayout->OnControlDestroyed(*this);
   DeleteChildren();
   DeleteOwnedObjects();
@@ -44,18 +40,18 @@ ZControl::~ZControl() {
 
 void ZControl::Forget(ZControl& child) {
   std::erase(Children, &child);
-  std::erase(Window->DefaultButtons, &child);
+  std::erase(TopLevel.DefaultButtons, &child);
   if (ClientControl == &child) ClientControl = nullptr;
   if (MouseChild == &child) MouseChild = nullptr;
   if (CaptureChild == &child) ReleaseMouseCapture();
-  if (Window->FocusedControl == &child) {
-    Window->FocusedControl = nullptr;
+  if (TopLevel.GetFocusedControl() == &child) {
+    TopLevel.focusedControl = nullptr;
     for (ZControl* control = this; control; control = control->Parent) control->FocusChild = nullptr;
   }
 }
 
 bool ZControl::DeleteChildren(int first) {
-  const ZControlRef<> focused = Window->FocusedControl;
+  const ZControlRef<> focused = TopLevel.GetFocusedControl();
   const bool hadFocus = focused;
   ClientControl = nullptr;
   ClearLayouts();

@@ -1,7 +1,8 @@
 // The base class of all controls and windows.
 //
-// A window is a control without a parent. A parent owns its children and places them with layouts; the window's style
-// gives them sizes and looks. A change marks a rectangle, and the event loop paints it later.
+// A window is a control without a parent (gui/base/top_level.h). A parent owns its children and places them with
+// layouts; the window's style gives them sizes and looks. A change marks a rectangle, and the event loop paints it
+// later.
 //
 //     auto& panel = window.Add<ZContainer>("panel");
 //     window.SetClientControl(&panel);
@@ -25,6 +26,7 @@
 #include "gui/base/control_ref.h"
 #include "gui/base/keyboard_event.h"
 #include "gui/base/system_event.h"
+#include "gui/base/top_level.h"
 
 class ZBitmap;
 class ZCaptionButton;
@@ -32,7 +34,6 @@ struct ZCursor;
 class ZDrawer;
 class ZFont;
 class ZLayout;
-class ZRenderer;
 class ZStyle;
 class ZXMLItem;
 
@@ -44,26 +45,13 @@ enum : uint8_t { Enabled = 1, Focused = 2, Highlighted = 4, Clicked = 8 };
 namespace ZExpand {
 enum : uint8_t { X = 1, Y = 2, Both = 3 };
 }
-/// Bits for the edges of a window's frame.
-namespace ZFrameEdge {
-enum : uint8_t { Left = 1, Right = 2, Top = 4, Bottom = 8 };
-}
 /// Bits for the standard buttons that a caption may show.
 namespace ZCaptionFlags {
 enum : uint8_t { Close = 1, Maximize = 2, Minimize = 4, Help = 8, All = 15 };
 }
-/// What a dialog ends with. Window menus use 100 and above.
-namespace ZResult {
-enum : int { None, Ok, Cancel, Yes, No };
-}
-
 /// What a style keeps for one control.
 struct ZStyleData {
   virtual ~ZStyleData() = default;
-};
-/// What the window system keeps for one window.
-struct ZNativeWindow {
-  virtual ~ZNativeWindow() = default;
 };
 
 /// One of the style's cursors, or a control's own.
@@ -75,6 +63,8 @@ struct ZCursorChoice {
 };
 
 class ZControl : public ZEventTarget {
+  const std::unique_ptr<ZTopLevel> ownTopLevel;  // of a window; null for others
+
  public:
   /// The parent owns the new control; null makes a window. Without a name it gets a number, and no saved state.
   explicit ZControl(ZControl* parent, const ZString& name = ZString());
@@ -88,6 +78,7 @@ class ZControl : public ZEventTarget {
   ZString Name;
   ZControl* const Parent;
   ZControl* const Window;           // the root of the tree
+  ZTopLevel& TopLevel;              // what makes the root a window
   std::vector<ZControl*> Children;  // owned; in the order of creation, which is that of painting and of the Tab key
   bool KeepOnDeleteChildren = false;
 
@@ -126,38 +117,42 @@ class ZControl : public ZEventTarget {
   virtual void Notify();
   virtual void PostNotify();
 
-  // Properties (control_properties.cpp). Once the window is prepared, change them through their setters.
+  // Properties (control_properties.cpp).
 
-  bool Visible = true;
-  bool Enabled = true;
-  bool ChildrenEnabled = true;  // false disables all children but the caption's: a panel with a switch
   bool Collapsable = false;
-  bool Collapsed = false;
-  ZControlRef<> LinkedControl;  // follows Visible and Enabled: a label
+  ZControlRef<> LinkedControl;  // is shown, hidden, enabled and disabled with this one: a label
   ZControlRef<> CollapseNext;   // a ring of controls that collapse together
-  ZControlType ControlType =
-      ZControlType::Control;  // Empty never paints: who overrides Paint needs NoBackground or more
-  ZStdFont Font = ZStdFont::Normal;
-  ZString Caption;
-  ZCaptionType CaptionType = ZCaptionType::None;
-  uint8_t HelpFlags = ZCaptionFlags::All;
   std::vector<std::unique_ptr<ZCaptionButton>> CaptionButtons;  // from left to right
   bool CaptionElement = false;                                  // the control is part of its parent's caption
 
-  void SetVisible(bool visible);
-  void SetEnabled(bool enabled);
-  void SetChildrenEnabled(bool enabled);
-  void SetCollapsed(bool collapsed);
-  void ToggleCollapsed() { SetCollapsed(!Collapsed); }
+  /// The control's own flag; see IsShowing.
+  bool IsVisible() const { return visible; }
+  void SetVisible(bool value);
+  /// The control's own flag; see IsEnabledInTree.
+  bool IsEnabled() const { return enabled; }
+  void SetEnabled(bool value);
+  /// False disables all children but the caption's: a panel with a switch.
+  bool AreChildrenEnabled() const { return childrenEnabled; }
+  void SetChildrenEnabled(bool value);
+  bool IsCollapsed() const { return collapsed; }
+  void SetCollapsed(bool value);
+  void ToggleCollapsed() { SetCollapsed(!collapsed); }
+  ZControlType GetControlType() const { return controlType; }
+  /// Empty never paints: who overrides Paint needs NoBackground or more.
   void SetControlType(ZControlType type);
   /// Button or NoBackground.
   void SetButtonLook(bool button) { SetControlType(button ? ZControlType::Button : ZControlType::NoBackground); }
-  void SetFont(ZStdFont font);
+  ZStdFont GetStandardFont() const { return font; }
+  void SetFont(ZStdFont value);
+  const ZString& GetCaption() const { return caption; }
   void SetCaption(const ZString& text, ZCaptionType type = ZCaptionType::Normal);
+  ZCaptionType GetCaptionType() const { return captionType; }
   void SetCaptionType(ZCaptionType type);
   /// Shown in place of the caption's text, until the next SetCaption.
   void SetCaptionContent(const ZSharedContent& content) { captionContent = content; }
   ZSharedContent GetCaptionContent() const;
+  /// ZCaptionFlags bits: the standard buttons that the caption may show.
+  uint8_t GetHelpFlags() const { return helpFlags; }
   void SetShowHelp(uint8_t flags);
   /// Makes a caption button: T(arguments...).
   template <class T = ZCaptionButton, class... Arguments>
@@ -369,7 +364,7 @@ class ZControl : public ZEventTarget {
   void PassFocusBack();
   ZControl* FindNextFocusControl();
   ZControl* FindPreviousFocusControl();
-  void RegisterDefaultButton() { Window->DefaultButtons.push_back(this); }
+  void RegisterDefaultButton() { TopLevel.DefaultButtons.push_back(this); }
 
   void SetMouseCapture();
   void ReleaseMouseCapture();
@@ -416,102 +411,10 @@ class ZControl : public ZEventTarget {
   virtual bool SaveState(ZXMLItem& item);
   virtual void LoadState(const ZXMLItem& item);
 
-  // All below is for windows (window.cpp, window_frame.cpp, window_state.cpp). Any control can be one: a menu is a
-  // list.
+  // For subclasses that are windows.
 
-  ZControl* Owner = nullptr;
-  std::vector<ZControl*> OwnedWindows;  // they hide and close with this one, but are not deleted with it
-  ZControl* FocusedControl = nullptr;
-  std::vector<ZControl*> DefaultButtons;
-  std::unique_ptr<ZNativeWindow> Native;
-  std::unique_ptr<ZRenderer> Renderer;
-  const ZBitmap* WindowShape = nullptr;  // painted in place of the style's background
-  int ModalResult = ZResult::None;
-  int FrameGripSize = 6;
-
-  bool Prepared = false;  // nothing is laid out or painted before
-  bool Shown = false;
-  bool Active = false;
-  bool Dialog = false;  // shown modal or modeless: it blocks its owner's mouse
-  bool Modeless = false;
-  bool Embedded = false;
-  bool PluginEditor = false;
-  bool Tracking = false;  // the frame is being dragged
-
-  bool Movable = true, ResizableX = true, ResizableY = true;
-  bool DragByCaptionOnly = true;
-  bool KeepWindowSize = false;  // also in a direction in which nothing can grow
-  bool MinimalSizeComputed = false;
-  bool SizesAdapted = true;  // clear it to have the first display run ExpandAdaptSizes
-  bool MoveToScreenCenter = true;
-  bool F1Help = true;
-  bool CloseOnEscape = true;
-  bool CloseOnDeactivate;  // starts as CloseOnDeactivateDefault
-  bool ConfirmClose = false;
-  bool ActivateOnAnyMouse = false;
-  bool FullRepaint = false;  // every paint covers the whole window
-
-  bool AutoSaveState = true;
-  bool SaveWindowPos = true, SaveWindowSize = true;
-  bool SaveStateOnAcceptOnly = false;
-  bool StateFileRead = false, StateRestored = false;
-
-  /// Makes the native window, hidden. `size` is given at 100 %. An application window has a place in the taskbar.
-  void InitializeWindow(ZControl* owner, const ZString& title, bool application = false, ZPoint pos = {},
-                        ZPoint size = {});
-  /// Any control stands for its window.
-  void SetOwner(ZControl* owner);
-  /// Embeds the window in a host's window; 0 takes it out again.
-  void AttachToNativeParent(uintptr_t parent);
-  /// Reads the saved state, sizes and places all controls. Showing does it.
-  void PrepareForDisplay();
-  /// Leaves the owner usable. To block it, use ShowDialog (gui/base/open_dialogs.h), or one of the two below.
-  void ShowWindow();
-  void HideWindow();
-  /// For short questions. Returns the result when the window is closed. Events are delivered meanwhile, so look
-  /// pointers up again afterwards. Pass `Owner` to keep it.
-  virtual int ShowModal(ZControl* owner);
-  /// Returns at once. The caller keeps the window, and may show it again: for menus.
-  virtual void ShowModeless(ZControl* owner);
-  void ShowModelessAndUpdate();
-  /// These close the control's window.
-  void Close(int result);
-  void CloseWithOk() { Close(ZResult::Ok); }
-  void CloseWithOwnedWindows();
-  void CloseIfAllowed();
+  /// Whether the user may close the window.
   virtual bool QueryClose();
-  /// The hiding step: writes the state file, hides the native window and tells the controls.
-  void SaveWindowState();
-  ZString GetStateFilePath() const;
-  void ReadStateFile();
-  void WriteStateFile();
-
-  /// Activates the window, or the dialog that blocks it.
-  void ActivateWindow();
-  ZControl* FindShownDialog() const;
-  ZControl* FindInnermostShownDialog() const;
-  ZControl* GetBlockingDialog() const;
-  bool HasNoShownDialog() const { return !GetBlockingDialog(); }
-
-  bool IsWindowVisible() const;
-  bool IsWindowMaximized() const;
-  bool IsMovable() const { return Movable && !Embedded; }
-  bool CanMinimize() const;
-  void Minimize();
-  void Maximize();
-  void Restore();
-  void ToggleMaximize();
-  /// On the screen.
-  void SetWindowRect(const ZRect& rect);
-  void SetWindowPosition(ZPoint pos);
-  /// Takes over the native window's position, and with `apply` its size.
-  void ReadNativeRect(bool apply);
-  /// In the work area of the owner's monitor.
-  void CenterOnScreen();
-  /// ZFrameEdge bits.
-  virtual uint8_t HitTestFrame(ZPoint point) const;
-  virtual void BeginResize(ZPoint point, uint8_t edges);
-  virtual void BeginMove(ZPoint point);
 
  protected:
   /// May change the rectangles that the style computed.
@@ -519,14 +422,12 @@ class ZControl : public ZEventTarget {
   /// The window has resized its native window.
   virtual void OnSizeChanged(ZPoint oldSize, ZPoint newSize) {}
   virtual void OnCollapsedChanged() {}
+  /// The window is about to be shown modal or modeless.
+  virtual void OnOpening(ZControl* owner) {}
   virtual void OnHide();
 
  private:
-  struct FrameDrag {
-    uint8_t edges = 0;  // none for a move
-    ZPoint grab;        // the pointer in the window
-    ZRect start;        // the window on the screen
-  };
+  friend class ZTopLevel;
 
   void Forget(ZControl& child);
   bool HasOwnName() const { return !Name.IsEmpty() && Name != numberName; }
@@ -551,15 +452,19 @@ class ZControl : public ZEventTarget {
   void UpdateHover(ZControl* child);
   void RefreshHover(ZPoint point);
   void SetMouseChild(ZControl* child);
-  void BeginDrag(ZPoint point, uint8_t edges);
-  void TrackDrag();
-  void ShowAsDialog(ZControl* owner, bool modeless);
-  void LoadWindowRect(const ZXMLItem& item);
 
+  bool visible = true;
+  bool enabled = true;
+  bool childrenEnabled = true;
+  bool collapsed = false;
+  ZControlType controlType = ZControlType::Control;
+  ZStdFont font = ZStdFont::Normal;
+  ZString caption;
+  ZCaptionType captionType = ZCaptionType::None;
+  uint8_t helpFlags = ZCaptionFlags::All;
   std::optional<ZSharedContent> captionContent;
   std::vector<std::shared_ptr<void>> ownedObjects;
   std::shared_ptr<const void> lifeToken = std::make_shared<char>();
-  FrameDrag frameDrag;
   ZString numberName;  // the name that the control got for want of one
 };
 
@@ -570,14 +475,13 @@ void InvalidateControls(std::span<ZControl* const> controls);
 /// While it lives, changes in the window are neither laid out nor painted. Call UpdateLayout afterwards.
 class ZSuspendLayout {
  public:
-  explicit ZSuspendLayout(ZControl& control) : window(*control.Window), prepared(window.Prepared) {
-    window.Prepared = false;
-  }
-  ~ZSuspendLayout() { window.Prepared = prepared; }
+  explicit ZSuspendLayout(ZControl& control)
+      : window(control.TopLevel), prepared(std::exchange(window.prepared, false)) {}
+  ~ZSuspendLayout() { window.prepared = prepared; }
   ZSuspendLayout(const ZSuspendLayout&) = delete;
   ZSuspendLayout& operator=(const ZSuspendLayout&) = delete;
 
  private:
-  ZControl& window;
+  ZTopLevel& window;
   bool prepared;
 };

@@ -24,7 +24,7 @@ Extent PlaceInCell(int first, int last, int length, int border, bool fill, int a
 }  // namespace
 
 ZPoint ZControl::GetSize() const {
-  if (!Collapsed) return Size;
+  if (!collapsed) return Size;
   return {CollapsedSize.x ? CollapsedSize.x : Size.x, CollapsedSize.y ? CollapsedSize.y : Size.y};
 }
 
@@ -39,14 +39,14 @@ ZRect ZControl::GetRectInParent() const {
 }
 
 ZPoint ZControl::GetScreenPosition() const {
-  if (!Window->Native) return Window->Pos + AbsPos;
+  if (!TopLevel.Native) return Window->Pos + AbsPos;
   const ZRect window = WindowSystem().GetWindowRect(*Window);
   return ZPoint{window.left, window.top} + AbsPos;
 }
 
 ZRect ZControl::GetWorkArea() const {
   // A window that is still being sized will open on its owner's monitor.
-  if (Window->Owner && !Window->Shown) return Window->Owner->GetWorkArea();
+  if (TopLevel.GetOwner() && !TopLevel.IsShown()) return TopLevel.GetOwner()->GetWorkArea();
   const ZPoint corner = GetScreenPosition(), size = GetSize();
   return WindowSystem().GetWorkArea(corner + ZPoint{(size.x - 1) / 2, (size.y - 1) / 2});
 }
@@ -57,7 +57,7 @@ bool ZControl::StyleHitTest(ZPoint point) const {
 
 ZControl* ZControl::FindChildAt(ZPoint point) const {
   for (ZControl* child : Children)
-    if (child->Visible && child->StyleHitTest(point)) return child;
+    if (child->visible && child->StyleHitTest(point)) return child;
   return nullptr;
 }
 
@@ -83,7 +83,7 @@ void ZControl::SetClientControl(ZControl* child) {
 
 void ZControl::SetSize(ZPoint size) {
   if (size == Size) return;
-  if (!Collapsed) Size = {std::max(size.x, MinSize.x), std::max(size.y, MinSize.y)};
+  if (!collapsed) Size = {std::max(size.x, MinSize.x), std::max(size.y, MinSize.y)};
   UpdateLayout();
 }
 
@@ -100,31 +100,31 @@ void ZControl::Resize(ZPoint size) {
 }
 
 void ZControl::ResizeNativeWindow(ZPoint oldSize) {
-  if (!Native) return;
+  if (!TopLevel.Native) return;
   SetSize({std::max(Size.x, MinSize.x), std::max(Size.y, MinSize.y)});
   WindowSystem().SetWindowRect(*this, GetRectInParent());
   OnSizeChanged(oldSize, GetSize());
 }
 
 void ZControl::UpdateLayout() {
-  if (!Window->Prepared) return;
-  if (!Parent) return PrepareForDisplay();
-  if (!Visible) return;
+  if (!TopLevel.IsPrepared()) return;
+  if (!Parent) return TopLevel.PrepareForDisplay();
+  if (!visible) return;
   Invalidate();
   Reposition();
   Invalidate();
 }
 
 void ZControl::Reposition() {
-  if (!Window->Prepared) return;
+  if (!TopLevel.IsPrepared()) return;
   UpdatePlacement();
   for (size_t i = 0; i < Children.size(); i++)  // placing a child may add others
-    if (Children[i]->Visible) Children[i]->Reposition();
+    if (Children[i]->visible) Children[i]->Reposition();
   Positioned = true;
 }
 
 void ZControl::UpdatePlacement() {
-  if (CaptionType != ZCaptionType::None && (HelpFlags & ZCaptionFlags::Help) && !UseParentHelp) UpdateHelpButton();
+  if (captionType != ZCaptionType::None && (helpFlags & ZCaptionFlags::Help) && !UseParentHelp) UpdateHelpButton();
   GetStyle().PrepareControl(*this);
   Placed = true;
   ArrangeClientArea();
@@ -144,9 +144,9 @@ void ZControl::UpdateHelpButton() {
     for (const auto& button : CaptionButtons)
       if (!button->Help.IsEmpty()) return;
     for (const ZControl* child : Children)
-      if (child->Visible && (!child->Help.IsEmpty() || child->NoOwnHelp)) return;
+      if (child->visible && (!child->Help.IsEmpty() || child->NoOwnHelp)) return;
   }
-  HelpFlags &= ~ZCaptionFlags::Help;
+  helpFlags &= ~ZCaptionFlags::Help;
 }
 
 void ZControl::UpdateStyleRects() {
@@ -165,7 +165,7 @@ void ZControl::ArrangeClientArea() {
   UpdateStyleRects();
   UpdateAbsolutePosition();
   for (ZControl* child : Children)
-    if (child->Collapsed) child->CollapsedSize = GetStyle().GetCollapsedSize(*child);
+    if (child->collapsed) child->CollapsedSize = GetStyle().GetCollapsedSize(*child);
   ZRect rest = ClientRect;
   for (const auto& layout : Layouts) rest = layout->Arrange(rest);
   ClientRect = rest;
@@ -180,6 +180,6 @@ void ZControl::PlaceInRect(const ZRect& cell) {
   const Extent y = PlaceInCell(cell.top, cell.bottom, size.y, LayoutBorder.y, LayoutRatio.y || Plastic, alignment >> 2);
   Pos = {x.start, y.start};
   Size.x = x.length;
-  if (!Collapsed) Size.y = y.length;
+  if (!collapsed) Size.y = y.length;
   UpdateAbsolutePosition();
 }

@@ -4,9 +4,9 @@
 #include "gui/base/window_system.h"
 
 void ZControl::InvalidateRectangle(const ZRect& rect) {
-  if (!Window->Prepared || !Window->Native || !IsShowing()) return;
+  if (!TopLevel.IsPrepared() || !TopLevel.Native || !IsShowing()) return;
   const ZRect area = rect.Intersect(VisibleRect);
-  if (!area.IsEmpty() && Window->Renderer->InvalidateRect(area.Moved(AbsPos.x, AbsPos.y)))
+  if (!area.IsEmpty() && TopLevel.Renderer->InvalidateRect(area.Moved(AbsPos.x, AbsPos.y)))
     WindowSystem().RequestPaint(*Window);
 }
 
@@ -15,7 +15,7 @@ void InvalidateControls(std::span<ZControl* const> controls) {
 }
 
 void ZControl::UpdateWindow() {
-  if (Window->Prepared && Window->Native) WindowSystem().UpdateWindow(*Window);
+  if (TopLevel.IsPrepared() && TopLevel.Native) WindowSystem().UpdateWindow(*Window);
 }
 
 void ZControl::Refresh() {
@@ -35,7 +35,7 @@ ZDrawer ZControl::CreateDrawer() const {
 
 ZDrawer ZControl::CreateDrawer(ZBitmap& target) const {
   ZStyle& style = GetStyle();
-  ZDrawer drawer(target, style, this, static_cast<int>(Font), GetDrawState());
+  ZDrawer drawer(target, style, this, static_cast<int>(font), GetDrawState());
   if (TextShadow) drawer.SetTextShadowAlpha(style.GetTextShadowAlpha(*this));
   return drawer;
 }
@@ -45,8 +45,8 @@ ZBitmap ZControl::CaptureImage() {
 }
 
 void ZControl::PaintBackground(ZDrawer& drawer) {
-  if (WindowShape)
-    drawer.BitBlt(WindowShape->GetBounds(), *WindowShape, {}, 255, ZColorOp::Copy);
+  if (IsWindow() && TopLevel.WindowShape)
+    drawer.BitBlt(TopLevel.WindowShape->GetBounds(), *TopLevel.WindowShape, {}, 255, ZColorOp::Copy);
   else
     GetStyle().PaintControl(*this, drawer);
 }

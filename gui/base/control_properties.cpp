@@ -6,45 +6,45 @@
 
 bool ZControl::IsShowing() const {
   for (const ZControl* control = this; control; control = control->Parent)
-    if (!control->Visible) return false;
+    if (!control->visible) return false;
   const ZPoint size = GetSize();
   return size.x > 0 && size.y > 0;
 }
 
 bool ZControl::IsEnabledInTree() const {
   for (const ZControl* control = this; control; control = control->Parent) {
-    if (!control->Enabled) return false;
-    if (control->Parent && !control->CaptionElement && !control->Parent->ChildrenEnabled) return false;
+    if (!control->enabled) return false;
+    if (control->Parent && !control->CaptionElement && !control->Parent->childrenEnabled) return false;
   }
   return true;
 }
 
-void ZControl::SetVisible(bool visible) {
-  if (Visible == visible) return;
+void ZControl::SetVisible(bool value) {
+  if (visible == value) return;
   const bool wasShowing = IsShowing();
-  Visible = visible;
+  visible = value;
   if (wasShowing) NotifyHidden();
-  if (LinkedControl) LinkedControl->SetVisible(visible);
-  if (!Window->Prepared) return;
-  if (!visible && HasFocus()) PassFocus();
+  if (LinkedControl) LinkedControl->SetVisible(value);
+  if (!TopLevel.IsPrepared()) return;
+  if (!value && HasFocus()) PassFocus();
   if (!Parent) return Invalidate();
   if (!Parent->IsShowing()) return;
   if (PlacedByParent) return Parent->UpdateLayout();
-  if (visible) Reposition();  // hidden controls are not placed
+  if (value) Reposition();  // hidden controls are not placed
   Parent->InvalidateRectangle(GetRectInParent());
 }
 
-void ZControl::SetEnabled(bool enabled) {
-  if (Enabled == enabled) return;
-  Enabled = enabled;
-  if (!enabled) CancelPressesInTree();
+void ZControl::SetEnabled(bool value) {
+  if (enabled == value) return;
+  enabled = value;
+  if (!value) CancelPressesInTree();
   Invalidate();
-  if (LinkedControl) LinkedControl->SetEnabled(enabled);
-  if (!enabled && HasFocus()) PassFocus();
+  if (LinkedControl) LinkedControl->SetEnabled(value);
+  if (!value && HasFocus()) PassFocus();
 }
 
-void ZControl::SetChildrenEnabled(bool enabled) {
-  if (std::exchange(ChildrenEnabled, enabled) != enabled) UpdateLayout();
+void ZControl::SetChildrenEnabled(bool value) {
+  if (std::exchange(childrenEnabled, value) != value) UpdateLayout();
 }
 
 void SetControlsEnabled(std::span<ZControl* const> controls, bool enabled) {
@@ -59,13 +59,13 @@ std::vector<ZControl*> ZControl::GetCollapseRing() const {
   return others;
 }
 
-void ZControl::SetCollapsed(bool collapsed) {
-  if (Collapsed == collapsed) return;
-  Collapsed = collapsed;
+void ZControl::SetCollapsed(bool value) {
+  if (collapsed == value) return;
+  collapsed = value;
   OnCollapsedChanged();
-  for (ZControl* other : GetCollapseRing()) other->Collapsed = collapsed;
-  if (!Window->Prepared) return;
-  if (ZControl* focused = Window->FocusedControl; collapsed && focused && !focused->CanTakeFocus())
+  for (ZControl* other : GetCollapseRing()) other->collapsed = value;
+  if (!TopLevel.IsPrepared()) return;
+  if (ZControl* focused = TopLevel.GetFocusedControl(); value && focused && !focused->CanTakeFocus())
     focused->PassFocus();
   DispatchInput({.Type = ZSystemEvent::CollapseChanged});
   if (Parent) return Parent->UpdateLayout();
@@ -74,33 +74,33 @@ void ZControl::SetCollapsed(bool collapsed) {
 }
 
 void ZControl::SetControlType(ZControlType type) {
-  if (std::exchange(ControlType, type) != type) Invalidate();
+  if (std::exchange(controlType, type) != type) Invalidate();
 }
 
-void ZControl::SetFont(ZStdFont font) {
-  if (std::exchange(Font, font) != font) Invalidate();
+void ZControl::SetFont(ZStdFont value) {
+  if (std::exchange(font, value) != value) Invalidate();
 }
 
 void ZControl::SetCaption(const ZString& text, ZCaptionType type) {
   captionContent.reset();
-  if (Caption == text && CaptionType == type) return;
-  Caption = text;
-  CaptionType = type;
-  if (Native) WindowSystem().SetTitle(*this);
+  if (caption == text && captionType == type) return;
+  caption = text;
+  captionType = type;
+  if (IsWindow() && TopLevel.Native) WindowSystem().SetTitle(*this);
   UpdateLayout();
 }
 
 void ZControl::SetCaptionType(ZCaptionType type) {
-  CaptionType = type;
+  captionType = type;
   UpdateLayout();
 }
 
 ZSharedContent ZControl::GetCaptionContent() const {
-  return captionContent ? *captionContent : ZSharedContent(Caption);
+  return captionContent ? *captionContent : ZSharedContent(caption);
 }
 
 void ZControl::SetShowHelp(uint8_t flags) {
-  if (std::exchange(HelpFlags, flags) != flags) UpdateLayout();
+  if (std::exchange(helpFlags, flags) != flags) UpdateLayout();
 }
 
 ZStyle& ZControl::GetStyle() const {
@@ -119,7 +119,7 @@ void ZControl::InheritStyle(const ZControl* other) {
 }
 
 void ZControl::ReapplyStyle() {
-  MinimalSizeComputed = false;
+  TopLevel.MinimalSizeComputed = false;
   UpdateLayout();
 }
 
@@ -141,7 +141,7 @@ int ZControl::GetMetric(ZStyleMetric metric) const {
 }
 
 ZFont& ZControl::GetFont() const {
-  return *GetStyle().GetFont(Font, this, GetDrawState());
+  return *GetStyle().GetFont(font, this, GetDrawState());
 }
 
 ZColor ZControl::GetColor(ZStdColor color) const {
@@ -149,7 +149,8 @@ ZColor ZControl::GetColor(ZStdColor color) const {
 }
 
 uint8_t ZControl::GetDrawState() const {
-  return (IsEnabledInTree() ? ZDrawState::Enabled : 0) | (Window->FocusedControl == this ? ZDrawState::Focused : 0) |
+  return (IsEnabledInTree() ? ZDrawState::Enabled : 0) |
+         (TopLevel.GetFocusedControl() == this ? ZDrawState::Focused : 0) |
          (Hovered && ShowsPressed ? ZDrawState::Highlighted : 0) |
          (LeftPressed && ShowPressedState ? ZDrawState::Clicked : 0);
 }

@@ -16,7 +16,7 @@ ZPoint Max(ZPoint a, ZPoint b) {
 }  // namespace
 
 uint8_t ZControl::GetExpandFlags() {
-  uint8_t flags = ClientControl && ClientControl->Visible ? ClientControl->GetExpandFlags() : 0;
+  uint8_t flags = ClientControl && ClientControl->visible ? ClientControl->GetExpandFlags() : 0;
   for (const auto& layout : Layouts) flags |= layout->GetExpandFlags();
   return flags;
 }
@@ -81,7 +81,7 @@ ZPoint ZControl::ComputeNeededSize(bool minimal) {
   ZPoint inner = Max(sizes.rest, {ScaleX(MinClientSize.x), ScaleY(MinClientSize.y)});
 
   bool followsLayouts = false;
-  if (ZControl* client = ClientControl; client && client->Visible) {
+  if (ZControl* client = ClientControl; client && client->visible) {
     if (client->Plastic)
       inner = client->NegotiatePlasticSize(inner);
     else
@@ -90,7 +90,7 @@ ZPoint ZControl::ComputeNeededSize(bool minimal) {
     followsLayouts = true;
   }
   for (const ZControl* child : Children) {
-    if (!SizeCoversChildren || !child->Visible || child->PlacedByParent || child->Overlay) continue;
+    if (!SizeCoversChildren || !child->visible || child->PlacedByParent || child->Overlay) continue;
     inner = Max(inner, child->Pos + child->GetSize());
     followsLayouts = true;
   }
@@ -112,7 +112,7 @@ void ZControl::ComputeMinimalSize() {
   }
   if (!UseDefaultSize || Overlay) return;
   ZPoint size = ShrinkToMinimalSize ? needed : Max(Size, needed);
-  if (IsWindow() && !KeepWindowSize) {
+  if (IsWindow() && !TopLevel.KeepWindowSize) {
     const uint8_t expands = GetExpandFlags();
     if (!(expands & ZExpand::X)) size.x = needed.x;
     if (!(expands & ZExpand::Y)) size.y = needed.y;

@@ -16,9 +16,9 @@ void ZControl::LoadFromXml(const ZXMLItem& item) {
   };
 
   Name = item.GetAttribute("id", Name);
-  SetVisible(number("visible", Visible));
+  SetVisible(number("visible", visible));
   if (const ZString* type = item.FindAttribute("controltype")) SetControlType(ParseEnum<ZControlType>(*type));
-  SetEnabled(number("enabled", Enabled));
+  SetEnabled(number("enabled", enabled));
   flag("tabstop", TabStop);
   if (const ZString* font = item.FindAttribute("font")) SetFont(ParseEnum<ZStdFont>(*font));
 
@@ -31,7 +31,7 @@ void ZControl::LoadFromXml(const ZXMLItem& item) {
   flag("plastic", Plastic);
   flag("plasticadaptsize", PlasticAdaptSize);
   flag("collapsable", Collapsable);
-  SetCollapsed(number("collapsed", Collapsed));
+  SetCollapsed(number("collapsed", collapsed));
 
   point("layoutratiox", "layoutratioy", LayoutRatio);
   point("layoutborderx", "layoutbordery", LayoutBorder);
@@ -42,15 +42,15 @@ void ZControl::LoadFromXml(const ZXMLItem& item) {
 
   if (const ZString* caption = item.FindAttribute("caption")) SetCaption(*caption);
   if (const ZString* type = item.FindAttribute("captiontype")) SetCaptionType(ParseEnum<ZCaptionType>(*type));
-  if (number("showhelp", 1)) SetShowHelp(HelpFlags | ZCaptionFlags::Help);
+  if (number("showhelp", 1)) SetShowHelp(helpFlags | ZCaptionFlags::Help);
   Help = item.GetAttribute("help", Help);
   flag("useparenthelp", UseParentHelp);
 
-  flag("closeonescape", CloseOnEscape);
-  flag("movetoscreencenter", MoveToScreenCenter);
-  flag("autosavestate", AutoSaveState);
-  flag("savewindowpos", SaveWindowPos);
-  flag("savewindowsize", SaveWindowSize);
+  flag("closeonescape", TopLevel.CloseOnEscape);
+  flag("movetoscreencenter", TopLevel.MoveToScreenCenter);
+  flag("autosavestate", TopLevel.AutoSaveState);
+  flag("savewindowpos", TopLevel.SaveWindowPos);
+  flag("savewindowsize", TopLevel.SaveWindowSize);
   flag("enablesavestate", EnableSaveState);
   flag("savesubcontrolstate", SaveSubControlState);
 

@@ -42,16 +42,16 @@ void ZControl::ProcessMousePress(const ZSystemEvent& event) {
   } else if (event.Type == ZSystemEvent::FocusGained || event.Type == ZSystemEvent::FocusLost) {
     if (!Transparent) Invalidate();
   } else if (event.Type == ZSystemEvent::WindowFocus) {
-    Active = event.Activated;
-    if (Active) {
+    TopLevel.active = event.Activated;
+    if (TopLevel.IsActive()) {
       RefreshCursor();
     } else {  // the release of a held key goes to another window
       const auto cancelKey = [](ZControl* control) {
         if (control && !control->HasMouseCapture()) control->CancelPress();
       };
-      cancelKey(FocusedControl);
-      for (size_t i = 0; i < DefaultButtons.size(); i++)
-        if (DefaultButtons[i] != this) cancelKey(DefaultButtons[i]);
+      cancelKey(TopLevel.GetFocusedControl());
+      for (size_t i = 0; i < TopLevel.DefaultButtons.size(); i++)
+        if (TopLevel.DefaultButtons[i] != this) cancelKey(TopLevel.DefaultButtons[i]);
     }
   }
 }
@@ -78,9 +78,10 @@ void ZControl::ProcessMouseRelease(const ZSystemEvent& event, bool used) {
 }
 
 void ZControl::CancelPress() {
-  if (HasMouseCapture() || Tracking) ReleaseMouseCapture();
+  const bool endsFrameDrag = IsWindow() && std::exchange(TopLevel.tracking, false);
+  if (HasMouseCapture() || endsFrameDrag) ReleaseMouseCapture();
   if (LeftPressed || RightPressed || MiddlePressed) ShowFeedback(*this);
-  LeftPressed = RightPressed = MiddlePressed = Tracking = false;
+  LeftPressed = RightPressed = MiddlePressed = false;
 }
 
 void ZControl::CancelPressesInTree() {
@@ -90,7 +91,8 @@ void ZControl::CancelPressesInTree() {
 
 bool ZControl::ProcessInput(const ZSystemEvent& event) {
   if (event.Type == ZSystemEvent::WindowFocus) {
-    if (!event.Activated && CloseOnDeactivate && Dialog && !FindShownDialog()) Close(ZResult::Cancel);
+    if (!event.Activated && TopLevel.CloseOnDeactivate && TopLevel.IsDialog() && !TopLevel.FindShownDialog())
+      TopLevel.Close(ZResult::Cancel);
     return false;
   }
   if (event.Type != ZSystemEvent::KeyDown && event.Type != ZSystemEvent::KeyUp) return false;
@@ -108,12 +110,12 @@ bool ZControl::ProcessInput(const ZSystemEvent& event) {
       if (down) PassFocus();
       return true;
     case ZKeyCode::Escape:
-      if (!Window->CloseOnEscape) return false;
+      if (!TopLevel.CloseOnEscape) return false;
       if (!down) return true;
-      if (Window->CaptureChild || Window->LeftPressed || Window->Tracking)
+      if (Window->CaptureChild || Window->LeftPressed || TopLevel.IsTracking())
         Window->CancelPressesInTree();  // it ends only the drag
       else
-        CloseIfAllowed();
+        TopLevel.CloseIfAllowed();
       return true;
     default:
       return false;
@@ -122,7 +124,7 @@ bool ZControl::ProcessInput(const ZSystemEvent& event) {
 
 ZCursorChoice ZControl::GetCursor(ZPoint point) {
   if (IsWindow()) {
-    const uint8_t edges = HitTestFrame(point);
+    const uint8_t edges = TopLevel.HitTestFrame(point);
     const bool across = edges & (ZFrameEdge::Left | ZFrameEdge::Right);
     if (edges & (ZFrameEdge::Top | ZFrameEdge::Bottom)) return across ? ZStdCursor::Size : ZStdCursor::ArrowUD;
     return across ? ZStdCursor::ArrowLR : ZStdCursor::Arrow;
@@ -132,18 +134,18 @@ ZCursorChoice ZControl::GetCursor(ZPoint point) {
 }
 
 void ZControl::UpdateCursor(ZPoint point) {
-  if (!Window->Native) return;
+  if (!TopLevel.Native) return;
   ZCursorChoice choice;
   if (const int forced = WindowSystem().GetCursorOverride(); forced >= 0)
     choice = static_cast<ZStdCursor>(forced);
-  else if (Window->Active || Window->InputWhenInactive)
+  else if (TopLevel.IsActive() || Window->InputWhenInactive)
     choice = GetCursor(point);
   if (const ZCursor* cursor = choice.own ? choice.own : GetStyle().GetCursor(choice.standard))
     WindowSystem().SetCursor(*Window, *cursor);
 }
 
 void ZControl::RefreshCursor() {
-  if (!Window->Native || !Window->Shown) return;
+  if (!TopLevel.Native || !TopLevel.IsShown()) return;
   const ZPoint point = GetCursorPosition();
   if (!StyleHitTest(point)) return;
   ZControl* control = this;
@@ -153,11 +155,11 @@ void ZControl::RefreshCursor() {
 }
 
 ZPoint ZControl::GetCursorPosition() const {
-  return Window->Native ? WindowSystem().GetCursorPosition(*Window) : ZPoint{-1, -1};
+  return TopLevel.Native ? WindowSystem().GetCursorPosition(*Window) : ZPoint{-1, -1};
 }
 
 bool ZControl::SetCursorPosition(ZPoint point) {
-  return !TabletMode && Window->Native && WindowSystem().SetCursorPosition(*Window, point + AbsPos);
+  return !TabletMode && TopLevel.Native && WindowSystem().SetCursorPosition(*Window, point + AbsPos);
 }
 
 ZPoint ZControl::GetScreenCursorPosition() {

@@ -23,7 +23,7 @@ ZControl* FindFocusControl(ZControl& from, bool forward) {
 /// A collapsed control shows only its caption.
 bool IsFoldedAway(const ZControl& control) {
   for (const ZControl* child = &control; child->Parent; child = child->Parent)
-    if (child->Parent->Collapsed && !child->CaptionElement) return true;
+    if (child->Parent->IsCollapsed() && !child->CaptionElement) return true;
   return false;
 }
 
@@ -31,7 +31,7 @@ void MoveFocus(ZControl* next) {
   if (!next) return;
   const ZControlRef<> focused = next;
   next->SetFocus();
-  if (!focused || next->Window->FocusedControl != next) return;
+  if (!focused || next->TopLevel.GetFocusedControl() != next) return;
   for (ZControl* outer = next->Parent; outer; outer = outer->Parent)
     if (auto* revealer = dynamic_cast<ZChildRevealer*>(outer)) revealer->Reveal(*next);
 }
@@ -39,20 +39,20 @@ void MoveFocus(ZControl* next) {
 }  // namespace
 
 bool ZControl::CanTakeFocus() const {
-  return TabStop && Focusable && IsEnabledInTree() && !IsFoldedAway(*this) && (IsShowing() || !Window->Shown);
+  return TabStop && Focusable && IsEnabledInTree() && !IsFoldedAway(*this) && (IsShowing() || !TopLevel.IsShown());
 }
 
 bool ZControl::HasFocus() const {
-  for (const ZControl* control = Window->FocusedControl; control; control = control->Parent)
+  for (const ZControl* control = TopLevel.GetFocusedControl(); control; control = control->Parent)
     if (control == this) return true;
   return false;
 }
 
 void ZControl::SetFocus() {
   const ZControlRef<> self = this;
-  if (IsWindow() && !Active) ActivateWindow();
-  if (!self || Window->FocusedControl == this || !CanTakeFocus()) return;
-  ZControl* old = std::exchange(Window->FocusedControl, this);
+  if (IsWindow() && !TopLevel.IsActive()) TopLevel.ActivateWindow();
+  if (!self || TopLevel.GetFocusedControl() == this || !CanTakeFocus()) return;
+  ZControl* old = std::exchange(TopLevel.focusedControl, this);
   for (ZControl* control = Window; control;) control = std::exchange(control->FocusChild, nullptr);
   for (ZControl* child = this; child->Parent; child = child->Parent) child->Parent->FocusChild = child;
   if (old) old->DispatchInput({.Type = ZSystemEvent::FocusLost});

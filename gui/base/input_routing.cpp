@@ -29,7 +29,7 @@ bool ZControl::DispatchKey(const ZSystemEvent& event) {
   if (GetStyle().PreviewInput(*this, event)) return true;
   if (event.IsKey() && (PreviewInput(FocusChild, event) || !self)) return true;
   // A focused control that was hidden or disabled with nobody to pass the focus to gets no keys.
-  const bool toChild = event.IsKey() && FocusChild && FocusChild->Visible && FocusChild->IsEnabledInTree();
+  const bool toChild = event.IsKey() && FocusChild && FocusChild->visible && FocusChild->IsEnabledInTree();
   if (toChild ? FocusChild->DispatchInput(event) : HandleInput(event)) return true;
   return !self || HandleUnusedInput(event);
 }
@@ -70,16 +70,16 @@ bool ZControl::HandleInput(const ZSystemEvent& event) {
 bool ZControl::HandleUnusedInput(const ZSystemEvent& event) {
   if (ProcessShortcut(OnKeyboardShortcut, event, false)) return true;
   if (IsWindow()) {
-    for (size_t i = 0; i < DefaultButtons.size(); i++)
-      if (DefaultButtons[i]->ProcessUnhandledInput(event)) return true;
-    if (F1Help && event.Type == ZSystemEvent::KeyDown && event.KeyCode == ZKeyCode::F1) {
+    for (size_t i = 0; i < TopLevel.DefaultButtons.size(); i++)
+      if (TopLevel.DefaultButtons[i]->ProcessUnhandledInput(event)) return true;
+    if (TopLevel.F1Help && event.Type == ZSystemEvent::KeyDown && event.KeyCode == ZKeyCode::F1) {
       ZControl& control = *FindDeepestChildAt(event.Pos());
       control.ShowContextHelp(0, control);
       return true;
     }
   }
   // Only presses on a caption travel up to the window, which then starts to move.
-  return event.IsPress() && !CaptionElement && Window->DragByCaptionOnly;
+  return event.IsPress() && !CaptionElement && TopLevel.DragByCaptionOnly;
 }
 
 bool ZControl::ProcessShortcut(ZOnKeyboardShortcut& shortcuts, const ZSystemEvent& event, bool preview) {
@@ -92,8 +92,8 @@ bool ZControl::PreviewInput(ZControl* child, const ZSystemEvent& event) {
   switch (event.Type) {
     case ZSystemEvent::MouseMove:
     case ZSystemEvent::LeftUp:
-      if (!Tracking) return false;
-      TrackDrag();
+      if (!TopLevel.IsTracking()) return false;
+      TopLevel.TrackDrag();
       if (event.Type == ZSystemEvent::LeftUp) CancelPress();
       return true;
     case ZSystemEvent::KeyDown:
@@ -118,11 +118,11 @@ void ZControl::NotifyHidden() {
   const ZControlRef<> self = this;
   DispatchInput({.Type = ZSystemEvent::Hidden});
   for (size_t i = 0; self && i < Children.size(); i++)
-    if (Children[i]->Visible) Children[i]->NotifyHidden();
+    if (Children[i]->visible) Children[i]->NotifyHidden();
 }
 
 ZControl* ZControl::FindDropTarget() {
-  if (GetBlockingDialog()) return nullptr;
+  if (TopLevel.GetBlockingDialog()) return nullptr;
   ZControl* control = FindDeepestChildAt(GetCursorPosition());
   while (control && !control->AcceptFiles) control = control->Parent;
   return control;
@@ -145,12 +145,12 @@ void ZControl::SetMouseCapture() {
     child->Parent->SetMouseChild(child);
     child->Parent->CaptureChild = child;
   }
-  if (Window->Native) WindowSystem().SetMouseCapture(*Window, true);
+  if (TopLevel.Native) WindowSystem().SetMouseCapture(*Window, true);
 }
 
 void ZControl::ReleaseMouseCapture() {
   for (ZControl* control = Window; control;) control = std::exchange(control->CaptureChild, nullptr);
-  if (Window->Native) WindowSystem().SetMouseCapture(*Window, false);
+  if (TopLevel.Native) WindowSystem().SetMouseCapture(*Window, false);
 }
 
 void ZControl::SetMouseChild(ZControl* child) {
@@ -161,14 +161,14 @@ void ZControl::SetMouseChild(ZControl* child) {
 }
 
 void ZControl::UpdateHover(ZControl* child) {
-  if (CaptureChild || Tracking || HasMouseCapture()) return;
+  if (CaptureChild || TopLevel.IsTracking() || HasMouseCapture()) return;
   const ZControlRef<> self = this;
   SetMouseChild(child);
   if (self && !Hovered) OnMouseEnter();
 }
 
 void ZControl::RefreshHover(ZPoint point) {
-  if (CaptureChild || Tracking || !IsShowing()) return;
+  if (CaptureChild || TopLevel.IsTracking() || !IsShowing()) return;
   if (!StyleHitTest(point)) return CancelMouse();
   const ZControlRef<> child = FindChildAt(point);
   UpdateHover(child);

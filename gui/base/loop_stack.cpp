@@ -23,7 +23,7 @@ Stack& TheStack() {
 
 const ZControl* FindEditor(const ZControl* control) {
   const ZControl* window = control ? control->Window : nullptr;
-  while (window && !window->PluginEditor) window = window->Owner;
+  while (window && !window->TopLevel.PluginEditor) window = window->TopLevel.GetOwner();
   return window;
 }
 
@@ -73,7 +73,7 @@ void ZLoopStack::EndLoopsOf(const ZControl* editor) {
 }
 
 bool IsAbove(const ZControl* window, const ZControl& below) {
-  while (window && window != &below) window = window->Window->Owner;
+  while (window && window != &below) window = window->TopLevel.GetOwner();
   return window;
 }
 

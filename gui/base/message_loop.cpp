@@ -86,14 +86,15 @@ void ZWindowSystem::RunModalLoop(ZControl& window) {
     if (alive) EndModal(window, ZResult::Cancel);
   };
   const ZLoopScope scope(&window, cancel, ZLoopScope::Kind::Loop);
-  RunUntil(*state, [&] { return !descriptor() || descriptor()->endModalLoop || window.ModalResult != ZResult::None; });
+  RunUntil(*state,
+           [&] { return !descriptor() || descriptor()->endModalLoop || window.TopLevel.ModalResult != ZResult::None; });
   state->modalWindow = outer;
   if (descriptor()) descriptor()->inModalLoop = false;
 }
 
 void ZWindowSystem::EndModal(ZControl& window, int result) {
-  if (window.ModalResult != ZResult::None) return;
-  window.ModalResult = result;
+  if (window.TopLevel.ModalResult != ZResult::None) return;
+  window.TopLevel.ModalResult = result;
   if (auto* descriptor = ZWindowDescriptor::Of(window)) descriptor->endModalLoop = true;
 }
 

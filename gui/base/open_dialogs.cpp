@@ -37,22 +37,20 @@ OpenDialog* Find(const std::function<bool(const OpenDialog&)>& suits) {
 void Finish(OpenDialog& dialog) {
   const OpenDialog closed = Take(dialog);
   const ZControlRef<const ZControl> owner = closed.owner;  // hiding the window may delete it
-  closed.window->HideWindow();
-  if (owner && closed.onClosed) closed.onClosed(closed.window->ModalResult);
+  closed.window->TopLevel.HideWindow();
+  if (owner && closed.onClosed) closed.onClosed(closed.window->TopLevel.ModalResult);
 }
 
 }  // namespace
 
 void ShowDialog(ZControl& owner, std::unique_ptr<ZControl> dialog, std::function<void(int)> onClosed) {
-  ZControl& window = *dialog;
-  window.ShowModeless(&owner);
-  window.Modeless = false;  // closing it only sets the result, as in a modal loop
+  dialog->TopLevel.ShowUntilResult(&owner);
   All().push_back({&owner, std::move(onClosed), std::move(dialog)});
 }
 
 bool ZOpenDialogs::FinishClosed() {
   OpenDialog* const closed = Find([](const OpenDialog& dialog) {
-    return dialog.window->ModalResult != ZResult::None && !ZLoopStack::HasLoopAbove(*dialog.window);
+    return dialog.window->TopLevel.ModalResult != ZResult::None && !ZLoopStack::HasLoopAbove(*dialog.window);
   });
   if (closed) Finish(*closed);
   return closed;
@@ -60,7 +58,7 @@ bool ZOpenDialogs::FinishClosed() {
 
 void ZOpenDialogs::FinishAbove(const ZControl& window) {
   while (OpenDialog* const dialog = Find([&](auto& each) { return IsAbove(each.window.get(), window); })) {
-    dialog->window->Close(ZResult::Cancel);
+    dialog->window->TopLevel.Close(ZResult::Cancel);
     try {
       Finish(*dialog);
     } catch (...) {  // there is no window left that could show it
@@ -72,7 +70,7 @@ void ZOpenDialogs::DeleteOf(const ZControl& owner) {
   while (OpenDialog* const dialog = Find([&](auto& each) { return each.owner == &owner; })) {
     if (ZLoopStack::HasLoopAbove(*dialog->window)) {  // one of its handlers is still running
       dialog->owner = nullptr;
-      dialog->window->CloseWithOwnedWindows();
+      dialog->window->TopLevel.CloseWithOwnedWindows();
     } else {
       Take(*dialog);
     }

@@ -8,14 +8,14 @@ namespace {
 /// Paints the subtree, as far as it touches `area` of the window, into a bitmap whose corner lies at `corner`.
 void PaintTree(ZControl& control, const ZRect& area, ZBitmap& target, ZPoint corner) {
   const ZRect clip = area.Intersect(control.VisibleRect.Moved(control.AbsPos.x, control.AbsPos.y));
-  if (!control.Visible || clip.IsEmpty()) return;
-  if (control.ControlType != ZControlType::Empty) {
+  if (!control.IsVisible() || clip.IsEmpty()) return;
+  if (control.GetControlType() != ZControlType::Empty) {
     try {
       ZDrawer drawer = control.CreateDrawer(target).At(control.AbsPos - corner, control.GetSize());
       target.SetClipRect(clip.Moved(-corner.x, -corner.y));
       control.PaintBackground(drawer);
       target.SetClipRect(clip.Moved(-corner.x, -corner.y));
-      if (!control.Collapsed) control.Paint(drawer);
+      if (!control.IsCollapsed()) control.Paint(drawer);
     } catch (...) {
       // An error box would cover the control, and closing it would paint the control again.
     }
@@ -32,7 +32,7 @@ void PaintArea(ZControl& window, const ZRect& area, ZBitmap& target, ZPoint corn
 }
 
 void TellPainted(ZControl& control) {
-  if (!control.Visible) return;
+  if (!control.IsVisible()) return;
   for (size_t i = 0; i < control.Children.size(); i++) TellPainted(*control.Children[i]);
   if (control.PaintedCallback.HasHandlers()) control.PaintedCallback.Fire(&control);
 }
@@ -65,11 +65,11 @@ bool ZRenderer::InvalidateRect(const ZRect& area) {
 }
 
 std::vector<ZRect> ZRenderer::Paint() {
-  if (painting || !window.Prepared) return {};
+  if (painting || !window.TopLevel.IsPrepared()) return {};
   const bool resized = bitmap.GetSize() != window.GetSize();
   bitmap.Create(window.GetSize());
   std::vector<ZRect> areas = std::exchange(pending, {});
-  if (resized || window.FullRepaint) areas = {bitmap.GetBounds()};
+  if (resized || window.TopLevel.FullRepaint) areas = {bitmap.GetBounds()};
   for (ZRect& area : areas) area = area.Intersect(bitmap.GetBounds());
   std::erase_if(areas, [](const ZRect& area) { return area.IsEmpty(); });
 

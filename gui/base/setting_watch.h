@@ -25,7 +25,7 @@ class ZSettingWatch {
   /// Compares only while the view's window is shown.
   explicit ZSettingWatch(const ZControl& view) {
     tick.EveryTick([this, &view] {
-      if (view.Window->Shown) Check();
+      if (view.TopLevel.IsShown()) Check();
     });
   }
 

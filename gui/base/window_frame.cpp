@@ -18,134 +18,135 @@ void DragEdge(int& first, int& last, int pointer, bool atStart, bool atEnd, int 
 
 }  // namespace
 
-void ZControl::SetWindowRect(const ZRect& rect) {
-  ZControl& window = *Window;
-  const ZPoint oldSize = window.GetSize();
-  window.Pos = {rect.left, rect.top};
-  window.SetSize({rect.Width(), rect.Height()});
-  if (!window.Native) return;
-  WindowSystem().SetWindowRect(window, window.GetRectInParent());
-  if (window.GetSize() != oldSize) window.OnSizeChanged(oldSize, window.GetSize());
+void ZTopLevel::SetWindowRect(const ZRect& rect) {
+  const ZPoint oldSize = root.GetSize();
+  root.Pos = {rect.left, rect.top};
+  root.SetSize({rect.Width(), rect.Height()});
+  if (!Native) return;
+  WindowSystem().SetWindowRect(root, root.GetRectInParent());
+  if (root.GetSize() != oldSize) root.OnSizeChanged(oldSize, root.GetSize());
 }
 
-void ZControl::SetWindowPosition(ZPoint pos) {
-  Window->Pos = pos;
-  if (Window->Native) WindowSystem().SetWindowRect(*Window, Window->GetRectInParent());
+void ZTopLevel::SetWindowPosition(ZPoint pos) {
+  root.Pos = pos;
+  if (Native) WindowSystem().SetWindowRect(root, root.GetRectInParent());
 }
 
-void ZControl::ReadNativeRect(bool apply) {
-  const ZRect rect = WindowSystem().GetWindowRect(*this);
-  Pos = {rect.left, rect.top};
+void ZTopLevel::ReadNativeRect(bool apply) {
+  const ZRect rect = WindowSystem().GetWindowRect(root);
+  root.Pos = {rect.left, rect.top};
   const ZPoint size{rect.Width(), rect.Height()};
-  if (!apply || size == GetSize()) return;
-  if (!Collapsed) return Resize({std::max(size.x, MinSize.x), std::max(size.y, MinSize.y)});
-  CollapsedSize = size;
-  UpdateLayout();
+  if (!apply || size == root.GetSize()) return;
+  if (!root.collapsed) return root.Resize({std::max(size.x, root.MinSize.x), std::max(size.y, root.MinSize.y)});
+  root.CollapsedSize = size;
+  root.UpdateLayout();
 }
 
-void ZControl::CenterOnScreen() {
-  if (Embedded || !Native) return;
-  const ZRect area = Owner ? Owner->GetWorkArea() : WindowSystem().GetWorkArea(GetScreenCursorPosition());
+void ZTopLevel::CenterOnScreen() {
+  if (embedded || !Native) return;
+  const ZRect area = owner ? owner->GetWorkArea() : WindowSystem().GetWorkArea(ZControl::GetScreenCursorPosition());
   ZRect middle = area;
-  if (Owner && Owner->Window->Shown)  // over the window that it belongs to, wherever the host has put that
-    middle = ZRect::FromSize(Owner->Window->GetScreenPosition(), Owner->Window->GetSize());
+  if (owner && owner->TopLevel.shown)  // over the window that it belongs to, wherever the host has put that
+    middle = ZRect::FromSize(owner->GetScreenPosition(), owner->GetSize());
   // Of a window larger than the screen, the caption stays within reach.
   const auto place = [](int first, int last, int length, int areaFirst, int areaLast) {
     return std::max(std::min((first + last) / 2 - length / 2, areaLast + 1 - length), areaFirst);
   };
-  const ZPoint size = GetSize();
+  const ZPoint size = root.GetSize();
   SetWindowPosition({place(middle.left, middle.right, size.x, area.left, area.right),
                      place(middle.top, middle.bottom, size.y, area.top, area.bottom)});
 }
 
-bool ZControl::IsWindowMaximized() const {
-  return Window->Native && WindowSystem().IsMaximized(*Window);
+bool ZTopLevel::IsWindowMaximized() const {
+  return Native && WindowSystem().IsMaximized(root);
 }
 
-void ZControl::Maximize() {
-  if (!Window->ResizableX && !Window->ResizableY) return;
-  Window->CancelPress();
-  WindowSystem().Maximize(*Window);
+void ZTopLevel::Maximize() {
+  if (!ResizableX && !ResizableY) return;
+  root.CancelPress();
+  WindowSystem().Maximize(root);
 }
 
-void ZControl::Restore() {
-  if (!Window->ResizableX && !Window->ResizableY) return;
-  Window->CancelPress();
-  WindowSystem().Restore(*Window);
+void ZTopLevel::Restore() {
+  if (!ResizableX && !ResizableY) return;
+  root.CancelPress();
+  WindowSystem().Restore(root);
 }
 
-void ZControl::ToggleMaximize() {
+void ZTopLevel::ToggleMaximize() {
   IsWindowMaximized() ? Restore() : Maximize();
 }
 
-bool ZControl::CanMinimize() const {
-  const ZControl* window = Window;
-  while (!window->Embedded && window->Dialog && window->Owner) window = window->Owner;
-  return !window->Embedded;
+bool ZTopLevel::CanMinimize() const {
+  const ZTopLevel* window = this;
+  while (!window->embedded && window->dialog && window->owner) window = &window->owner->TopLevel;
+  return !window->embedded;
 }
 
-void ZControl::Minimize() {
+void ZTopLevel::Minimize() {
   if (!CanMinimize()) return;
-  for (ZControl* window = Window; window; window = window->Dialog ? window->Owner : nullptr) {
+  for (ZControl* window = &root; window; window = window->TopLevel.dialog ? window->TopLevel.owner : nullptr) {
     window->CancelPress();
     WindowSystem().Minimize(*window);
   }
 }
 
-uint8_t ZControl::HitTestFrame(ZPoint point) const {
-  if (Collapsed || WindowShape || IsWindowMaximized()) return 0;
-  const ZPoint size = GetSize();
+uint8_t ZTopLevel::HitTestFrame(ZPoint point) const {
+  if (root.collapsed || WindowShape || IsWindowMaximized()) return 0;
+  const ZPoint size = root.GetSize();
   const int cornerGrip = 4 * FrameGripSize;
   const bool nearCorner =
       std::min(point.x, size.x - point.x) <= cornerGrip && std::min(point.y, size.y - point.y) <= cornerGrip;
   const int grip = nearCorner ? cornerGrip : FrameGripSize;
   const auto edge = [&](int position, int length, uint8_t first, uint8_t last) -> uint8_t {
     if (position > length - grip) return last;
-    return position < grip && !Embedded ? first : 0;
+    return position < grip && !embedded ? first : 0;
   };
   const uint8_t edges = (ResizableX ? edge(point.x, size.x, ZFrameEdge::Left, ZFrameEdge::Right) : 0) |
                         (ResizableY ? edge(point.y, size.y, ZFrameEdge::Top, ZFrameEdge::Bottom) : 0);
-  return edges && !FindChildAt(point) ? edges : 0;
+  return edges && !root.FindChildAt(point) ? edges : 0;
 }
 
 bool ZControl::ProcessUnhandledInput(const ZSystemEvent& event) {
   if (event.Type != ZSystemEvent::LeftDown || !IsWindow()) return false;
-  if (const uint8_t edges = HitTestFrame(event.Pos())) {
-    BeginResize(event.Pos(), edges);
+  if (const uint8_t edges = TopLevel.HitTestFrame(event.Pos())) {
+    TopLevel.BeginResize(event.Pos(), edges);
     return true;
   }
-  if (!IsMovable() || (DragByCaptionOnly && !GetStyle().IsOnCaption(*this, event.Pos()))) return false;
-  BeginMove(event.Pos());
+  if (!TopLevel.IsMovable()) return false;
+  if (TopLevel.DragByCaptionOnly && !GetStyle().IsOnCaption(*this, event.Pos())) return false;
+  TopLevel.BeginMove(event.Pos());
   return true;
 }
 
-void ZControl::BeginResize(ZPoint point, uint8_t edges) {
+void ZTopLevel::BeginResize(ZPoint point, uint8_t edges) {
   BeginDrag(point, edges);
 }
 
-void ZControl::BeginMove(ZPoint point) {
+void ZTopLevel::BeginMove(ZPoint point) {
   BeginDrag(point, 0);
 }
 
-void ZControl::BeginDrag(ZPoint point, uint8_t edges) {
+void ZTopLevel::BeginDrag(ZPoint point, uint8_t edges) {
   if (IsWindowMaximized()) return;
-  ReleaseMouseCapture();
+  root.ReleaseMouseCapture();
   ReadNativeRect(false);
-  frameDrag = {edges, point, GetRectInParent()};
-  Tracking = true;
-  SetMouseCapture();
+  frameDrag = {edges, point, root.GetRectInParent()};
+  tracking = true;
+  root.SetMouseCapture();
 }
 
 // The position in an event is of no use here: the window may have moved since the event was made.
-void ZControl::TrackDrag() {
-  const ZPoint pointer = GetScreenCursorPosition();
+void ZTopLevel::TrackDrag() {
+  const ZPoint pointer = ZControl::GetScreenCursorPosition();
   const uint8_t edges = frameDrag.edges;
   if (!edges) return SetWindowPosition(pointer - frameDrag.grab);
   ZRect rect = frameDrag.start;
-  DragEdge(rect.left, rect.right, pointer.x, edges & ZFrameEdge::Left, edges & ZFrameEdge::Right, MinSize.x, MaxSize.x);
-  DragEdge(rect.top, rect.bottom, pointer.y, edges & ZFrameEdge::Top, edges & ZFrameEdge::Bottom, MinSize.y, MaxSize.y);
-  if (Embedded)
-    Resize({rect.Width(), rect.Height()});
+  const ZPoint least = root.MinSize, most = root.MaxSize;
+  DragEdge(rect.left, rect.right, pointer.x, edges & ZFrameEdge::Left, edges & ZFrameEdge::Right, least.x, most.x);
+  DragEdge(rect.top, rect.bottom, pointer.y, edges & ZFrameEdge::Top, edges & ZFrameEdge::Bottom, least.y, most.y);
+  if (embedded)
+    root.Resize({rect.Width(), rect.Height()});
   else
     SetWindowRect(rect);
 }

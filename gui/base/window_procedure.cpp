@@ -65,9 +65,9 @@ bool ZWindowSystemState::LeaveActiveWindow(ZControl* other) {
   userIsElsewhere = !other;
   if (!active) return true;
   // Some hosts move the focus to their mixer whenever the pointer is over it. Dialogs would never stay open there.
-  if (active->Dialog && active->CloseOnDeactivate &&
+  if (active->TopLevel.IsDialog() && active->TopLevel.CloseOnDeactivate &&
       ZString::FromUTF8(display.load()->GetTitleUnderPointer()).FindNoCase("mixer") >= 0) {
-    active->ActivateWindow();
+    active->TopLevel.ActivateWindow();
     return false;
   }
   const ZControlRef<> next = other;
@@ -92,13 +92,13 @@ void ZWindowSystemState::BreakCapture() {
 void ZWindowSystemState::Forget(ZControl& window) {
   if (active == &window) active = nullptr;
   if (captured == &window) SetCaptured(nullptr);
-  window.Active = false;
+  window.TopLevel.active = false;
 }
 
 // The display often reports no loss of focus for a press on the host, so every press outside the active window counts.
 void ZWindowSystemState::AnyPress(WindowEvents* underPointer) {
   ZControl* window = ZWindowDescriptor::WindowOf(underPointer);
-  pressWasBlocked = window && window->GetBlockingDialog();
+  pressWasBlocked = window && window->TopLevel.GetBlockingDialog();
   if (captured) return;  // a second button during a drag
   if (!window || window != active) LeaveActiveWindow(window);
 }
@@ -107,7 +107,7 @@ void ZWindowSystemState::FocusMoved(WindowEvents* events) {
   const ZControlRef<> window = ZWindowDescriptor::WindowOf(events);
   if (window == active) return;
   // A popup that closes now has handed the focus to its owner, which the user did not choose.
-  if (LeaveActiveWindow(window) && window) window->ActivateWindow();
+  if (LeaveActiveWindow(window) && window) window->TopLevel.ActivateWindow();
 }
 
 ZWindowDescriptor::ZWindowDescriptor(ZWindowSystemState& system, ZControl& window, bool application)
@@ -117,19 +117,20 @@ ZWindowDescriptor::ZWindowDescriptor(ZWindowSystemState& system, ZControl& windo
       native(system.display.load()->NewWindow(*this, {window.Pos.x, window.Pos.y, window.Size.x, window.Size.y})) {}
 
 bool ZWindowDescriptor::WantsPaint() {
-  return shown && (paintRequested || !exposed.IsEmpty()) && window.Prepared && window.Renderer && native->CanBeSeen();
+  return shown && (paintRequested || !exposed.IsEmpty()) && window.TopLevel.IsPrepared() && window.TopLevel.Renderer &&
+         native->CanBeSeen();
 }
 
 void ZWindowDescriptor::PaintWindow() {
   paintRequested = false;
   const ZControlRef<> alive = &window;
-  std::vector<ZRect> areas = window.Renderer->Paint();
+  std::vector<ZRect> areas = window.TopLevel.Renderer->Paint();
   if (!alive) return;
   if (!exposed.IsEmpty()) {
     std::erase_if(areas, [this](const ZRect& area) { return area.Intersect(exposed) == area; });
     areas.push_back(std::exchange(exposed, {}));
   }
-  const ZBitmap& bitmap = window.Renderer->GetBitmap();
+  const ZBitmap& bitmap = window.TopLevel.Renderer->GetBitmap();
   const NativePixels pixels{bitmap.GetPixels().data(), bitmap.GetWidth(), bitmap.GetHeight()};
   for (const ZRect& area : areas)
     if (const ZRect part = area.Intersect(bitmap.GetBounds()); !part.IsEmpty()) native->Put(pixels, ToBox(part));
@@ -151,7 +152,7 @@ bool ZWindowDescriptor::Input(const RawInput& input) {
 }
 
 bool ZWindowDescriptor::EditsText() {
-  const ZControl* const focused = system.active ? system.active->FocusedControl : nullptr;
+  const ZControl* const focused = system.active ? system.active->TopLevel.GetFocusedControl() : nullptr;
   return system.keyboardInput && focused && focused->EditsText();
 }
 
@@ -184,19 +185,19 @@ bool ZWindowDescriptor::AdmitsMouse(const RawInput& input) {
   if (!system.mouseInput || !shown) return false;
   const ZControlRef<> alive = &window;
   if (IsActivating(input)) system.userIsElsewhere = false;
-  if (window.GetBlockingDialog()) {
-    if (IsActivating(input)) window.ActivateWindow();  // the dialog, that is
+  if (window.TopLevel.GetBlockingDialog()) {
+    if (IsActivating(input)) window.TopLevel.ActivateWindow();  // the dialog, that is
     return false;
   }
   if (system.captured == &window) return true;
-  if (window.Active) {
+  if (window.TopLevel.IsActive()) {
     if (IsActivating(input)) native->TakeFocus();  // the display's focus may have followed the pointer elsewhere
     return true;
   }
   const ZControl* control = window.FindDeepestChildAt({input.position.x, input.position.y});
   if (control != &window && control->InputWhenInactive) return true;
-  if (!IsActivating(input) && !window.ActivateOnAnyMouse) return window.InputWhenInactive;
-  window.ActivateWindow();
+  if (!IsActivating(input) && !window.TopLevel.ActivateOnAnyMouse) return window.InputWhenInactive;
+  window.TopLevel.ActivateWindow();
   return alive && shown;
 }
 
@@ -248,18 +249,18 @@ void ZWindowDescriptor::PointerLeft() {
 }
 
 void ZWindowDescriptor::CloseRequest() {
-  if (!window.Dialog)
-    window.CloseWithOwnedWindows();
+  if (!window.TopLevel.IsDialog())
+    window.TopLevel.CloseWithOwnedWindows();
   else if (inModalLoop)
     endModalLoop = true;
-  else if (!window.Modeless)
-    window.Close(ZResult::Cancel);
+  else if (!window.TopLevel.IsModeless())
+    window.TopLevel.Close(ZResult::Cancel);
 }
 
 void ZWindowDescriptor::Moved(NativeBox box) {
   window.Pos = {box.x, box.y};
   const ZPoint size{box.width, box.height};
-  if (size == window.GetSize() || window.Collapsed) return;
+  if (size == window.GetSize() || window.IsCollapsed()) return;
   paintRequested = true;
   window.SetSize(size);
 }
@@ -273,7 +274,7 @@ void ZWindowDescriptor::Gone() {
   const bool hadCapture = system.captured == &window;
   system.Forget(window);
   if (hadCapture) window.OnMouseLeave();
-  if (alive && shown && window.Dialog) window.Close(ZResult::Cancel);  // the user no longer can
+  if (alive && shown && window.TopLevel.IsDialog()) window.TopLevel.Close(ZResult::Cancel);  // the user no longer can
 }
 
 bool ZWindowDescriptor::Dropped(const std::vector<std::string>& paths) {

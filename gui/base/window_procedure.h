@@ -51,7 +51,9 @@ class ZWindowDescriptor final : public ZNativeWindow, public WindowEvents {
   ZWindowDescriptor(ZWindowSystemState& system, ZControl& window, bool application);
 
   /// Null for a control that has no native window.
-  static ZWindowDescriptor* Of(const ZControl& window) { return static_cast<ZWindowDescriptor*>(window.Native.get()); }
+  static ZWindowDescriptor* Of(const ZControl& window) {
+    return static_cast<ZWindowDescriptor*>(window.TopLevel.Native.get());
+  }
   static ZControl* WindowOf(WindowEvents* events) {
     return events ? &static_cast<ZWindowDescriptor*>(events)->window : nullptr;
   }
@@ -78,7 +80,7 @@ class ZWindowDescriptor final : public ZNativeWindow, public WindowEvents {
 
   bool shown = false;
   bool paintRequested = false;
-  bool Maximized = false;
+  bool maximized = false;
   ZRect restoredRect;  // from before Maximize
   bool inModalLoop = false;
   bool endModalLoop = false;

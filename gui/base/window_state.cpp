@@ -33,23 +33,10 @@ int ShiftInside(int start, int length, int first, int last) {
 
 bool ZControl::SaveState(ZXMLItem& item) {
   bool worthKeeping = Collapsable;
-  if (Collapsable) item.SetAttribute("collapsed", Collapsed);
+  if (Collapsable) item.SetAttribute("collapsed", collapsed);
   for (const auto& button : CaptionButtons)
     if (button->Switch) item.SetAttribute(ElementName(button->Name), button->SwitchState.Get());
-  if (IsWindow() && SaveWindowPos) {
-    item.SetAttribute("windowposx", Pos.x);
-    item.SetAttribute("windowposy", Pos.y);
-    worthKeeping = true;
-  }
-  if (IsWindow() && SaveWindowSize) {
-    if (IsWindowMaximized()) {
-      item.SetAttribute("maximized", true);
-    } else {
-      item.RemoveAttribute("maximized");
-      item.SetAttribute("windowsizex", Size.x);
-      item.SetAttribute("windowsizey", Size.y);
-    }
-  }
+  if (IsWindow()) worthKeeping |= TopLevel.SaveWindowRect(item);
   if (!SaveSubControlState) return worthKeeping;
   for (ZControl* child : Children) {
     if (!child->EnableSaveState || !child->HasOwnName()) continue;
@@ -69,7 +56,7 @@ void ZControl::LoadState(const ZXMLItem& item) {
   if (SaveSubControlState)
     for (const auto& button : CaptionButtons)
       if (button->Switch) button->SwitchState.Set(item.GetBool(ElementName(button->Name), button->SwitchState.Get()));
-  if (IsWindow() && (SaveWindowPos || SaveWindowSize)) LoadWindowRect(item);
+  if (IsWindow()) TopLevel.LoadWindowRect(item);
   if (!SaveSubControlState) return;
   for (size_t i = 0; i < Children.size(); i++) {
     ZControl& child = *Children[i];
@@ -78,22 +65,38 @@ void ZControl::LoadState(const ZXMLItem& item) {
   }
 }
 
-void ZControl::LoadWindowRect(const ZXMLItem& item) {
+bool ZTopLevel::SaveWindowRect(ZXMLItem& item) const {
+  if (SaveWindowPos) {
+    item.SetAttribute("windowposx", root.Pos.x);
+    item.SetAttribute("windowposy", root.Pos.y);
+  }
+  if (SaveWindowSize && IsWindowMaximized()) {
+    item.SetAttribute("maximized", true);
+  } else if (SaveWindowSize) {
+    item.RemoveAttribute("maximized");
+    item.SetAttribute("windowsizex", root.Size.x);
+    item.SetAttribute("windowsizey", root.Size.y);
+  }
+  return SaveWindowPos;
+}
+
+void ZTopLevel::LoadWindowRect(const ZXMLItem& item) {
+  if (!SaveWindowPos && !SaveWindowSize) return;
   if (item.GetBool("maximized", false)) {
     // On its owner's monitor, and with a place to go back to.
-    if (!MinimalSizeComputed) ComputeMinimalSize();
+    if (!MinimalSizeComputed) root.ComputeMinimalSize();
     CenterOnScreen();
     Maximize();
-    StateRestored = true;
+    stateRestored = true;
     return;
   }
   if (!item.HasAttribute("windowposx")) return;
-  if (!MinimalSizeComputed) ComputeMinimalSize();
+  if (!MinimalSizeComputed) root.ComputeMinimalSize();
   const auto read = [&](const char* key, int missing, int least) {
     return static_cast<int>(item.GetInteger(key, missing, least, FarthestPixel));
   };
-  ZPoint pos{read("windowposx", Pos.x, -FarthestPixel), read("windowposy", Pos.y, -FarthestPixel)};
-  const ZPoint size{read("windowsizex", Size.x, 1), read("windowsizey", Size.y, 1)};
+  ZPoint pos{read("windowposx", root.Pos.x, -FarthestPixel), read("windowposy", root.Pos.y, -FarthestPixel)};
+  const ZPoint size{read("windowsizex", root.Size.x, 1), read("windowsizey", root.Size.y, 1)};
 
   // A rectangle far from the nearest monitor was saved on one that is gone.
   const ZRect area = WindowSystem().GetWorkArea(pos);
@@ -101,17 +104,18 @@ void ZControl::LoadWindowRect(const ZXMLItem& item) {
   if (inArea.x < -area.Width() || inArea.x + size.x > 2 * area.Width()) return;
   if (inArea.y < -area.Height() || inArea.y + size.y > 2 * area.Height()) return;
 
-  Size = {std::max(std::min(size.x, area.Width()), MinSize.x), std::max(std::min(size.y, area.Height()), MinSize.y)};
-  if (Collapsed) CollapsedSize = GetStyle().GetCollapsedSize(*this);
+  root.Size = {std::max(std::min(size.x, area.Width()), root.MinSize.x),
+               std::max(std::min(size.y, area.Height()), root.MinSize.y)};
+  if (root.collapsed) root.CollapsedSize = root.GetStyle().GetCollapsedSize(root);
   SetWindowPosition(
-      {ShiftInside(pos.x, Size.x, area.left, area.right), ShiftInside(pos.y, Size.y, area.top, area.bottom)});
-  StateRestored = true;
+      {ShiftInside(pos.x, root.Size.x, area.left, area.right), ShiftInside(pos.y, root.Size.y, area.top, area.bottom)});
+  stateRestored = true;
 }
 
-ZString ZControl::GetStateFilePath() const {
+ZString ZTopLevel::GetStateFilePath() const {
   const ZString folder = ZModuleUser()->GetModuleDataPath();
-  if (folder.IsEmpty() || !HasOwnName()) return {};
-  ZString name = Name;
+  if (folder.IsEmpty() || !root.HasOwnName()) return {};
+  ZString name = root.Name;
   name.ReplaceChar(u'/', "_");
   name.ReplaceChar(u'\\', "_");
   return CombinePaths(folder, name + ".winstate");
@@ -119,12 +123,12 @@ ZString ZControl::GetStateFilePath() const {
 
 // A window works without its saved state, so failures are not worth a message.
 
-void ZControl::WriteStateFile() {
+void ZTopLevel::WriteStateFile() {
   try {
     const ZString path = GetStateFilePath();
     if (path.IsEmpty()) return;
     ZXMLItem item("ControlState");
-    SaveState(item);
+    root.SaveState(item);
     ZFileReplacement file(path);
     item.Save(file.Stream(), ZXMLItem::Form::Compact);
     file.CommitWithoutSync();
@@ -132,7 +136,7 @@ void ZControl::WriteStateFile() {
   }
 }
 
-void ZControl::ReadStateFile() {
+void ZTopLevel::ReadStateFile() {
   try {
     const ZString path = GetStateFilePath();
     if (path.IsEmpty() || !ZFile::PathExists(path)) return;
@@ -146,7 +150,7 @@ void ZControl::ReadStateFile() {
     if (damaged)
       KeepDamagedFile(path);
     else
-      LoadState(item);
+      root.LoadState(item);
   } catch (const ZException&) {
   }
 }

@@ -19,20 +19,21 @@ ZWindowDescriptor* DescriptorOf(const ZControl& window) {
 void SetLimits(ZWindowDescriptor& descriptor, ZPoint size) {
   const ZControl& window = descriptor.window;
   const auto range = [&](bool resizable, int least, int most, int now) {
-    return resizable && !window.Collapsed ? std::pair(std::min(least, now), std::max(most, now)) : std::pair(now, now);
+    return resizable && !window.IsCollapsed() ? std::pair(std::min(least, now), std::max(most, now))
+                                              : std::pair(now, now);
   };
-  const auto x = range(window.ResizableX, window.MinSize.x, window.MaxSize.x, size.x);
-  const auto y = range(window.ResizableY, window.MinSize.y, window.MaxSize.y, size.y);
+  const auto x = range(window.TopLevel.ResizableX, window.MinSize.x, window.MaxSize.x, size.x);
+  const auto y = range(window.TopLevel.ResizableY, window.MinSize.y, window.MaxSize.y, size.y);
   descriptor.native->SetLimits({x.first, y.first}, {x.second, y.second});
 }
 
 NativeWindow::Kind GetKind(const ZWindowDescriptor& descriptor) {
-  if (descriptor.window.ControlType == ZControlType::Menu) return NativeWindow::Kind::Popup;
+  if (descriptor.window.GetControlType() == ZControlType::Menu) return NativeWindow::Kind::Popup;
   return descriptor.application ? NativeWindow::Kind::Application : NativeWindow::Kind::Tool;
 }
 
 NativeWindow* FindNativeOwner(const ZControl& window) {
-  for (const ZControl* owner = window.Owner; owner; owner = owner->Owner)
+  for (const ZControl* owner = window.TopLevel.GetOwner(); owner; owner = owner->TopLevel.GetOwner())
     if (const auto* descriptor = DescriptorOf(*owner); descriptor && descriptor->shown) return descriptor->native.get();
   return nullptr;
 }
@@ -75,7 +76,7 @@ void ZWindowSystem::SetInputHandling(bool mouse, bool keyboard) {
 
 void ZWindowSystem::CreateWindow(ZControl& window, bool application) {
   DestroyWindow(window);
-  window.Native = std::make_unique<ZWindowDescriptor>(*state, window, application);
+  window.TopLevel.Native = std::make_unique<ZWindowDescriptor>(*state, window, application);
   state->windows.Windows.push_back(&window);
   SetTitle(window);
 }
@@ -83,7 +84,7 @@ void ZWindowSystem::CreateWindow(ZControl& window, bool application) {
 void ZWindowSystem::DestroyWindow(ZControl& window) {
   state->Forget(window);
   std::erase(state->windows.Windows, &window);
-  window.Native.reset();
+  window.TopLevel.Native.reset();
 }
 
 void ZWindowSystem::SetOwner(ZControl& window) {
@@ -100,7 +101,7 @@ uintptr_t ZWindowSystem::GetNativeHandle(const ZControl& window) {
 }
 
 void ZWindowSystem::SetTitle(ZControl& window) {
-  if (auto* descriptor = DescriptorOf(window)) descriptor->native->SetTitle(window.Caption.ToUTF8());
+  if (auto* descriptor = DescriptorOf(window)) descriptor->native->SetTitle(window.GetCaption().ToUTF8());
 }
 
 void ZWindowSystem::SetWindowRect(ZControl& window, const ZRect& rect) {
@@ -144,19 +145,19 @@ ZRect ZWindowSystem::GetWorkArea() {
 
 void ZWindowSystem::Maximize(ZControl& window) {
   auto* descriptor = DescriptorOf(window);
-  if (!descriptor || std::exchange(descriptor->Maximized, true)) return;
+  if (!descriptor || std::exchange(descriptor->maximized, true)) return;
   const ZRect rect = descriptor->restoredRect = GetWindowRect(window);
-  window.SetWindowRect(GetWorkArea({(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2}));
+  window.TopLevel.SetWindowRect(GetWorkArea({(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2}));
 }
 
 void ZWindowSystem::Restore(ZControl& window) {
   auto* descriptor = DescriptorOf(window);
   if (!descriptor) return;
-  const bool wasMaximized = std::exchange(descriptor->Maximized, false);
+  const bool wasMaximized = std::exchange(descriptor->maximized, false);
   if (descriptor->native->IsMinimized())
     descriptor->native->Restore();
   else if (wasMaximized && !descriptor->restoredRect.IsEmpty())
-    window.SetWindowRect(descriptor->restoredRect);
+    window.TopLevel.SetWindowRect(descriptor->restoredRect);
 }
 
 void ZWindowSystem::Minimize(ZControl& window) {
@@ -165,7 +166,7 @@ void ZWindowSystem::Minimize(ZControl& window) {
 
 bool ZWindowSystem::IsMaximized(const ZControl& window) {
   auto* descriptor = DescriptorOf(window);
-  return descriptor && descriptor->Maximized;
+  return descriptor && descriptor->maximized;
 }
 
 bool ZWindowSystem::IsMinimized(const ZControl& window) {
@@ -180,7 +181,7 @@ void ZWindowSystem::Show(ZControl& window) {
   SetWindowRect(window, window.GetRectInParent());
   SetOwner(window);
   // An editor builds controls long after it is shown, and any of them may take files.
-  descriptor->native->AcceptFiles(window.PluginEditor || AcceptsFiles(window));
+  descriptor->native->AcceptFiles(window.TopLevel.PluginEditor || AcceptsFiles(window));
   descriptor->native->Show(GetKind(*descriptor));
 }
 
@@ -202,7 +203,7 @@ void ZWindowSystem::Activate(ZControl& window) {
   const ZControlRef<> alive = &window;
   if (!IsVisible(window)) return;
   // A dialog that a press on the host has closed hands the focus to the editor, which must not take it from the host.
-  if (window.Embedded && state->userIsElsewhere) return;
+  if (window.TopLevel.IsEmbedded() && state->userIsElsewhere) return;
   state->userIsElsewhere = false;
   state->BreakCapture();
   if (!alive) return;
@@ -224,10 +225,10 @@ void ZWindowSystem::UpdateWindow(ZControl& window) {
 
 ZBitmap ZWindowSystem::CaptureWindowImage(ZControl& window) {
   auto* descriptor = DescriptorOf(window);
-  if (!descriptor || !window.Renderer) return {};
+  if (!descriptor || !window.TopLevel.Renderer) return {};
   window.Invalidate();
   descriptor->PaintWindow();
-  ZBitmap image = window.Renderer->GetBitmap();
+  ZBitmap image = window.TopLevel.Renderer->GetBitmap();
   for (ZColor& pixel : image.GetPixels()) pixel.alpha = 255;
   return image;
 }

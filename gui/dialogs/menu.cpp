@@ -12,12 +12,12 @@ constexpr int ArrowSpacing = 12;  // around the arrow of a submenu, at 100 %
 constexpr int TextSpacing = 4;    // after the longest text, which has as much room there as the icons have on the left
 
 void MakePopup(ZControl& window, ZControl* owner) {
-  window.ControlType = ZControlType::Menu;  // first: the type decides what kind of native window is made
-  window.InitializeWindow(owner, ZString());
-  window.CaptionType = ZCaptionType::None;
-  window.MoveToScreenCenter = false;
-  window.AutoSaveState = false;
-  window.CloseOnDeactivate = true;
+  window.SetControlType(ZControlType::Menu);  // first: the type decides what kind of native window is made
+  window.TopLevel.InitializeWindow(owner, ZString());
+  window.SetCaptionType(ZCaptionType::None);
+  window.TopLevel.MoveToScreenCenter = false;
+  window.TopLevel.AutoSaveState = false;
+  window.TopLevel.CloseOnDeactivate = true;
 }
 
 int DivideRoundingUp(int dividend, int divisor) {
@@ -32,8 +32,8 @@ void MoveInsideScreen(ZControl& window, ZPoint point) {
 
 void MoveInsideArea(ZControl& window, ZPoint point, const ZRect& area) {
   const ZPoint size = window.GetSize();
-  window.SetWindowPosition({std::max(std::min(point.x, area.right - size.x + 1), area.left),
-                            std::max(std::min(point.y, area.bottom - size.y + 1), area.top)});
+  window.TopLevel.SetWindowPosition({std::max(std::min(point.x, area.right - size.x + 1), area.left),
+                                     std::max(std::min(point.y, area.bottom - size.y + 1), area.top)});
 }
 
 ZWindowMenu::ZWindowMenu(const ZString& name) : ZWindow(name) {
@@ -42,7 +42,7 @@ ZWindowMenu::ZWindowMenu(const ZString& name) : ZWindow(name) {
 
 void ZWindowMenu::MoveToPointer(const ZControl* owner) {
   InheritStyle(owner);
-  PrepareForDisplay();
+  TopLevel.PrepareForDisplay();
   MoveInsideScreen(*this, GetScreenCursorPosition());
 }
 
@@ -50,9 +50,9 @@ ZMenu::ZMenu(ZControl* owner, const ZString& name) : ZListBoxT(nullptr, name) {
   MakePopup(*this, owner);
   AutoDetectMinimalSize = false;
   ShrinkToMinimalSize = true;
-  ResizableX = ResizableY = false;
-  FrameGripSize = 0;
-  ActivateOnAnyMouse = true;
+  TopLevel.ResizableX = TopLevel.ResizableY = false;
+  TopLevel.FrameGripSize = 0;
+  TopLevel.ActivateOnAnyMouse = true;
   SelectOnMove = true;
   SkipDisabledItems = true;
   SavesItemState = false;
@@ -148,7 +148,7 @@ void ZMenu::PrepareShowing(const ZControl* styleSource, ZPoint point) {
   HideSubmenus();
   Result = NoChoice;
   ChosenItem = nullptr;
-  ModalResult = ZResult::None;
+  TopLevel.ModalResult = ZResult::None;
   parentMenu = nullptr;
   notifyTarget = nullptr;
   showPoint = point;
@@ -157,39 +157,31 @@ void ZMenu::PrepareShowing(const ZControl* styleSource, ZPoint point) {
   MoveInsideScreen(*this, point);
 }
 
-int ZMenu::ShowModal(ZControl* owner) {
+void ZMenu::OnOpening(ZControl* owner) {
   PrepareShowing(owner, GetScreenCursorPosition());
-  ZControl::ShowModal(owner);
-  HideSubmenus();
-  return Result == NoChoice ? ZResult::Cancel : ZResult::Ok;
-}
-
-void ZMenu::ShowModeless(ZControl* owner) {
-  PrepareShowing(owner, GetScreenCursorPosition());
-  ZControl::ShowModeless(owner);
 }
 
 void ZMenu::ShowAt(ZPoint point, ZControl* owner, ZControl* target) {
-  SetOwner(owner);
+  TopLevel.SetOwner(owner);
   PrepareShowing(owner, point);
   notifyTarget = target;
-  ShowWindow();
-  ActivateWindow();
+  TopLevel.ShowWindow();
+  TopLevel.ActivateWindow();
   UpdateWindow();
 }
 
 void ZMenu::OpenSubmenuOf(int index) {
-  if (!Shown || !Visible || !IsValidIndex(index)) return;
+  if (!TopLevel.IsShown() || !IsVisible() || !IsValidIndex(index)) return;
   ZMenu* submenu = GetItem(index).Enabled ? GetItem(index).GetSubmenu() : nullptr;
   if (submenu == openSubmenu) return;
   HideSubmenus();
   if (!submenu) return;
   openSubmenu = submenu;
-  submenu->SetOwner(this);
+  submenu->TopLevel.SetOwner(this);
   submenu->PrepareShowing(this, Pos + ZPoint{GetSize().x, GetItemRect(index).top});
   submenu->parentMenu = this;
-  submenu->ShowWindow();
-  ActivateWindow();  // the keys stay here until Right is pressed
+  submenu->TopLevel.ShowWindow();
+  TopLevel.ActivateWindow();  // the keys stay here until Right is pressed
 }
 
 void ZMenu::HideSubmenus() {
@@ -199,8 +191,7 @@ void ZMenu::HideSubmenus() {
 void ZMenu::HideChain() {
   HideSubmenus();
   parentMenu = nullptr;
-  SaveWindowState();
-  Shown = false;
+  TopLevel.HideSilently();
 }
 
 void ZMenu::OnHide() {
@@ -226,7 +217,7 @@ void ZMenu::ChooseCurrent() {
   ZMenu& top = GetTopMenu();
   top.ChosenItem = item;
   top.Result = item->PostClick();
-  top.CloseMenu(ZResult::Ok);
+  top.CloseMenu(top.Result == NoChoice ? ZResult::Cancel : ZResult::Ok);
 }
 
 void ZMenu::Cancel() {
@@ -239,7 +230,7 @@ void ZMenu::CloseMenu(int code) {
   if (notifyTarget) {
     notifyTarget->DispatchInput({.Type = ZSystemEvent::MenuClosed, .Menu = this, .MenuCode = code});
   } else {
-    Close(code);
+    TopLevel.Close(code);
     HideChain();  // a modal loop delivers the item's command before it returns
   }
 }
@@ -253,8 +244,9 @@ void ZMenu::OnItemAction(const ZSystemEvent& event, int index) {
 
 bool ZMenu::ProcessInput(const ZSystemEvent& event) {
   if (event.Type == ZSystemEvent::WindowFocus && !event.Activated) {
-    const bool isOpen = Shown && Visible && ModalResult == ZResult::None && Result == NoChoice;
-    if (isOpen && CloseOnDeactivate && !IsInChain(event.OtherWindow)) Cancel();
+    const bool isOpen =
+        TopLevel.IsShown() && IsVisible() && TopLevel.ModalResult == ZResult::None && Result == NoChoice;
+    if (isOpen && TopLevel.CloseOnDeactivate && !IsInChain(event.OtherWindow)) Cancel();
     return true;
   }
   const bool isKey = event.Type == ZSystemEvent::KeyDown || event.Type == ZSystemEvent::KeyUp;
@@ -285,7 +277,7 @@ bool ZMenu::ProcessMenuKey(const ZSystemEvent& event) {
 
 void ZMenu::StepLeft(const ZSystemEvent& event) {
   if (ZMenu* parent = parentMenu) {
-    parent->ActivateWindow();
+    parent->TopLevel.ActivateWindow();
     parent->HideSubmenus();
   } else if (notifyTarget) {
     TranslateEvent(*notifyTarget, event);
@@ -295,7 +287,7 @@ void ZMenu::StepLeft(const ZSystemEvent& event) {
 void ZMenu::StepRight(const ZSystemEvent& event) {
   if (const ZMenuItem* item = GetCurrentItem(); item && item->GetSubmenu()) {
     OpenSubmenuOf(GetCurrentIndex());
-    if (openSubmenu) openSubmenu->ActivateWindow();
+    if (openSubmenu) openSubmenu->TopLevel.ActivateWindow();
   } else if (notifyTarget) {
     TranslateEvent(*notifyTarget, event);
   }

@@ -4,7 +4,7 @@
 //
 //     ZMenu menu;
 //     menu.Emplace("Disable", ZStdIcon::CheckBoxOn, 0);
-//     if (menu.ShowModal(this) == ZResult::Ok) Apply(menu.Result);
+//     if (menu.TopLevel.ShowModal(this) == ZResult::Ok) Apply(menu.Result);
 //
 // Modeless: keep the menu in a member, and read Result in a handler of OnHidden or give each item its command.
 //
@@ -12,7 +12,7 @@
 //     menu->AddCommand("Copy", ZStdIcon::ClipboardCopy, [this] { Copy(); }).Enabled = hasSelection;
 //     menu->AddSeparator();
 //     menu->Emplace("Recent", std::nullopt, 0).CreateSubmenu().Emplace(EscapeMarkup(name), std::nullopt, 7);
-//     menu->ShowModeless(this);
+//     menu->TopLevel.ShowModeless(this);
 //
 // OnHidden and the commands are posted: they find the menu closed, and may open windows or delete the menu.
 #pragma once
@@ -28,7 +28,8 @@ class ZMenu : public ZListBoxT<ZMenuItem> {
   explicit ZMenu(ZControl* owner = nullptr, const ZString& name = ZString());
   ~ZMenu() override;
 
-  /// The outcome of the last showing; that of a submenu is stored in the top menu.
+  /// The outcome of the last showing; that of a submenu is stored in the top menu. ShowModal answers ZResult::Ok when
+  /// an item with another id than NoChoice was chosen, else ZResult::Cancel, and fires no OnHidden.
   int64_t Result = NoChoice;
   ZMenuItem* ChosenItem = nullptr;
 
@@ -36,9 +37,6 @@ class ZMenu : public ZListBoxT<ZMenuItem> {
   ZMenuItem& AddCommand(const ZString& text, std::optional<ZStdIcon> icon, std::function<void()> command);
   void AddSeparator();
 
-  /// ZResult::Ok when an item was chosen, else ZResult::Cancel. OnHidden is not fired.
-  int ShowModal(ZControl* owner) override;
-  void ShowModeless(ZControl* owner) override;
   /// For a menu bar: opens at a point of the screen. `target` gets the keys Left and Right, and gets MenuClosed in
   /// place of the menu hiding itself.
   void ShowAt(ZPoint point, ZControl* owner, ZControl* target);
@@ -63,6 +61,8 @@ class ZMenu : public ZListBoxT<ZMenuItem> {
  protected:
   void DrawItem(ZDrawer& drawer, const ZContentData& content, ZRect rect, int index) override;
   void OnItemAction(const ZSystemEvent& event, int index) override;
+  /// Moves to the pointer.
+  void OnOpening(ZControl* owner) override;
   void OnHide() override;
 
  private:
@@ -89,7 +89,7 @@ class ZMenu : public ZListBoxT<ZMenuItem> {
 ///     ZWindowMenu menu("Menu");
 ///     ...    // buttons with the modal values 100, 101, ...
 ///     menu.MoveToPointer(this);
-///     const int chosen = menu.ShowModal(this) - 100;
+///     const int chosen = menu.TopLevel.ShowModal(this) - 100;
 class ZWindowMenu : public ZWindow {
  public:
   explicit ZWindowMenu(const ZString& name = ZString());

@@ -91,7 +91,7 @@ void ZMenuBar::SetCurrent(int index) {
   if (openMenu && (index != current || !menuMode)) {
     std::exchange(openMenu, nullptr)->HideChain();
     InputWhenInactive = false;
-    ActivateWindow();
+    TopLevel.ActivateWindow();
   }
   if (std::exchange(current, index) != index) {
     Invalidate();
@@ -101,7 +101,8 @@ void ZMenuBar::SetCurrent(int index) {
 }
 
 void ZMenuBar::OpenCurrentMenu() {
-  if (!menuMode || current < 0 || !entries[current].Enabled || (openMenu && openMenu->IsWindowVisible())) return;
+  if (!menuMode || current < 0 || !entries[current].Enabled || (openMenu && openMenu->TopLevel.IsWindowVisible()))
+    return;
   openMenu = entries[current].GetSubmenu();
   if (!openMenu) return;
   InputWhenInactive = true;  // the menu's window is the active one now, and the pointer still switches between menus

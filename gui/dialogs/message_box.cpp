@@ -52,7 +52,7 @@ int ShowBox(ZControl* parent, const ZString& title, const char* defaultTitle, co
   const ZCursorScope ownCursors(std::nullopt);
   ZMessageDialogWindow box(parent, title.IsEmpty() ? Translate(defaultTitle) : title, text,
                            ZContentData{.image = image}, buttons, defaultButton);
-  return box.ShowModal(box.Owner);
+  return box.TopLevel.ShowModal(box.TopLevel.GetOwner());
 }
 
 }  // namespace
@@ -67,10 +67,10 @@ ZMessageDialogWindow::ZMessageDialogWindow(ZControl* parent, const ZString& titl
                                            const ZSharedContent& image, std::initializer_list<Button> buttons,
                                            int defaultButton)
     : ZControl(nullptr) {
-  InitializeWindow(parent, title, true, {}, GetInitialDialogSize(parent));
-  ResizableX = ResizableY = false;
-  AutoSaveState = AutoDetectMinimalSize = SizesAdapted = CloseOnDeactivate = false;
-  HelpFlags = 0;
+  TopLevel.InitializeWindow(parent, title, true, {}, GetInitialDialogSize(parent));
+  TopLevel.ResizableX = TopLevel.ResizableY = false;
+  TopLevel.AutoSaveState = AutoDetectMinimalSize = TopLevel.SizesAdapted = TopLevel.CloseOnDeactivate = false;
+  SetShowHelp(0);
 
   ZContentData& message = text.Edit();
   message.alignment = ZAlignment::CenterCenter;

@@ -30,8 +30,8 @@ ZEdit* AddField(ZControl& window, const char* name, const char* label, const cha
 ZNoteWindow::ZNoteWindow(ZControl* parent, const ZString& name, const ZString& title,
                          const std::optional<ZSharedContent>& information)
     : ZWindow(name) {
-  InitializeWindow(parent, title.IsEmpty() ? Translate("Enter your note") : title, true);
-  CloseOnDeactivate = false;
+  TopLevel.InitializeWindow(parent, title.IsEmpty() ? Translate("Enter your note") : title, true);
+  TopLevel.CloseOnDeactivate = false;
   if (information) AddInformation(*this, *information).PlasticRatio = 2;
   AddLayout<ZLayoutGrid>(2);
   email = AddField(*this, "email", "E-mail");
@@ -55,8 +55,8 @@ void ZNoteWindow::SetText(const ZString& text) {
 }
 
 ZNoteWindowWithAttachement::ZNoteWindowWithAttachement(const ZString& name, const ZString& title) : ZWindow(name) {
-  InitializeWindow(nullptr, title.IsEmpty() ? Translate("Submit preset") : title, true);
-  CloseOnDeactivate = false;
+  TopLevel.InitializeWindow(nullptr, title.IsEmpty() ? Translate("Submit preset") : title, true);
+  TopLevel.CloseOnDeactivate = false;
   const ZContentData information{
       .text = Translate("If you click Ok, current settings will be sent to Tarnwell. We can then make it public in the "
                         "next version or even create a template from it. You can specify info about you, which may be "

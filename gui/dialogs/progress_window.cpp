@@ -72,17 +72,17 @@ void ZJobProgress::CheckCancelled() const {
 
 ZProgressWindow::ZProgressWindow(const ZSharedContent& text, ZControl* parent, const ZProgressOptions& options)
     : ZControl(nullptr), startTime(GuiMilliseconds()), lastPumpTime(startTime - PumpMilliseconds) {
-  InitializeWindow(parent, options.title.IsEmpty() ? Translate("Wait please...") : options.title, true);
-  HelpFlags = ZCaptionFlags::Minimize;
+  TopLevel.InitializeWindow(parent, options.title.IsEmpty() ? Translate("Wait please...") : options.title, true);
+  SetShowHelp(ZCaptionFlags::Minimize);
   FrameBorder = true;
-  ResizableX = ResizableY = DragByCaptionOnly = false;
-  AutoSaveState = SizesAdapted = CloseOnEscape = CloseOnDeactivate = false;
+  TopLevel.ResizableX = TopLevel.ResizableY = TopLevel.DragByCaptionOnly = false;
+  TopLevel.AutoSaveState = TopLevel.SizesAdapted = TopLevel.CloseOnEscape = TopLevel.CloseOnDeactivate = false;
 
   const int margin = ScaleX(8);
   AddLayout<ZLayoutOccupyBorder>(margin, margin, margin, margin);
   auto& cancel = AddLayout<ZLayoutBottom>().Add<ZButton>("cancel", ZStdButton::Cancel);
   cancel.ModalValue = ZResult::None;
-  cancel.Visible = options.cancellable;
+  cancel.SetVisible(options.cancellable);
   cancel.OnClicked.AddHandler(this, [this](auto&) { AskCancel(); });
   CreateStatistics();
 
@@ -116,13 +116,13 @@ void ZProgressWindow::SetBarCount(int count) {
     stages[i].label->SetVisible(i < barCount);
     stages[i].bar->SetVisible(i < barCount);
   }
-  MinimalSizeComputed = false;
+  TopLevel.MinimalSizeComputed = false;
   UpdateLayout();
 }
 
 void ZProgressWindow::SetCustomStatistics(const ZString& text) {
   customStatistics->SetContent({text, ZTextFlags::Middle});
-  MinimalSizeComputed = false;
+  TopLevel.MinimalSizeComputed = false;
   UpdateLayout();
 }
 
@@ -201,7 +201,7 @@ void ZProgressWindow::PumpIfDue() {
 void ZProgressWindow::Pump() {
   // A modal loop does this itself. Here a click on "Cancel" would keep the caller, perhaps a timer, waiting for the
   // user's answer, and nobody would see that the work is done.
-  if (Dialog && !Modeless) return;
+  if (TopLevel.IsDialog() && !TopLevel.IsModeless()) return;
   const ZLoopScope scope(this, [this] { closed = true; });
   lastPumpTime = GuiMilliseconds();
   UpdateWindow();
@@ -210,7 +210,7 @@ void ZProgressWindow::Pump() {
 
 void ZProgressWindow::UpdatePlacement() {
   ZControl::UpdatePlacement();
-  if (Shown && !TimerRunning) SetTimer(runningJob ? JobPollMilliseconds : ClockMilliseconds);
+  if (TopLevel.IsShown() && !TimerRunning) SetTimer(runningJob ? JobPollMilliseconds : ClockMilliseconds);
 }
 
 void ZProgressWindow::Refresh() {
@@ -229,7 +229,7 @@ void ZProgressWindow::AskCancel() {
   if (!ZMessageDialogWindow::ShowQuestion(Translate("Are you sure you want to cancel the operation?"), this) || !self)
     return;
   cancelled = true;
-  if (runningJob) Close(ZResult::Cancel);
+  if (runningJob) TopLevel.Close(ZResult::Cancel);
 }
 
 bool ZProgressWindow::RunJob(ZWorker& worker, std::function<void(ZJobProgress&)> job) {
@@ -242,7 +242,7 @@ bool ZProgressWindow::RunJob(ZWorker& worker, std::function<void(ZJobProgress&)>
   runningJob = RunningJob{progress, task->get_future()};
   worker.Post([task = std::move(task)] { (*task)(); });
   SetTimer(0);
-  ShowModal(Owner);
+  TopLevel.ShowModal(TopLevel.GetOwner());
   SetTimer(0);
   progress->cancelled = true;
 
@@ -275,7 +275,7 @@ void ZProgressWindow::ReadJobReport() {
   if (report.stage) StoreStage(report.stage->minimum, report.stage->maximum, report.stage->value, 0);
   if (report.value) StoreValue(*report.value, 0);
   const bool isReady = runningJob->outcome.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
-  if (!isReady || ModalResult != ZResult::None) return;
+  if (!isReady || TopLevel.ModalResult != ZResult::None) return;
   runningJob->finished = true;
-  CloseWithOwnedWindows();  // the question whether to cancel is void now
+  TopLevel.CloseWithOwnedWindows();  // the question whether to cancel is void now
 }

@@ -9,7 +9,7 @@
 // Work that comes in short steps may stay on the GUI thread; the progress calls keep the windows alive:
 //
 //     ZProgressWindow progress("Converting", this, {.maximum = double(count)});
-//     progress.ShowModelessAndUpdate();
+//     progress.TopLevel.ShowModelessAndUpdate();
 //     for (auto& preset : presets) { Convert(preset); progress.AdvanceProgress(1); }
 //
 // Either way, "Cancel" ends in the ZException "Processing has been cancelled.".

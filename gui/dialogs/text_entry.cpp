@@ -12,11 +12,11 @@
 ZEditTextDialog::ZEditTextDialog(ZControl* parent, const ZSharedContent& prompt, const ZString& text,
                                  const ZTextEntryOptions& options)
     : ZControl(nullptr, options.multiLine ? "EditDialogMultiLine" : "EditDialog"), multiLine(options.multiLine) {
-  InitializeWindow(parent, options.title, true, {}, GetInitialDialogSize(parent));
-  SaveSubControlState = AutoDetectMinimalSize = SizesAdapted = false;
+  TopLevel.InitializeWindow(parent, options.title, true, {}, GetInitialDialogSize(parent));
+  SaveSubControlState = AutoDetectMinimalSize = TopLevel.SizesAdapted = false;
   if (options.title.IsEmpty()) {
-    CaptionType = ZCaptionType::None;
-    DragByCaptionOnly = false;
+    SetCaptionType(ZCaptionType::None);
+    TopLevel.DragByCaptionOnly = false;
   }
   auto& buttons = AddLayout<ZLayoutBottom>();
 
@@ -29,7 +29,7 @@ ZEditTextDialog::ZEditTextDialog(ZControl* parent, const ZSharedContent& prompt,
   ZControl& keyboard = edit->CreateKeyboard(*this);
 
   if (options.multiLine) {
-    CloseOnDeactivate = false;  // a click into the host must not throw a long text away
+    TopLevel.CloseOnDeactivate = false;  // a click into the host must not throw a long text away
     edit->MinClientSize = {200, 200};
     if (label) label->MinClientSize.y = 30;  // a column keeps no border above and below a fixed control
     auto& column = AddLayout<ZLayoutVertical>();
@@ -57,7 +57,7 @@ std::optional<ZString> ZEditTextDialog::Execute(ZControl* parent, const ZSharedC
   const ZCursorScope ownCursors(std::nullopt);
   options.multiLine = false;
   ZEditTextDialog dialog(parent, prompt, text, options);
-  if (dialog.ShowModal(parent) != ZResult::Ok) return std::nullopt;
+  if (dialog.TopLevel.ShowModal(parent) != ZResult::Ok) return std::nullopt;
   return dialog.edit->GetText();
 }
 
@@ -69,7 +69,7 @@ std::unique_ptr<ZEditTextDialog> ZEditTextDialog::ExecuteModeless(ZControl* pare
   options.multiLine = true;
   auto dialog = std::make_unique<ZEditTextDialog>(parent, prompt, text, options);
   dialog->OnText.AddHandler(target, [onText = std::move(onText)](ZOnStringParams& params) { onText(params.text); });
-  dialog->ShowModeless(parent);
+  dialog->TopLevel.ShowModeless(parent);
   return dialog;
 }
 
@@ -82,5 +82,5 @@ bool ZEditTextDialog::SaveState(ZXMLItem& item) {
 void ZEditTextDialog::OnHide() {
   const ZControlRef<> self = this;
   ZControl::OnHide();
-  if (self && ModalResult == ZResult::Ok) OnText.Fire({{nullptr, this}, edit->GetText()});
+  if (self && TopLevel.ModalResult == ZResult::Ok) OnText.Fire({{nullptr, this}, edit->GetText()});
 }

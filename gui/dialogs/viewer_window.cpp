@@ -7,9 +7,9 @@
 ZViewerWindow::ZViewerWindow(ZControl* parent, const ZString& name, const ZSharedContent& content, const ZString& title,
                              bool application)
     : ZWindow(name) {
-  InitializeWindow(parent, title.IsEmpty() ? Translate("Information") : title, application);
+  TopLevel.InitializeWindow(parent, title.IsEmpty() ? Translate("Information") : title, application);
   auto& viewer = Add<ZViewer>("viewer", content, true);
-  viewer.ControlType = ZControlType::NoBackground;
+  viewer.SetControlType(ZControlType::NoBackground);
   SetClientControl(&viewer);
   CreateOkCancelButtons(*this, false);
 }

@@ -129,5 +129,5 @@ void ZDirectoryTreeControl::ShowDrivesMenu() {
   for (const auto& drive : ZFile::GetFileList({}, true, false))
     drivesMenu->AddCommand(EscapeMarkup(drive.name), std::nullopt,
                            [this, path = drive.name] { SetRootPath(path, true); });
-  drivesMenu->ShowModeless(this);
+  drivesMenu->TopLevel.ShowModeless(this);
 }

@@ -20,9 +20,9 @@ ZFileDialog::ZFileDialog(const ZString& name, ZFileMode mode, const ZString& tit
                          ZFile::FileTypes fileTypes, const ZFileSelectorOptions& options)
     : ZWindow(name), limited(!root.IsEmpty()), types(std::move(fileTypes)) {
   const ZRect screen = WindowSystem().GetWorkArea(GetScreenCursorPosition());
-  InitializeWindow(nullptr, title, false, {}, {screen.Width() / 3, screen.Height() / 3});
-  SaveSubControlState = CloseOnDeactivate = false;
-  SaveStateOnAcceptOnly = true;
+  TopLevel.InitializeWindow(nullptr, title, false, {}, {screen.Width() / 3, screen.Height() / 3});
+  SaveSubControlState = TopLevel.CloseOnDeactivate = false;
+  TopLevel.SaveStateOnAcceptOnly = true;
   SetHelp(
       Translate("<p><name>File selection window</name> serves to select a file to save data to or load from. You can "
                 "see a file selector in the middle of the window. File selector contains a directory tree you use to "
@@ -104,7 +104,7 @@ bool ZFileDialog::GoToDirectory(const ZString& path) {
 }
 
 bool ZFileDialog::ReturnToDirectory(ZString path) {
-  if (path == GetCurrentPath() && Selector->List->Enabled) return true;
+  if (path == GetCurrentPath() && Selector->List->IsEnabled()) return true;
   while (!GoToDirectory(path)) {
     path = GetPathDirectory(path);
     if (path.IsEmpty() || path == "/") return false;
@@ -179,7 +179,7 @@ void ZFileDialog::ShowFilterMenu() {
       ApplyFilter();
     });
   }
-  filterMenu->ShowModeless(this);
+  filterMenu->TopLevel.ShowModeless(this);
 }
 
 void ZFileDialog::Accept() {
@@ -188,7 +188,7 @@ void ZFileDialog::Accept() {
   if (GetFileNameWithExtension().IsEmpty() || ZFile::IsDirectory(path) || (!nameField && !exists))
     return ZMessageDialogWindow::ShowInformation(Translate("You have to select a file."), this);
   if (nameField && exists && !ZMessageDialogWindow::ShowQuestion(Format(question, GetReadableName(path)), this)) return;
-  Close(ZResult::Ok);
+  TopLevel.Close(ZResult::Ok);
 }
 
 bool ZFileDialog::SaveState(ZXMLItem& item) {

@@ -21,7 +21,7 @@ ZSharedContent MeterText(const ZString& text) {
 
 ZBarMeter::ZBarMeter(ZControl* parent, const ZString& name, LabelPlace place, ZStdFont labelFont, int labelSize)
     : ZControl(parent, name) {
-  ControlType = ZControlType::NoBackground;
+  SetControlType(ZControlType::NoBackground);
   TabStop = false;
   if (place == LabelPlace::None) return;
 
@@ -29,7 +29,7 @@ ZBarMeter::ZBarMeter(ZControl* parent, const ZString& name, LabelPlace place, ZS
   ZLayout& layout = beside ? static_cast<ZLayout&>(AddLayout<ZLayoutRight>()) : AddLayout<ZLayoutBottom>();
   label = &layout.Add<ZButton>("text", MeterText(" "));
   label->SetButtonLook(false);
-  label->Font = labelFont;
+  label->SetFont(labelFont);
   label->ShrinkToMinimalSize = label->UseParentHelp = true;
   (beside ? label->MinClientSize.x : label->MinClientSize.y) = labelSize;
   label->OnClicked.AddHandler(this, [this](auto&) { OnLabelClick.Fire(this); });

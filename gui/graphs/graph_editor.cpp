@@ -72,8 +72,8 @@ void ZGraphEditor::SetView(const ZGraphRanges& next) {
 void ZGraphEditor::ZoomAt(ZPoint point, bool inwards) {
   const ZGraphPoint at = GetViewMapping().ToValue(point);
   const auto zoom = inwards ? &ZZoomer::ZoomInAt : &ZZoomer::ZoomOutAt;
-  if (ZoomerX.Visible) (ZoomerX.*zoom)(at.x, false);
-  if (ZoomerY.Visible) (ZoomerY.*zoom)(1 - at.y, false);
+  if (ZoomerX.IsVisible()) (ZoomerX.*zoom)(at.x, false);
+  if (ZoomerY.IsVisible()) (ZoomerY.*zoom)(1 - at.y, false);
   UpdateViewFromZoomers();
 }
 
@@ -154,10 +154,10 @@ ZString ZGraphEditor::FormatPoint(ZGraphPoint point) const {
 void ZGraphEditor::GetUsageHelp(ZXMLItem& item) const {
   ZControl::GetUsageHelp(item);
   WriteUsageHelp(item, "Graph editor", "Graph editor will show and edit one or more graphs.");
-  if (ZoomerX.Visible || ZoomerY.Visible)
+  if (ZoomerX.IsVisible() || ZoomerY.IsVisible())
     ZGraph::AddHelpItem(item,
                         "<control>Zoomers</control> below and on the right control zoom and position of the view.");
-  if (ZoomerX.Visible && ZoomerY.Visible) {
+  if (ZoomerX.IsVisible() && ZoomerY.IsVisible()) {
     ZGraph::AddHelpItem(item,
                         "<control>Mouse wheel</control> zooms in or out. Alternatively you can zoom in using "
                         "<control>Alt + right button double click</control> and out using <control>Alt + left button "

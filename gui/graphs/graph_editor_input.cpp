@@ -43,7 +43,7 @@ bool ZGraphEditor::ProcessInput(const ZSystemEvent& event) {
 bool ZGraphEditor::Navigate(const ZSystemEvent& event) {
   const ZPoint point = ToControl(event);
   const ZGraphPoint at = GetViewMapping().ToValue(point);
-  const bool mayBegin = ZoomerX.Visible && ZoomerY.Visible && event.Alt() && area.Contains(point.x, point.y);
+  const bool mayBegin = ZoomerX.IsVisible() && ZoomerY.IsVisible() && event.Alt() && area.Contains(point.x, point.y);
 
   switch (event.Type) {
     case ZSystemEvent::LeftDown:
@@ -97,10 +97,10 @@ bool ZGraphEditor::OfferToGraphs(const ZSystemEvent& event) {
 
 bool ZGraphEditor::ProcessKey(const ZSystemEvent& event) {
   if (event.Type == ZSystemEvent::Character) {
-    if (event.Char < '0' || event.Char > '9' || !(ZoomerX.Visible || ZoomerY.Visible)) return false;
+    if (event.Char < '0' || event.Char > '9' || !(ZoomerX.IsVisible() || ZoomerY.IsVisible())) return false;
     const double fraction = std::pow(0.75, event.Char == '0' ? 9 : event.Char - '1');
     for (ZZoomer* zoomer : {&ZoomerX, &ZoomerY})
-      if (zoomer->Visible) zoomer->SetZoomRatio(fraction, true);
+      if (zoomer->IsVisible()) zoomer->SetZoomRatio(fraction, true);
     return true;
   }
 
@@ -134,7 +134,7 @@ ZCursorChoice ZGraphEditor::GetCursor(ZPoint point) {
     if (const auto cursor = graph->GetCursor(*this, point)) return *cursor;
   }
   const uint8_t keys = GetModifierKeys();
-  if (keys & ZKeys::Alt && (ZoomerX.Visible || ZoomerY.Visible))
+  if (keys & ZKeys::Alt && (ZoomerX.IsVisible() || ZoomerY.IsVisible()))
     return keys & ZKeys::Ctrl ? ZStdCursor::Move : ZStdCursor::Cross;
   return ZControl::GetCursor(point);
 }

@@ -23,7 +23,7 @@ Control& AsPart(Control& control, ZPoint minClientSize = {}) {
 
 /// What meters and axes have in common: an unpainted frame with a title.
 void BuildFrame(ZControl& frame, const ZString& title, MeterLayout layout) {
-  frame.ControlType = ZControlType::Empty;
+  frame.SetControlType(ZControlType::Empty);
   frame.TabStop = false;
   frame.ShrinkToMinimalSize = true;
   if (title.IsEmpty()) return;
@@ -118,7 +118,7 @@ void PeakMeter::ShowChannelMenu() {
                      });
   }
   channelMenu = std::move(menu);
-  channelMenu->ShowModeless(this);
+  channelMenu->TopLevel.ShowModeless(this);
 }
 
 MeterGroup::~MeterGroup() {

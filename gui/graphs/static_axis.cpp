@@ -8,8 +8,8 @@
 
 ZStaticAxis::ZStaticAxis(ZControl* parent, const ZString& name, const ZAxisRenderer* renderer)
     : ZControl(parent, name), Renderer(renderer) {
-  ControlType = ZControlType::Static;
-  Font = ZStdFont::Small;
+  SetControlType(ZControlType::Static);
+  SetFont(ZStdFont::Small);
   MinClientSize = {12, 12};
   TabStop = false;
   Transparent = true;

@@ -44,7 +44,7 @@ void ViewInBrowser(ZControl& control) {
 void ShowHelpViewer(const ZSharedContent& content, ZControl& window, ZControl* subject) {
   auto viewer = std::make_unique<ZViewerWindow>(&window, "help", content);
   viewer->MinClientSize.x = 400;
-  viewer->AutoSaveState = false;
+  viewer->TopLevel.AutoSaveState = false;
   viewer->AdoptObject(std::make_unique<ZCursorScope>(std::nullopt));
   if (subject) AddBrowserButton(*viewer);
   ShowDialog(window, std::move(viewer), [documented = ZControlRef<>(subject)](int result) {

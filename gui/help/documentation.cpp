@@ -71,11 +71,11 @@ void WriteDocumentation(ZControl& control, const ZString& path) {
   page.WriteLine("<body>");
   page.AppendFragment("INTRO");
   page.WriteInstalledText("DBEGIN");
-  if (control.PluginEditor) page.WriteInstalledText("DBEGINMAIN");
+  if (control.TopLevel.PluginEditor) page.WriteInstalledText("DBEGINMAIN");
   page.Write(help.ExportHelpToHTML(control));
   for (const char* name : {"DYNAMICEQ", "LFO", "MULTIPARAM", "MIDI"}) page.AppendFragment(name);
   for (int number = 1; number <= 9; ++number) page.AppendFragment(ZString::FromInteger(number));
-  if (!control.Window->Owner) {
+  if (!control.TopLevel.GetOwner()) {
     page.WriteLine("\n\n\n\n<br /><h1>Control specification</h1><br />\n");
     page.WriteLine(Translate(ControlSpecificationIntro));
     for (const ZString& type : help.GetControlTypes()) page.WriteLine(type + "\n\n");

@@ -92,21 +92,21 @@ ZString ZHelpExport::ExportHelpToHTML(const ZControl& control) {
   ZXMLItem record;
   control.GetUsageHelp(record);
   ZString html = DescribeControl(control, record.GetAttribute("info"));
-  if (control.CaptionType != ZCaptionType::None)
+  if (control.GetCaptionType() != ZCaptionType::None)
     for (const auto& button : control.CaptionButtons)
       if (button->Visible) html += DescribeCaptionButton(control, *button);
-  if (!control.Window->Owner) CollectControlType(control, record);
+  if (!control.TopLevel.GetOwner()) CollectControlType(control, record);
   for (const ZControl* child : control.Children)
-    if (child->Visible && !child->CaptionElement) html += ExportHelpToHTML(*child);
+    if (child->IsVisible() && !child->CaptionElement) html += ExportHelpToHTML(*child);
   return html;
 }
 
 ZString ZHelpExport::DescribeControl(const ZControl& control, const ZString& help) {
-  const bool isWindow = control.ControlType == ZControlType::Window;
+  const bool isWindow = control.GetControlType() == ZControlType::Window;
   const bool isContainer =
-      isWindow || control.ControlType == ZControlType::Panel || control.ControlType == ZControlType::Control;
+      isWindow || control.GetControlType() == ZControlType::Panel || control.GetControlType() == ZControlType::Control;
   if (help.IsEmpty() && !isContainer) return {};
-  ZString title = control.PluginEditor ? EscapeMarkup(productName) : ConvertHelpMarkupToHTML(GetTitle(help));
+  ZString title = control.TopLevel.PluginEditor ? EscapeMarkup(productName) : ConvertHelpMarkupToHTML(GetTitle(help));
   if (title.IsEmpty() && isWindow) title = EscapeMarkup(control.Name);
   if (help.IsEmpty() && title.IsEmpty()) return {};
 
@@ -164,7 +164,7 @@ ZString ZHelpExport::ExportCaptionButtonImage(const ZControl& control, const ZCa
   ZDrawer measuring = control.CreateDrawer();
   const ZPoint size = button.Content->ComputeSize(measuring);
   ZBitmap picture(size.x, size.y);
-  ZDrawer drawer(picture, style, &control, static_cast<int>(control.Font), ZDrawState::Enabled);
+  ZDrawer drawer(picture, style, &control, static_cast<int>(control.GetStandardFont()), ZDrawState::Enabled);
   button.Content->Draw(drawer, picture.GetBounds());
   return pictures.Save(picture, GetQualifiedName(control, MaxNamePartLength) + "_" + button.Name);
 }

@@ -35,7 +35,7 @@ ZString CollectChildrenHelp(const ZControl& control) {
   for (const auto& button : control.CaptionButtons)
     if (button->Visible && !button->Help.IsEmpty()) help += Separator + button->Help;
   for (const ZControl* child : control.Children) {
-    if (!child->Visible || !child->InParentHelp || child->CaptionElement) continue;
+    if (!child->IsVisible() || !child->InParentHelp || child->CaptionElement) continue;
     if (child->NoOwnHelp) {
       help += CollectChildrenHelp(*child);
     } else {

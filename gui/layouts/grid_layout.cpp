@@ -77,7 +77,7 @@ class ZLayoutGrid::Table {
                            {std::clamp(control->GridSpan.x, 1, grid.columns - column),
                             std::clamp(control->GridSpan.y, 1, grid.GetRowCount() - row)}});
     for (const Cell& cell : cells) {
-      if (!cell.control.Visible || cell.span.y > 1) continue;
+      if (!cell.control.IsVisible() || cell.span.y > 1) continue;
       if (!cell.control.Plastic) allPlastic[cell.row] = false;
       Track& row = rows[cell.row];
       row = {std::max(row.size, computer(cell.control).y), std::max(row.weight, cell.control.LayoutRatio.y)};
@@ -111,7 +111,7 @@ class ZLayoutGrid::Table {
     for (size_t row = 0; row < rows.size(); ++row)
       if (allPlastic[row]) rows[row].size = 0;
     for (const Cell& cell : cells) {
-      if (!allPlastic[cell.row] || !cell.control.Visible || cell.span.y > 1) continue;
+      if (!allPlastic[cell.row] || !cell.control.IsVisible() || cell.span.y > 1) continue;
       const int height = cell.control.ComputePlasticSizeWithBorder(false, GetLength(GetColumns(cell), spacing));
       rows[cell.row].size = std::max(rows[cell.row].size, height);
     }
@@ -262,7 +262,7 @@ void ZLayoutGrid::ComputeSize(ZLayoutSizes& sizes, SizeComputer computer) {
   Table table(*this, computer);
   if (std::ranges::all_of(table.allPlastic, std::identity())) return;
   for (const Table::Cell& cell : table.cells) {
-    if (table.allPlastic[cell.row] || !cell.control.Visible || cell.span.x > 1) continue;
+    if (table.allPlastic[cell.row] || !cell.control.IsVisible() || cell.span.x > 1) continue;
     Track& column = table.columns[cell.column];
     column.size = std::max(column.size, table.GetWidth(cell, computer));
     if (!cell.control.Plastic) column.weight = std::max(column.weight, cell.control.LayoutRatio.x);
@@ -270,11 +270,11 @@ void ZLayoutGrid::ComputeSize(ZLayoutSizes& sizes, SizeComputer computer) {
   // Arrange shares the width equally among columns in which only spanning controls begin, so the widest one counts.
   for (const Table::Cell& cell : table.cells) {
     Track& column = table.columns[cell.column];
-    const bool stretches = cell.control.Visible && cell.control.LayoutRatio.x > 0 && !table.allPlastic[cell.row];
+    const bool stretches = cell.control.IsVisible() && cell.control.LayoutRatio.x > 0 && !table.allPlastic[cell.row];
     if (stretches && cell.span.x > 1 && column.size == 0 && column.weight == 0) column.weight = DefaultWeight;
   }
   for (const Table::Cell& cell : table.cells)
-    if (cell.control.Visible && cell.span.x > 1) Widen(table.GetColumns(cell), computer(cell.control).x);
+    if (cell.control.IsVisible() && cell.span.x > 1) Widen(table.GetColumns(cell), computer(cell.control).x);
 
   // The weighted columns need a common width at which each one's share is enough.
   const int weights = SumOf(table.columns, &Track::weight);
@@ -293,6 +293,6 @@ uint8_t ZLayoutGrid::GetExpandFlags() const {
   uint8_t flags = 0;
   for (const Row& row : rows)
     for (ZControl* control : row)
-      if (control && control->Visible) flags |= GetWeightedExpandFlags(*control);
+      if (control && control->IsVisible()) flags |= GetWeightedExpandFlags(*control);
   return VerticalFill ? flags : flags & ZExpand::X;
 }

@@ -65,7 +65,7 @@ ZPoint ZLayout::GetMinimalSize(const ZControl& control) {
     if (control.LayoutRatio.y == 0) size.y = std::max(size.y, control.Size.y);
   }
   size = AddBorder(size, control);
-  return {size.x, control.Collapsed ? 0 : size.y};
+  return {size.x, control.IsCollapsed() ? 0 : size.y};
 }
 
 void ZLayout::AddStrip(ZLayoutSizes& sizes, bool column, int thickness, int length) const {

@@ -11,13 +11,13 @@ void ZLayoutSideBase::LoadControlAttributes(ZControl& control, const ZXMLItem& i
 }
 
 int ZLayoutSideBase::GetWeight(const ZControl& control) const {
-  return vertical && control.Collapsed ? 0 : std::max(control.LayoutRatio.*ZLayoutAxis(vertical).of, 0);
+  return vertical && control.IsCollapsed() ? 0 : std::max(control.LayoutRatio.*ZLayoutAxis(vertical).of, 0);
 }
 
 int ZLayoutSideBase::GetThickness(SizeComputer computer) const {
   int thickness = -1;
   for (ZControl* control : Controls)
-    if (control->Visible) thickness = std::max({thickness, computer(*control).*ZLayoutAxis(!vertical).of, 0});
+    if (control->IsVisible()) thickness = std::max({thickness, computer(*control).*ZLayoutAxis(!vertical).of, 0});
   return thickness;
 }
 
@@ -26,7 +26,7 @@ ZLayoutSideBase::Totals ZLayoutSideBase::Measure(int thickness, SizeComputer com
   const int spacing = GetSpacing();
   Totals totals;
   for (ZControl* control : Controls) {
-    if (!control->Visible) continue;
+    if (!control->IsVisible()) continue;
     const int weight = GetWeight(*control);
     totals.weights += weight;
     totals.fixed += control->LayoutSpace + spacing;
@@ -44,7 +44,7 @@ ZLayoutSideBase::Totals ZLayoutSideBase::Measure(int thickness, SizeComputer com
 int ZLayoutSideBase::GetLength(int fixed, int weights, SizeComputer computer) const {
   int shared = 0;
   for (ZControl* control : Controls) {
-    if (!control->Visible || control->Plastic) continue;
+    if (!control->IsVisible() || control->Plastic) continue;
     const int size = computer(*control).*ZLayoutAxis(vertical).of, weight = GetWeight(*control);
     int length = GetShare(size, weights, weight);
     // Shares are rounded down, and one pixel too few makes a text wrap.
@@ -61,7 +61,7 @@ void ZLayoutSideBase::ArrangeStrip(const ZRect& strip) {
   int free = std::max(axis.Length(strip) - totals.fixed + spacing, 0);
   ZRect cell = strip;
   for (ZControl* control : Controls) {
-    if (!control->Visible) continue;
+    if (!control->IsVisible()) continue;
     int length = control->GetSize().*axis.of;
     if (const int weight = GetWeight(*control)) {
       length = GetShare(free, weight, totals.weights);  // the last one gets what rounding left over
@@ -77,7 +77,7 @@ void ZLayoutSideBase::ArrangeStrip(const ZRect& strip) {
 uint8_t ZLayoutSideBase::CollectExpandFlags() const {
   uint8_t flags = 0;
   for (ZControl* control : Controls)
-    if (control->Visible) flags |= GetWeightedExpandFlags(*control);
+    if (control->IsVisible()) flags |= GetWeightedExpandFlags(*control);
   return flags;
 }
 
@@ -87,7 +87,7 @@ ZLayoutSide::ZLayoutSide(ZControl& owner, Side side)
 
 void ZLayoutSide::FitLonePlasticControl(int length) {
   if (Controls.size() != 1) return;
-  if (ZControl& control = *Controls.front(); control.Plastic && control.Visible)
+  if (ZControl& control = *Controls.front(); control.Plastic && control.IsVisible())
     control.MinSize.*ZLayoutAxis(!vertical).of = control.ComputePlasticSizeWithBorder(vertical, length);
 }
 

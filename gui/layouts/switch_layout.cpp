@@ -12,7 +12,7 @@ void ZLayoutSwitch::ShowOnly(ZControl* control, bool relayout) {
 }
 
 ZRect ZLayoutSwitch::Arrange(ZRect rect) {
-  const auto found = std::ranges::find_if(Controls, &ZControl::Visible);
+  const auto found = std::ranges::find_if(Controls, &ZControl::IsVisible);
   if (found == Controls.end()) return rect;
   ZControl& shown = **found;
   ZRect cell = rect;

@@ -13,7 +13,7 @@
 namespace {
 
 bool HasCaption(const ZControl& control) {
-  return control.CaptionType != ZCaptionType::None;
+  return control.GetCaptionType() != ZCaptionType::None;
 }
 
 bool IsKnown(ZControlType type) {
@@ -142,16 +142,17 @@ ZColor ZBaseStyle::GetColor(ZStdColor which, const ZControl* control, uint8_t st
 }
 
 uint8_t ZBaseStyle::GetTextShadowAlpha(const ZControl& control) const {
-  return tables.ContentRendering[control.ControlType].TextShadowAlpha;
+  return tables.ContentRendering[control.GetControlType()].TextShadowAlpha;
 }
 
 ZPoint ZBaseStyle::GetFrame(const ZControl& control, bool inner) const {
-  if (!control.FrameBorder) return GetFrameSize(control.ControlType, inner);
+  if (!control.FrameBorder) return GetFrameSize(control.GetControlType(), inner);
   return {tables.Metrics[ZStyleMetric::WindowBorderSizeX], tables.Metrics[ZStyleMetric::WindowBorderSizeY]};
 }
 
 ZRect ZBaseStyle::AdjustRectForCaption(const ZControl& control, ZRect rect) const {
-  if (HasCaption(control)) rect.top = GetCaptionHeight(control.ControlType, control.CaptionType, control.FrameBorder);
+  if (HasCaption(control))
+    rect.top = GetCaptionHeight(control.GetControlType(), control.GetCaptionType(), control.FrameBorder);
   return rect;
 }
 
@@ -177,26 +178,27 @@ bool ZBaseStyle::HitTest(const ZControl& control, ZPoint point) const {
 }
 
 bool ZBaseStyle::IsOnCaption(const ZControl& control, ZPoint point) const {
-  return point.y < (HasCaption(control) ? GetCaptionHeight(control.ControlType, control.CaptionType, false)
-                                        : GetFrameSize(control.ControlType, true).y);
+  return point.y < (HasCaption(control) ? GetCaptionHeight(control.GetControlType(), control.GetCaptionType(), false)
+                                        : GetFrameSize(control.GetControlType(), true).y);
 }
 
 ZPoint ZBaseStyle::GetMinimalControlSize(const ZControl& control) const {
-  if (!IsKnown(control.ControlType)) return {};
+  if (!IsKnown(control.GetControlType())) return {};
   const ZPoint frame = GetFrame(control, false);
-  return tables.MinimalControlSizes[control.ControlType] - frame - frame;
+  return tables.MinimalControlSizes[control.GetControlType()] - frame - frame;
 }
 
 ZPoint ZBaseStyle::GetDefaultControlSize(const ZControl& control) const {
-  if (!IsKnown(control.ControlType)) return {};
-  const ZPoint size = tables.DefaultControlSizes[control.ControlType];
-  const ZPoint minimum = tables.MinimalControlSizes[control.ControlType];
+  if (!IsKnown(control.GetControlType())) return {};
+  const ZPoint size = tables.DefaultControlSizes[control.GetControlType()];
+  const ZPoint minimum = tables.MinimalControlSizes[control.GetControlType()];
   return {std::max(size.x, minimum.x), std::max(size.y, minimum.y)};
 }
 
 ZPoint ZBaseStyle::GetCollapsedSize(const ZControl& control) const {
-  return {0, HasCaption(control) ? GetCaptionHeight(control.ControlType, control.CaptionType, control.FrameBorder)
-                                 : 2 * GetFrameSize(control.ControlType, true).y};
+  return {0, HasCaption(control)
+                 ? GetCaptionHeight(control.GetControlType(), control.GetCaptionType(), control.FrameBorder)
+                 : 2 * GetFrameSize(control.GetControlType(), true).y};
 }
 
 ZPoint ZBaseStyle::GetOuterSize(const ZControl& control, ZPoint clientSize, bool inner) const {
@@ -206,7 +208,7 @@ ZPoint ZBaseStyle::GetOuterSize(const ZControl& control, ZPoint clientSize, bool
 }
 
 std::optional<bool> ZBaseStyle::GetInversion(const ZControl& control) const {
-  const int8_t invert = tables.ContentRendering[control.ControlType].Invert;
+  const int8_t invert = tables.ContentRendering[control.GetControlType()].Invert;
   return invert == 0 || invert == 1 ? std::optional(invert == 1) : std::nullopt;
 }
 

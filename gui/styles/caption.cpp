@@ -64,8 +64,8 @@ CaptionBar::CaptionBar(ZControl& control) : Panel(&control.Add<ZPanel>("CaptionP
 void CaptionBar::OnDoubleClick() {
   if (control.Collapsable)
     control.ToggleCollapsed();
-  else if (control.IsWindow() && (control.HelpFlags & ZCaptionFlags::Maximize))
-    control.ToggleMaximize();
+  else if (control.IsWindow() && (control.GetHelpFlags() & ZCaptionFlags::Maximize))
+    control.TopLevel.ToggleMaximize();
 }
 
 void CaptionBar::OnHelp() {
@@ -93,7 +93,7 @@ ZButton& CaptionBar::ShowButton(ZControlRef<>& slot, const ZString& name, const 
   if (!slot) {
     auto& created = Panel->Add<ZButton>(name, content);
     slot = &created;
-    created.ControlType = ZControlType::CaptionButton;
+    created.SetControlType(ZControlType::CaptionButton);
     created.LayoutRatio.x = 0;
     created.TabStop = created.HasUsageHelp = false;
     created.OnClicked.AddHandler(this, [click](auto&) { click(); });
@@ -119,20 +119,22 @@ void CaptionBar::UpdateStandardButtons() {
     if (slot) slot->SetVisible(false);
     return nullptr;
   };
-  const auto wanted = [&](uint8_t flag) { return control.IsWindow() && (control.HelpFlags & flag); };
+  const auto wanted = [&](uint8_t flag) { return control.IsWindow() && (control.GetHelpFlags() & flag); };
 
-  update(closeButton, wanted(ZCaptionFlags::Close), "Close", ZStdIcon::Close, [this] { control.CloseIfAllowed(); });
-  const bool canMaximize = !control.Collapsed && !control.WindowShape && control.ResizableX && control.ResizableY;
+  update(closeButton, wanted(ZCaptionFlags::Close), "Close", ZStdIcon::Close,
+         [this] { control.TopLevel.CloseIfAllowed(); });
+  const bool canMaximize = !control.IsCollapsed() && !control.TopLevel.WindowShape && control.TopLevel.ResizableX &&
+                           control.TopLevel.ResizableY;
   if (ZButton* button = update(maximizeButton, wanted(ZCaptionFlags::Maximize) && canMaximize, "Maximize",
-                               ZStdIcon::Maximize, [this] { control.ToggleMaximize(); })) {
+                               ZStdIcon::Maximize, [this] { control.TopLevel.ToggleMaximize(); })) {
     button->Switchable = true;
-    button->SetSwitched(control.IsWindowMaximized());
+    button->SetSwitched(control.TopLevel.IsWindowMaximized());
   }
-  update(minimizeButton, wanted(ZCaptionFlags::Minimize) && control.CanMinimize(), "Minimize", ZStdIcon::Minimize,
-         [this] { control.Minimize(); });
+  update(minimizeButton, wanted(ZCaptionFlags::Minimize) && control.TopLevel.CanMinimize(), "Minimize",
+         ZStdIcon::Minimize, [this] { control.TopLevel.Minimize(); });
   update(collapseButton, control.Collapsable, "Collapse", ZStdIcon::Collapse, [this] { control.ToggleCollapsed(); });
   update(
-      helpButton, (control.HelpFlags & ZCaptionFlags::Help) && !control.UseParentHelp, "Help", ZStdIcon::Help,
+      helpButton, (control.GetHelpFlags() & ZCaptionFlags::Help) && !control.UseParentHelp, "Help", ZStdIcon::Help,
       [this] { OnHelp(); },
       [this] {
         if (AreAllModifiersHeld()) SaveWindowSnapshot(control);
@@ -178,8 +180,8 @@ ZContentData GetTitle(const ZControl& control, const ZElementCaption& caption) {
 
 /// At most this many. It is asked before the control is placed, which is when Help and Maximize may be dropped.
 int CountStandardButtons(const ZControl& control) {
-  uint8_t flags = control.IsWindow() ? control.HelpFlags : control.HelpFlags & ZCaptionFlags::Help;
-  if (!control.IsWindow() || !control.CanMinimize()) flags &= ~ZCaptionFlags::Minimize;
+  uint8_t flags = control.IsWindow() ? control.GetHelpFlags() : control.GetHelpFlags() & ZCaptionFlags::Help;
+  if (!control.IsWindow() || !control.TopLevel.CanMinimize()) flags &= ~ZCaptionFlags::Minimize;
   if (control.UseParentHelp) flags &= ~ZCaptionFlags::Help;
   return std::popcount<uint8_t>(flags & ZCaptionFlags::All) + control.Collapsable;
 }
@@ -188,7 +190,7 @@ int CountStandardButtons(const ZControl& control) {
 
 ZPoint ZTexturedStyle::GetMinimalControlSize(const ZControl& control) const {
   const ZPoint size = ZBaseStyle::GetMinimalControlSize(control);
-  const ZElementCaption* caption = FindCaptionElement(control.ControlType, control.CaptionType);
+  const ZElementCaption* caption = FindCaptionElement(control.GetControlType(), control.GetCaptionType());
   if (!caption || caption->FitText <= 0) return size;
 
   ZDrawer drawer = control.CreateDrawer();
@@ -207,7 +209,7 @@ ZPoint ZTexturedStyle::GetMinimalControlSize(const ZControl& control) const {
 
 void ZTexturedStyle::PrepareControl(ZControl& control) {
   ZBaseStyle::PrepareControl(control);
-  const ZElementCaption* element = FindCaptionElement(control.ControlType, control.CaptionType);
+  const ZElementCaption* element = FindCaptionElement(control.GetControlType(), control.GetCaptionType());
   if (!element && !control.StyleData) return;
   const ZSuspendLayout suspended(control);  // the control is being placed just now
   if (element && !FindBar(control)) control.StyleData = std::make_unique<CaptionBar>(control);

@@ -76,12 +76,13 @@ void DrawSizeGrip(ZDrawer& drawer, const ZRect& rect) {
 }  // namespace
 
 void ZTexturedStyle::PaintControl(ZControl& control, ZDrawer& drawer) {
-  const ZControlType type = control.ControlType;
+  const ZControlType type = control.GetControlType();
   const ZRect rect = ZRect::FromSize({}, control.GetSize());
   const uint8_t state = control.GetDrawState();
   if (const ZElementFramed* framed = elements.FindFramed(type)) {
     DrawFramed(*framed, control, drawer, rect, state);
-    if (type == ZControlType::Window && (control.ResizableX || control.ResizableY)) DrawSizeGrip(drawer, rect);
+    if (type == ZControlType::Window && (control.TopLevel.ResizableX || control.TopLevel.ResizableY))
+      DrawSizeGrip(drawer, rect);
     return;
   }
   if (const ZElementButton* button = FindButtonElement(type))
@@ -111,7 +112,7 @@ void ZTexturedStyle::PaintControl(ZControl& control, ZDrawer& drawer) {
 
 void ZTexturedStyle::DrawFramed(const ZElementFramed& element, const ZControl& control, ZDrawer& drawer, ZRect rect,
                                 uint8_t state) {
-  const ZElementCaption* caption = element.FindCaption(control.CaptionType);
+  const ZElementCaption* caption = element.FindCaption(control.GetCaptionType());
   if (!caption) return element.Image.Draw(drawer, rect, state);
   const ZRect bar = {rect.left, rect.top, rect.right, caption->CaptionImageHeight - 1};
   if (caption->BackgroundUnderCaption) {
@@ -174,7 +175,7 @@ void ZTexturedStyle::DrawCheckBoxIcon(const ZControl&, ZDrawer& drawer, ZCheckBo
 
 void ZTexturedStyle::DrawListItem(const ZControl& control, ZDrawer& drawer, const ZRect& rect, ItemState item) {
   const uint8_t state = item.enabled ? drawer.GetEnabled() : WithBit(drawer.GetEnabled(), ZDrawState::Enabled, false);
-  const ZElementRows& rows = control.ControlType == ZControlType::Menu ? elements.MenuRows : elements.ListRows;
+  const ZElementRows& rows = control.GetControlType() == ZControlType::Menu ? elements.MenuRows : elements.ListRows;
   if (item.selected) rows.SelectedItem.Draw(drawer, rect, state);
   if (item.current) rows.Selector.Draw(drawer, rect, state);
 }

@@ -9,7 +9,7 @@
 namespace {
 
 bool IsHorizontal(const ZControl& bar) {
-  return bar.ControlType == ZControlType::HScrollBar;
+  return bar.GetControlType() == ZControlType::HScrollBar;
 }
 
 int Along(const ZControl& bar, ZPoint point) {

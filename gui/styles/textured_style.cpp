@@ -122,14 +122,14 @@ const ZElementButton* ZTexturedStyle::FindButtonElement(ZControlType type) const
 
 std::optional<bool> ZTexturedStyle::GetInversion(const ZControl& control) const {
   if (control.CaptionElement && control.Parent) {
-    const ZElementCaption* bar = FindCaptionElement(control.Parent->ControlType, control.Parent->CaptionType);
+    const ZElementCaption* bar = FindCaptionElement(control.Parent->GetControlType(), control.Parent->GetCaptionType());
     if (bar && bar->Invert) return true;
   }
   return ZBaseStyle::GetInversion(control);
 }
 
 bool ZTexturedStyle::IsInverted(const ZControl& control, uint8_t state) const {
-  const ZElementButton* button = FindButtonElement(control.ControlType);
+  const ZElementButton* button = FindButtonElement(control.GetControlType());
   constexpr uint8_t Pressed = ZDrawState::Enabled | ZDrawState::Clicked;
   const bool hasOwnGround = button && button->InvertedImage && (state & Pressed) == Pressed;
   if (!hasOwnGround && ZBaseStyle::IsInverted(control, state)) return true;
@@ -149,22 +149,22 @@ ZPoint ZTexturedStyle::GetFrameSize(ZControlType type, bool) const {
 
 ZControlRects ZTexturedStyle::UpdateControlRects(const ZControl& control) const {
   ZRect own;  // empty: the type has no rule of its own
-  if (control.ControlType == ZControlType::Tracker) own = GetTrackerValueButtonRect(control);
-  if (control.ControlType == ZControlType::Rotator) own = ZRect::FromSize({}, control.GetSize());
+  if (control.GetControlType() == ZControlType::Tracker) own = GetTrackerValueButtonRect(control);
+  if (control.GetControlType() == ZControlType::Rotator) own = ZRect::FromSize({}, control.GetSize());
   const ZControlRects rects = own.IsEmpty() ? ZBaseStyle::UpdateControlRects(control) : ZControlRects{own, own};
-  const ZElementStates* frame = elements.FindFrame(control.ControlType);
+  const ZElementStates* frame = elements.FindFrame(control.GetControlType());
   const ZPoint offset = frame ? frame->ContentOffset : ZPoint();
   return {rects.border.Moved(offset.x, offset.y), rects.client.Moved(offset.x, offset.y)};
 }
 
 ZPoint ZTexturedStyle::GetCollapsedSize(const ZControl& control) const {
-  const int frame = GetFrameSize(control.ControlType, true).y;
-  const ZElementCaption* caption = FindCaptionElement(control.ControlType, control.CaptionType);
+  const int frame = GetFrameSize(control.GetControlType(), true).y;
+  const ZElementCaption* caption = FindCaptionElement(control.GetControlType(), control.GetCaptionType());
   return {0, (caption ? caption->CaptionHeight : frame) + frame};
 }
 
 ZRect ZTexturedStyle::OffsetContentRect(ZControl& control, ZRect rect) const {
-  const ZElementButton* button = FindButtonElement(control.ControlType);
+  const ZElementButton* button = FindButtonElement(control.GetControlType());
   if (!button || !(control.GetDrawState() & ZDrawState::Clicked)) return rect;
   return rect.Moved(button->ContentMove.x, button->ContentMove.y);
 }

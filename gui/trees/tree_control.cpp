@@ -34,7 +34,7 @@ ZTreeControlBase::ZTreeControlBase(ZControl* parent, const ZString& name)
 
 void ZTreeControlBase::SetItemHeight(int height) {
   if (std::exchange(itemHeight, height) == height) return;
-  if (Window->Prepared) selected = firstVisible = nullptr;
+  if (TopLevel.IsPrepared()) selected = firstVisible = nullptr;
   Actualise();
 }
 

@@ -58,7 +58,7 @@ void ZButton::SetPushButtonMode() {
   BackgroundColor = ZStdColor::Shape;
   ModalValue = ZResult::None;
   ShowsPressed = true;
-  ControlType = ZControlType::Button;
+  SetControlType(ZControlType::Button);
 }
 
 void ZButton::SetDefault() {
@@ -117,7 +117,7 @@ void ZButton::Click(ZPoint at) {
     PostNotify();
   }
   OnClicked.Post(GlobalEventProcessor, {{nullptr, this}, at.x, at.y});
-  if (ModalValue != ZResult::None) Close(ModalValue);
+  if (ModalValue != ZResult::None) TopLevel.Close(ModalValue);
 }
 
 void ZButton::OnMouseReleased(ZPoint at) {
@@ -175,7 +175,7 @@ uint8_t ZButton::GetDrawState() const {
 }
 
 void ZButton::PaintBackground(ZDrawer& drawer) {
-  if (ControlType != ZControlType::NoBackground) return ZControlContent::PaintBackground(drawer);
+  if (GetControlType() != ZControlType::NoBackground) return ZControlContent::PaintBackground(drawer);
 
   // With `NoOverlay` the content alone shows that the button is on. It still reacts to the pointer and the focus.
   const uint8_t state = GetDrawState() & ~(NoOverlay ? ZDrawState::Clicked : 0);

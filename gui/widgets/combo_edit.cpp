@@ -7,7 +7,7 @@
 
 ZComboEdit::ZComboEdit(ZControl* parent, const ZString& name) : ZEdit(parent, name) {
   auto& button = AddLayout<ZLayoutRight>().Add<ZButton>("Menu", ZStdIcon::Down);
-  button.ControlType = ZControlType::NoBackground;
+  button.SetControlType(ZControlType::NoBackground);
   button.UseParentHelp = true;
   button.OnClicked.AddHandler(this, [this](auto&) { ShowMenu(); });
 }

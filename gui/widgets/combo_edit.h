@@ -10,7 +10,7 @@ class ZComboEdit : public ZEdit {
   explicit ZComboEdit(ZControl* parent, const ZString& name = ZString());
 
   void SetItems(const ZStringList& texts);
-  void ShowMenu() { menu.ShowModeless(this); }
+  void ShowMenu() { menu.TopLevel.ShowModeless(this); }
   ZMenu& GetMenu() { return menu; }
 
   bool ProcessInput(const ZSystemEvent& event) override;

@@ -93,7 +93,7 @@ void ZControlValue::EditValueAsText(Limit limit) {
   textEntry = std::move(dialog);
 
   const ZCursorScope ownCursors(std::nullopt);
-  textEntry->ShowModeless(this);
+  textEntry->TopLevel.ShowModeless(this);
 }
 
 void ZControlValue::Actualise() {

@@ -31,7 +31,7 @@ ZEdit::ZEdit(ZControl* parent, const ZString& name, const ZString& text, bool wi
   }
   if (withKeyButton) {
     auto& button = AddLayout<ZLayoutRight>().Add<ZButton>("Key", MakeGlyphContent(*this, ZKeyGlyph::Keyboard));
-    button.ControlType = ZControlType::NoBackground;
+    button.SetControlType(ZControlType::NoBackground);
     button.TabStop = false;
     button.OnClicked.AddHandler(this, [this](auto&) { ShowKeyboardWindow(); });
     keyButton = &button;
@@ -106,7 +106,7 @@ void ZEdit::ClearSelection() {
 
 void ZEdit::CopyFrom(const ZEdit& source) {
   model = source.model;
-  Font = source.Font;
+  SetFont(source.GetStandardFont());
   maxLength = source.maxLength;
   filter = source.filter;
   MaskCharacter = source.MaskCharacter;
@@ -151,7 +151,7 @@ ZPoint ZEdit::GetMinimalContentSize() {
 void ZEdit::UpdatePlacement() {
   ZControl::UpdatePlacement();
   RecomputeLines();
-  if (Window->FocusedControl == this && Window->Shown && !TimerRunning) SetBlinking(true);  // shown again
+  if (TopLevel.GetFocusedControl() == this && TopLevel.IsShown() && !TimerRunning) SetBlinking(true);  // shown again
 }
 
 void ZEdit::RecomputeLines() {
@@ -260,10 +260,10 @@ void ZEdit::ShowKeyboardWindow() {
   preview.CopyFrom(*this);
   window.Target = &preview;
   window.BottomLayout.Add<ZButton>("closebutton", ZStdButton::Close).TabStop = false;
-  window.InitializeWindow(this, Translate("Keyboard"));
-  window.AutoSaveState = false;  // a saved text would replace the one that is being edited
-  window.MoveToScreenCenter = false;
-  window.PrepareForDisplay();
+  window.TopLevel.InitializeWindow(this, Translate("Keyboard"));
+  window.TopLevel.AutoSaveState = false;  // a saved text would replace the one that is being edited
+  window.TopLevel.MoveToScreenCenter = false;
+  window.TopLevel.PrepareForDisplay();
   MoveInsideArea(window, GetScreenPosition() + ZPoint{GetSize().x / 2 - window.GetSize().x / 2, 0},
                  Window->GetWorkArea());
   window.OnHidden.AddHandler(this, [this, &preview](auto&) {
@@ -271,5 +271,5 @@ void ZEdit::ShowKeyboardWindow() {
     PostNotify();
   });
   preview.SetFocus();
-  window.ShowModeless(this);
+  window.TopLevel.ShowModeless(this);
 }

@@ -213,7 +213,7 @@ void ZEdit::SetBlinking(bool on) {
 
 void ZEdit::Refresh() {
   // While another window is active, what the user types does not arrive here.
-  const bool show = TimerRunning && Window->Active && !cursorShown;
+  const bool show = TimerRunning && TopLevel.IsActive() && !cursorShown;
   if (std::exchange(cursorShown, show) != show) InvalidateRectangle(GetTextRect());
 }
 
@@ -269,5 +269,5 @@ void ZEdit::ShowContextMenu() {
     model.SetText({});
     FinishEdit();
   });
-  contextMenu->ShowModeless(this);
+  contextMenu->TopLevel.ShowModeless(this);
 }

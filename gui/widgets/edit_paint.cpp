@@ -7,7 +7,7 @@ void ZEdit::Paint(ZDrawer& drawer) {
   const ZRect rect = GetTextRect(), clip = drawer.GetClipRect();
   const ZTextRuler ruler = GetRuler();
   drawer.SetClipRect(clip.Intersect(rect));
-  if (model.GetText().IsEmpty() && Window->FocusedControl != this) {
+  if (model.GetText().IsEmpty() && TopLevel.GetFocusedControl() != this) {
     const uint8_t flags = ZTextFlags::Middle | ZTextFlags::SingleLine | (centerText ? ZTextFlags::Center : 0);
     drawer.AlignedTextOut(*drawer.GetStyleFont(static_cast<int>(ZStdFont::Italic)), rect, Hint, flags,
                           GetColor(ZStdColor::Text), ZColorOp::Alphablend);

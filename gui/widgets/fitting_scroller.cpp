@@ -31,8 +31,11 @@ uint8_t ZFittingScroller::GetExpandFlags() {
 
 void ZFittingScroller::UpdatePlacement() {
   const ZPoint needed = Container.MinSize;
-  VerticalScrollBar.Visible = needed.y > Size.y;
-  HorizontalScrollBar.Visible = needed.x + (VerticalScrollBar.Visible ? GetBarSizes().x : 0) > Size.x;
+  {
+    const ZSuspendLayout suspended(*this);  // the scroller is being placed just now
+    VerticalScrollBar.SetVisible(needed.y > Size.y);
+    HorizontalScrollBar.SetVisible(needed.x + (VerticalScrollBar.IsVisible() ? GetBarSizes().x : 0) > Size.x);
+  }
   Container.ScrollOffset = {};
   Container.Size = Size;
   ZScroller::UpdatePlacement();

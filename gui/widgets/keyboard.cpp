@@ -31,7 +31,7 @@ ZKeyboardControl::ZKeyboardControl(ZControl* parent, const ZString& name, const 
       BottomLayout(AddLayout<ZLayoutBottom>()),
       panels(AddLayout<ZLayoutHorizontal>()),
       filter(charFilter ? *charFilter : ZCharFilter::AllFilter) {
-  ControlType = ZControlType::Empty;
+  SetControlType(ZControlType::Empty);
   TabStop = false;
   const uint8_t classes = filter.GetCharacterClasses();
   const bool hasLetters = classes & (Letters | HexLetters);
@@ -109,8 +109,8 @@ void ZKeyboardControl::AddKeyRow(ZLayout& panel, const char* characters, int lef
   for (const char16_t character : std::string_view(characters)) {
     const ZString text = ZString::FromChar(character);
     ZControl& key = AddKey(row, text, text, [this, character] { OnCharacterKey(character); });
-    key.Font = ZStdFont::Large1;
-    key.Enabled = filter.Accept(character);
+    key.SetFont(ZStdFont::Large1);
+    key.SetEnabled(filter.Accept(character));
   }
 }
 
@@ -144,7 +144,7 @@ void ZKeyboardControl::OnSpecialKey(uint32_t keyCode) {
     if (keyCode == ZKeyCode::Tab) event.Keys |= ZKeys::Ctrl;
     if (!Target || Target->ProcessInput(event) || keyCode != ZKeyCode::Enter) continue;
     // As on a real keyboard, an Enter that the edit does not use goes to the default button.
-    for (ZControl* button : Target->Window->DefaultButtons)
+    for (ZControl* button : Target->TopLevel.DefaultButtons)
       if (button->ProcessUnhandledInput(event)) break;
   }
 }

@@ -35,7 +35,7 @@ void ZKnob::SetLabel(const ZSharedContent& content) {
 
 ZContentData ZKnob::GetLabelInItsFont() const {
   ZContentData shown = *label;
-  if (!shown.font && Font == ZStdFont::Normal) shown.font = ZStdFont::Bold;
+  if (!shown.font && GetStandardFont() == ZStdFont::Normal) shown.font = ZStdFont::Bold;
   return shown;
 }
 

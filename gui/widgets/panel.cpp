@@ -5,7 +5,7 @@
 void InitializePassiveControl(ZControl& control, ZControlType type) {
   control.TabStop = false;
   control.Transparent = true;
-  control.ControlType = type;
+  control.SetControlType(type);
   control.Size = control.GetStyle().GetDefaultControlSize(control);
 }
 
@@ -19,7 +19,7 @@ ZContainer::ZContainer(ZControl* parent, const ZString& name) : ZPanel(parent, n
 
 ZSpacer::ZSpacer(ZControl* parent, const ZString& name, ZPoint size) : ZControl(parent, name) {
   TabStop = false;
-  ControlType = ZControlType::Empty;
+  SetControlType(ZControlType::Empty);
   MinClientSize = size;
   LayoutRatio = {};
 }

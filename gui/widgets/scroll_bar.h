@@ -15,7 +15,7 @@ class ZScrollBar : public ZControl, public ZStyledScrollBar {
   ZScrollBar(ZControl* parent, const ZString& name, ZOrientation orientation = ZOrientation::Vertical, int minimum = 0,
              int maximum = 100, int position = 0, int page = 10, int lineStep = 1);
 
-  bool IsHorizontal() const { return ControlType == ZControlType::HScrollBar; }
+  bool IsHorizontal() const { return GetControlType() == ZControlType::HScrollBar; }
   void SetOrientation(ZOrientation orientation);
 
   /// Clamps page and position, and disables the bar when the page covers the range. With `notify` it always notifies.

@@ -35,8 +35,8 @@ ZScroller::ZScroller(ZControl* parent, const ZString& name, Bars bars, ZControlT
   frame.Space = GetMetric(ZStyleMetric::ScrollerLayoutSpace);
   frame.Place(HorizontalScrollBar, ZLayoutCornerTarget::Bottom);
   frame.Place(VerticalScrollBar, ZLayoutCornerTarget::Right);
-  HorizontalScrollBar.Visible = bars == Bars::Horizontal || bars == Bars::Both;
-  VerticalScrollBar.Visible = bars == Bars::Vertical || bars == Bars::Both;
+  HorizontalScrollBar.SetVisible(bars == Bars::Horizontal || bars == Bars::Both);
+  VerticalScrollBar.SetVisible(bars == Bars::Vertical || bars == Bars::Both);
   for (ZScrollBar* bar : {&HorizontalScrollBar, &VerticalScrollBar}) {
     bar->LineStep = 16;
     bar->OnNotify.AddHandler(this, [this](ZOnNotifyParams&) { UpdateLayout(); });
@@ -46,30 +46,31 @@ ZScroller::ZScroller(ZControl* parent, const ZString& name, Bars bars, ZControlT
 void ZScroller::LoadFromXml(const ZXMLItem& item) {
   ZControl::LoadFromXml(item);
   for (ZScrollBar* bar : {&HorizontalScrollBar, &VerticalScrollBar})
-    bar->SetVisible(item.GetInteger(bar->Name, bar->Visible, -1, 1) != 0);
+    bar->SetVisible(item.GetInteger(bar->Name, bar->IsVisible(), -1, 1) != 0);
 }
 
 ZPoint ZScroller::GetMinimalContentSize() {
-  return {HorizontalScrollBar.Visible ? 0 : Container.MinSize.x, VerticalScrollBar.Visible ? 0 : Container.MinSize.y};
+  return {HorizontalScrollBar.IsVisible() ? 0 : Container.MinSize.x,
+          VerticalScrollBar.IsVisible() ? 0 : Container.MinSize.y};
 }
 
 void ZScroller::UpdatePlacement() {
   ZControl::UpdatePlacement();
-  if (!HorizontalScrollBar.Visible && !VerticalScrollBar.Visible) return;
+  if (!HorizontalScrollBar.IsVisible() && !VerticalScrollBar.IsVisible()) return;
   ZPoint needed = Container.MinSize;
   // Wrapped content is as high as the present width makes it.
-  if (ZControl* content = Container.ClientControl; content && content->Plastic && !HorizontalScrollBar.Visible)
+  if (ZControl* content = Container.ClientControl; content && content->Plastic && !HorizontalScrollBar.IsVisible())
     needed.y = content->ComputePlasticSizeWithBorder(false, ClientRect.Width() - 2 * content->LayoutBorder.x) +
                2 * content->LayoutBorder.y;
   for (ZScrollBar* bar : {&HorizontalScrollBar, &VerticalScrollBar}) {
     const ZLayoutAxis axis(!bar->IsHorizontal());
     const int visible = axis.Length(ClientRect);
-    const int length = bar->Visible ? std::max(visible, needed.*axis.of) : visible;
+    const int length = bar->IsVisible() ? std::max(visible, needed.*axis.of) : visible;
     if (length > visible)
       bar->SetRange(0, length - 1, bar->Position, visible);
-    else if (bar->Visible)
+    else if (bar->IsVisible())
       bar->Deactivate();
-    Container.ScrollOffset.*axis.of = bar->Visible ? -bar->Position : 0;
+    Container.ScrollOffset.*axis.of = bar->IsVisible() ? -bar->Position : 0;
     Container.Size.*axis.of = length;
   }
 }
@@ -82,7 +83,7 @@ void ZScroller::Actualise() {
 void ZScroller::Reveal(const ZControl& inside) {
   const ZPoint start = ToControl(inside.AbsPos), size = inside.GetSize();
   for (ZScrollBar* bar : {&HorizontalScrollBar, &VerticalScrollBar}) {
-    if (!bar->Visible) continue;
+    if (!bar->IsVisible()) continue;
     const ZLayoutAxis axis(!bar->IsHorizontal());
     const int before = start.*axis.of - ClientRect.*axis.first;
     const int beyond = before + size.*axis.of - axis.Length(ClientRect);

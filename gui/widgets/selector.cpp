@@ -4,7 +4,7 @@
 #include "gui/widgets/widget_support.h"
 
 ZSelector::ZSelector(ZControl* parent, const ZString& name, ZValueHolder value) : ZControl(parent, name) {
-  ControlType = ZControlType::NoBackground;
+  SetControlType(ZControlType::NoBackground);
   ShowsPressed = true;
   SetValue(std::move(value));
 }

@@ -120,7 +120,7 @@ uint8_t ZSplitter::GetExpandFlags() {
   uint8_t flags = 0;
   for (const auto& row : cells)
     for (const Cell& cell : row) {
-      if (!cell.control || !cell.control->Visible) continue;
+      if (!cell.control || !cell.control->IsVisible()) continue;
       if (cell.control->LayoutRatio.x > 0) flags |= ZExpand::X;
       if (cell.control->LayoutRatio.y > 0) flags |= ZExpand::Y;
     }

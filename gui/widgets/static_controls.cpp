@@ -55,7 +55,7 @@ void ZColorBox::Paint(ZDrawer& drawer) {
 
 ZPanelGradient::ZPanelGradient(ZControl* parent, const ZString& name, const ZSharedContent& content)
     : ZStatic(parent, name, content, true) {
-  ControlType = ZControlType::NoBackground;
+  SetControlType(ZControlType::NoBackground);
 }
 
 void ZPanelGradient::Paint(ZDrawer& drawer) {

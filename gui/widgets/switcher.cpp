@@ -16,7 +16,7 @@ ZSwitcher::ZSwitcher(ZControl* parent, const ZString& name, ZValueHolder value)
 
 void ZSwitcher::AddArrow(const ZString& name, ZStdIcon icon, int direction) {
   auto& arrow = AddLayout<ZLayoutRight>().Add<ZRepeaterButton>(name, icon);
-  arrow.ControlType = ZControlType::NoBackground;
+  arrow.SetControlType(ZControlType::NoBackground);
   arrow.UseParentHelp = true;
   arrow.OnClicked.AddHandler(this, [this, direction](auto&) { Switch(direction); });
 }

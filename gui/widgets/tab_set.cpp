@@ -182,7 +182,7 @@ ZPoint ZTabSet::GetMinimalContentSize() {
 
 void ZTabSet::Paint(ZDrawer& drawer) {
   if (tabs.empty()) return;
-  if (ControlType != ZControlType::TabSet)
+  if (GetControlType() != ZControlType::TabSet)
     drawer.FillRectangle(drawer.GetClipRect(), Faded(drawer.GetStyleColor(ZStdColor::Shape), 30), ZColorOp::Alphablend);
   for (int index = 0; index < GetTabCount(); ++index)
     if (index != GetSelected()) PaintTab(drawer, index);
@@ -201,7 +201,7 @@ void ZTabSet::PaintTab(ZDrawer& drawer, int index) {
   ZDrawer tabDrawer = drawer;
   tabDrawer.SetEnabled(state);
   drawer.SetClipRect(clip);
-  if (ControlType == ZControlType::TabSet)
+  if (GetControlType() == ZControlType::TabSet)
     GetStyle().DrawTabItem(*this, tabDrawer, band, index == GetSelected());
   else if (index == GetSelected())
     drawer.FillRectangle(band, drawer.GetStyleColor(ZStdColor::Shape), ZColorOp::Alphablend);
@@ -271,7 +271,7 @@ void ZTabSet::ShowContextMenu() {
     PostNotify();
   });
   contextMenu = std::move(menu);
-  contextMenu->ShowModeless(this);
+  contextMenu->TopLevel.ShowModeless(this);
 }
 
 ZCursorChoice ZTabSet::GetCursor(ZPoint at) {

@@ -19,7 +19,7 @@ std::vector<const ZTracker*> ZTracker::GetColumn() const {
   std::vector<const ZTracker*> column;
   for (const ZControl* sibling : Parent->Children)
     if (const auto* tracker = dynamic_cast<const ZTracker*>(sibling);
-        tracker && (tracker->Visible || tracker == this) && tracker->EnableValueButton &&
+        tracker && (tracker->IsVisible() || tracker == this) && tracker->EnableValueButton &&
         tracker->ShowsInterval() == ShowsInterval() && tracker->AbsPos.x == AbsPos.x && tracker->Size.x == Size.x)
       column.push_back(tracker);
   return column;

@@ -30,7 +30,7 @@ ZCursorChoice ZValueButton::GetCursor(ZPoint at) {
 }
 
 void ZValueButton::PaintBackground(ZDrawer& drawer) {
-  if (ControlType != ZControlType::NoBackground) return ZDraggedValue::PaintBackground(drawer);
+  if (GetControlType() != ZControlType::NoBackground) return ZDraggedValue::PaintBackground(drawer);
   PaintOverlay(*this, drawer, drawer.GetStyleColor(ZStdColor::Shape), GetDrawState() & ~ZDrawState::Clicked);
 }
 

@@ -32,7 +32,7 @@ int ChooseFromRows(ZControl& owner, const std::vector<ZString>& texts, const std
     row->Add<ZButton>(ZString::FromInteger(step), texts[step]).ModalValue = FirstStepResult + step;
   }
   window.MoveToPointer(&owner);
-  return window.ShowModal(&owner) - FirstStepResult;
+  return window.TopLevel.ShowModal(&owner) - FirstStepResult;
 }
 
 }  // namespace
@@ -78,5 +78,5 @@ void ZControlValue::ShowValueMenu() {
     if (result >= 0) ChooseStep(static_cast<int>(result));
   });
   valueMenu = std::move(menu);
-  valueMenu->ShowModeless(this);
+  valueMenu->TopLevel.ShowModeless(this);
 }

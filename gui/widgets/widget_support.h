@@ -24,7 +24,7 @@ inline bool IsKeyStroke(const ZSystemEvent& event, std::initializer_list<uint32_
 
 /// Gives a new control its type and the style's size for that type.
 inline void InitializeControlType(ZControl& control, ZControlType type) {
-  control.ControlType = type;
+  control.SetControlType(type);
   control.Size = control.GetStyle().GetDefaultControlSize(control);
   control.MinSize = {};
 }

@@ -25,7 +25,7 @@ ZZoomer::ZZoomer(ZControl* parent, const ZString& name, ZOrientation orientation
       pageSize(maximum - minimum),
       scrollBar(Add<ZScrollBar>("ScrollBar", orientation)) {
   TabStop = false;
-  ControlType = ZControlType::Empty;
+  SetControlType(ZControlType::Empty);
   SetClientControl(&scrollBar);
   scrollBar.OnNotify.AddHandler(this, [this](auto&) { FollowScrollBar(true); });
   CreateButtons(buttons);
@@ -48,7 +48,7 @@ ZButton& ZZoomer::AddButton(const ZString& name, ZStdIcon icon, void (ZZoomer::*
   auto& side = AddLayout<ZLayoutSide>(scrollBar.IsHorizontal() ? ZLayoutSide::Side::Right : ZLayoutSide::Side::Bottom);
   auto& button = side.Add<ZButton>(name, icon);
   button.OnClicked.AddHandler(this, [this, action](auto&) { (this->*action)(true); });
-  button.ControlType = ZControlType::NoBackground;
+  button.SetControlType(ZControlType::NoBackground);
   button.UseParentHelp = true;
   button.TabStop = false;
   button.LayoutPlacement = ZAlignment::CenterCenter;

@@ -146,12 +146,12 @@ struct Cell : ZWindow {
 
 ZBitmap DrawCell(const Sample& sample, State state, ZPoint leastSize) {
   Cell window;
-  window.ControlType = ZControlType::Panel;
-  window.AutoSaveState = window.MoveToScreenCenter = false;
-  window.KeepWindowSize = true;
+  window.SetControlType(ZControlType::Panel);
+  window.TopLevel.AutoSaveState = window.TopLevel.MoveToScreenCenter = false;
+  window.TopLevel.KeepWindowSize = true;
   window.Size = leastSize;
   ZControl& control = sample.create(window.AddLayout<ZLayoutTop>());
-  window.PrepareForDisplay();
+  window.TopLevel.PrepareForDisplay();
   Enter(state, control);
   return window.CaptureImage();
 }

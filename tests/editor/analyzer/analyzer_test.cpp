@@ -311,12 +311,12 @@ TEST_F(AnalyzerEditor, SettingsWindowChangesNothingByOpeningAndFollowsALoad) {
   const ZString before = SaveSettings();
   InModal([&](ZControl& window) {
     EXPECT_EQ(SaveSettings(), before);
-    EXPECT_FALSE(Find(window, "Maximum/ShowPeaks").Enabled);
+    EXPECT_FALSE(Find(window, "Maximum/ShowPeaks").IsEnabled());
     Analyzer().blockSizePower = 14;
     Analyzer().processors[2].enabled = true;
     Tick();
     EXPECT_EQ(TextOf(Find(window, "FFTSize")), "16384");
-    EXPECT_TRUE(Find(window, "Maximum/ShowPeaks").Enabled);
+    EXPECT_TRUE(Find(window, "Maximum/ShowPeaks").IsEnabled());
     Click(Find(window, "okbutton"));
   });
   Click(Get("Graph/Settings"));
@@ -359,7 +359,7 @@ TEST_F(AnalyzerEditor, CopiedCurveIsPastedAsTheComparison) {
     EXPECT_FALSE(Analyzer().comparisonEnabled) << "there is nothing to paste";
     Click(Find(window, "Average/comparecopy"));
     Click(Find(window, "comparepaste"));
-    EXPECT_TRUE(Find(window, "Comparison/ShowPeaks").Enabled);
+    EXPECT_TRUE(Find(window, "Comparison/ShowPeaks").IsEnabled());
     Click(Find(window, "okbutton"));
   });
   Click(Get("Graph/Settings"));

@@ -358,7 +358,7 @@ class AreasWindow : public GuiTest {
 };
 
 TEST_F(AreasWindow, AddsRenamesChecksMovesAndDeletes) {
-  EXPECT_FALSE(Find(window, "Properties").Enabled);
+  EXPECT_FALSE(Find(window, "Properties").IsEnabled());
   Add("Bass");
   Add("Air");
   Wheel(Find(window, "Properties/Row"), 1);
@@ -381,7 +381,7 @@ TEST_F(AreasWindow, ShowsWhatIsLoadedMeanwhileAndNeverUndoesIt) {
   areas.Store({false, nothing});
   Wheel(Find(window, "Properties/Row"), 1);
   EXPECT_EQ(Names(), "");
-  EXPECT_FALSE(Find(window, "Properties").Enabled);
+  EXPECT_FALSE(Find(window, "Properties").IsEnabled());
 
   ASSERT_TRUE(window.Presets.LoadPresetAt(0));
   Settle();

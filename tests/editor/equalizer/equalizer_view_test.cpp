@@ -115,12 +115,12 @@ TEST_F(EqualizerEditor, TypeAndSwitchDecideWhichControlsAreEnabled) {
     ZControl& button = *buttons[static_cast<int>(c.type)];
     Click(button);
     EXPECT_EQ(TakeEditedNames(), Names{"Equalizer band 4 - Type 4"});
-    for (ZControl* other : buttons) EXPECT_EQ(other->ControlType == ZControlType::NoBackground, other == &button);
-    EXPECT_EQ(Find(window, "Order").Enabled, c.order);
-    EXPECT_EQ(Find(window, "settings/Gain").Enabled, c.gain);
-    EXPECT_EQ(Find(window, "Q").Enabled, c.q);
-    for (const char* name : {"gain4", "dynamics4", "threshold4"}) EXPECT_EQ(Get(name).Enabled, c.gain) << name;
-    EXPECT_EQ(Get("q4").Enabled, c.q);
+    for (ZControl* other : buttons) EXPECT_EQ(other->GetControlType() == ZControlType::NoBackground, other == &button);
+    EXPECT_EQ(Find(window, "Order").IsEnabled(), c.order);
+    EXPECT_EQ(Find(window, "settings/Gain").IsEnabled(), c.gain);
+    EXPECT_EQ(Find(window, "Q").IsEnabled(), c.q);
+    for (const char* name : {"gain4", "dynamics4", "threshold4"}) EXPECT_EQ(Get(name).IsEnabled(), c.gain) << name;
+    EXPECT_EQ(Get("q4").IsEnabled(), c.q);
     EXPECT_EQ(TextOf("q4"), c.qText);
   }
   Click(Find(window, "Order"));
@@ -131,7 +131,7 @@ TEST_F(EqualizerEditor, TypeAndSwitchDecideWhichControlsAreEnabled) {
   EXPECT_EQ(band.Type, 0);
   EXPECT_FALSE(FindWindow("EqBandSettingsDynamic"));
   Click(Get("enable4"));
-  for (const char* name : {"type4", "freq4", "gain4"}) EXPECT_FALSE(Get(name).Enabled) << name;
+  for (const char* name : {"type4", "freq4", "gain4"}) EXPECT_FALSE(Get(name).IsEnabled()) << name;
 }
 
 TEST_F(EqualizerEditor, EnterClosesTheBandWindowAndChangesOnlyAChosenType) {
@@ -271,7 +271,7 @@ TEST_F(EqualizerEditor, LevelTransformationCurveChangesTheSound) {
 }
 
 TEST_F(EqualizerEditor, CollapsedPanelsAreSettingsAndGiveTheirHeightToTheGraph) {
-  EXPECT_TRUE(Get("AutoEqualizer").Collapsed);
+  EXPECT_TRUE(Get("AutoEqualizer").IsCollapsed());
   const ZPoint windowSize = Editor().GetSize();
   const int graphHeight = Graph().GetSize().y;
   Get("Bands").ToggleCollapsed();
@@ -279,11 +279,11 @@ TEST_F(EqualizerEditor, CollapsedPanelsAreSettingsAndGiveTheirHeightToTheGraph) 
   EXPECT_EQ(Editor().GetSize(), windowSize);
   CloseEditor();
   OpenEditor();
-  EXPECT_TRUE(Get("Bands").Collapsed);
+  EXPECT_TRUE(Get("Bands").IsCollapsed());
 
   Effect().bandsPanelCollapsed = false;  // as a load does
   Tick();
-  EXPECT_FALSE(Get("Bands").Collapsed);
+  EXPECT_FALSE(Get("Bands").IsCollapsed());
 }
 
 TEST_F(EqualizerEditor, AreasButtonLeadsToTheAreasWindow) {
@@ -322,8 +322,8 @@ TEST_F(GuiTest, SixBandEqualizerHasTheSameViewWithoutDynamics) {
   const std::vector<ZControl*> buttons = GetTypeButtons(*window);
   ASSERT_EQ(buttons.size(), 9u);
   Click(*buttons[static_cast<int>(ZAudioFilters::FilterType::LowPass6)]);
-  EXPECT_TRUE(Find(*window, "Order").Enabled);
-  EXPECT_FALSE(Find(*window, "Q").Enabled);
+  EXPECT_TRUE(Find(*window, "Order").IsEnabled());
+  EXPECT_FALSE(Find(*window, "Q").IsEnabled());
   ResponseCurve response;
   response.Take(equalizer, 0);
   EXPECT_LT(response.GetLevel(4), -12);

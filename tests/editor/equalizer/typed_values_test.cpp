@@ -36,14 +36,14 @@ TEST_F(TypedValues, InTheMainWindow) {
 TEST_F(TypedValues, InTheBandWindow) {
   RightClick(Get("enable4"));
   ZControl& window = *FindWindow("EqBandSettingsDynamic");
-  window.CloseOnDeactivate = false;
+  window.TopLevel.CloseOnDeactivate = false;
   EXPECT_GT(TypeBackAll(window), 8);
 }
 
 TEST_F(TypedValues, InTheModulatorWindow) {
   Click({Get("lfo0"), {60, 8}});
   ZControl& window = *FindWindow("ModulatorEditor1");
-  window.CloseOnDeactivate = false;
+  window.TopLevel.CloseOnDeactivate = false;
   EXPECT_GT(TypeBackAll(window), 15);
 }
 

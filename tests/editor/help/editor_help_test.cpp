@@ -30,7 +30,7 @@ struct EditorHelp : EditorTest {
 
   /// Opens the help of every visible control that has some, and returns their number.
   int OpenAllHelp(ZControl& control) {
-    if (!control.Visible) return 0;
+    if (!control.IsVisible()) return 0;
     SCOPED_TRACE(control.Name.ToUTF8());
     const ZHelpText help = CollectHelp(control);
     if (!control.Help.IsEmpty() && !control.UseParentHelp) {

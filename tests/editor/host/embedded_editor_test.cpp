@@ -138,8 +138,8 @@ TEST_F(EditorTest, ClosingDuringADialogDeletesTheEditorOnlyAfterItsHandler) {
   InModal([&](ZControl&) { embedded->Close(); });
   GlobalEventProcessor.Post([&] {
     ZWindow dialog;
-    dialog.InitializeWindow(&editor, "Dialog", false, {}, {100, 100});
-    result = dialog.ShowModal(&editor);
+    dialog.TopLevel.InitializeWindow(&editor, "Dialog", false, {}, {100, 100});
+    result = dialog.TopLevel.ShowModal(&editor);
     EXPECT_FALSE(destroyed);
   });
   Settle();

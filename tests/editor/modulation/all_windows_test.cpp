@@ -87,7 +87,7 @@ struct EveryWindow : EditorTest, testing::WithParamInterface<Way> {
 
   ZControl& Open(ZShellEditor& editor) {
     const Way& way = GetParam();
-    editor.ActivateWindow();
+    editor.TopLevel.ActivateWindow();
     if (way.editorButton)
       Click({Find(editor, way.editorButton), {60, 8}});
     else

@@ -129,7 +129,7 @@ TEST_F(FrameTest, MultiParameterButtonShowsNameAndModeOfALoad) {
   model.SwitchTime.value = model.Value.value = 0;
   Load(SaveSettings());
   EXPECT_EQ(Get<ZButton>("multiparam2").GetContent()->GetText(), "Loud <b>");
-  EXPECT_FALSE(Get("multiparam2/value").Visible);
+  EXPECT_FALSE(Get("multiparam2/value").IsVisible());
 
   auto& button = Get<ZButton>("multiparam2/switch");
   TakeEditedNames();
@@ -145,8 +145,8 @@ TEST_F(FrameTest, MultiParameterButtonShowsNameAndModeOfALoad) {
 
   Load(plain);
   EXPECT_EQ(TextOf("multiparam2"), "Multiparameter 3");
-  EXPECT_TRUE(Get("multiparam2/value").Visible);
-  EXPECT_FALSE(button.Visible);
+  EXPECT_TRUE(Get("multiparam2/value").IsVisible());
+  EXPECT_FALSE(button.IsVisible());
 }
 
 // MIDI settings
@@ -260,7 +260,7 @@ class OutputGainTest : public FrameTest {
   /// Plays for this long at most, behind the next progress window.
   void PlayInModal(double seconds, std::function<void(ZControl&)> then = {}) {
     InModal([=, this](ZControl& progress) {
-      for (double played = 0; played < seconds && progress.ModalResult == ZResult::None; played += 0.25)
+      for (double played = 0; played < seconds && progress.TopLevel.ModalResult == ZResult::None; played += 0.25)
         MeasureGain(1000, -18, 0.25);
       if (then) then(progress);
     });
@@ -400,10 +400,10 @@ class ActivePresetsTest : public FrameTest {
 };
 
 TEST_F(ActivePresetsTest, ChosenPresetBringsItsKnobs) {
-  EXPECT_FALSE(Get("ActivePresets").Visible);
+  EXPECT_FALSE(Get("ActivePresets").IsVisible());
   const ZXMLItem editing = SaveSettings();
   Click(Get("EditButton"));
-  EXPECT_FALSE(Get("ActivePresetsEditor").Visible);
+  EXPECT_FALSE(Get("ActivePresetsEditor").IsVisible());
   EXPECT_TRUE(Get("ActivePresets/NoEditor").IsShowing());
   Screenshot(Editor(), "active-empty");
 
@@ -426,12 +426,12 @@ TEST_F(ActivePresetsTest, ChosenPresetBringsItsKnobs) {
   EXPECT_NEAR(MeasureGain(1000), -6, 0.01);
 
   Click(Get("ActivePresets/Edit"));
-  EXPECT_TRUE(Get("ActivePresetsEditor").Visible);
+  EXPECT_TRUE(Get("ActivePresetsEditor").IsVisible());
   Click(Get("EditButton"));
   SetScale(2);
   Screenshot(Editor(), "active200");
   Load(editing);
-  EXPECT_TRUE(Get("ActivePresetsEditor").Visible);
+  EXPECT_TRUE(Get("ActivePresetsEditor").IsVisible());
 }
 
 }  // namespace

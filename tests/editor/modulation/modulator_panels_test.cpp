@@ -55,7 +55,7 @@ TEST_F(ModulatorPanels, ADSRShapesAreDrawnIntoTheModelButThePreviewIsNot) {
   EXPECT_EQ(TextOf(*Find<ZValueButton>(editor, "DecayShape").LinkedControl.Get()), "Decay shape");
   Click(Find(editor, "CustomShape"));
   ASSERT_TRUE(lfo.MIDIEnvelope.CustomShape);
-  EXPECT_FALSE(Find(editor, "EditorNormal").Visible);
+  EXPECT_FALSE(Find(editor, "EditorNormal").IsVisible());
 
   auto& graph = Find<ZGraphEditor>(editor, "EditorCustom/envelope");
   const ZEnvelope before = lfo.MIDIEnvelope.GetEnvelope();
@@ -103,13 +103,13 @@ TEST_F(ModulatorPanels, FollowerWindowEditsTheFollowerAndFollowsLoads) {
     return follower.GetLevel();
   };
   ZDynamicsProcessorAdvancedSettings settings(&Editor(), lfo);
-  settings.ShowModeless(&Editor());
+  settings.TopLevel.ShowModeless(&Editor());
   Settle();
   auto& attack = Find<ZGraphEditor>(settings, "AttackShape");
-  EXPECT_FALSE(attack.Enabled);
+  EXPECT_FALSE(attack.IsEnabled());
   Click(Find(settings, "AttackMode"));
   ChooseFromMenu("Custom");
-  EXPECT_FALSE(Find(settings, "ReleaseShape").Enabled);
+  EXPECT_FALSE(Find(settings, "ReleaseShape").IsEnabled());
   const double neutral = rise();
   Drag(At(attack, 1, 1), At(attack, 1, 4).point - At(attack, 1, 1).point);
   EXPECT_GT(rise(), 2 * neutral);
@@ -121,16 +121,16 @@ TEST_F(ModulatorPanels, FollowerWindowEditsTheFollowerAndFollowsLoads) {
                                                      .SpectralSmoothing = true,
                                                      .SideChainEqEnabled = true,
                                                      .AttackMode = ZAttackReleaseMode::Custom}));
-  settings.WriteStateFile();
+  settings.TopLevel.WriteStateFile();
 
   lfo.CreateValues();
   Tick();
   EXPECT_TRUE(Find<ZCheckBox>(settings, "TrueRMS").IsChecked());
-  EXPECT_FALSE(attack.Enabled);
+  EXPECT_FALSE(attack.IsEnabled());
   Click(Find(settings, "okbutton"));
 
   ZDynamicsProcessorAdvancedSettings second(&Editor(), plugin.Modulators[1]);
-  second.ShowModeless(&Editor());
+  second.TopLevel.ShowModeless(&Editor());
   Settle();
   Click(Find(second, "TrueRMS"));
   EXPECT_EQ(plugin.Modulators[1].GetFollower().GetOptions(), ZDetectorOptions{.TrueRMS = false});
@@ -139,7 +139,7 @@ TEST_F(ModulatorPanels, FollowerWindowEditsTheFollowerAndFollowsLoads) {
 TEST_F(ModulatorPanels, FollowerWindowFitsTheScreenOrScrolls) {
   SetScale(2);
   ZDynamicsProcessorAdvancedSettings settings(&Editor(), lfo);
-  settings.ShowModeless(&Editor());
+  settings.TopLevel.ShowModeless(&Editor());
   Settle();
   const ZRect screen = settings.GetWorkArea();
   EXPECT_LE(settings.Size.x, screen.Width());

@@ -34,7 +34,7 @@ constexpr Kind MultiParameter{"multiparam0", "MultiParameterEditor1", "MultiPara
 
 struct TargetEditors : EditorTest {
   ZControl& Open(const Kind& kind) {
-    Editor().ActivateWindow();
+    Editor().TopLevel.ActivateWindow();
     Click({Get(kind.button), {60, 8}});
     window = FindWindow(kind.window);
     if (!window) throw std::runtime_error("The window did not open");
@@ -247,7 +247,7 @@ TEST_P(BothEditors, ClosingTheEditorEndsTheSelectorAndLearning) {
 
 TEST_P(BothEditors, LearningClosesTheWindowAndRecordsWhatWasMoved) {
   const auto learn = [&](const char* command, const char* control) {
-    Editor().ActivateWindow();
+    Editor().TopLevel.ActivateWindow();
     RightClick({Get(GetParam().button), {60, 8}});
     ChooseFromMenu(command);
     EXPECT_FALSE(FindWindow(GetParam().window));
@@ -462,7 +462,7 @@ TEST_F(TargetEditors, NameModeAndInformationReachTheModelAndFollowAReorder) {
     EXPECT_EQ(multi.Info, "top");
   }
 
-  Editor().ActivateWindow();
+  Editor().TopLevel.ActivateWindow();
   Click(Get("multiparam0/Menu"));
   ChooseFromMenu("Reorder -> Multiparameter 3");
   EXPECT_EQ(TextOf("multiparam2"), "Air");
@@ -482,7 +482,7 @@ struct Banks : TargetEditors {
   std::vector<int> Gains() {
     std::vector<int> gains;
     for (int bank = 0; bank < 32; bank++)
-      if (Column(bank).Visible) gains.push_back(std::stoi(TextOf(Cell(bank))));
+      if (Column(bank).IsVisible()) gains.push_back(std::stoi(TextOf(Cell(bank))));
     return gains;
   }
   std::vector<int> Lights() {

@@ -85,7 +85,7 @@ struct Panel : ZPluginParameters {
 
 struct ParameterPanel : GuiTest {
   void Build() {
-    window.InitializeWindow(nullptr, "Effect", false, {100, 100}, {700, 320});
+    window.TopLevel.InitializeWindow(nullptr, "Effect", false, {100, 100}, {700, 320});
     window.SetClientControl(&panel);
     panel.CreateParameterControls(&host, ZEditorMode::Sliders);
     Show(window);
@@ -137,7 +137,7 @@ TEST_F(ParameterPanel, GroupsShareARowAndFollowTheirSwitch) {
 
   EXPECT_FALSE(Get("Group3").Collapsable);
   Get("Group7").SetCollapsed(true);
-  EXPECT_TRUE(Get("Group3").Collapsed);
+  EXPECT_TRUE(Get("Group3").IsCollapsed());
 }
 
 TEST_F(ParameterPanel, ChangesOnTheAudioThreadArriveOnceWithTheTick) {
@@ -154,7 +154,7 @@ TEST_F(ParameterPanel, ChangesOnTheAudioThreadArriveOnceWithTheTick) {
   Advance(ZGuiTimer::TickMilliseconds);
   EXPECT_EQ(GetShownText(Get("Amount")), "0.200000");
   EXPECT_EQ(panel.reported, std::vector<int>{Amount});
-  EXPECT_FALSE(Get("Voices").Enabled || Get("VoicesLabel").Enabled || Get("Solo").Enabled);
+  EXPECT_FALSE(Get("Voices").IsEnabled() || Get("VoicesLabel").IsEnabled() || Get("Solo").IsEnabled());
   EXPECT_FALSE(Get("Voices").HasFocus());
 }
 

@@ -16,8 +16,9 @@ ZString PageOf(const WebServer& server) {
 
 struct PresetsOnline : PresetsTest {
   void AwaitProgress() {
-    InModal(
-        [this](ZControl& progress) { EXPECT_TRUE(WaitUntil([&] { return progress.ModalResult != ZResult::None; })); });
+    InModal([this](ZControl& progress) {
+      EXPECT_TRUE(WaitUntil([&] { return progress.TopLevel.ModalResult != ZResult::None; }));
+    });
   }
   void ExpectInformation(const char* text) {
     InModal([=, this](ZControl& box) {

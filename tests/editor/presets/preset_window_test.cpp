@@ -44,7 +44,7 @@ struct PresetWindow : PresetsTest {
 TEST_F(PresetWindow, AddsReplacesAndDeletesPresetsAndFolders) {
   Open();
   for (const char* button : {"tree/rename", "tree/delete", "listbox/load", "listbox/replace", "listbox/delete"})
-    EXPECT_FALSE(Get(button).Enabled) << button;
+    EXPECT_FALSE(Get(button).IsEnabled()) << button;
   Enter("New folder ", "Drums");
   Click(Get("tree/add"));
   EXPECT_EQ(Shown(), "Drums:");
@@ -72,7 +72,7 @@ TEST_F(PresetWindow, AddsReplacesAndDeletesPresetsAndFolders) {
   Answer("yesbutton");
   Click(Get("listbox/delete"));
   EXPECT_EQ(Stored(), "Beats()");
-  EXPECT_FALSE(Get("listbox/load").Enabled);
+  EXPECT_FALSE(Get("listbox/load").IsEnabled());
   Answer("yesbutton");
   Click(Get("tree/delete"));
   EXPECT_EQ(Stored(), "");

@@ -19,8 +19,8 @@ struct PresetsTest : GuiTest {
       else
         value = record.item.GetAttribute("value").ToUTF8();
     });
-    editor->InitializeWindow(nullptr, "Editor", false, {50, 50}, {500, 200});
-    editor->PluginEditor = true;
+    editor->TopLevel.InitializeWindow(nullptr, "Editor", false, {50, 50}, {500, 200});
+    editor->TopLevel.PluginEditor = true;
   }
 
   void ShowEditor(ZPresetsButtonOptions options = {}, ZPresetPreview preview = {}) {
@@ -28,7 +28,7 @@ struct PresetsTest : GuiTest {
     Show(*editor);
   }
   void Open() {
-    if (!editor->Shown) ShowEditor();
+    if (!editor->TopLevel.IsShown()) ShowEditor();
     Click(Find(*editor, "presetbutton"));
   }
   ZControl& Get(const std::string& path) {

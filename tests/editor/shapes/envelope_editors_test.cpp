@@ -102,7 +102,7 @@ TEST_F(EnvelopeControl, AxesAndStateFollowTheEnvelope) {
   EXPECT_EQ(ends(control->GraphEditor.AxisX.Renderer), "0%200%");
   EXPECT_EQ(ends(control->GraphEditor.AxisY.Renderer), "-100%100%");
   control->SetEnvelope({});
-  EXPECT_FALSE(control->Enabled);
+  EXPECT_FALSE(control->IsEnabled());
   EXPECT_EQ(ends(control->GraphEditor.AxisY.Renderer), "0%100%");
 
   control->SetEnvelope(SharedEnvelope(envelope, &lock));
@@ -125,7 +125,7 @@ TEST_F(EnvelopeControl, PresetsBringTheCurveBack) {
 TEST_F(EnvelopeControl, MenuChangesOnlyTheListedPoints) {
   points[1].SmoothX1 = points[1].Curvature = points[2].Curvature = 0.5;
   InMenu(At(0.1, 0.8), [&](ZControl& menu) {
-    EXPECT_EQ(menu.Caption, "Point properties");
+    EXPECT_EQ(menu.GetCaption(), "Point properties");
     EXPECT_FALSE(menu.FindControl("Insert"));
     auto& types = Find<ZSelector>(menu, "Curvature/Value");
     EXPECT_EQ(types.GetSelected(), 1);
@@ -152,14 +152,14 @@ TEST_F(EnvelopeControl, MenuInsertsAndClearsWithinTheLimits) {
   EXPECT_NEAR(points[2].X, 0.5, 0.004);
   points[1].Flags |= ZEnvelope::Locked;
   InMenu(At(0.9, 0.95), [&](ZControl& menu) {
-    EXPECT_EQ(menu.Caption, "Properties of all points");
-    EXPECT_FALSE(Find(menu, "Insert").Enabled);
+    EXPECT_EQ(menu.GetCaption(), "Properties of all points");
+    EXPECT_FALSE(Find(menu, "Insert").IsEnabled());
     EXPECT_FALSE(Find<ZCheckBox>(menu, "Locked").IsChecked());
     Click(Find(menu, "Clear"));
   });
   EXPECT_EQ(Collect(envelope, &Point::X), (std::vector{0.0, 1.0}));
   InMenu(At(0.9, 0.95), [&](ZControl& menu) {
-    EXPECT_FALSE(Find(menu, "Clear").Enabled);
+    EXPECT_FALSE(Find(menu, "Clear").IsEnabled());
     Click(Find(menu, "okbutton"));
   });
 }
@@ -233,7 +233,7 @@ TEST_F(GuiTest, EnvelopeWindowCancelRestoresAllButALoad) {
       else
         Key(ZKeyCode::Escape);
     });
-    EXPECT_EQ(window.ShowModal(nullptr), ZResult::Cancel);
+    EXPECT_EQ(window.TopLevel.ShowModal(nullptr), ZResult::Cancel);
     EXPECT_EQ(envelope, expected);
     EXPECT_EQ(heard, expected);
   }
@@ -253,7 +253,7 @@ TEST_F(GuiTest, EscapeInADragOfAnEnvelopePointEndsOnlyTheDrag) {
     EXPECT_EQ(envelope.Points[2].Y, dragged);
     Click(Find(window, "okbutton"));
   });
-  EXPECT_EQ(window.ShowModal(nullptr), ZResult::Ok);
+  EXPECT_EQ(window.TopLevel.ShowModal(nullptr), ZResult::Ok);
 }
 
 class StepSequencer : public GuiTest, public ZSignalEditorSlot, public ZEventTarget {
@@ -268,7 +268,7 @@ class StepSequencer : public GuiTest, public ZSignalEditorSlot, public ZEventTar
 
   void Open() {
     window = std::make_unique<ZStepSequencerEditor>(nullptr, "Steps", generator, this);
-    window->ShowModeless(nullptr);
+    window->TopLevel.ShowModeless(nullptr);
     Settle();
   }
   ZGraphEditor& Bars() { return Find<ZGraphEditor>(*window, "graph"); }
@@ -323,7 +323,7 @@ TEST_F(StepSequencer, EscapeTakesTheEditsBack) {
   const ZStepSequence before = CopySteps(generator);
   Draw(0, 0.3);
   Key(ZKeyCode::Escape);
-  EXPECT_FALSE(window->Shown);
+  EXPECT_FALSE(window->TopLevel.IsShown());
   EXPECT_EQ(CopySteps(generator), before);
 }
 

@@ -37,7 +37,7 @@ class GeneratorEditor : public EditorTest {
   GeneratorEditor() { Open(); }
 
   void Open(ZValueControlKind kind = ZValueControlKind::Tracker) {
-    if (window) window->HideWindow();
+    if (window) window->TopLevel.HideWindow();
     window = std::make_unique<ZWindow>("Generator");
     editor = &window->Add<ZSignalGeneratorEditor>("Signal", signal, &plugin.SignalPresets[0], kind);
     editor->SetControlType(ZControlType::Panel);
@@ -84,7 +84,8 @@ class GeneratorEditor : public EditorTest {
     return GetHome().Write(name, FloatWav(48000, samples));
   }
   void AwaitProgress() {
-    InModal([this](ZControl& box) { EXPECT_TRUE(WaitUntil([&] { return box.ModalResult != ZResult::None; })); });
+    InModal(
+        [this](ZControl& box) { EXPECT_TRUE(WaitUntil([&] { return box.TopLevel.ModalResult != ZResult::None; })); });
   }
   void ChooseFile(const char* name) {
     InModal([this, name](ZControl& box) {
@@ -149,7 +150,7 @@ TEST_F(GeneratorEditor, OpeningWindowsChangesNothing) {
   Find<ZGraphEditor>(first, "Transform/Graph").SetView({0, 0.5, 0, 1});
   Click(Find(first, "okbutton"));
   Click(Find(OpenHarmonicsGenerator(), "closebutton"));
-  window->HideWindow();
+  window->TopLevel.HideWindow();
 
   ZXMLItem item = Parse(R"(<Signal Mode="Normal" value="2.345"><Operations HarmonicPhase3="-0.5"/></Signal>)");
   signal.ReadXml(item);
@@ -245,7 +246,7 @@ TEST_F(GeneratorEditor, ConvertedShapeIsEditedAsBars) {
   Load(R"(<Signal Mode="Normal" value="11"/>)");
   Click(Mode(Convert));
   EXPECT_TRUE(Mode(Harmonics).IsSwitched());
-  EXPECT_FALSE(Mode(Convert).Enabled);
+  EXPECT_FALSE(Mode(Convert).IsEnabled());
   EXPECT_NEAR(Amplitude(3) / Amplitude(1), 1.0 / 3, 0.02);
 
   TypeValue(Part("Count"), "4");

@@ -55,7 +55,9 @@ struct Shell : EditorTest {
   }
   /// The next modal window shows the progress of a request.
   void ExpectProgress() {
-    InModal([this](ZControl& window) { EXPECT_TRUE(WaitUntil([&] { return window.ModalResult != ZResult::None; })); });
+    InModal([this](ZControl& window) {
+      EXPECT_TRUE(WaitUntil([&] { return window.TopLevel.ModalResult != ZResult::None; }));
+    });
   }
   ZXMLItem SaveState() {
     ZXMLItem state("settings");
@@ -132,14 +134,14 @@ TEST_F(Shell, ChannelModesAreHeardAndSurroundNeedsItsActivation) {
   Click(FindBox(settings, "Channel", "Mid + Side"));
   EXPECT_EQ(TextOf("ChannelMode"), "M+S");
   EXPECT_NEAR(MeasureGain(1000), -6, 0.01);
-  EXPECT_FALSE(FindBox(settings, "Channel", "Surround").Enabled);
+  EXPECT_FALSE(FindBox(settings, "Channel", "Surround").IsEnabled());
   EXPECT_FALSE(settings.FindControl("SurroundSettings"));
   ExpectBox("Please restart your host", "okbutton");
   Click(Find(settings, "SurroundActivated"));
   Key(ZKeyCode::Escape);
 
   ZControl& reopened = OpenSettings();
-  EXPECT_TRUE(FindBox(reopened, "Channel", "Surround").Enabled);
+  EXPECT_TRUE(FindBox(reopened, "Channel", "Surround").IsEnabled());
   InModal([&](ZControl& window) {
     EXPECT_EQ(TextOf(Find(window, "617")), "C surround");
     Click(Find(window, "check3"));

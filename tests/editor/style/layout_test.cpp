@@ -63,7 +63,7 @@ struct Layout : EditorTest, testing::WithParamInterface<Look> {
     if (auto* shown = dynamic_cast<ZControlContent*>(&control)) ExpectWholeContent(*shown, path);
     std::vector<ZControl*> placed;
     for (ZControl* child : control.Children) {
-      if (!child->Visible || (control.Collapsed && !child->CaptionElement)) continue;
+      if (!child->IsVisible() || (control.IsCollapsed() && !child->CaptionElement)) continue;
       const std::string name = path + "/" + child->Name.ToUTF8();
       ExpectSound(*child, name);
       if (!child->PlacedByParent) continue;
@@ -105,7 +105,7 @@ struct Layout : EditorTest, testing::WithParamInterface<Look> {
   }
 
   void Close(ZControl& window) {
-    window.CloseWithOwnedWindows();
+    window.TopLevel.CloseWithOwnedWindows();
     Settle();
   }
 
@@ -138,7 +138,7 @@ TEST_P(Layout, NothingIsCutAndNothingOverlaps) {
   CheckModeless("settings", Command("Settings"));
   CheckModeless("midi", Command("MIDI settings"));
   CheckModal("style", Command("Style"));
-  CheckModal("basestyle", [&] { ZBaseStyleConfiguration(&Editor(), style).ShowModal(&Editor()); });
+  CheckModal("basestyle", [&] { ZBaseStyleConfiguration(&Editor(), style).TopLevel.ShowModal(&Editor()); });
   CheckModeless("band", [&] { RightClick(Get("enable4")); });
   for (int page = 0; page < 5; page++) {
     CheckModeless("modulator" + std::to_string(page), [&] {
@@ -206,17 +206,17 @@ TEST_P(Layout, HoldsInTheWindowsBehindOtherWindows) {
                                  : GetParam().mode == std::string("Buttons") ? ZValueControlKind::ValueButton
                                                                              : ZValueControlKind::Knob;
   ZDynamicsProcessorAdvancedSettings detector(&Editor(), follower, kind);
-  CheckModeless("detector", [&] { detector.ShowModeless(&Editor()); });
+  CheckModeless("detector", [&] { detector.TopLevel.ShowModeless(&Editor()); });
   ZWindow owner("owner");
-  owner.InitializeWindow(&Editor(), "Side-chain equalizer");
+  owner.TopLevel.InitializeWindow(&Editor(), "Side-chain equalizer");
   ZEqualizerView sideChain(follower.GetFollower().SideChainEq, owner.Add<ZGraphEditor>("graph"), kind);
   CheckModeless("plainband", [&] { sideChain.ShowBandWindow(3, ZEqualizerView::WindowKind::Popup); });
 
   CheckModal("areas", Button("Graph/Areas"));
   CheckModal("morphing", Button("Morph"));
-  CheckModal("surround", [&] { ZSurroundSettingsWindow(Editor(), Editor()).ShowModal(&Editor()); });
+  CheckModal("surround", [&] { ZSurroundSettingsWindow(Editor(), Editor()).TopLevel.ShowModal(&Editor()); });
   CheckModal("contact", Command("Contact support"));
-  CheckModal("submission", [&] { ZNoteWindowWithAttachement("SendPreset").ShowModal(&Editor()); });
+  CheckModal("submission", [&] { ZNoteWindowWithAttachement("SendPreset").TopLevel.ShowModal(&Editor()); });
   CheckModal("file", [&] {
     ChooseFile(Editor(), "file", ZFileMode::Load, "Open", "Audio files", "wav;flac;mp3", {});
     Settle();
@@ -224,7 +224,7 @@ TEST_P(Layout, HoldsInTheWindowsBehindOtherWindows) {
   CheckModal("question", [&] { ZMessageDialogWindow::ShowQuestion("Are you sure?", &Editor()); });
   CheckModeless("value", [&] { Click(Get("GainOut"), ZKeys::Shift); });
   ZProgressWindow progress("Searching for internet connection for online preset exchange", &Editor(), {.barCount = 2});
-  CheckModal("progress", [&] { progress.ShowModal(&Editor()); });
+  CheckModal("progress", [&] { progress.TopLevel.ShowModal(&Editor()); });
   InModal([&](ZControl& window) {
     CheckModal("color", press(window, "maincoloreditor0"));
     Close(window);

@@ -10,8 +10,8 @@ namespace {
 
 struct Dialog : ZWindow {
   explicit Dialog(std::string& log) : log(log) {
-    InitializeWindow(nullptr, "Dialog", false, {}, {200, 150});
-    KeepWindowSize = true;
+    TopLevel.InitializeWindow(nullptr, "Dialog", false, {}, {200, 150});
+    TopLevel.KeepWindowSize = true;
     SetClientControl(&ok);
     ok.ModalValue = ZResult::Ok;
     ok.OnClicked.AddHandler(this, [this](auto&) { PostNotify(); });
@@ -26,7 +26,7 @@ struct Dialog : ZWindow {
 class OpenDialogsTest : public GuiTest {
  protected:
   OpenDialogsTest() {
-    window.KeepWindowSize = true;
+    window.TopLevel.KeepWindowSize = true;
     Show(window);
   }
 
@@ -56,8 +56,8 @@ TEST_F(OpenDialogsTest, ResultComesAfterTheLastEditsAndOnlyOnce) {
       {[this](Dialog&) { Key(ZKeyCode::Escape); }, "2 deleted "},
       {[this](Dialog&) { ClickOutside(); }, "2 deleted "},
       {[this](Dialog& dialog) { GetNative(dialog).events.CloseRequest(); }, "2 deleted "},
-      {[](Dialog& dialog) { dialog.Close(7), dialog.Close(8); }, "7 deleted "},
-      {[this](Dialog&) { window.HideWindow(); }, "2 deleted "},
+      {[](Dialog& dialog) { dialog.TopLevel.Close(7), dialog.TopLevel.Close(8); }, "7 deleted "},
+      {[this](Dialog&) { window.TopLevel.HideWindow(); }, "2 deleted "},
   };
   for (const auto& c : cases) {
     Show(window);
@@ -82,7 +82,7 @@ TEST_F(OpenDialogsTest, OlderDialogClosesBeforeANewerOne) {
   EXPECT_EQ(GetActiveWindow(), &window);
   Click(probe);
   EXPECT_EQ(probe.TakeLog(), "down up ");
-  EXPECT_TRUE(newer.Shown);
+  EXPECT_TRUE(newer.TopLevel.IsShown());
 }
 
 TEST_F(OpenDialogsTest, ClickOnAnotherWindowClosesTheDialogAndActivatesThatWindow) {
@@ -99,9 +99,9 @@ TEST_F(OpenDialogsTest, FocusOnAnotherWindowStaysThereWhenAPopupCloses) {
   ZWindow other;
   Show(other);
   Dialog popup(log);
-  popup.ShowModeless(&window);
+  popup.TopLevel.ShowModeless(&window);
   GetDisplay().events->FocusMoved(&GetNative(other).events);
-  EXPECT_FALSE(popup.Shown);
+  EXPECT_FALSE(popup.TopLevel.IsShown());
   EXPECT_EQ(GetActiveWindow(), &other);
 }
 
@@ -110,7 +110,7 @@ TEST_F(OpenDialogsTest, DeletedOwnerTakesItsDialogAlong) {
   Open(*owner);
   owner.reset();
   EXPECT_EQ(TakeLog(), "deleted ");
-  EXPECT_TRUE(window.OwnedWindows.empty());
+  EXPECT_TRUE(window.TopLevel.GetOwnedWindows().empty());
 }
 
 TEST_F(OpenDialogsTest, FinishingCancelsTheDialogsOfOneWindow) {
@@ -130,13 +130,13 @@ TEST_F(OpenDialogsTest, DialogOutlivesItsHandlerThatRunsALoop) {
     auto owner = std::make_unique<ZControl>(&window, "owner");
     Dialog& dialog = Open(*owner);
     InModal([&](ZControl&) {
-      ownerDies ? owner.reset() : dialog.CloseWithOwnedWindows();
+      ownerDies ? owner.reset() : dialog.TopLevel.CloseWithOwnedWindows();
       Advance(200);
       log += "back ";
     });
     GlobalEventProcessor.Post([&] {
       Dialog question(log);
-      question.ShowModal(&dialog);
+      question.TopLevel.ShowModal(&dialog);
       EXPECT_FALSE(held.expired()) << "the handler may use it";
     });
     Advance(200);

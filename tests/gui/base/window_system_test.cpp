@@ -16,8 +16,8 @@ namespace {
 
 struct ProbeWindow : ZWindow {
   explicit ProbeWindow(ZControl* owner = nullptr) {
-    InitializeWindow(owner, "Probe", false, {}, {200, 150});
-    KeepWindowSize = true;
+    TopLevel.InitializeWindow(owner, "Probe", false, {}, {200, 150});
+    TopLevel.KeepWindowSize = true;
   }
   Probe& probe = Add<Probe>();
 };
@@ -25,7 +25,7 @@ struct ProbeWindow : ZWindow {
 class WindowSystemTest : public GuiTest {
  protected:
   WindowSystemTest() {
-    window.PluginEditor = true;
+    window.TopLevel.PluginEditor = true;
     Show(window);
   }
   void Post(std::function<void()> job) { GlobalEventProcessor.Post(std::move(job)); }
@@ -36,7 +36,7 @@ class WindowSystemTest : public GuiTest {
 
 TEST_F(WindowSystemTest, InactiveWindowTakesPressesButNoMovesOrKeys) {
   ClickOutside();
-  EXPECT_FALSE(window.Active);
+  EXPECT_FALSE(window.TopLevel.IsActive());
   MoveTo(probe);
   Wheel(probe, 1);
   Key('A');
@@ -44,21 +44,21 @@ TEST_F(WindowSystemTest, InactiveWindowTakesPressesButNoMovesOrKeys) {
   EXPECT_EQ(GetDisplay().unusedKeys, std::vector<uint32_t>{'A'});
 
   Click(probe);
-  EXPECT_TRUE(window.Active);
+  EXPECT_TRUE(window.TopLevel.IsActive());
   EXPECT_EQ(probe.TakeLog(), "down up ");
 
   ClickOutside();
   probe.InputWhenInactive = true;
   Wheel(probe, -1);
   EXPECT_EQ(probe.TakeLog(), "wheel-120 ");
-  EXPECT_FALSE(window.Active);
+  EXPECT_FALSE(window.TopLevel.IsActive());
 
   probe.InputWhenInactive = false;
   window.InputWhenInactive = true;
   Wheel(probe, 1);
-  EXPECT_FALSE(window.Active);
+  EXPECT_FALSE(window.TopLevel.IsActive());
   Click(probe);
-  EXPECT_TRUE(window.Active);
+  EXPECT_TRUE(window.TopLevel.IsActive());
   EXPECT_EQ(probe.TakeLog(), "wheel120 down up ");
 }
 
@@ -83,7 +83,7 @@ TEST_F(WindowSystemTest, InputHandlingCanBeSwitchedOff) {
 TEST_F(WindowSystemTest, KeyThatOpensADialogDoesNotWorkIt) {
   ProbeWindow dialog;
   probe.onInput = [&](const ZSystemEvent& event) {
-    if (event.Type == ZSystemEvent::KeyDown) dialog.ShowModeless(&window);
+    if (event.Type == ZSystemEvent::KeyDown) dialog.TopLevel.ShowModeless(&window);
     return true;
   };
   KeyDown(ZKeyCode::Space);
@@ -101,11 +101,11 @@ TEST_F(WindowSystemTest, PressOnTheOwnerClosesADialogAndIsSwallowed) {
     for (const auto type : {RawInput::Type::Press, RawInput::Type::Release})
       GetDisplay().QueueMouse({.type = type, .button = RawInput::Left});
   });
-  EXPECT_EQ(dialog.ShowModal(&window), ZResult::Cancel);
+  EXPECT_EQ(dialog.TopLevel.ShowModal(&window), ZResult::Cancel);
   GetDisplay().now += 500;  // the code behind the dialog was slow
   Settle();
   EXPECT_EQ(probe.TakeLog(), "");
-  EXPECT_TRUE(window.Active);
+  EXPECT_TRUE(window.TopLevel.IsActive());
   Click(probe);
   EXPECT_EQ(probe.TakeLog(), "down up ");
 }
@@ -113,7 +113,7 @@ TEST_F(WindowSystemTest, PressOnTheOwnerClosesADialogAndIsSwallowed) {
 TEST_F(WindowSystemTest, PressesButNotMovesAreSwallowedFor100MsAfterAWindowHides) {
   ProbeWindow other(&window);
   Show(other);
-  other.HideWindow();
+  other.TopLevel.HideWindow();
   for (const auto& [wait, log] : {std::pair(99, ""), std::pair(1, "down ")}) {
     Advance(wait);
     GetDisplay().QueueMoveTo(GetNative(window).handle, {100, 100}, 0);
@@ -127,7 +127,7 @@ TEST_F(WindowSystemTest, PressesButNotMovesAreSwallowedFor100MsAfterAWindowHides
 TEST_F(WindowSystemTest, MouseWorksWeeksAfterAWindowWasHidden) {
   ProbeWindow other(&window);
   Show(other);
-  other.HideWindow();
+  other.TopLevel.HideWindow();
   GetDisplay().now += 30u * 24 * 60 * 60 * 1000;
   GetDisplay().QueueMoveTo(GetNative(window).handle, {100, 100}, 0);
   GetDisplay().QueueMouse({.type = RawInput::Type::Press, .button = RawInput::Left});
@@ -136,25 +136,25 @@ TEST_F(WindowSystemTest, MouseWorksWeeksAfterAWindowWasHidden) {
 }
 
 TEST_F(WindowSystemTest, PressOnTheHostClosesADialogUnlessItHitsAMixer) {
-  window.AttachToNativeParent(1);
+  window.TopLevel.AttachToNativeParent(1);
   ProbeWindow dialog;
-  dialog.ShowModeless(&window);
+  dialog.TopLevel.ShowModeless(&window);
   GetDisplay().foreignTitle = "Song - MIXER";
   ClickOutside();
-  EXPECT_TRUE(dialog.Active);
+  EXPECT_TRUE(dialog.TopLevel.IsActive());
   GetDisplay().foreignTitle = "Song";
   ClickOutside();
-  EXPECT_FALSE(dialog.IsWindowVisible());
+  EXPECT_FALSE(dialog.TopLevel.IsWindowVisible());
   EXPECT_EQ(GetActiveWindow(), nullptr) << "the editor must leave the keyboard to the host";
 }
 
 TEST_F(WindowSystemTest, DialogThatStaysOpenBlocksItsOwner) {
   ProbeWindow dialog;
-  dialog.CloseOnDeactivate = false;
-  dialog.ShowModeless(&window);
+  dialog.TopLevel.CloseOnDeactivate = false;
+  dialog.TopLevel.ShowModeless(&window);
   Click(probe);
   EXPECT_EQ(probe.TakeLog(), "");
-  EXPECT_TRUE(dialog.Active);
+  EXPECT_TRUE(dialog.TopLevel.IsActive());
 }
 
 TEST_F(WindowSystemTest, ModalLoopResults) {
@@ -163,8 +163,8 @@ TEST_F(WindowSystemTest, ModalLoopResults) {
     std::function<void(ZControl&)> script;
     int result;
   } cases[] = {
-      {[](ZControl& dialog) { dialog.Close(1), dialog.Close(2); }, 1},
-      {[](ZControl& dialog) { dialog.Close(0); }, 0},
+      {[](ZControl& dialog) { dialog.TopLevel.Close(1), dialog.TopLevel.Close(2); }, 1},
+      {[](ZControl& dialog) { dialog.TopLevel.Close(0); }, 0},
       {closeRequest, 0},
       {[](ZControl& dialog) { WindowSystem().Hide(dialog); }, 2},
       {[](ZControl&) { WindowSystem().PostQuit(); }, 0},
@@ -172,7 +172,7 @@ TEST_F(WindowSystemTest, ModalLoopResults) {
   ProbeWindow dialog;
   for (const auto& c : cases) {
     InModal(c.script);
-    EXPECT_EQ(dialog.ShowModal(&window), c.result) << &c - cases;
+    EXPECT_EQ(dialog.TopLevel.ShowModal(&window), c.result) << &c - cases;
   }
 }
 
@@ -217,12 +217,12 @@ TEST_F(WindowSystemTest, PumpIsBounded) {
 
 TEST_F(WindowSystemTest, EditorIsDeletedOnlyAfterTheCodeBehindItsLoops) {
   ProbeWindow otherEditor, below, own, above, next;
-  otherEditor.PluginEditor = true;
+  otherEditor.TopLevel.PluginEditor = true;
   Show(otherEditor);
-  for (ZControl* dialog : {&below, &own, &above, &next}) dialog->CloseOnDeactivate = false;
+  for (ZControl* dialog : {&below, &own, &above, &next}) dialog->TopLevel.CloseOnDeactivate = false;
   std::string order;
   const auto run = [&](const char* name, ZControl& dialog, ZControl* owner) {
-    const int result = dialog.ShowModal(owner);
+    const int result = dialog.TopLevel.ShowModal(owner);
     order += name + std::to_string(result) + " ";
   };
   InModal([&](ZControl&) {
@@ -233,14 +233,14 @@ TEST_F(WindowSystemTest, EditorIsDeletedOnlyAfterTheCodeBehindItsLoops) {
   });
   InModal([&](ZControl&) { Post([&] { run("above", above, &otherEditor); }); });
   InModal([&](ZControl&) { ZLoopStack::RunAfterLoopsOf(&window, [&] { order += "deleted "; }); });
-  InModal([&](ZControl& dialog) { dialog.CloseWithOk(); });
+  InModal([&](ZControl& dialog) { dialog.TopLevel.CloseWithOk(); });
   run("below", below, &otherEditor);
   EXPECT_EQ(order, "above2 own2 ownerless2 deleted below1 ");
 }
 
 TEST_F(WindowSystemTest, LongJobIsCancelledOnlyForItsOwnEditor) {
   ProbeWindow otherEditor;
-  otherEditor.PluginEditor = true;
+  otherEditor.TopLevel.PluginEditor = true;
   std::string order;
   {
     const ZLoopScope job(&window, [&] { order += "cancelled "; });

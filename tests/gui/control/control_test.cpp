@@ -16,7 +16,7 @@ namespace {
 class Probe : public ZControl {
  public:
   Probe(ZControl* parent, const ZString& name, ZColor color = {200, 0, 0}) : ZControl(parent, name), color(color) {
-    ControlType = ZControlType::NoBackground;
+    SetControlType(ZControlType::NoBackground);
     OnClick.AddHandler(this, [this](auto&) { clicks++; });
   }
   ZPoint GetMinimalContentSize() override { return {40, 30}; }
@@ -65,12 +65,12 @@ TEST_F(Controls, AClickNeedsPressAndReleaseInsideAndDragsFollowTheCapture) {
 
 TEST_F(Controls, EveryWayOutEndsAPressWithoutAClick) {
   ZWindow dialog;
-  dialog.InitializeWindow(&window, "Dialog");
+  dialog.TopLevel.InitializeWindow(&window, "Dialog");
   const std::function<void()> interruptions[] = {
       [&] { group.SetEnabled(false), group.SetEnabled(true); },
       [&] { group.SetVisible(false), group.SetVisible(true); },
-      [&] { window.HideWindow(), Show(window); },
-      [&] { dialog.ShowModeless(&window), dialog.Close(ZResult::Cancel); },
+      [&] { window.TopLevel.HideWindow(), Show(window); },
+      [&] { dialog.TopLevel.ShowModeless(&window), dialog.TopLevel.Close(ZResult::Cancel); },
   };
   Show(window);
   for (const auto& interrupt : interruptions) {
@@ -87,16 +87,16 @@ TEST_F(Controls, EveryWayOutEndsAPressWithoutAClick) {
 
 TEST_F(Controls, TabVisitsWhatCanTakeTheFocusAndWrapsAround) {
   Show(window);
-  ASSERT_EQ(window.FocusedControl, &a);
+  ASSERT_EQ(window.TopLevel.GetFocusedControl(), &a);
   b.SetEnabled(false);
   Key(ZKeyCode::Tab);
-  EXPECT_EQ(window.FocusedControl, &c);
+  EXPECT_EQ(window.TopLevel.GetFocusedControl(), &c);
   EXPECT_TRUE(group.HasFocus());
   Key(ZKeyCode::Tab);
   Key(ZKeyCode::Tab, ZKeys::Shift);
-  EXPECT_EQ(window.FocusedControl, &c);
+  EXPECT_EQ(window.TopLevel.GetFocusedControl(), &c);
   group.SetVisible(false);
-  EXPECT_EQ(window.FocusedControl, &a);
+  EXPECT_EQ(window.TopLevel.GetFocusedControl(), &a);
 }
 
 TEST_F(Controls, PreviewShortcutsComeBeforeTheFocusedControlAndOthersAfterIt) {
@@ -122,9 +122,9 @@ TEST_F(Controls, ADeletedControlIsForgottenEverywhere) {
   MoveBy({1, 1});
   Release();
   Key('X');
-  EXPECT_EQ(window.FocusedControl, nullptr);
+  EXPECT_EQ(window.TopLevel.GetFocusedControl(), nullptr);
   a.SetCollapsed(true);
-  EXPECT_TRUE(c.Collapsed);
+  EXPECT_TRUE(c.IsCollapsed());
   a.SetVisible(false);
   EXPECT_EQ(column.GetControls(), std::vector<ZControl*>{&c});
 }
@@ -157,24 +157,24 @@ TEST_F(Controls, FrameDragsMoveAndResizeWithinTheMinimalSize) {
   EXPECT_EQ(window.Size.x, window.MinSize.x);
   EXPECT_EQ(window.GetRectInParent().right, start.right + 30);
   EXPECT_EQ(GetNative(window).box.width, window.Size.x);
-  EXPECT_FALSE(window.Tracking);
+  EXPECT_FALSE(window.TopLevel.IsTracking());
 }
 
 TEST_F(Controls, ADialogBlocksItsOwnerWhoseOwnResultSurvives) {
   Show(window);
   ZWindow outer, inner;
-  outer.InitializeWindow(&window, "Outer");
-  inner.InitializeWindow(&outer, "Inner");
-  outer.CloseOnDeactivate = inner.CloseOnDeactivate = false;
+  outer.TopLevel.InitializeWindow(&window, "Outer");
+  inner.TopLevel.InitializeWindow(&outer, "Inner");
+  outer.TopLevel.CloseOnDeactivate = inner.TopLevel.CloseOnDeactivate = false;
   InModal([&](ZControl&) {
     Click(a);
     InModal([&](ZControl&) {
-      outer.Close(ZResult::Yes);
+      outer.TopLevel.Close(ZResult::Yes);
       Key(ZKeyCode::Escape);
     });
-    EXPECT_EQ(inner.ShowModal(&outer), ZResult::Cancel);
+    EXPECT_EQ(inner.TopLevel.ShowModal(&outer), ZResult::Cancel);
   });
-  EXPECT_EQ(outer.ShowModal(&window), ZResult::Yes);
+  EXPECT_EQ(outer.TopLevel.ShowModal(&window), ZResult::Yes);
   EXPECT_EQ(a.clicks, 0);
   EXPECT_EQ(GetActiveWindow(), &window);
 }
@@ -182,18 +182,18 @@ TEST_F(Controls, ADialogBlocksItsOwnerWhoseOwnResultSurvives) {
 TEST_F(Controls, ADialogThatCannotBeShownLeavesItsOwnerUsable) {
   Show(window);
   ZWindow dialog;
-  dialog.InitializeWindow(&window, "Dialog");
+  dialog.TopLevel.InitializeWindow(&window, "Dialog");
   auto& content = dialog.Add<ZControl>("content");
   content.Plastic = true;  // measuring it throws
   dialog.SetClientControl(&content);
-  dialog.CloseOnDeactivate = true;
-  EXPECT_ANY_THROW(dialog.ShowModal(&window));
+  dialog.TopLevel.CloseOnDeactivate = true;
+  EXPECT_ANY_THROW(dialog.TopLevel.ShowModal(&window));
   Click(a);
   EXPECT_EQ(a.clicks, 1);
 
   content.Plastic = false;
   InModal([&](ZControl&) { ClickOutside(); });
-  EXPECT_EQ(dialog.ShowModal(&window), ZResult::Cancel);
+  EXPECT_EQ(dialog.TopLevel.ShowModal(&window), ZResult::Cancel);
   EXPECT_GT(dialog.MinSize.y, 0);
 }
 
@@ -234,7 +234,7 @@ class WindowState : public GuiTest {
   struct Sample : ZWindow {
     explicit Sample(const ZString& name) : ZWindow(name) {
       named.Collapsable = unnamed.Collapsable = true;
-      InitializeWindow(nullptr, "Sample", false, {}, {300, 200});
+      TopLevel.InitializeWindow(nullptr, "Sample", false, {}, {300, 200});
     }
     ZLayout& column = AddLayout<ZLayoutVertical>();
     Probe& named = column.Add<Probe>("a <b>");
@@ -247,28 +247,28 @@ TEST_F(WindowState, ComesBackForNamedWindowsAndControls) {
   {
     Sample window("../a/b");
     Show(window);
-    window.SetWindowRect({1800, 50, 2199, 349});
+    window.TopLevel.SetWindowRect({1800, 50, 2199, 349});
     window.named.SetCollapsed(true);
     window.unnamed.SetCollapsed(true);
-    window.HideWindow();
-    EXPECT_TRUE(window.GetStateFilePath().ToUTF8().ends_with("/.._a_b.winstate"));
+    window.TopLevel.HideWindow();
+    EXPECT_TRUE(window.TopLevel.GetStateFilePath().ToUTF8().ends_with("/.._a_b.winstate"));
   }
   Sample window("../a/b");
   Show(window);
   EXPECT_EQ(window.GetRectInParent(), (ZRect{1520, 50, 1919, 349})) << "moved into the screen";
-  EXPECT_TRUE(window.named.Collapsed);
-  EXPECT_FALSE(window.unnamed.Collapsed);
-  EXPECT_TRUE(Sample("").GetStateFilePath().IsEmpty());
+  EXPECT_TRUE(window.named.IsCollapsed());
+  EXPECT_FALSE(window.unnamed.IsCollapsed());
+  EXPECT_TRUE(Sample("").TopLevel.GetStateFilePath().IsEmpty());
 }
 
 TEST_F(WindowState, AMaximizedWindowStillHasAPlaceToGoBackTo) {
   for (const bool maximized : {false, true}) {
     Sample window("sample");
     Show(window);
-    EXPECT_EQ(window.IsWindowMaximized(), maximized);
-    window.ToggleMaximize();
+    EXPECT_EQ(window.TopLevel.IsWindowMaximized(), maximized);
+    window.TopLevel.ToggleMaximize();
     EXPECT_EQ(window.GetRectInParent(), maximized ? ZRect(809, 439, 1108, 638) : ZRect(0, 0, 1919, 1079));
-    window.HideWindow();
+    window.TopLevel.HideWindow();
   }
 }
 
@@ -276,11 +276,11 @@ TEST_F(WindowState, BadFilesLeaveTheWindowCenteredAndDamagedOnesAreKept) {
   for (const char* text : {R"(<s windowposx="-5000" windowposy="0"/>)", "<s windowposx='5'><cut",
                            R"(<s windowposx="0" windowposy="0" windowsizex="99999999999"/>)"}) {
     Sample window("sample");
-    std::ofstream(window.GetStateFilePath().ToUTF8()) << text;
+    std::ofstream(window.TopLevel.GetStateFilePath().ToUTF8()) << text;
     Show(window);
     EXPECT_EQ(window.Pos, (ZPoint{809, 439})) << text;
   }
-  const auto folder = std::filesystem::path(Sample("sample").GetStateFilePath().ToUTF8()).parent_path();
+  const auto folder = std::filesystem::path(Sample("sample").TopLevel.GetStateFilePath().ToUTF8()).parent_path();
   EXPECT_EQ(
       std::ranges::count_if(std::filesystem::directory_iterator(folder),
                             [](const auto& file) { return file.path().string().find("damaged") != std::string::npos; }),

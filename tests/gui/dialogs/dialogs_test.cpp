@@ -26,7 +26,7 @@ using namespace ZKeyCode;
 struct Dialogs : GuiTest {
   Dialogs() {
     CloseOnDeactivateDefault = true;
-    editor.PluginEditor = true;
+    editor.TopLevel.PluginEditor = true;
     Show(editor);
   }
   ~Dialogs() override { CloseOnDeactivateDefault = false; }
@@ -57,13 +57,13 @@ TEST_F(Dialogs, ErrorBoxShowsItsWholeTextAndSurvivesAClickIntoTheHost) {
   for (int i = 0; i < 60; i++) text += "A <long> message. ";
   SetCursorOverride(static_cast<int>(ZStdCursor::Wait));
   InModal([&](ZControl& box) {
-    EXPECT_EQ(box.Caption, "Error");
+    EXPECT_EQ(box.GetCaption(), "Error");
     EXPECT_EQ(WindowSystem().GetCursorOverride(), -1);
     auto& label = Find<ZStatic>(box, "Info");
     EXPECT_LE(label.ComputePlasticSize(false, label.BorderRect.Width()), label.BorderRect.Height());
     EXPECT_LT(box.Size.x, 1366);
     ClickOutside();
-    EXPECT_EQ(box.ModalResult, ZResult::None);
+    EXPECT_EQ(box.TopLevel.ModalResult, ZResult::None);
     Click(Find(box, "closebutton"));
   });
   ZMessageDialogWindow::ShowError(text, &editor);
@@ -145,7 +145,7 @@ TEST_F(Dialogs, NoteWindowRemembersTheAddressButNotTheNote) {
       Type(expected);
       Click(Find(note, "okbutton"));
     });
-    EXPECT_EQ(note.ShowModal(&editor), ZResult::Ok);
+    EXPECT_EQ(note.TopLevel.ShowModal(&editor), ZResult::Ok);
     EXPECT_EQ(note.GetEmail(), "a@b");
     EXPECT_EQ(note.GetText(), expected);
   }
@@ -167,8 +167,8 @@ TEST_F(Dialogs, ViewerOfALongTextFitsOnTheScreen) {
   for (int i = 0; i < 2000; i++) text += "Much help. ";
   ZViewerWindow viewer(&editor, "Help", {text, 0});
   PressInModal({Enter});
-  EXPECT_EQ(viewer.ShowModal(&editor), ZResult::Ok);
-  EXPECT_EQ(viewer.Caption, "Information");
+  EXPECT_EQ(viewer.TopLevel.ShowModal(&editor), ZResult::Ok);
+  EXPECT_EQ(viewer.GetCaption(), "Information");
   EXPECT_LT(viewer.Size.y, 768);
 }
 
@@ -177,7 +177,7 @@ constexpr const char* Cancelled = "Processing has been cancelled.";
 
 TEST_F(Progress, InnerBarMovesTheOuterOneAndTheTimesFollow) {
   ZProgressWindow progress("Work", &editor, {.maximum = 10, .barCount = 2});
-  progress.ShowModelessAndUpdate();
+  progress.TopLevel.ShowModelessAndUpdate();
   const auto& bar = Find<ZProgressBar>(progress, "progress");
   const auto times = [&] { return Find<ZStatic>(progress, "Statistics").GetContent()->GetText().ToUTF8(); };
   EXPECT_EQ(times(), "Elapsed: 0 min, 0 sec\nEstimated: \nRemaining: ");
@@ -194,7 +194,7 @@ TEST_F(Progress, InnerBarMovesTheOuterOneAndTheTimesFollow) {
 
 TEST_F(Progress, PumpsAtMostTenTimesASecond) {
   ZProgressWindow progress("Work", &editor, {.maximum = 1000});
-  progress.ShowModelessAndUpdate();
+  progress.TopLevel.ShowModelessAndUpdate();
   int pumps = 0;
   for (int i = 1; i <= 1000; i++) {
     if (GetDisplay().queue.empty()) GetDisplay().queue.push_back([&] { pumps++; });
@@ -207,7 +207,7 @@ TEST_F(Progress, PumpsAtMostTenTimesASecond) {
 
 TEST_F(Progress, NextCallThrowsAfterYes) {
   ZProgressWindow progress("Work", &editor);
-  progress.ShowModelessAndUpdate();
+  progress.TopLevel.ShowModelessAndUpdate();
   ClickOutside();
   for (const char* answer : {"nobutton", "yesbutton"}) {
     progress.SetStatusText("Still working");
@@ -228,13 +228,13 @@ TEST_F(Progress, WorkThatEndsDuringTheQuestionTakesTheQuestionWithIt) {
     progress.SetProgress(++done);
     if (done < 100) return;
     timer.Stop();
-    progress.CloseWithOwnedWindows();
+    progress.TopLevel.CloseWithOwnedWindows();
   });
   InModal([&](ZControl&) {
     InModal([&](ZControl&) { Advance(10000); });
     Advance(1000);
   });
-  progress.ShowModal(&editor);
+  progress.TopLevel.ShowModal(&editor);
   EXPECT_EQ(done, 100);
 }
 
@@ -242,7 +242,7 @@ TEST_F(Progress, DeletingTheEditorCancelsTheWorkFirst) {
   bool deleted = false;
   {
     ZProgressWindow progress("Work", &editor);
-    progress.ShowModelessAndUpdate();
+    progress.TopLevel.ShowModelessAndUpdate();
     GlobalEventProcessor.Post([&] { ZLoopStack::RunAfterLoopsOf(&editor, [&] { deleted = true; }); });
     progress.SetProgress(0.1);
     EXPECT_EQ(MessageOf([&] { progress.SetProgress(0.2); }), Cancelled);
@@ -260,7 +260,7 @@ TEST_F(Progress, JobReportsAndGivesItsResultOrFailure) {
     EXPECT_TRUE(WaitUntil([&] { return Find<ZProgressBar>(progress, "progress").GetRelativeValue() == 0.25; }));
     EXPECT_EQ(Find<ZStatic>(progress, "info").GetContent()->GetText(), "Analysing...");
     mayEnd.release();
-    EXPECT_TRUE(WaitUntil([&] { return progress.ModalResult != ZResult::None; }));
+    EXPECT_TRUE(WaitUntil([&] { return progress.TopLevel.ModalResult != ZResult::None; }));
   });
   const auto result = progress.RunJobForResult(worker, [&](ZJobProgress& job) {
     job.SetStage("Analysing...", 0, 400, 0);
@@ -270,7 +270,7 @@ TEST_F(Progress, JobReportsAndGivesItsResultOrFailure) {
   });
   EXPECT_EQ(result, 42);
 
-  InModal([&](ZControl&) { EXPECT_TRUE(WaitUntil([&] { return progress.ModalResult != ZResult::None; })); });
+  InModal([&](ZControl&) { EXPECT_TRUE(WaitUntil([&] { return progress.TopLevel.ModalResult != ZResult::None; })); });
   EXPECT_EQ(MessageOf([&] { (void)progress.RunJob(worker, [](auto&) { throw ZException("No file."); }); }), "No file.");
 }
 
@@ -282,7 +282,7 @@ TEST_F(Progress, HangingJobHoldsUpNeitherCancelNorClosing) {
     ZProgressWindow progress("Work", &editor);
     InModal([&](ZControl&) {
       started.acquire();
-      if (!byUser) return editor.CloseWithOwnedWindows();
+      if (!byUser) return editor.TopLevel.CloseWithOwnedWindows();
       InModal([&](ZControl& box) { Click(Find(box, "yesbutton")); });
       Click(Find(progress, "cancel"));
     });

@@ -24,14 +24,14 @@ struct Menu : GuiTest {
     MoveTo(button);
     submenu = &menu->Emplace("More", std::nullopt, 10).CreateSubmenu();
     submenu->Emplace("Inner", ZStdIcon::Ok, 20);
-    submenu->AddCommand("Command", std::nullopt, [this] { log += menu->Shown ? "open " : "command "; });
+    submenu->AddCommand("Command", std::nullopt, [this] { log += menu->TopLevel.IsShown() ? "open " : "command "; });
     menu->AddSeparator();
     menu->Emplace("Disabled", std::nullopt, 11).Enabled = false;
     menu->Emplace("Last", "with a hint", ZStdIcon::Delete, 12);
     menu->OnHidden.AddHandler(&window, [this](auto&) { log += "hidden:" + std::to_string(menu->Result) + " "; });
   }
   void Open() {
-    menu->ShowModeless(&window);
+    menu->TopLevel.ShowModeless(&window);
     Settle();
   }
 
@@ -67,14 +67,14 @@ TEST_F(Menu, MouseSkipsDisabledItemsAndChoosesOnRelease) {
 TEST_F(Menu, SubmenuFollowsThePointerAndReportsToTheTop) {
   Open();
   MoveTo(Row(*menu, 0));
-  ASSERT_TRUE(submenu->IsWindowVisible());
+  ASSERT_TRUE(submenu->TopLevel.IsWindowVisible());
   EXPECT_EQ(submenu->Pos.x, menu->Pos.x + menu->Size.x);
   MoveTo(Row(*menu, 3));
-  EXPECT_FALSE(submenu->IsWindowVisible());
+  EXPECT_FALSE(submenu->TopLevel.IsWindowVisible());
   MoveTo(Row(*menu, 0));
   Click(Row(*submenu, 1));
   EXPECT_EQ(log, "command hidden:0 ");
-  EXPECT_FALSE(submenu->IsWindowVisible());
+  EXPECT_FALSE(submenu->TopLevel.IsWindowVisible());
 }
 
 TEST_F(Menu, KeysWalkTheChain) {
@@ -90,7 +90,7 @@ TEST_F(Menu, KeysWalkTheChain) {
     Open();
     for (const uint32_t key : c.keys) Key(key);
     EXPECT_EQ(log, c.log);
-    EXPECT_FALSE(submenu->IsWindowVisible());
+    EXPECT_FALSE(submenu->TopLevel.IsWindowVisible());
     EXPECT_EQ(GetActiveWindow(), &window);
   }
 }
@@ -102,19 +102,19 @@ TEST_F(Menu, ClickElsewhereCancelsAndWorksNoControl) {
   Open();
   ClickOutside();
   EXPECT_EQ(log, "hidden:-1 hidden:-1 ");
-  EXPECT_FALSE(submenu->IsWindowVisible());
+  EXPECT_FALSE(submenu->TopLevel.IsWindowVisible());
 }
 
 TEST_F(Menu, ModalMenuAnswersOkForIdZero) {
   InModal([&](ZControl&) {
     for (const uint32_t key : {Right, Down, Enter}) Key(key);
   });
-  EXPECT_EQ(menu->ShowModal(&window), ZResult::Ok);
+  EXPECT_EQ(menu->TopLevel.ShowModal(&window), ZResult::Ok);
   EXPECT_EQ(menu->Result, 0);
   EXPECT_EQ(log, "command ");
   EXPECT_EQ(GetActiveWindow(), &window);
   InModal([&](ZControl&) { Key(Escape); });
-  EXPECT_EQ(menu->ShowModal(&window), ZResult::Cancel);
+  EXPECT_EQ(menu->TopLevel.ShowModal(&window), ZResult::Cancel);
   EXPECT_EQ(menu->Result, ZMenu::NoChoice);
 }
 
@@ -133,7 +133,7 @@ TEST_F(Menu, OpensWholeInTheWorkAreaWithAsManyColumnsAsNeeded) {
   for (const int count : {1, 60, 2000}) {
     ZMenu wide;
     for (int i = 0; i < count; i++) wide.Emplace("Entry", std::nullopt, i);
-    wide.ShowModeless(&window);
+    wide.TopLevel.ShowModeless(&window);
     const ZRect rect = wide.GetRectInParent();
     EXPECT_EQ(rect.right, 3119) << count;
     EXPECT_EQ(rect.bottom, 629) << count;
@@ -151,9 +151,9 @@ TEST_F(Menu, WindowMenuClosesWithItsButtonOrAClickOutside) {
   popup.MoveToPointer(&window);
   EXPECT_EQ(popup.Pos, ZControl::GetScreenCursorPosition());
   InModal([&](ZControl&) { Click(choice); });
-  EXPECT_EQ(popup.ShowModal(&window), 101);
+  EXPECT_EQ(popup.TopLevel.ShowModal(&window), 101);
   InModal([&](ZControl&) { ClickOutside(); });
-  EXPECT_EQ(popup.ShowModal(&window), ZResult::Cancel);
+  EXPECT_EQ(popup.TopLevel.ShowModal(&window), ZResult::Cancel);
 }
 
 struct MenuBar : GuiTest {
@@ -207,7 +207,7 @@ TEST_F(MenuBar, ClickOnTheBarOrElsewhereEndsMenuMode) {
     ASSERT_TRUE(menu);
     outside ? ClickOutside() : Click(Entry(0));
     MoveTo(Entry(1));
-    EXPECT_FALSE(menu->IsWindowVisible());
+    EXPECT_FALSE(menu->TopLevel.IsWindowVisible());
     EXPECT_FALSE(OpenMenu());
   }
 }

@@ -123,9 +123,9 @@ class FileDialog : public GuiTest {
     if (!start.empty()) made.SetPath(Path(start), true);
     InModal([&](ZControl&) {
       script();
-      made.Close(ZResult::Cancel);  // unless it has a result already
+      made.TopLevel.Close(ZResult::Cancel);  // unless it has a result already
     });
-    return made.ShowModal(nullptr) == ZResult::Ok ? std::optional(made.GetFilePath()) : std::nullopt;
+    return made.TopLevel.ShowModal(nullptr) == ZResult::Ok ? std::optional(made.GetFilePath()) : std::nullopt;
   }
   Spot FileRow(int index) { return {*list, {30, list->GetItemRect(index).top + 4}}; }
   void Answer(const char* button) {
@@ -319,7 +319,7 @@ TEST_F(FileDialog, UnreadableAndVanishedFoldersShowAnEmptyDisabledList) {
       EXPECT_EQ(list->Count(), 1);
       DoubleClick(RowOf(*tree, top->FindChild(name)));
       EXPECT_EQ(list->Count(), 0) << name;
-      EXPECT_FALSE(list->Enabled) << name;
+      EXPECT_FALSE(list->IsEnabled()) << name;
     }
     setfsuid(user);
   });

@@ -43,7 +43,7 @@ class Meters : public GuiTest {
 
 TEST_F(Meters, BarShowsRangesAsSegments) {
   auto& bar = window.Add<ZBarMeter>("bar");
-  window.KeepWindowSize = true;
+  window.TopLevel.KeepWindowSize = true;
   Show(window);
   bar.Size = {10, 21};
   bar.UpdateLayout();
@@ -126,7 +126,7 @@ TEST_F(Meters, RightClickChoosesAmongMoreChannelsThanThereAreBars) {
 
   group.SetChannelCount(1);
   EXPECT_EQ(group.GetFirstChannel(), 0);
-  EXPECT_FALSE(Find(window, "Level/Channel1").Visible);
+  EXPECT_FALSE(Find(window, "Level/Channel1").IsVisible());
 }
 
 }  // namespace

@@ -24,12 +24,12 @@ bool Contains(const ZString& text, const ZString& part) {
 
 struct Help : GuiTest {
   Help() {
-    window.InitializeWindow(nullptr, "Main", true, {}, {400, 300});
+    window.TopLevel.InitializeWindow(nullptr, "Main", true, {}, {400, 300});
     window.AddCaptionButton("bypass", ZSharedContent("Bypass")).Help = "<name>Bypass</name> switches off.";
     label.Help = ZString::FromUTF8(
         "<name>Level <img icon=pencil></name> in <value>µV 🎵</value>.<p/><hline><justify><s>small</s><l4>big</l4>");
     hidden.Help = "<name>Hidden</name>";
-    hidden.Visible = false;
+    hidden.SetVisible(false);
     zoomer.Help = "<name>Zoom</name> the <reference><img icon=eye> view</reference>";
     Show(window);
   }
@@ -183,7 +183,7 @@ TEST_F(Help, DialogPageHasInstalledFragmentsButNoControlChapter) {
   ZFile::CreatePath(installed);
   ZStdFileStream(installed + "/GENDOC_3.txt", ZStdFileStream::Mode::Create).WriteString("third fragment");
   ZWindow dialog("dialog");
-  dialog.InitializeWindow(&window, "Dialog");
+  dialog.TopLevel.InitializeWindow(&window, "Dialog");
   Show(dialog);
   WriteDocumentation(dialog, page);
   EXPECT_TRUE(Contains(Read(page), "third fragment\n</body>\n"));

@@ -18,7 +18,7 @@ constexpr ZPoint Fixed{0, 0}, Wide{100, 0}, Tall{0, 100}, Free{100, 100};
 
 struct Box : ZControl {
   Box(ZControl* parent, ZPoint size, ZPoint ratio) : ZControl(parent) {
-    ControlType = ZControlType::Empty;
+    SetControlType(ZControlType::Empty);
     Size = MinSize = size;
     LayoutRatio = ratio;
     LayoutPlacement = ZAlignment::LeftTop;
@@ -63,7 +63,7 @@ TEST_F(Layout, SideLayoutsTakeStripsAndHandTheRestOn) {
   for (const auto& c : cases) {
     owner.DeleteChildren();
     auto& layout = Make<ZLayoutSide>(c.side);
-    Add(layout, {500, 500}, Free).Visible = false;
+    Add(layout, {500, 500}, Free).SetVisible(false);
     EXPECT_EQ(layout.Arrange({0, 0, 199, 99}), (ZRect{0, 0, 199, 99}));
     Box &fixed = Add(layout, {20, 30}, Fixed), &free = Add(layout, {10, 10}, Free);
     EXPECT_EQ(layout.Arrange({0, 0, 199, 99}), c.rest);
@@ -98,7 +98,7 @@ TEST_F(Layout, ColumnMeasuresPlasticControlsAndKeepsCollapsedOnesLow) {
   auto& column = Make<ZLayoutVertical>();
   Box &text = Add(column, {5, 5}, Wide), &collapsed = Add(column, {5, 50}, Free), &rest = Add(column, {5, 5}, Free);
   text.Plastic = true;
-  collapsed.Collapsed = true;
+  collapsed.SetCollapsed(true);
   collapsed.CollapsedSize = {0, 8};
   column.Arrange({0, 0, 59, 99});
   EXPECT_EQ(text.Rect(), (ZRect{0, 0, 59, 19}));
@@ -213,7 +213,7 @@ TEST_F(Layout, SwitchShowsOneAndIsAsLargeAsAll) {
   auto& pages = Make<ZLayoutSwitch>();
   Box &wide = Add(pages, {80, 10}, Wide), &tall = Add(pages, {10, 60}, Free);
   pages.ShowOnly(&wide, false);
-  EXPECT_FALSE(tall.Visible);
+  EXPECT_FALSE(tall.IsVisible());
   EXPECT_EQ(GetMinimalSize(), (ZPoint{80, 60}));
   EXPECT_EQ(pages.Arrange({0, 0, 99, 99}), (ZRect{0, 13, 99, 99}));
   pages.ShowOnly(&tall, false);

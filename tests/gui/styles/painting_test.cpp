@@ -18,7 +18,7 @@ using namespace ZDrawState;
 /// A control of any type, in any state.
 struct Subject : ZControl, ZStyledValue, ZStyledCheckBox, ZStyledScrollBar {
   Subject(ZControlType type, ZPoint size) : ZControl(nullptr) {
-    ControlType = type;
+    SetControlType(type);
     Size = size;
     Maximum = 99;
     Page = 10;
@@ -113,7 +113,7 @@ TEST_F(Style, MainColorsGiveTheIntendedLookAndEachChangesIt) {
   const auto sample = [](ZStyle& style, int index) {
     const ZControlType types[] = {ZControlType::Tracker, ZControlType::Panel, ZControlType::Control};
     Subject subject(types[index % 3], {200, 40});
-    if (index == 1) subject.CaptionType = ZCaptionType::Normal;
+    if (index == 1) subject.SetCaptionType(ZCaptionType::Normal);
     ZBitmap bitmap = subject.PaintWith(style);
     ZDrawer drawer(bitmap);
     if (index == 3) style.DrawListItem(subject, drawer, bitmap.GetBounds(), {.selected = true});
@@ -247,8 +247,8 @@ TEST_F(Style, MutatedDefinitionsNeverCrash) {
                         {1 + static_cast<int>(random() % 150), 1 + static_cast<int>(random() % 60)});
         subject.Style = &edited;
         subject.state = random() % 16;
-        subject.Caption = "Title";
-        subject.CaptionType = ZCaptionType(random() % 4);
+        subject.SetCaption("Title");
+        subject.SetCaptionType(ZCaptionType(random() % 4));
         edited.PrepareControl(subject);
         subject.PaintWith(edited);
         EXPECT_TRUE(std::isfinite(edited.GetTrackerValueAt(subject, 5)));
@@ -264,11 +264,11 @@ TEST_F(Style, MutatedDefinitionsNeverCrash) {
 std::string ListButtons(ZControl& control) {
   std::vector<ZControl*> buttons;
   for (ZControl* child : control.Children)
-    if (child->Name == "CaptionPanel" && child->Visible) buttons = child->Children;
+    if (child->Name == "CaptionPanel" && child->IsVisible()) buttons = child->Children;
   std::ranges::sort(buttons, {}, [](ZControl* button) { return button->Pos.x; });
   std::string names;
   for (ZControl* button : buttons)
-    if (button->Visible) names += button->Name.ToUTF8() + " ";
+    if (button->IsVisible()) names += button->Name.ToUTF8() + " ";
   return names;
 }
 
@@ -287,7 +287,7 @@ TEST_F(Caption, ButtonsFollowTheControlAndAreMadeOnce) {
   auto& second = window.AddCaptionButton("second", "Second");
   first.GapBefore = true;
   Show(window);
-  window.ResizableX = window.ResizableY = true;
+  window.TopLevel.ResizableX = window.TopLevel.ResizableY = true;
   window.UpdateLayout();
   EXPECT_EQ(ListButtons(window), "Button0 Button1 Help Minimize Maximize Close ");
   const auto gapAfter = [](ZControl& left, ZControl& right) { return right.Pos.x - left.Pos.x - left.Size.x; };
@@ -295,8 +295,8 @@ TEST_F(Caption, ButtonsFollowTheControlAndAreMadeOnce) {
 
   const int width = ButtonOf(second).Size.x;
   second.Content = "A much longer text";
-  first.Visible = window.ResizableX = false;
-  window.HelpFlags &= ~ZCaptionFlags::Help;
+  first.Visible = window.TopLevel.ResizableX = false;
+  window.SetShowHelp(window.GetHelpFlags() & ~ZCaptionFlags::Help);
   window.UpdateLayout();
   EXPECT_EQ(ListButtons(window), "Button1 Minimize Close ");
   EXPECT_GT(ButtonOf(second).Size.x, width);
@@ -305,7 +305,7 @@ TEST_F(Caption, ButtonsFollowTheControlAndAreMadeOnce) {
   window.UpdateLayout();
   EXPECT_EQ(ListButtons(window), "Minimize Close ");
   Click(Find(window, "Close"));
-  EXPECT_FALSE(window.Shown);
+  EXPECT_FALSE(window.TopLevel.IsShown());
 }
 
 TEST_F(Caption, SwitchStoresItsStateBeforeItReports) {
@@ -342,19 +342,19 @@ TEST_F(Caption, EnableSwitchAndCollapsing) {
   EXPECT_TRUE(Find(window, "Close").InvertedContent);  // only the window's bar is dark
   EXPECT_FALSE(ButtonOf(enable).InvertedContent);
   Click(Find(panel, "Collapse"));
-  EXPECT_TRUE(panel.Collapsed);
+  EXPECT_TRUE(panel.IsCollapsed());
   DoubleClick({panel, {30, 10}});
-  EXPECT_FALSE(panel.Collapsed);
+  EXPECT_FALSE(panel.IsCollapsed());
 }
 
 TEST_F(Caption, NarrowWindowWidensForItsTitleAndButtons) {
   window.MinClientSize = {};
-  window.InitializeWindow(nullptr, "Band 4 advanced settings");
+  window.TopLevel.InitializeWindow(nullptr, "Band 4 advanced settings");
   auto& leftmost = window.AddCaptionButton("presets", "Presets");
   window.AddCaptionButton("copy", ZStdIcon::ClipboardCopy).GapBefore = true;
   Show(window);
   ZDrawer drawer = window.CreateDrawer();
-  const ZContentData title{.text = window.Caption, .font = ZStdFont::Large1, .border = ZPoint()};
+  const ZContentData title{.text = window.GetCaption(), .font = ZStdFont::Large1, .border = ZPoint()};
   EXPECT_GE(ButtonOf(leftmost).Pos.x, title.ComputeSize(drawer).x);
   EXPECT_LE(ButtonOf(leftmost).Pos.x, title.ComputeSize(drawer).x + 70);  // room for buttons that were then left out
 }

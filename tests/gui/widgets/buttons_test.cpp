@@ -51,7 +51,7 @@ TEST_F(Buttons, DefaultButtonNeedsBothPressAndReleaseOfEnter) {
   ClickOutside();
   EXPECT_FALSE(button.GetDrawState() & ZDrawState::Clicked) << "the release goes to another window";
   KeyUp(ZKeyCode::Enter);
-  window.ActivateWindow();
+  window.TopLevel.ActivateWindow();
   button.SetEnabled(false);
   Key(ZKeyCode::Enter);
   EXPECT_EQ(clicks, 1);
@@ -62,10 +62,10 @@ TEST_F(Buttons, StandardButtonEndsTheDialogWithItsResult) {
   for (auto [kind, result] : {std::pair{ZStdButton::Ok, ZResult::Ok}, std::pair{ZStdButton::Close, ZResult::Cancel},
                               std::pair{ZStdButton::No, ZResult::No}}) {
     ZWindow dialog;
-    dialog.InitializeWindow(&window, "Dialog");
+    dialog.TopLevel.InitializeWindow(&window, "Dialog");
     auto& button = dialog.AddLayout<ZLayoutTop>().Add<ZButton>("button", kind);
     InModal([&](ZControl&) { Click(button); });
-    EXPECT_EQ(dialog.ShowModal(&window), result);
+    EXPECT_EQ(dialog.TopLevel.ShowModal(&window), result);
   }
 }
 
@@ -130,11 +130,11 @@ TEST_F(Buttons, RepeaterStopsWhenNoReleaseWillCome) {
   const std::pair<const char*, std::function<void()>> interruptions[] = {
       {"disabled", [&] { button.SetEnabled(false); }},
       {"hidden", [&] { button.SetVisible(false); }},
-      {"window hidden", [&] { window.HideWindow(); }},
+      {"window hidden", [&] { window.TopLevel.HideWindow(); }},
       {"box opened",
        [&] {
-         box.InitializeWindow(&window, "Box");
-         box.ShowModeless(&window);
+         box.TopLevel.InitializeWindow(&window, "Box");
+         box.TopLevel.ShowModeless(&window);
        }},
   };
   for (const auto& [name, interrupt] : interruptions) {

@@ -245,7 +245,7 @@ TEST_F(Edit, CursorBlinksOnlyWhileTheWindowIsShownAndActive) {
   const ZBitmap off = GetPixels(edit);
   Advance(200);
   EXPECT_TRUE(off.GetPixels() == GetPixels(edit).GetPixels());
-  window.HideWindow();
+  window.TopLevel.HideWindow();
   EXPECT_FALSE(edit.TimerRunning);
   Show(window);
   EXPECT_TRUE(edit.TimerRunning);
@@ -279,7 +279,7 @@ TEST_F(Edit, KeyboardShowsThePanelsOfItsFilter) {
     std::string panels;
     for (const ZControl* panel : keyboard.Children) panels += panel->Name.ToUTF8() + " ";
     EXPECT_EQ(panels, c.panels);
-    EXPECT_EQ(Find(keyboard, ".").Enabled, &c.filter != &ZCharFilter::IntegerHexaFilter);
+    EXPECT_EQ(Find(keyboard, ".").IsEnabled(), &c.filter != &ZCharFilter::IntegerHexaFilter);
   }
 }
 

@@ -39,7 +39,7 @@ TEST_F(ScrollBar, RangeIsClamped) {
   for (const auto& c : cases) {
     bar.SetRange(c.minimum, c.maximum, c.position, c.page);
     bar.PageForward();
-    EXPECT_EQ(std::tuple(bar.Position, bar.Page, bar.Enabled),
+    EXPECT_EQ(std::tuple(bar.Position, bar.Page, bar.IsEnabled()),
               std::tuple(c.expectedPosition, c.expectedPage, c.enabled));
   }
 }
@@ -89,13 +89,13 @@ TEST_F(Zoomer, ButtonsZoomAroundTheCentreAndFollowTheLimits) {
   zoomer.BoundEnd = &end;
   Show();
   ZControl &in = Find(zoomer, "ZoomIn"), &out = Find(zoomer, "ZoomOut");
-  EXPECT_FALSE(out.Enabled);
+  EXPECT_FALSE(out.IsEnabled());
   Click(in);
   EXPECT_NEAR(start, 0.1, 1e-12);
   EXPECT_NEAR(end, 0.9, 1e-12);
   Click(in);
   EXPECT_EQ(zoomer.GetPageSize(), 0.7);
-  EXPECT_FALSE(in.Enabled);
+  EXPECT_FALSE(in.IsEnabled());
   Click(Find(zoomer, "ZoomDefault"));
   EXPECT_EQ(std::pair(start, end), std::pair(0.0, 1.0));
   EXPECT_EQ(TakeNotified(), 3);
@@ -129,7 +129,8 @@ TEST_F(TabSet, ShowsOnlyTheSelectedPage) {
   for (auto& page : pages) tabs.AddTab("Tab", page = &Add<ZButton>("Page"));
   Show();
   EXPECT_EQ(selected, 2) << "binding before there are tabs keeps the setting";
-  EXPECT_EQ(std::tuple(pages[0]->Visible, pages[1]->Visible, pages[2]->Visible), std::tuple(false, false, true));
+  EXPECT_EQ(std::tuple(pages[0]->IsVisible(), pages[1]->IsVisible(), pages[2]->IsVisible()),
+            std::tuple(false, false, true));
   EXPECT_EQ(tabs.GetTabRect(2).right, tabs.BorderRect.right);
 
   delete pages[2];
@@ -137,7 +138,7 @@ TEST_F(TabSet, ShowsOnlyTheSelectedPage) {
   EXPECT_TRUE(pages[1]->IsShowing());
   Key(ZKeyCode::Left);
   Key(ZKeyCode::Left);
-  EXPECT_EQ(std::tuple(selected, pages[0]->Visible, pages[1]->Visible), std::tuple(0, true, false));
+  EXPECT_EQ(std::tuple(selected, pages[0]->IsVisible(), pages[1]->IsVisible()), std::tuple(0, true, false));
   EXPECT_EQ(TakeNotified(), 2);
   tabs.LoadState(Item({{"selected", "7"}}));
   EXPECT_EQ(selected, 2);
@@ -149,11 +150,11 @@ TEST_F(TabSet, ScrollsByArrowsAndToTheTabChosenFromItsMenu) {
   for (int i = 0; i < 8; ++i) tabs.AddTab("Tab", nullptr, 100);
   Show();
   ZControl &left = Find(tabs, "Down"), &right = Find(tabs, "Up");
-  EXPECT_EQ(std::pair(left.Enabled, right.Enabled), std::pair(false, true));
+  EXPECT_EQ(std::pair(left.IsEnabled(), right.IsEnabled()), std::pair(false, true));
   Press(right);
   Advance(3000);
   Release();
-  EXPECT_EQ(std::pair(left.Enabled, right.Enabled), std::pair(true, false));
+  EXPECT_EQ(std::pair(left.IsEnabled(), right.IsEnabled()), std::pair(true, false));
   EXPECT_EQ(tabs.GetTabRect(7).right, tabs.BorderRect.right) << "the arrow reaches the end of the row";
   Press(left);
   Advance(3000);

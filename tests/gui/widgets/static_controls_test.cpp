@@ -13,7 +13,7 @@ struct StaticControls : GuiTest {
   T& AddClient(Arguments&&... arguments) {
     T& control = window.Add<T>(std::forward<Arguments>(arguments)...);
     window.SetClientControl(&control);
-    window.KeepWindowSize = true;
+    window.TopLevel.KeepWindowSize = true;
     return control;
   }
   bool IsNear(ZColor a, ZColor b) { return abs(a.red - b.red) + abs(a.green - b.green) + abs(a.blue - b.blue) < 12; }
@@ -32,7 +32,7 @@ TEST_F(StaticControls, LabeledControlsFillTheRowsOfOneGrid) {
   EXPECT_GT(gain.Pos.x, first.Pos.x + first.Size.x);
   EXPECT_EQ(width.Pos.x, gain.Pos.x);
   gain.SetVisible(false);
-  EXPECT_FALSE(first.Visible);
+  EXPECT_FALSE(first.IsVisible());
 }
 
 TEST_F(StaticControls, NewContentIsRepainted) {
@@ -73,7 +73,7 @@ TEST_F(StaticControls, ScrollerMovesItsContainerWithinTheContent) {
   Show(window);
   EXPECT_LT(window.Size.y, 900);
   const ZScrollBar& idle = scroller.HorizontalScrollBar;
-  EXPECT_FALSE(idle.Enabled);
+  EXPECT_FALSE(idle.IsEnabled());
   EXPECT_EQ(idle.Page, idle.Maximum - idle.Minimum + 1);
   EXPECT_EQ(scroller.Container.Size.x, scroller.ClientRect.Width());
 
@@ -87,7 +87,7 @@ TEST_F(StaticControls, ScrollerMovesItsContainerWithinTheContent) {
   content.MinClientSize.y = content.Size.y = 10;
   scroller.Actualise();
   EXPECT_EQ(content.AbsPos.y, top);
-  EXPECT_FALSE(scroller.VerticalScrollBar.Enabled);
+  EXPECT_FALSE(scroller.VerticalScrollBar.IsEnabled());
 }
 
 TEST_F(StaticControls, FocusThatMovesOutOfViewScrollsAfterIt) {
@@ -104,8 +104,8 @@ TEST_F(StaticControls, FocusThatMovesOutOfViewScrollsAfterIt) {
   };
   buttons.front()->SetFocus();
   for (int i = 1; i < 100; ++i) {
-    window.FocusedControl->PassFocus();
-    ASSERT_EQ(window.FocusedControl, buttons[i]);
+    window.TopLevel.GetFocusedControl()->PassFocus();
+    ASSERT_EQ(window.TopLevel.GetFocusedControl(), buttons[i]);
     ASSERT_TRUE(isInView(*buttons[i])) << i;
   }
   buttons[99]->PassFocus();  // to the first again
@@ -126,7 +126,7 @@ TEST_F(StaticControls, ViewerCanScrollToTheEndOfWrappedText) {
     auto& label = Find(viewer, "static");
     EXPECT_NEAR(viewer.ClientRect.Width(), large.GetWorkArea().Width() / 2, 30) << scale;
     EXPECT_GE(label.Size.y, label.ComputePlasticSizeWithBorder(false, label.Size.x));
-    EXPECT_TRUE(viewer.VerticalScrollBar.Enabled);
+    EXPECT_TRUE(viewer.VerticalScrollBar.IsEnabled());
   }
 }
 

@@ -107,7 +107,7 @@ TEST_F(ValueControls, EscapeRestoresTheValueAndTheDragGoesOn) {
   MoveBy({0, -10});
   Key(ZKeyCode::Escape);
   EXPECT_NEAR(value.Get(), 500, 1e-9);
-  EXPECT_TRUE(window.Shown);
+  EXPECT_TRUE(window.TopLevel.IsShown());
   MoveBy({0, 1});
   EXPECT_NEAR(value.Get(), 496, 1e-9);
 }
@@ -117,7 +117,7 @@ TEST_F(ValueControls, InterruptedDragKeepsItsValueAndEnds) {
   const std::function<void()> interruptions[] = {
       [&] { window.OnMouseLeave(); },
       [&] { tracker.SetEnabled(false); },
-      [&] { window.HideWindow(); },
+      [&] { window.TopLevel.HideWindow(); },
   };
   Show();
   for (const auto& interrupt : interruptions) {

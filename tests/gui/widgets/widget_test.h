@@ -8,7 +8,7 @@
 
 class WidgetTest : public GuiTest {
  protected:
-  WidgetTest() { window.KeepWindowSize = true; }
+  WidgetTest() { window.TopLevel.KeepWindowSize = true; }
 
   /// Adds a control in a row of its own, and counts its `OnNotify` in `notified`.
   template <class T, class... Arguments>

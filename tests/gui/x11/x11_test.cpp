@@ -43,9 +43,9 @@ std::string Shell(const std::string& command) {
 
 struct ProbeWindow : ZWindow {
   ProbeWindow(const char* title, ZPoint pos, ZPoint size) {
-    InitializeWindow(nullptr, title, false, pos, size);
-    KeepWindowSize = true;
-    MoveToScreenCenter = false;
+    TopLevel.InitializeWindow(nullptr, title, false, pos, size);
+    TopLevel.KeepWindowSize = true;
+    TopLevel.MoveToScreenCenter = false;
   }
   Probe& probe = Add<Probe>();
 };
@@ -58,7 +58,7 @@ class X11Test : public testing::TestWithParam<Manager> {
     RunOnGuiThread([this] {
       CloseOnDeactivateDefault = true;
       editor = std::make_unique<ProbeWindow>("Editor", ZPoint{}, ZPoint{400, 300});
-      editor->PluginEditor = true;
+      editor->TopLevel.PluginEditor = true;
       dialog = std::make_unique<ProbeWindow>("Dialog", ZPoint{800, 200}, ZPoint{200, 150});
     });
     Embed(host);
@@ -69,8 +69,8 @@ class X11Test : public testing::TestWithParam<Manager> {
 
   void Embed(XWindow parent) {
     RunOnGuiThread([&] {
-      editor->AttachToNativeParent(parent);
-      editor->ShowWindow();
+      editor->TopLevel.AttachToNativeParent(parent);
+      editor->TopLevel.ShowWindow();
       editorId = WindowSystem().GetNativeHandle(*editor);
     });
     AWAIT(x.GetPixel(InEditor) == Red);
@@ -96,7 +96,7 @@ class X11Test : public testing::TestWithParam<Manager> {
   }
   void OpenDialog() {
     result = -1;
-    GlobalEventProcessor.Post([this] { result = dialog->ShowModal(editor.get()); });
+    GlobalEventProcessor.Post([this] { result = dialog->TopLevel.ShowModal(editor.get()); });
     AWAIT(x.GetPixel(InDialog) == Red && x.GetFocus() == x.FindWindow("Dialog"));
   }
 
@@ -197,12 +197,12 @@ TEST_P(X11Test, HoverAndWheelLeaveTheKeyboardToTheHost) {
   ExpectHostKeys("+space-space+dead_acute-dead_acute+e-e");  // the host composes its own accents
   EXPECT_EQ(x.GetFocus(), host);
   x.MoveTo(InHost);
-  AWAIT_GUI(!editor->probe.Hovered && !editor->Active);
+  AWAIT_GUI(!editor->probe.Hovered && !editor->TopLevel.IsActive());
 }
 
 TEST_P(X11Test, DialogsAndMenusTakeTheKeyboardAndCloseAtAnOutsidePress) {
   for (const auto type : {ZControlType::Window, ZControlType::Menu}) {
-    RunOnGuiThread([&] { dialog->ControlType = type; });
+    RunOnGuiThread([&] { dialog->SetControlType(type); });
     for (const NativePoint outside : {InEditor, InHost, NativePoint{1400, 900}}) {
       SCOPED_TRACE(testing::Message() << "type " << int(type) << ", press at " << outside.x);
       ClickEditor({200, 200});
@@ -238,7 +238,7 @@ TEST_P(X11Test, SecondHalfOfADoubleClickDoesNotWorkTheDialogThatTheFirstOpened) 
   RunOnGuiThread([&] {
     dialog->Pos = {250, 200};  // it covers the place of the click
     editor->probe.onInput = [&](const ZSystemEvent& event) {
-      if (event.IsRelease()) dialog->ShowModeless(editor.get());
+      if (event.IsRelease()) dialog->TopLevel.ShowModeless(editor.get());
       return true;
     };
   });
@@ -258,7 +258,7 @@ TEST_P(X11Test, SecondHalfOfADoubleClickDoesNotWorkTheDialogThatTheFirstOpened) 
     if (inTime) {
       EXPECT_EQ(log, "+66 'b' -66 ");
     }
-    RunOnGuiThread([&] { dialog->HideWindow(); });
+    RunOnGuiThread([&] { dialog->TopLevel.HideWindow(); });
   }
   if (!inTime) GTEST_SKIP() << "the machine is too busy for a double click";
 }
@@ -268,7 +268,7 @@ TEST_P(X11Test, EditorHasTheKeyboardAgainAfterADialog) {
   OpenDialog();
   x.RequestClose(x.FindWindow("Dialog"));
   AWAIT(result == ZResult::None && x.GetFocus() == editorId);
-  AWAIT_GUI(editor->Active);
+  AWAIT_GUI(editor->TopLevel.IsActive());
 }
 
 TEST_P(X11Test, DraggedDialogFollowsThePointer) {
@@ -278,7 +278,7 @@ TEST_P(X11Test, DraggedDialogFollowsThePointer) {
   for (int i = 1; i <= 20; i++) x.MoveTo({850 + 5 * i, 212 + 2 * i});
   x.SetButton(1, false);
   AWAIT(x.GetBox(x.FindWindow("Dialog")) == (NativeBox{900, 240, 200, 150}));
-  AWAIT_GUI(dialog->Pos == (ZPoint{900, 240}) && !dialog->Tracking);
+  AWAIT_GUI(dialog->Pos == (ZPoint{900, 240}) && !dialog->TopLevel.IsTracking());
 }
 
 TEST_P(X11Test, HostDeletesTheEditorOnlyAfterItsDialogHasReturned) {
@@ -303,10 +303,10 @@ TEST_P(X11Test, SurvivesAParentThatGoesFirstAndOneOfAnotherDepth) {
   AWAIT_GUI(!editor->probe.LeftPressed);
   x.SetButton(1, false);
   RunOnGuiThread([&] {
-    editor->HideWindow();
-    editor->AttachToNativeParent(0);
-    editor->AttachToNativeParent(host);
-    editor->ShowWindow();
+    editor->TopLevel.HideWindow();
+    editor->TopLevel.AttachToNativeParent(0);
+    editor->TopLevel.AttachToNativeParent(host);
+    editor->TopLevel.ShowWindow();
   });
   EXPECT_EQ(x.FindWindow("Editor"), 0u);
   Embed(x.CreateHostWindow({100, 100, 600, 500}, "Deep", 32));
@@ -320,10 +320,10 @@ TEST_P(X11Test, SurvivesTheEndOfItsConnection) {
   AWAIT(result == ZResult::Cancel);
   const auto callAsTheHostMay = [this] {
     editor->RefreshCursor();
-    editor->HideWindow();
-    editor->AttachToNativeParent(0);
-    editor->AttachToNativeParent(host);
-    editor->ShowWindow();
+    editor->TopLevel.HideWindow();
+    editor->TopLevel.AttachToNativeParent(0);
+    editor->TopLevel.AttachToNativeParent(host);
+    editor->TopLevel.ShowWindow();
     editor->probe.Refresh();
   };
   RunOnGuiThread(callAsTheHostMay);
@@ -336,7 +336,7 @@ TEST_P(X11Test, SurvivesTheEndOfItsConnection) {
   RunOnGuiThread(callAsTheHostMay);
   RunOnGuiThread([this] {
     editor = std::make_unique<ProbeWindow>("Editor", ZPoint{}, ZPoint{400, 300});
-    editor->PluginEditor = true;
+    editor->TopLevel.PluginEditor = true;
   });
   Embed(host);
   ClickEditor();
@@ -375,7 +375,7 @@ TEST_P(X11Test, ShapeSizeAndMinimizing) {
   RunOnGuiThread([&] {
     WindowSystem().CreateWindow(*dialog, true);
     dialog->AutoDetectMinimalSize = false;  // which would find nothing that can grow
-    dialog->ShowWindow();
+    dialog->TopLevel.ShowWindow();
   });
   AWAIT(x.GetPixel(InDialog) == Red);
   ResizeWindow(x, x.FindWindow("Dialog"), {300, 250});
@@ -404,11 +404,11 @@ TEST_P(X11Test, WorkArea) {
 TEST_P(X11Test, WindowsOpenOverTheirOwnerAndOnTheScreen) {
   const auto openAt = [this](ZPoint size) {
     return OnGui([&] {
-      dialog->HideWindow();
-      dialog->SetOwner(editor.get());
+      dialog->TopLevel.HideWindow();
+      dialog->TopLevel.SetOwner(editor.get());
       dialog->Size = size;
-      dialog->MoveToScreenCenter = true;
-      dialog->ShowWindow();
+      dialog->TopLevel.MoveToScreenCenter = true;
+      dialog->TopLevel.ShowWindow();
       return dialog->Pos;
     });
   };

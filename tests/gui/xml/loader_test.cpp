@@ -38,7 +38,7 @@ TEST_F(XmlLoader, ControlsGoIntoTheMostRecentLayout) {
 TEST_F(XmlLoader, LayoutAttributesPlaceTheControls) {
   Load(R"(<occupyborder x1="30" y1="20" x2="1" y2="40"/><corner><static id="foot" target="BOTTOM"/></corner>
           <grid columns="2"><panel id="wide" hspan="2"/><panel id="a"/><panel id="b"/></grid>)");
-  window.KeepWindowSize = true;
+  window.TopLevel.KeepWindowSize = true;
   Show(window);
   const ZRect area = window.LayoutRect;
   const ZControl &wide = Find(window, "wide"), &a = Find(window, "a"), &b = Find(window, "b");

@@ -56,7 +56,7 @@ EditorTest::~EditorTest() {
 
 void EditorTest::OpenEditor() {
   if (!embedded->Open(HostWindow)) throw std::runtime_error("The editor did not open");
-  Editor().ActivateWindow();
+  Editor().TopLevel.ActivateWindow();
   Tick();
 }
 

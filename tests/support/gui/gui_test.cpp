@@ -94,9 +94,9 @@ void TestGui::SetScale(double scale) {
 }
 
 void TestGui::Show(ZControl& window, ZPoint size) {
-  if (!window.Native) window.InitializeWindow(nullptr, window.Name, false, {100, 100}, size);
-  window.ShowWindow();
-  window.ActivateWindow();
+  if (!window.TopLevel.Native) window.TopLevel.InitializeWindow(nullptr, window.Name, false, {100, 100}, size);
+  window.TopLevel.ShowWindow();
+  window.TopLevel.ActivateWindow();
   Settle();
 }
 
@@ -242,7 +242,8 @@ void TestGui::InModal(std::function<void(ZControl&)> script) {
 
 bool TestGui::RunDialogScript() {
   const auto isOpen = [](const ZControl* window) {
-    return window->Shown && window->Dialog && !window->Modeless && !ZWindowDescriptor::Of(*window)->inModalLoop;
+    return window->TopLevel.IsShown() && window->TopLevel.IsDialog() && !window->TopLevel.IsModeless() &&
+           !ZWindowDescriptor::Of(*window)->inModalLoop;
   };
   const auto& windows = ZWindows::Get()->Windows;
   const auto newest = std::find_if(windows.rbegin(), windows.rend(), isOpen);
@@ -262,7 +263,7 @@ void TestGui::OnIdle() {
   const ZControlRef<> window = WindowSystem().GetModalWindow();
   if (!window) return WindowSystem().PostQuit();
   if (scripts.empty()) {
-    ADD_FAILURE() << "The modal window '" << window->Name.ToUTF8() << "' (" << window->Caption.ToUTF8()
+    ADD_FAILURE() << "The modal window '" << window->Name.ToUTF8() << "' (" << window->GetCaption().ToUTF8()
                   << ") waits for the user";
     return WindowSystem().EndModal(*window, ZResult::Cancel);
   }
@@ -283,7 +284,7 @@ ZControl& TestGui::FindByPath(ZControl& root, const std::string& path) {
 ZControl* TestGui::FindWindow(const ZString& name) {
   ZControl* found = nullptr;
   for (ZControl* window : ZWindows::Get()->Windows)
-    if (WindowSystem().IsVisible(*window) && (window->Name == name || window->Caption == name)) found = window;
+    if (WindowSystem().IsVisible(*window) && (window->Name == name || window->GetCaption() == name)) found = window;
   return found;
 }
 

@@ -11,7 +11,7 @@ class Probe : public ZControl {
  public:
   /// Fills its parent.
   explicit Probe(ZControl* parent) : ZControl(parent, "probe") {
-    ControlType = ZControlType::NoBackground;
+    SetControlType(ZControlType::NoBackground);
     parent->SetClientControl(this);
   }
 
