@@ -61,11 +61,16 @@ void ZThreadedEditor::WithWindow(const Job& job) {
 
 void ZThreadedEditor::WithNewWindow(const Job& job) {
   wasUsed = true;
-  WaitForClosedWindow();  // it is still attached to the models
-  RunOnGuiThread([&] {
-    if (!window) CreateWindow();
-    if (window) job(*window);
-  });
+  // A closed window is still attached to the models until it is deleted, and another thread may close one at any time.
+  for (bool done = false; !done;) {
+    WaitForClosedWindow();
+    RunOnGuiThread([&] {
+      if (closedWindow) return;
+      done = true;
+      if (!window) CreateWindow();
+      if (window) job(*window);
+    });
+  }
 }
 
 void ZThreadedEditor::WaitForClosedWindow() {
