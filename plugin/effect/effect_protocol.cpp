@@ -15,6 +15,20 @@ T* Pointer(const ZEffectArgument& argument) {
   return reinterpret_cast<T*>(argument.value);
 }
 
+/// The slot that an opcode can't do without; the others have none, or may be empty.
+int FindPointerSlot(ZEffectOpcode opcode) {
+  switch (opcode) {
+    case ZEffectOpcode::WriteParameters:
+    case ZEffectOpcode::ReadParameters:
+    case ZEffectOpcode::Randomize:
+      return 0;
+    case ZEffectOpcode::SetProcessing:
+      return 1;
+    default:
+      return -1;
+  }
+}
+
 int64_t Result(const void* object) {
   return static_cast<int64_t>(reinterpret_cast<uintptr_t>(object));
 }
@@ -23,6 +37,8 @@ int64_t Result(const void* object) {
 
 int64_t ZPlugin::Dispatch(int opcode, ZEffectArguments& arguments) {
   const auto& slots = arguments.slots;
+  const int pointer = FindPointerSlot(static_cast<ZEffectOpcode>(opcode));
+  if (pointer >= 0 && !slots[pointer].value) return -1;
   switch (static_cast<ZEffectOpcode>(opcode)) {
     case ZEffectOpcode::Connect:
       host = Pointer<void>(slots[0]);

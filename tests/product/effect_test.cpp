@@ -572,6 +572,11 @@ TEST(EffectInterface, TellsOfUpdatesAndNeedsNoHostData) {
   ZEffectArguments arguments{{{1, 0}, ArgumentSlot::Borrowing(inputs), ArgumentSlot::Borrowing(outputs), {1, 1}}};
   EXPECT_EQ(host.GetPlugin().Dispatch(static_cast<int>(ZEffectOpcode::Process), arguments), 0);
   EXPECT_EQ(output, 0.5f);
+
+  using enum ZEffectOpcode;
+  ZEffectArguments nothing{};
+  for (const ZEffectOpcode opcode : {WriteParameters, ReadParameters, Randomize, SetProcessing})
+    EXPECT_EQ(host.GetPlugin().Dispatch(static_cast<int>(opcode), nothing), -1);
 }
 
 TEST(EffectControls, AbsentOnesAreNoParametersAndLeaveTheSoundAlone) {
