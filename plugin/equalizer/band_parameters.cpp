@@ -78,15 +78,8 @@ ZString BandParameters::GetValueName(int index) const {
 ZString BandParameters::GetValueNameFrom01(int index, double position) const {
   const BandFieldInfo& info = *slots[index].info;
   const double value = info.FromPosition(std::clamp(position, 0.0, 1.0));
-  switch (info.field) {
-    case BandField::Q:  // hosts get the Q of every type, with six decimals
-      return ZString::FromDouble(QFromWidth(value), 6);
-    case BandField::DynamicsAttack:
-    case BandField::DynamicsRelease:  // only the current value reads "Auto"
-      return FormatTimeMS(value);
-    default:
-      return info.unit->format(value);
-  }
+  // Hosts get the Q of every type, with six decimals.
+  return info.field == BandField::Q ? ZString::FromDouble(QFromWidth(value), 6) : info.unit->format(value);
 }
 
 double BandParameters::ParseValueName(int index, const ZString& text) const {
