@@ -71,7 +71,7 @@ TEST_F(VST2, EachParameterHasItsOwnName) {
   std::set<std::string> names;
   for (const auto& parameter : plugin.GetParameters())
     EXPECT_TRUE(names.insert(parameter.name).second) << parameter.name;
-  EXPECT_EQ(plugin.GetParameters()[plugin.FindParameter("Band 4 frequency")].name, "Equalizer band 4 - Frequ");
+  EXPECT_EQ(plugin.GetParameters()[plugin.FindParameter("Band 4 frequency")].name, "EQ 4 - Frequency");
 }
 
 // Hosts hand shown texts back: that must not change the sound.

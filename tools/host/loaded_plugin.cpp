@@ -22,9 +22,9 @@ std::vector<std::string> Words(const std::string& text) {
   return words;
 }
 
-/// VST 2.4 cuts long names: "Equalizer band 4 - Frequ" holds "frequency" as well.
-bool IsCut(const std::vector<std::string>& words, const std::string& word) {
-  return !words.empty() && words.back().size() >= 4 && word.starts_with(words.back());
+/// VST 2.4 has no room for long names: "EQ 4 Pitch mod" answers to "band 4 pitch modulation".
+bool IsShortFor(const std::string& shortWord, const std::string& word) {
+  return (shortWord.size() >= 3 && word.starts_with(shortWord)) || (shortWord == "eq" && word == "band");
 }
 
 }  // namespace
@@ -41,7 +41,7 @@ int ZLoadedPlugin::FindParameter(const std::string& name) const {
   for (size_t i = 0; i < parameters.size(); i++) {
     std::vector<std::string> words = Words(parameters[i].name);
     bool all = std::all_of(wanted.begin(), wanted.end(), [&](const std::string& word) {
-      return std::find(words.begin(), words.end(), word) != words.end() || IsCut(words, word);
+      return std::ranges::any_of(words, [&](const std::string& own) { return own == word || IsShortFor(own, word); });
     });
     if (all && words.size() < fewest) {
       best = static_cast<int>(i);
