@@ -75,7 +75,10 @@ void ZPluginEditor::Attach(uintptr_t parent) {
   TopLevel.AttachToNativeParent(parent);
   hostWindow = parent;
   plugin.SetEditorOpen(true);
-  tick.EveryTick([this] { plugin.ProcessUpdate(); });
+  tick.EveryTick([this] {
+    if (ZAudioPluginAdapter* const host = plugin.GetHost()) host->BeforeEditorUpdate();
+    plugin.ProcessUpdate();
+  });
   ZWindows::Get()->OnMouseCapture.AddHandler(this, [this](ZOnNotifyParams&) { FollowDrag(); });
   TopLevel.ShowWindow();
 }
@@ -83,10 +86,11 @@ void ZPluginEditor::Attach(uintptr_t parent) {
 void ZPluginEditor::FollowDrag() {
   ZAudioPluginAdapter* const host = plugin.GetHost();
   if (!host) return;
-  if (WindowSystem().IsMouseCaptured()) return host->SetDragging(true);
+  const auto isDragging = [this] { return IsAbove(WindowSystem().GetMouseCapture(), *this); };
+  if (isDragging()) return host->SetDragging(true);
   // After the edits that the last events of the drag have posted.
-  GlobalEventProcessor.Post(*this, [host] {
-    if (!WindowSystem().IsMouseCaptured()) host->SetDragging(false);
+  GlobalEventProcessor.Post(*this, [host, isDragging] {
+    if (!isDragging()) host->SetDragging(false);
   });
 }
 

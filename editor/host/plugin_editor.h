@@ -69,7 +69,7 @@ class ZPluginEditor : public ZControl {
   virtual void OnEditorDestroyed() {}
 
  private:
-  /// Tells the host whether the user is dragging, in whichever window.
+  /// Tells the host whether the user is dragging in the editor or in one of its windows.
   void FollowDrag();
   void BuildContents();
   void PrepareEditorWindow(ZPoint size);

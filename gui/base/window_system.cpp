@@ -260,7 +260,7 @@ void ZWindowSystem::SetMouseCapture(ZControl& window, bool capture) {
   }
 }
 
-bool ZWindowSystem::IsMouseCaptured() {
+const ZControl* ZWindowSystem::GetMouseCapture() {
   return state->captured;
 }
 

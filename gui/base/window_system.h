@@ -96,8 +96,8 @@ class ZWindowSystem {
 
   /// Releasing sends no event. A window whose capture is taken away gets OnMouseLeave.
   void SetMouseCapture(ZControl& window, bool capture);
-  /// Whether any window has the capture: from the press of a button to its release.
-  bool IsMouseCaptured();
+  /// The window that has the capture, from the press of a button to its release. Null for none.
+  const ZControl* GetMouseCapture();
   /// Throws "Could not create system cursor.".
   void SetCursor(ZControl& window, const ZCursor& cursor);
   /// The ZStdCursor that all windows show; -1 for none.

@@ -14,6 +14,8 @@ class ZAudioPluginAdapter {
   /// On the audio thread, within a block.
   virtual void GenerateMIDIEvent(int frame, const ZMIDIMessage& message) = 0;
   virtual void ReportLatency(int samples) = 0;
+  /// While an editor is open, on the GUI thread, before each refresh.
+  virtual void BeforeEditorUpdate() {}
   /// The editor has taken this size, and the host is asked to follow. False when no editor is shown.
   virtual bool ChangeEditorSize(int width, int height) = 0;
 

@@ -2,27 +2,31 @@
 
 #include "platform/clock.h"
 
-void ZEditEchoes::Expect(int identifier, double value) {
-  const uint32_t now = GetMilliseconds();
-  const bool allExpired = now - lastTime > LifetimeMilliseconds;
-  for (auto& place : echoes)
-    if (allExpired || static_cast<uint16_t>(now - place.load().time) > LifetimeMilliseconds) place = Echo{};
-  echoes[count % echoes.size()] =
-      Echo{static_cast<int16_t>(identifier), static_cast<uint16_t>(now), static_cast<float>(value)};
-  lastTime = now;
-  count++;
+void ZSentValues::Add(int slot, float value) {
+  const uint32_t number = ++count;
+  Entry& entry = ring[number % Capacity];
+  entry.number = 0;  // whoever reads the old value meanwhile notices
+  entry.value = value;
+  entry.time = GetMilliseconds();
+  uint32_t before = slots[slot].newest;
+  do {
+    entry.previous = before;
+    entry.number = number;
+  } while (!slots[slot].newest.compare_exchange_weak(before, number));
 }
 
+// Hosts may skip values, so whatever was sent before the match will not come any more. A value that was sent twice
+// counts as the earlier one, since the later one may still come.
 bool ZEditEchoes::Take(int identifier, double value) {
-  const uint32_t end = count;
-  if (end == 0 || identifier < 0 || GetMilliseconds() - lastTime > LifetimeMilliseconds) return false;
-  // Oldest first: hosts may skip values, so whatever was sent before the match will not come any more.
-  for (uint32_t i = 0; i < echoes.size(); i++) {
-    auto& place = echoes[(end + i) % echoes.size()];
-    const Echo echo = place;
-    if (echo.identifier != identifier) continue;
-    place = Echo{};
-    if (echo.value == static_cast<float>(value)) return true;
-  }
-  return false;
+  const int slot = FindSlot(identifier);
+  const uint32_t now = GetMilliseconds();
+  uint32_t newest = 0, match = 0;
+  sent.VisitNewestFirst(slot, [&](const ZSentValues::Sent& edit) {
+    if (newest == 0) newest = edit.number;
+    if (now - edit.time > LifetimeMilliseconds) return false;
+    if (edit.value == static_cast<float>(value)) match = edit.number;
+    return true;
+  });
+  if (newest) sent.Forget(slot, match ? match : newest);
+  return match;
 }

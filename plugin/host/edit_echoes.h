@@ -1,30 +1,78 @@
 #pragma once
 
-#include <array>
 #include <atomic>
 #include <cstdint>
+#include <vector>
+
+/// The newest values that were sent for each of a number of slots, in a ring that all share. A change of all parameters
+/// fits in several times, and the values of one slot are found without a look at the others. Any thread, lock-free;
+/// only the constructor allocates.
+class ZSentValues {
+ public:
+  struct Sent {
+    uint32_t number;  // counts all that were sent
+    float value;
+    uint32_t time;  // in milliseconds
+  };
+
+  explicit ZSentValues(int slotCount) : slots(slotCount), ring(Capacity) {}
+
+  void Add(int slot, float value);
+  /// Calls `visit` with a Sent, the newest first, until it answers false.
+  template <class Visit>
+  void VisitNewestFirst(int slot, Visit&& visit) const {
+    const uint32_t forgotten = slots[slot].forgotten;
+    for (uint32_t number = slots[slot].newest; IsLater(number, forgotten);) {
+      const Entry& entry = ring[number % Capacity];
+      const Sent sent{number, entry.value, entry.time};
+      const uint32_t previous = entry.previous;
+      if (entry.number != number || !visit(sent)) return;  // a newer value has taken the place, or enough was seen
+      number = previous;
+    }
+  }
+  /// Forgets the value with this number, and the older ones of the slot.
+  void Forget(int slot, uint32_t number) { slots[slot].forgotten = number; }
+
+ private:
+  static constexpr uint32_t Capacity = 4096;
+  static bool IsLater(uint32_t a, uint32_t b) { return static_cast<int32_t>(a - b) > 0; }
+
+  struct Slot {
+    std::atomic<uint32_t> newest{0};
+    std::atomic<uint32_t> forgotten{0};
+  };
+  struct Entry {
+    std::atomic<uint32_t> number{0};
+    std::atomic<uint32_t> previous{0};  // of the same slot
+    std::atomic<uint32_t> time{0};
+    std::atomic<float> value{0};
+  };
+  std::vector<Slot> slots;
+  std::vector<Entry> ring;
+  std::atomic<uint32_t> count{0};
+};
 
 /// Recognizes the user's own edits when the host hands them back. Hosts do that a block or more later, when a drag has
-/// moved on: taking such an echo would pull the parameter back, audibly and visibly. Lock-free.
+/// moved on: taking such an echo would pull the parameter back, audibly and visibly. Any thread, lock-free.
 class ZEditEchoes {
  public:
   /// An edit that has not come back within this time is no longer expected.
-  static constexpr uint16_t LifetimeMilliseconds = 500;
+  static constexpr uint32_t LifetimeMilliseconds = 500;
 
-  /// The host is being told of this edit. One thread at a time.
-  void Expect(int identifier, double value);
+  /// All identifiers that are no parameters share one place.
+  explicit ZEditEchoes(int parameterCount) : parameterCount(parameterCount), sent(parameterCount + 1) {}
+
+  /// The host is being told of this edit.
+  void Expect(int identifier, double value) { sent.Add(FindSlot(identifier), static_cast<float>(value)); }
   /// Whether a value from the host is an expected echo. Any other value means that the host has taken the parameter
-  /// over, and ends the wait for its echoes. Any thread, including the audio thread.
+  /// over, and ends the wait for its echoes.
   bool Take(int identifier, double value);
 
  private:
-  struct Echo {
-    int16_t identifier = -1;
-    uint16_t time = 0;  // the low bits of GetMilliseconds
-    float value = 0;
-  };
+  int FindSlot(int identifier) const {
+    return identifier >= 0 && identifier < parameterCount ? identifier : parameterCount;
+  }
 
-  std::array<std::atomic<Echo>, 256> echoes;  // a ring
-  std::atomic<uint32_t> count{0};
-  std::atomic<uint32_t> lastTime{0};
+  const int parameterCount;
+  ZSentValues sent;
 };

@@ -13,11 +13,29 @@ void ZHostCalls::Send(const ZHostCall& call) {
     std::erase_if(waiting, [&](const ZHostCall& older) { return older.kind == call.kind; });
     return Queue(hold, {call});
   }
-  if (std::ranges::find(begun, call.identifier) != begun.end()) return Queue(hold, {call});
+  if (delivery == Delivery::FlushOnly && ReplaceWaiting(call)) return;
+  if (IsHeld(call.identifier)) return Queue(hold, {call});
   const ZHostCall begin{Kind::BeginEdit, call.identifier}, end{Kind::EndEdit, call.identifier};
   if (!dragging) return Queue(hold, {begin, call, end});
   begun.push_back(call.identifier);
   Queue(hold, {begin, call});
+}
+
+bool ZHostCalls::ReplaceWaiting(const ZHostCall& edit) {
+  const auto isOfParameter = [&](const ZHostCall& call, Kind kind) {
+    return call.kind == kind && call.identifier == edit.identifier;
+  };
+  auto place = waiting.end();
+  while (place != waiting.begin() && !isOfParameter(*std::prev(place), Kind::Edit)) --place;
+  if (place == waiting.begin()) return false;
+  std::prev(place)->value = edit.value;
+  if (dragging && !IsHeld(edit.identifier)) {
+    // The waiting gesture goes on until the drag ends.
+    waiting.erase(
+        std::find_if(place, waiting.end(), [&](const auto& call) { return isOfParameter(call, Kind::EndEdit); }));
+    begun.push_back(edit.identifier);
+  }
+  return true;
 }
 
 void ZHostCalls::SetDragging(bool next) {
@@ -35,6 +53,8 @@ void ZHostCalls::Queue(std::unique_lock<std::mutex>& hold, const std::vector<ZHo
   waiting.insert(waiting.end(), calls.begin(), calls.end());
   if (runLoopSignal) {
     runLoopSignal->Set();
+  } else if (delivery == Delivery::FlushOnly) {
+    return;
   } else if (queueing || IsEventThread()) {
     Resume();
     if (isFirst) WakeUp();
@@ -58,6 +78,7 @@ void ZHostCalls::StartQueueing(ReadySignal* signal) {
   lastFlush = GetMilliseconds();
   if (waiting.empty()) return;
   if (signal) return signal->Set();
+  if (delivery == Delivery::FlushOnly) return;
   Resume();  // these calls were waiting for a run loop that is gone
   WakeUp();
 }
@@ -104,7 +125,7 @@ void ZHostCalls::DeliverAll(std::unique_lock<std::mutex>& hold, bool mayResize) 
       postponedResize = !mayResize && queueing ? std::optional(call) : std::nullopt;
       if (!mayResize) continue;
     }
-    if (call.kind == Kind::Edit && queueing) echoes.Expect(call.identifier, call.value);
+    if (call.kind == Kind::Edit) echoes.Expect(call.identifier, call.value);
     hold.unlock();
     Guarded([&] { deliver(call); });
     hold.lock();

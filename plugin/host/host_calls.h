@@ -14,7 +14,14 @@ class ReadySignal;
 
 /// One notification to the host.
 struct ZHostCall {
-  enum class Kind { BeginEdit, Edit, EndEdit, LatencyChanged, ResizeEditor };
+  enum class Kind {
+    BeginEdit,
+    Edit,
+    EndEdit,
+    StateChanged,  // by an edit of something that the host has no parameter for: it has to be saved
+    LatencyChanged,
+    ResizeEditor
+  };
 
   Kind kind;
   int identifier = 0;  // of an edit, its begin and end: a parameter, or ZHostInput::Bypass
@@ -29,17 +36,26 @@ struct ZHostCall {
 ///
 /// The GUI thread never calls the host: a host thread that waits for the GUI thread may hold the very lock that the
 /// host's callback takes. While an editor is open, the host's own GUI thread empties the queue with Flush. When the
-/// host does not come, a courier thread delivers instead.
+/// host does not come, a courier thread delivers instead, unless the interface allows calls on the host's thread only.
 class ZHostCalls final : private ZThread {
  public:
-  /// How long calls wait for an idle call before the courier takes them.
-  static constexpr uint32_t PatienceMilliseconds = 100;
+  /// How long calls wait for an idle call before the courier takes them. Some hosts come only ten times a second, and
+  /// ignore edits that reach them on any other thread.
+  static constexpr uint32_t PatienceMilliseconds = 500;
 
-  explicit ZHostCalls(std::function<void(const ZHostCall&)> deliver) : deliver(std::move(deliver)) {}
+  enum class Delivery {
+    AnyThread,
+    /// All calls wait for Flush, with and without an editor. Since that may take hours, a newer edit takes the place of
+    /// a waiting one of the same parameter.
+    FlushOnly,
+  };
+
+  ZHostCalls(int parameterCount, std::function<void(const ZHostCall&)> deliver, Delivery delivery = Delivery::AnyThread)
+      : deliver(std::move(deliver)), delivery(delivery), echoes(parameterCount) {}
   ~ZHostCalls() override { Finish(); }
 
-  /// An edit, a new latency or a new size. Any thread but the audio thread, without a lock of the plug-in. Without an
-  /// open editor, threads other than the GUI thread deliver at once.
+  /// An edit, a new state, latency or size. Any thread but the audio thread, without a lock of the plug-in. Without an
+  /// open editor, threads other than the GUI thread deliver at once if any thread may.
   void Send(const ZHostCall& call);
   /// The user has pressed a mouse button in an editor, or no longer holds one. As Send.
   void SetDragging(bool next);
@@ -47,24 +63,28 @@ class ZHostCalls final : private ZThread {
   void Flush();
 
   /// An editor has opened. With `signal`, the host's run loop calls Flush whenever that is set, and calls wait for it.
-  /// Without, the host is expected to call Flush by itself, many times a second.
+  /// Without, the host is expected to call Flush by itself.
   void StartQueueing(ReadySignal* signal = nullptr);
   /// The editor has closed. Flushes.
   void StopQueueing();
   /// Drops what waits and ends the courier; later calls are dropped too.
   void Finish();
 
-  /// Whether a value that the host sets is merely an edit of the open editor coming back. Also on the audio thread.
+  /// Whether a value that the host sets is merely an edit of ours coming back. Also on the audio thread.
   bool IsEcho(int identifier, double value) { return echoes.Take(identifier, value); }
 
  private:
   int Run() override;
+  bool IsHeld(int identifier) const { return std::ranges::find(begun, identifier) != begun.end(); }
+  /// False when no edit of the parameter waits.
+  bool ReplaceWaiting(const ZHostCall& edit);
   /// Sees to the delivery as well, which may give up `hold` meanwhile.
   void Queue(std::unique_lock<std::mutex>& hold, const std::vector<ZHostCall>& calls);
   /// Gives up `hold` during each call. Returns at once if a delivery is under way, which then takes the rest along.
   void DeliverAll(std::unique_lock<std::mutex>& hold, bool mayResize);
 
   const std::function<void(const ZHostCall&)> deliver;
+  const Delivery delivery;
   ZEditEchoes echoes;
 
   std::mutex lock;  // guards all below

@@ -130,6 +130,7 @@ enum class ToHost : int32_t {
   GetVendorVersion = 34,
   CanDo = 37,
   GetLanguage = 38,
+  UpdateDisplay = 42,
   BeginEdit = 43,
   EndEdit = 44,
 };

@@ -3,26 +3,33 @@
 #include "core/base/byte_buffer.h"
 #include "plugin/base/audio_plugin.h"
 #include "plugin/host/embedded_editor.h"
+#include "plugin/host/known_hosts.h"
 #include "plugin/host/state_transfer.h"
 #include "plugin/vst2/short_names.h"
 
 namespace vst2 {
 namespace {
 
-// What every host's buffers hold; the interface passes no sizes.
+// What every host's buffers hold, in bytes; the interface passes no sizes.
 constexpr int NameLength = 24;
 constexpr int EffectNameLength = 32;
 constexpr int TextLength = 63;
 
-/// Ardour 7 and its relatives crash when they record an edit on the thread that serves VST 2.4 editors. In touch and
-/// latch mode they record nothing as long as no gesture begins.
-constexpr std::string_view MakerWithoutGestures = "Linux Audio Systems";
+/// Of Ardour 7 and its relatives. They record only between the begin and the end of a gesture in touch and latch mode,
+/// and crash when a gesture reaches them on the thread that serves VST 2.4 editors, which doesn't know the song's
+/// tempo. The audio thread does. They then take a lock and allocate on it, but only once a gesture.
+constexpr std::string_view MakerOfArdour = "Linux Audio Systems";
 
-/// Also the answer of calls that give a text: 1.
-intptr_t CopyText(const ZString& text, int most, void* target) {
+/// Copies at most `most` bytes of UTF-8, cut between characters. Also the answer of calls that give a text: 1.
+intptr_t CopyText(const ZString& text, size_t most, void* target) {
   if (!target) return 0;
-  std::string narrow = text.Mid(0, most).ToNarrow();
-  std::memcpy(target, narrow.c_str(), narrow.size() + 1);
+  std::string bytes = text.ToUTF8();
+  if (bytes.size() > most) {
+    const auto isInsideCharacter = [&](size_t at) { return (bytes[at] & 0xC0) == 0x80; };
+    while (most > 0 && isInsideCharacter(most)) most--;
+    bytes.resize(most);
+  }
+  std::memcpy(target, bytes.c_str(), bytes.size() + 1);
   return 1;
 }
 
@@ -40,7 +47,10 @@ Effect* ZAudioPluginVSTAdapter::Create(Dispatch host, const ZProduct& product) {
 
 ZAudioPluginVSTAdapter::ZAudioPluginVSTAdapter(Dispatch host, std::unique_ptr<ZAudioPlugin> owned,
                                                const ZProduct& product)
-    : host(host), plugin(std::move(owned)), chunk(std::make_unique<ZByteBuffer>()) {
+    : host(host),
+      calls(owned->GetParameterCount(), [this](const ZHostCall& call) { Deliver(call); }),
+      plugin(std::move(owned)),
+      chunk(std::make_unique<ZByteBuffer>()) {
   constexpr size_t MostMIDIOutput = 256;
   midiOutput.reserve(MostMIDIOutput);
   eventList.resize(2 + MostMIDIOutput);
@@ -64,7 +74,10 @@ ZAudioPluginVSTAdapter::ZAudioPluginVSTAdapter(Dispatch host, std::unique_ptr<ZA
 
   char maker[256] = {};
   CallHost(ToHost::GetVendor, 0, 0, maker);
-  takesGestures = maker != MakerWithoutGestures;
+  if (maker == MakerOfArdour) {
+    effect.parameters = std::min(effect.parameters, MostParametersForArdour);
+    editsInBlocks = std::make_unique<ZBlockEdits>(effect.parameters, [this](const ZHostCall& call) { SendEdit(call); });
+  }
 
   plugin->SetHost(this);
   ChooseChannels();
@@ -116,7 +129,7 @@ intptr_t ZAudioPluginVSTAdapter::Answer(ToEffect opcode, int index, intptr_t val
       return CopyText(plugin->GetParameterValueName(index), TextLength, data);
     case ToEffect::GetParameterName:
       if (index < 0 || index >= effect.parameters) return CopyText(ZString(), NameLength, data);
-      return CopyText(ZString::FromNarrow(GetShortName(index)), NameLength, data);
+      return CopyText(ZString::FromUTF8(GetShortName(index)), NameLength, data);
     case ToEffect::ParameterFromText:
       if (index < 0 || index >= effect.parameters) return 0;
       if (data)
@@ -151,6 +164,7 @@ intptr_t ZAudioPluginVSTAdapter::Answer(ToEffect opcode, int index, intptr_t val
     case ToEffect::KeyUp: {
       const intptr_t result = editor ? AnswerForEditor(opcode, index, value, data) : 0;
       calls.Flush();
+      if (editsInBlocks) editsInBlocks->SendWithoutBlocks();
       return result;
     }
 
@@ -224,7 +238,7 @@ bool ZAudioPluginVSTAdapter::DescribePin(bool input, int index, PinProperties& p
   const ZStringList& names = input ? plugin->GetInputPinNames() : plugin->GetOutputPinNames();
   int name = index / channelsPerGroup * plugin->GetChannelsPerBus() + index % channelsPerGroup;
   if (index < 0 || name >= names.Count()) return false;
-  pin = {};
+  std::memset(&pin, 0, offsetof(PinProperties, reserved));  // some hosts reserve no room for the rest
   CopyText(names[name], TextLength, pin.label);
   if (channelsPerGroup == 1) {
     pin.flags = PinActive;
@@ -251,8 +265,8 @@ bool ZAudioPluginVSTAdapter::SetSpeakerArrangement(const SpeakerArrangement* in,
 
 const std::string& ZAudioPluginVSTAdapter::GetShortName(int parameter) {
   std::call_once(named, [this] {
-    std::vector<std::string> names(effect.parameters);
-    for (int i = 0; i < effect.parameters; i++) names[i] = plugin->GetParameterID(i).ToNarrow();
+    std::vector<std::string> names(plugin->GetParameterCount());
+    for (int i = 0; i < plugin->GetParameterCount(); i++) names[i] = plugin->GetParameterID(i).ToUTF8();
     shortNames = ShortenNames(std::move(names), NameLength);
   });
   return shortNames.at(parameter);
@@ -279,7 +293,9 @@ void ZAudioPluginVSTAdapter::SetParameter(int identifier, float value) {
 }
 
 void ZAudioPluginVSTAdapter::SendAutomation(int identifier, double value) {
-  if (identifier >= 0 && identifier < effect.parameters) calls.Send({ZHostCall::Kind::Edit, identifier, value});
+  if (identifier < 0 || identifier >= plugin->GetParameterCount()) return;
+  const bool isKnown = identifier < effect.parameters;
+  calls.Send(isKnown ? ZHostCall{ZHostCall::Kind::Edit, identifier, value} : ZHostCall{ZHostCall::Kind::StateChanged});
 }
 
 void ZAudioPluginVSTAdapter::ReportLatency(int samples) {
@@ -290,15 +306,15 @@ void ZAudioPluginVSTAdapter::ReportLatency(int samples) {
 void ZAudioPluginVSTAdapter::Deliver(const ZHostCall& call) {
   switch (call.kind) {
     case ZHostCall::Kind::BeginEdit:
+    case ZHostCall::Kind::Edit:
     case ZHostCall::Kind::EndEdit:
-      if (takesGestures)
-        CallHost(call.kind == ZHostCall::Kind::BeginEdit ? ToHost::BeginEdit : ToHost::EndEdit, call.identifier);
+      if (!editsInBlocks) return SendEdit(call);
+      editsInBlocks->Add(call);
+      editsInBlocks->SendWithoutBlocks();
       break;
-    case ZHostCall::Kind::Edit: {
-      const ZThreadMark::Scope mark(automating);
-      CallHost(ToHost::Automate, call.identifier, 0, nullptr, static_cast<float>(call.value));
+    case ZHostCall::Kind::StateChanged:
+      CallHost(ToHost::UpdateDisplay);
       break;
-    }
     case ZHostCall::Kind::LatencyChanged:
       CallHost(ToHost::IOChanged);
       break;
@@ -306,6 +322,15 @@ void ZAudioPluginVSTAdapter::Deliver(const ZHostCall& call) {
       RequestEditorSize(call.size);
       break;
   }
+}
+
+void ZAudioPluginVSTAdapter::SendEdit(const ZHostCall& call) {
+  if (call.kind != ZHostCall::Kind::Edit) {
+    CallHost(call.kind == ZHostCall::Kind::BeginEdit ? ToHost::BeginEdit : ToHost::EndEdit, call.identifier);
+    return;
+  }
+  const ZThreadMark::Scope mark(automating);
+  CallHost(ToHost::Automate, call.identifier, 0, nullptr, static_cast<float>(call.value));
 }
 
 }  // namespace vst2

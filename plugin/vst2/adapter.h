@@ -10,6 +10,7 @@
 #include "plugin/host/block_runner.h"
 #include "plugin/host/host_calls.h"
 #include "plugin/vst2/abi.h"
+#include "plugin/vst2/block_edits.h"
 
 class ZAudioPlugin;
 class ZByteBuffer;
@@ -43,6 +44,7 @@ class ZAudioPluginVSTAdapter final : public ZAudioPluginAdapter {
   static intptr_t OnDispatch(Effect* effect, int32_t opcode, int32_t index, intptr_t value, void* data, float option);
   intptr_t CallHost(ToHost opcode, int index = 0, intptr_t value = 0, void* data = nullptr, float option = 0);
   void Deliver(const ZHostCall& call);
+  void SendEdit(const ZHostCall& call);
 
   intptr_t Answer(ToEffect opcode, int index, intptr_t value, void* data, float option);
   intptr_t AnswerForEditor(ToEffect opcode, int index, intptr_t value, void* data);
@@ -68,14 +70,14 @@ class ZAudioPluginVSTAdapter final : public ZAudioPluginAdapter {
   ZModuleUser module;
   Effect effect;
   Dispatch host;
-  ZHostCalls calls{[this](const ZHostCall& call) { Deliver(call); }};  // outlives the threads of the plug-in
+  ZHostCalls calls;  // outlives the threads of the plug-in
   std::unique_ptr<ZAudioPlugin> plugin;
   std::unique_ptr<ZEmbeddedEditor> editor;  // null for a product without one
   Rectangle editorRectangle{};
-  ZPoint hostSize;  // of the editor, as the host last read it or agreed to it
-  bool takesGestures = true;
-  int channelsPerGroup = 2;            // that the host sees; at most the plug-in's own
-  std::unique_ptr<ZByteBuffer> chunk;  // what GetChunk gave last: the host may still read it
+  ZPoint hostSize;                             // of the editor, as the host last read it or agreed to it
+  int channelsPerGroup = 2;                    // that the host sees; at most the plug-in's own
+  std::unique_ptr<ZBlockEdits> editsInBlocks;  // null for hosts that take gestures at any time
+  std::unique_ptr<ZByteBuffer> chunk;          // what GetChunk gave last: the host may still read it
   ZThreadMark automating;
   std::once_flag named;
   std::vector<std::string> shortNames;  // of the parameters, once a host has asked

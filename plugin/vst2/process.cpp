@@ -7,6 +7,7 @@ namespace vst2 {
 
 void ZAudioPluginVSTAdapter::Process(float** inputs, float** outputs, int frames, bool replacing) {
   if (frames <= 0 || !outputs) return;
+  if (editsInBlocks) editsInBlocks->SendInBlock();  // before any lock is taken: the host takes its own
 
   // The host lists the channels one after another; the plug-in has room for eight in each group.
   // Only the slots of the plug-in's channels are set, and read.
@@ -28,9 +29,10 @@ void ZAudioPluginVSTAdapter::Process(float** inputs, float** outputs, int frames
 ZSongPosition ZAudioPluginVSTAdapter::AskSongPosition() {
   constexpr int Wanted = TransportChanged | Playing | CycleActive | AutomationWrite | AutomationRead | QuartersValid |
                          TempoValid | BarsValid | CycleValid | SignatureValid;
-  auto* info = reinterpret_cast<const TimeInfo*>(CallHost(ToHost::GetTime, 0, Wanted));
+  const intptr_t answer = CallHost(ToHost::GetTime, 0, Wanted);
   ZSongPosition song;
-  if (!info) return song;
+  if (answer == 0 || answer == -1) return song;  // some hosts refuse with -1 whatever they don't know
+  const auto* info = reinterpret_cast<const TimeInfo*>(answer);
   song.known = true;
   if (info->flags & QuartersValid) song.position = info->quarters;
   if (info->flags & TempoValid) song.tempo = info->tempo;

@@ -288,6 +288,14 @@ struct IComponentHandler : FUnknown {
   virtual Result restartComponent(int32_t flags) = 0;
 };
 
+struct IComponentHandler2 : FUnknown {
+  static constexpr Identifier ID = MakeIdentifier(0xF040B4B3, 0xA36045EC, 0xABCDC045, 0xB4D5A2CC);
+  virtual Result setDirty(uint8_t state) = 0;
+  virtual Result requestOpenEditor(const char* name) = 0;
+  virtual Result startGroupEdit() = 0;
+  virtual Result finishGroupEdit() = 0;
+};
+
 struct IPlugView;
 
 struct IEditController : IPluginBase {

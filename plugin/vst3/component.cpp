@@ -5,8 +5,11 @@
 #include "core/base/string_compare.h"
 #include "core/text/formatter.h"
 #include "core/values/unit_text.h"
+#include "platform/clock.h"
+#include "platform/thread.h"
 #include "plugin/base/audio_plugin.h"
 #include "plugin/host/embedded_editor.h"
+#include "plugin/host/known_hosts.h"
 #include "plugin/host/state_transfer.h"
 #include "plugin/vst3/factory.h"
 #include "plugin/vst3/view.h"
@@ -16,12 +19,36 @@ namespace {
 
 constexpr size_t LargestState = 64 << 20;
 
+/// Empty when the host doesn't tell.
+std::u16string AskHostName(FUnknown* context) {
+  void* found = nullptr;
+  if (!context || context->queryInterface(IHostApplication::ID.data(), &found) != Ok || !found) return {};
+  auto* const application = static_cast<IHostApplication*>(found);
+  char16_t name[129] = {};
+  application->getName(name);
+  application->release();
+  return name;
+}
+
+/// The host has something to save.
+void MarkDirty(IComponentHandler& host) {
+  void* found = nullptr;
+  if (host.queryInterface(IComponentHandler2::ID.data(), &found) != Ok || !found) return;
+  auto* const newer = static_cast<IComponentHandler2*>(found);
+  newer->setDirty(1);
+  newer->release();
+}
+
 }  // namespace
 
 ZAudioPluginVST3Adapter::ZAudioPluginVST3Adapter(std::unique_ptr<ZAudioPlugin> owned,
                                                  std::unique_ptr<ZEmbeddedEditor> (*createEditor)(ZAudioPlugin&))
     : edits(owned->GetParameterCount() + 1),
+      calls(
+          owned->GetParameterCount(), [this](const ZHostCall& call) { Deliver(call); },
+          ZHostCalls::Delivery::FlushOnly),
       plugin(std::move(owned)),
+      automatableCount(plugin->GetParameterCount()),
       inputs(plugin->GetInputBuses(), StereoArrangement),
       outputs(plugin->GetOutputBuses(), StereoArrangement) {
   midiOutput.reserve(256);
@@ -33,6 +60,20 @@ ZAudioPluginVST3Adapter::ZAudioPluginVST3Adapter(std::unique_ptr<ZAudioPlugin> o
 
 ZAudioPluginVST3Adapter::~ZAudioPluginVST3Adapter() {
   calls.Finish();
+}
+
+template <class Answer, class Body>
+Answer ZAudioPluginVST3Adapter::Serve(Answer failure, Body&& body) {
+  const Answer answer = Guarded(failure, std::forward<Body>(body));
+  FlushOnHostThread();
+  return answer;
+}
+
+void ZAudioPluginVST3Adapter::FlushOnHostThread() {
+  if (hostThread != CurrentThreadId()) return;
+  addRef();  // the host may drop its last reference from inside a call
+  Guarded([this] { calls.Flush(); });
+  release();
 }
 
 Result ZAudioPluginVST3Adapter::queryInterface(const uint8_t* identifier, void** object) {
@@ -60,9 +101,10 @@ uint32_t ZAudioPluginVST3Adapter::release() {
 }
 
 // Hosts that see component and controller as two objects start and end this one twice.
-Result ZAudioPluginVST3Adapter::initialize(FUnknown*) {
+Result ZAudioPluginVST3Adapter::initialize(FUnknown* context) {
   if (initialized) return Ok;
-  return Guarded(False, [this] {
+  return Guarded(False, [&] {
+    if (AskHostName(context) == u"Ardour") automatableCount = std::min(automatableCount, MostParametersForArdour);
     for (auto* buses : {&inputs, &outputs}) std::fill(buses->begin(), buses->end(), StereoArrangement);
     plugin->SetProcessingFormat(2, 2);
     plugin->SetHostSampleRate(44100);
@@ -81,7 +123,8 @@ Result ZAudioPluginVST3Adapter::terminate() {
 
 Result ZAudioPluginVST3Adapter::setState(IBStream* stream) {
   if (!stream) return InvalidArgument;
-  return Guarded(False, [&] {
+  FlushOnHostThread();  // the host takes older edits before the state that replaces them
+  return Serve(False, [&] {
     std::vector<uint8_t> state;
     uint8_t piece[1024];
     for (;;) {
@@ -100,7 +143,7 @@ Result ZAudioPluginVST3Adapter::setState(IBStream* stream) {
 
 Result ZAudioPluginVST3Adapter::getState(IBStream* stream) {
   if (!stream) return InvalidArgument;
-  return Guarded(False, [&] {
+  return Serve(False, [&] {
     ApplyEdits();
     ZByteBuffer state = SaveHostState(*plugin);
     for (std::span<const uint8_t> rest = state.View(); !rest.empty();) {
@@ -227,7 +270,7 @@ bool ZAudioPluginVST3Adapter::IsKnownParameter(uint32_t parameter) const {
 
 Result ZAudioPluginVST3Adapter::getParameterInfo(int32_t index, ParameterInfo* info) {
   if (!info || index < 0 || index >= getParameterCount()) return InvalidArgument;
-  return Guarded(False, [&] {
+  return Serve(False, [&] {
     *info = {};
     int own = plugin->GetParameterCount();
     if (index < own) {
@@ -237,7 +280,7 @@ Result ZAudioPluginVST3Adapter::getParameterInfo(int32_t index, ParameterInfo* i
       info->defaultValue = plugin->FindAutomationAdapter(index)->hasUserDefault
                                ? static_cast<float>(plugin->GetParameterDefaultValue(index))
                                : startingValues[index];
-      info->flags = CanAutomate;
+      info->flags = index < automatableCount ? CanAutomate : 0;
     } else if (index == own) {
       info->identifier = ZHostInput::Bypass;
       SetField(info->title, u"Bypass");
@@ -254,7 +297,7 @@ Result ZAudioPluginVST3Adapter::getParameterInfo(int32_t index, ParameterInfo* i
 
 Result ZAudioPluginVST3Adapter::getParamStringByValue(uint32_t parameter, double value, char16_t* text) {
   if (!text || !IsKnownParameter(parameter)) return InvalidArgument;
-  return Guarded(False, [&] {
+  return Serve(False, [&] {
     ZString shown = parameter == ZHostInput::Bypass            ? ZString(value > 0.5 ? "On" : "Off")
                     : parameter >= ZHostInput::FirstController ? ZString::FromDouble(value, 4)
                                                                : plugin->GetParameterValueNameFrom01(parameter, value);
@@ -266,7 +309,7 @@ Result ZAudioPluginVST3Adapter::getParamStringByValue(uint32_t parameter, double
 
 Result ZAudioPluginVST3Adapter::getParamValueByString(uint32_t parameter, char16_t* text, double* value) {
   if (!text || !value || !IsKnownParameter(parameter)) return InvalidArgument;
-  return Guarded(False, [&] {
+  return Serve(False, [&] {
     ZString typed = ZString::FromWide(text);
     if (parameter == ZHostInput::Bypass)
       *value = EqualNoCase(typed, "On") || ReadNumber(typed).value_or(0) > 0.5;
@@ -279,7 +322,7 @@ Result ZAudioPluginVST3Adapter::getParamValueByString(uint32_t parameter, char16
 }
 
 double ZAudioPluginVST3Adapter::getParamNormalized(uint32_t parameter) {
-  return Guarded(0.0, [&]() -> double {
+  return Serve(0.0, [&]() -> double {
     int slot = FindEditSlot(parameter);
     if (auto edit = slot < 0 ? std::nullopt : edits.Find(slot)) return *edit;
     if (parameter == ZHostInput::Bypass) return plugin->IsBypassed();
@@ -289,8 +332,10 @@ double ZAudioPluginVST3Adapter::getParamNormalized(uint32_t parameter) {
 
 Result ZAudioPluginVST3Adapter::setParamNormalized(uint32_t parameter, double value) {
   if (!IsKnownParameter(parameter)) return InvalidArgument;
-  int slot = FindEditSlot(parameter);
-  return slot < 0 || edits.Set(slot, value) ? Ok : InvalidArgument;
+  return Serve(False, [&] {
+    const int slot = FindEditSlot(parameter);
+    return slot < 0 || edits.Set(slot, value) ? Ok : InvalidArgument;
+  });
 }
 
 int ZAudioPluginVST3Adapter::FindEditSlot(uint32_t parameter) const {
@@ -300,16 +345,32 @@ int ZAudioPluginVST3Adapter::FindEditSlot(uint32_t parameter) const {
                                                   : -1;
 }
 
+template <class Function>
+void ZAudioPluginVST3Adapter::ApplyEdit(int slot, Function&& apply) {
+  const std::optional<double> edit = edits.Find(slot);
+  if (!edit) return;
+  apply(*edit);
+  edits.MarkTaken(slot, *edit);
+}
+
 void ZAudioPluginVST3Adapter::ApplyEdits() {
-  int own = plugin->GetParameterCount();
-  for (int i = 0; i < own; i++)
-    if (auto edit = edits.Find(i)) plugin->SetParameterFromHost(i, *edit);
-  if (auto bypass = edits.Find(own)) plugin->SetBypass(*bypass > 0.5);
+  const int own = plugin->GetParameterCount();
+  for (int i = 0; i < own; i++) ApplyEdit(i, [&](double value) { plugin->SetParameterFromHost(i, value); });
+  ApplyEdit(own, [&](double value) { plugin->SetBypass(value > 0.5); });
+}
+
+// Hosts send no blocks to a plug-in that they have switched off, but the user still wants to see what it is set to.
+void ZAudioPluginVST3Adapter::BeforeEditorUpdate() {
+  constexpr uint32_t PatienceMilliseconds = 500;
+  if (GetMilliseconds() - lastBlock >= PatienceMilliseconds) Guarded([this] { ApplyEdits(); });
 }
 
 Result ZAudioPluginVST3Adapter::setComponentHandler(IComponentHandler* next) {
-  Guarded([&] { handler.Set(next); });
-  return Ok;
+  hostThread = CurrentThreadId();
+  return Serve(False, [&] {
+    handler.Set(next);
+    return Ok;
+  });
 }
 
 Result ZAudioPluginVST3Adapter::getMidiControllerAssignment(int32_t, int16_t, int16_t controller, uint32_t* parameter) {
@@ -321,8 +382,15 @@ Result ZAudioPluginVST3Adapter::getMidiControllerAssignment(int32_t, int16_t, in
 void ZAudioPluginVST3Adapter::Edit(uint32_t parameter, double value) {
   Guarded([&] {
     edits.Override(FindEditSlot(parameter), value);
-    calls.Send({ZHostCall::Kind::Edit, static_cast<int>(parameter), value});
+    const bool isAutomatable = parameter == ZHostInput::Bypass || parameter < static_cast<uint32_t>(automatableCount);
+    Send(isAutomatable ? ZHostCall{ZHostCall::Kind::Edit, static_cast<int>(parameter), value}
+                       : ZHostCall{ZHostCall::Kind::StateChanged});
   });
+}
+
+// A host that has given no handler yet asks for all values and the latency by itself.
+void ZAudioPluginVST3Adapter::Send(const ZHostCall& call) {
+  if (handler) calls.Send(call);
 }
 
 void ZAudioPluginVST3Adapter::SendAutomation(int identifier, double value) {
@@ -335,7 +403,7 @@ void ZAudioPluginVST3Adapter::SendBypassAutomation(bool bypass) {
 
 void ZAudioPluginVST3Adapter::ReportLatency(int) {
   if (activating.IsSet()) return;
-  Guarded([this] { calls.Send({ZHostCall::Kind::LatencyChanged}); });
+  Guarded([this] { Send({ZHostCall::Kind::LatencyChanged}); });
 }
 
 bool ZAudioPluginVST3Adapter::ChangeEditorSize(int width, int height) {
@@ -357,6 +425,9 @@ void ZAudioPluginVST3Adapter::Deliver(const ZHostCall& call) {
       handler.With([&](IComponentHandler& host) { host.performEdit(call.identifier, call.value); });
       break;
     }
+    case ZHostCall::Kind::StateChanged:
+      handler.With([](IComponentHandler& host) { MarkDirty(host); });
+      break;
     case ZHostCall::Kind::LatencyChanged:
       handler.With([](IComponentHandler& host) { host.restartComponent(LatencyChanged); });
       break;
@@ -368,7 +439,7 @@ void ZAudioPluginVST3Adapter::Deliver(const ZHostCall& call) {
 
 IPlugView* ZAudioPluginVST3Adapter::createView(const char* name) {
   if (!editor || !name || std::string_view(name) != "editor") return nullptr;
-  return Guarded<IPlugView*>(nullptr, [this] { return new ZEditor(*this); });
+  return Serve(static_cast<IPlugView*>(nullptr), [this] { return new ZEditor(*this); });
 }
 
 }  // namespace vst3

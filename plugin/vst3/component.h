@@ -27,6 +27,10 @@ class ZHostReference {
   ZHostReference& operator=(const ZHostReference&) = delete;
   ~ZHostReference() { Set(nullptr); }
 
+  explicit operator bool() const {
+    ZSynchronizerGuard hold(lock);
+    return object;
+  }
   void Set(T* next) {
     if (next) next->addRef();
     T* old;
@@ -52,7 +56,7 @@ class ZHostReference {
   }
 
  private:
-  ZLock lock;
+  mutable ZLock lock;
   T* object = nullptr;
 };
 
@@ -101,7 +105,7 @@ class ZAudioPluginVST3Adapter final : public IComponent,
   Result process(ProcessData* data) override;
   uint32_t getTailSamples() override;
 
-  // IEditController
+  // IEditController. On the host's GUI thread, these calls also deliver what waits for the host.
   Result setComponentState(IBStream* stream) override { return NotImplemented; }
   int32_t getParameterCount() override;
   Result getParameterInfo(int32_t index, ParameterInfo* info) override;
@@ -130,17 +134,26 @@ class ZAudioPluginVST3Adapter final : public IComponent,
   void GenerateMIDIEvent(int frame, const ZMIDIMessage& message) override;
   void ReportLatency(int samples) override;
   bool ChangeEditorSize(int width, int height) override;
+  void BeforeEditorUpdate() override;
 
  private:
   ~ZAudioPluginVST3Adapter();
 
+  /// Answers a call of the host that may come on its GUI thread, then delivers what waits for it.
+  template <class Answer, class Body>
+  Answer Serve(Answer failure, Body&& body);
+  void FlushOnHostThread();
+
   void Edit(uint32_t parameter, double value);
+  void Send(const ZHostCall& call);
   void Deliver(const ZHostCall& call);
   bool IsKnownParameter(uint32_t parameter) const;
   /// Its place among the edits: the plug-in's own parameters, then the bypass. -1 for controllers.
   int FindEditSlot(uint32_t parameter) const;
   /// What the host has set since the last block reaches the plug-in.
   void ApplyEdits();
+  template <class Function>
+  void ApplyEdit(int slot, Function&& apply);
   /// Null for a bus that does not exist.
   const Arrangement* FindArrangement(int32_t direction, int32_t index) const;
 
@@ -159,18 +172,21 @@ class ZAudioPluginVST3Adapter final : public IComponent,
   ZControllerEdits edits;
   ZThreadMark editing;     // an edit is being sent to the host
   ZThreadMark activating;  // the host asks for the latency after this anyway
-  ZHostCalls calls{[this](const ZHostCall& call) { Deliver(call); }};
+  ZHostCalls calls;
+  std::atomic<uint32_t> hostThread{0};  // the host's GUI thread, the only one on which the host takes calls
 
   std::unique_ptr<ZAudioPlugin> plugin;
   std::unique_ptr<ZEmbeddedEditor> editor;  // null for a product without one
   ZEditor* shownView = nullptr;             // on the host's GUI thread
   bool initialized = false;
+  int automatableCount;  // of the plug-in's own parameters, the first ones
   bool isSetUpOffline = false;
   std::vector<float> startingValues;  // by parameter: what a host's "reset" goes back to
   std::vector<Arrangement> inputs;    // one a bus, the main one first
   std::vector<Arrangement> outputs;
 
   ZBlockRunner blocks{*plugin};
+  std::atomic<uint32_t> lastBlock{0};  // in milliseconds
   std::vector<Event> midiOutput;
 };
 

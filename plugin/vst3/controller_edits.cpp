@@ -14,23 +14,27 @@ std::optional<double> ZControllerEdits::Find(int parameter) const {
   return edit.time == time ? std::optional<double>(edit.value) : std::nullopt;
 }
 
+void ZControllerEdits::MarkTaken(int parameter, double value) {
+  const auto taken = static_cast<float>(value);
+  Edit edit{time, taken};
+  edits.at(parameter).compare_exchange_strong(edit, Edit{1, taken});
+}
+
 void ZControllerEdits::Override(int parameter, double value) {
   auto known = static_cast<float>(value);
   Edit edit = edits.at(parameter).exchange({});
   // The host's own edit, which it now hands over, has been in the controller already.
-  if (edit.time == 0 || edit.value != known) echoes[nextEcho++ % echoes.size()] = Echo{parameter, known};
+  if (edit.time == 0 || edit.value != known) echoes.Add(parameter, known);
 }
 
 // Hosts may leave out all but the newest value, so older ones are not waited for any longer.
 bool ZControllerEdits::TakeEcho(int parameter, float value) {
   bool found = false;
-  for (uint32_t end = nextEcho, back = 1; back <= echoes.size(); back++) {
-    auto& place = echoes[(end - back) % echoes.size()];
-    Echo echo = place;
-    if (echo.parameter != parameter) continue;
-    found = found || echo.value == value;
-    if (found) place = Echo{};
-  }
+  echoes.VisitNewestFirst(parameter, [&](const ZSentValues::Sent& echo) {
+    found = echo.value == value;
+    if (found) echoes.Forget(parameter, echo.number);
+    return !found;
+  });
   return found;
 }
 

@@ -1,9 +1,10 @@
 #pragma once
 
-#include <array>
 #include <atomic>
 #include <optional>
 #include <vector>
+
+#include "plugin/host/edit_echoes.h"
 
 namespace vst3 {
 
@@ -14,12 +15,14 @@ namespace vst3 {
 /// Any thread; nothing waits, and nothing but the constructor allocates.
 class ZControllerEdits {
  public:
-  explicit ZControllerEdits(int count) : edits(count) {}
+  explicit ZControllerEdits(int count) : edits(count), echoes(count) {}
 
   /// The host gives a value to the controller. Others than 0..1 are refused.
   bool Set(int parameter, double value);
-  /// The value that the host set since the last block, if any.
+  /// The value that the host set since the last block, if any, unless the plug-in has taken it already.
   std::optional<double> Find(int parameter) const;
+  /// The plug-in has taken this value from here, because no block has brought it. A newer one stays.
+  void MarkTaken(int parameter, double value);
 
   /// The plug-in has this value now, from a block or by itself. An echo may follow.
   void Override(int parameter, double value);
@@ -28,20 +31,14 @@ class ZControllerEdits {
 
  private:
   struct Edit {
-    uint32_t time = 0;  // 0: none
-    float value = 0;
-  };
-  struct Echo {
-    int parameter = -1;
+    uint32_t time = 0;  // 0: none; 1: taken by the plug-in
     float value = 0;
   };
   bool TakeEcho(int parameter, float value);
 
   std::vector<std::atomic<Edit>> edits;
-  std::atomic<uint32_t> time{1};
-  // The newest values that may come back: those of some tenths of a second, however fast the host automates.
-  std::array<std::atomic<Echo>, 1024> echoes;
-  std::atomic<uint32_t> nextEcho{0};
+  std::atomic<uint32_t> time{2};
+  ZSentValues echoes;  // the newest values that may come back
 };
 
 }  // namespace vst3

@@ -1,5 +1,6 @@
 // The adapter's work on the host's audio thread.
 
+#include "platform/clock.h"
 #include "plugin/base/audio_plugin.h"
 #include "plugin/vst3/component.h"
 
@@ -8,6 +9,7 @@ namespace vst3 {
 Result ZAudioPluginVST3Adapter::process(ProcessData* data) {
   if (!data || (data->frames > 0 && data->sampleSize != Sample32)) return InvalidArgument;
   return Guarded(False, [&] {
+    lastBlock = GetMilliseconds();
     edits.OverrideAll();
     if (data->parametersIn) TakeParameters(*data->parametersIn);
     if (data->frames > 0 && data->eventsIn) TakeEvents(*data->eventsIn);

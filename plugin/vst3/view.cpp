@@ -1,5 +1,6 @@
 #include "plugin/vst3/view.h"
 
+#include "platform/thread.h"
 #include "plugin/host/embedded_editor.h"
 #include "plugin/vst3/factory.h"
 
@@ -19,6 +20,8 @@ View::~ZEditor() {
 
 template <class Body>
 Result View::Serve(Body&& body) {
+  const Hold hold(*this);
+  adapter.hostThread = CurrentThreadId();
   return Guarded(False, [&] {
     const Result result = body(*adapter.editor);
     adapter.calls.Flush();
@@ -66,6 +69,8 @@ Result View::attached(void* parent, const char* type) {
 
 // A view that was only asked for its size has had the window built as well, and deletes it here.
 Result View::removed() {
+  const Hold hold(*this);
+  adapter.hostThread = CurrentThreadId();
   if (adapter.shownView && !IsShown()) return Ok;
   return Guarded(False, [&] {
     adapter.shownView = nullptr;
@@ -134,11 +139,13 @@ void View::RequestSize(ZPoint size) {
 
 void View::AskFrame(ZPoint size) {
   if (!frame) return;
+  const Hold hold(*this);
   ViewRect wish{0, 0, size.x, size.y};
   const ZPoint before = hostSize;
   resizing = true;
   const bool agreed = frame->resizeView(this, &wish) == Ok;
   resizing = false;
+  if (!IsShown()) return;  // the host has closed it meanwhile
   if (!agreed)
     adapter.editor->Resize(hostSize);
   else if (hostSize == before)
@@ -146,6 +153,7 @@ void View::AskFrame(ZPoint size) {
 }
 
 Result View::setFrame(IPlugFrame* next) {
+  adapter.hostThread = CurrentThreadId();
   if (next) next->addRef();
   if (IPlugFrame* const old = std::exchange(frame, next)) old->release();
   return Guarded(False, [this] {
@@ -155,6 +163,7 @@ Result View::setFrame(IPlugFrame* next) {
 }
 
 void View::onFDIsSet(int32_t) {
+  const Hold hold(*this);
   Guarded([this] {
     adapter.calls.Flush();
     if (const std::optional<ZPoint> wish = std::exchange(forgottenWish, {})) AskFrame(*wish);

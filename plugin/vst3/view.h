@@ -40,6 +40,16 @@ class ZAudioPluginVST3Adapter::ZEditor final : public IPlugView, public IEventHa
   void RequestSize(ZPoint size);
 
  private:
+  /// Keeps the view alive for a scope: the host may drop its last reference in any call that it gets from us.
+  class Hold {
+   public:
+    explicit Hold(ZEditor& view) : view(view) { view.addRef(); }
+    ~Hold() { view.release(); }
+    Hold(const Hold&) = delete;
+
+   private:
+    ZEditor& view;
+  };
   struct SizeRequest {
     ZPoint before, wish;
     std::chrono::steady_clock::time_point time;

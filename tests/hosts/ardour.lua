@@ -3,10 +3,10 @@
 -- ardour.lua open VST2|VST3 FOLDER: opens the saved song, checks the settings, and plays it again.
 -- ardour.lua make-for-editor VST2|VST3 FOLDER: makes a song that shows the plug-in's editor when Ardour opens it.
 -- ardour.lua measure VST2|VST3 FOLDER: opens that song, and prints the levels of its tones.
--- ardour.lua arm VST2|VST3 FOLDER: lets that song record the gain of band 4 while the user holds it.
+-- ardour.lua arm VST2|VST3 FOLDER Touch|Latch: lets that song record the gain of band 4, from 0 dB on.
 -- ardour.lua recorded VST2|VST3 FOLDER: opens that song, and prints the values recorded for the gain of band 4.
 
-local action, kind, folder = arg[1], arg[2], arg[3]
+local action, kind, folder, mode = arg[1], arg[2], arg[3], arg[4]
 local Second = 48000
 
 assert(AudioEngine:set_backend("None (Dummy)", "", ""))
@@ -15,16 +15,23 @@ assert(AudioEngine:start() == 0)
 -- What the host sets once, and what it moves while the song plays.
 local settings = {
   ["Output gain"] = 0.375,                                             -- -6 dB
-  ["Equalizer band 4 - Frequency 4"] = math.log(50) / math.log(1000),  -- 1 kHz
+  ["Band 4 frequency"] = math.log(50) / math.log(1000),  -- 1 kHz
 }
-local moving = "Equalizer band 4 - Gain 4"
+local moving = "Band 4 gain"
 
--- The plug-in's parameters by name, as the host lists them: VST 2.4 has room for 24 characters.
+-- What the two interfaces call them.
+local names = {
+  ["Output gain"] = { VST2 = "Output gain", VST3 = "Output gain" },
+  ["Band 4 frequency"] = { VST2 = "EQ 4 - Frequency", VST3 = "Equalizer band 4 - Frequency 4" },
+  ["Band 4 gain"] = { VST2 = "EQ 4 - Gain", VST3 = "Equalizer band 4 - Gain 4" },
+}
+
+-- The plug-in's parameters by name, as the host lists them.
 local function Parameters(processor)
   local plugin, found, control = processor:to_insert():plugin(0), {}, 0
   for i = 0, plugin:parameter_count() - 1 do
     if plugin:parameter_is_control(i) then
-      local name = plugin:parameter_label(i):sub(1, 24)
+      local name = plugin:parameter_label(i)
       found[name] = found[name] or { index = i, control = control }
       control = control + 1
     end
@@ -47,12 +54,12 @@ local function NewSong()
 end
 
 local function AutomationOf(plugin, name)
-  local _, list = ARDOUR.LuaAPI.plugin_automation(plugin, Parameters(plugin)[name:sub(1, 24)].control)
+  local _, list = ARDOUR.LuaAPI.plugin_automation(plugin, Parameters(plugin)[names[name][kind]].control)
   return list
 end
 
 local function SetAutomationState(plugin, name, state)
-  local index = Parameters(plugin)[name:sub(1, 24)].index
+  local index = Parameters(plugin)[names[name][kind]].index
   local automated = Evoral.Parameter(ARDOUR.AutomationType.PluginAutomation, 0, index)
   plugin:to_automatable():automation_control(automated, false):set_automation_state(state)
 end
@@ -70,7 +77,7 @@ local function Make()
   Automate(plugin, moving, { { 0, 0.5 }, { 9, 0.5 }, { 10, 0.75 }, { 20, 0.75 } })
   local parameters = Parameters(plugin)
   for name, value in pairs(settings) do
-    assert(ARDOUR.LuaAPI.set_processor_param(plugin, parameters[name:sub(1, 24)].control, value), name)
+    assert(ARDOUR.LuaAPI.set_processor_param(plugin, parameters[names[name][kind]].control, value), name)
   end
   -- At once: the plug-in may not have had a block since.
   session:save_state("", false, false, false, false, false)
@@ -91,7 +98,7 @@ local function Open()
   local plugin = session:route_by_name("Tones"):nth_plugin(1)
   local parameters = Parameters(plugin)
   for name, value in pairs(settings) do
-    local kept = ARDOUR.LuaAPI.get_processor_param(plugin, parameters[name:sub(1, 24)].control)
+    local kept = ARDOUR.LuaAPI.get_processor_param(plugin, parameters[names[name][kind]].control)
     assert(math.abs(kept - value) < 1e-5, name .. " came back as " .. kept)
   end
   return session
@@ -130,7 +137,10 @@ end
 
 local function Arm()
   local session = assert(load_session(folder, "song"))
-  SetAutomationState(session:route_by_name("Tones"):nth_plugin(1), moving, ARDOUR.AutoState.Touch)
+  local plugin = session:route_by_name("Tones"):nth_plugin(1)
+  AutomationOf(plugin, moving):clear_list()
+  assert(ARDOUR.LuaAPI.set_processor_param(plugin, Parameters(plugin)[names[moving][kind]].control, 0.5))
+  SetAutomationState(plugin, moving, ARDOUR.AutoState[mode])
   session:save_state("", false, false, false, false, false)
   return session
 end

@@ -64,22 +64,22 @@ TEST_P(ArdourEditor, EditsAreSavedAndKeysReachWhomTheyAreMeantFor) {
   EXPECT_NEAR(gains[1], editor.twin.MeasureGain(1000), 0.05);
   EXPECT_NEAR(gains[2], editor.twin.MeasureGain(8000), 0.05);
 
-  ardour.Arm();
-  ardour.Start();
-  ASSERT_TRUE(editor.Opens()) << "with the band where it was left";
-  editor.SaveScreenshot("ardour-reopened");
-
-  // Touch mode records what the user holds while the transport rolls. Through VST 2.4 it records nothing, and must not
-  // crash.
-  editor.DragBand({20, 0});
-  x.Key("space");
-  std::this_thread::sleep_for(std::chrono::seconds(1));
-  editor.DragBand({0, 30});
-  editor.SaveScreenshot("ardour-recorded");
-  const double dragged = editor.twin.plugin->GetValue(editor.twin.plugin->FindParameter("band 4 gain"));
-  SaveAndQuit();
-  const auto isDragged = [&](double gain) { return std::abs(gain - dragged) < 0.01; };
-  EXPECT_EQ(std::ranges::any_of(ardour.GetRecordedGains(), isDragged), GetParam() == PluginFormat::VST3);
+  // What the user holds while the transport rolls is recorded.
+  for (const char* mode : {"Touch", "Latch"}) {
+    ardour.Arm(mode);
+    editor.twin.Automate("band 4 gain", "0 dB");
+    ardour.Start();
+    ASSERT_TRUE(editor.Opens()) << mode;
+    editor.DragBand({20, 0});
+    x.Key("space");
+    std::this_thread::sleep_for(std::chrono::seconds(1));
+    editor.DragBand({0, 30});
+    editor.SaveScreenshot(std::string("ardour-recorded-") + mode);
+    const double dragged = editor.twin.plugin->GetValue(editor.twin.plugin->FindParameter("band 4 gain"));
+    SaveAndQuit();
+    const auto isDragged = [&](double gain) { return std::abs(gain - dragged) < 0.01; };
+    EXPECT_TRUE(std::ranges::any_of(ardour.GetRecordedGains(), isDragged)) << mode;
+  }
 }
 
 }  // namespace

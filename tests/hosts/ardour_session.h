@@ -24,8 +24,8 @@ class ArdourSession {
   }
   /// Plays the saved song without a window. Answers the gains at 100 Hz, 1 kHz and 8 kHz, in dB.
   std::vector<double> Measure() { return RunForNumbers("measure"); }
-  /// From now on the saved song records the gain of band 4 while the user holds it.
-  void Arm() { Run("arm"); }
+  /// From now on the saved song records the gain of band 4, from 0 dB on, in mode "Touch" or "Latch".
+  void Arm(const char* mode) { Run("arm", {mode}); }
   /// The values, 0 to 1, that it has recorded.
   std::vector<double> GetRecordedGains() { return RunForNumbers("recorded"); }
 
@@ -34,8 +34,10 @@ class ArdourSession {
     return {HOST_SCRIPTS "/ardour", BuiltPlugin(""), format == PluginFormat::VST2 ? "VST2" : "VST3", name,
             home.GetPath("").ToUTF8()};
   }
-  std::string Run(const char* name) {
-    ChildProcess script(Command(name));
+  std::string Run(const char* name, const std::vector<std::string>& arguments = {}) {
+    std::vector<std::string> command = Command(name);
+    command.insert(command.end(), arguments.begin(), arguments.end());
+    ChildProcess script(command);
     const std::string output = script.Read();
     if (!Eventually([&] { return script.TryGetStatus().has_value(); }) || script.TryGetStatus() != 0) {
       std::ostringstream log;

@@ -264,6 +264,42 @@ TEST(VST3View, NegotiatesSizesAndIgnoresViewsThatAreNeverAttached) {
   EXPECT_EQ(plugin.frame.references, 1u);
 }
 
+TEST(VST3View, MayBeClosedAndReplacedFromInsideAnEdit) {
+  VirtualDisplay x;
+  EditorDriver editor(x, PluginFormat::VST3);
+  auto& plugin = static_cast<ZLoadedVST3&>(*editor.plugin);
+  bool wasReplaced = false;
+  plugin.handler.onEdit = [&](uint32_t, double) {
+    if (std::exchange(wasReplaced, true)) return;
+    plugin.CloseEditor();
+    EXPECT_TRUE(plugin.OpenEditor(editor.session->window->GetHandle()));
+  };
+  editor.Press(editor.Find("GainOut").At(0.1));
+  editor.MoveBy({0, -20});
+  EXPECT_TRUE(editor.WaitUntil([&] { return wasReplaced; }));
+  editor.Release();
+  editor.TypeValue("GainOut", "-6");
+  EXPECT_TRUE(editor.Shows("GainOut", "-6.00 dB"));
+}
+
+TEST(VST2Editor, ItsSizeMayBeAskedForWhileAnotherThreadClosesIt) {
+  VirtualDisplay x;
+  EditorDriver editor(x, PluginFormat::VST2);
+  std::atomic<bool> done = false;
+  const auto asking = std::async(std::launch::async, [&] {
+    while (!done) EXPECT_TRUE(editor.plugin->GetEditorSize());
+  });
+  const XWindow parent = editor.session->window->GetHandle();
+  for (int i = 0; i < 20; i++) {
+    editor.plugin->CloseEditor();
+    EXPECT_TRUE(editor.plugin->OpenEditor(parent));
+  }
+  done = true;
+  asking.wait();
+  editor.TypeValue("GainOut", "-6");
+  EXPECT_TRUE(editor.Shows("GainOut", "-6.00 dB"));
+}
+
 TEST(LastInstance, LeavesNoThreadAndNoConnection) {
   VirtualDisplay x;
   const size_t threads = CountThreads(), descriptors = CountDescriptors();

@@ -34,18 +34,20 @@ struct HostCalls : testing::Test {
     changed.wait(hold, [&] { return heard.size() >= count; });
   }
 
-  ZEventThreadUser guiThread;
-  std::mutex lock;
-  std::condition_variable changed;
-  std::vector<Heard> heard;  // without the frames of gestures
-  std::string gestures;      // a letter and a parameter for each begin, edit and end
-  ZHostCalls calls{[this](const ZHostCall& call) {
+  void Hear(const ZHostCall& call) {
     const std::lock_guard hold(lock);
     if (call.kind <= Kind::EndEdit) gestures += "bex"[static_cast<int>(call.kind)] + std::to_string(call.identifier);
     if (call.kind == Kind::BeginEdit || call.kind == Kind::EndEdit) return;
     heard.push_back({call, std::this_thread::get_id(), IsEventThread()});
     changed.notify_all();
-  }};
+  }
+
+  ZEventThreadUser guiThread;
+  std::mutex lock;
+  std::condition_variable changed;
+  std::vector<Heard> heard;  // without the frames of gestures
+  std::string gestures;      // a letter and a parameter for each begin, edit and end
+  ZHostCalls calls{8, [this](const ZHostCall& call) { Hear(call); }};
 };
 
 bool IsSet(const ReadySignal& signal) {
@@ -99,6 +101,35 @@ TEST_F(HostCalls, CourierServesHostsWithoutIdleCallsAndLeavesSizesToTheHostsThre
     EXPECT_EQ(heard.back().call.kind, Kind::Edit);
     EXPECT_FALSE(heard.back().onGuiThread);
   }
+}
+
+TEST_F(HostCalls, WhatOnlyTheHostsThreadMayDeliverWaitsForItAndKeepsTheNewestValues) {
+  ZHostCalls patient(
+      8, [this](const ZHostCall& call) { Hear(call); }, ZHostCalls::Delivery::FlushOnly);
+  const auto take = [&] {
+    patient.Flush();
+    return std::exchange(gestures, {});
+  };
+  const auto send = [&](int parameter, double value) { patient.Send({Kind::Edit, parameter, value}); };
+  for (const bool editorIsOpen : {false, true}) {
+    if (editorIsOpen) patient.StartQueueing();
+    heard.clear();
+    for (const double value : {0.1, 0.2, 0.3})
+      for (const int parameter : {3, 4}) send(parameter, value);
+    EXPECT_EQ(gestures, "");
+    EXPECT_EQ(take(), "b3e3x3b4e4x4");
+    EXPECT_EQ(heard.at(0).call.value, 0.3);
+  }
+
+  send(3, 0.1);
+  patient.SetDragging(true);
+  send(3, 0.2);
+  send(4, 0.2);
+  EXPECT_EQ(take(), "b3e3b4e4") << "the drag keeps the gesture open";
+  send(3, 0.3);
+  patient.SetDragging(false);
+  send(3, 0.4);
+  EXPECT_EQ(take(), "e3x3x4");
 }
 
 TEST_F(HostCalls, ABusyHostGetsTheSizeWithItsNextIdleCall) {

@@ -2,6 +2,8 @@
 
 #include <future>
 
+#include "platform/clock.h"
+#include "plugin/vst2/short_names.h"
 #include "tests/plugin/test_plugin.h"
 #include "tools/host/vst2_plugin.h"
 
@@ -96,6 +98,99 @@ TEST_F(VST2Adapter, ReportsANewLatency) {
   plugin.effectLatency = 480;
   plugin.InitProcessing();
   EXPECT_EQ(host.effect->delay, 480);
+}
+
+TEST_F(VST2Adapter, WritesTextsInUTF8AndNoMoreThanHostsHaveRoomFor) {
+  const std::string degrees = "\u00B0\u00B0\u00B0\u00B0\u00B0\u00B0\u00B0\u00B0\u00B0\u00B0\u00B0\u00B0";
+  plugin.name = ZString::FromUTF8("x" + degrees + degrees);
+  EXPECT_EQ(host.GetName(), "x" + degrees + degrees.substr(0, 6)) << "cut between characters, in 32 bytes";
+
+  struct {
+    char written[80];
+    char beyond[48];
+  } pin;
+  std::memset(&pin, 'x', sizeof pin);
+  EXPECT_EQ(host.Call(vst2::ToEffect::GetInputProperties, 0, 0, &pin), 1);
+  EXPECT_EQ(pin.written[79], 0);
+  EXPECT_EQ(std::string(pin.beyond, sizeof pin.beyond), std::string(sizeof pin.beyond, 'x'));
+}
+
+/// Hears edits with the letters of their gestures: begin, edit and end.
+struct ArdourLikeHost {
+  static intptr_t Answer(vst2::Effect*, int32_t opcode, int32_t index, intptr_t, void* data, float value) {
+    using vst2::ToHost;
+    switch (static_cast<ToHost>(opcode)) {
+      case ToHost::GetVersion:
+        return vst2::InterfaceVersion;
+      case ToHost::GetVendor:
+        std::strcpy(static_cast<char*>(data), "Linux Audio Systems");
+        return 1;
+      case ToHost::BeginEdit:
+        heard += "b";
+        return 1;
+      case ToHost::Automate:
+        heard += std::to_string(std::lround(value * 10));
+        return 1;
+      case ToHost::EndEdit:
+        heard += "x";
+        return 1;
+      default:
+        return 0;
+    }
+  }
+  static std::string Take() { return std::exchange(heard, {}); }
+  static inline std::string heard;
+};
+
+TEST(VST2Ardour, GetsGesturesOnTheAudioThreadAndBareEditsWithoutIt) {
+  vst2::Effect* const effect = vst2::ZAudioPluginVSTAdapter::Create(&ArdourLikeHost::Answer, Product);
+  ASSERT_NE(effect, nullptr);
+  const auto takeFromBlock = [&] {
+    float samples[16] = {}, *channels[] = {samples, samples, samples, samples};
+    effect->replace(effect, channels, channels, 16);
+    return ArdourLikeHost::Take();
+  };
+  ZAudioPluginAdapter& host = *created->GetHost();
+  host.SendAutomation(0, 0.1);
+  EXPECT_EQ(ArdourLikeHost::Take(), "1") << "before the first block";
+
+  EXPECT_EQ(takeFromBlock(), "");
+  host.SendAutomation(0, 0.2);
+  EXPECT_EQ(ArdourLikeHost::Take(), "");
+  EXPECT_EQ(takeFromBlock(), "b2x");
+  host.SetDragging(true);
+  host.SendAutomation(0, 0.3);
+  host.SendAutomation(0, 0.4);
+  EXPECT_EQ(takeFromBlock(), "b4");
+
+  // The plug-in is switched off in the middle of the drag.
+  SleepMilliseconds(vst2::ZBlockEdits::PatienceMilliseconds);
+  host.SendAutomation(0, 0.5);
+  host.SetDragging(false);
+  EXPECT_EQ(ArdourLikeHost::Take(), "5");
+  EXPECT_EQ(takeFromBlock(), "x");
+  EXPECT_EQ(takeFromBlock(), "");
+  effect->dispatch(effect, static_cast<int32_t>(vst2::ToEffect::Close), 0, 0, nullptr, 0);
+}
+
+TEST(VST2ShortNames, StayReadableAndDiffer) {
+  using Names = std::vector<std::string>;
+  EXPECT_EQ(vst2::ShortenNames({"Equalizer band 4 - Gain 4", "Equalizer band 4 - Harmonics semitones 4",
+                                "MultiParameter 1 - Parameter 3 MaxValue", "MIDI controllers - Controller 7 Value"},
+                               24),
+            (Names{"EQ 4 - Gain", "EQ 4 Harmonics semitones", "Multi 1 Param 3 MaxValue", "Controller 7 Value"}));
+  EXPECT_EQ(vst2::ShortenNames({"Harmonics 4", "Harmonics 5", "Harmonics 15"}, 9),
+            (Names{"Harmonics", "Harmoni~5", "Harmon~15"}));
+}
+
+TEST(VST2OldHosts, MayAnswerMinusOneToEverything) {
+  vst2::Dispatch host = [](vst2::Effect*, int32_t, int32_t, intptr_t, void*, float) { return intptr_t{-1}; };
+  vst2::Effect* effect = vst2::ZAudioPluginVSTAdapter::Create(host, Product);
+  ASSERT_NE(effect, nullptr);
+  float samples[16] = {}, *channels[] = {samples, samples, samples, samples};
+  effect->replace(effect, channels, channels, 16);
+  EXPECT_FALSE(created->time.playing);
+  effect->dispatch(effect, static_cast<int32_t>(vst2::ToEffect::Close), 0, 0, nullptr, 0);
 }
 
 TEST(VST2OldHosts, SeeTwoChannelsOfEachGroup) {

@@ -2,6 +2,7 @@
 
 #include <future>
 
+#include "plugin/host/known_hosts.h"
 #include "tests/plugin/test_plugin.h"
 #include "tools/host/vst3_host.h"
 
@@ -103,6 +104,10 @@ TEST_F(VST3Adapter, TellsTheHostOfEditsAndLatency) {
   plugin->SendAutomation(0, 0.7);
   plugin->SendAutomation(5, 0.7);  // no such parameter
   adapter->SendBypassAutomation(true);
+  EXPECT_TRUE(handler.edits.empty());
+  std::async(std::launch::async, [&] { adapter->setParamNormalized(0, 0.7); }).get();
+  EXPECT_TRUE(handler.edits.empty()) << "some hosts set values on the audio thread";
+  adapter->getParamNormalized(0);  // the host's GUI thread comes along
   ASSERT_EQ(handler.edits.size(), 2u);
   EXPECT_EQ(handler.edits[0].parameter, 0u);
   EXPECT_EQ(handler.edits[0].value, 0.7);
@@ -114,7 +119,83 @@ TEST_F(VST3Adapter, TellsTheHostOfEditsAndLatency) {
   EXPECT_EQ(adapter->getLatencySamples(), 100u);
   plugin->effectLatency = 200;
   plugin->InitProcessing();
+  adapter->getParamNormalized(0);
   EXPECT_EQ(handler.restarts, vst3::LatencyChanged);
+}
+
+TEST_F(VST3Adapter, AnOpenEditorShowsWhatTheHostSetsEvenWithoutBlocks) {
+  adapter->setParamNormalized(0, 0.2);
+  adapter->BeforeEditorUpdate();
+  EXPECT_NEAR(plugin->GetParameter(0), 0.2, 1e-6);
+  plugin->SetParameter(0, 0.9);
+  adapter->BeforeEditorUpdate();
+  EXPECT_NEAR(plugin->GetParameter(0), 0.9, 1e-6) << "each value is set once";
+
+  Play();
+  adapter->setParamNormalized(0, 0.3);
+  adapter->BeforeEditorUpdate();
+  EXPECT_NEAR(plugin->GetParameter(0), 0.9, 1e-6) << "the next block brings it";
+}
+
+TEST(VST3Ardour, SeesNoMoreParametersThanItCanBearButSavesTheOthersToo) {
+  struct Ardour final : ZHostObject<vst3::IHostApplication> {
+    vst3::Result getName(char16_t* name) override {
+      std::u16string_view(u"Ardour\0", 7).copy(name, 7);
+      return vst3::Ok;
+    }
+    vst3::Result createInstance(const uint8_t*, const uint8_t*, void**) override { return vst3::False; }
+  } ardour;
+  struct Song final : ZHostObject<vst3::IComponentHandler2> {
+    vst3::Result setDirty(uint8_t state) override {
+      dirty = state;
+      return vst3::Ok;
+    }
+    vst3::Result requestOpenEditor(const char*) override { return vst3::False; }
+    vst3::Result startGroupEdit() override { return vst3::False; }
+    vst3::Result finishGroupEdit() override { return vst3::False; }
+    bool dirty = false;
+  } song;
+  struct Handler final : ZHostObject<vst3::IComponentHandler> {
+    explicit Handler(Song& song) : song(song) {}
+    vst3::Result queryInterface(const uint8_t* identifier, void** object) override {
+      return song.queryInterface(identifier, object);
+    }
+    vst3::Result beginEdit(uint32_t) override { return vst3::Ok; }
+    vst3::Result performEdit(uint32_t parameter, double) override {
+      edited.push_back(parameter);
+      return vst3::Ok;
+    }
+    vst3::Result endEdit(uint32_t) override { return vst3::Ok; }
+    vst3::Result restartComponent(int32_t) override { return vst3::Ok; }
+    Song& song;
+    std::vector<uint32_t> edited;
+  } handler(song);
+
+  constexpr int Count = MostParametersForArdour + 2;
+  auto plugin = std::make_unique<TestPlugin>(2);
+  std::vector<ZParameterRecord> records(Count, MakeNumberParameter("Amount", "Amount", "", 0, 1, 0.5));
+  for (ZParameterRecord& record : records) CreateCustomParameter(*plugin, record, "", 0);
+  plugin->UpdateAutomationAdapters();
+  auto* const adapter = new vst3::ZAudioPluginVST3Adapter(std::move(plugin));
+  adapter->initialize(&ardour);
+  adapter->setComponentHandler(&handler);
+
+  int automatable = 0;
+  for (int i = 0; i < Count; i++) {
+    vst3::ParameterInfo info{};
+    ASSERT_EQ(adapter->getParameterInfo(i, &info), vst3::Ok);
+    automatable += info.flags & vst3::CanAutomate;
+  }
+  EXPECT_EQ(automatable, MostParametersForArdour);
+  adapter->SendAutomation(1, 0.7);
+  adapter->getParamNormalized(0);
+  EXPECT_FALSE(song.dirty);
+  adapter->SendAutomation(Count - 1, 0.7);
+  adapter->getParamNormalized(0);
+  EXPECT_TRUE(song.dirty);
+  EXPECT_EQ(handler.edited, std::vector<uint32_t>{1});
+  adapter->terminate();
+  adapter->release();
 }
 
 TEST_F(VST3Adapter, KeepsNotesUntilTheHostTakesThem) {

@@ -1,0 +1,7 @@
+// What single hosts need, though the interfaces don't ask for it.
+#pragma once
+
+/// For each plug-in that is removed, Ardour 7 walks through all parameters of the whole session: with 60 instances its
+/// window stood still for 18 seconds. It therefore gets only the first ones. Behind them are the settings of MIDI
+/// controllers, and the steps and shapes of the modulators, which hardly anybody automates.
+constexpr int MostParametersForArdour = 408;
