@@ -76,6 +76,8 @@ TEST_P(ArdourEditor, EditsAreSavedAndKeysReachWhomTheyAreMeantFor) {
     editor.DragBand({0, 30});
     editor.SaveScreenshot(std::string("ardour-recorded-") + mode);
     const double dragged = editor.twin.plugin->GetValue(editor.twin.plugin->FindParameter("band 4 gain"));
+    x.Key("space");  // in latch mode Ardour would go on recording, and ask whether to save that too
+    std::this_thread::sleep_for(std::chrono::seconds(1));
     SaveAndQuit();
     const auto isDragged = [&](double gain) { return std::abs(gain - dragged) < 0.01; };
     EXPECT_TRUE(std::ranges::any_of(ardour.GetRecordedGains(), isDragged)) << mode;
