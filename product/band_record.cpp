@@ -46,26 +46,42 @@ double CompensateLowPass(double logFrequency) {
 
 }  // namespace
 
+void BandMotion::Begin(const FilterChain& filter) {
+  left = 0;
+  count = filter.Count();
+  std::ranges::transform(filter.Sections(), tunings.begin(), ZAudioFilters::GetTuning);
+  std::ranges::copy(filter.Shares(), shares.begin());
+}
+
+void BandMotion::Rearrange(const FilterChain& next, const ZDynamicEqProcessorFilters::ChainOrigin& origin) {
+  if (!origin.isReordered) return;
+  const auto oldTunings = tunings;
+  const auto oldShares = shares;
+  count = next.Count();
+  for (int i = 0; i < count; i++) {
+    const int old = origin.indexes[i];
+    tunings[i] = old >= 0 ? oldTunings[old] : GetTuning(next.Sections()[i]);
+    shares[i] = old >= 0 ? oldShares[old] : 0;
+  }
+}
+
 void BandMotion::Follow(const BandRecord& record, int frames) {
   if (std::exchange(revision, record.strengthRevision) != record.strengthRevision) {
     left = count == record.filter.Count() ? record.glide : 0;
-    if (left == 0) Arrive(record);
+    if (left == 0) Begin(record.filter);
   }
   if (left > 0) left = std::max(left, frames);  // the way never ends within a block
 }
 
 void BandMotion::Advance(const BandRecord& record, int frames) {
   if (left == 0) return;
-  if (frames >= left) return Arrive(record);
-  for (int i = 0; i < count; i++)
-    tunings[i] = tunings[i].Mixed(GetTuning(record.filter.Sections()[i]), double(frames) / left);
+  if (frames >= left) return Begin(record.filter);
+  const double part = double(frames) / left;
+  for (int i = 0; i < count; i++) {
+    tunings[i] = tunings[i].Mixed(GetTuning(record.filter.Sections()[i]), part);
+    shares[i] = std::lerp(shares[i], record.filter.Shares()[i], part);
+  }
   left -= frames;
-}
-
-void BandMotion::Arrive(const BandRecord& record) {
-  left = 0;
-  count = record.filter.Count();
-  std::ranges::transform(record.filter.Sections(), tunings.begin(), ZAudioFilters::GetTuning);
 }
 
 float BandRecord::GetGainDistance(const BandState& state) const {

@@ -13,21 +13,26 @@ class ZEqualizerBase;
 struct BandRecord;
 struct BandState;
 
-/// How far a dynamic band's filter is on the way to its record's tuning. What runs the band keeps it up.
+/// How far a dynamic band's filter is on the way to that of its record. What runs the band keeps it up.
 struct BandMotion {
+  using FilterChain = ZDynamicEqProcessorFilters::FilterChain;
+
+  /// The band stands at this filter.
+  void Begin(const FilterChain& filter);
+  /// The next filter has other sections: new ones start without gain.
+  void Rearrange(const FilterChain& next, const ZDynamicEqProcessorFilters::ChainOrigin& origin);
   /// Before samples are run. After a change of the record the way begins.
   void Follow(const BandRecord& record, int frames);
   /// After them.
   void Advance(const BandRecord& record, int frames);
 
   int left = 0;  // samples; 0: arrived
-  std::array<ZAudioFilters::Tuning, ZDynamicEqProcessorFilters::FilterChain::MaximumSections> tunings;
+  std::array<ZAudioFilters::Tuning, FilterChain::MaximumSections> tunings;
+  std::array<double, FilterChain::MaximumSections> shares;
 
  private:
-  void Arrive(const BandRecord& record);
-
   unsigned revision = 0;
-  int count = 0;  // of tunings: those of another number of sections lead nowhere
+  int count = 0;  // of sections
 };
 
 /// The designed filter and dynamics of one band, or of one of its harmonic copies. Here and in the states, what most

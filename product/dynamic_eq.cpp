@@ -258,6 +258,7 @@ void ZDynamicEqProcessor::StartRecord(int index, const HarmonicSeries& series, b
   FilterChain& none = replaced[0];
   none.Clear();
   record.isMoving = isPlaying && isQuiet && !record.isDynamic && Connect(none, record.filter, record.origin);
+  record.motion.Begin(record.filter);
   for (int c = 0; c < GetChannelCount(); c++) {
     BandState& state = channels[c].bands[index];
     std::fill_n(state.filter.begin(), record.filter.Count(), FilterState());
@@ -265,7 +266,7 @@ void ZDynamicEqProcessor::StartRecord(int index, const HarmonicSeries& series, b
     state.highPass = state.lowPass = {};
     ZDynamicsProcessorFollower::ResetState(state.follower);
     record.dynamics.follower.AttachStateToSettings(state.follower);
-    state.gain = static_cast<float>(record.gain);
+    state.gain = isPlaying && isQuiet ? 0 : static_cast<float>(record.gain);
     state.isNew = record.ActsOn(c) && !isQuiet && FadeIn(index, c);
   }
 }
@@ -288,6 +289,7 @@ void ZDynamicEqProcessor::RebuildRecord(int index, const HarmonicSeries& series,
   const std::optional<Filter> highPassBefore = record.dynamics.highPass, lowPassBefore = record.dynamics.lowPass;
   const bool wasDynamic = record.isDynamic;
   const std::array<bool, 2> actedOn{record.left, record.right};
+  const auto gainBefore = static_cast<float>(record.gain);
   BuildRecord(index, series);
   TellManualRelease(index);
 
@@ -306,25 +308,25 @@ void ZDynamicEqProcessor::RebuildRecord(int index, const HarmonicSeries& series,
     if (!keepsRelease) record.dynamics.follower.AttachStateToSettings(state.follower);
   }
 
-  if (!jumps && isPlaying && !wasDynamic && !record.isDynamic) {
-    record.isMoving = Connect(before, record.filter, record.origin);
-    if (record.isMoving) {
-      for (ChannelState& channel : channels)
-        record.origin.MoveStates(record.filter.Count(), channel.bands[index].filter);
-      return;
-    }
-    jumps = true;
-  }
-  if (jumps) return Replace(index, before, wasDynamic, actedOn);
+  if (!wasDynamic)
+    for (ChannelState& channel : channels) channel.bands[index].gain = gainBefore;
+  if (jumps || !isPlaying || !TryGlide(index, before, wasDynamic)) Replace(index, before, wasDynamic, actedOn);
+}
+
+bool ZDynamicEqProcessor::TryGlide(int index, FilterChain& before, bool wasDynamic) {
+  BandRecord& record = records[index];
+  if (wasDynamic) before.SetGain(channels[0].bands[index].gain);
+  record.isMoving = Connect(before, record.filter, record.origin);
+  if (!record.isMoving) return false;
   for (ChannelState& channel : channels) {
     BandState& state = channel.bands[index];
-    FilterChain& after = replaced[1];
-    after = record.filter;
-    if (wasDynamic) state.StopMoving(before);
-    if (record.isDynamic) after.SetGain(wasDynamic ? state.gain : record.gain);
-    ZDynamicEqProcessorFilters::MoveStates(before, after, state.filter);
-    if (record.isDynamic) state.StartMoving(after);
+    if (wasDynamic && !record.isDynamic) state.StopMoving(before);
+    if (!wasDynamic && record.isDynamic) state.StartMoving(before);
+    record.origin.MoveStates(record.filter.Count(), state.filter);
   }
+  if (!wasDynamic) record.motion.Begin(before);
+  if (record.isDynamic) record.motion.Rearrange(record.filter, record.origin);
+  return true;
 }
 
 void ZDynamicEqProcessor::Replace(int index, FilterChain& before, bool wasDynamic, std::array<bool, 2> actedOn) {

@@ -118,6 +118,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void StartRecord(int index, const HarmonicSeries& series, bool jumps);
   void RebuildRecord(int index, const HarmonicSeries& series, bool jumps);
   void EndRecord(int index);
+  /// Prepares the way to the record's new filter. False when that needs a fade.
+  bool TryGlide(int index, FilterChain& before, bool wasDynamic);
   /// The filter that a record had before fades out, and the new one begins.
   void Replace(int index, FilterChain& before, bool wasDynamic, std::array<bool, 2> actedOn);
   void DesignPassFilter(PassFilter& filter, double frequency, bool isLowPass);

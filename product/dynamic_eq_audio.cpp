@@ -256,8 +256,9 @@ void ZDynamicEqProcessor::MoveGain(int index, int first, int count, float* const
     states[i] = state.filter.data();
     state.gain = gains[frames - 1];
   }
-  ProcessChainSections(record.filter.Sections(), record.filter.Shares(), {record.motion.tunings, left},
-                       {states, size_t(count)}, outputs + first, gains, frames);
+  ProcessChainSections(record.filter.Sections(), record.filter.Shares(),
+                       {record.motion.tunings, record.motion.shares, left}, {states, size_t(count)}, outputs + first,
+                       gains, frames);
 }
 
 void ZDynamicEqProcessor::ReportLevel(int first, int last, double level, int frames) {

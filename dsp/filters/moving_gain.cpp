@@ -160,6 +160,7 @@ BRENVIK_CLONES void ProcessChainSections(std::span<const Filter> sections, std::
     const int now = std::min(BlockSize, count - start);
     float amplitudes[BlockSize];
     std::fill_n(amplitudes, BlockSize, 1.0f);
+    double lastShare = 0;  // most sections have the same one as that before them
     MovingCoefficients coefficients;
     for (size_t s = 0; s < sections.size(); ++s) {
       if (!HasGain(sections[s].type)) {
@@ -169,13 +170,20 @@ BRENVIK_CLONES void ProcessChainSections(std::span<const Filter> sections, std::
         }
         continue;
       }
-      if (shares[s] != 0) {
-        vec::scaleCopy(amplitudes, gain + start, float(shares[s]) * ToAmplitude, now);
+      if (const double share = shares[s]; glide.length > 0 && glide.shares[s] != share) {
+        const double first = glide.shares[s], step = (share - first) / glide.length;
+        for (int i = 0; i < now; ++i)
+          amplitudes[i] = gain[start + i] * ToAmplitude * float(first + (start + i + 1) * step);
         vec::exp(amplitudes, now);
+        lastShare = NAN;
+      } else if (share != lastShare) {
+        vec::scaleCopy(amplitudes, gain + start, float(share) * ToAmplitude, now);
+        vec::exp(amplitudes, now);
+        lastShare = share;
       }
       const Tuning tuning = GetTuning(sections[s]);
       const TuningLine line =
-          glide.length > 0 ? TuningLine::Between(glide.from[s], tuning, start, glide.length) : TuningLine{tuning};
+          glide.length > 0 ? TuningLine::Between(glide.tunings[s], tuning, start, glide.length) : TuningLine{tuning};
       DesignMoving(sections[s].type, line, amplitudes, coefficients);
       int c = 0;
       for (; c + 2 <= channelCount; c += 2)

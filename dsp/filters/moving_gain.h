@@ -19,17 +19,17 @@ struct Tuning {
 };
 Tuning GetTuning(const Filter& section);
 
-/// The way to a cascade's tuning: it began at `from`, a tuning for each section, and `length` samples are left. Without
-/// a length the sections have arrived.
+/// The way of a cascade to its tunings and shares of the gain: where each section is, and how many samples are left.
+/// Without a length the sections have arrived.
 struct TuningGlide {
-  std::span<const Tuning> from;
+  std::span<const Tuning> tunings;
+  std::span<const double> shares;
   int length = 0;
 };
 
 /// Runs all channels, in place, through a cascade whose gain is modulated per sample: `gain` holds the dB of each
-/// sample. A section with gain applies its share of that gain; a share of 0 repeats that of the preceding section with
-/// gain. The other sections are static. `states` has an array for each channel, with one state per section. At most
-/// `glide.length` samples, if there is a glide.
+/// sample. A peak or shelf applies its share of that gain; the other sections are static. `states` has an array for
+/// each channel, with one state per section. At most `glide.length` samples, if there is a glide.
 void ProcessChainSections(std::span<const Filter> sections, std::span<const double> shares, const TuningGlide& glide,
                           std::span<FilterState* const> states, float* const* channels, const float* gain, int count);
 

@@ -21,9 +21,8 @@ TEST(MovingGain, AtRestEqualsTheFixedDesign) {
                        DesignBandFilter(FilterType::LowShelf, Gain * share, 300, Rate, 0.9),
                        DesignBandFilter(FilterType::HighShelf, -Gain / 2 * share, 400, Rate, 1.1)};
   };
-  // The third section moves with the first one's share.
   const std::vector<Filter> moving = design(0), fixed = design(1);
-  const std::vector<double> shares = {1, 0, 0, -0.5};
+  const std::vector<double> shares = {1, 0, 1, -0.5};
   const std::vector<float> decibels(Length, float(Gain));
   for (const int channelCount : {1, 2, 3}) {
     std::vector<std::vector<float>> samples, expected;
@@ -71,7 +70,7 @@ TEST(MovingGain, NothingThatMovesMakesItGrow) {
       const Tuning from = GetTuning(design(tick));
       const Filter to = design(tick + 1);
       float* const channel = sound;
-      ProcessChainSections({&to, 1}, {&share, 1}, {{&from, 1}, Tick}, states, &channel, gain, Tick);
+      ProcessChainSections({&to, 1}, {&share, 1}, {{&from, 1}, {&share, 1}, Tick}, states, &channel, gain, Tick);
       for (const float x : sound) loudest = std::max(loudest, std::abs(x));
     }
     EXPECT_LT(loudest, 1) << int(type);

@@ -24,7 +24,7 @@ constexpr MovedParameter parameters[] = {
     {"semitones", First + 6, "Equalizer band 4 - Harmonics semitones 4", false, false, true},
     {"type", First + 4, "", false, false, false, false},
     {"on, off", First, "", false, false, false, false},
-    {"dynamics", First + 7, "Equalizer band 4 - Dynamics 4", true, true},
+    {"dynamics", First + 7, "Equalizer band 4 - Dynamics 4", true},
     {"threshold", First + 10, "Equalizer band 4 - Threshold 4", true, true},
     {"attack", First + 8, "", true, true, false, false},
     {"release", First + 9, "", true, true, false, false},
