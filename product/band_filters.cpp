@@ -117,6 +117,7 @@ class ChainDesigner {
   void AddBandShelf(double order) {
     const Edges edges = GetEdges();
     AddHighOrder(SectionType::HighShelf, settings.gain, edges.low, order, 1);
+    if (edges.high >= settings.sampleRate / 2 - 1) return;  // it would only ring there
     AddHighOrder(SectionType::HighShelf, -settings.gain, edges.high, order, -1, SecondEdge);
   }
 

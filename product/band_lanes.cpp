@@ -84,10 +84,8 @@ struct Settings {
     detector.b0[lane] = taps.b0, detector.b1[lane] = taps.b1, detector.b2[lane] = taps.b2;
     detector.a1[lane] = taps.a1, detector.a2[lane] = taps.a2;
     detector.turn[lane] = ZAudioFilters::MovingSection(taps).turn;
-    // The level of digital silence sets the speed of the logarithmic release. A single band gets it from the offsets
-    // against denormals: one in each channel's detector section, and one in the follower.
-    const double silentLevel = NearlyZero * (d.filter.Count() > 0 ? 1 + std::numbers::sqrt2 : 1);
-    detector.silentPower[lane] = silentLevel * silentLevel;
+    // The level of digital silence sets the speed of the logarithmic release. It is the follower's own guard.
+    detector.silentPower[lane] = NearlyZero * NearlyZero;
 
     const ZDynamicsProcessorFollower::Settings& f = d.followerSettings;
     follower.attack[lane] = d.follower.GetAttackCoefficient();

@@ -10,6 +10,12 @@
 
 class ZEqualizerBase;
 
+/// True for a channel that a band's switches "left" (even channels) and "right" (odd ones) choose. A single channel may
+/// be any: left or right, mid or side.
+constexpr bool ActsOn(bool left, bool right, int channel, int channelCount) {
+  return channelCount == 1 ? left || right : channel % 2 == 0 ? left : right;
+}
+
 struct BandRecord;
 struct BandState;
 
@@ -38,9 +44,9 @@ struct BandMotion {
 /// The designed filter and dynamics of one band, or of one of its harmonic copies. Here and in the states, what most
 /// bands need stands together: the long arrays come last.
 struct BandRecord {
-  double frequency = 0;            // Hz
-  double gain = 0;                 // dB; the static part
-  bool left = true, right = true;  // even channels, odd channels
+  double frequency = 0;  // Hz
+  double gain = 0;       // dB; the static part
+  bool left = true, right = true;
   bool isDynamic = false;
   bool isMoving = false;          // a static filter comes from `origin`, and gets to `filter` within a tick
   int glide = 0;                  // samples from a change on until a dynamic band reaches these values; 0: at once
@@ -51,7 +57,7 @@ struct BandRecord {
   ZDynamicEqProcessorFilters::ChainOrigin origin;  // of a static band
   BandMotion motion;                               // of a dynamic one
 
-  bool ActsOn(int channel) const { return channel % 2 == 0 ? left : right; }
+  bool ActsOn(int channel, int channelCount) const { return ::ActsOn(left, right, channel, channelCount); }
   /// How far the gain that a state has reached is from the one that its level now gives, in dB.
   float GetGainDistance(const BandState& state) const;
 };

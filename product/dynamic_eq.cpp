@@ -267,7 +267,7 @@ void ZDynamicEqProcessor::StartRecord(int index, const HarmonicSeries& series, b
     ZDynamicsProcessorFollower::ResetState(state.follower);
     record.dynamics.follower.AttachStateToSettings(state.follower);
     state.gain = isPlaying && isQuiet ? 0 : static_cast<float>(record.gain);
-    state.isNew = record.ActsOn(c) && !isQuiet && FadeIn(index, c);
+    state.isNew = record.ActsOn(c, GetChannelCount()) && !isQuiet && FadeIn(index, c);
   }
 }
 
@@ -335,9 +335,10 @@ void ZDynamicEqProcessor::Replace(int index, FilterChain& before, bool wasDynami
   for (int c = 0; c < GetChannelCount(); c++) {
     BandState& state = channels[c].bands[index];
     if (wasDynamic) state.StopMoving(before);
-    const bool fades = actedOn[c % 2] ? isPlaying && this->fades.Start(index, c, before.Sections(), state.filter)
-                                      : record.ActsOn(c) && FadeIn(index, c);
-    state.isNew = fades && isUsed[index] && record.ActsOn(c);
+    const bool fades = ActsOn(actedOn[0], actedOn[1], c, GetChannelCount())
+                           ? isPlaying && this->fades.Start(index, c, before.Sections(), state.filter)
+                           : record.ActsOn(c, GetChannelCount()) && FadeIn(index, c);
+    state.isNew = fades && isUsed[index] && record.ActsOn(c, GetChannelCount());
     std::fill_n(state.filter.begin(), record.filter.Count(), FilterState());
   }
 }
@@ -394,7 +395,7 @@ void ZDynamicEqProcessor::ResetChannel(int channel) {
   for (int i = 0; i < RecordCount; i++) {
     if (!isUsed[i]) continue;
     BandState& band = state.bands[i];
-    band.isNew = records[i].ActsOn(channel) && FadeIn(i, channel);
+    band.isNew = records[i].ActsOn(channel, GetChannelCount()) && FadeIn(i, channel);
     band.filter = band.detector = {};
     band.highPass = band.lowPass = {};
     ZDynamicsProcessorFollower::ResetState(band.follower);
@@ -408,7 +409,7 @@ void ZDynamicEqProcessor::GetResponse(int channel, std::vector<Filter>& sections
   // The filters may still be on their way, or wait for blocks: what is drawn is where they go.
   for (int band = 0; band < BandCount; band++) {
     const BandSettings& next = wanted[band];
-    if (!next.IsAudible() || !(next.alone || (channel % 2 == 0 ? next.left : next.right))) continue;
+    if (!next.IsAudible() || !(next.alone || ActsOn(next.left, next.right, channel, GetChannelCount()))) continue;
     HarmonicSeries series = next.GetSeries();
     do {
       if (!series.IsOn()) continue;

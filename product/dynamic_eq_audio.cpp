@@ -159,7 +159,7 @@ int ZDynamicEqProcessor::ProcessFixed(int first, int end, float* const* outputs,
     }
     for (int i = std::max(first, 0); i < next; i++) {
       const BandRecord& record = records[active[i]];
-      if (record.ActsOn(c))
+      if (record.ActsOn(c, GetChannelCount()))
         joined.Add(record.filter.Sections(), channel.bands[active[i]].filter.data(),
                    record.isMoving ? record.origin.taps.data() : nullptr);
     }
@@ -203,7 +203,7 @@ void ZDynamicEqProcessor::MoveGains(int index, const float* const* source, float
   const BandRecord& record = records[index];
   const int count = GetChannelCount();
   // With more than two channels a moving gain is for all of them, unless the band is on no side.
-  const auto actsOn = [&](int c) { return count == 2 ? record.ActsOn(c) : record.left || record.right; };
+  const auto actsOn = [&](int c) { return count == 2 ? record.ActsOn(c, count) : record.left || record.right; };
   if (!record.left && !record.right) return;
 
   for (int c = 0; c < count; c++) {

@@ -56,7 +56,7 @@ class Section {
   const Taps fixed = taps;
   Section running(state.z1, state.z2);
   const double lastInput = source[count - 1];
-  for (int i = 0; i < count; ++i) destination[i] = Finite(running.Step(fixed, source[i]) + NearlyZero);
+  for (int i = 0; i < count; ++i) destination[i] = Finite(running.Step(fixed, source[i]));
   state = {running.Z1(), running.Z2(), lastInput, running.Y()};
 }
 
@@ -91,7 +91,7 @@ template <int Vectors>
       const Double4 x = __builtin_shufflevector(before, y[v], 3, 4, 5, 6);
       before = y[v];
       y[v] = b0[v] * x + z1[v];
-      const Double4 next1 = b1[v] * x + z2[v] - a1[v] * y[v], next2 = b2[v] * x + NearlyZero - a2[v] * y[v];
+      const Double4 next1 = b1[v] * x + z2[v] - a1[v] * y[v], next2 = b2[v] * x - a2[v] * y[v];
       const Index4 sample = t - 4 * v - Index4{0, 1, 2, 3};
       const Index4 active = (sample >= 0) & (sample < count);
       z1[v] = edge ? (active ? next1 : z1[v]) : next1;

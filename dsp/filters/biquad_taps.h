@@ -7,7 +7,7 @@
 
 namespace ZAudioFilters {
 
-/// A tiny offset that guards against slow denormal numbers when a filter decays into silence.
+/// Keeps coefficients from being 0.
 constexpr double NearlyZero = 1e-15f;
 
 [[gnu::always_inline]] inline Taps Normalized(double b0, double b1, double b2, double a0, double a1, double a2) {

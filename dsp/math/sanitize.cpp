@@ -19,11 +19,6 @@ BRENVIK_CLONES void sanitize(float* d, const float* s, int n) {
   for (int i = 0; i < n; ++i) d[i] = sanitized(s[i]);
 }
 
-BRENVIK_CLONES void sanitizeWithOffset(float* d, const float* s, float offset, int n) {
-#pragma GCC ivdep
-  for (int i = 0; i < n; ++i) d[i] = sanitized(s[i]) + offset;
-}
-
 BRENVIK_CLONES void addSanitized(float* d, const float* s, int n) {
 #pragma GCC ivdep
   for (int i = 0; i < n; ++i) d[i] += sanitized(s[i]);

@@ -8,8 +8,6 @@ constexpr float LoudestSample = 1e9f;
 
 /// Copies samples; NaN, infinity and magnitudes above LoudestSample become 0.
 void sanitize(float* d, const float* s, int n);
-/// The same, and adds `offset` to every sample.
-void sanitizeWithOffset(float* d, const float* s, float offset, int n);
 /// The same, added to the destination.
 void addSanitized(float* d, const float* s, int n);
 /// False when a sample is NaN or has a magnitude above `limit`.

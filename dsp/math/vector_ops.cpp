@@ -203,9 +203,8 @@ BRENVIK_CLONES void toFloat(float* d, const int32_t* s, float gain, int n) {
 
 BRENVIK_CLONES void zeroStuff(float* d, const float* s, int n, int factor) {
   if (n <= 0 || factor <= 0) return;
-  constexpr float nearlyZero = 1e-15f;
-  std::fill_n(d, size_t(n) * factor, nearlyZero);
-  for (int i = 0; i < n; ++i) d[size_t(i) * factor] = (s[i] + nearlyZero) * float(factor);
+  std::fill_n(d, size_t(n) * factor, 0.0f);
+  for (int i = 0; i < n; ++i) d[size_t(i) * factor] = s[i] * float(factor);
 }
 
 }  // namespace vec

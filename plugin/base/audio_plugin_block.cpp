@@ -12,13 +12,6 @@
 #include "plugin/base/audio_plugin_processing.h"
 #include "plugin/base/guarded.h"
 
-namespace {
-
-/// Added to the effect's input, so that its filters never decay into denormals.
-constexpr float DenormalOffset = 1e-15f;
-
-}  // namespace
-
 void ZAudioPlugin::CatchUp() {
   if (!offline) return;
   processingLock.Unlock();
@@ -171,7 +164,7 @@ void ZAudioPlugin::Processing::ReadInputs(const float* const* source, int offset
   };
   for (int first = 0, end = buses * BusStride; first < end; first += BusStride)
     for (int channel = 0; channel < covered; channel++)
-      vec::sanitizeWithOffset(inputs[first + channel], findChannel(first, channel), DenormalOffset, frames);
+      vec::sanitize(inputs[first + channel], findChannel(first, channel), frames);
   for (int channel = hearsBypassed || latency > 0 ? 0 : covered; channel < channelsPerBus; channel++) {
     vec::sanitize(bypassed[channel], findChannel(0, channel), frames);
     bypassDelays[channel].Process(bypassed[channel], bypassed[channel], frames);

@@ -24,8 +24,6 @@ TEST(Sanitize, ReplacesOnlyNaNAndHugeSamples) {
       EXPECT_EQ(result, expected);
 
       for (float& sample : expected) sample += 2;
-      vec::sanitizeWithOffset(result.data(), source.data(), 2, Count);
-      EXPECT_EQ(result, expected);
       result.assign(Count, 2);
       vec::addSanitized(result.data(), source.data(), Count);
       EXPECT_EQ(result, expected);

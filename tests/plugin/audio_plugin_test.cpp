@@ -116,9 +116,9 @@ TEST(AudioPlugin, FillsMissingInputs) {
       for (int i = 0; i < 3; i++) heard[i] = inputs[i == 2 ? 8 : i][5];
     };
     plugin.ProcessHostBlock(in, out, Frames);
-    EXPECT_FLOAT_EQ(heard[0], c.left + 1 + 1e-15f) << c.what;
-    EXPECT_FLOAT_EQ(heard[1], c.right + 1 + 1e-15f) << c.what;
-    EXPECT_FLOAT_EQ(heard[2], c.side + 1 + 1e-15f) << c.what;
+    EXPECT_FLOAT_EQ(heard[0], c.left + 1) << c.what;
+    EXPECT_FLOAT_EQ(heard[1], c.right + 1) << c.what;
+    EXPECT_FLOAT_EQ(heard[2], c.side + 1) << c.what;
   }
   TestPlugin plugin;
   plugin.InitProcessing();

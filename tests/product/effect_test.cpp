@@ -332,6 +332,38 @@ TEST_F(Effect, FiltersTheChannelsThatABandIsFor) {
   EXPECT_NEAR(right.GetLevel(3), 12, 1e-6);
 }
 
+TEST_F(Effect, ABandForOneSideActsOnASingleChannel) {
+  for (const double dynamics : {0, 3}) {
+    BandPoint& band = AddBand(2, "Peak", 1000, 12);
+    band.DynamicsDepth = dynamics;
+    band.DynamicsThreshold = 1;
+    for (const bool left : {true, false}) {
+      band.Left = left;
+      band.Right = !left;
+      Prepare(1);
+      EXPECT_NEAR(Measure(1000), 12, 0.1) << left << " " << dynamics;
+      ResponseCurve curve;
+      curve.Take(equalizer, 0);
+      EXPECT_NEAR(curve.GetLevel(3), 12, 1e-6) << left << " " << dynamics;
+    }
+  }
+}
+
+TEST_F(Effect, FiltersAreSilentInSilence) {
+  for (int i = 0; i < 3; i++) AddBand(i, "LowSlope", 20, 24);
+  for (int block = 0; block < 50; block++) Play();
+  EXPECT_EQ(out[0], std::vector<float>(Block)) << "direct current";
+
+  for (int i = 0; i < 3; i++) equalizer.GetBands()[i].Enabled = false;
+  AddBand(3, "BandShelfHO", 8000, 12);  // its upper edge lies above half the rate
+  Prepare(2);
+  in[0][0] = 1;
+  Play();
+  in[0][0] = 0;
+  for (int block = 0; block < 10; block++) Play();
+  EXPECT_LT(*std::ranges::max_element(out[0]), 1e-6) << "ringing";
+}
+
 TEST_F(Effect, ListensToOneSpotBandOrDetector) {
   BandPoint& band = AddBand(2, "Peak", 1000, 0);
   band.DynamicsDepth = -12;
@@ -355,6 +387,10 @@ TEST_F(Effect, ListensToOneSpotBandOrDetector) {
   Set(GlobalControl::HighPass, std::log10(20));
 
   equalizer.monitoredBand = 2;
+  effect.RequestUpdate();
+  EXPECT_NEAR(Measure(1000), 0, 0.1);
+  EXPECT_LT(Measure(10000), -15);
+  band.DynamicsDepth = 0;  // that is how one sets up the detector
   effect.RequestUpdate();
   EXPECT_NEAR(Measure(1000), 0, 0.1);
   EXPECT_LT(Measure(10000), -15);
