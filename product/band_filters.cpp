@@ -253,6 +253,7 @@ class ChainMatch {
 };
 
 void MoveStates(const FilterChain& from, const FilterChain& to, std::span<FilterState> states) {
+  if (to.Count() == 0) return;
   const ChainMatch match(from, to);
   std::array<FilterState, FilterChain::MaximumSections> moved{};
   for (int next = 0, first = 0; next < to.Count(); next++) {

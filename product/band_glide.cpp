@@ -82,6 +82,7 @@ bool BandGlide::Accept(const BandSettings& wanted, bool mayFade, BandSettings& n
 BandGlide::Step BandGlide::Advance(const BandSettings& wanted, bool mayFade, const GlideTicks& ticks,
                                    BandSettings& now) {
   Step step;
+  if (IsResting()) return step;
   if (news != BandChange::None && !Accept(wanted, mayFade, now, step)) return step;
   BandSettings next = aim;
   isResting = true;

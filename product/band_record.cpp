@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "dsp/filters/biquad_design.h"
+#include "plugin/equalizer/band_parameters.h"
 #include "plugin/equalizer/equalizer_base.h"
 
 using ZDynamicEqProcessorFilters::ChainSettings, ZDynamicEqProcessorFilters::FilterChain;
@@ -99,9 +100,11 @@ void BandState::StopMoving(FilterChain& chain) {
   for (int i = 0; i < chain.Count(); i++) EndMovingGain(chain.Sections()[i], filter[i]);
 }
 
-BandChange BandSettings::Follow(ZEqualizerBase& equalizer, int index, double amount) {
+BandChange BandSettings::Follow(ZEqualizerBase& equalizer, int index, double amount, bool ramped) {
   using enum BandChange;
   const BandPoint& band = equalizer.GetBands()[index];
+  const BandParameters& parameters = equalizer.GetParameters();
+  const auto field = [&](BandField which, double set) { return ramped ? parameters.GetField(index, which) : set; };
   BandChange change = None;
   const auto take = [&]<class T>(BandChange reach, T& setting, const std::type_identity_t<T>& value) {
     if (setting == value) return;
@@ -115,19 +118,23 @@ BandChange BandSettings::Follow(ZEqualizerBase& equalizer, int index, double amo
   take(Form, kind,
        GetFilterKind(static_cast<DynamicBandType>(std::clamp(band.Type.Get(), 0, DynamicBandTypes.Count() - 1))));
   take(Form, sampleRate, equalizer.sampleRate);
-  take(Tuning, logFrequency, band.Frequency);
-  take(Strength, gain, amount * band.Gain);
-  take(Tuning, width, band.Q);
+  take(Tuning, logFrequency, field(BandField::Frequency, band.Frequency));
+  take(Strength, gain, amount * field(BandField::Gain, band.Gain));
+  take(Tuning, width, field(BandField::Q, band.Q));
   take(Form, order, std::clamp(band.Order.Get(), 0, 9));
   take(Form, left, band.Left);
   take(Form, right, band.Right);
   take(Form, link, band.DynamicsLinkChannels);
-  if (band.HarmonicsDepth != 0)
-    take(Form, harmonics, HarmonicSettings(band));
-  else
+  if (const double harmonicsDepth = field(BandField::HarmonicsDepth, band.HarmonicsDepth); harmonicsDepth != 0) {
+    HarmonicSettings next(band);
+    next.depth = harmonicsDepth;
+    next.semitones = field(BandField::HarmonicsSemitones, band.HarmonicsSemitones);
+    take(Form, harmonics, next);
+  } else {
     take(Form, harmonics.depth, 0);
+  }
 
-  take(Strength, depth, band.DynamicsEnabled ? amount * band.DynamicsDepth : 0);
+  take(Strength, depth, band.DynamicsEnabled ? amount * field(BandField::DynamicsDepth, band.DynamicsDepth) : 0);
   take(Form, monitored, equalizer.monitoredBand == index);
   if (depth == 0 && !monitored) return change;
   take(Timing, attack, band.DynamicsAttack);

@@ -89,9 +89,9 @@ enum class BandChange {
 
 /// All that a band's records are built from, as plain values.
 struct BandSettings {
-  /// Copies what is set for the band. `amount` is the dry/wet ratio, 0 to 1. Settings that currently have no effect are
-  /// not copied.
-  BandChange Follow(ZEqualizerBase& equalizer, int band, double amount);
+  /// Copies what is set for the band, with `ramped` as of now while the host's changes ramp across a block. `amount` is
+  /// the dry/wet ratio, 0 to 1. Settings that currently have no effect are not copied.
+  BandChange Follow(ZEqualizerBase& equalizer, int band, double amount, bool ramped);
   bool operator==(const BandSettings&) const = default;
 
   /// True when the band changes the sound.

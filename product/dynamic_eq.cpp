@@ -5,10 +5,13 @@
 
 #include "dsp/filters/biquad_design.h"
 #include "dsp/filters/moving_section.h"
+#include "plugin/equalizer/band_parameters.h"
 
 using namespace ZAudioFilters;
 
 namespace {
+
+const BandSettings switchedOff;
 
 /// dB. A copy of a band that appears or goes with less than that does so within a tick; others fade.
 constexpr double SmallGain = 0.5;
@@ -84,8 +87,17 @@ void ZDynamicEqProcessor::UpdateCurves() {
 
 BandChange ZDynamicEqProcessor::FollowSettings(int band) {
   const bool isListening = listening;
-  if (const int solo = GetSoloBand(); !isListening && (solo < 0 || solo == band))
-    return wanted[band].Follow(*this, band, amount);
+  if (const int solo = GetSoloBand(); !isListening && (solo < 0 || solo == band)) {
+    // A far jump must not hide in the ramp that the host's long blocks make of it: it needs a fade.
+    if (!GetParameters().IsRamping()) {
+      jumpsAhead[band] = false;
+    } else if (!jumpsAhead[band]) {
+      BandSettings end = wanted[band];
+      end.Follow(*this, band, amount, false);
+      jumpsAhead[band] = settings[band].IsAudible() && end.IsAudible() && !settings[band].CanGlideTo(end);
+    }
+    return wanted[band].Follow(*this, band, amount, !jumpsAhead[band]);
+  }
   BandSettings s;
   if (isListening && band == 0) {
     // A band-pass at the pointer takes the place of all bands.
@@ -133,7 +145,7 @@ void ZDynamicEqProcessor::JumpToSettings() {
     filter->isMoving = false;
   }
   for (int band = 0; band < BandCount; band++) {
-    glides[band].Jump(ranBands ? wanted[band] : BandSettings(), settings[band]);
+    glides[band].Jump(ranBands ? wanted[band] : switchedOff, settings[band]);
     BuildBand(band, false);
   }
   tick = {};
@@ -154,9 +166,10 @@ bool ZDynamicEqProcessor::AdvanceBand(int band, bool& isRebuilt) {
   const int first = band * RecordsPerBand, last = first + RecordsPerBand - 1;
   bool hasLeavingSections = false;
   for (int i = first; i <= last; i++)
-    if (std::exchange(records[i].isMoving, false)) hasLeavingSections |= HasLeavingSections(records[i].filter);
-  const auto [change, jumps] = glides[band].Advance(ranBands ? wanted[band] : BandSettings(),
-                                                    !fades.IsFading(first, last), ticks, settings[band]);
+    if (isUsed[i] && std::exchange(records[i].isMoving, false))
+      hasLeavingSections |= HasLeavingSections(records[i].filter);
+  const auto [change, jumps] =
+      glides[band].Advance(ranBands ? wanted[band] : switchedOff, !fades.IsFading(first, last), ticks, settings[band]);
   if (change == BandChange::None && !hasLeavingSections) return !glides[band].IsResting();
   if (!jumps && !hasLeavingSections && TryMoveBand(band, change)) return true;
   BuildBand(band, jumps);

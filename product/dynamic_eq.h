@@ -43,7 +43,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   /// True when no filter runs and no meter is fed.
   bool IsIdle() const {
     return activeCount + highPass.bank.count + lowPass.bank.count == 0 && !isSettling && !fades.IsActive() &&
-           metered < 0 && bandsOn == ranBands;
+           metered < 0 && bandsOn == ranBands && !IsSwitchingMonitor();
   }
 
   /// The next block does not go on from the last one, so that nothing has to fade in.
@@ -156,6 +156,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void BeginFilter(std::span<const ZAudioFilters::Filter> sections, FilterState* states, float firstSample);
   void ProcessDynamic(int index, const float* const* source, float* const* outputs, int frames);
   void MoveGains(int index, const float* const* source, float* const* outputs, int frames);
+  bool IsSwitchingMonitor() const { return playedMonitor != monitored || monitorVolume < 1; }
+  void SwitchMonitor(float* const* outputs, int frames);
   void Monitor(int index, const float* const* source, float* const* outputs, int frames);
   /// The detector signal after its filters, before squaring.
   void Detect(int index, int channel, const float* source, float* destination, int frames);
@@ -175,6 +177,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   /// pipeline, and the last stage, since its output lags.
   int lastingLanes = -1;
   int metered = -1, monitored = -1;  // record indexes; negative for none
+  int playedMonitor = -1;            // follows `monitored` when its volume has reached 0
+  float monitorVolume = 1;
   bool hearsSideChain = false;
   ZRelaxed<int> activeCount = 0;
   ZRelaxed<bool> hasMovingGain = false;
@@ -182,6 +186,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   std::array<BandSettings, BandCount> wanted;    // as set
   std::array<BandSettings, BandCount> settings;  // that the records were built from, on their way to those wanted
   std::array<BandGlide, BandCount> glides;
+  std::array<bool, BandCount> jumpsAhead{};  // the host's ramp is not followed
   std::array<ZEnvelopeComputer, BandCount> gainCurves;
   PassFilter highPass, lowPass;
 

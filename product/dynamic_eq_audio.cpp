@@ -14,7 +14,10 @@ using namespace ZAudioFilters;
 void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* const* outputs, int frames) {
   if (channels.empty()) return;
   if (!isPlaying && (isSettling || bandsOn != ranBands)) JumpToSettings();
-  isPlaying = true;
+  if (!std::exchange(isPlaying, true)) {
+    playedMonitor = monitored;
+    monitorVolume = 1;
+  }
   if (bandsOn != ranBands) {
     ranBands = bandsOn;
     for (BandGlide& glide : glides) glide.Follow(BandChange::Form);
@@ -42,19 +45,39 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
 }
 
 void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* const* outputs, int frames) {
-  const bool isMonitoring = monitored >= 0;
+  const bool isMonitoring = playedMonitor >= 0;
   const int end = isMonitoring ? 0 : activeCount.Get();  // of the records that run
-  if (isMonitoring || fades.IsActive() || !lanes.CanContinue(outputs[0], outputs[1], frames)) lanes.Finish();
+  const bool isSwitching = IsSwitchingMonitor();
+  if (isMonitoring || isSwitching || fades.IsActive() || !lanes.CanContinue(outputs[0], outputs[1], frames))
+    lanes.Finish();
   if (fades.IsActive())
     ProcessFading(sideChain, outputs, frames, end);
   else
     ProcessJoined(sideChain, outputs, frames, end);
-  if (isMonitoring) return Monitor(monitored, GetDetectorSource(monitored, sideChain, outputs), outputs, frames);
+  if (isMonitoring) Monitor(playedMonitor, GetDetectorSource(playedMonitor, sideChain, outputs), outputs, frames);
+  if (isSwitching) {
+    lanes.Finish();
+    SwitchMonitor(outputs, frames);
+  }
 
   // A static band shows empty meters.
-  if (metered < 0 || metered >= RecordCount || (isUsed[metered] && records[metered].isDynamic)) return;
+  if (isMonitoring || metered < 0 || metered >= RecordCount || (isUsed[metered] && records[metered].isDynamic)) return;
   ReportLevel(0, 1, 0, frames);
   ReportGain(0, 1, 0, 0, frames);
+}
+
+/// The equalizer's sound and that of a detector have nothing in common: the one goes before the other comes.
+void ZDynamicEqProcessor::SwitchMonitor(float* const* outputs, int frames) {
+  const auto step = static_cast<float>(1 / (0.005 * sampleRate));
+  const float last = monitorVolume;
+  const bool isLeaving = playedMonitor != monitored;
+  monitorVolume = isLeaving ? std::max(last - step * frames, 0.0f) : std::min(last + step * frames, 1.0f);
+  for (int c = 0; c < GetChannelCount(); c++)
+    for (int i = 0; i < frames; i++) {
+      const float volume = std::clamp(last + (isLeaving ? -step : step) * static_cast<float>(i + 1), 0.0f, 1.0f);
+      outputs[c][i] *= volume * volume * (3 - 2 * volume);
+    }
+  if (monitorVolume == 0) playedMonitor = monitored;
 }
 
 void ZDynamicEqProcessor::ProcessJoined(const float* const* sideChain, float* const* outputs, int frames, int end) {

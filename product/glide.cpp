@@ -19,21 +19,25 @@ double Glide::Move(double target, int length) {
   if (isResting) {
     targets.fill(value);
     means.fill(value);
+    targetSum = meanSum = value * length;
     isResting = false;
     place = quietTicks = 0;
+    lastTarget = value;
   }
-  const int last = (place + length - 1) % length;
-  quietTicks = target == targets[last] ? quietTicks + 1 : 0;
-  const auto mean = [length](const auto& values) {
-    return std::accumulate(values.begin(), values.begin() + length, 0.0) / length;
-  };
-  targets[place] = target;
-  means[place] = mean(targets);
-  place = (place + 1) % length;
+  quietTicks = target == lastTarget ? quietTicks + 1 : 0;
+  lastTarget = target;
   if (quietTicks >= 2 * length - 2) {
     Jump(target);  // exactly
-  } else {
-    value = mean(means);
+    return value;
   }
-  return value;
+  targetSum += target - std::exchange(targets[place], target);
+  const double mean = targetSum / length;
+  meanSum += mean - std::exchange(means[place], mean);
+  if (++place == length) {
+    // Rounding errors don't add up.
+    place = 0;
+    targetSum = std::accumulate(targets.begin(), targets.begin() + length, 0.0);
+    meanSum = std::accumulate(means.begin(), means.begin() + length, 0.0);
+  }
+  return value = meanSum / length;
 }

@@ -38,6 +38,7 @@ class Glide {
   int quietTicks = 0;  // with the same target
   int place = 0;
   std::array<double, Longest> targets{}, means{};  // the newest ones, in turns
+  double targetSum = 0, meanSum = 0, lastTarget = 0;
 };
 
 /// A number that glides through blocks of any length, without a corner between the ticks. The first target after a

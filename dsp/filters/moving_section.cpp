@@ -33,10 +33,7 @@ MovingSection::MovingSection(const Taps& t) {
 
 MovingSection MovingSection::Mixed(const MovingSection& other, double part) const {
   MovingSection mixed = *this;
-  const auto mix = [&](double MovingSection::*member) { mixed.*member += (other.*member - this->*member) * part; };
-  for (auto member : {&MovingSection::yFromY, &MovingSection::turn, &MovingSection::hFromH, &MovingSection::yFromX,
-                      &MovingSection::yFromX1, &MovingSection::hFromX, &MovingSection::hFromX1})
-    mix(member);
+  for (const auto coefficient : All) mixed.*coefficient += (other.*coefficient - this->*coefficient) * part;
   return mixed;
 }
 
@@ -56,19 +53,20 @@ template <int Vectors>
   using lanes::Double4;
   using Index4 = int64_t __attribute__((vector_size(32)));
   constexpr int Lanes = 4 * Vectors, Coefficients = 7, Slope = 14, Y = 15, X = 16;
-  const double step = 1.0 / movement.length;
+  const double step = 1.0 / movement.length, done = movement.done, ends = done + count;
+  MovingSection last[Lanes];  // as of the last sample
   double table[17][Lanes] = {};
   for (int k = 0; k < Lanes; ++k) table[3][k] = 1;  // lanes without a section hand on what they get
   for (int k = 0; k < sectionCount; ++k) {
-    const MovingSection a(from[k]), b(to[k]), now = a.Mixed(b, movement.done * step);
-    const double first[] = {a.yFromY, a.turn, a.hFromH, a.yFromX, a.yFromX1, a.hFromX, a.hFromX1};
-    const double last[] = {b.yFromY, b.turn, b.hFromH, b.yFromX, b.yFromX1, b.hFromX, b.hFromX1};
+    const MovingSection a(from[k]), b(to[k]);
+    last[k] = ends >= movement.length ? b : a.Mixed(b, ends * step);
     for (int i = 0; i < Coefficients; ++i) {
-      const double more = (last[i] - first[i]) * step;
-      table[i][k] = first[i] + (movement.done - k) * more;
+      const auto coefficient = MovingSection::All[i];
+      const double more = (b.*coefficient - a.*coefficient) * step;
+      table[i][k] = a.*coefficient + (done - k) * more;
       table[Coefficients + i][k] = more;
     }
-    table[Slope][k] = now.GetSlope(states[k]);
+    table[Slope][k] = (done > 0 ? a.Mixed(b, done * step) : a).GetSlope(states[k]);
     table[Y][k] = states[k].y;
     table[X][k] = states[k].x;
   }
@@ -105,11 +103,8 @@ template <int Vectors>
     step1(t, 0, true);
     destination[t - (Lanes - 1)] = Finite(y[Vectors - 1][3]);
   }
-  for (int k = 0; k < sectionCount; ++k) {
-    const MovingSection now =
-        MovingSection(from[k]).Mixed(MovingSection(to[k]), std::min(1.0, (movement.done + count) * step));
-    states[k] = MovingSection::MakeState(now, to[k], x1[k / 4][k % 4], y[k / 4][k % 4], h[k / 4][k % 4]);
-  }
+  for (int k = 0; k < sectionCount; ++k)
+    states[k] = MovingSection::MakeState(last[k], to[k], x1[k / 4][k % 4], y[k / 4][k % 4], h[k / 4][k % 4]);
 }
 
 }  // namespace

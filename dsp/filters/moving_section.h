@@ -24,6 +24,11 @@ struct MovingSection {
   double yFromY, turn, hFromH;
   double yFromX, yFromX1, hFromX, hFromX1;
 
+  static constexpr double MovingSection::*All[] = {
+      &MovingSection::yFromY,  &MovingSection::turn,   &MovingSection::hFromH, &MovingSection::yFromX,
+      &MovingSection::yFromX1, &MovingSection::hFromX, &MovingSection::hFromX1};
+
+  MovingSection() = default;
   explicit MovingSection(const Taps& taps);
   /// `part` is 0 for this section, 1 for `other`.
   MovingSection Mixed(const MovingSection& other, double part) const;

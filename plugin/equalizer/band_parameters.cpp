@@ -57,10 +57,12 @@ bool BandParameters::IsInterpolated(int index) const {
 
 void BandParameters::SetRamp(int index, double value) {
   slots[index].ramp = slots[index].info->FromPosition(value);
+  if (!slots[index].isRamping) rampCount = rampCount + 1;
   slots[index].isRamping = true;
 }
 
 void BandParameters::ClearRamp(int index) {
+  if (slots[index].isRamping) rampCount = rampCount - 1;
   slots[index].isRamping = false;
 }
 

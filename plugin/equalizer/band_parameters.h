@@ -34,7 +34,9 @@ class BandParameters final : public AutomationAdapter {
   void SendIfChanged(int band);
   void SendIfChanged();
 
-  /// The value that the filters are designed for: the smoothed one while a ramp against zipper noise runs.
+  /// True while a long block moves parameters in ramps.
+  bool IsRamping() const { return rampCount > 0; }
+  /// The value as of now, while such a ramp runs.
   double GetField(int band, BandField field) const {
     const Slot& slot = slots[band * itemsPerBand + static_cast<int>(field)];
     return slot.isRamping ? slot.ramp : *slot.field;
@@ -54,5 +56,6 @@ class BandParameters final : public AutomationAdapter {
 
   ZEqualizerBase& equalizer;
   const int itemsPerBand;
+  ZRelaxed<int> rampCount;
   std::vector<Slot> slots;  // by index
 };

@@ -385,7 +385,8 @@ TEST_F(DynamicEqualizer, MovedBandsSoundLikeNewOnes) {
           }
         });
       };
-      EXPECT_LT(FarthestApart(play(false), play(true)), Same) << form.first << ": " << move.first;
+      EXPECT_LT(FarthestApart(play(false), play(true)), 5 * Same)  // slopes amplify the slow part of rounding errors
+          << form.first << ": " << move.first;
     }
 }
 

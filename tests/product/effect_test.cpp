@@ -273,6 +273,7 @@ TEST_F(Effect, FiltersComeAndGoWithoutAClick) {
       [this](BandPoint&, bool on) { Set(GlobalControl::DryWet, on ? 1 : 0); },
       [this](BandPoint&, bool on) { Set(GlobalControl::LowPass, on ? 2 : BandPoint::HighestFrequency); },
       [this](BandPoint&, bool on) { Set(GlobalControl::SoftSaturation, on ? 1 : 0); },
+      [this](BandPoint&, bool on) { equalizer.monitoredBand = on ? -1 : 3; },
   };
   for (const auto& change : cases) {
     Prepare(2);
