@@ -22,8 +22,9 @@ using SectionType = ZAudioFilters::FilterType;
 
 namespace {
 
-constexpr int MaximumOrder = 10;     // sections of 12 dB an octave
-constexpr double WholeOrder = 1e-5;  // nearer than this to a whole order is that order
+constexpr int MaximumOrder = 10;       // sections of 12 dB an octave
+constexpr double WholeOrder = 1e-5;    // nearer than this to a whole order is that order
+constexpr double FarthestOrder = 0.1;  // that a shelf glides at once; sections that come and go faster are heard
 constexpr double Butterworth = std::numbers::sqrt2 / 2;
 // Places from here down: a section that only rings out, a tick longer with each.
 constexpr int Leaving = -1, LastLeaving = -16;
@@ -297,7 +298,7 @@ bool HasLeavingSections(const FilterChain& chain) {
 bool CanGlide(FilterKind kind, double fromWidth, double toWidth, bool isDetector) {
   const double octaves = 3 * std::abs(toWidth - fromWidth);  // that the edges of a band move
   const auto isNear = [&](double from, double to) {
-    return isDetector ? GetWholeOrder(from) == GetWholeOrder(to) : std::abs(from - to) <= 1;
+    return isDetector ? GetWholeOrder(from) == GetWholeOrder(to) : std::abs(from - to) <= FarthestOrder;
   };
   switch (kind) {
     case FilterKind::LowPassHO:
