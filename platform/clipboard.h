@@ -19,3 +19,7 @@ void PutOnClipboard(uint32_t format, std::vector<uint8_t> bytes);
 
 /// Nothing when the clipboard holds no data of this format.
 std::optional<std::vector<uint8_t>> GetFromClipboard(uint32_t format);
+
+/// Where data of a named format outlives the process on desktops that do not keep the clipboard. It is read for as long
+/// as nobody has copied anything else.
+void SetClipboardFile(const std::string& path);

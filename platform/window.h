@@ -170,3 +170,7 @@ class NativeDisplay {
 /// A connection of our own to the user's display; null when there is none. While it is open, the clipboard is shared
 /// with other programs.
 std::unique_ptr<NativeDisplay> OpenNativeDisplay();
+
+/// Hides a window and takes it out of its host's, for a GUI thread that does not answer. Any thread. A window that is
+/// gone is ignored.
+void HideStuckWindow(uintptr_t handle);

@@ -11,6 +11,7 @@
 #include "core/io/path_text.h"
 #include "core/module/loaded_library.h"
 #include "core/threads/thread.h"
+#include "platform/limited_wait.h"
 
 namespace {
 
@@ -151,6 +152,7 @@ ZModuleUser::Hold::~Hold() {
   // Without the lock: those threads may use the module until they end.
   guard.unlock();
   ZThread::JoinAutoDeleted();
+  ReleaseLateJobs();
   guard.lock();
   if (all.users == 0 && !all.isShared) all.instance.reset();
 }

@@ -12,6 +12,7 @@
 #include "gui/start_gui.h"
 #include "gui/styles/definition.h"
 #include "gui/styles/textured_style.h"
+#include "platform/clipboard.h"
 
 namespace {
 
@@ -55,6 +56,8 @@ bool InitializeZWindows(const ZModule& module) try {
   ZBaseStyle::ConfigurationWindow = &ShowStyleConfiguration;
   RegisterColorElements();
   if (ZWindows::Get()) return StartGui();
+  if (const ZString folder = module.GetMakerDataPath(); !folder.IsEmpty())
+    SetClipboardFile(PathToSystem(CombinePaths(folder, "Clipboard")));
   auto style = std::make_unique<ZTexturedStyle>();
   const ZString failure = style->LoadOrFallBack(LoadStyleConfiguration(module), nullptr);
   if (!failure.IsEmpty()) Warn(failure);
@@ -68,16 +71,22 @@ bool InitializeZWindows(const ZModule& module) try {
 
 void EditStyle(ZPluginEditor& editor) {
   ZStyle& style = editor.GetStyle();
-  const auto finish = [&editor, &style, before = GetEditors()](bool changed) {
+  const auto getConfiguration = [&style] {
+    ZXMLItem configuration("StyleConfiguration");
+    style.WriteConfiguration(configuration);
+    return configuration;
+  };
+  const ZString configured = getConfiguration().ToHexText(false);
+  const auto finish = [&editor, getConfiguration, configured, before = GetEditors()](bool changed) {
     for (const auto& [open, size] : GetEditors())
       if (!open->FitsScale()) open->RecreateEditor();
     // They have grown with the style, but never shrink by themselves.
     for (const auto& [open, size] : before)
       if (open && open->FitsScale() && (changed || open == &editor)) open->RequestSize(size);
 
-    ZXMLItem configuration("StyleConfiguration");
-    style.WriteConfiguration(configuration);
-    configuration.SaveToFile(GetStyleFilePath(editor.GetModule()));
+    // Another host may have written the file since this one read it: a mere look must not bring the old style back.
+    const ZXMLItem configuration = getConfiguration();
+    if (configuration.ToHexText(false) != configured) configuration.SaveToFile(GetStyleFilePath(editor.GetModule()));
   };
   style.ShowConfigurationWindow(editor, finish);
 }

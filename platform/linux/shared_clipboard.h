@@ -30,3 +30,7 @@ struct ClipboardContent {
 
 /// What was last copied in this process.
 ClipboardContent GetOwnClipboardContent();
+
+/// Before the display is closed: writes data of a named format into the file of SetClipboardFile when it would be lost
+/// otherwise, and deletes that file when not.
+void KeepClipboard(bool isLost);

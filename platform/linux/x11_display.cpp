@@ -12,6 +12,14 @@ std::unique_ptr<NativeDisplay> OpenNativeDisplay() {
   return waker->signal.GetDescriptor() >= 0 ? X11Display::Create(std::move(waker)) : nullptr;
 }
 
+void HideStuckWindow(uintptr_t handle) {
+  const auto connection = X11Connection::Open();  // the GUI thread may hold the lock of its own
+  if (!connection) return;
+  XUnmapWindow(connection->display, handle);
+  XReparentWindow(connection->display, handle, connection->root, 0, 0);
+  XSync(connection->display, False);
+}
+
 std::unique_ptr<X11Display> X11Display::Create(std::shared_ptr<Waker> waker) {
   auto connection = X11Connection::Open();
   return connection ? std::make_unique<X11Display>(std::move(connection), std::move(waker)) : nullptr;
@@ -23,6 +31,7 @@ X11Display::X11Display(std::shared_ptr<X11Connection> connection, std::shared_pt
 }
 
 X11Display::~X11Display() {
+  if (selection.IsOwner()) KeepClipboard(!selection.HandOver());
   ShareClipboard(nullptr);
 }
 

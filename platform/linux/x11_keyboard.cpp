@@ -4,6 +4,7 @@
 #include <X11/Xutil.h>
 #include <X11/keysym.h>
 
+#include "platform/limited_wait.h"
 #include "platform/linux/x11_mouse.h"
 
 namespace {
@@ -36,6 +37,16 @@ uint32_t ToKeyCode(KeySym symbol) {
 
 uint8_t ToModifier(uint32_t code) {
   return code == ShiftCode ? RawInput::Shift : code == CtrlCode ? RawInput::Ctrl : code == AltCode ? RawInput::Alt : 0;
+}
+
+/// Whether the present choice of an input method can be opened. One that hangs would hold up all editors for ever, so a
+/// thread tries it first, on a connection of its own.
+bool DoesInputMethodAnswer() {
+  constexpr int Patience = 1000;  // ms
+  return RunWithin(Patience, [] {
+    if (const auto connection = X11Connection::Open())
+      if (const XIM method = XOpenIM(connection->display, nullptr, nullptr, nullptr)) XCloseIM(method);
+  });
 }
 
 }  // namespace
@@ -76,7 +87,8 @@ void X11Keyboard::OpenInputMethod() {
   if (hostsChoice.ends_with(user)) hostsChoice.erase(hostsChoice.size() - user.size());  // Xlib appends it each time
   for (const char* choice : {"", "@im=none"}) {
     XSetLocaleModifiers(choice);
-    if (!method) method = XOpenIM(x.display, nullptr, nullptr, nullptr);
+    const bool needsServer = !*choice && user.find("@im=") != user.npos;
+    if (!method && (!needsServer || DoesInputMethodAnswer())) method = XOpenIM(x.display, nullptr, nullptr, nullptr);
   }
   XSetLocaleModifiers(hostsChoice.c_str());
   XIMCallback onServerEnd{reinterpret_cast<XPointer>(this), [](XIM, XPointer data, XPointer) {

@@ -45,7 +45,12 @@ class X11Picture::SharedImage {
     return segment.shmaddr && shmctl(segment.shmid, IPC_STAT, &status) == 0 && status.shm_nattch > 1;
   }
 
-  bool Holds(NativePixels pixels) const { return pixels.width <= image.width && pixels.height <= image.height; }
+  /// Nor is most of the memory unused, as after a window was very large for a moment.
+  bool Fits(NativePixels pixels) const {
+    const int64_t needed = int64_t{RoundUp(pixels.width)} * RoundUp(pixels.height);
+    return pixels.width <= image.width && pixels.height <= image.height &&
+           needed * 4 >= int64_t{image.width} * image.height;
+  }
 
   void Put(Window window, GC gc, NativePixels pixels, NativeBox area) {
     const auto* const from = static_cast<const uint32_t*>(pixels.data) + area.x;
@@ -69,7 +74,8 @@ X11Picture::~X11Picture() {
 }
 
 X11Picture::SharedImage* X11Picture::ChooseSharedImage(NativePixels pixels, NativeBox area) {
-  if (shared && shared->Holds(pixels)) return shared.get();
+  if (shared && shared->Fits(pixels)) return shared.get();
+  shared.reset();
   if (sharingFailed || area.width * area.height < LargeAreaPixels || ++largeAreas < LargeAreasBeforeSharing)
     return nullptr;
   if (XShmQueryExtension(x.display))

@@ -10,7 +10,11 @@
 
 namespace {
 
-constexpr int ReadMilliseconds = 1000;
+// The GUI thread waits meanwhile, and all editors with it.
+constexpr int FirstAnswerMilliseconds = 500;
+constexpr int AllPiecesMilliseconds = 2000;
+constexpr size_t LargestTransfer = 64 << 20;
+constexpr const char* TransferProperty = "_TARNWELL_TRANSFER";
 
 template <class Text>
 std::vector<uint8_t> WithFinalZero(const Text& text) {
@@ -55,6 +59,31 @@ void X11Selection::ClaimIfAnnounced() {
   claimed = true;
 }
 
+bool X11Selection::IsOwner() {
+  if (x.IsLost()) return false;
+  ClaimIfAnnounced();
+  return claimed && XGetSelectionOwner(x.display, x.GetAtom("CLIPBOARD")) == window;
+}
+
+bool X11Selection::HandOver() {
+  const Atom manager = x.GetAtom("CLIPBOARD_MANAGER");
+  if (XGetSelectionOwner(x.display, manager) == None) return false;
+  XConvertSelection(x.display, manager, x.GetAtom("SAVE_TARGETS"), x.GetAtom(TransferProperty), window, CurrentTime);
+  // It answers when it has pasted all that it wants.
+  const uint32_t start = GetMilliseconds();
+  XEvent event;
+  while (!XCheckTypedWindowEvent(x.display, window, SelectionNotify, &event)) {
+    if (XCheckTypedWindowEvent(x.display, window, SelectionRequest, &event)) {
+      Serve(event.xselectionrequest);
+      continue;
+    }
+    const int rest = FirstAnswerMilliseconds - static_cast<int>(GetMilliseconds() - start);
+    if (rest <= 0) return false;
+    x.Poll(rest);
+  }
+  return event.xselection.property != None;
+}
+
 bool X11Selection::IsHeldElsewhere() {
   if (x.IsLost()) return false;
   ClaimIfAnnounced();
@@ -65,11 +94,25 @@ bool X11Selection::IsHeldElsewhere() {
 
 std::optional<std::vector<uint8_t>> X11Selection::Fetch(uint32_t format, const std::string& name) {
   const std::string target = format == UnicodeTextFormat ? "UTF8_STRING" : format == NarrowTextFormat ? "STRING" : name;
-  const auto data = target.empty() ? std::nullopt : Read(x.GetAtom("CLIPBOARD"), x.GetAtom(target), CurrentTime);
+  const auto data = target.empty() || !IsOffered(x.GetAtom(target))
+                        ? std::nullopt
+                        : Read(x.GetAtom("CLIPBOARD"), x.GetAtom(target), CurrentTime);
   if (!data) return {};
   if (format == UnicodeTextFormat) return WithFinalZero(ToUTF16(*data));
   if (format == NarrowTextFormat) return WithFinalZero(*data);
   return std::vector<uint8_t>(data->begin(), data->end());
+}
+
+// Some programs answer every target with their text.
+bool X11Selection::IsOffered(Atom target) {
+  const Window owner = XGetSelectionOwner(x.display, x.GetAtom("CLIPBOARD"));
+  if (owner == silentOwner && GetMilliseconds() - silentSince < AllPiecesMilliseconds) return false;
+  const auto targets = Request(x.GetAtom("CLIPBOARD"), x.GetAtom("TARGETS"), CurrentTime);
+  silentOwner = targets ? None : owner;
+  silentSince = GetMilliseconds();
+  if (!targets) return false;
+  return targets->type == None ||
+         std::ranges::find(targets->numbers, static_cast<long>(target)) != targets->numbers.end();
 }
 
 void X11Selection::Serve(const XSelectionRequestEvent& request) {
@@ -108,34 +151,39 @@ bool X11Selection::Write(Window requestor, Atom property, Atom target) {
 }
 
 // Other events stay in the queue.
-bool X11Selection::Await(int type, XEvent& event, uint32_t start) {
+bool X11Selection::Await(int type, XEvent& event, uint32_t start, int milliseconds) {
   while (!XCheckTypedWindowEvent(x.display, window, type, &event)) {
-    const int rest = ReadMilliseconds - static_cast<int>(GetMilliseconds() - start);
+    const int rest = milliseconds - static_cast<int>(GetMilliseconds() - start);
     if (rest <= 0) return false;
     x.Poll(rest);
   }
   return true;
 }
 
-std::optional<std::string> X11Selection::Read(Atom selection, Atom target, Time time) {
-  const Atom property = x.GetAtom("_TARNWELL_TRANSFER");
-  const uint32_t start = GetMilliseconds();
+std::optional<X11Connection::Property> X11Selection::Request(Atom selection, Atom target, Time time) {
+  const Atom property = x.GetAtom(TransferProperty);
   XEvent event;
   while (XCheckTypedWindowEvent(x.display, GetWindow(), SelectionNotify, &event)) {
   }  // late answers to earlier requests
   XConvertSelection(x.display, selection, target, property, window, time);
-  if (!Await(SelectionNotify, event, start) || event.xselection.property == None) return {};
-  X11Connection::Property data = x.GetProperty(window, property, true);
-  if (data.type == None) return {};
-  if (data.type != x.GetAtom("INCR")) return data.bytes;
+  if (!Await(SelectionNotify, event, GetMilliseconds(), FirstAnswerMilliseconds)) return {};
+  return event.xselection.property == None ? X11Connection::Property() : x.GetProperty(window, property, true);
+}
+
+std::optional<std::string> X11Selection::Read(Atom selection, Atom target, Time time) {
+  const uint32_t start = GetMilliseconds();
+  auto data = Request(selection, target, time);
+  if (!data || data->type == None) return {};
+  if (data->type != x.GetAtom("INCR")) return std::move(data->bytes);
 
   // Large data comes in pieces, each after we have deleted the one before. An empty piece is the last.
   std::string bytes;
-  while (Await(PropertyNotify, event, start)) {
+  XEvent event;
+  while (bytes.size() <= LargestTransfer && Await(PropertyNotify, event, start, AllPiecesMilliseconds)) {
     if (event.xproperty.state != PropertyNewValue) continue;
-    data = x.GetProperty(window, property, true);
-    if (data.type != None && data.bytes.empty()) return bytes;
-    bytes += data.bytes;
+    data = x.GetProperty(window, x.GetAtom(TransferProperty), true);
+    if (data->type != None && data->bytes.empty()) return bytes;
+    bytes += data->bytes;
   }
   return {};
 }

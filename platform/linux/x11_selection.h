@@ -20,19 +20,30 @@ class X11Selection final : public SharedClipboard {
   std::optional<std::vector<uint8_t>> Fetch(uint32_t format, const std::string& name) override;
 
   void ClaimIfAnnounced();
+  /// Whether the clipboard holds what was copied in this process.
+  bool IsOwner();
+  /// Before the connection ends, the desktop's clipboard manager takes that over. False when there is none, or it does
+  /// not do so within half a second.
+  bool HandOver();
   /// Another program pastes.
   void Serve(const XSelectionRequestEvent& request);
-  /// Asks the owner of a selection for its data, and waits at most a second.
+  /// Asks the owner of a selection for its data. Waits half a second for an answer, and 2 seconds for all of it.
   std::optional<std::string> Read(Atom selection, Atom target, Time time);
 
  private:
   Window GetWindow();
   bool Write(Window requestor, Atom property, Atom target);
-  bool Await(int type, XEvent& event, uint32_t start);
+  bool Await(int type, XEvent& event, uint32_t start, int milliseconds);
+  /// Nothing when the owner does not answer; a property without a type when it refuses.
+  std::optional<X11Connection::Property> Request(Atom selection, Atom target, Time time);
+  /// Whether the owner of the clipboard has this target.
+  bool IsOffered(Atom target);
 
   X11Connection& x;
   const std::function<void()> wakeUp;
   std::atomic<bool> announced{false};
-  bool claimed = false;  // this connection has owned the clipboard
-  Window window = 0;     // never shown; it ends with the connection
+  bool claimed = false;    // this connection has owned the clipboard
+  Window silentOwner = 0;  // of the clipboard: it has not answered
+  uint32_t silentSince = 0;
+  Window window = 0;  // never shown; it ends with the connection
 };

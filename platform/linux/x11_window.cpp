@@ -187,8 +187,16 @@ NativePoint X11Window::GetPointer() {
   return {pointer.x - box.x, pointer.y - box.y};
 }
 
+// A host may give its windows any size whatever, but each pixel takes memory, and nobody sees those beyond the screen.
+NativePoint X11Window::LimitToScreen(NativePoint size) {
+  XWindowAttributes screen;
+  if ((size.x <= box.width && size.y <= box.height) || !XGetWindowAttributes(x.display, x.root, &screen)) return size;
+  return {std::min(size.x, std::max(screen.width, smallest.x)), std::min(size.y, std::max(screen.height, smallest.y))};
+}
+
 void X11Window::NoteGeometry(const XConfigureEvent& event) {
-  NativePoint position = parent ? NativePoint{box.x, box.y} : x.GetScreenPosition(id), size{event.width, event.height};
+  NativePoint position = parent ? NativePoint{box.x, box.y} : x.GetScreenPosition(id);
+  NativePoint size = LimitToScreen({event.width, event.height});
   if (NativeBox{position.x, position.y, size.x, size.y} == box) return earlierBoxes.clear();
   // The echo of a request that a later one has overtaken is no news.
   for (const NativeBox& earlier : earlierBoxes) {

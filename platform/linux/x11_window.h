@@ -54,6 +54,7 @@ class X11Window final : public NativeWindow {
   void WriteShape();
   Window FindManagedWindow();
   void NoteViewable();
+  NativePoint LimitToScreen(NativePoint size);
   void NoteGeometry(const XConfigureEvent& event);
 
   X11Display& display;

@@ -64,7 +64,7 @@ class X11Test : public testing::TestWithParam<Manager> {
     Embed(host);
   }
   void TearDown() override {
-    RunOnGuiThreadAfterLoopsOf(editor.get(), [this] { dialog.reset(), editor.reset(); });
+    RunOnGuiThreadAfterLoopsOf([this] { return editor.get(); }, [this] { dialog.reset(), editor.reset(); });
   }
 
   void Embed(XWindow parent) {
@@ -177,6 +177,15 @@ TEST_P(X11Test, DeadKeysComposeEvenIfTheUsersInputMethodDoesNotRun) {
   unsetenv("XMODIFIERS");
 }
 
+TEST_P(X11Test, KeysAreTypedEvenIfTheUsersInputMethodHangs) {
+  AddHangingInputMethod(x, "hanging");
+  setenv("XMODIFIERS", "@im=hanging", 1);
+  ClickEditor();
+  x.Key("a");
+  ExpectLog(*editor, "+65 'a' -65 ");
+  unsetenv("XMODIFIERS");
+}
+
 TEST_P(X11Test, UnusedKeysGoToTheHost) {
   ClickEditor();
   RunOnGuiThread([&] { editor->probe.onInput = [](const ZSystemEvent& event) { return event.Char == 'a'; }; });
@@ -283,7 +292,7 @@ TEST_P(X11Test, DraggedDialogFollowsThePointer) {
 
 TEST_P(X11Test, HostDeletesTheEditorOnlyAfterItsDialogHasReturned) {
   OpenDialog();
-  RunOnGuiThreadAfterLoopsOf(editor.get(), [&] { EXPECT_EQ(result, ZResult::Cancel); });
+  RunOnGuiThreadAfterLoopsOf([this] { return editor.get(); }, [&] { EXPECT_EQ(result, ZResult::Cancel); });
   EXPECT_THROW(RunOnGuiThread([] { throw ZException("For the caller."); }), ZException);
 }
 

@@ -89,6 +89,16 @@ void ReplaceKeySymbol(VirtualDisplay& x, const char* name, const char* newName) 
   XSync(display, False);
 }
 
+void AddHangingInputMethod(VirtualDisplay& x, const char* name) {
+  Display* const display = x.GetConnection();
+  const Window root = DefaultRootWindow(display);
+  const Atom server = XInternAtom(display, ("@server=" + std::string(name)).c_str(), False);
+  XSetSelectionOwner(display, server, XCreateSimpleWindow(display, root, 0, 0, 1, 1, 0, 0, 0), CurrentTime);
+  XChangeProperty(display, root, XInternAtom(display, "XIM_SERVERS", False), XA_ATOM, 32, PropModeReplace,
+                  reinterpret_cast<const unsigned char*>(&server), 1);
+  XSync(display, False);
+}
+
 void MoveWindow(VirtualDisplay& x, XWindow window, NativePoint position) {
   XMoveWindow(x.GetConnection(), window, position.x, position.y);
   XSync(x.GetConnection(), False);

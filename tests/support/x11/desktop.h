@@ -21,6 +21,8 @@ size_t CountServerResources(VirtualDisplay& x);
 void EndClient(VirtualDisplay& x, XWindow window, bool hostEndsToo);
 /// As a change of the keyboard layout.
 void ReplaceKeySymbol(VirtualDisplay& x, const char* name, const char* newName);
+/// As an input method with this name that takes every request and answers none.
+void AddHangingInputMethod(VirtualDisplay& x, const char* name);
 /// As the user with the window's title bar.
 void MoveWindow(VirtualDisplay& x, XWindow window, NativePoint position);
 /// The window that `window` is embedded in, as the window manager knows it.
