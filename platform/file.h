@@ -12,6 +12,7 @@ class File {
     Read,
     ReadWrite,  // an existing file
     Create,     // a new file, or an old one emptied; a write-protected one is replaced
+    CreateNew,  // fails when the name is taken, also by a link
   };
 
   File() = default;
@@ -22,6 +23,10 @@ class File {
 
   /// Closes what was open before. Folders and pipes cannot be opened, nor devices for reading.
   [[nodiscard]] bool Open(const std::string& path, Mode mode);
+  /// A new file that appears under its name only when Close succeeds, and takes the place of what has that name then.
+  /// Nothing is left of it when it is destroyed before, nor when the process dies. False where the system has no such
+  /// files.
+  [[nodiscard]] bool OpenUnseen(const std::string& path);
   bool IsOpen() const { return handle >= 0; }
   /// False: bytes written before may be lost. The file is closed in any case.
   [[nodiscard]] bool Close();
@@ -42,6 +47,7 @@ class File {
 
  private:
   int handle = -1;
+  std::string laterPath;  // of an unseen file
 };
 
 /// Deletes a file, also a read-only one. Never a folder.

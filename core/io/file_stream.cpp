@@ -189,11 +189,17 @@ ZFileReplacement::ZFileReplacement(const ZString& path, bool isOnlyWriter)
   name += isOnlyWriter ? newPath.filename().string() : std::to_string(std::random_device()());
   newPath.replace_filename(name + ".tmp");
   stream.path = path;
-  stream.OpenFile(newPath, ZStdFileStream::Mode::Create);
+  auto opened = std::make_unique<ZStdFileStream::Buffer>();
+  if (!opened->file.OpenUnseen(newPath)) {
+    (void)DeleteFile(newPath);  // of a killed process, or a link, which would be followed
+    if (!opened->file.Open(newPath, File::Mode::CreateNew)) ThrowCreating(path);
+  }
+  stream.buffer = std::move(opened);
   temporaryPath = std::move(newPath);
 }
 
 ZFileReplacement::~ZFileReplacement() {
+  stream.buffer.reset();  // without closing it, which would give the new file its name
   if (!temporaryPath.empty()) (void)DeleteFile(temporaryPath);
 }
 

@@ -1,5 +1,7 @@
 #include "core/net/http_stream.h"
 
+#include <charconv>
+
 #include "core/base/exception.h"
 #include "core/base/string_compare.h"
 #include "core/text/formatter.h"
@@ -100,8 +102,11 @@ void ZHTTPStream::ReadReplyHeader() {
     const int colon = line.FindChar(':');
     if (colon < 0) Fail("ZHTTPStream invalid HTTP reply header line.");
     const Field& header = headers.emplace_back(Field{Trimmed(line.Mid(0, colon)), Trimmed(line.Mid(colon + 1))});
-    if (EqualNoCase(header.name, "Content-length") && header.value[0] >= u'0' && header.value[0] <= u'9')
-      announcedSize = StringToInteger(header.value);
+    if (!EqualNoCase(header.name, "Content-length")) continue;
+    const std::string value = header.value.ToUTF8();
+    int64_t size = -1;
+    std::from_chars(value.data(), value.data() + value.size(), size);
+    if (size >= 0) announcedSize = size;  // one that is negative or does not fit is none
   }
 }
 

@@ -90,7 +90,13 @@ void ZXMLItem::LoadFromFile(const ZString& path, bool* incomplete) {
     throw ZException(Translate("Invalid file contents. ") + Translate("The file is too large."),
                      ZErrorCode::StreamData);
   const std::string foreign = FindForeignStart(file);
-  if (!Parse(foreign.empty() ? ReadDocument(file) : foreign, incomplete)) ThrowNoElements();
+  ZXMLItem loaded;
+  ZXMLParser parser(loaded);
+  parser.ParseDocument(foreign.empty() ? ReadDocument(file) : foreign);
+  if (!parser.HasRoot()) ThrowNoElements();
+  // What follows the root element would be lost, too, if the file was written anew.
+  if (incomplete) *incomplete = parser.IsIncomplete() || parser.HasRest();
+  TakeContent(loaded);
 }
 
 void ZXMLItem::CopyToClipboard(uint32_t format) const {

@@ -76,7 +76,22 @@ bool ZMarkupParser::ParseDocument(std::string bytes) {
   } else {
     encodingKnown = false;
   }
-  return Parse(document);
+  const bool found = Parse(document);
+  hasRest = FindRest();
+  return found;
+}
+
+bool ZMarkupParser::FindRest() {
+  std::string_view rest(next, end);
+  const auto skipBlanks = [&] {
+    while (!rest.empty() && static_cast<uint8_t>(rest.front()) <= ' ') rest.remove_prefix(1);
+  };
+  for (skipBlanks(); rest.starts_with("<!--"); skipBlanks()) {
+    const size_t comment = rest.find("-->");
+    if (comment == rest.npos) return false;
+    rest.remove_prefix(comment + 3);
+  }
+  return !rest.empty();
 }
 
 bool ZMarkupParser::ParseText(std::string_view utf8) {

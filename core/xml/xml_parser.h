@@ -22,6 +22,8 @@ class ZMarkupParser {
   bool ParseDocument(std::string bytes);
   /// A text of UTF-8. Line feeds inside quoted values stay.
   bool ParseText(std::string_view utf8);
+  /// After ParseDocument: more than blanks and comments came after the place where the parsing ended.
+  bool HasRest() const { return hasRest; }
 
  protected:
   /// A start tag (`closing` false), an end tag, or both in turn for an empty element.
@@ -32,6 +34,7 @@ class ZMarkupParser {
 
  private:
   bool Parse(std::string_view input);
+  bool FindRest();
   bool ReadStartTag();
   bool ReadEndTag();
   void ReadDeclaration();
@@ -51,6 +54,7 @@ class ZMarkupParser {
 
   const char* next = nullptr;
   const char* end = nullptr;
+  bool hasRest = false;
   bool lines = false;  // a document: the line ends inside its quoted values are nothing
   bool encodingKnown = false;
   std::string recoded;  // the rest of a document in another encoding, as UTF-8

@@ -30,15 +30,22 @@ auto Retry(Call call) {
   return result;
 }
 
+/// Another name of an open file, by which the system finds it.
+std::string GetHandlePath(int handle) {
+  return "/proc/self/fd/" + std::to_string(handle);
+}
+
 // The system transfers at most some 2 GB at once.
 constexpr int64_t LargestTransfer = 1 << 30;
 
 }  // namespace
 
-File::File(File&& other) noexcept : handle(std::exchange(other.handle, -1)) {}
+File::File(File&& other) noexcept
+    : handle(std::exchange(other.handle, -1)), laterPath(std::exchange(other.laterPath, {})) {}
 
 File& File::operator=(File&& other) noexcept {
   std::swap(handle, other.handle);
+  std::swap(laterPath, other.laterPath);
   return *this;
 }
 
@@ -56,17 +63,38 @@ bool File::Open(const std::string& path, Mode mode) {
     KeepLastError(S_ISDIR(status.st_mode) ? EISDIR : EOPNOTSUPP);
     return false;
   }
-  const int flags = mode == Mode::Read ? O_RDONLY : mode == Mode::ReadWrite ? O_RDWR : O_RDWR | O_CREAT | O_TRUNC;
+  const int flags = mode == Mode::Read        ? O_RDONLY
+                    : mode == Mode::ReadWrite ? O_RDWR
+                    : mode == Mode::Create    ? O_RDWR | O_CREAT | O_TRUNC
+                                              : O_RDWR | O_CREAT | O_EXCL | O_NOFOLLOW;
   const auto tryToOpen = [&] { return Retry([&] { return open(path.c_str(), flags | O_CLOEXEC, 0666); }); };
   handle = tryToOpen();
   if (handle < 0 && errno == EACCES && mode == Mode::Create && unlink(path.c_str()) == 0) handle = tryToOpen();
   return Check(handle);
 }
 
+bool File::OpenUnseen(const std::string& path) {
+  *this = File();
+  const size_t slash = path.rfind('/');
+  const std::string folder = slash == std::string::npos ? "." : path.substr(0, slash + 1);
+  handle = Retry([&] { return open(folder.c_str(), O_RDWR | O_TMPFILE | O_CLOEXEC, 0666); });
+  if (!Check(handle)) return false;
+  laterPath = path;
+  if (Check(access(GetHandlePath(handle).c_str(), F_OK))) return true;
+  *this = File();  // it could never get a name
+  return false;
+}
+
 bool File::Close() {
+  bool isNamed = true;
+  if (!laterPath.empty()) {
+    unlink(laterPath.c_str());
+    isNamed = Check(linkat(AT_FDCWD, GetHandlePath(handle).c_str(), AT_FDCWD, laterPath.c_str(), AT_SYMLINK_FOLLOW));
+    laterPath.clear();
+  }
   // The handle is gone even when the system reports an error or a signal.
   const int result = handle >= 0 ? close(std::exchange(handle, -1)) : 0;
-  return (result < 0 && errno == EINTR) || Check(result);
+  return isNamed && ((result < 0 && errno == EINTR) || Check(result));
 }
 
 int64_t File::Read(void* data, int64_t count) {

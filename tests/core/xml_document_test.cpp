@@ -299,6 +299,14 @@ TEST(XMLDocument, Files) {
   EXPECT_EQ(Saved(loaded), Saved(item));
   EXPECT_TRUE(incomplete);
 
+  for (const auto& [rest, isLost] : {std::pair("\n<!-- the end -->\n", false), {"<a/>", true}, {"rest", true}}) {
+    item.SaveToFile(path);
+    std::ofstream(file, std::ios::app) << rest;
+    loaded.LoadFromFile(path, &incomplete);
+    EXPECT_EQ(Saved(loaded), Saved(item));
+    EXPECT_EQ(incomplete, isLost) << rest;
+  }
+
   item.SaveCompressedToFile(path);
   loaded.LoadFromFile(path, &incomplete);
   EXPECT_EQ(Saved(loaded), Saved(item));
