@@ -7,6 +7,7 @@
 #include "gui/dialogs/message_box.h"
 #include "gui/dialogs/note_window.h"
 #include "gui/dialogs/progress_window.h"
+#include "plugin/presets/preset_file.h"
 #include "plugin/presets/preset_manager.h"
 
 namespace {
@@ -16,6 +17,7 @@ void Submit(ZPresetManagerBase& manager, const ZContactPage& page, const ZNoteWi
   const ZPresetNote note = form.GetNote();
   ZXMLItem document("TESTINGPRESET");
   document.AddSubItem(manager.MakePreset("TEST " + note.name));
+  RemoveLocalPaths(document);
   form.WriteAuthor(document.AddSubItem("AUTHOR"));
   const ZString fileName = manager.GetRootName() + ZDateTime::GetLocalTime().ToText() + ".xml";
   const ZString subject = (manager.TypeName + " (preset)").ToUpper();

@@ -42,6 +42,14 @@ bool CompressBelow(ZXMLItem& folder, int& count) {
   return true;
 }
 
+/// From the item and all below it. False when none had it.
+bool RemoveAttributeBelow(ZXMLItem& item, const ZString& key) {
+  bool found = item.HasAttribute(key);
+  item.RemoveAttribute(key);
+  for (const auto& child : item.GetSubItems()) found |= RemoveAttributeBelow(*child, key);
+  return found;
+}
+
 }  // namespace
 
 std::vector<ZXMLItem*> CollectPresetItems(const ZXMLItem& folder) {
@@ -70,6 +78,24 @@ ZXMLItem ExpandPresetItem(const ZXMLItem& preset) {
   ZXMLItem plain;
   plain.LoadCompressed(packed);
   return plain;
+}
+
+void RemoveLocalPaths(ZXMLItem& folder) {
+  for (ZXMLItem* const preset : CollectPresetItems(folder)) {
+    ZXMLItem plain;
+    try {
+      plain = ExpandPresetItem(*preset);
+    } catch (const ZException&) {  // nobody can read the path either
+      continue;
+    }
+    if (!RemoveAttributeBelow(plain, "SampleFilePath")) continue;
+    if (preset->HasAttribute("compressed")) {
+      Compress(plain);
+      preset->text = plain.text;
+    } else {
+      preset->CopyFrom(plain);
+    }
+  }
 }
 
 int MergePresetItems(ZXMLItem& target, const ZXMLItem& source, int exchangeIndex) {

@@ -24,6 +24,10 @@ int CompressPresetItems(ZXMLItem& folder);
 /// The plain form. Throws when a packed preset is damaged.
 ZXMLItem ExpandPresetItem(const ZXMLItem& preset);
 
+/// Takes out of all presets below `folder` where files lie on this computer. For presets that are sent to others; those
+/// without such a path stay as they are, byte for byte.
+void RemoveLocalPaths(ZXMLItem& folder);
+
 /// Copies of those presets and folders of `source` whose names `target` does not have, folder by folder, without empty
 /// folders. Each copied preset is marked with the number of the exchange that it came with, 0 for those that are never
 /// sent. Returns how many.
