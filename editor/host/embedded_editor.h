@@ -1,4 +1,5 @@
-// Hands the host's calls over to the GUI thread, where the editor's window lives.
+// Hands the host's calls over to the GUI thread, where the editor's window lives. That thread may be stuck in a system
+// call, so only the destructor waits for it without limit.
 #pragma once
 
 #include <atomic>
@@ -26,22 +27,19 @@ class ZThreadedEditor final : public ZEmbeddedEditor {
   bool ProcessVSTKeyDown(const ZHostKey& key) override;
 
   /// Null while there is none. GUI thread.
-  ZPluginEditor* GetWindow() const { return window.get(); }
+  ZPluginEditor* GetWindow() const;
 
  private:
+  class Window;
   using Job = std::function<void(ZPluginEditor&)>;
-  /// Runs the job on the GUI thread, if there is a window.
-  void WithWindow(const Job& job);
-  /// The same, after building the window if there is none.
-  void WithNewWindow(const Job& job);
-  void WaitForClosedWindow();
-  void CreateWindow();
-  void CloseWindow();
 
-  const Factory createEditorWindow;
-  std::unique_ptr<ZPluginEditor> window;  // GUI thread
-  ZPoint lastSize, lastScale;             // of the last opening; GUI thread
-  /// Owned. It is deleted once its dialogs have returned.
-  std::atomic<ZPluginEditor*> closedWindow{nullptr};
-  std::atomic<bool> wasUsed{false};  // most instances never wait for the GUI thread
+  /// Runs the job on the GUI thread, if there is a window. False when that thread did not answer in time: the job may
+  /// still run, and owns all it uses.
+  bool WithWindow(Job job);
+  /// The same, after building the window if there is none.
+  bool WithNewWindow(Job job);
+
+  const std::shared_ptr<Window> window;    // shared with the jobs
+  std::atomic<ZPoint> hostSize{ZPoint()};  // what the host knows; 0 by 0 before it has asked
+  std::atomic<bool> wasUsed{false};        // most instances never wait for the GUI thread
 };

@@ -100,6 +100,9 @@ void ZPluginEditor::Detach() {
   tick.Stop();
   ZLoopStack::EndLoopsOf(this);
   TopLevel.HideWindow();
+  // A dialog whose loop runs below that of another editor would stay until that one ends.
+  for (ZControl* const window : std::vector<ZControl*>(ZWindows::Get()->Windows))
+    if (IsAbove(window, *this)) WindowSystem().Hide(*window);
   ZWindows::Get()->OnMouseCapture.RemoveTarget(this);
   if (ZAudioPluginAdapter* const host = plugin.GetHost()) host->SetDragging(false);
   TopLevel.AttachToNativeParent(0);

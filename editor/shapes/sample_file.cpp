@@ -6,6 +6,7 @@
 #include "gui/dialogs/message_box.h"
 #include "gui/dialogs/progress_window.h"
 #include "gui/files/choose_file.h"
+#include "platform/limited_wait.h"
 
 namespace {
 
@@ -36,14 +37,26 @@ std::shared_ptr<const Sound> ReadFirstChannel(const ZString& path, ZJobProgress&
   return std::make_shared<Sound>(std::move(sound));
 }
 
+/// The file may lie on a disk that never answers, and the host must not wait for it.
+struct LeaveWorker {
+  void operator()(ZWorker* worker) const {
+    constexpr int Patience = 20;  // ms; a job that reads notices at once that nobody wants it any more
+    try {
+      RunWithin(Patience, [worker] { delete worker; });
+    } catch (const std::system_error&) {  // there is no thread to be had
+      delete worker;
+    }
+  }
+};
+
 }  // namespace
 
 std::optional<SampleFile> LoadSampleFile(ZControl& owner, const ZString& path) {
   const ZControlRef<> alive = &owner;
-  ZWorker worker;
+  const std::unique_ptr<ZWorker, LeaveWorker> worker(new ZWorker);
   ZProgressWindow progress(Translate("Loading..."), &owner);
   const auto sound =
-      progress.RunJobForResult(worker, [path](ZJobProgress& job) { return ReadFirstChannel(path, job); });
+      progress.RunJobForResult(*worker, [path](ZJobProgress& job) { return ReadFirstChannel(path, job); });
   if (!sound || !alive) return std::nullopt;
   return SampleFile{path, *sound};
 }

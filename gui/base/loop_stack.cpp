@@ -8,6 +8,7 @@ namespace {
 struct Job {
   const ZControl* editor;
   std::function<void()> run;
+  bool isAwaited;
 };
 
 struct Stack {
@@ -48,7 +49,7 @@ ZLoopScope::ZLoopScope() : kind(Kind::Loop) {
 void ZLoopScope::Push() {
   Stack& stack = TheStack();
   stack.scopes.push_back(this);
-  for (size_t i = 0; i < stack.jobs.size(); i++) ZLoopStack::EndLoopsOf(stack.jobs[i].editor);
+  for (size_t i = 0; i < stack.jobs.size(); i++) ZLoopStack::EndLoops(stack.jobs[i].editor, stack.jobs[i].isAwaited);
 }
 
 ZLoopScope::~ZLoopScope() {
@@ -60,16 +61,19 @@ ZLoopScope::~ZLoopScope() {
 
 size_t ZLoopStack::FindLoopOf(const ZControl* editor) {
   const auto& scopes = TheStack().scopes;
-  const auto belongs = [editor](const ZLoopScope* scope) {
-    return editor && (!scope->editor || scope->editor == editor);
-  };
-  return std::ranges::find_if(scopes, belongs) - scopes.begin();
+  return std::ranges::find_if(scopes, [editor](const auto* scope) { return scope->BelongsTo(editor); }) -
+         scopes.begin();
 }
 
 void ZLoopStack::EndLoopsOf(const ZControl* editor) {
+  EndLoops(editor, false);
+}
+
+void ZLoopStack::EndLoops(const ZControl* editor, bool withAllAbove) {
   const auto& scopes = TheStack().scopes;
   for (size_t i = FindLoopOf(editor); i < scopes.size(); i++)
-    if (const auto end = std::exchange(scopes[i]->end, nullptr)) end();
+    if (withAllAbove || scopes[i]->BelongsTo(editor))
+      if (const auto end = std::exchange(scopes[i]->end, nullptr)) end();
 }
 
 bool IsAbove(const ZControl* window, const ZControl& below) {
@@ -86,17 +90,19 @@ bool ZLoopStack::HasLoopAbove(const ZControl& window) {
                              [&](const ZLoopScope* scope) { return IsAbove(scope->window, window); });
 }
 
-void ZLoopStack::RunAfterLoopsOf(const ZControl* editor, std::function<void()> job) {
-  TheStack().jobs.push_back({editor, std::move(job)});
-  EndLoopsOf(editor);
+void ZLoopStack::RunAfterLoopsOf(const ZControl* editor, std::function<void()> job, bool isAwaited) {
+  TheStack().jobs.push_back({editor, std::move(job), isAwaited});
+  EndLoops(editor, isAwaited);
   PostReadyJobs();
 }
 
 void ZLoopStack::RunReadyJobs() {
   Stack& stack = TheStack();
-  while (!stack.runsJob && !stack.jobs.empty() && !HasLoopOf(stack.jobs.front().editor)) {
-    const Job job = std::move(stack.jobs.front());
-    stack.jobs.erase(stack.jobs.begin());
+  while (!stack.runsJob) {
+    const auto ready = std::ranges::find_if(stack.jobs, [](const Job& job) { return !HasLoopOf(job.editor); });
+    if (ready == stack.jobs.end()) return;
+    const Job job = std::move(*ready);
+    stack.jobs.erase(ready);
     if (stack.jobs.empty()) stack.jobs.shrink_to_fit();
     stack.runsJob = true;
     try {

@@ -30,6 +30,7 @@ class ZLoopScope {
  private:
   friend class ZLoopStack;
   void Push();
+  bool BelongsTo(const ZControl* other) const { return other && (!editor || editor == other); }
 
   const ZControlRef<const ZControl> window;
   const ZControl* editor = nullptr;
@@ -43,7 +44,7 @@ bool IsAbove(const ZControl* window, const ZControl& below);
 /// GUI thread.
 class ZLoopStack {
  public:
-  /// Tells the loops of `editor` to end, and all above them, since those must return first. Does not wait.
+  /// Tells the loops of `editor` to end. Does not wait. They return once those above them have.
   static void EndLoopsOf(const ZControl* editor);
   /// Whether a loop of `editor` is on the stack.
   static bool HasLoopOf(const ZControl* editor);
@@ -51,12 +52,16 @@ class ZLoopStack {
   /// after that.
   static bool HasLoopAbove(const ZControl& window);
   /// Ends the loops of `editor`, and those that start meanwhile. Runs `job` when they have returned and the handlers
-  /// that started them have too; never inside this call. All jobs run in the order in which they came.
-  static void RunAfterLoopsOf(const ZControl* editor, std::function<void()> job);
+  /// that started them have too; never inside this call. The jobs of one editor run in the order in which they came.
+  /// When somebody waits for the job, all loops above those end as well, whichever editor they belong to; else a user
+  /// who is busy in another editor is left alone.
+  static void RunAfterLoopsOf(const ZControl* editor, std::function<void()> job, bool isAwaited = true);
   /// Runs the jobs whose loops have returned. A posted event does it.
   static void RunReadyJobs();
 
  private:
+  friend class ZLoopScope;
   /// The index of the outermost one; the number of scopes without one. A null editor has none.
   static size_t FindLoopOf(const ZControl* editor);
+  static void EndLoops(const ZControl* editor, bool withAllAbove);
 };

@@ -18,19 +18,32 @@ ZString GetReadableName(const ZString& name) {
   return readable;
 }
 
-ZBitmap LoadDirectoryIcon(const ZString& path, int size) {
+ZBitmap ZDirectoryIcons::Load(const ZString& path) {
   for (ZString folder = path; !folder.IsEmpty(); folder = folder == "/" ? ZString() : GetPathDirectory(folder)) {
     const ZString file = CombinePaths(folder, ".directoryicon");
     if (!ZFile::PathExists(file)) continue;
-    try {
-      ZStdFileStream stream(file, ZStdFileStream::Mode::Read);
-      const ZBitmap icon = LoadPNG(stream);
-      const int longest = std::max({icon.GetWidth(), icon.GetHeight(), size});
-      return ScaleDown(icon, {icon.GetWidth() * size / longest, icon.GetHeight() * size / longest});
-    } catch (const ZException&) {
-    }
+    if (ZBitmap icon = Decode(file); !icon.IsEmpty()) return icon;
   }
   return {};
+}
+
+ZBitmap ZDirectoryIcons::Decode(const ZString& file) {
+  constexpr int Size = 16;
+  const std::u16string key = file.ToWide();
+  {
+    const std::lock_guard hold(lock);
+    if (const auto known = decoded.find(key); known != decoded.end()) return known->second;
+  }
+  ZBitmap icon;
+  try {
+    ZStdFileStream stream(file, ZStdFileStream::Mode::Read);
+    const ZBitmap picture = LoadPNG(stream);
+    const int longest = std::max({picture.GetWidth(), picture.GetHeight(), Size});
+    icon = ScaleDown(picture, {picture.GetWidth() * Size / longest, picture.GetHeight() * Size / longest});
+  } catch (const ZException&) {
+  }
+  const std::lock_guard hold(lock);  // not while reading, which may take for ever
+  return decoded.emplace(key, std::move(icon)).first->second;
 }
 
 std::optional<ZStdFont> ReadDirectoryFont(const ZString& path) {

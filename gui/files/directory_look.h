@@ -1,6 +1,8 @@
 // How a folder asks to be shown, through two hidden files in it. Files that cannot be read count as absent.
 #pragma once
 
+#include <map>
+#include <mutex>
 #include <optional>
 
 #include "gfx/bitmap.h"
@@ -10,9 +12,19 @@
 /// control characters, such as a line break, as U+FFFD.
 ZString GetReadableName(const ZString& name);
 
-/// The PNG picture ".directoryicon" of the folder, or of the nearest one above it that has one, at most `size` pixels
-/// wide and high. Empty without one.
-ZBitmap LoadDirectoryIcon(const ZString& path, int size = 16);
+/// The icons of folders. Each picture is decoded once, however many folders show it. Any thread.
+class ZDirectoryIcons {
+ public:
+  /// The PNG picture ".directoryicon" of the folder, or of the nearest one above it that has one, at most 16 pixels
+  /// wide and high. Empty without one.
+  ZBitmap Load(const ZString& path);
+
+ private:
+  ZBitmap Decode(const ZString& file);
+
+  std::mutex lock;
+  std::map<std::u16string, ZBitmap> decoded;  // by file; empty for one that is no picture. Under lock
+};
 
 /// The attribute "font" of the folder's own XML file ".dirsettings".
 std::optional<ZStdFont> ReadDirectoryFont(const ZString& path);

@@ -21,7 +21,8 @@ ZStringList SplitPath(ZString path) {
 
 }  // namespace
 
-ZDirectoryTreeDynamic::ZDirectoryTreeDynamic(const ZString& name, bool showIcons) : Name(name), showIcons(showIcons) {
+ZDirectoryTreeDynamic::ZDirectoryTreeDynamic(const ZString& name, bool showIcons, ZFolderReader& reader)
+    : Name(name), showIcons(showIcons), reader(reader) {
   Open = false;
 }
 
@@ -34,7 +35,8 @@ ZSharedContent ZDirectoryTreeDynamic::GetContent() {
   if (!Parent) {
     content.Edit().font = ZStdFont::Italic;
   } else if (showIcons) {
-    if (!look) look = {LoadDirectoryIcon(GetPath()), ReadDirectoryFont(GetPath())};
+    if (!look) look = reader.GetLook(GetPath());
+    if (!look) return content;
     content.Edit().font = look->font;
     if (!look->icon.IsEmpty()) content.Edit().image = &look->icon;
   }
@@ -42,21 +44,18 @@ ZSharedContent ZDirectoryTreeDynamic::GetContent() {
 }
 
 const ZList<ZTreeNode>& ZDirectoryTreeDynamic::GetChildren() {
-  if (std::exchange(childrenRead, true)) return children;
-  ZStringList names;
-  try {
-    for (auto& entry : ZFile::GetFileList(GetPath(), true, false)) names.Add(std::move(entry.name));
-  } catch (const ZException&) {
-  }
-  names.Sort();
-  for (const ZString& name : names) AddChild<ZDirectoryTreeDynamic>(name, showIcons);
+  if (childrenRead) return children;
+  const std::optional<ZStringList> names = reader.ListFolders(GetPath());
+  if (!names) return children;
+  childrenRead = true;
+  for (const ZString& name : *names) AddChild<ZDirectoryTreeDynamic>(name, showIcons, reader);
   return children;
 }
 
 bool ZDirectoryTreeDynamic::HasChildren() {
   if (childrenRead) return !children.IsEmpty();
-  if (!hasSubfolders) hasSubfolders = ZFile::HasSubdirectories(GetPath());
-  return *hasSubfolders;
+  if (!hasSubfolders) hasSubfolders = reader.HasSubfolders(GetPath());
+  return hasSubfolders.value_or(true);
 }
 
 void ZDirectoryTreeDynamic::SetOpen(bool open) {
@@ -70,6 +69,7 @@ ZDirectoryTreeControl::ZDirectoryTreeControl(ZControl* parent, const ZString& na
                                              bool showIcons)
     : ZTreeControlT(parent, name), showIcons(showIcons) {
   if (showIcons && GetRowHeight() < ScaleY(18)) SetItemHeight(18);
+  Reader->OnAnswer.AddHandler(this, [this](auto&) { OnFolderAnswer(); });
   SetRootPath(rootPath, false);
 }
 
@@ -77,7 +77,8 @@ ZDirectoryTreeControl::~ZDirectoryTreeControl() = default;
 
 void ZDirectoryTreeControl::SetRootPath(const ZString& path, bool notify) {
   rootPath = path.IsEmpty() ? "/" : NormalizePath(path);
-  CreateRoot(rootPath, showIcons).SetOpen(true);
+  destination.reset();
+  CreateRoot(rootPath, showIcons, *Reader).SetOpen(true);
   SetSelected(GetFirstItem(), false);
   Actualise();
   if (!notify) return;
@@ -104,18 +105,28 @@ ZDirectoryTreeDynamic* ZDirectoryTreeControl::FindNodeByPath(const ZString& rela
 }
 
 void ZDirectoryTreeControl::SelectPath(const ZString& relativePath, bool notify) {
+  destination.reset();
   ZTreeNode* node = root.get();
   if (!node) return;
   for (const ZString& part : SplitPath(relativePath)) {
     ZTreeNode* next = part == ".." ? node->Parent : node->FindChild(part);
-    if (part != ".." && (!next || next->GetText() != part)) {  // the folder may be newer than the listing
-      ReadAgain(*node);
+    if (part != ".." && node->KnowsChildren() && (!next || next->GetText() != part)) {
+      ReadAgain(*node);  // the folder may be newer than the listing
       next = node->FindChild(part);
     }
-    if (!next) break;
+    if (!next) {
+      if (!node->KnowsChildren()) destination = {relativePath, node};
+      break;
+    }
     node = next;
   }
   Reveal(*node, notify);
+}
+
+void ZDirectoryTreeControl::OnFolderAnswer() {
+  Actualise();
+  const std::optional<Destination> interrupted = std::exchange(destination, std::nullopt);
+  if (interrupted && interrupted->reached == selected) SelectPath(interrupted->path, true);
 }
 
 void ZDirectoryTreeControl::ReadAgain(ZTreeNode& folder) {

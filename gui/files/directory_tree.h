@@ -1,14 +1,14 @@
 // The tree of folders. A folder is read when its children are first needed, and forgotten when it is closed.
 #pragma once
 
-#include "gfx/bitmap.h"
+#include "gui/files/folder_reader.h"
 #include "gui/trees/tree_control.h"
 
-/// One folder. A folder that cannot be read has no children.
+/// One folder. A folder that cannot be read has no children. One that does not answer in time has none yet.
 class ZDirectoryTreeDynamic : public ZTreeNode {
  public:
   /// The name of the root is its whole path. With `showIcons`, folders choose their icon and font.
-  ZDirectoryTreeDynamic(const ZString& name, bool showIcons);
+  ZDirectoryTreeDynamic(const ZString& name, bool showIcons, ZFolderReader& reader);
 
   ZString Name;
 
@@ -22,15 +22,11 @@ class ZDirectoryTreeDynamic : public ZTreeNode {
   void SetOpen(bool open) override;
 
  private:
-  struct Look {
-    ZBitmap icon;
-    std::optional<ZStdFont> font;
-  };
-
   const bool showIcons;
+  ZFolderReader& reader;
   bool childrenRead = false;
-  std::optional<bool> hasSubfolders;  // found out when the row is first drawn
-  std::optional<Look> look;           // likewise
+  std::optional<bool> hasSubfolders;        // found out when the row is first drawn
+  std::optional<ZFolderReader::Look> look;  // likewise
 };
 
 class ZDirectoryTreeControl : public ZTreeControlT<ZDirectoryTreeDynamic> {
@@ -49,15 +45,28 @@ class ZDirectoryTreeControl : public ZTreeControlT<ZDirectoryTreeDynamic> {
 
   /// With `partial`, the deepest folder of the path that exists. Never leaves the root.
   ZDirectoryTreeDynamic* FindNodeByPath(const ZString& relativePath, bool partial) const;
-  /// Selects the deepest folder of the path that exists.
+  /// Selects the deepest folder of the path that exists. Where one does not answer in time, that happens later, with
+  /// events, unless the user has selected another meanwhile.
   void SelectPath(const ZString& relativePath, bool notify);
+  /// Whether SelectPath still waits for a folder.
+  bool IsSelectingPath() const { return destination.has_value(); }
   /// Opens the folder and reads it from the disk again. A selection below it moves to it.
   void ReadAgain(ZTreeNode& folder);
   /// Offers the volumes as the new root.
   void ShowDrivesMenu();
 
+  const std::shared_ptr<ZFolderReader> Reader = std::make_shared<ZFolderReader>();
+
  private:
+  struct Destination {
+    ZString path;  // from the root
+    const ZTreeNode* reached;
+  };
+
+  void OnFolderAnswer();
+
   const bool showIcons;
+  std::optional<Destination> destination;  // of a SelectPath that waits for a folder
   ZString rootPath;
   std::unique_ptr<ZMenu> drivesMenu;
 };

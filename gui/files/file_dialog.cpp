@@ -90,14 +90,14 @@ bool ZFileDialog::GoToDirectory(const ZString& path) {
   ZDirectoryTreeControl& tree = *Selector->Tree;
   const ZString root = tree.GetRootPath();
   const ZString full = NormalizePath(!limited && IsAbsolutePath(path) ? path : CombinePaths(root, path));
-  if (!ZFile::IsAccessibleDirectory(full)) return false;
+  if (!tree.Reader->IsAccessible(full).value_or(true)) return false;
   const bool inside = IsSameOrBelow(full, root);
   if (!inside && limited) return false;
   if (!inside) tree.SetRootPath({}, false);
   const ZString relative = inside ? full.Mid(root.Length()) : full;
   tree.SelectPath(relative, false);
   // The tree cannot pass a folder that may be entered but not listed, as "/home" is on shared machines.
-  if (!limited && !tree.FindNodeByPath(relative, false)) tree.SetRootPath(full, false);
+  if (!limited && !tree.IsSelectingPath() && !tree.FindNodeByPath(relative, false)) tree.SetRootPath(full, false);
   Selector->RefreshFileList();
   pathField->SetText(GetCurrentPath());
   return true;
@@ -184,8 +184,10 @@ void ZFileDialog::ShowFilterMenu() {
 
 void ZFileDialog::Accept() {
   const ZString path = GetFilePath(), question = Translate("Are you sure you want to rewrite file \"{0}\"?");
-  const bool exists = ZFile::PathExists(path);
-  if (GetFileNameWithExtension().IsEmpty() || ZFile::IsDirectory(path) || (!nameField && !exists))
+  const std::optional<PathKind> kind = Selector->Tree->Reader->GetKind(path);
+  if (!kind) return ZMessageDialogWindow::ShowError(Translate("Sorry, this directory is not accessible."), this);
+  const bool exists = kind != PathKind::Missing;
+  if (GetFileNameWithExtension().IsEmpty() || kind == PathKind::Folder || (!nameField && !exists))
     return ZMessageDialogWindow::ShowInformation(Translate("You have to select a file."), this);
   if (nameField && exists && !ZMessageDialogWindow::ShowQuestion(Format(question, GetReadableName(path)), this)) return;
   TopLevel.Close(ZResult::Ok);

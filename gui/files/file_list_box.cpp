@@ -1,6 +1,5 @@
 #include "gui/files/file_list_box.h"
 
-#include "core/base/exception.h"
 #include "core/base/string_compare.h"
 #include "core/io/path_text.h"
 #include "gui/files/directory_look.h"
@@ -26,27 +25,45 @@ ZString GetOnlyExtension(const ZFile::FileTypes& types) {
 ZFileListBox::ZFileListBox(ZControl* parent, const ZString& name, bool showDirectories, bool showIcons)
     : ZListBoxT(parent, name), showDirectories(showDirectories) {
   if (showIcons && GetRowHeight() < ScaleY(18)) SetItemHeight(18);
+  SetReader(std::make_shared<ZFolderReader>());
 }
 
-void ZFileListBox::Fill(const ZString& folder, const std::optional<ZFile::FileTypes>& types) {
+void ZFileListBox::SetReader(std::shared_ptr<ZFolderReader> newReader) {
+  if (reader) reader->OnAnswer.RemoveTarget(this);
+  reader = std::move(newReader);
+  reader->OnAnswer.AddHandler(this, [this](auto&) { OnFolderAnswer(); });
+}
+
+void ZFileListBox::Fill(const ZString& folder, const std::optional<ZFile::FileTypes>& newTypes) {
   path = folder;
+  types = newTypes;
   hiddenExtension = types ? GetOnlyExtension(*types) : ZString();
-  std::vector<ZFile::FileEntry> entries;
-  try {
-    entries = ZFile::GetFileList(path, showDirectories, true, types ? &*types : nullptr);
-  } catch (const ZException&) {
-  }
+  awaitedFile = ZString();
+  const std::optional<ZFolderReader::Listing> listing = reader->List(path, showDirectories, types);
+  isWaiting = !listing;
+  ShowFiles(listing.value_or(ZFolderReader::Listing{.isReadable = true}));
+}
+
+void ZFileListBox::ShowFiles(const ZFolderReader::Listing& listing) {
+  SetEnabled(listing.isReadable);
   items.Clear();
-  for (const ZFile::FileEntry& entry : entries) {
+  for (const auto& [entry, icon] : listing.items) {
     auto item = std::make_unique<ZFileListBoxItem>();
     item->FileName = entry.name;
     item->IsDirectory = entry.isDirectory;
     item->DisplayName = GetDisplayName(*item);
-    if (entry.isDirectory) item->Icon = LoadDirectoryIcon(CombinePaths(path, entry.name));
+    item->Icon = icon;
     items.Add(std::move(item));
   }
   SortItems();
   Actualise();
+}
+
+void ZFileListBox::OnFolderAnswer() {
+  if (!isWaiting) return;
+  const ZString file = awaitedFile;
+  Fill(ZString(path), types);
+  SelectFile(file);
 }
 
 ZString ZFileListBox::GetDisplayName(const ZFileListBoxItem& item) const {
@@ -74,6 +91,7 @@ ZString ZFileListBox::GetSelectedFilePath() const {
 }
 
 void ZFileListBox::SelectFile(const ZString& name) {
+  if (isWaiting) awaitedFile = name;
   const int index = FindItemByText(name);
   if (index < 0) return;
   SetSelected(index, false);

@@ -70,6 +70,7 @@ ZFileSelector::ZFileSelector(ZControl* parent, const ZString& name, const ZStrin
   const bool oneExtension = types && !GetOnlyExtension(*types).IsEmpty();
   List = &holder.Add<ZFileListBox>("FileList", false,
                                    options.listIcons && !(options.noIconsForOneExtension && oneExtension));
+  List->SetReader(Tree->Reader);
   List->OnSelect.AddHandler(this, [this](auto&) { Notify(); });
   List->OnClick.AddHandler(this, [this](auto&) { OnListClick.Fire(this); });
   List->OnItemDoubleClick.AddHandler(this, [this](auto&) { OnFileActivated.Fire(this); });
@@ -125,9 +126,7 @@ void ZFileSelector::SetFileTypes(std::optional<ZFile::FileTypes> newTypes) {
 }
 
 void ZFileSelector::RefreshFileList(const ZString& name) {
-  const ZString path = Tree->GetSelectedPath();
-  List->SetEnabled(ZFile::IsAccessibleDirectory(path));
-  List->Fill(path, types);
+  List->Fill(Tree->GetSelectedPath(), types);
   SelectFile(name);
 }
 

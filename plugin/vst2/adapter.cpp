@@ -3,6 +3,7 @@
 #include "core/base/byte_buffer.h"
 #include "plugin/base/audio_plugin.h"
 #include "plugin/host/embedded_editor.h"
+#include "plugin/host/instance_removal.h"
 #include "plugin/host/known_hosts.h"
 #include "plugin/host/state_transfer.h"
 #include "plugin/vst2/short_names.h"
@@ -112,7 +113,10 @@ intptr_t ZAudioPluginVSTAdapter::OnDispatch(Effect* effect, int32_t opcode, int3
   if (!effect || !effect->object) return 0;
   ZAudioPluginVSTAdapter& adapter = Of(effect);
   if (static_cast<ToEffect>(opcode) == ToEffect::Close) {
-    Guarded([&] { delete &adapter; });
+    Guarded([&] {
+      adapter.calls.Finish();
+      RemoveInstance([&adapter] { delete &adapter; });
+    });
     return 1;
   }
   return Guarded(intptr_t{0},

@@ -9,6 +9,7 @@
 #include "platform/thread.h"
 #include "plugin/base/audio_plugin.h"
 #include "plugin/host/embedded_editor.h"
+#include "plugin/host/instance_removal.h"
 #include "plugin/host/known_hosts.h"
 #include "plugin/host/state_transfer.h"
 #include "plugin/vst3/factory.h"
@@ -96,8 +97,13 @@ Result ZAudioPluginVST3Adapter::queryInterface(const uint8_t* identifier, void**
 
 uint32_t ZAudioPluginVST3Adapter::release() {
   uint32_t left = --references;
-  if (left == 0) Guarded([this] { delete this; });
-  return left;
+  if (left > 0) return left;
+  Guarded([this] {
+    calls.Finish();
+    handler.Set(nullptr);
+    RemoveInstance([this] { delete this; });
+  });
+  return 0;
 }
 
 // Hosts that see component and controller as two objects start and end this one twice.

@@ -238,6 +238,27 @@ TEST_F(WindowSystemTest, EditorIsDeletedOnlyAfterTheCodeBehindItsLoops) {
   EXPECT_EQ(order, "above2 own2 ownerless2 deleted below1 ");
 }
 
+TEST_F(WindowSystemTest, ClosedEditorIsDeletedWhenTheUserHasFinishedTheDialogOfAnother) {
+  ProbeWindow otherEditor, own, above;
+  window.TopLevel.PluginEditor = otherEditor.TopLevel.PluginEditor = true;
+  own.TopLevel.CloseOnDeactivate = above.TopLevel.CloseOnDeactivate = false;
+  std::string order;
+  const auto run = [&](const char* name, ZControl& dialog, ZControl& owner) {
+    const int result = dialog.TopLevel.ShowModal(&owner);
+    order += name + std::to_string(result) + " ";
+  };
+  InModal([&](ZControl&) { Post([&] { run("above", above, otherEditor); }); });
+  InModal([&](ZControl& dialog) {
+    ZLoopStack::RunAfterLoopsOf(
+        &window, [&] { order += "deleted "; }, false);
+    Settle();
+    dialog.TopLevel.CloseWithOk();
+  });
+  run("own", own, window);
+  Settle();
+  EXPECT_EQ(order, "above1 own2 deleted ");
+}
+
 TEST_F(WindowSystemTest, LongJobIsCancelledOnlyForItsOwnEditor) {
   ProbeWindow otherEditor;
   otherEditor.TopLevel.PluginEditor = true;

@@ -1,4 +1,4 @@
-#include <sys/fsuid.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -105,6 +105,8 @@ TEST_F(GuiTest, ListWithTreeKeepsEntriesOfEqualTextApart) {
 
 class FileDialog : public GuiTest {
  protected:
+  FileDialog() { ZFolderReader::Patience = 20000; }
+
   void Write(const std::string& name) {
     fs::create_directories((folder / name).parent_path());
     std::ofstream(folder / name) << name;
@@ -233,12 +235,13 @@ TEST_F(FileDialog, TypedPathLeadsToExactlyThatFolder) {
   fs::permissions(folder / "closed", fs::perms::owner_exec | fs::perms::group_exec | fs::perms::others_exec);
   Run(ZFileMode::Save, "d/mix", [&] {
     Write("d/Mix/a.txt");  // newer than the listing
-    const int user = setfsuid(65534);
+    const uid_t user = geteuid();
+    (void)!seteuid(65534);
     for (const char* name : {"d/Mix", "closed/mine", "d/mix"}) {
       dialog->SetPath(Path(name), false);
       EXPECT_EQ(dialog->GetCurrentPath(), Path(name));
     }
-    setfsuid(user);
+    (void)!seteuid(user);
   });
   fs::permissions(folder / "closed", fs::perms::owner_all);
 }
@@ -313,7 +316,8 @@ TEST_F(FileDialog, UnreadableAndVanishedFoldersShowAnEmptyDisabledList) {
     ZTreeNode* top = tree->GetSelected();
     tree->ToggleOpen(*top);
     fs::remove_all(folder / "d/vanishing");
-    const int user = setfsuid(65534);  // root could read it; others stay who they are
+    const uid_t user = geteuid();
+    (void)!seteuid(65534);  // root could read it; others stay who they are
     for (const char* name : {"closed", "vanishing"}) {
       Click(RowOf(*tree, top));
       EXPECT_EQ(list->Count(), 1);
@@ -321,7 +325,7 @@ TEST_F(FileDialog, UnreadableAndVanishedFoldersShowAnEmptyDisabledList) {
       EXPECT_EQ(list->Count(), 0) << name;
       EXPECT_FALSE(list->IsEnabled()) << name;
     }
-    setfsuid(user);
+    (void)!seteuid(user);
   });
   fs::permissions(folder / "d/closed", fs::perms::owner_all);
 }
