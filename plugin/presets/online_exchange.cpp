@@ -99,15 +99,36 @@ ZXMLItem ReadPresets(const ZString& path, const ZString& rootName) {
   return presets;
 }
 
-/// Leaves the offered presets that are new to a file which knows those below `known`. Returns what it knows then.
-int LeaveNewPresets(ZXMLItem& offered, int known) {
+/// Leaves those offered presets that `presets` does not know yet, but never so many that the preset window becomes
+/// slow. Returns the number that the next exchange begins with.
+int LeaveNewPresets(ZXMLItem& offered, const ZXMLItem& presets) {
+  constexpr size_t MostAtOnce = 2000, MostInFile = 20000;
+  const int known = GetIndex(presets, 0);
+  if (CollectPresetItems(presets).size() >= MostInFile) {
+    offered.RemoveAllSubItems();
+    return known;
+  }
   int newest = 0;
+  std::vector<int> taken;
   for (ZXMLItem* preset : LastToFirst(offered)) {
     const int index = GetIndex(*preset, -1);
     newest = std::max(newest, index);
-    if (index < known || !preset->HasAttribute("name")) preset->Delete();
+    if (index < known || !preset->HasAttribute("name"))
+      preset->Delete();
+    else
+      taken.push_back(index);
   }
-  return newest + 1;
+  if (taken.size() <= MostAtOnce) return newest + 1;
+
+  // The rest comes next time.
+  std::ranges::sort(taken);
+  const int last = taken[MostAtOnce - 1];
+  auto surplus = std::ranges::upper_bound(taken, last) - taken.begin() - ptrdiff_t{MostAtOnce};  // of that number
+  for (ZXMLItem* preset : LastToFirst(offered)) {
+    const int index = GetIndex(*preset, -1);
+    if (index > last || (index == last && surplus-- > 0)) preset->Delete();
+  }
+  return last + 1;
 }
 
 /// Sends the user's own new presets. Returns the contents of all that count as sent from now on, also of those that are
@@ -117,6 +138,7 @@ std::set<std::string> SendOwnPresets(const ZString& page, const ZString& type, c
   std::set<std::string> sent;
   ZXMLItem own = presets;
   if (LeaveOwnPresets(own) == 0) return sent;
+  RemoveLocalPaths(own);
   own.SetAttribute(LastExchange, now);
   try {
     Send(page, type, own);
@@ -163,7 +185,7 @@ int ExchangePresetsOnline(ZPresetManagerBase& manager, const ZString& page, cons
     ThrowNoServer();
   }
   advance();
-  const int known = LeaveNewPresets(offered, GetIndex(presets, 0));
+  const int known = LeaveNewPresets(offered, presets);
   advance();
   const std::set<std::string> sent = SendOwnPresets(page, manager.TypeName, presets, now);
   advance();

@@ -58,6 +58,7 @@ class Handler(http.server.BaseHTTPRequestHandler):
         if self.path == "/moved": self.answer(302, b"", Location="/again")
         elif self.path == "/accept": self.answer(200, b"\r\n")
         elif self.path == "/broken": self.answer(500, b"")
+        elif self.path == "/absurd": self.answer(200, b"Spam", **{"Content-Length": "18446744073709551615"})
         else: self.answer(200, body)
 
 server = http.server.ThreadingHTTPServer(("127.0.0.1", 0), Handler)
@@ -207,6 +208,7 @@ TEST_F(HTTPStreamTest, NotesArriveOrTellTheRefusal) {
 
   EXPECT_EQ(MessageOf([] { SubmitNote({Page("/broken")}, "S", "Hello", ""); }),
             "The server refused the note (500 Internal Server Error).");
+  EXPECT_EQ(MessageOf([] { SubmitNote({Page("/absurd")}, "S", "Hello", ""); }), "Spam");
   EXPECT_EQ(MessageOf([] { SubmitNote({Page("/accept")}, "S", "", "a@b"); }), "You did not specify any note.");
   EXPECT_EQ(MessageOf([] { SubmitNote({"/submitnoteprog.php"}, "S", "Hello", ""); }), "The server is not available.");
 }

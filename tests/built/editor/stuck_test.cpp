@@ -35,7 +35,6 @@ struct Stuck : testing::TestWithParam<PluginFormat> {
     EXPECT_TRUE(editor->Shows("GainOut", "+3.00 dB"));
   }
 
-  const Library keptOpen = LoadLibrary(BuiltLibrary());  // some tests call its code while no instance lives
   const OwnHome home;
   const std::filesystem::path homeFolder = getenv("HOME");
   VirtualDisplay x;

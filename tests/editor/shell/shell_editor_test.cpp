@@ -1,6 +1,7 @@
 // The header, the bottom bar, the main menu and the windows behind them.
 
 #include <filesystem>
+#include <fstream>
 
 #include "core/io/path_text.h"
 #include "editor/host/embedded_editor.h"
@@ -199,6 +200,8 @@ TEST_F(Shell, ResetForgetsSizeAndStyleOnlyAfterYes) {
   ExpectBox("Default editor size has", "okbutton");
   Command("Set default editor size");
 
+  EXPECT_FALSE(fs::exists(DataFile("Style.cfg"))) << "a mere look must not undo what another host has chosen";
+  std::ofstream(DataFile("Style.cfg")) << "<StyleConfiguration/>";
   ExpectBox("Are you sure", "nobutton");
   Command("Reset default");
   EXPECT_TRUE(fs::exists(DataFile("Style.cfg")));

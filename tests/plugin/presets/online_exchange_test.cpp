@@ -98,6 +98,45 @@ TEST_F(OnlineExchange, MarksOnlyWhatWasSent) {
   EXPECT_EQ(Presets(), "1: A B0 C");
 }
 
+TEST_F(OnlineExchange, TakesAFloodInPortionsUntilTheFileIsFull) {
+  const auto offer = [](int count) {
+    std::string presets = "<p>";
+    for (int i = count; i > 0; i--)
+      presets += "<preset name='" + std::to_string(i) + "' ExchangeIndex='" + std::to_string(i) + "'/>";
+    return Offer(presets + "</p>");
+  };
+  EXPECT_EQ(Exchange({offer(5000)}), 2000);
+  EXPECT_EQ(manager.OpenDocument().Root().GetAttribute("ExchangeIndex"), "2001");
+  EXPECT_EQ(Exchange({offer(5000)}), 2000);
+  EXPECT_EQ(Exchange({offer(5000)}), 1000);
+  EXPECT_EQ(manager.CountPresets(), 5000);
+
+  std::string full = "<p ExchangeIndex='7'>";
+  for (int i = 0; i < 20000; i++) full += "<preset name='a' ExchangeIndex='1'/>";
+  folder.Write("Testpresets.xml", full + "</p>");
+  EXPECT_EQ(Exchange({offer(50)}), 0);
+  EXPECT_EQ(manager.OpenDocument().Root().GetAttribute("ExchangeIndex"), "7");
+}
+
+TEST_F(OnlineExchange, SendsNoLocalPaths) {
+  const std::string preset = "<preset name='Voice' x='1'><a SampleFilePath='/home/alice/voice.wav' y='2'/></preset>";
+  for (const bool isPacked : {false, true}) {
+    folder.Write("Testpresets.xml", "<p>" + preset + "</p>");
+    if (isPacked) manager.OpenDocument().CompressFile();
+    EXPECT_EQ(Exchange({Offer("<p a='1'/>"), HttpOk + "OK\n"}), 0);
+    ASSERT_EQ(requests.size(), 2u);
+    ZMemoryStream packed;
+    DecodeHexToStream(ZString::FromUTF8(requests[1].substr(requests[1].find("data=") + 5)), packed, false);
+    ZXMLItem sent;
+    sent.LoadCompressed(packed);
+    const ZXMLItem voice = ExpandPresetItem(*CollectPresetItems(sent).at(0));
+    EXPECT_EQ(voice.GetSubItems()[0].GetAttribute("y"), "2");
+    EXPECT_FALSE(voice.GetSubItems()[0].HasAttribute("SampleFilePath"));
+    const ZXMLItem kept = ExpandPresetItem(*CollectPresetItems(manager.OpenDocument().Root()).at(0));
+    EXPECT_TRUE(kept.GetSubItems()[0].HasAttribute("SampleFilePath"));
+  }
+}
+
 TEST_F(OnlineExchange, ChangesNothingWhenTheServerFails) {
   const std::vector<std::string> cases[] = {
       {},
