@@ -102,6 +102,15 @@ TEST_P(ShellScenarios, SlotsAreComparedAndMorphed) {
   EXPECT_NEAR(editor->MeasureGain(1000), -12, 0.01);
 }
 
+TEST_P(ShellScenarios, SettingsThatWereCopiedOutliveThePlugIn) {
+  SetGain("-9");
+  editor->Click("container/copy");
+  editor.reset();
+  StartHost();
+  editor->Click("container/paste");
+  EXPECT_TRUE(editor->Shows("GainOut", "-9.00 dB"));
+}
+
 TEST_P(ShellScenarios, SettingsTravelToAnotherProcessAndBack) {
   // The other editor opens in the screen's corner and has the layout of ours.
   const NativeBox ours = x.GetBox(editor->session->window->GetHandle());

@@ -12,6 +12,7 @@
 #include "gfx/alpha_mask.h"
 #include "gui/base/gui_thread.h"
 #include "gui/base/gui_timer.h"
+#include "gui/base/style.h"
 #include "gui/base/window.h"
 #include "gui/base/window_system.h"
 #include "gui/base/windows.h"
@@ -322,6 +323,14 @@ TEST_P(X11Test, SurvivesAParentThatGoesFirstAndOneOfAnotherDepth) {
   ClickEditor({200, 200});  // not where the old window was pressed: that would be a double click
 }
 
+TEST_P(X11Test, AbsurdSizesFromTheHostEndAtTheScreen) {
+  ResizeWindow(x, editorId, {32767, 32767});
+  AWAIT_GUI(editor->Size == (ZPoint{1600, 1000}));
+  ResizeWindow(x, editorId, {400, 300});
+  AWAIT_GUI(editor->Size == (ZPoint{400, 300}));
+  ClickEditor();
+}
+
 TEST_P(X11Test, SurvivesTheEndOfItsConnection) {
   OpenDialog();
   std::this_thread::sleep_for(std::chrono::milliseconds(500));  // in the middle of a request, Xlib would report it
@@ -463,6 +472,11 @@ TEST_P(X11TransferTest, WePasteWhatOtherProgramsCopy) {
         {"xclip", "-quiet", "-selection", "clipboard", "-t", c.target, folder.Write("data", c.data).ToUTF8()});
     AWAIT_GUI(paste(c.format) == c.data);
   }
+  {
+    const ChildProcess text({"xclip", "-quiet", "-selection", "clipboard", folder.Write("text", "text").ToUTF8()});
+    AWAIT_GUI(paste(ZClipboard::UnicodeText) == "text");
+    EXPECT_EQ(OnGui([&] { return paste(cases[1].format); }), "nothing") << "it would answer any request with its text";
+  }
   AWAIT(Shell("xclip -o -selection clipboard -t TARGETS 2>/dev/null").empty());  // the last owner has ended
   EXPECT_EQ(OnGui([&] { return paste(ZClipboard::UnicodeText); }), "nothing");
 }
@@ -499,6 +513,19 @@ TEST(GuiThread, LeavesNothingBehindAndStartsAgain) {
     EXPECT_EQ(count("/proc/self/fd"), files);
     AWAIT(count("/proc/self/task") == threads);
   }
+}
+
+TEST(GuiThread, ShowsWindowsOnAServerWithoutColouredPointers) {
+  const VirtualDisplay restoresTheVariable;
+  ChildProcess server({"Xvfb", "-displayfd", "1", "-extension", "RENDER", "-nolisten", "tcp", "-noreset"});
+  setenv("DISPLAY", (":" + server.Read('\n')).c_str(), 1);
+  const ZEventThreadUser user;
+  EXPECT_TRUE(OnGui([] { return StartGui(); }));
+  RunOnGuiThread([] {
+    ProbeWindow window("Window", {}, {400, 300});
+    window.ShowWindow();
+    EXPECT_NO_THROW(WindowSystem().SetCursor(window, *DefaultStyle().GetCursor(ZStdCursor::Link)));
+  });
 }
 
 TEST(GuiThread, EventsGoOnWithoutADisplay) {
