@@ -11,6 +11,7 @@
 #include "gui/base/control.h"
 #include "gui/base/style.h"
 #include "gui/base/window_system.h"
+#include "platform/directory.h"
 
 namespace {
 
@@ -144,7 +145,9 @@ void ZTopLevel::ReadStateFile() {
     bool damaged = false;
     try {
       item.LoadFromFile(path, &damaged);
-    } catch (const ZException&) {
+    } catch (const ZException& exception) {
+      // No fault of the file: the process is out of handles, or the network is away.
+      if (exception.code == ZErrorCode::CannotOpen && MayRead(PathToSystem(path))) return;
       damaged = true;
     }
     if (damaged)

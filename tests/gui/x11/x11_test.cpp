@@ -523,7 +523,7 @@ TEST(GuiThread, ShowsWindowsOnAServerWithoutColouredPointers) {
   EXPECT_TRUE(OnGui([] { return StartGui(); }));
   RunOnGuiThread([] {
     ProbeWindow window("Window", {}, {400, 300});
-    window.ShowWindow();
+    window.TopLevel.ShowWindow();
     EXPECT_NO_THROW(WindowSystem().SetCursor(window, *DefaultStyle().GetCursor(ZStdCursor::Link)));
   });
 }
