@@ -105,6 +105,7 @@ void ProcessPresets(ZAdapterEditor& editor) {
 
   // Others may change the file meanwhile, so the preset is found again by its folders and name.
   std::optional<ZPresetPlace> loaded;
+  ZString loadedContent;
   const auto load = [&](int position) {
     loaded.reset();
     ZPresetDocument document = presets.OpenDocument();
@@ -113,12 +114,16 @@ void ProcessPresets(ZAdapterEditor& editor) {
     presets.LoadPresetData(*items[position]);
     presets.CurrentIndex = position;
     loaded = ZPresetPlace::Of(*items[position]);
+    loadedContent = items[position]->ToHexText(false);
   };
   const auto store = [&](int position) {
     // A MIDI controller or the host may have stepped to another preset.
     if (!loaded || presets.CurrentIndex != position) return;
+    ZPresetDocument document = presets.OpenDocument();
+    const ZXMLItem* const present = loaded->Find(document.Root());
+    if (!present || present->ToHexText(false) != loadedContent) return;  // others have saved something else meanwhile
     ApplyMeasuredGain(editor);
-    presets.OpenDocument().ReplacePreset(*loaded, presets.MakePreset({}));
+    document.ReplacePreset(*loaded, presets.MakePreset({}));
   };
 
   ZProgressWindow progress(Translate("Processing presets"), &editor, {.maximum = count - 1.0});

@@ -7,20 +7,22 @@
 #include "gui/dialogs/progress_window.h"
 #include "plugin/presets/online_exchange.h"
 
-std::optional<int> RunOnlinePresetExchange(ZPresetManagerBase& manager, const ZString& page, ZControl& owner) {
+std::optional<int> RunOnlinePresetExchange(ZPresetManagerBase& manager, const ZString& page, ZControl& owner,
+                                           std::optional<int> dueAfterDays) {
   ZProgressWindow window(Translate("Searching for internet connection for online preset exchange"), &owner,
                          {.maximum = 5, .cancellable = false});
   int added = 0;
   const bool finished = window.RunRequest([&, page](ZJobProgress& progress) {
     int step = 0;
-    added = ExchangePresetsOnline(manager, page, [&] {
+    const auto advance = [&] {
       try {
         if (++step == 1) progress.SetStatusText(Translate("Performing online preset exchange"));
         progress.SetProgress(step);
       } catch (const ZException&) {
         // Cancelling ends the requests. What the server has accepted by then must still be marked in the file.
       }
-    });
+    };
+    added = ExchangePresetsOnline(manager, page, advance, dueAfterDays);
   });
   return finished ? std::optional(added) : std::nullopt;
 }

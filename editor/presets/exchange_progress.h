@@ -9,7 +9,8 @@ class ZControl;
 class ZPresetManagerBase;
 
 /// Returns the number of presets added, and throws when the exchange fails. Events are delivered meanwhile. Closing the
-/// editor ends the request, without a result. The manager outlives the call.
-std::optional<int> RunOnlinePresetExchange(ZPresetManagerBase& manager, const ZString& page, ZControl& owner);
+/// editor ends the request, without a result. The manager outlives the call. `dueAfterDays`: see ExchangePresetsOnline.
+std::optional<int> RunOnlinePresetExchange(ZPresetManagerBase& manager, const ZString& page, ZControl& owner,
+                                           std::optional<int> dueAfterDays = {});
 /// "Exchange now!": runs the exchange and reports its outcome in a message box.
 void ExchangePresetsNow(ZPresetManagerBase& manager, const ZString& page, ZControl& owner);

@@ -36,11 +36,11 @@ class PresetWindowHolder final : public ZPresetView {
 
 /// False when the editor was closed during the exchange.
 bool ExchangeIfDue(ZPresetManagerBase& manager, ZPresetDocument& document, ZControl& owner) {
-  if (manager.OnlineExchangeUrl.IsEmpty() || !IsOnlineExchangeDue(document.Root(), manager.OnlineExchangeDays))
-    return true;
+  const ZString page = manager.OnlineExchangeUrl();
+  if (page.IsEmpty() || !IsOnlineExchangeDue(document.Root(), manager.OnlineExchangeDays)) return true;
   const ZControlRef<> survivor = &owner;
   try {
-    if (!RunOnlinePresetExchange(manager, manager.OnlineExchangeUrl, owner)) return false;
+    if (!RunOnlinePresetExchange(manager, page, owner, manager.OnlineExchangeDays)) return false;
   } catch (const ZException&) {
     // Nobody asked for this exchange, so its failure is not reported.
   }

@@ -17,10 +17,14 @@ std::optional<ZSharedContent> ZPresetType::GetPresetMenuContent(const ZXMLItem& 
   }
 }
 
+ZString ZPresetType::ProposeName(int number) {
+  return Translate("Preset ") + ZString::FromInteger(number);
+}
+
 std::optional<ZString> ZPresetType::AskPresetName(int count, ZControl& parent) const {
   if (preview) return ZString();
   const ZControlRef<> survivor = &parent;
-  std::optional<ZString> name = Translate("Preset ") + ZString::FromInteger(count + 1);
+  std::optional<ZString> name = ProposeName(count + 1);
   do name = ZEditTextDialog::Execute(&parent, Translate("Enter name of the new preset"), *name);
   while (survivor && name && name->IsEmpty());
   return survivor ? name : std::nullopt;

@@ -24,6 +24,8 @@ struct ZPresetType {
   /// The name for a new preset behind `count` others; empty, without asking, for a type with a preview. Nothing when
   /// the user cancelled or `parent` was deleted meanwhile.
   std::optional<ZString> AskPresetName(int count, ZControl& parent) const;
+  /// What AskPresetName offers.
+  static ZString ProposeName(int number);
 
   ZPresetManagerBase& manager;
   ZPresetPreview preview;

@@ -68,7 +68,7 @@ ZPresetWindow::ZPresetWindow(const ZPresetType& type, std::unique_ptr<ZPresetDoc
 
   tree->Rebuild(document->Root(), {});
   const std::vector<ZXMLItem*> presets = CollectPresetItems(document->Root());
-  if (const int index = type.manager.CurrentIndex; index >= 0 && index < std::ssize(presets)) {
+  if (const int index = type.manager.FindCurrentPreset(document->Root()); index >= 0) {
     pendingPreset = presets[index];
     SelectPreset(*pendingPreset);
   }

@@ -2,6 +2,7 @@
 // that ask answer "cancelled" then.
 
 #include "core/base/exception.h"
+#include "core/text/formatter.h"
 #include "editor/presets/preset_window.h"
 #include "gui/dialogs/message_box.h"
 #include "gui/dialogs/text_entry.h"
@@ -11,8 +12,21 @@
 
 namespace {
 
-bool Confirm(ZControlRef<> window, const char* question) {
-  return ZMessageDialogWindow::ShowQuestion(Translate(question), window, true) && window;
+bool Confirm(ZControlRef<> window, const ZString& question) {
+  return ZMessageDialogWindow::ShowQuestion(question, window, true) && window;
+}
+
+/// `{0}` in the question is the preset's name.
+bool ConfirmFor(const ZXMLItem* preset, ZControlRef<> window, const char* question) {
+  const ZString name = preset ? preset->GetAttribute("name") : ZString();
+  return Confirm(window, Format(Translate(question), name.IsEmpty() ? Translate("Unnamed preset") : name));
+}
+
+/// Directly in the folder.
+bool HasPreset(const ZXMLItem& folder, const ZString& name) {
+  for (const ZXMLItem& preset : ZXMLItemsNamed(folder, "preset"))
+    if (preset.GetAttribute("name") == name) return true;
+  return false;
 }
 
 std::optional<ZString> AskFolderName(ZControlRef<> window, const char* prompt, const ZString& proposal) {
@@ -28,9 +42,7 @@ void ZPresetWindow::AskForFile(ZFileMode mode, const char* title, std::function<
 }
 
 void ZPresetWindow::SetCurrentPreset(const ZPresetPlace& preset) {
-  const std::vector<ZXMLItem*> presets = CollectPresetItems(document->Root());
-  const auto found = std::ranges::find(presets, preset.Find(document->Root()));
-  type.manager.CurrentIndex = found == presets.end() ? -1 : static_cast<int>(found - presets.begin());
+  type.manager.SetCurrentPreset(document->Root(), preset.Find(document->Root()));
 }
 
 void ZPresetWindow::LoadSelectedPreset() {
@@ -45,9 +57,15 @@ void ZPresetWindow::LoadSelectedPreset() {
 }
 
 void ZPresetWindow::AddNewPreset() {
-  const ZPresetPlace folder = GetSelectedFolder();
-  const auto name = type.AskPresetName(CountListedPresets(), *this);
+  const ZPresetPlace selected = GetSelectedFolder();
+  int number = CountListedPresets() + 1;
+  auto name = type.AskPresetName(number - 1, *this);
   if (!name) return;
+  // Another window may have deleted the folder meanwhile, or taken the name that was proposed here too.
+  if (document->Refresh()) ShowDocument(selected);
+  const ZPresetPlace folder = selected.Find(document->Root()) ? selected : ZPresetPlace();
+  while (*name == ZPresetType::ProposeName(number) && HasPreset(*folder.Find(document->Root()), *name))
+    name = ZPresetType::ProposeName(++number);
   const ZPresetPlace added = document->AddPreset(folder, type.manager.MakePreset(*name));
   ShowDocument(added);
   SetCurrentPreset(added);
@@ -56,7 +74,8 @@ void ZPresetWindow::AddNewPreset() {
 
 void ZPresetWindow::ReplaceSelectedPreset() {
   const auto place = GetSelectedPreset();
-  if (!place || !Confirm(this, "Are you sure you want to replace selected preset?")) return;
+  if (!place || !ConfirmFor(place->Find(document->Root()), this, "Are you sure you want to replace preset \"{0}\"?"))
+    return;
   const ZPresetPlace replaced = document->ReplacePreset(*place, type.manager.MakePreset({}));
   ShowDocument(replaced);
   SetCurrentPreset(replaced);
@@ -65,7 +84,8 @@ void ZPresetWindow::ReplaceSelectedPreset() {
 
 void ZPresetWindow::DeleteSelectedPreset() {
   const auto place = GetSelectedPreset();
-  if (!place || !Confirm(this, "Are you sure you want to delete selected preset?")) return;
+  if (!place || !ConfirmFor(place->Find(document->Root()), this, "Are you sure you want to delete preset \"{0}\"?"))
+    return;
   document->Delete(*place);
   ShowDocument(*place);
 }
@@ -86,7 +106,8 @@ void ZPresetWindow::RenameSelectedFolder() {
 void ZPresetWindow::DeleteSelectedFolder() {
   ZPresetPlace folder = GetSelectedFolder();
   if (folder.folders.empty() ||
-      !Confirm(this, "Are you sure you want to delete selected folder including all presets and subfolders?"))
+      !Confirm(this,
+               Translate("Are you sure you want to delete selected folder including all presets and subfolders?")))
     return;
   document->Delete(folder);
   folder.folders.pop_back();
@@ -104,8 +125,8 @@ void ZPresetWindow::ImportPresetDirectory() {
   AskForFile(ZFileMode::Load, "Import preset directory", [this, folder = GetSelectedFolder()](auto& path) {
     const ZXMLItem imported = ZPresetDocument::ReadExportedFolder(path);
     if (!Confirm(this,
-                 "This function will replace remove all presets in selected directory and replace them with presets "
-                 "loaded from the file. Are you sure you want to continue?"))
+                 Translate("This function will replace remove all presets in selected directory and replace them with "
+                           "presets loaded from the file. Are you sure you want to continue?")))
       return;
     document->ImportFolder(folder, imported);
     ShowDocument({});

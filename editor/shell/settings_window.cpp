@@ -89,7 +89,7 @@ void ZSettingsWindow::AddGeneralSettings(ZLayout& groups) {
       group, "enableonlinepresetexchange",
       "<p><b>Enable online preset exchange</b><p>This feature shares your presets and receives presets from other "
       "users.",
-      [this] { return !plugin.Presets.OnlineExchangeUrl.IsEmpty(); },
+      [this] { return !plugin.Presets.OnlineExchangeUrl().IsEmpty(); },
       [this](bool on) { plugin.SetOnlinePresetExchange(on); });
   AddButton(group, "onlinepresetexchangenow", "Exchange now!").OnClicked.AddHandler(this, [=, this](auto&) {
     ExchangePresetsNow(plugin.Presets, GetExchangePage(configuration), *this);

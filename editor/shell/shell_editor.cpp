@@ -72,10 +72,7 @@ void ZShellEditor::CreateEditor() {
 }
 
 void ZShellEditor::SetUpPresetExchange() {
-  const ZConfiguration configuration = GetConfiguration();
-  const ZXMLItem stored = configuration.plugins.Load();
-  if (stored.GetBool("OnlinePresetExchange", false)) Shell.Presets.OnlineExchangeUrl = GetExchangePage(configuration);
-  if (stored.HasAttribute("OnlinePresetExchange")) return;
+  if (GetConfiguration().plugins.Load().HasAttribute("OnlinePresetExchange")) return;
   try {
     Shell.SetOnlinePresetExchange(false);
   } catch (const ZException&) {

@@ -95,15 +95,15 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreChannels(const ZStoreRecord& r
   ZXMLItem& item = record.item;
   if (record.saving || item.HasAttribute("ChannelMode"))
     StoreEnum(record, "ChannelMode", channelMode, ZChannelMode::LeftRight);
-  if (channelMode == ZChannelMode::Surround) {
+  if (record.saving && channelMode == ZChannelMode::Surround) {
     ZString switches;
-    if (record.saving) {
-      for (const auto& channel : surroundChannels) switches += channel ? "1" : "0";
-      item.SetAttribute("SurroundChannelsEnable", switches);
-    } else {
-      switches = item.GetAttribute("SurroundChannelsEnable");
-      for (int i = 0; i < std::min(switches.Length(), BusStride); i++) surroundChannels[i] = switches[i] != u'0';
-    }
+    for (const auto& channel : surroundChannels) switches += channel ? "1" : "0";
+    item.SetAttribute("SurroundChannelsEnable", switches);
+  }
+  // Without switches all channels are on: those of the project before it must not stay.
+  if (!record.saving && item.HasAttribute("ChannelMode")) {
+    const ZString switches = item.GetAttribute("SurroundChannelsEnable");
+    for (int i = 0; i < BusStride; i++) surroundChannels[i] = switches[i] != u'0';
   }
   if (record.saving) return;
   if (item.HasAttribute("EnableSurroundProcessing"))  // older versions knew only this
@@ -191,5 +191,5 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreStandardSettings(const ZStoreR
       [](ZMultiParameter& object) { object.Reset(); });
 
   ActivePresets.Store(record);
-  StoreKept(record, "CurrentPresetIndex", Presets.CurrentIndex, INT32_MIN, INT32_MAX);
+  Presets.StoreCurrentPreset(record);
 }

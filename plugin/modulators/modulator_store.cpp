@@ -56,7 +56,7 @@ void ZLFO::StoreValues(const ZStoreRecord& record, bool withSwitch, const ZSigna
   StoreListed(record, "");
   StoreField(record, "PhaseSyncGroup", PhaseSyncGroup, 0, 0, 4);
   StoreEnum(record, "Mode", Mode, ZLFOMode::Normal);
-  StoreKept(record, "CurrentPresetIndex", Presets.CurrentIndex, INT32_MIN, INT32_MAX);
+  Presets.StoreCurrentPreset(record);
 
   StoreReset(record.Below("MIDIReset"));
   StoreFollower(record.Below("Envelope"));

@@ -169,32 +169,48 @@ bool IsOnlineExchangeDue(const ZXMLItem& presets, int days) {
   }
 }
 
-int ExchangePresetsOnline(ZPresetManagerBase& manager, const ZString& page, const std::function<void()>& progress) {
+int ExchangePresetsOnline(ZPresetManagerBase& manager, const ZString& page, const std::function<void()>& progress,
+                          std::optional<int> dueAfterDays) {
   const auto advance = [&] {
     if (progress) progress();
   };
   const ZString path = manager.GetPresetRootDirectory(), now = ZDateTime::GetLocalTime().ToText();
   const ZXMLItem presets = ReadPresets(path, manager.GetRootName());
+  // Noted before the first request, so that nobody else sends the same presets meanwhile. A server that can't be
+  // reached is asked again after some days, not with every window.
+  bool isDue = true;
+  ChangeSharedDocument(path, presets.name, [&](ZXMLItem& root) {
+    isDue = !dueAfterDays || IsOnlineExchangeDue(root, *dueAfterDays);
+    if (isDue) root.SetAttribute(LastExchange, now);
+  });
+  if (!isDue) return 0;
 
   ZXMLItem offered;
   try {
     offered = Receive(page, manager.TypeName, advance);
   } catch (const ZException&) {
-    // The next try is due after some days, not with every window.
-    ChangeSharedDocument(path, presets.name, [&](ZXMLItem& root) { root.SetAttribute(LastExchange, now); });
     ThrowNoServer();
   }
   advance();
   const int known = LeaveNewPresets(offered, presets);
   advance();
-  const std::set<std::string> sent = SendOwnPresets(page, manager.TypeName, presets, now);
+  std::set<std::string> sent;
+  try {
+    sent = SendOwnPresets(page, manager.TypeName, presets, now);
+  } catch (const ZException&) {
+    // It was there, so the next window tries again.
+    ChangeSharedDocument(path, presets.name, [&](ZXMLItem& root) {
+      root.RemoveAttribute(LastExchange);
+      if (const ZString* const before = presets.FindAttribute(LastExchange)) root.SetAttribute(LastExchange, *before);
+    });
+    throw;
+  }
   advance();
 
   int count = 0;
   ChangeSharedDocument(path, presets.name, [&](ZXMLItem& root) {
     MarkSent(root, sent);
     count = MergePresetItems(root, offered, known);
-    root.SetAttribute(LastExchange, now);
     root.SetAttribute(Index, known);
   });
   advance();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 
 #include "core/xml/xml_item.h"
 
@@ -17,4 +18,8 @@ bool IsOnlineExchangeDue(const ZXMLItem& presets, int days);
 /// Waits for the server, so on a worker. `page` is its address; without a host it can't be reached. `progress` is
 /// called after each of five steps, the first of which connects. Returns how many presets have come. Throws "Could not
 /// access the preset exchange server."; then nothing has been sent or received.
-int ExchangePresetsOnline(ZPresetManagerBase& manager, const ZString& page, const std::function<void()>& progress = {});
+///
+/// With `dueAfterDays`, for an exchange that nobody asked for, it ends at once when another window or host has begun
+/// one meanwhile.
+int ExchangePresetsOnline(ZPresetManagerBase& manager, const ZString& page, const std::function<void()>& progress = {},
+                          std::optional<int> dueAfterDays = {});

@@ -42,14 +42,6 @@ bool CompressBelow(ZXMLItem& folder, int& count) {
   return true;
 }
 
-/// From the item and all below it. False when none had it.
-bool RemoveAttributeBelow(ZXMLItem& item, const ZString& key) {
-  bool found = item.HasAttribute(key);
-  item.RemoveAttribute(key);
-  for (const auto& child : item.GetSubItems()) found |= RemoveAttributeBelow(*child, key);
-  return found;
-}
-
 }  // namespace
 
 std::vector<ZXMLItem*> CollectPresetItems(const ZXMLItem& folder) {
@@ -60,6 +52,22 @@ std::vector<ZXMLItem*> CollectPresetItems(const ZXMLItem& folder) {
     presets.insert(presets.end(), more.begin(), more.end());
   }
   return presets;
+}
+
+ZString GetPresetPath(const ZXMLItem& preset) {
+  std::string path;
+  const char* key = "name";
+  for (const ZXMLItem* item = &preset; item->GetParent(); item = item->GetParent()) {
+    std::string name;
+    for (const char byte : item->GetAttribute(key).ToUTF8())
+      if (byte == '/' || byte == '%')
+        name += byte == '/' ? "%2F" : "%25";
+      else
+        name += byte;
+    path = item == &preset ? name : name + "/" + path;
+    key = "Name";
+  }
+  return ZString::FromUTF8(path);
 }
 
 ZXMLItem* FindPresetFolder(const ZXMLItem& parent, const ZString& name) {
@@ -78,6 +86,13 @@ ZXMLItem ExpandPresetItem(const ZXMLItem& preset) {
   ZXMLItem plain;
   plain.LoadCompressed(packed);
   return plain;
+}
+
+bool RemoveAttributeBelow(ZXMLItem& item, const ZString& key) {
+  bool found = item.HasAttribute(key);
+  item.RemoveAttribute(key);
+  for (const auto& child : item.GetSubItems()) found |= RemoveAttributeBelow(*child, key);
+  return found;
 }
 
 void RemoveLocalPaths(ZXMLItem& folder) {

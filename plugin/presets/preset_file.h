@@ -15,6 +15,9 @@
 /// The presets below a folder: its own ones first, then those of each folder in it. Users step through them in this
 /// order. Valid until the folder changes.
 std::vector<ZXMLItem*> CollectPresetItems(const ZXMLItem& folder);
+/// The names of a preset's folders and its own, as one text that is only to be compared: "Drums/Warm". A "/" in a name
+/// is written "%2F", and a "%" "%25".
+ZString GetPresetPath(const ZXMLItem& preset);
 /// The first folder of that name directly in `parent`, null without one.
 ZXMLItem* FindPresetFolder(const ZXMLItem& parent, const ZString& name);
 
@@ -24,6 +27,8 @@ int CompressPresetItems(ZXMLItem& folder);
 /// The plain form. Throws when a packed preset is damaged.
 ZXMLItem ExpandPresetItem(const ZXMLItem& preset);
 
+/// From the item and all below it. False when none had it.
+bool RemoveAttributeBelow(ZXMLItem& item, const ZString& key);
 /// Takes out of all presets below `folder` where files lie on this computer. For presets that are sent to others; those
 /// without such a path stay as they are, byte for byte.
 void RemoveLocalPaths(ZXMLItem& folder);

@@ -8,6 +8,12 @@
 #include "plugin/presets/preset_file.h"
 #include "plugin/presets/preset_mix.h"
 
+namespace {
+
+constexpr const char* CurrentPath = "CurrentPresetPath";
+
+}  // namespace
+
 void ZPresetManagerBase::Setup(const ZString& nextFolder, const ZString& typeName, StoreFunction nextStore) {
   folder = NormalizePath(nextFolder);
   TypeName = typeName;
@@ -64,47 +70,93 @@ void ZPresetManagerBase::LoadPresetData(const ZXMLItem& preset) {
 ZXMLItem ZPresetManagerBase::MakePreset(const ZString& name) const {
   ZXMLItem preset("preset");
   store({true, preset});
+  RemoveAttributeBelow(preset, CurrentPath);  // presets are sent to other users
   if (!name.IsEmpty()) preset.SetAttribute("name", name);
   return preset;
+}
+
+ZString ZPresetManagerBase::GetCurrentPath() const {
+  const std::lock_guard hold(pathLock);
+  return indexOfPath == CurrentIndex ? currentPath : ZString();
+}
+
+void ZPresetManagerBase::SetCurrentPreset(int index, const ZString& path) {
+  const std::lock_guard hold(pathLock);
+  CurrentIndex = indexOfPath = index;
+  currentPath = path;
+}
+
+void ZPresetManagerBase::SetCurrentPreset(const ZXMLItem& root, const ZXMLItem* preset) {
+  const std::vector<ZXMLItem*> presets = CollectPresetItems(root);
+  const auto found = std::ranges::find(presets, preset);
+  if (found == presets.end()) return SetCurrentPreset(-1, {});
+  SetCurrentPreset(static_cast<int>(found - presets.begin()), GetPresetPath(*preset));
+}
+
+int ZPresetManagerBase::FindCurrentPreset(const ZXMLItem& root) const {
+  const std::vector<ZXMLItem*> presets = CollectPresetItems(root);
+  const int index = CurrentIndex;
+  const bool isInside = index >= 0 && index < std::ssize(presets);
+  const ZString path = GetCurrentPath();
+  if (isInside && (path.IsEmpty() || GetPresetPath(*presets[index]) == path)) return index;
+  if (path.IsEmpty()) return -1;
+  const auto found = std::ranges::find_if(presets, [&](const ZXMLItem* each) { return GetPresetPath(*each) == path; });
+  return found == presets.end() ? -1 : static_cast<int>(found - presets.begin());
+}
+
+void ZPresetManagerBase::StoreCurrentPreset(const ZStoreRecord& record) {
+  constexpr const char* CurrentPosition = "CurrentPresetIndex";
+  if (record.saving) {
+    const ZString path = GetCurrentPath();
+    record.item.SetAttribute(CurrentPosition, CurrentIndex);
+    if (path.IsEmpty())
+      record.item.RemoveAttribute(CurrentPath);
+    else
+      record.item.SetAttribute(CurrentPath, path);
+  } else if (record.item.HasAttribute(CurrentPosition)) {
+    SetCurrentPreset(static_cast<int>(record.item.GetInteger(CurrentPosition, CurrentIndex, INT32_MIN, INT32_MAX)),
+                     record.item.GetAttribute(CurrentPath));
+  }
 }
 
 int ZPresetManagerBase::CountPresets() {
   return static_cast<int>(CollectPresetItems(OpenDocument().Root()).size());
 }
 
-bool ZPresetManagerBase::LoadPreset(const std::function<int64_t(int64_t)>& choose) {
+bool ZPresetManagerBase::LoadPreset(const std::function<int64_t(const ZXMLItem&, int64_t)>& choose) {
   ZPresetDocument document = OpenDocument();
   const std::vector<ZXMLItem*> presets = CollectPresetItems(document.Root());
   const auto count = static_cast<int64_t>(presets.size());
   if (count == 0) return false;
-  const int64_t position = choose(count);
+  const int64_t position = choose(document.Root(), count);
   if (position < 0 || position >= count) return false;
   LoadPresetData(*presets[position]);
-  CurrentIndex = static_cast<int>(position);
+  SetCurrentPreset(static_cast<int>(position), GetPresetPath(*presets[position]));
   return true;
 }
 
 bool ZPresetManagerBase::LoadPresetAt(int position) {
-  return LoadPreset([&](int64_t) { return position; });
+  return LoadPreset([&](const ZXMLItem&, int64_t) { return position; });
 }
 
 bool ZPresetManagerBase::LoadNextPreset(int step) {
-  return LoadPreset([&](int64_t count) {
-    int64_t position = int64_t{CurrentIndex} + step;
+  return LoadPreset([&](const ZXMLItem& root, int64_t count) {
+    const int current = FindCurrentPreset(root);
+    int64_t position = int64_t{current < 0 ? CurrentIndex.Get() : current} + step;
     if (position < 0) position = std::max<int64_t>(position + 100 * count, 0);
     return position % count;
   });
 }
 
 bool ZPresetManagerBase::LoadRandomPreset() {
-  return LoadPreset([](int64_t count) { return NextRandomWord() % count; });
+  return LoadPreset([](const ZXMLItem&, int64_t count) { return NextRandomWord() % count; });
 }
 
 bool ZPresetManagerBase::ReplaceCurrentPreset() {
   ZPresetDocument document = OpenDocument();
   const std::vector<ZXMLItem*> presets = CollectPresetItems(document.Root());
-  const int position = CurrentIndex;
-  if (position < 0 || position >= static_cast<int>(presets.size())) return false;
+  const int position = FindCurrentPreset(document.Root());
+  if (position < 0) return false;
   document.ReplacePreset(ZPresetPlace::Of(*presets[position]), MakePreset({}));
   return true;
 }
@@ -117,7 +169,8 @@ int ZPresetManagerBase::ApplyRandomPresetMix() {
   ZPresetMix mix(OpenDocument().Root());
   if (mix.weight == 0) return 0;
   const int index = CurrentIndex;
+  const ZString path = GetCurrentPath();
   Apply(mix.settings);
-  CurrentIndex = index;  // some objects keep it among their settings, and the mix has that of another day
+  SetCurrentPreset(index, path);  // some objects keep it among their settings, and the mix has that of another day
   return mix.weight;
 }

@@ -41,14 +41,15 @@ class ZPresetManagerBase {
 
   ZString TypeName;
   /// Of the preset that was loaded last, among all presets of the file. Stored with the plug-in's state, so it may lie
-  /// anywhere.
+  /// anywhere, and others change the file: FindCurrentPreset knows where that preset is now.
   ZRelaxed<int>& CurrentIndex;
   /// Posted after the object has got other settings.
   ZEvent<ZOnNotifyParams> OnChange;
   ZViewSlot<ZPresetView> view;
 
-  /// The address of the page where presets of this type are exchanged; empty: they are not. On the event thread.
-  ZString OnlineExchangeUrl;
+  /// Answers the address of the page where presets of this type are exchanged; empty: they are not. On the event
+  /// thread.
+  std::function<ZString()> OnlineExchangeUrl = [] { return ZString(); };
   int OnlineExchangeDays = 7;  // between two exchanges
 
   /// The file's path, empty when there is no place for it. Presets from where older versions kept them join the file
@@ -64,6 +65,15 @@ class ZPresetManagerBase {
   /// The object's settings as a preset, without a name when that is empty.
   ZXMLItem MakePreset(const ZString& name) const;
 
+  // The preset that was loaded last, among those of a document.
+
+  /// Its position. -1 when it is gone; states of older versions only know a position.
+  int FindCurrentPreset(const ZXMLItem& root) const;
+  /// Null for none.
+  void SetCurrentPreset(const ZXMLItem& root, const ZXMLItem* preset);
+  /// "CurrentPresetIndex" and "CurrentPresetPath" of an object's settings.
+  void StoreCurrentPreset(const ZStoreRecord& record);
+
   // By position. False, and nothing changed, when there is no such preset or no readable file.
 
   int CountPresets();
@@ -71,7 +81,7 @@ class ZPresetManagerBase {
   /// Round at both ends.
   bool LoadNextPreset(int step);
   bool LoadRandomPreset();
-  /// Puts the object's settings in the place of the preset at CurrentIndex, which keeps its name.
+  /// Puts the object's settings in the place of the current preset, which keeps its name.
   bool ReplaceCurrentPreset();
   /// Behind all others, outside of all folders.
   void AddPreset(const ZString& name);
@@ -80,14 +90,20 @@ class ZPresetManagerBase {
   int ApplyRandomPresetMix();
 
  private:
-  /// `choose` gets the number of presets, above 0, and answers a position.
-  bool LoadPreset(const std::function<int64_t(int64_t count)>& choose);
+  /// `choose` gets the document and the number of its presets, above 0, and answers a position.
+  bool LoadPreset(const std::function<int64_t(const ZXMLItem& root, int64_t count)>& choose);
   void Apply(ZXMLItem& settings);
+  void SetCurrentPreset(int index, const ZString& path);
+  /// Empty when it is not known.
+  ZString GetCurrentPath() const;
   void TakeOverOldFile(const ZString& path);
 
   ZString folder;
   StoreFunction store;
   ZRelaxed<int> ownIndex{0};
+  mutable std::mutex pathLock;
+  ZString currentPath;   // see GetPresetPath; under pathLock, as the line below
+  int indexOfPath = -1;  // the CurrentIndex that the path was set with: objects may load another one by themselves
   std::atomic<bool> lookedForOldFile{false};
   std::mutex cacheLock;
   std::optional<ZPresetDocument> cache;  // under cacheLock

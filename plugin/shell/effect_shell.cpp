@@ -31,9 +31,12 @@ bool ZTarnwellAudioEffectPlugin::Initialize(const ZString& productName, const ZS
   ZXMLItem settings("Preset");
   SaveTo(settings);
   for (ZXMLItem& slot : slots) slot.CopyFrom(settings);
-  const ZConfiguration configuration(GetModule());
-  if (configuration.plugins.GetBool("OnlinePresetExchange", false))
-    Presets.OnlineExchangeUrl = GetExchangePage(configuration);
+  // One setting for all instances: whichever of them changes it, the others follow.
+  Presets.OnlineExchangeUrl = [this] {
+    const ZConfiguration configuration(GetModule());
+    const bool isOn = configuration.plugins.GetBool("OnlinePresetExchange", false);
+    return isOn ? GetExchangePage(configuration) : ZString();
+  };
   slotRequest = GetWorker().AddRequest([this] { OnChangePreset(); });
   return true;
 }
@@ -129,7 +132,5 @@ void ZTarnwellAudioEffectPlugin::SetAutomationCompatibilityMode(bool on) {
 }
 
 void ZTarnwellAudioEffectPlugin::SetOnlinePresetExchange(bool on) {
-  const ZConfiguration configuration(GetModule());
-  configuration.plugins.SetAttribute("OnlinePresetExchange", on);
-  Presets.OnlineExchangeUrl = on ? GetExchangePage(configuration) : ZString();
+  ZConfiguration(GetModule()).plugins.SetAttribute("OnlinePresetExchange", on);
 }

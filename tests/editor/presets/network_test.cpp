@@ -37,7 +37,7 @@ struct PresetsOnline : PresetsTest {
 TEST_F(PresetsOnline, OpeningTheWindowExchangesOncePerPeriod) {
   WebServer server({Offer("<p><preset name='Theirs' value='1' ExchangeIndex='3'/></p>"), HttpOk + "OK\n"});
   manager.AddPreset("Mine");
-  manager.OnlineExchangeUrl = PageOf(server);
+  manager.OnlineExchangeUrl = [page = PageOf(server)] { return page; };
   AwaitProgress();
   Open();
   EXPECT_EQ(List().Count(), 2);
@@ -49,7 +49,7 @@ TEST_F(PresetsOnline, OpeningTheWindowExchangesOncePerPeriod) {
 TEST_F(PresetsOnline, RubbishIsReportedOnlyOnRequest) {
   WebServer server({"\x01\x02rubbish", HttpOk + "rubbish", Offer("<p a='1'/>"),
                     Offer("<p><preset name='A' ExchangeIndex='1'/></p>")});
-  manager.OnlineExchangeUrl = PageOf(server);
+  manager.OnlineExchangeUrl = [page = PageOf(server)] { return page; };
   AwaitProgress();
   Open();
   Click(Get("closebutton"));
@@ -70,7 +70,7 @@ TEST_F(PresetsOnline, ClosingTheEditorEndsARequestThatHangs) {
     Advance(500);
     ZLoopStack::EndLoopsOf(editor.get());
   };
-  manager.OnlineExchangeUrl = PageOf(server);
+  manager.OnlineExchangeUrl = [page = PageOf(server)] { return page; };
   const auto start = std::chrono::steady_clock::now();
   InModal(closeEditor);
   Open();

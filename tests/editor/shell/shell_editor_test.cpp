@@ -174,7 +174,7 @@ TEST_F(Shell, PreferencesAreStoredOrElseGoBack) {
   Click(Find(settings, "showconfirmations"));
   EXPECT_FALSE(Editor().GetConfiguration().GetConfirmationEnabled());
   Click(Find(settings, "enableonlinepresetexchange"));
-  EXPECT_FALSE(plugin.Presets.OnlineExchangeUrl.IsEmpty());
+  EXPECT_FALSE(plugin.Presets.OnlineExchangeUrl().IsEmpty());
 
   BlockDataFolders();
   for (const char* name :

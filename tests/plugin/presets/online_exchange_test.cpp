@@ -118,6 +118,20 @@ TEST_F(OnlineExchange, TakesAFloodInPortionsUntilTheFileIsFull) {
   EXPECT_EQ(manager.OpenDocument().Root().GetAttribute("ExchangeIndex"), "7");
 }
 
+TEST_F(OnlineExchange, EndsWhenAnotherHasJustBegunUnlessTheUserAskedForIt) {
+  folder.Write("Testpresets.xml", "<p><preset name='Bright'/></p>");
+  WebServer server({Offer("<p a='1'/>"), HttpOk + "OK\n", Offer("<p a='1'/>")});
+  const ZString page = ZString::FromUTF8(server.GetAddress() + "/page.php");
+  bool isFirst = true;
+  const auto openAnother = [&] {
+    if (std::exchange(isFirst, false)) EXPECT_EQ(ExchangePresetsOnline(manager, page, {}, 7), 0);
+  };
+  ExchangePresetsOnline(manager, page, openAnother, 7);
+  EXPECT_EQ(server.requests.size(), 2u);
+  ExchangePresetsOnline(manager, page);
+  EXPECT_EQ(server.requests.size(), 3u);
+}
+
 TEST_F(OnlineExchange, SendsNoLocalPaths) {
   const std::string preset = "<preset name='Voice' x='1'><a SampleFilePath='/home/alice/voice.wav' y='2'/></preset>";
   for (const bool isPacked : {false, true}) {

@@ -77,6 +77,37 @@ TEST_F(PresetManager, AddsAndReplaces) {
   EXPECT_FALSE(manager.ReplaceCurrentPreset());
 }
 
+TEST_F(PresetManager, FollowsItsPresetWhenOthersChangeTheFile) {
+  const auto write = [this](const std::string& first) {
+    folder.Write("Testpresets.xml", "<p>" + first +
+                                        "<Directory Name='a/b%'><preset name='Lead' value='l'/>"
+                                        "<preset name='Pad' value='p'/></Directory></p>");
+  };
+  const std::string bass = "<preset name='Bass' value='b'/>";
+  write(bass);
+  ASSERT_TRUE(manager.LoadPresetAt(1));
+  ZXMLItem project("project");
+  manager.StoreCurrentPreset({true, project});
+  write("");
+  value = "new";
+  EXPECT_TRUE(manager.ReplaceCurrentPreset());
+  EXPECT_TRUE(manager.LoadNextPreset(1));
+  EXPECT_EQ(value, "p");
+  EXPECT_TRUE(manager.LoadNextPreset(1));
+  EXPECT_EQ(value, "new");
+
+  write(bass + bass);
+  manager.StoreCurrentPreset({false, project});
+  EXPECT_EQ(manager.FindCurrentPreset(manager.OpenDocument().Root()), 2);
+  folder.Write("Testpresets.xml", "<p>" + bass + bass + "</p>");
+  EXPECT_EQ(manager.FindCurrentPreset(manager.OpenDocument().Root()), -1);
+  EXPECT_FALSE(manager.ReplaceCurrentPreset());
+
+  project.RemoveAttribute("CurrentPresetPath");  // as older versions have written it
+  manager.StoreCurrentPreset({false, project});
+  EXPECT_EQ(manager.FindCurrentPreset(manager.OpenDocument().Root()), 1);
+}
+
 TEST_F(PresetManager, TakesOverWhatOlderVersionsLeft) {
   folder.Write("../Testpresets.xml", Three);
   EXPECT_EQ(manager.CountPresets(), 0);  // not before there is a new file

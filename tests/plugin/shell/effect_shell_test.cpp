@@ -200,16 +200,16 @@ TEST(Shell, RemembersTheUsersChoices) {
   {
     Shell plugin;
     EXPECT_TRUE(plugin.GetAutomationCompatibilityMode());
-    EXPECT_EQ(plugin.Presets.OnlineExchangeUrl, "");
+    EXPECT_EQ(plugin.Presets.OnlineExchangeUrl(), "");
     plugin.SetAutomationCompatibilityMode(false);
     plugin.SetOnlinePresetExchange(true);
   }
   Shell next;
   EXPECT_FALSE(next.GetAutomationCompatibilityMode());
-  EXPECT_EQ(next.Presets.OnlineExchangeUrl, "/zonlinepresetexchange.php");  // no server is set
+  EXPECT_EQ(next.Presets.OnlineExchangeUrl(), "/zonlinepresetexchange.php");  // no server is set
   next.SetAutomationCompatibilityMode(true);
   next.SetOnlinePresetExchange(false);
-  EXPECT_EQ(next.Presets.OnlineExchangeUrl, "");
+  EXPECT_EQ(next.Presets.OnlineExchangeUrl(), "");
 }
 
 TEST(Shell, MorphsBetweenFourSlots) {
