@@ -175,6 +175,8 @@ TEST_F(Shell, PreferencesAreStoredOrElseGoBack) {
   EXPECT_FALSE(Editor().GetConfiguration().GetConfirmationEnabled());
   Click(Find(settings, "enableonlinepresetexchange"));
   EXPECT_FALSE(plugin.Presets.OnlineExchangeUrl().IsEmpty());
+  Click(Find(settings, "enableonlinepresetexchange"));
+  EXPECT_TRUE(plugin.Presets.OnlineExchangeUrl().IsEmpty());
 
   BlockDataFolders();
   for (const char* name :
