@@ -70,14 +70,14 @@ class ZAudioPluginVSTAdapter final : public ZAudioPluginAdapter {
   ZModuleUser module;
   Effect effect;
   Dispatch host;
-  ZHostCalls calls;  // outlives the threads of the plug-in
+  ZHostCalls calls;                            // outlives the threads of the plug-in
+  std::unique_ptr<ZBlockEdits> editsInBlocks;  // null for hosts that take gestures at any time
   std::unique_ptr<ZAudioPlugin> plugin;
   std::unique_ptr<ZEmbeddedEditor> editor;  // null for a product without one
   Rectangle editorRectangle{};
-  ZPoint hostSize;                             // of the editor, as the host last read it or agreed to it
-  int channelsPerGroup = 2;                    // that the host sees; at most the plug-in's own
-  std::unique_ptr<ZBlockEdits> editsInBlocks;  // null for hosts that take gestures at any time
-  std::unique_ptr<ZByteBuffer> chunk;          // what GetChunk gave last: the host may still read it
+  ZPoint hostSize;                     // of the editor, as the host last read it or agreed to it
+  int channelsPerGroup = 2;            // that the host sees; at most the plug-in's own
+  std::unique_ptr<ZByteBuffer> chunk;  // what GetChunk gave last: the host may still read it
   ZThreadMark automating;
   std::once_flag named;
   std::vector<std::string> shortNames;  // of the parameters, once a host has asked

@@ -168,6 +168,19 @@ TEST_F(HostCalls, LateEchoesOfADragAreIgnored) {
   calls.StopQueueing();
 }
 
+TEST(EditEchoes, AreRememberedForSeveralChangesOfAllParameters) {
+  constexpr int Parameters = 958, Changes = 4;
+  ZEditEchoes echoes(Parameters);
+  const auto valueOf = [](int change, int parameter) { return change + parameter / 1000.0; };
+  for (int change = 0; change < Changes; change++)
+    for (int i = 0; i < Parameters; i++) echoes.Expect(i, valueOf(change, i));
+  int taken = 0;
+  for (int change = 0; change < Changes; change++)
+    for (int i = 0; i < Parameters; i++) taken += echoes.Take(i, valueOf(change, i));
+  EXPECT_EQ(taken, Changes * Parameters);
+  EXPECT_FALSE(echoes.Take(5, valueOf(0, 5)));
+}
+
 TEST(HostKeys, BecomeCharacterAndKeyEvents) {
   const struct {
     ZHostKey key;
