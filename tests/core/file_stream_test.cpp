@@ -174,6 +174,21 @@ TEST_F(FileStream, ReplacesAtomically) {
   EXPECT_TRUE(fs::is_symlink(folder / "link"));
 }
 
+TEST_F(FileStream, NobodySeesAFileThatIsNotFinishedNorFollowsALinkInItsPlace) {
+  std::ofstream(folder / "file") << "old";
+  std::ofstream(folder / "other") << "other";
+  fs::create_symlink("other", folder / "~file.tmp");
+  ZFileReplacement replacement(Path("file"), true);
+  replacement.Stream().Write("new", 3);
+  replacement.Stream().Flush();
+  EXPECT_EQ(FileCount(), 3u) << "a process that dies now leaves nothing";
+  replacement.Commit();
+  EXPECT_EQ(Content("file"), "new");
+  EXPECT_FALSE(fs::is_symlink(folder / "file"));
+  EXPECT_EQ(Content("other"), "other");
+  EXPECT_EQ(FileCount(), 2u);
+}
+
 TEST_F(FileStream, KeepsTheOldFileWhenNoneCanBeOpened) {
   std::ofstream(folder / "file") << "old";
   rlimit usual;

@@ -220,6 +220,24 @@ TEST_P(TwoEditors, CloseTheirDialogsInAnyOrder) {
   EXPECT_TRUE(second.Shows("note/text", "hello"));
 }
 
+TEST_P(TwoEditors, ClosingOneLeavesWhatIsTypedInTheOther) {
+  editor.Click("/CaptionPanel/settings");
+  editor.Choose("Reset default editor size");
+  editor.Find("yesbutton");
+  second.Click("presetbutton");
+  second.Click("tree/add");
+  second.Find("Editor");
+  second.Type("drums");
+  editor.Close();
+  second.Type("and");
+  EXPECT_NE(second.Find("Editor").text.find("drumsand"), std::string::npos) << second.Find("Editor").text;
+  second.Key("Return");
+  EXPECT_TRUE(second.IsGone("Editor"));
+  editor.Open();
+  editor.TypeValue("GainOut", "3");
+  EXPECT_TRUE(editor.Shows("GainOut", "+3.00 dB"));
+}
+
 struct HostingWithWindowManager : BuiltEditorTest {
   HostingWithWindowManager() : BuiltEditorTest(VirtualDisplay::WindowManager::Openbox) {}
 };

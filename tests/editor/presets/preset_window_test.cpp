@@ -189,6 +189,21 @@ TEST_F(PresetWindow, KeepsWhatOthersWroteWhileADialogWasOpen) {
   EXPECT_EQ(Shown(), "Default: E *F");
 }
 
+TEST_F(PresetWindow, ANewPresetIsKeptWhateverAnotherWindowDoesMeanwhile) {
+  folder.Write(File, "<p><Directory Name='D'/></p>");
+  Open();
+  ClickFolder(1);
+  const auto add = [this](const char* others) {
+    InModal([=, this](ZControl&) {
+      folder.Write(File, others);
+      Key(ZKeyCode::Enter);  // the name as it is proposed
+    });
+    Click(Get("listbox/add"));
+  };
+  add("<p><preset name='Preset 1' value='1'/></p>");  // the folder is gone, and the name is taken
+  EXPECT_EQ(Stored(), "Preset 1=1 Preset 2=now");
+}
+
 TEST_F(PresetWindow, NamelessPresetsAreFoundAgainByTheirContent) {
   folder.Write(File, "<p><preset value='111111'/><preset value='222222'/><preset value='333333'/></p>");
   ShowEditor({}, GetColorPreview);

@@ -515,6 +515,14 @@ TEST(GuiThread, LeavesNothingBehindAndStartsAgain) {
   }
 }
 
+TEST(GuiThread, HandsTheClipboardOverWhenItEnds) {
+  VirtualDisplay x;
+  auto user = std::make_unique<ZEventThreadUser>();
+  EXPECT_TRUE(OnGui([] { return StartGui(); }));
+  RunOnGuiThread([] { ZClipboard::SetText("kept"); });
+  EXPECT_EQ(ServeAsClipboardManager(x, "UTF8_STRING", [&] { user.reset(); }), "kept");
+}
+
 TEST(GuiThread, ShowsWindowsOnAServerWithoutColouredPointers) {
   const VirtualDisplay restoresTheVariable;
   ChildProcess server({"Xvfb", "-displayfd", "1", "-extension", "RENDER", "-nolisten", "tcp", "-noreset"});

@@ -95,6 +95,14 @@ TEST(AdapterState, ReadsOldAndDamagedOnes) {
   }
 }
 
+TEST(AdapterState, WithoutSurroundSwitchesAllChannelsAreOn) {
+  TestAdapter adapter;
+  const ZXMLItem state = Save(adapter);
+  adapter.surroundChannels[3] = false;
+  Load(adapter, state);
+  EXPECT_TRUE(adapter.surroundChannels[3]);
+}
+
 TEST(AdapterState, NoBlockRunsBetweenTheHalvesOfAState) {
   struct Watched final : TestedPlugin<ZAudioEffectPluginToAudioPluginAdapter> {
     ~Watched() override { Finish(); }

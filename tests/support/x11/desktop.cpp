@@ -89,6 +89,38 @@ void ReplaceKeySymbol(VirtualDisplay& x, const char* name, const char* newName) 
   XSync(display, False);
 }
 
+std::string ServeAsClipboardManager(VirtualDisplay& x, const char* target, const std::function<void()>& end) {
+  Display* const display = x.GetConnection();
+  const Window window = XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 1, 1, 0, 0, 0);
+  const auto atom = [&](const char* name) { return XInternAtom(display, name, False); };
+  XSetSelectionOwner(display, atom("CLIPBOARD_MANAGER"), window, CurrentTime);
+  XSync(display, False);
+  std::jthread program(end);
+  XEvent request, event;
+  const auto await = [&](int kind, XEvent& found) {
+    return Eventually([&] { return XCheckTypedWindowEvent(display, window, kind, &found); });
+  };
+  if (!await(SelectionRequest, request) || request.xselectionrequest.target != atom("SAVE_TARGETS")) return "";
+  XConvertSelection(display, atom("CLIPBOARD"), atom(target), atom("SAVED"), window, CurrentTime);
+  if (!await(SelectionNotify, event) || event.xselection.property == None) return "";
+  Atom type;
+  int format;
+  unsigned long count, rest;
+  unsigned char* data = nullptr;
+  XGetWindowProperty(display, window, atom("SAVED"), 0, 1 << 20, True, AnyPropertyType, &type, &format, &count, &rest,
+                     &data);
+  const std::string saved(reinterpret_cast<char*>(data), count);
+  XFree(data);
+  event.xselection = {.type = SelectionNotify,
+                      .requestor = request.xselectionrequest.requestor,
+                      .selection = request.xselectionrequest.selection,
+                      .target = request.xselectionrequest.target,
+                      .property = request.xselectionrequest.property};
+  XSendEvent(display, event.xselection.requestor, False, NoEventMask, &event);
+  XSync(display, False);
+  return saved;
+}
+
 void AddHangingInputMethod(VirtualDisplay& x, const char* name) {
   Display* const display = x.GetConnection();
   const Window root = DefaultRootWindow(display);

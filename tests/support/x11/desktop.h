@@ -21,6 +21,8 @@ size_t CountServerResources(VirtualDisplay& x);
 void EndClient(VirtualDisplay& x, XWindow window, bool hostEndsToo);
 /// As a change of the keyboard layout.
 void ReplaceKeySymbol(VirtualDisplay& x, const char* name, const char* newName);
+/// As the desktop's clipboard manager. Answers what a program that ends hands over to it, as text.
+std::string ServeAsClipboardManager(VirtualDisplay& x, const char* target, const std::function<void()>& end);
 /// As an input method with this name that takes every request and answers none.
 void AddHangingInputMethod(VirtualDisplay& x, const char* name);
 /// As the user with the window's title bar.
