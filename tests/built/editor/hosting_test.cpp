@@ -233,6 +233,7 @@ TEST_P(TwoEditors, ClosingOneLeavesWhatIsTypedInTheOther) {
   EXPECT_NE(second.Find("Editor").text.find("drumsand"), std::string::npos) << second.Find("Editor").text;
   second.Key("Return");
   EXPECT_TRUE(second.IsGone("Editor"));
+  second.Click("closebutton");
   editor.Open();
   editor.TypeValue("GainOut", "3");
   EXPECT_TRUE(editor.Shows("GainOut", "+3.00 dB"));
