@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "dsp/filters/biquad_design.h"
+#include "dsp/math/vector_ops.h"
 #include "plugin/equalizer/band_parameters.h"
 #include "plugin/equalizer/equalizer_base.h"
 
@@ -91,6 +92,19 @@ float BandRecord::GetGainDistance(const BandState& state) const {
   return state.gain - (wanted + static_cast<float>(gain));
 }
 
+void BandState::Detect(const BandDynamics& dynamics, const float* source, float* destination, int frames) {
+  if (!source) return vec::zero(destination, frames);
+  if (dynamics.highPass) {
+    ZAudioFilters::RunBiquadCascade({&*dynamics.highPass, 1}, {&highPass, 1}, source, destination, frames);
+    source = destination;
+  }
+  if (dynamics.lowPass) {
+    ZAudioFilters::RunBiquadCascade({&*dynamics.lowPass, 1}, {&lowPass, 1}, source, destination, frames);
+    source = destination;
+  }
+  ZAudioFilters::RunBiquadCascade(dynamics.filter.Sections(), detector, source, destination, frames);
+}
+
 void BandState::StartMoving(const FilterChain& chain) {
   for (int i = 0; i < chain.Count(); i++) BeginMovingGain(chain.Sections()[i], filter[i]);
 }
@@ -136,7 +150,7 @@ BandChange BandSettings::Follow(ZEqualizerBase& equalizer, int index, double amo
 
   take(Strength, depth, band.DynamicsEnabled ? amount * field(BandField::DynamicsDepth, band.DynamicsDepth) : 0);
   take(Form, monitored, equalizer.monitoredBand == index);
-  if (depth == 0 && !monitored) return change;
+  if (depth == 0 && !monitored && !hasDetector) return change;
   take(Timing, attack, band.DynamicsAttack);
   const double nextRelease = band.DynamicsRelease;
   take(release > 0 && nextRelease > 0 ? Timing : Form, release, nextRelease);  // an automatic one works differently
@@ -213,7 +227,7 @@ void BandSettings::Build(BandRecord& record, const HarmonicSeries& series, ZEnve
     d.highPass = d.lowPass = std::nullopt;
     return;
   }
-  if (!record.isDynamic && !monitored) return;
+  if (!record.isDynamic && !monitored && !hasDetector) return;
 
   chain.gain = 0;
   d.filter.Clear();

@@ -72,6 +72,9 @@ struct BandState {
 
   // While a band is dynamic, its filter has the states of dsp/filters/moving_gain.h.
 
+  /// The detector signal after its filters, before squaring. A missing source is silent.
+  void Detect(const BandDynamics& dynamics, const float* source, float* destination, int frames);
+
   /// From a static band's states, which fit `chain`.
   void StartMoving(const ZDynamicEqProcessorFilters::FilterChain& chain);
   /// And back: `chain` gets the gain that the band has reached.
@@ -126,7 +129,8 @@ struct BandSettings {
   double attack = 0, release = 0;  // seconds, 0 is automatic
   double threshold = 0, levelGain = 0;
   bool sideChain = false;
-  bool monitored = false;  // the output is its detector signal
+  bool monitored = false;    // the output is its detector signal
+  bool hasDetector = false;  // also while the band is static
   ZDynamicBandEqMode mode = ZDynamicBandEqMode::FilteredCompensated;
   ZDynamicBandEqShape shape = ZDynamicBandEqShape::Squared;
   bool hasBandPass = false;                                               // in front of the detector

@@ -10,6 +10,7 @@
 #include "product/band_lanes.h"
 #include "product/filter_fades.h"
 #include "product/joined_filters.h"
+#include "product/static_band_meter.h"
 
 /// The dynamic equalizer: a high-pass and a low-pass, then seven bands whose gains can follow a level. Zero latency.
 ///
@@ -159,6 +160,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   bool IsSwitchingMonitor() const { return playedMonitor != monitored || monitorVolume < 1; }
   void SwitchMonitor(float* const* outputs, int frames);
   void Monitor(int index, const float* const* source, float* const* outputs, int frames);
+  /// For the metered band, when it has no dynamics.
+  void MeterStaticBand(const float* const* sideChain, const float* const* inputs, int frames);
   /// The detector signal after its filters, before squaring.
   void Detect(int index, int channel, const float* source, float* destination, int frames);
   void MoveGain(int index, int first, int count, float* const* outputs, int frames);
@@ -202,4 +205,5 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   ZDynamicEqProcessorFilters::FilterChain replaced[2];  // what a record had before: filter, detector
   JoinedFilters joined;
   Buffers buffers;
+  StaticBandMeter staticMeter;
 };

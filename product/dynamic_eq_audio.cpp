@@ -35,7 +35,8 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
     count = std::min(frames - done, isSettling ? tick.length - tick.done : BlockSize);
     for (int c = 0; c < GetChannelCount(); c++) {
       piece[c] = outputs[c] + done;
-      sidePiece[c] = hearsSideChain && sideChain && sideChain[c] ? sideChain[c] + done : nullptr;
+      sidePiece[c] =
+          (hearsSideChain || staticMeter.HearsSideChain()) && sideChain && sideChain[c] ? sideChain[c] + done : nullptr;
       if (sidePiece[c] && !vec::isWithin(sidePiece[c], vec::LoudestSample, count)) sidePiece[c] = nullptr;
     }
     ProcessPiece(sidePiece, piece, count);
@@ -47,6 +48,7 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
 void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* const* outputs, int frames) {
   const bool isMonitoring = playedMonitor >= 0;
   const int end = isMonitoring ? 0 : activeCount.Get();  // of the records that run
+  if (!isMonitoring) MeterStaticBand(sideChain, outputs, frames);
   const bool isSwitching = IsSwitchingMonitor();
   if (isMonitoring || isSwitching || fades.IsActive() || !lanes.CanContinue(outputs[0], outputs[1], frames))
     lanes.Finish();
@@ -59,10 +61,13 @@ void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* con
     lanes.Finish();
     SwitchMonitor(outputs, frames);
   }
+}
 
-  // A static band shows empty meters.
-  if (isMonitoring || metered < 0 || metered >= RecordCount || (isUsed[metered] && records[metered].isDynamic)) return;
-  ReportLevel(0, 1, 0, frames);
+void ZDynamicEqProcessor::MeterStaticBand(const float* const* sideChain, const float* const* inputs, int frames) {
+  if (metered < 0 || metered >= RecordCount || (isUsed[metered] && records[metered].isDynamic))
+    return staticMeter.Reset();
+  const int band = metered / RecordsPerBand;
+  ReportLevel(0, 1, staticMeter.Measure(*this, band, inputs, sideChain, GetChannelCount(), frames), frames);
   ReportGain(0, 1, 0, 0, frames);
 }
 
@@ -192,18 +197,7 @@ int ZDynamicEqProcessor::ProcessFixed(int first, int end, float* const* outputs,
 }
 
 void ZDynamicEqProcessor::Detect(int index, int channel, const float* source, float* destination, int frames) {
-  const BandDynamics& dynamics = records[index].dynamics;
-  BandState& state = channels[channel].bands[index];
-  if (!source) return vec::zero(destination, frames);
-  if (dynamics.highPass) {
-    RunBiquadCascade({&*dynamics.highPass, 1}, {&state.highPass, 1}, source, destination, frames);
-    source = destination;
-  }
-  if (dynamics.lowPass) {
-    RunBiquadCascade({&*dynamics.lowPass, 1}, {&state.lowPass, 1}, source, destination, frames);
-    source = destination;
-  }
-  RunBiquadCascade(dynamics.filter.Sections(), state.detector, source, destination, frames);
+  channels[channel].bands[index].Detect(records[index].dynamics, source, destination, frames);
 }
 
 void ZDynamicEqProcessor::Monitor(int index, const float* const* source, float* const* outputs, int frames) {

@@ -59,5 +59,5 @@ bool ZKnob::IsOnValueText(ZPoint at) const {
 
 void ZKnob::GetUsageHelp(ZXMLItem& item) const {
   ZControl::GetUsageHelp(item);
-  WriteKnobHelp(item, IfTextEntry(ZValueHelp::TextEntry));
+  WriteKnobHelp(item, IfTextEntry(ZValueHelp::NumberEntry));
 }

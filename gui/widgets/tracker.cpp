@@ -99,7 +99,7 @@ void ZTracker::GetUsageHelp(ZXMLItem& item) const {
       "representation of value you are editing.";
   if (!GetMaxValue())
     return WriteUsageHelp(item, "Tracker", description,
-                          {Change, Reset, FineSteps, Ends, UndoDrag, IfTextEntry(TextEntry)});
+                          {Change, Reset, FineSteps, Ends, UndoDrag, IfTextEntry(NumberEntry)});
   WriteUsageHelp(
       item, "Interval tracker", description,
       {"<control>Click/drag using left mouse button</control> to change the bottom limit.",

@@ -16,5 +16,8 @@ inline constexpr const char* UndoDrag =
     "<control>Esc or Backspace keys</control> restore the original value when hit during dragging.";
 inline constexpr const char* TextEntry =
     "<control>Shift + left mouse button</control> lets you edit the value as text.";
+inline constexpr const char* NumberEntry =
+    "<control>Shift + left mouse button</control>, or a click on the number, lets you edit the value as text. You can "
+    "also drag the number up and down.";
 
 }  // namespace ZValueHelp

@@ -486,6 +486,28 @@ TEST_F(Effect, StaysStableAboveNyquist) {
   }
 }
 
+TEST_F(Effect, LevelIsMeasuredBeforeThereAreDynamics) {
+  BandPoint& band = AddBand(2, "Peak", 1000, 0);
+  equalizer.meterBand = 2;
+  const auto getLevel = [&](double depth, double gain) {
+    band.DynamicsDepth = depth;
+    band.Gain = gain;
+    effect.RequestUpdate();
+    Measure(1000);
+    equalizer.bandLevel.Reset();
+    Measure(1000);
+    return equalizer.bandLevel.GetMaximum(0);
+  };
+  const double expected = getLevel(-0.01, 0);
+  EXPECT_GT(expected, 0.05);
+  EXPECT_NEAR(getLevel(0, 0), expected, 0.01 * expected);
+  EXPECT_NEAR(getLevel(0, 12), expected, 0.01 * expected);
+  band.Gain = 0;
+  effect.RequestUpdate();
+  Measure(1000);
+  EXPECT_NEAR(Measure(1000), 0, 1e-3) << "the sound stays";
+}
+
 TEST_F(Effect, MeasuresOneBand) {
   BandPoint& band = AddBand(2, "Peak", 1000, 3);
   band.DynamicsDepth = -9;

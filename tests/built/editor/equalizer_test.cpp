@@ -190,7 +190,7 @@ TEST_P(Equalizer, DynamicBandTamesALoudToneAndFollowsTheSideChain) {
 
   editor.Click("type6");
   const auto meter = [&](const char* name) { return std::atof(editor.Find(name).text.c_str()); };
-  EXPECT_TRUE(editor.WaitUntil([&] { return meter("meters/Gain/Channel0/text") > 3; }));
+  EXPECT_TRUE(editor.WaitUntil([&] { return meter("meters/Gain/Channel0/text") < -3; }));
   EXPECT_TRUE(editor.WaitUntil([&] { return meter("meters/Level/Channel0/text") < -3; }));
   editor.SaveScreenshot("equalizer-dynamic");
 
@@ -239,6 +239,27 @@ TEST_P(Equalizer, GraphListWindowAndHostAgreeWhoeverChangesTheBand) {
 
   editor.session->player->BetweenBlocks([&] { editor.plugin->LoadState(state); });
   expectEverywhere("+6.00 dB");
+}
+
+TEST_P(Equalizer, HostHearsOfWhatHasChangedAndOfNothingElse) {
+  const auto expectOnly = [&](const std::string& parameter) {
+    EXPECT_TRUE(editor.WasEdited(parameter));
+    const int identifier = editor.plugin->FindParameter(parameter);
+    for (const auto& edit : editor.GetEdits()) EXPECT_EQ(edit.index, identifier);
+    editor.ForgetEdits();
+  };
+  editor.TypeValue("gain4", "6");
+  expectOnly(OfBand(4, "Gain"));
+  editor.Click("Bands/CaptionPanel/Reset");
+  editor.Click("yesbutton");
+  EXPECT_TRUE(editor.Shows("gain4", "0.00 dB"));
+  expectOnly(OfBand(4, "Gain"));
+
+  editor.TypeValue("GainOut", "-6");
+  expectOnly("Output gain");
+  editor.Click("container/presets/1");
+  EXPECT_TRUE(editor.Shows("GainOut", "0.00 dB"));
+  expectOnly("Output gain");
 }
 
 TEST_P(Equalizer, ClosingWhileListeningLeavesTheNormalSound) {
