@@ -26,7 +26,6 @@
 #include <limits>
 
 #include "dsp/filters/moving_gain.h"
-#include "dsp/filters/moving_section.h"
 #include "product/wide.h"
 
 namespace {
@@ -48,7 +47,6 @@ bool IsAdaptive(const BandRecord& record) {
 struct Settings {
   struct Detector {
     Column b0, b1, b2, a1, a2;
-    Column turn;  // of ZAudioFilters::MovingSection
     Column silentPower;
   } detector;
   struct Follower {
@@ -83,7 +81,6 @@ struct Settings {
     const ZAudioFilters::Taps taps = d.filter.Count() > 0 ? d.filter.Sections()[0].taps : ZAudioFilters::Taps();
     detector.b0[lane] = taps.b0, detector.b1[lane] = taps.b1, detector.b2[lane] = taps.b2;
     detector.a1[lane] = taps.a1, detector.a2[lane] = taps.a2;
-    detector.turn[lane] = ZAudioFilters::MovingSection(taps).turn;
     // The level of digital silence sets the speed of the logarithmic release. It is the follower's own guard.
     detector.silentPower[lane] = NearlyZero * NearlyZero;
 
@@ -94,7 +91,6 @@ struct Settings {
     follower.releaseStep[lane] = (std::max(f.Attack, 0.001) - f.Release) * f.SampleRate;
 
     const ZAudioFilters::Filter& section = record.filter.Sections()[0];
-    SetPlace(lane, GetTuning(section));
     const bool isPeak = section.type == ZAudioFilters::FilterType::Peak,
                isLow = section.type == ZAudioFilters::FilterType::LowShelf;
     filter.isPeak[lane] = isPeak;
@@ -152,8 +148,12 @@ struct Detector {
     const auto withoutSlope = [&](const Settings::Detector& s) __attribute__((always_inline)) {
       return 0.5 * ((1 - W(s.a1) - W(s.a2)) * y + (W(s.b1) + W(s.b2) - W(s.b0)) * x);
     };
-    const W slope = (withoutSlope(from) - z1) / W(from.turn);
-    z1 = Select(lane, withoutSlope(to) - W(to.turn) * slope, z1);
+    const auto getTurn = [](const Settings::Detector& s) __attribute__((always_inline)) {
+      const W sum = 1 + W(s.a2), square = (sum + W(s.a1)) * (sum - W(s.a1)), root = SquareRoot(square);
+      return 0.25 * (root + square / root);  // that root alone has only the precision of a float
+    };
+    const W slope = (withoutSlope(from) - z1) / getTurn(from);
+    z1 = Select(lane, withoutSlope(to) - getTurn(to) * slope, z1);
     z2 = Select(lane, W(to.b2) * x - W(to.a2) * y, z2);
   }
 };
@@ -293,6 +293,7 @@ void BandLanes::Pipeline::Change(int band, unsigned stages) {
   const int lane = firstLane + band;
   next.SetGain(lane, record);
   next.SetTuning(lane, record);
+  next.SetPlace(lane, GetTuning(record.filter.Sections()[0]));
   pace[lane] = record.motion.left > 0 ? 1.0 / record.motion.left : 0;
   changes |= stages << band * Stages;
   changeTime = time;

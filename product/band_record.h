@@ -32,13 +32,11 @@ struct BandMotion {
   /// After them.
   void Advance(const BandRecord& record, int frames);
 
-  int left = 0;  // samples; 0: arrived
+  int left = 0;           // samples; 0: arrived
+  unsigned revision = 0;  // of the record
+  int count = 0;          // of sections
   std::array<ZAudioFilters::Tuning, FilterChain::MaximumSections> tunings;
   std::array<double, FilterChain::MaximumSections> shares;
-
- private:
-  unsigned revision = 0;
-  int count = 0;  // of sections
 };
 
 /// The designed filter and dynamics of one band, or of one of its harmonic copies. Here and in the states, what most
@@ -54,8 +52,8 @@ struct BandRecord {
   unsigned tuningRevision = 0;    // incremented by changes beyond gain, depth and threshold
   ZDynamicEqProcessorFilters::FilterChain filter;
   BandDynamics dynamics;
-  ZDynamicEqProcessorFilters::ChainOrigin origin;  // of a static band
-  BandMotion motion;                               // of a dynamic one
+  BandMotion motion;  // of a dynamic band
+  ZDynamicEqProcessorFilters::ChainOrigin origin;
 
   bool ActsOn(int channel, int channelCount) const { return ::ActsOn(left, right, channel, channelCount); }
   /// How far the gain that a state has reached is from the one that its level now gives, in dB.

@@ -1,8 +1,7 @@
-// The moving form of dsp/filters/moving_section.h, with coefficients that follow from the gain at once. `low` is the
-// gain at 0 Hz, which is the level that a slow sound has in the state, and D = x - x1:
+// The moving form of dsp/filters/moving_section.h, with coefficients that follow from the gain at once. A sound that
+// stands still has the state y = low x, h = 0, where `low` is the gain at 0 Hz. So x1 has the coefficients
 //
-//     y' = low x1 + yFromD D + yFromE (y - low x1) - turn h
-//     h' = turn (y - low x1) + hFromH h + hFromD D
+//     yFromX1 = low (1 - yFromY) - yFromX        hFromX1 = -low turn - hFromX
 
 #include "dsp/filters/moving_gain.h"
 
@@ -25,7 +24,8 @@ constexpr int BlockSize = 64;
 
 /// The coefficients of every sample of a block.
 struct MovingCoefficients {
-  double low[BlockSize], yFromD[BlockSize], yFromE[BlockSize], turn[BlockSize], hFromH[BlockSize], hFromD[BlockSize];
+  double yFromY[BlockSize], turn[BlockSize], hFromH[BlockSize];
+  double yFromX[BlockSize], yFromX1[BlockSize], hFromX[BlockSize], hFromX1[BlockSize];
 };
 
 /// The tuning of every sample of a block lies on a line.
@@ -52,27 +52,29 @@ template <FilterType type>
   for (int i = 0; i < BlockSize; ++i) {
     const Tuning t = line.At(i);
     const double A = amplitudes[i], c = t.cosine, more = A * A - 1;
+    double low = 1;
     if constexpr (type == FilterType::Peak) {
       const double scale = 1 / (A + t.alpha);
-      m.low[i] = 1;
-      m.yFromD[i] = 1 + scale * t.alpha * more;
-      m.yFromE[i] = scale * (c * A + t.alpha);
+      m.yFromY[i] = scale * (c * A + t.alpha);
       m.turn[i] = scale * t.sine * A;
       m.hFromH[i] = scale * (c * A - t.alpha);
-      m.hFromD[i] = -scale * t.lift * more;
+      m.yFromX[i] = 1 + scale * t.alpha * more;
+      m.hFromX[i] = -scale * t.lift * more;
     } else {
       constexpr bool isHigh = type == FilterType::HighShelf;
       constexpr double sign = isHigh ? 1 : -1;
-      const double root = std::sqrt(A), slope = 2 * t.alpha * root, turn = 2 * t.sine * root;
+      const double root = std::sqrt(A), slope = 2 * t.alpha * root;
       const double below = isHigh ? 1 + c : 1 - c, above = isHigh ? 1 - c : 1 + c;
       const double scale = 1 / (above * A + below + slope), tilt = sign * (below - above * A);
-      m.low[i] = isHigh ? 1 : A * A;
-      m.yFromD[i] = scale * A * (below * A + above + slope);
-      m.yFromE[i] = scale * (tilt + slope);
-      m.turn[i] = scale * turn;
+      if (!isHigh) low = A * A;
+      m.yFromY[i] = scale * (tilt + slope);
+      m.turn[i] = scale * 2 * t.sine * root;
       m.hFromH[i] = scale * (tilt - slope);
-      m.hFromD[i] = scale * sign * (more * t.sine * root + (A * A - A) * 2 * t.lift);
+      m.yFromX[i] = scale * A * (below * A + above + slope);
+      m.hFromX[i] = scale * sign * (more * t.sine * root + (A * A - A) * 2 * t.lift);
     }
+    m.yFromX1[i] = low * (1 - m.yFromY[i]) - m.yFromX[i];
+    m.hFromX1[i] = -low * m.turn[i] - m.hFromX[i];
   }
 }
 
@@ -100,10 +102,11 @@ struct MovingState {
   Value x, y, slope;
 
   [[gnu::always_inline]] Value Step(const MovingCoefficients& m, int i, const Value& next) {
-    const Value steady = m.low[i] * x, rest = y - steady, change = next - x;
-    y = steady + m.yFromD[i] * change + m.yFromE[i] * rest - m.turn[i] * slope;
-    slope = m.hFromD[i] * change + m.turn[i] * rest + m.hFromH[i] * slope;
+    // What comes from the input waits for nothing.
+    const Value nextY = (m.yFromX[i] * next + m.yFromX1[i] * x - m.turn[i] * slope) + m.yFromY[i] * y;
+    slope = (m.hFromX[i] * next + m.hFromX1[i] * x + m.hFromH[i] * slope) + m.turn[i] * y;
     x = next;
+    y = nextY;
     return y;
   }
 };

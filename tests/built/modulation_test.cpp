@@ -129,6 +129,17 @@ auto Automate(const char* name, double value) {
   return [=](ZLoadedPlugin& plugin) { plugin.SetValue(Index(name), value); };
 }
 
+/// What is heard at the end of a step: the gain glides after its parameter through two moving averages of eight steps,
+/// and from the middle of one step to that of the next.
+double GetHeard(const Curve& output, int at) {
+  constexpr int Steps = 8;
+  double sum = 0;
+  for (int i = 0; i < Steps; i++)
+    for (int k = 0; k < Steps; k++)
+      for (const int more : {0, 1}) sum += output(std::max(at - (i + k + more) * Step, 0));
+  return sum / (2 * Steps * Steps);
+}
+
 class Modulation : public testing::TestWithParam<const char*> {
  protected:
   std::unique_ptr<ZLoadedPlugin> Open() {
@@ -154,10 +165,9 @@ class Modulation : public testing::TestWithParam<const char*> {
       const double seen = 4 * (plugin->GetValue(Index("Output gain")) - 0.5);
       ASSERT_NEAR(seen, passage.output(at + Block - Step), passage.tolerance) << "after the block at " << at;
     }
-    // The gain glides through a step, and has arrived when the next one begins.
     for (int at = passage.from / Step * Step; at + Step < frames; at += Step) {
       const double heard = 20 * std::log10(out.samples[0][at + Step] / in.samples[0][at + Step]) / 12;
-      ASSERT_NEAR(heard, passage.output(at), passage.tolerance) << "in the step at " << at;
+      ASSERT_NEAR(heard, GetHeard(passage.output, at), passage.tolerance) << "in the step at " << at;
     }
   }
 };

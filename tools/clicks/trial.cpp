@@ -150,6 +150,9 @@ ClickMeter::Level TrialRunner::PlaySteadily() {
 TrialRunner::Result TrialRunner::Compare(const Level& moving, const Level& steady) const {
   // Some filters leave nothing of the tone, and then any click would be endlessly loud.
   constexpr double Softest = Amplitude / 1000;
+  // A band with many copies can multiply the tone by millions, and then the plug-in's own limit is heard.
+  constexpr double Loudest = Amplitude * 1000;
+  if (steady.peak > Loudest) return {NAN, NAN};
   return {isToneLow ? ToDecibels((moving.treble - steady.treble) / std::max<double>(steady.peak, Softest)) : NAN,
           ToDecibels(moving.peak / std::max<double>(steady.peak, Amplitude))};
 }

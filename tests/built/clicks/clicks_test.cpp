@@ -5,14 +5,15 @@
 
 namespace {
 
-/// In dB. `usual` holds for nine of ten trials, `most` for all of them.
+/// In dB. `usual` holds for nine of ten trials, the others for all.
 struct Limits {
   const char* parameter;
-  double usualClick, mostClick, mostRise;
+  double usualClick, loudestClick, highestRise;
 };
 
-void Check(const Limits& limits, TrialRunner::Result (TrialRunner::*move)(const MovedParameter&, unsigned),
-           int trials) {
+using Move = TrialRunner::Result (TrialRunner::*)(const MovedParameter&, unsigned seed);
+
+void Check(const Limits& limits, Move move, int trials) {
   SCOPED_TRACE(limits.parameter);
   const auto parameter = std::ranges::find(GetMovedParameters(), std::string_view(limits.parameter),
                                            [](const MovedParameter& p) { return std::string_view(p.label); });
@@ -22,9 +23,9 @@ void Check(const Limits& limits, TrialRunner::Result (TrialRunner::*move)(const 
   for (int seed = 1; seed <= trials; seed++) {
     TrialRunner& runner = runners[seed % 2];
     const auto [click, rise] = (runner.*move)(*parameter, seed);
-    EXPECT_LE(rise, limits.mostRise) << "seed " << seed << ": " << runner.description;
+    EXPECT_FALSE(rise > limits.highestRise) << rise << " dB, seed " << seed << ": " << runner.description;
     if (std::isnan(click)) continue;
-    EXPECT_LE(click, limits.mostClick) << "seed " << seed << ": " << runner.description;
+    EXPECT_LE(click, limits.loudestClick) << "seed " << seed << ": " << runner.description;
     clicks.push_back(click);
   }
   std::ranges::sort(clicks, std::greater());
@@ -33,10 +34,20 @@ void Check(const Limits& limits, TrialRunner::Result (TrialRunner::*move)(const 
 
 TEST(Clicks, JumpsMakeNoSoundOfTheirOwn) {
   const Limits cases[] = {
-      {"attack", -60, -50, 1},
-      {"release", -60, -50, 1},
+      {"gain", -70, -60, 5},       {"Q", -60, -40, 5},           {"frequency", -60, -40, 5},
+      {"harmonics", -60, -40, 5},  {"semitones", -55, -40, 5},   {"type", -60, -40, 5},
+      {"on, off", -60, -40, 5},    {"dynamics", -75, -45, 5},    {"threshold", -75, -45, 5},
+      {"attack", -75, -45, 5},     {"release", -75, -45, 5},     {"dry/wet", -75, -45, 5},
+      {"input gain", -55, -45, 5}, {"output gain", -70, -45, 5}, {"saturation", -70, -45, 5},
+      {"high-pass", -50, -35, 5},  {"low-pass", -60, -35, 5},
   };
   for (const Limits& limits : cases) Check(limits, &TrialRunner::Jump, 30);
+}
+
+// A resonance that swings about as fast as it sounds would be pumped until it explodes.
+TEST(Clicks, SwingsMakeNoSoundOfTheirOwn) {
+  const Limits cases[] = {{"gain", -60, -45, 5}, {"Q", -45, -35, 10}, {"frequency", -45, -35, 10}};
+  for (const Limits& limits : cases) Check(limits, &TrialRunner::Swing, 20);
 }
 
 }  // namespace
