@@ -131,8 +131,9 @@ auto Automate(const char* name, double value) {
 
 /// What is heard at the end of a step: the gain glides after its parameter through two moving averages of eight steps,
 /// and from the middle of one step to that of the next.
+constexpr int GlidingSteps = 16;
 double GetHeard(const Curve& output, int at) {
-  constexpr int Steps = 8;
+  constexpr int Steps = GlidingSteps / 2;
   double sum = 0;
   for (int i = 0; i < Steps; i++)
     for (int k = 0; k < Steps; k++)
@@ -165,8 +166,10 @@ class Modulation : public testing::TestWithParam<const char*> {
       const double seen = 4 * (plugin->GetValue(Index("Output gain")) - 0.5);
       ASSERT_NEAR(seen, passage.output(at + Block - Step), passage.tolerance) << "after the block at " << at;
     }
-    for (int at = passage.from / Step * Step; at + Step < frames; at += Step) {
-      const double heard = 20 * std::log10(out.samples[0][at + Step] / in.samples[0][at + Step]) / 12;
+    const int settling = passage.from > 0 ? GlidingSteps * Step : 0;  // from what was before
+    for (int at = passage.from / Step * Step + settling; at < frames; at += Step) {
+      const int last = at + Step - 1;
+      const double heard = 20 * std::log10(out.samples[0][last] / in.samples[0][last]) / 12;
       ASSERT_NEAR(heard, GetHeard(passage.output, at), passage.tolerance) << "in the step at " << at;
     }
   }

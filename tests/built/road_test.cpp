@@ -129,7 +129,8 @@ TEST_F(Road, LongBlocksRampAgainstZipperNoise) {
   for (int i = 0; i < Long; i += 480) {
     double peak = 0;
     for (int k = 0; k < 48; k++) peak = std::max<double>(peak, std::abs(out.samples[0][i + k]));
-    EXPECT_NEAR(20 * std::log10(peak / 0.1), 12.0 * i / Long, 0.6) << i;  // the filter itself takes its time
+    const double glided = std::max(i - 0.005 * Rate, 0.0);                   // settings glide 5 ms behind
+    EXPECT_NEAR(20 * std::log10(peak / 0.1), 12 * glided / Long, 0.6) << i;  // the filter itself takes its time
   }
 }
 
