@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <climits>
 
-#include "core/base/list.h"
-
 namespace {
 
 char16_t WithoutAccent(char16_t c) {
@@ -31,13 +29,6 @@ int Compare(const ZString& a, int startA, const ZString& b, int startB, int coun
       return 0;
     });
   });
-}
-
-ZStringList Words(const ZString& text) {
-  ZStringList words;
-  text.Split(' ', words);
-  words.NormalizeWords();
-  return words;
 }
 
 }  // namespace
@@ -67,29 +58,6 @@ int32_t CaseInsensitiveHash(const ZString& text) {
     hash ^= static_cast<uint32_t>(static_cast<int8_t>(c)) << i;
   }
   return static_cast<int32_t>(hash);
-}
-
-// Runs of words in the same order count with their square: "Low Band Gain" is closer to "High Band Gain" than to
-// "Band of Low Gain".
-int ScoreWordMatch(const ZString& a, const ZString& b) {
-  const ZStringList wordsA = Words(a), wordsB = Words(b);
-  const auto inB = [&](const ZString& word) {
-    return std::any_of(wordsB.begin(), wordsB.end(), [&](auto& other) { return CompareBaseLetters(word, other) == 0; });
-  };
-  const auto found = std::count_if(wordsA.begin(), wordsA.end(), inB);
-  if (found >= wordsA.Count() || found >= wordsB.Count()) return INT_MAX;
-
-  int score = 0;
-  for (int i = 0; i < wordsA.Count(); i++) {
-    for (int j = 0; j < wordsB.Count();) {
-      int run = 0;
-      while (i + run < wordsA.Count() && j + run < wordsB.Count() && EqualNoCase(wordsA[i + run], wordsB[j + run]))
-        run++;
-      score += run * run;
-      j += std::max(run, 1);
-    }
-  }
-  return score;
 }
 
 ZString JoinWithDash(const ZString& a, const ZString& b) {

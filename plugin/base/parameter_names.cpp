@@ -7,6 +7,9 @@
 
 namespace {
 
+/// Longer than any name that there ever was. Comparing an endless one with all parameters would take long.
+constexpr int LongestName = 200;
+
 /// Parameters of the first band once had no number.
 constexpr const char* FirstBand = "Band 1 ";
 
@@ -42,7 +45,8 @@ std::shared_ptr<const ZParameterNames> ZParameterNames::Get(const ZAudioPlugin& 
   return names;
 }
 
-ZParameterNames::ZParameterNames(std::vector<ZString> all) : identifiers(std::move(all)) {
+ZParameterNames::ZParameterNames(std::vector<ZString> all)
+    : identifiers(std::move(all)), similar(std::span(identifiers).subspan(identifiers.empty() ? 0 : 1)) {
   const int count = static_cast<int>(identifiers.size());
   for (int identifier = 0; identifier < count; identifier++) {
     ZString text = identifiers[identifier];
@@ -73,24 +77,17 @@ int ZParameterNames::FindParameterByIdentifier(const ZString& text) const {
   return found >= 0 ? found : Find(current, ZString(FirstBand) + text);
 }
 
+int ZParameterNames::FindOlderName(const ZString& text) const {
+  int found = Find(legacy, text);
+  if (found < 0) found = Find(legacy, ZString(FirstBand) + text);
+  return found >= 0 ? found : similar.FindMostSimilar(text) + 1;
+}
+
 int ZParameterNames::ResolveParameterName(ZString& text) const {
   int found = FindParameterByIdentifier(text);
   if (found >= 0 || identifiers.empty()) return std::max(found, 0);
 
-  const ZString old = MoveParentheses(text);
-  found = Find(legacy, old);
-  if (found < 0) found = Find(legacy, ZString(FirstBand) + old);
-  if (found < 0) {
-    found = 0;
-    int best = 0;
-    for (int identifier = 1; identifier < static_cast<int>(identifiers.size()); identifier++) {
-      const int score = ScoreWordMatch(old, identifiers[identifier]);
-      if (score > best) {
-        best = score;
-        found = identifier;
-      }
-    }
-  }
+  found = text.Length() <= LongestName ? FindOlderName(MoveParentheses(text)) : 0;
   text = identifiers[found];
   return found;
 }

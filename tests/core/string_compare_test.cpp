@@ -6,6 +6,7 @@
 
 #include "core/base/exception.h"
 #include "core/base/list.h"
+#include "core/base/name_matcher.h"
 
 TEST(StringCompare, IgnoresCaseAndAccents) {
   const ZString accented = ZString::FromWide(u"\u00C9t\u00E9"), greek = ZString::FromWide(u"\u03B1");
@@ -40,6 +41,13 @@ TEST(StringCompare, WordMatch) {
   EXPECT_EQ(ScoreWordMatch("Band 1 Gain", "Band 1 Q"), 1);
   EXPECT_EQ(ScoreWordMatch("Gain", "Band 1 Gain"), INT_MAX);
   EXPECT_EQ(ScoreWordMatch("", "Gain"), INT_MAX);
+
+  const ZString names[] = {"High Band Gain", "Low Band Q", "Low Band Gain"};
+  const ZNameMatcher matcher(names);
+  EXPECT_EQ(matcher.FindMostSimilar("Old low band GAIN"), 2);
+  EXPECT_EQ(matcher.FindMostSimilar("Low Band Gain of another"), 2);
+  EXPECT_EQ(matcher.FindMostSimilar("Band alone"), 0);  // the first of equals
+  EXPECT_EQ(matcher.FindMostSimilar("Nothing"), -1);
   EXPECT_EQ(JoinWithDash("", "B"), "B");
   EXPECT_EQ(JoinWithDash("A", "B"), "A - B");
 }
