@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "core/base/random.h"
 #include "core/io/hexa.h"
 #include "core/text/number_text.h"
 #include "core/values/store_fields.h"
@@ -8,13 +9,14 @@
 #include "dsp/generator/signal_generator.h"
 #include "dsp/math/vector_ops.h"
 
-// Only the settings of the current mode are in a document:
-//
 //     <Signal Mode="Normal" value="5" Smoothness="0" EnvelopeDepth="0" CurrentPresetIndex="0">
 //       <Envelope>...</Envelope>
 //       <Step StepItemCount="2" StepDepth="0" Item0="1.000000" Item1="-1.000000" Types1="3"/>
 //       <Operations Skew="0.5"><Transform>...</Transform><AmplitudeTransform>...</AmplitudeTransform></Operations>
+//       <Harmonics Count="32" ...>...</Harmonics>
 //     </Signal>
+//
+// Older documents hold the settings of their mode alone; those of the other one then stay as they are.
 
 namespace {
 
@@ -124,6 +126,43 @@ void StoreHarmonics(Settings::HarmonicsSettings& harmonics, const ZStoreRecord& 
   StoreAmount(store, "PostProcess.Harmonize", harmonics.PostProcess.Harmonize);
 }
 
+/// Whether nobody has touched them. The seed is another one in each generator.
+bool AreAsNew(const Settings::HarmonicsSettings& harmonics) {
+  const auto save = [](Settings::HarmonicsSettings copy) {
+    copy.Seed = 0;
+    ZXMLItem item("Harmonics");
+    StoreHarmonics(copy, {true, item});
+    return item.ToHexText(false);
+  };
+  return save(harmonics) == save({});
+}
+
+/// In the other mode. Harmonics as new are an empty item, so that new generators are stored alike.
+void StoreUnheardHarmonics(Settings::HarmonicsSettings& harmonics, const ZStoreRecord& store) {
+  if (store.saving && AreAsNew(harmonics)) {
+    store.item.RemoveSubItems("Harmonics");
+    store.item.AddSubItem("Harmonics");
+    return;
+  }
+  const ZXMLItem* const item = store.item.FindSubItem("Harmonics");
+  if (!store.saving && !item) return;
+  if (!store.saving && item->GetAttributes().empty())
+    harmonics = {.Seed = NextSeed(), .SampleFilePath = harmonics.SampleFilePath, .Sample = harmonics.Sample};
+  else
+    StoreHarmonics(harmonics, store.Below("Harmonics"));
+}
+
+void StoreNormal(Settings& settings, const ZStoreRecord& store) {
+  StoreNumber(store, "value", settings.ShapePosition);
+  StoreNumber(store, "Smoothness", settings.Smoothness);
+  if (!store.saving) settings.EnvelopeDepth = 0;
+  StoreNumber(store, "EnvelopeDepth", settings.EnvelopeDepth);
+  StoreKept(store, "Envelope", settings.Envelope);
+  if (store.saving || store.item.FindSubItem("Step")) StoreSteps(settings, store.Below("Step"));
+  StoreCustomSample(settings, store);
+  StoreOperations(settings.Operations, store.Below("Operations"));
+}
+
 void StoreSettings(Settings& settings, const ZStoreRecord& store) {
   ZXMLItem& item = store.item;
   if (store.saving)
@@ -131,17 +170,12 @@ void StoreSettings(Settings& settings, const ZStoreRecord& store) {
   else
     settings.Mode = ParseEnum<ZSignalGeneratorMode>(item.GetAttribute("Mode"));
 
-  if (settings.Mode == ZSignalGeneratorMode::Harmonics)
-    return StoreHarmonics(settings.Harmonics, store.Below("Harmonics"));
-
-  StoreNumber(store, "value", settings.ShapePosition);
-  StoreNumber(store, "Smoothness", settings.Smoothness);
-  if (!store.saving) settings.EnvelopeDepth = 0;
-  StoreNumber(store, "EnvelopeDepth", settings.EnvelopeDepth);
-  StoreKept(store, "Envelope", settings.Envelope);
-  if (store.saving || item.FindSubItem("Step")) StoreSteps(settings, store.Below("Step"));
-  StoreCustomSample(settings, store);
-  StoreOperations(settings.Operations, store.Below("Operations"));
+  const bool isNormal = settings.Mode == ZSignalGeneratorMode::Normal;
+  if (store.saving || isNormal || item.HasAttribute("value")) StoreNormal(settings, store);
+  if (isNormal)
+    StoreUnheardHarmonics(settings.Harmonics, store);
+  else
+    StoreHarmonics(settings.Harmonics, store.Below("Harmonics"));
 }
 
 }  // namespace

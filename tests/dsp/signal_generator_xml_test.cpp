@@ -14,14 +14,14 @@ std::vector<std::string> AttributeNames(const ZXMLItem& item) {
   return names;
 }
 
-TEST(SignalGeneratorXml, WritesOnlyWhatItsModeNeeds) {
+TEST(SignalGeneratorXml, HoldsBothModes) {
   ZSignalGenerator generator;
   ZXMLItem item("Signal");
   generator.WriteXml(item);
   EXPECT_EQ(AttributeNames(item),
             (std::vector<std::string>{"CurrentPresetIndex", "EnvelopeDepth", "Mode", "Smoothness", "value"}));
   EXPECT_EQ(item.GetAttribute("Mode"), "Normal");
-  ASSERT_EQ(item.GetSubItems().Count(), 3);
+  ASSERT_EQ(item.GetSubItems().Count(), 4);
   EXPECT_EQ(item.GetSubItems()[0].name, "Envelope");
   const ZXMLItem& steps = item.GetSubItems()[1];
   EXPECT_EQ(AttributeNames(steps), (std::vector<std::string>{"Item0", "Item1", "Item2", "Item3", "Item4", "Item5",
@@ -31,11 +31,21 @@ TEST(SignalGeneratorXml, WritesOnlyWhatItsModeNeeds) {
   EXPECT_TRUE(operations.GetAttributes().empty());
   EXPECT_EQ(operations.GetSubItems().Count(), 2);
 
-  ZXMLItem harmonics("Signal");
+  EXPECT_EQ(item.GetSubItems()[3].name, "Harmonics");
+
+  // A shape that was drawn is there again when its mode comes back.
   generator.Mode = ZSignalGeneratorMode::Harmonics;
-  generator.WriteXml(harmonics);
-  EXPECT_EQ(AttributeNames(harmonics), (std::vector<std::string>{"CurrentPresetIndex", "Mode"}));
-  EXPECT_EQ(harmonics.GetSubItems().Count(), 1);
+  generator.EnvelopeDepth = 0.5;
+  generator.Harmonics.Count = 3;
+  generator.WriteXml(item);
+  ZSignalGenerator loaded;
+  loaded.ReadXml(item);
+  EXPECT_EQ(loaded.EnvelopeDepth, 0.5);
+  loaded.Mode = ZSignalGeneratorMode::Normal;
+  loaded.WriteXml(item);
+  ZSignalGenerator again;
+  again.ReadXml(item);
+  EXPECT_EQ(again.Harmonics.Count, 3);
 }
 
 // Saving again into an item that was used before leaves nothing of the old settings that would load.
@@ -81,6 +91,7 @@ TEST(SignalGeneratorXml, KeepsEverything) {
   generator.Harmonics.PostProcess.Clean = 0.5;
   generator.AnalyzeSamplePitch();
   generator.WriteXml(item);
+  for (const char* later : {"value", "Smoothness", "EnvelopeDepth"}) item.RemoveAttribute(later);  // an older document
   loaded.StepDepth = 0.5;
   loaded.ReadXml(item);
   EXPECT_EQ(loaded.Harmonics.Seed, 0xFEDCBA9876543210);

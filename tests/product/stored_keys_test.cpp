@@ -59,6 +59,9 @@ constexpr const char* StoredSettings = R"(<settings>
         <Transform><Point Flags="13" y="0.5"/><Point Flags="13" x="1" y="1"/></Transform>
         <AmplitudeTransform><Point Flags="13" y="0.5"/><Point Flags="13" x="1" y="1"/></AmplitudeTransform>
       </Operations>
+      <Harmonics Count="2" Harmonicity="0.125" Slope="0.25" Fullness="0.375" FundamentalMinimum="0.5" Seed="7"
+        SampleRatio="0.625" SamplePosition="0.75" SampleFilePath="/song.wav" PostProcess.Sharpen="0.125"
+        PostProcess.Noise="0.25" PostProcess.Clean="0.375" PostProcess.Compress="0.5" PostProcess.Harmonize="0.625"/>
     </Signal>
     <Sync Enabled="1" Length="-2" Type="1" Phase="0.5"/>
   </LFO0>
@@ -67,11 +70,6 @@ constexpr const char* StoredSettings = R"(<settings>
       <EnvelopeAttack><Point Flags="13" y="0.5"/><Point Flags="13" x="1" y="1"/></EnvelopeAttack>
       <EnvelopeRelease><Point Flags="13" y="0.5"/><Point Flags="13" x="1" y="1"/></EnvelopeRelease>
     </MIDIEnvelope>
-    <Signal Mode="Harmonics" CurrentPresetIndex="3">
-      <Harmonics Count="2" Harmonicity="0.125" Slope="0.25" Fullness="0.375" FundamentalMinimum="0.5" Seed="7"
-        SampleRatio="0.625" SamplePosition="0.75" SampleFilePath="/song.wav" PostProcess.Sharpen="0.125"
-        PostProcess.Noise="0.25" PostProcess.Clean="0.375" PostProcess.Compress="0.5" PostProcess.Harmonize="0.625"/>
-    </Signal>
   </LFO1>
 </LFOs>
 <MultiParameters>
