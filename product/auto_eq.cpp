@@ -160,22 +160,27 @@ void FelquistCore::FeedSilence(int frames) {
 }
 
 void FelquistCore::ToggleAnalysis(Analysis which) {
-  const bool starts = !capturing;
-  if (starts) {
-    EndDrawing();
-    analyzer.Update();
-    analyzer.ClearBlockProcessorSet(capture);
-  }
+  if (capturing) return EndCapture(which);
+  EndDrawing();
+  analyzer.Update();
+  analyzer.ClearBlockProcessorSet(capture);
   {
     ZSynchronizerGuard hold(equalizer.lock);
-    capturing = starts;
+    capturing = true;
     capturingSource = which == Analysis::Source;
   }
-  if (!starts) {
-    analyzer.Process();
-    const Spectrum heard = GetLongTermSpectrum(analyzer, capture);
-    if (HasSound(heard)) SetAnalysis(which, heard);
+  Notify();
+}
+
+void FelquistCore::EndCapture(Analysis which) {
+  {
+    ZSynchronizerGuard hold(equalizer.lock);
+    if (!capturing) return;
+    capturing = false;
   }
+  analyzer.Process();
+  const Spectrum heard = GetLongTermSpectrum(analyzer, capture);
+  if (HasSound(heard)) SetAnalysis(which, heard);
   Notify();
 }
 
@@ -194,14 +199,13 @@ void FelquistCore::SetAnalysis(Analysis which, const Spectrum& spectrum) {
 
 void FelquistCore::LoadAndAnalyseAudioFile(const ZString& path, Analysis which) {
   EndDrawing();
-  StartJob([this, path, which, file = std::shared_ptr<AudioFileAnalysis>(), isComplete = false]() mutable {
+  StartJob([this, path, which, file = std::shared_ptr<AudioFileAnalysis>(), isComplete = false]() mutable -> Step {
     if (!file) file = std::make_shared<AudioFileAnalysis>(path, analyzer);
     if (!isComplete) {
       isComplete = !file->Continue();
-      return std::min(file->GetProgress(), 0.999);
+      return {std::min(file->GetProgress(), 0.999)};
     }
-    SetAnalysis(which, file->GetSpectrum());
-    return 1.0;
+    return {1, [this, which, spectrum = file->GetSpectrum()] { SetAnalysis(which, spectrum); }};
   });
 }
 
@@ -252,17 +256,16 @@ bool FelquistCore::WouldReplaceBands() const {
 void FelquistCore::Equalize(bool separate) {
   // The catalogue takes 2 MB, and goes with the job.
   StartJob([this, separate, context = std::make_shared<FilterFitContext>(), fitter = std::shared_ptr<BandFitter>(),
-            isComplete = false]() mutable {
+            isComplete = false]() mutable -> Step {
     if (!fitter) {
       fitter = PrepareFit(*context, separate);
-      return fitter ? 0.0 : 1.0;
+      return {fitter ? 0.0 : 1.0};
     }
     if (!isComplete) {
       isComplete = !fitter->FindNext();
-      return std::min(fitter->GetProgress(), 0.999);
+      return {std::min(fitter->GetProgress(), 0.999)};
     }
-    SetBands(fitter->GetBands());
-    return 1.0;
+    return {1, [this, fitted = fitter->GetBands()] { SetBands(fitted); }};
   });
 }
 
@@ -314,16 +317,22 @@ void FelquistCore::SetBands(const std::vector<FittedBand>& fitted) {
 void FelquistCore::StartJob(Job job) {
   int number;
   {
-    ZSynchronizerGuard hold(lock);
+    ZSynchronizerGuard hold(equalizer.lock);
     jobNumber = number = jobNumber + 1;
     progress = 0;
   }
   ContinueJob(number, std::make_shared<Job>(std::move(job)));
 }
 
+void FelquistCore::EndWork() {
+  if (capturing) EndCapture(capturingSource ? Analysis::Source : Analysis::Target);
+  EndDrawing();
+  if (progress >= 0) StopJob();
+}
+
 void FelquistCore::StopJob() {
   {
-    ZSynchronizerGuard hold(lock);
+    ZSynchronizerGuard hold(equalizer.lock);
     jobNumber = jobNumber + 1;
     progress = -1;
   }
@@ -331,10 +340,11 @@ void FelquistCore::StopJob() {
 }
 
 /// False when the job was stopped meanwhile.
-bool FelquistCore::SetProgress(int number, double done) {
-  ZSynchronizerGuard hold(lock);
+bool FelquistCore::FinishStep(int number, const Step& step) {
+  ZSynchronizerGuard hold(equalizer.lock);  // whoever stops the job takes it, too
   if (number != jobNumber) return false;
-  progress = done;
+  if (step.result) step.result();
+  progress = step.progress < 1 ? step.progress : -1;
   return true;
 }
 
@@ -342,19 +352,19 @@ void FelquistCore::ContinueJob(int number, const std::shared_ptr<Job>& job) {
   // Between two pieces the worker does what others ask of it.
   worker->Post([this, number, job] {
     if (number != jobNumber) return;
-    double done = 1;
+    Step step{1};
     const auto showError = [this](const ZString& text) {
       view.Post([text](AutoEqualizerView& editor) { editor.ShowError(text); });
     };
     try {
-      done = (*job)();
+      step = (*job)();
     } catch (const ZException& failure) {
       showError(failure.message);
     } catch (const std::bad_alloc&) {
       showError(Translate("Out of memory."));
     }
-    if (!SetProgress(number, done < 1 ? done : -1)) return;
-    if (done < 1)
+    if (!FinishStep(number, step)) return;
+    if (step.progress < 1)
       ContinueJob(number, job);
     else
       Notify();

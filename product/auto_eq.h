@@ -101,6 +101,8 @@ class FelquistCore final : public ZEventTarget {
   /// Of the running job, 0 to 1; negative without one.
   double GetProgress() const { return progress; }
   void StopJob();
+  /// Ends a capture, whose result becomes the analysis, drawing, and a job, which leaves none.
+  void EndWork();
 
   /// Saves or loads the analyses and settings, except those of the analyzer.
   void Serialize(const ZStoreRecord& store);
@@ -129,13 +131,17 @@ class FelquistCore final : public ZEventTarget {
   ZEvent<ZOnNotifyParams> onBandsChanged;
 
  private:
-  /// Runs one step of a job and returns its progress: 1 when it is done. A job may be stopped after each step, so only
-  /// the last one changes anything.
-  using Job = std::function<double()>;
+  /// A job runs in steps, and may be stopped after each, so only what the last one returns changes anything.
+  struct Step {
+    double progress;                 // 1 when the job is done
+    std::function<void()> result{};  // writes what it has found
+  };
+  using Job = std::function<Step()>;
 
   void StartJob(Job job);
   void ContinueJob(int number, const std::shared_ptr<Job>& job);
-  bool SetProgress(int number, double done);
+  bool FinishStep(int number, const Step& step);
+  void EndCapture(Analysis which);
   void RequestAnalysis();
 
   void SetAnalysis(Analysis which, const Spectrum& spectrum);
@@ -154,7 +160,7 @@ class FelquistCore final : public ZEventTarget {
   std::vector<BandPoint> lastFit;  // under it: the bands as Equalize has left them
   std::optional<Spectrum> analyses[2];
 
-  // Written under the lock.
+  // Written under the equalizer's lock, so that no result comes after the stop.
   ZRelaxed<int> jobNumber{0};  // of the one that runs; others have been stopped
   ZRelaxed<double> progress{-1};
 

@@ -29,6 +29,7 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
   void Update() override;
   void RandomizeParameters(double amount) override;
   void Store(ZStoreRecord& record) override;
+  void EndWork() override { automaticEqualizer.EndWork(); }
 
   void SetProcessing(double rate, int channels, int maximumBlock) override;
   void Process(const ZEffectHostData& data, const float* const* inputs, float* const* outputs, int frames) override;

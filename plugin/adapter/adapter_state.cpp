@@ -45,10 +45,22 @@ void StoreFour(const ZStoreRecord& record, std::array<T, 4>& objects, const char
 void ZAudioEffectPluginToAudioPluginAdapter::Store(ZStoreRecord& record) {
   {
     ZSynchronizerGuard hold(stateLock);
-    if (record.saving) StoreState(record);
+    if (record.saving)
+      StoreState(record);
+    else
+      EndWork();
     TransferSettings(record, [&] { StoreState(record); });  // last when loading: refused settings change nothing
   }
   if (!record.saving) LoadingFinished();
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::EndWork() {
+  AssertHeld(stateLock);
+  for (ZLFO& modulator : Modulators)
+    if (modulator.IsLearning()) modulator.StopLearning();
+  for (ZMultiParameter& multiParameter : MultiParameters)
+    if (multiParameter.IsLearning()) multiParameter.StopLearning();
+  effect->EndWork();
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::SaveTo(ZXMLItem& item) {
@@ -59,6 +71,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::SaveTo(ZXMLItem& item) {
 void ZAudioEffectPluginToAudioPluginAdapter::LoadFrom(ZXMLItem& item) {
   {
     ZSynchronizerGuard hold(stateLock);
+    EndWork();
     TransferSettings({false, item});
   }
   LoadingFinished();

@@ -146,6 +146,9 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
 
   /// One load or save at a time. Taken before all other locks, never on the audio thread nor while a host is called.
   ZLock stateLock;
+  /// Ends what is under way with the present settings: learning, captures, jobs. With stateLock held, before a load
+  /// saves or replaces anything.
+  void EndWork();
   /// Saves or loads the part that presets hold, with stateLock held. Loading, `loadRest` and preparing the sound anew
   /// happen in one hold of processingLock; LoadingFinished follows. Loading that throws has changed nothing.
   void TransferSettings(const ZStoreRecord& record, const std::function<void()>& loadRest = {});

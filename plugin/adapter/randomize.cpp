@@ -35,6 +35,7 @@ void ChooseRandomTargets(ZLFO& modulator) {
 void ZAudioEffectPluginToAudioPluginAdapter::GenerateRandomSettings(double amount) {
   {
     ZSynchronizerGuard hold(stateLock);
+    EndWork();
     ZSynchronizerGuard holdProcessing(processingLock);
     ZSynchronizerGuard holdEditor(editorLock);
     RestoreModulatedParameters();

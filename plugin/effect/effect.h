@@ -104,6 +104,9 @@ class ZPlugin : public ZEventTarget {
   void WriteParameterGroup(int first, ZXMLItem& item);
   void ReadParameterGroup(int first, const ZXMLItem& item);
   virtual void OnParametersRead() {}
+  /// Other settings are about to take the place of these: what the user has started with them, such as a capture of
+  /// sound or a long job, ends, and leaves its result in them. Not on the audio thread, without the lock.
+  virtual void EndWork() {}
 
   // Audio. Channels are addressed by slot: bus * 8 + channel; the side-chain begins at input slot 8.
 

@@ -91,6 +91,7 @@ void ZTarnwellAudioEffectPlugin::OnChangePreset() {
     ZSynchronizerGuard hold(stateLock);
     const int next = requestedSlot;
     if (next == activeSlot) return;
+    EndWork();
     ZXMLItem left("Preset");
     TransferSettings({true, left});
     TransferSettings({false, slots[next]});

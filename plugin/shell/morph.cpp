@@ -16,6 +16,7 @@ ZSettingsMorph::ZSettingsMorph(ZTarnwellAudioEffectPlugin& plugin) : plugin(plug
 void ZSettingsMorph::ReadSlots() {
   {
     ZSynchronizerGuard hold(plugin.stateLock);
+    plugin.EndWork();
     ZSynchronizerGuard holdProcessing(plugin.processingLock);
     const int active = plugin.activeSlot;
     backup = ZXMLItem("Preset");
@@ -59,6 +60,7 @@ void ZSettingsMorph::Cancel() {
   {
     ZSynchronizerGuard hold(plugin.stateLock);
     if (loadCount != plugin.loadCount) return;
+    plugin.EndWork();
     plugin.TransferSettings({false, backup});
   }
   plugin.LoadingFinished();

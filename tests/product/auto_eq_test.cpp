@@ -251,6 +251,28 @@ TEST_F(AutoEqualizer, StopsItsJobs) {
   EXPECT_FALSE(core.GetAnalysis(Analysis::Target));
 }
 
+// Other settings are about to come: what was heard belongs to the present ones, and no job ends in the new ones.
+TEST_F(AutoEqualizer, EndsItsWorkBeforeALoad) {
+  SetBands({{"Peak", 1000, 24, 1}});
+  Capture(PinkNoise(int(Rate)), Analysis::Target);
+  core.ToggleAnalysis(Analysis::Source);
+  Play(PinkNoise(int(Rate)));
+  core.EndWork();
+  EXPECT_FALSE(core.IsCapturing());
+  EXPECT_TRUE(core.GetAnalysis(Analysis::Source));
+
+  core.SwitchDrawing(true);
+  core.EndWork();
+  EXPECT_FALSE(core.IsDrawing());
+  core.Equalize(false);
+  core.EndWork();
+  EXPECT_LT(core.GetProgress(), 0);
+  core.Equalize(true);  // whatever the first one still does comes before this
+  while (core.GetProgress() == 0) std::this_thread::yield();
+  core.EndWork();
+  EXPECT_EQ(equalizer.GetBands()[0].Gain, 24);
+}
+
 TEST_F(AutoEqualizer, DrawsTheSource) {
   core.analyzer.slope = 3;
   core.SwitchDrawing(true);
