@@ -58,7 +58,10 @@ double ZMultiParameter::GetBankValue(const ZValueRangeParameters& entry, double 
 }
 
 void ZMultiParameter::ApplyValue(bool notify) {
-  if (IsLearning()) return;
+  if (IsLearning()) {  // the host alone hears of it: it must not learn itself
+    if (notify && valueAdapter) plugin.SendParameterToHost(valueAdapter->firstIdentifier);
+    return;
+  }
   {
     ZSynchronizerGuard hold(plugin.channelCountLock);
     if (applying) return;  // this thread is here already: a parameter leads back
@@ -70,8 +73,9 @@ void ZMultiParameter::ApplyValue(bool notify) {
 
     const double value = IsSwitch() ? position : Value.value.Get();
     if (Mode == ZMultiParameterMode::Banks) {
-      for (const auto& entry : GetParameters())
-        if (entry->ParameterEnabled) plugin.DriveParameter(entry->ParameterID, GetBankValue(*entry, value));
+      ForEachDriven([&](const ZValueRangeParameters& entry) {
+        plugin.DriveParameter(entry.ParameterID, GetBankValue(entry, value));
+      });
     } else {
       SyncHostParameterCopies();
       DriveParameters(2 * value - 1);
@@ -275,11 +279,27 @@ void ZMultiParameter::StoreValues(const ZStoreRecord& record) {
     StoreField(record, "BankCount", BankCount, 4, FewestBanks, ZValueRangeParameters::MaximumBanks);
 }
 
+/// Where the switch stands, unless it rests at the end that the value names.
+void ZMultiParameter::StoreSwitch(const ZStoreRecord& record) {
+  ZXMLItem& item = record.item;
+  const double end = Value.value >= 0.5;
+  if (record.saving) {
+    if (IsSwitch() && (switching || position != end)) item.SetAttribute("SwitchPosition", position);
+    if (IsSwitch() && switching) item.SetAttribute("SwitchDirection", direction > 0 ? 1 : -1);
+    return;
+  }
+  // At an end it moves nothing: the user may have changed the parameters since.
+  position = item.GetDouble("SwitchPosition", end, 0, 1);
+  switching = IsSwitch() && item.HasAttribute("SwitchDirection");
+  if (switching) direction = item.GetInteger("SwitchDirection", 1, -1, 1) < 0 ? -1 : 1;
+}
+
 void ZMultiParameter::SaveTo(ZXMLItem& item) {
   int banks;
   {
     ZSynchronizerGuard hold(plugin.channelCountLock);
     StoreValues({true, item});
+    StoreSwitch({true, item});
     banks = Mode == ZMultiParameterMode::Banks ? BankCount.Get() : 0;
   }
   SaveParameters(item, banks, false);
@@ -293,8 +313,7 @@ void ZMultiParameter::LoadFrom(ZXMLItem& item) {
   StoreValues({false, item});
   SwapParameters(next);
   CancelLearning();
-  switching = false;
-  position = Value.value >= 0.5;
+  StoreSwitch({false, item});
 }
 
 // Host

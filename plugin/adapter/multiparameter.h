@@ -82,6 +82,7 @@ class ZMultiParameter final : public ZParameterToEditContainer {
  private:
   bool FollowSwitch();
   void StoreValues(const ZStoreRecord& record);
+  void StoreSwitch(const ZStoreRecord& record);
   double GetBankValue(const ZValueRangeParameters& entry, double value) const;
   /// What the first entry gets for a value.
   double MapFirstTargetValue(double value) const;

@@ -42,6 +42,12 @@ double ZValueRangeParameters::Map(double x, const ZValueRangeParameters& first) 
   return ApplyRangeMode(x, source.Value.value, source.MaxValue.value, source.Range.value, source.RangeMode, Invert);
 }
 
+bool ZValueRangeParameters::IsOverridden() const {
+  const ZValueRangeParameters* next = NextOfParameter;
+  while (next && !next->ParameterEnabled) next = next->NextOfParameter;
+  return next;
+}
+
 void ZValueRangeParameters::TakeSettings(ZValueRangeParameters& source) {
   ParameterID = source.ParameterID;
   ParameterName = source.ParameterName;

@@ -52,6 +52,11 @@ struct ZValueRangeParameters {
   std::array<float, MaximumBanks> Banks;
   ZRelaxed<bool> Interpolate{true};
 
+  /// The next entry of the list that moves the same parameter, null for the last one. Set by the list.
+  const ZValueRangeParameters* NextOfParameter = nullptr;
+  /// Whether a later entry moves the same parameter, so that this one has no effect. Under the lock.
+  bool IsOverridden() const;
+
   // While it is learned: the least and the greatest value so far, -1 for none yet.
   double Low = -1, High = -1;
   bool IsPlaceholder = false;  // stays only if it gets moved

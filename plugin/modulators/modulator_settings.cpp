@@ -14,6 +14,19 @@ constexpr double Lowest = LowestLogFrequency, Highest = HighestLogFrequency;
 
 constexpr auto Linear = ZValueCurve::Linear, Square = ZValueCurve::Square, Fourth = ZValueCurve::FourthPower;
 
+// Sound is compared with a threshold by its power, summed over the channels. Users read the level of a sine on both
+// channels that reaches it: by its mean power where an envelope starts, by its peaks where samples count as 0 or 1.
+constexpr ZUnit SineLevelUnit{[](double power) { return FormatVolume(std::sqrt(power)); },
+                              [](const ZString& text) -> std::optional<double> {
+                                const std::optional<double> amplitude = ReadVolume(text);
+                                return amplitude ? std::optional(*amplitude * *amplitude) : std::nullopt;
+                              }};
+constexpr ZUnit SinePeakUnit{[](double power) { return SineLevelUnit.format(power / 2); },
+                             [](const ZString& text) -> std::optional<double> {
+                               const std::optional<double> power = SineLevelUnit.read(text);
+                               return power ? std::optional(2 * *power) : std::nullopt;
+                             }};
+
 }  // namespace
 
 std::vector<ZModulatorSetting> ZLFO::GetSettings() {
@@ -36,7 +49,7 @@ std::vector<ZModulatorSetting> ZLFO::GetSettings() {
     {f.RMSLength,      "Envelope",      nullptr,           0,      0.01,    0,       0.01,    62, "Follower - RMS length",           &TimeMSUnit,       Square},
     {f.Phase,          "Envelope",      "PhaseShift",      0,      1,       0.75,    0.75,    5,  "Follower - Phase",                &DegreesUnit},
     {f.IntervalSize,   "Envelope",      "IntervalSize",    0,      2,       0.5,     0.5,     5,  "Follower - Interval size",        &DegreesUnit},
-    {f.Threshold,      "Envelope",      "Threshold",       0,      1,       0.025,   0.025,   5,  "Follower - Threshold",            &VolumeUnit},
+    {f.Threshold,      "Envelope",      "Threshold",       0,      1,       0.025,   0.025,   5,  "Follower - Threshold",            &SinePeakUnit},
     {f.LevelMin,       "Envelope",      "LevelMin",        -120,   0,       -50,     -50,     9,  "Follower - Level min",            nullptr,           Linear, "{+0.2} dB"},
     {f.LevelMax,       "Envelope",      "LevelMax",        -120,   0,       0,       0,       9,  "Follower - Level max",            nullptr,           Linear, "{+0.2} dB"},
     {f.BandPassMin,    "Envelope",      "BandPassMin",     Lowest, Highest, Lowest,  Lowest,  6,  "Follower - Bandpass min",         &LogFrequencyUnit},
@@ -44,8 +57,8 @@ std::vector<ZModulatorSetting> ZLFO::GetSettings() {
     {f.BandPassQ,      "Envelope",      "BandPassQ",       0.05,   10,      Q,       Q,       6,  "Follower - Bandpass Q",           nullptr,           Fourth, "{0.2}"},
 
     {e.LFOModulation,  "AudioEnvelope", "LFOModulation",   0,      1,       0,       0,       10, "Envelope - LFO modulation",       &PercentsUnit},
-    {e.ThresholdOn,    "AudioEnvelope", "ThresholdOn",     0,      1,       on,      on,      5,  "Envelope - Threshold on",         &VolumeUnit,       Square},
-    {e.ThresholdOff,   "AudioEnvelope", "ThresholdOff",    0,      1,       off,     off,     5,  "Envelope - Threshold off",        &VolumeUnit,       Square},
+    {e.ThresholdOn,    "AudioEnvelope", "ThresholdOn",     0,      1,       on,      on,      5,  "Envelope - Threshold on",         &SineLevelUnit,    Square},
+    {e.ThresholdOff,   "AudioEnvelope", "ThresholdOff",    0,      1,       off,     off,     5,  "Envelope - Threshold off",        &SineLevelUnit,    Square},
     {e.RMSLength,      "AudioEnvelope", "RMSLength",       0,      0.1,     0.01,    0.01,    5,  "Envelope - RMS length",           &TimeMSUnit,       Square},
     {e.Phase,          "AudioEnvelope", "PhaseShift",      0,      1,       0.75,    0.75,    5,  "Envelope - Phase",                &DegreesUnit},
     {e.IntervalSize,   "AudioEnvelope", "IntervalSize",    0,      2,       0.5,     0.5,     5,  "Envelope - Interval size",        &DegreesUnit},

@@ -1,5 +1,7 @@
 #include "plugin/modulators/parameter_container.h"
 
+#include <unordered_map>
+
 #include "core/text/formatter.h"
 #include "core/threads/assert_held.h"
 #include "core/values/unit_text.h"
@@ -68,7 +70,10 @@ class ZParameterToEditContainer::ListChange {
   explicit ListChange(ZParameterToEditContainer& owner) : owner(owner), hold(owner.plugin.channelCountLock) {
     owner.SyncHostParameterCopies();
   }
-  ~ListChange() { owner.OverwriteHostParameterCopies(); }
+  ~ListChange() {
+    owner.OverwriteHostParameterCopies();
+    owner.LinkEntries();
+  }
 
  private:
   ZParameterToEditContainer& owner;
@@ -76,6 +81,12 @@ class ZParameterToEditContainer::ListChange {
 };
 
 // The list
+
+void ZParameterToEditContainer::LinkEntries() {
+  std::unordered_map<int, const ZValueRangeParameters*> later;
+  for (auto entry = parameters.rbegin(); entry != parameters.rend(); ++entry)
+    (*entry)->NextOfParameter = std::exchange(later[(*entry)->ParameterID], entry->get());
+}
 
 void ZParameterToEditContainer::AddParameter(int after, int identifier) {
   auto entry = MakeEntry();
@@ -95,6 +106,7 @@ void ZParameterToEditContainer::ChooseParameter(int entry, int identifier) {
   OnParameterLeft(target);
   std::swap(target.ParameterName, name);
   target.ParameterID = identifier;
+  LinkEntries();
   BackUpValue(target);
 }
 
@@ -148,6 +160,7 @@ void ZParameterToEditContainer::SwapParameters(ParameterList& next) {
   std::swap(next.front(), parameters.front());
   std::swap(next, parameters);
   OverwriteHostParameterCopies();
+  LinkEntries();
 }
 
 void ZParameterToEditContainer::ResolveTargets() {
@@ -171,8 +184,8 @@ void ZParameterToEditContainer::ResolveTargets() {
 
 void ZParameterToEditContainer::DriveParameters(double value) {
   AssertHeld(plugin.channelCountLock);
-  for (const auto& entry : parameters)
-    if (entry->ParameterEnabled) plugin.DriveParameter(entry->ParameterID, entry->Map(value, first));
+  ForEachDriven(
+      [&](ZValueRangeParameters& entry) { plugin.DriveParameter(entry.ParameterID, entry.Map(value, first)); });
 }
 
 // Learning
@@ -187,6 +200,7 @@ void ZParameterToEditContainer::StartLearning(bool clear) {
     removed.push_back(std::move(parameters.back()));
     parameters.pop_back();
   }
+  LinkEntries();
   for (const auto& entry : parameters) {
     entry->Low = entry->High = -1;
     entry->IsPlaceholder = clear;
@@ -233,9 +247,8 @@ void ZParameterToEditContainer::StopLearning() {
   for (size_t i = 0; i < parameters.size();) {
     if (stays(*parameters[i])) {
       ZValueRangeParameters& entry = *parameters[i++];
-      // The first entry of a new list has no name: nobody chose its parameter, so it must not start moving it.
-      const bool isChosen = !entry.ParameterName.IsEmpty() || entry.High > entry.Low;
-      if (isChosen && !entry.ParameterEnabled) SwitchParameter(entry, true);
+      // What was touched has its value from the user, who gets it back when the modulator goes off.
+      if (entry.Low > -0.5) SwitchParameter(entry, true);
     } else if (parameters.size() > 1) {
       removed.push_back(TakeParameter(i));
     } else {

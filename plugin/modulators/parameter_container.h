@@ -70,6 +70,13 @@ class ZParameterToEditContainer : public ZEventTarget, public ZParameterTexts {
 
   /// Carries what has changed on either side, entries or host copies, over to the other. Under the lock.
   void SyncHostParameterCopies();
+  /// Calls `drive` with each enabled entry, in their order. Of several that move one parameter only the last: each may
+  /// name a multiparameter, which again moves a list of its own. Under the lock; the audio thread may.
+  template <class Function>
+  void ForEachDriven(Function drive) const {
+    for (const auto& entry : parameters)
+      if (entry->ParameterEnabled && !entry->IsOverridden()) drive(*entry);
+  }
   /// Moves all enabled parameters to where the control value, -1 to 1, puts them. Under the lock; the audio thread may.
   void DriveParameters(double value);
 
@@ -96,6 +103,8 @@ class ZParameterToEditContainer : public ZEventTarget, public ZParameterTexts {
   template <class Function>
   void ForEachHostCopy(Function function);
   void OverwriteHostParameterCopies();
+  /// After a change of the list or of what its entries move. Under the lock.
+  void LinkEntries();
   std::unique_ptr<ZValueRangeParameters> MakeEntry() const;
   /// Under the lock. The caller frees the result after releasing it.
   std::unique_ptr<ZValueRangeParameters> TakeParameter(size_t entry);

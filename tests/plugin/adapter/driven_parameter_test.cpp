@@ -58,6 +58,8 @@ TEST(ParameterNames, AreFoundInEveryFormThatFilesHold) {
     std::deque<ZParameterRecord> records;
   } plugin;
 
+  std::string endless = "Dynamics";
+  while (endless.size() < 200) endless += " Threshold";
   const struct {
     const char* text;
     int exact, similar;
@@ -71,6 +73,7 @@ TEST(ParameterNames, AreFoundInEveryFormThatFilesHold) {
       {"Band 2 Shape", -1, 4, "Band 2 - Shape - Shape"},
       {"(Old) Dynamics Threshold", -1, 3, "Band 2 - Dynamics Threshold"},  // most words in common
       {"Nothing alike", -1, 0, "Dry"},
+      {endless.c_str(), -1, 0, "Dry"},  // files of attackers
   };
   for (const auto& c : cases) {
     EXPECT_EQ(plugin.FindParameterByIdentifier(c.text), c.exact) << c.text;

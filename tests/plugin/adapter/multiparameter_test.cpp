@@ -40,6 +40,34 @@ TEST_F(MultiParameter, AppliesAnotherOneThatHasItsValueAlready) {
   EXPECT_EQ(adapter.Get("First"), 0.5);
 }
 
+// Lists that hold one target many times would otherwise multiply their work, while the sound waits.
+TEST_F(MultiParameter, AChainOfLongListsDrivesEachTargetOnce) {
+  constexpr int Entries = 30;
+  const char* const targets[] = {"MultiParameter 2", "MultiParameter 3", "MultiParameter 4", "First"};
+  for (int i = 0; i < 4; i++)
+    for (int entry = 0; entry < Entries; entry++) {
+      ZMultiParameter& from = adapter.MultiParameters[i];
+      from.AddParameter(entry, adapter.ID(targets[i]));
+      ZValueRangeParameters& target = *from.GetParameters()[entry + 1];
+      target.RangeMode = ZRangeMode::Interval;
+      target.Value.value = 0;
+      target.MaxValue.value = entry % 2 ? 1 : 0.5;
+    }
+  adapter.Effect().changes = 0;
+  Turn(1);
+  EXPECT_EQ(adapter.Get("First"), 1);
+  EXPECT_LE(adapter.Effect().changes, 4);
+
+  // The last one counts, and what is switched off doesn't.
+  ZMultiParameter& last = adapter.MultiParameters[3];
+  {
+    ZSynchronizerGuard hold(adapter.channelCountLock);
+    last.SwitchParameter(*last.GetParameters().back(), false);
+  }
+  Turn(1);
+  EXPECT_EQ(adapter.Get("First"), 0.5);
+}
+
 TEST_F(MultiParameter, MovesItsParametersThroughTheirRanges) {
   Turn(0.3);
   EXPECT_EQ(adapter.Get("First"), 0.5);  // a new one moves nothing
@@ -110,6 +138,37 @@ TEST_F(MultiParameter, SwitchesOverTime) {
   multi.SwitchTime.value = 0;  // at once
   Turn(0);
   EXPECT_EQ(run(1), 0);
+}
+
+// Projects are saved, slots are left and settings are copied at any moment.
+TEST_F(MultiParameter, ASavedSwitchGoesOnFromWhereItStood) {
+  Add("First");
+  adapter.Set("First", 0);
+  multi.SwitchTime.value = 1;  // 1000 frames
+  multi.Mode = ZMultiParameterMode::Switch;
+  Turn(1);
+  const ZXMLItem pressed = Save(adapter);  // no block has come since
+  adapter.Run(300);
+  const ZXMLItem gliding = Save(adapter);
+  adapter.Run(1000);
+  adapter.Set("First", 0.25);  // by hand, after the glide
+  const ZXMLItem resting = Save(adapter);
+  const struct {
+    const char* name;
+    const ZXMLItem& state;
+    double atOnce, later, atEnd;
+  } cases[] = {
+      {"pressed", pressed, 0, 0.5, 1}, {"gliding", gliding, 0.3, 0.8, 1}, {"resting", resting, 0.25, 0.25, 0.25}};
+  for (const auto& c : cases) {
+    TestAdapter other;
+    Load(other, c.state);
+    EXPECT_NEAR(other.Get("First"), c.atOnce, 1e-6) << c.name;
+    other.Run(500);
+    EXPECT_NEAR(other.Get("First"), c.later, 1e-6) << c.name;
+    other.Run(1000);
+    EXPECT_NEAR(other.Get("First"), c.atEnd, 1e-6) << c.name;
+    EXPECT_TRUE(other.MultiParameters[0].IsSwitchedOn()) << c.name;
+  }
 }
 
 TEST_F(MultiParameter, TriggersComeBackAlone) {

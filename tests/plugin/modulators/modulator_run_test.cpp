@@ -452,4 +452,58 @@ TEST(Modulator, NeitherAllocatesNorWaits) {
   EXPECT_EQ(forbidden, "");
 }
 
+TEST(Modulator, ThresholdsActAtTheLevelThatTheyShow) {
+  const struct {
+    const char* threshold;
+    ZLFOMode mode;
+    const char* typed;
+    double belowDecibels, aboveDecibels;
+  } cases[] = {{"LFO 1 - Envelope - Threshold on", ZLFOMode::MIDIEnvelope, "-40 dB", -41, -39},
+               {"LFO 1 - Envelope - Threshold on", ZLFOMode::MIDIEnvelope, "-12 dB", -13, -11},
+               {"LFO 1 - Follower - Threshold", ZLFOMode::Envelope, "-40 dB", -41, -39}};
+  for (const auto& c : cases)
+    for (const double decibels : {c.belowDecibels, c.aboveDecibels}) {
+      ModulatedAdapter adapter;
+      adapter.modulator.Mode = c.mode;
+      adapter.modulator.Envelope.Trigger = ZLFOEnvelopeMode::Audio;
+      adapter.modulator.Envelope.ThresholdOff.value = 0;
+      adapter.modulator.Follower.Maximize = true;
+      const int threshold = adapter.FindParameterByIdentifier(c.threshold);
+      adapter.SetParameter(threshold, adapter.ParseParameterValueName(threshold, c.typed));
+      EXPECT_EQ(adapter.GetParameterValueName(threshold).ToUTF8(), std::string(c.typed).insert(3, ".0"));
+      adapter.main = Sine(1000, std::pow(10, decibels / 20));
+      for (int block = 0; block < 20; block++) adapter.Run(512);
+      EXPECT_EQ(adapter.Output() > -1, decibels == c.aboveDecibels) << c.threshold << " " << decibels;
+    }
+}
+
+// It moves nothing while it learns: where the user leaves a parameter then, it is without the modulator.
+TEST(Modulator, LearningKeepsWhereTheUserLeftAParameter) {
+  for (const bool wasOn : {true, false}) {
+    ModulatedAdapter adapter;
+    ZLFO& modulator = adapter.modulator;
+    modulator.RestoreWhenDisabled = true;
+    const int first = adapter.FindParameterByIdentifier("First"), second = adapter.FindParameterByIdentifier("Second");
+    modulator.AddParameter(0, second);
+    {
+      ZSynchronizerGuard hold(adapter.channelCountLock);
+      modulator.SwitchParameter(*modulator.GetParameters()[1], false);
+    }
+    if (!wasOn) modulator.SwitchOff();
+    adapter.Run(32);
+    modulator.StartLearning(false);
+    for (const double value : {0.2, 0.7}) {
+      adapter.SetParameter(first, value);
+      adapter.SendAutomation(first, value);
+    }
+    modulator.StopLearning();
+    EXPECT_FALSE(modulator.GetParameters()[1]->ParameterEnabled) << "nobody has touched it";
+    modulator.SwitchOn();
+    adapter.Run(4800);
+    EXPECT_NE(adapter.GetParameter(first), 0.7);
+    modulator.SwitchOff();
+    EXPECT_EQ(adapter.GetParameter(first), 0.7) << wasOn;
+  }
+}
+
 }  // namespace

@@ -212,6 +212,60 @@ TEST(Shell, RemembersTheUsersChoices) {
   EXPECT_EQ(next.Presets.OnlineExchangeUrl(), "");
 }
 
+// Nothing that the user has begun with some settings may end in others.
+TEST(Shell, WorkEndsBeforeOtherSettingsCome) {
+  Shell plugin;
+  ZXMLItem settings("settings");
+  plugin.SaveTo(settings);
+  const ZXMLItem state = Save(plugin);
+  const std::pair<const char*, std::function<void()>> cases[] = {
+      {"slot", [&] { plugin.SwitchTo(1); }},
+      {"preset", [&] { plugin.LoadFrom(settings); }},
+      {"state", [&] { Load(plugin, state); }},
+      {"morph", [&] { ZSettingsMorph morph(plugin); }},
+      {"random bank", [&] { plugin.RandomizeBank(0, 1); }},
+  };
+  for (const auto& [name, load] : cases) {
+    plugin.Modulators[1].StartLearning(true);
+    plugin.MultiParameters[2].StartLearning(true);
+    plugin.Effect().endings = 0;
+    Save(plugin);
+    EXPECT_TRUE(plugin.Modulators[1].IsLearning()) << "saving ends nothing";
+    EXPECT_EQ(plugin.Effect().endings, 0);
+    load();
+    EXPECT_FALSE(plugin.Modulators[1].IsLearning()) << name;
+    EXPECT_FALSE(plugin.MultiParameters[2].IsLearning()) << name;
+    EXPECT_GT(plugin.Effect().endings, 0) << name;
+  }
+
+  // What was learned stays in the slot that is left.
+  plugin.SwitchTo(3);
+  plugin.MultiParameters[0].StartLearning(true);
+  for (const double value : {0.2, 0.6}) plugin.SendAutomation(plugin.ID("Second"), value);
+  plugin.SwitchTo(4);
+  EXPECT_FALSE(plugin.MultiParameters[0].GetFirst().ParameterEnabled);
+  plugin.SwitchTo(3);
+  EXPECT_TRUE(plugin.MultiParameters[0].GetFirst().ParameterEnabled);
+  EXPECT_EQ(plugin.MultiParameters[0].GetFirst().ParameterID, plugin.ID("Second"));
+}
+
+TEST(Shell, TellsTheHostOfASliderThatLearns) {
+  Shell plugin;
+  Host host;
+  plugin.SetHost(&host);
+  ZMultiParameter& multi = plugin.MultiParameters[0];
+  multi.StartLearning(true);
+  for (const double value : {0.7, 0.8}) {
+    multi.Value.Set(value);
+    multi.ApplyValue(true);
+  }
+  multi.StopLearning();
+  plugin.SetHost(nullptr);
+  const int slider = plugin.ID("MultiParameter 1");
+  EXPECT_EQ(host.changes, (std::vector<std::pair<int, double>>{{slider, 0.7}, {slider, 0.8}}));
+  EXPECT_FALSE(multi.GetFirst().ParameterEnabled) << "it does not learn itself";
+}
+
 TEST(Shell, MorphsBetweenFourSlots) {
   Shell plugin;
   Host host;
