@@ -137,6 +137,10 @@ void ZAdapterEditor::ControllersChanged() {
 }
 
 void ZAdapterEditor::SettingsLoaded() {
+  if (CaptureChild) {  // a drag that was begun with other settings must not go on in these
+    OnMouseLeave();
+    ReleaseMouseCapture();
+  }
   if (parameters) parameters->UpdateAllControls();
   OnSettingsLoaded.Fire(this);
   UpdateLayout();

@@ -56,6 +56,24 @@ TEST_F(EqualizerEditor, ThresholdArrowRunsAlongTheLevelMeter) {
   EXPECT_EQ(arrow.ClientRect.Width(), bar.BorderRect.Width());
 }
 
+// The host or a MIDI program may load settings at any moment.
+TEST_F(EqualizerEditor, ADragEndsWhenOtherSettingsCome) {
+  band.Enabled = true;
+  Tick();
+  ZXMLItem settings("settings");
+  plugin.SaveTo(settings);
+  Press(Marker(3));
+  MoveBy({0, -30});
+  EXPECT_GT(band.Gain, 1);
+  plugin.LoadFrom(settings);
+  Tick();
+  MoveBy({0, -30});
+  EXPECT_EQ(band.Gain, 0);
+  Release();
+  Drag(Marker(3), {0, -30});
+  EXPECT_GT(band.Gain, 1);
+}
+
 TEST_F(EqualizerEditor, PicturesOfTheTypesGrowInAnOpenWindow) {
   ZControl& button = *GetTypeButtons(OpenBandWindow(4))[1];
   const ZBitmap& picture = GetBandTypePicture(equalizer.types.GetInfo(1), button);
