@@ -159,6 +159,7 @@ bool ZAudioEffectPluginToAudioPluginAdapter::ApplyGainCompensation(double factor
 void ZAudioEffectPluginToAudioPluginAdapter::SendAutomation(int identifier, double value) {
   if (isInTrial) return;
   ZAudioPlugin::SendAutomation(identifier, value);
+  OnParameterEdited(identifier, value);
   for (ZLFO& modulator : Modulators) modulator.LearnParameterChange(identifier, value);
   for (ZMultiParameter& multiParameter : MultiParameters) multiParameter.LearnParameterChange(identifier, value);
 }
@@ -168,6 +169,17 @@ std::vector<double> ZAudioEffectPluginToAudioPluginAdapter::GetUnmodulatedValues
   ZSynchronizerGuard hold(channelCountLock);
   for (const ZLFO& modulator : Modulators) modulator.ReadBackups(values);
   return values;
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::OnParameterEdited(int identifier, double value) {
+  ZSynchronizerGuard hold(channelCountLock);
+  for (ZLFO& modulator : Modulators) modulator.KeepEdit(identifier, value);
+}
+
+bool ZAudioEffectPluginToAudioPluginAdapter::IsTrigger(int identifier) const {
+  return std::ranges::any_of(MultiParameters, [=](const ZMultiParameter& multiParameter) {
+    return multiParameter.Mode == ZMultiParameterMode::Trigger && multiParameter.GetIdentifier() == identifier;
+  });
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::SwitchBypass(bool on) {

@@ -170,6 +170,8 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   int GetProcessingLatency() const override;
   int GetTailLength() const override;
   std::vector<double> GetUnmodulatedValues() override;
+  void OnParameterEdited(int identifier, double value) override;
+  bool IsTrigger(int identifier) const override;
 
  private:
   void CreateParameters();

@@ -84,6 +84,18 @@ void ZMultiParameter::ApplyValue(bool notify) {
   if (notify && valueAdapter) valueAdapter->SendAllAutomation();
 }
 
+void ZMultiParameter::PlaceValue(double value) {
+  AssertHeld(plugin.channelCountLock);
+  Value.Set(value);
+  position = Value.value >= 0.5;
+  switching = false;
+  if (valueAdapter) plugin.NeedUpdateEditor(*valueAdapter);
+}
+
+int ZMultiParameter::GetIdentifier() const {
+  return valueAdapter ? valueAdapter->firstIdentifier : -1;
+}
+
 // Switch
 
 bool ZMultiParameter::IsSwitchedOn() const {

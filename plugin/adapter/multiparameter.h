@@ -75,6 +75,11 @@ class ZMultiParameter final : public ZParameterToEditContainer {
   /// Loading that throws changes nothing.
   void LoadFrom(ZXMLItem& item);
 
+  /// Takes a value and moves nothing; a switch stands at once where it says. Under the lock.
+  void PlaceValue(double value);
+  /// Of the parameter that is its value.
+  int GetIdentifier() const;
+
   /// Adds the parameters that hosts see, once. `onChange` is called on the event thread when editors should show them
   /// anew.
   void CreateHostParameters(const std::function<void()>& onChange);

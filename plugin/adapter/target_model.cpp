@@ -90,10 +90,13 @@ AutomationAdapter* ZTargetModel::FindRangeAdapter(int entry, int field) const {
 }
 
 void ZTargetModel::SendRangesToHost() const {
-  for (int entry = 0, count = Count(); entry < count; entry++)
+  // Also of entries that have left the list: while it was longer, their parameters have moved.
+  std::vector<int> ranges;
+  for (int entry = 0; entry < TargetsKnownToHosts; entry++)
     for (int i = 0; i < RangeFields; i++)
-      if (const AutomationAdapter* adapter = FindRangeAdapter(entry, i))
-        Container.plugin.SendParameterToHost(adapter->firstIdentifier);
+      if (const AutomationAdapter* adapter = FindRangeAdapter(entry, i)) ranges.push_back(adapter->firstIdentifier);
+  Container.plugin.SendChangedParametersToHost(
+      [&](int identifier) { return std::ranges::find(ranges, identifier) != ranges.end(); });
 }
 
 bool ZTargetDraft::Sync() {

@@ -127,8 +127,10 @@ void ZAudioPlugin::ConnectEvents() {
 
 void ZAudioPlugin::SetParameter(int identifier, double value, bool quiet) {
   const Parameter* parameter = FindParameter(identifier);
-  if (parameter && std::isfinite(value))
-    parameter->adapter->SetValue(parameter->index, std::clamp(value, 0.0, 1.0), quiet);
+  if (!parameter || !std::isfinite(value)) return;
+  value = std::clamp(value, 0.0, 1.0);
+  parameter->adapter->SetValue(parameter->index, value, quiet);
+  OnParameterEdited(identifier, value);
 }
 
 void ZAudioPlugin::SetParameterIfChanged(int identifier, double value, bool quiet) {
@@ -236,9 +238,16 @@ void ZAudioPlugin::SendParameterToHost(int identifier) {
 }
 
 void ZAudioPlugin::SetParameterFromHost(int identifier, double value) {
-  if (identifier < 0 || identifier >= GetParameterCount()) return;
+  if (identifier < 0 || identifier >= GetParameterCount() || !std::isfinite(value)) return;
+  value = std::clamp(value, 0.0, 1.0);
+  const auto differs = [=](double other) { return std::abs(value - other) > AutomationAdapter::SmallestChange; };
   ZSynchronizerGuard hold(channelCountLock);  // no modulator moves it meanwhile
-  SetParameterIfChanged(identifier, value);
+  // Hosts repeat what they know: all values after a state, that of a lane with each block.
+  const bool isNew = differs(GetHostValue(identifier));
+  if (!isNew && IsTrigger(identifier)) return;
+  if (differs(GetParameter(identifier)))
+    parameters[identifier].adapter->SetValue(parameters[identifier].index, value, false);
+  if (isNew) OnParameterEdited(identifier, value);
   hostValues[identifier] = GetParameter(identifier);  // a switch or a choice has taken the nearest value that it has
 }
 

@@ -243,6 +243,10 @@ class ZAudioPlugin : public ZMIDIProcessor {
   virtual double GetOutputLimit() const { return -1; }
   /// Of all parameters that hosts see. Those that a modulator moves have the values to which they return.
   virtual std::vector<double> GetUnmodulatedValues();
+  /// The user, the host or a controller has given the parameter this value. Any thread.
+  virtual void OnParameterEdited(int identifier, double value) {}
+  /// Whether the parameter falls back by itself, so that only a rise of the host's value counts.
+  virtual bool IsTrigger(int identifier) const { return false; }
   /// Whether a modulator may be bound to the parameter at random.
   virtual bool AcceptRandomParameter(int identifier) const { return true; }
 

@@ -94,6 +94,14 @@ void ZLFO::BackUpValue(ZValueRangeParameters& entry) {
   entry.ValueBackup = value;
 }
 
+void ZLFO::KeepEdit(int identifier, double value) {
+  AssertHeld(plugin.channelCountLock);
+  if (!isSwitchedOn) return;
+  for (const auto& entry : GetParameters())
+    if (entry->ParameterEnabled && entry->ParameterID == identifier && entry->ValueBackup >= 0)
+      entry->ValueBackup = value;
+}
+
 void ZLFO::ReadBackups(std::span<double> values) const {
   if (!isSwitchedOn) return;
   for (const auto& entry : GetParameters())

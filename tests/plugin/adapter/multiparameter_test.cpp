@@ -186,6 +186,29 @@ TEST_F(MultiParameter, TriggersComeBackAlone) {
   EXPECT_EQ(adapter.Get("First"), 0);
 }
 
+// A lane of the host says 100 % with each block, for as long as it lasts.
+TEST_F(MultiParameter, ATriggerFallsWhileTheHostRepeatsItsValue) {
+  Add("First");
+  adapter.Set("First", 0);
+  multi.SwitchTime.value = 0.1;  // 100 frames
+  multi.Mode = ZMultiParameterMode::Trigger;
+  const int trigger = adapter.ID("MultiParameter 1");
+  const auto play = [&](double value) {
+    double highest = 0;
+    for (int block = 0; block < 10; block++) {
+      adapter.SetParameterFromHost(trigger, value);
+      adapter.Run(50);
+      highest = std::max(highest, adapter.Get("First"));
+    }
+    return highest;
+  };
+  for (int press = 0; press < 2; press++) {
+    EXPECT_NEAR(play(1), 1, 1e-6) << press;
+    EXPECT_EQ(adapter.Get("First"), 0) << press;
+    EXPECT_EQ(play(0), 0) << press;
+  }
+}
+
 TEST_F(MultiParameter, BlendsBanks) {
   ZValueRangeParameters& first = Add("First");
   ZValueRangeParameters& second = Add("Second");

@@ -477,6 +477,30 @@ TEST(Modulator, ThresholdsActAtTheLevelThatTheyShow) {
     }
 }
 
+TEST(Modulator, ReturnsParametersToWhereTheUserOrTheHostPutThem) {
+  ModulatedAdapter adapter;
+  const int first = adapter.FindParameterByIdentifier("First");
+  const std::function<void(double)> edits[] = {
+      [&](double value) { adapter.SetParameterFromHost(first, value); },
+      [&](double value) { adapter.SetParameter(first, value); },  // a MIDI controller
+      [&](double value) {
+        static_cast<TestEffect&>(*adapter.GetEffect()).records[0].Set(10 * value);
+        adapter.SendAutomation(first, value);
+      }};
+  double value = 0.1;
+  for (const auto& edit : edits) {
+    adapter.modulator.RestoreWhenDisabled = true;
+    adapter.modulator.SwitchOn();
+    adapter.Run(480);
+    edit(value += 0.1);
+    adapter.Run(4800);
+    adapter.SetParameterFromHost(first, adapter.GetHostValue(first));  // hosts repeat themselves
+    adapter.Run(480);
+    adapter.modulator.SwitchOff();
+    EXPECT_NEAR(adapter.GetParameter(first), value, 1e-9);
+  }
+}
+
 // It moves nothing while it learns: where the user leaves a parameter then, it is without the modulator.
 TEST(Modulator, LearningKeepsWhereTheUserLeftAParameter) {
   for (const bool wasOn : {true, false}) {
