@@ -3,7 +3,14 @@
 #include <cmath>
 
 #include "plugin/effect/effect.h"
+#include "plugin/effect/parameter_adapters.h"
 #include "plugin/shell/effect_shell.h"
+
+namespace {
+
+constexpr double Audible = 0.00001;  // of a parameter's range
+
+}  // namespace
 
 ZSettingsMorph::ZSettingsMorph(ZTarnwellAudioEffectPlugin& plugin) : plugin(plugin) {
   ReadSlots();
@@ -25,7 +32,8 @@ void ZSettingsMorph::ReadSlots() {
     values.resize(plugin.GetParameterCount());
     for (int slot = 0; slot < 4; slot++) {
       plugin.TransferSettings({false, plugin.slots[slot]});
-      for (size_t i = 0; i < values.size(); i++) values[i][slot] = plugin.GetParameter(static_cast<int>(i));
+      const std::vector<double> unmodulated = plugin.GetUnmodulatedValues();
+      for (size_t i = 0; i < values.size(); i++) values[i][slot] = unmodulated[i];
     }
     plugin.TransferSettings({false, backup});
     loadCount = plugin.loadCount;
@@ -34,26 +42,37 @@ void ZSettingsMorph::ReadSlots() {
 }
 
 void ZSettingsMorph::Apply(double x, double y) {
-  constexpr double Audible = 0.00001;
   if (loadCount != plugin.loadCount) ReadSlots();
   x = std::clamp(x, 0.0, 1.0);
   y = std::clamp(y, 0.0, 1.0);
-  std::vector<int> changed;
+  std::vector<double> blends;
+  for (const auto& [a, b, c, d] : values) blends.push_back((1 - x) * ((1 - y) * a + y * c) + x * ((1 - y) * b + y * d));
   {
     ZSynchronizerGuard hold(plugin.channelCountLock);
-    for (size_t i = 0; i < values.size(); i++) {
-      const auto& [a, b, c, d] = values[i];
-      const double blend = (1 - x) * ((1 - y) * a + y * c) + x * ((1 - y) * b + y * d);
-      const int identifier = static_cast<int>(i);
-      if (std::abs(blend - plugin.GetParameter(identifier)) <= Audible) continue;
-      plugin.SetParameter(identifier, blend);
-      changed.push_back(identifier);
-    }
+    SetDrivers(blends);
+    const std::vector<double> present = plugin.GetUnmodulatedValues();
+    for (size_t i = 0; i < blends.size(); i++)
+      if (std::abs(blends[i] - present[i]) > Audible) plugin.SetParameter(static_cast<int>(i), blends[i]);
     plugin.ResetInterpolation();
     plugin.GetEffect()->RequestUpdate();
   }
   // The host may ask for a lot when it hears of a change: no lock is held now.
-  for (int identifier : changed) plugin.SendAutomation(identifier, plugin.GetParameter(identifier));
+  plugin.SendChangedParametersToHost();
+}
+
+/// What moves other parameters comes before them: modulators that go off give them old values back. Multiparameters
+/// move none: all have blends of their own.
+void ZSettingsMorph::SetDrivers(const std::vector<double>& blends) {
+  for (const ZLFO& modulator : plugin.Modulators) {
+    const int enabled = FindParameterAdapter(plugin, modulator.Enabled)->firstIdentifier;
+    if (modulator.Enabled.IsOn() != (blends[enabled] >= 0.5)) plugin.SetParameter(enabled, blends[enabled]);
+  }
+  for (ZMultiParameter& multiParameter : plugin.MultiParameters) {
+    const int identifier = multiParameter.GetIdentifier();
+    if (std::abs(blends[identifier] - multiParameter.Value.value) <= Audible) continue;
+    multiParameter.PlaceValue(blends[identifier]);
+    plugin.OnParameterEdited(identifier, blends[identifier]);
+  }
 }
 
 void ZSettingsMorph::Cancel() {

@@ -31,6 +31,7 @@ class ZSettingsMorph {
 
  private:
   void ReadSlots();
+  void SetDrivers(const std::vector<double>& blends);
 
   ZTarnwellAudioEffectPlugin& plugin;
   int loadCount = 0;  // of the plug-in, when the slots were read

@@ -299,4 +299,46 @@ TEST(Shell, MorphsBetweenFourSlots) {
   plugin.SetHost(nullptr);
 }
 
+// What drives a parameter has a blend of its own, and must not put another value over the parameter's.
+TEST(Shell, MorphingBlendsWhatIsDriven) {
+  constexpr double InA = 0.7, InB = 0.4;
+  const struct {
+    const char* name;
+    std::function<void(Shell&, bool inB)> drive;
+  } cases[] = {
+      {"multiparameter", [](Shell& plugin, bool inB) { plugin.Set("MultiParameter 1", inB ? 0.9 : 0.2); }},
+      {"switch",
+       [](Shell& plugin, bool inB) {
+         plugin.MultiParameters[0].Mode = ZMultiParameterMode::Switch;
+         plugin.Set("MultiParameter 1", inB);
+         plugin.Run(1000);
+       }},
+      {"modulator",
+       [](Shell& plugin, bool inB) {
+         ZLFO& modulator = plugin.Modulators[0];
+         modulator.ChooseParameter(0, plugin.ID("First"));
+         modulator.GetFirst().ParameterEnabled = modulator.RestoreWhenDisabled = true;
+         inB ? modulator.SwitchOff() : modulator.SwitchOn();
+       }},
+  };
+  for (const auto& c : cases) {
+    Shell plugin;
+    for (const bool inB : {false, true}) {
+      plugin.SwitchTo(inB);
+      ZMultiParameter& multi = plugin.MultiParameters[0];
+      multi.ChooseParameter(0, plugin.ID("First"));
+      multi.GetFirst().ParameterEnabled = true;
+      multi.SwitchTime.value = 0;
+      c.drive(plugin, inB);
+      plugin.Set("First", inB ? InB : InA);
+    }
+    ZSettingsMorph morph(plugin);
+    for (const double x : {1.0, 0.0, 0.6, 1.0, 0.6, 0.0}) {
+      morph.Apply(x, 0);
+      if (std::string(c.name) != "modulator") plugin.Run(100);  // nothing glides on
+      EXPECT_NEAR(plugin.Get("First"), InA + x * (InB - InA), 1e-6) << c.name << " " << x;
+    }
+  }
+}
+
 }  // namespace
