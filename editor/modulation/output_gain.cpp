@@ -12,21 +12,20 @@ namespace {
 constexpr int StepMilliseconds = 100;
 constexpr int StepsPerMeasurement = 40, StepsPerPreset = 50;
 
-void SwitchCompensation(ZAdapterEditor& editor, bool on) {
-  editor.Adapter.gainCompensation = on;
-  editor.Adapter.InitProcessing();
-  editor.Invalidate();  // the AGC button
-}
-
-/// The AGC runs, and the pointer shows the wait cursor, for the length of a scope.
+/// The gain compensation runs, and the pointer shows the wait cursor, for the length of a scope. The user's "AGC" stays
+/// as it is: a project may be saved or loaded meanwhile.
 class ZMeasurementScope {
  public:
-  explicit ZMeasurementScope(ZAdapterEditor& editor) : editor(editor) { SwitchCompensation(editor, true); }
-  ~ZMeasurementScope() { SwitchCompensation(editor, wasOn); }
+  explicit ZMeasurementScope(ZAdapterEditor& editor) : adapter(editor.Adapter) { Switch(true); }
+  ~ZMeasurementScope() { Switch(false); }
 
  private:
-  ZAdapterEditor& editor;
-  const bool wasOn = editor.Adapter.gainCompensation;
+  void Switch(bool on) {
+    adapter.measuresGain = on;
+    adapter.InitProcessing();
+  }
+
+  ZAudioPlugin& adapter;
   const ZCursorScope waiting{ZStdCursor::Wait};
 };
 
@@ -98,7 +97,9 @@ void AutoGainBanks(ZAdapterEditor& editor, ZControl& owner, int multiParameter) 
 }
 
 void ProcessPresets(ZAdapterEditor& editor) {
-  SwitchCompensation(editor, true);
+  editor.Adapter.gainCompensation = true;
+  editor.Adapter.InitProcessing();
+  editor.Invalidate();  // the AGC button
   ZPresetManagerBase& presets = editor.Adapter.Presets;
   const int count = presets.CountPresets();
   if (count == 0) return;

@@ -19,6 +19,8 @@ void ZAudioEffectPluginToAudioPluginAdapter::PrepareEffect(double rate, int chan
   channels = channelCount;
   processingRate = rate;
   MIDIControllers.Reset();
+  notes.Clear();
+  notes.SetClock(GetUpsamplingFactor(), inputDelay);
   if (!effect) return;
   UpdateMaxBufferSize();
   preparedBlock = std::min(maximumBlock, effectBlockLimit.Get());
@@ -95,8 +97,13 @@ void ZAudioEffectPluginToAudioPluginAdapter::FinishProcessing(const float* const
   if (meters) FeedMeters(inputs, outputs, frames);
 }
 
+void ZAudioEffectPluginToAudioPluginAdapter::PassTime(int frames) {
+  notes.Advance(frames);
+}
+
 void ZAudioEffectPluginToAudioPluginAdapter::RunModulation(const ZEffectHostData& data, const float* const* inputs,
                                                            int frames) {
+  notes.Advance(frames);
   if (ModulatorsEnabled) {
     sharedModulation.BeginRound();
     for (ZLFO& modulator : Modulators)

@@ -140,6 +140,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::TransferSettings(const ZStoreRecord
   // Blocks are silent from here on: none hears half of the old settings and half of the new ones.
   ZSynchronizerGuard holdProcessing(processingLock);
   ZSynchronizerGuard holdEditor(editorLock);
+  TakeTimedParameters();
   try {
     effect->ReadParameters(record.item);
   } catch (...) {

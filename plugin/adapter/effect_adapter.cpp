@@ -64,7 +64,8 @@ bool ZAudioEffectPluginToAudioPluginAdapter::Initialize(const ZString& productNa
 
 /// Hosts number the parameters in this order, as far as their sort keys are equal.
 void ZAudioEffectPluginToAudioPluginAdapter::CreateParameters() {
-  for (ZLFO& modulator : Modulators) Attach(modulator);
+  for (ZLFO& modulator : Modulators) notes.Attach(modulator);
+  Attach(notes);
   if (ZMIDIProcessorBase* processor = effect->GetInformation().midiProcessor) Attach(*processor);
   Attach(MIDIControllers);
   MIDIControllers.onPresetStep = [this](int step) { SwitchPreset(step); };

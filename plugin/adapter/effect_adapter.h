@@ -12,6 +12,7 @@
 #include "plugin/adapter/multiparameter.h"
 #include "plugin/base/audio_plugin.h"
 #include "plugin/effect/effect_host.h"
+#include "plugin/midi/note_schedule.h"
 #include "plugin/modulators/modulator.h"
 #include "plugin/modulators/shared_modulation.h"
 #include "plugin/presets/host_preset_list.h"
@@ -164,6 +165,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void PostProcess(const float* const* inputs, const float* const* outputs, int frames) override;
   void PrepareForProcessingOnce(int frames) override;
   void Process(const float* const* inputs, float* const* outputs, int frames) override;
+  void PassTime(int frames) override;
   void FinishProcessing(const float* const* inputs, float* const* outputs, int frames) override;
   void OnParametersInterpolated() override;
   void ResetEffect(bool goesOn) override;
@@ -203,6 +205,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   ZPlugin* effect = nullptr;  // owned by effectHost
 
   ZSharedModulation sharedModulation;      // audio thread
+  ZNoteSchedule notes;                     // of the modulators; audio thread
   ZRelaxed<int> channels{0};               // that the effect processes; written under processingLock
   ZRelaxed<double> processingRate{44100};  // the same
   int preparedBlock = 1;                   // the longest that the effect was prepared for; under processingLock

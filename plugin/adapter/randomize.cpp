@@ -134,6 +134,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::SwitchModulators(bool on) {
   if (!on) RestoreModulatedParameters();
   ModulatorsEnabled = on;
   BackUpModulatedParameters();
+  for (ZLFO& modulator : Modulators) modulator.BeginSound();
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::BackUpModulatedParameters() {

@@ -13,6 +13,7 @@
 #include "plugin/base/host_adapter.h"
 #include "plugin/base/output_seam.h"
 #include "plugin/base/parameter_names.h"
+#include "plugin/base/timed_parameters.h"
 #include "plugin/midi/midi_processor.h"
 
 class ZEmbeddedEditor;
@@ -79,6 +80,12 @@ class ZAudioPlugin : public ZMIDIProcessor {
   void ProcessHostBlock(const float* const* inputs, float* const* outputs, int frames, bool replacing = true);
   /// The same for a caller that has called LockForBlock itself; `isLocked` is what that returned.
   void ProcessBlock(const float* const* inputs, float* const* outputs, int frames, bool replacing, bool isLocked);
+
+  /// Changes that a host makes within the next block, at one of its frames. The caller holds processingLock, and runs
+  /// the block. Switches
+  /// change at their frame, whatever is continuous with the block, as SetParameter does it.
+  void SetParameterAt(int frame, int identifier, double value);
+  void SetBypassAt(int frame, bool next);
 
   void SetBypass(bool next) { bypass = next; }
   bool IsBypassed() const { return bypass; }
@@ -191,6 +198,8 @@ class ZAudioPlugin : public ZMIDIProcessor {
   ZRelaxed<bool> highQualityUpsampling{true};
   /// Automatic gain compensation: makes the output as loud as the input.
   ZRelaxed<bool> gainCompensation{false};
+  /// The same for a measurement, whatever the user's setting is.
+  ZRelaxed<bool> measuresGain{false};
   ZRelaxed<ZChannelMode> channelMode{ZChannelMode::LeftRight};
   ZRelaxed<bool> surroundChannels[BusStride];  // which ones the surround mode processes; all from the start
 
@@ -224,6 +233,8 @@ class ZAudioPlugin : public ZMIDIProcessor {
   /// One sub-block. `time` has moved on to its first frame. Every slot of the prepared channels has samples; those of
   /// the outputs are 0.
   virtual void Process(const float* const* inputs, float* const* outputs, int frames) = 0;
+  /// In place of Process while there is nothing to process: time goes on.
+  virtual void PassTime(int frames) {}
   /// After the last sub-block; also when one of them has failed. `outputs` are complete only then.
   virtual void FinishProcessing(const float* const* inputs, float* const* outputs, int frames) {}
   /// After each step of a ramp: the effect takes the new values.
@@ -249,6 +260,12 @@ class ZAudioPlugin : public ZMIDIProcessor {
   virtual bool IsTrigger(int identifier) const { return false; }
   /// Whether a modulator may be bound to the parameter at random.
   virtual bool AcceptRandomParameter(int identifier) const { return true; }
+
+  /// Takes all changes at once that wait for their time. Under processingLock: before other settings are loaded.
+  void TakeTimedParameters();
+  /// By how many internal frames the up-sampling's first filter brings the sound later to the effect. Notes, automation
+  /// and the song's position wait as long.
+  int inputDelay = 0;
 
   // The two halves of InitProcessing, for callers that hold processingLock across the first.
 
@@ -298,6 +315,10 @@ class ZAudioPlugin : public ZMIDIProcessor {
   void EndBypass();
   void ProcessInternal(int frames);
   void ProcessSubBlocks(int frames);
+  void SkipSubBlocks(int frames);
+  auto SetterOfParameters() {
+    return [this](int identifier, double value) { SetParameterIfChanged(identifier, value); };
+  }
 
   // True when the block is ramped: the first sub-block then runs with the values of the last block.
   bool InterpolationPrepare(int frames);
@@ -324,7 +345,6 @@ class ZAudioPlugin : public ZMIDIProcessor {
   std::atomic<bool> resetInterpolation{true};
 
   ZRelaxed<int> hostInputs{-1}, hostOutputs{-1};  // -1 until the host has told
-  ZRelaxed<double> hostSampleRate{44100};
   ZRelaxed<int> maximumBlock{1024};
   ZRelaxed<int> upsamplingFactor{1};
   ZRelaxed<bool> bypass{false};
@@ -334,6 +354,9 @@ class ZAudioPlugin : public ZMIDIProcessor {
   ZRelaxed<double> compensationGain{1};
   std::atomic<int> reportedLatency{0};
   ZOutputSeam seam;
+  ZTimedParameters timedParameters;  // under processingLock
+  int bypassFrame = -1;              // of the next block, where `nextBypass` takes effect; -1: nowhere
+  bool nextBypass = false;
   bool wasSilenced = false;                // the last piece found the plug-in busy; of the audio thread
   std::unique_ptr<Processing> processing;  // under processingLock and channelCountLock; null: silence
 };

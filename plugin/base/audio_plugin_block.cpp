@@ -33,12 +33,19 @@ void ZAudioPlugin::ProcessBlock(const float* const* inputs, float* const* output
   if (isLocked && processing) {
     ZSynchronizerGuard hold(channelCountLock);
     const double position = time.position;
+    if (time.valid) time.position -= inputDelay * time.tempo / (sampleRate * 60);
+    Guarded([&] { timedParameters.BeginBlock(frames * processing->factor, SetterOfParameters()); });
     isInBlock = true;
     // After a failure the rest is silent.
     Guarded([&] {
       // Blocks of 0 frames are processed too: hosts send them to flush parameter changes.
       do {
-        const int count = std::min(frames - done, processing->maximumBlock);
+        int count = std::min(frames - done, processing->maximumBlock);
+        if (bypassFrame > done) count = std::min(count, bypassFrame - done);
+        if (bypassFrame >= 0 && bypassFrame <= done) {
+          bypass = nextBypass;
+          bypassFrame = -1;
+        }
         ProcessPiece(inputs, outputs, done, count, replacing);
         done += count;
       } while (done < frames);
@@ -68,6 +75,8 @@ void ZAudioPlugin::ProcessPiece(const float* const* inputs, float* const* output
   if (isRunning) {
     if (!p.wasRunning) EndBypass();
     ProcessSound(frames);
+  } else {
+    SkipSubBlocks(frames * p.factor);
   }
   p.wasRunning = isRunning;
   const bool isSettling = p.settlingFrames > 0;
@@ -185,10 +194,39 @@ void ZAudioPlugin::ProcessInternal(int frames) {
       if (p.invertRight) vec::scale(right, -1, frames);
     }
 
-  if (!p.processedChannels.empty()) ProcessSubBlocks(frames);
+  if (p.processedChannels.empty())
+    SkipSubBlocks(frames);
+  else
+    ProcessSubBlocks(frames);
   for (int channel : p.passedChannels) p.passedDelays[channel].Process(inputs[channel], outputs[channel], frames);
 
   if (p.midSide) vec::stereoMatrix(outputs[0], outputs[1], outputs[0], outputs[1], {1, 1, 1, -1}, frames);
+}
+
+void ZAudioPlugin::SetParameterAt(int frame, int identifier, double value) {
+  const Parameter* const parameter = FindParameter(identifier);
+  if (!parameter) return;
+  const bool isContinuous =
+      parameter->ramp >= 0 || parameter->adapter->GetType(parameter->index) == ZParameterType::Continuous;
+  const int due = processing ? (isContinuous ? 0 : frame) * processing->factor + inputDelay : 0;
+  if (due <= 0 || !timedParameters.Add({due, identifier, value, isContinuous}))
+    SetParameterIfChanged(identifier, value);
+}
+
+void ZAudioPlugin::SetBypassAt(int frame, bool next) {
+  bypassFrame = frame > 0 ? frame : -1;
+  nextBypass = next;
+  if (frame <= 0) bypass = next;
+}
+
+void ZAudioPlugin::TakeTimedParameters() {
+  timedParameters.TakeAll(SetterOfParameters());
+}
+
+void ZAudioPlugin::SkipSubBlocks(int frames) {
+  timedParameters.TakeUntil(frames, SetterOfParameters());
+  timedParameters.EndBlock(frames);
+  PassTime(frames);
 }
 
 void ZAudioPlugin::ProcessSubBlocks(int frames) {
@@ -199,18 +237,28 @@ void ZAudioPlugin::ProcessSubBlocks(int frames) {
 
   const double quartersPerFrame = time.valid ? time.tempo / (sampleRate * 60) : 0;
   const struct Finisher {
-    ~Finisher() { plugin.FinishProcessing(block.inputs.data(), block.outputs.data(), frames); }
+    ~Finisher() {
+      plugin.FinishProcessing(block.inputs.data(), block.outputs.data(), frames);
+      plugin.timedParameters.EndBlock(frames);
+    }
     ZAudioPlugin& plugin;
     const Processing::EffectSlots& block;
     int frames;
   } finisher{*this, p.effectBlock, frames};
   int done = 0;
   do {
-    const int count = std::min(frames - done, longest);
+    int end = std::min(frames, (done / longest + 1) * longest);
+    if (!timedParameters.IsEmpty()) {
+      // A change comes with the step that holds it, so that no sub-block is very short.
+      const int step = SubBlockLength(interpolationBlock);
+      timedParameters.TakeUntil(done + step, SetterOfParameters());
+      end = std::min(end, timedParameters.GetNextFrame() / step * step);
+    }
+    const int count = end - done;
     const Processing::EffectSlots& slots = done == 0 ? p.effectBlock : p.GetSubBlock(done);
     Process(slots.inputs.data(), slots.outputs.data(), count);
     time.position += count * quartersPerFrame;
-    done += count;
+    done = end;
     if (ramped && done < frames) InterpolationProcess(count);
   } while (done < frames);
   if (ramped) InterpolationFinish();

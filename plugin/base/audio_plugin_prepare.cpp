@@ -68,6 +68,8 @@ bool ZAudioPlugin::PrepareProcessing() {
   if (offline) ResetInterpolation();  // the next file
   std::unique_ptr<Processing> next;   // the old one dies after the locks
   ZSynchronizerGuard holdProcessing(processingLock);
+  TakeTimedParameters();
+  ForgetNotes();
   Guarded([&] { next = Prepare(); });
   ZSynchronizerGuard holdChannels(channelCountLock);
   processing.swap(next);
@@ -119,10 +121,11 @@ std::unique_ptr<ZAudioPlugin::Processing> ZAudioPlugin::Prepare() {
   p.ChooseChannels(channelMode, surroundChannels);
   sampleRate = p.factor * p.hostSampleRate;
 
+  const int filterLatency = ZProcessingState::Latency(p.factor, p.hostSampleRate, p.highQuality);
+  inputDelay = filterLatency * p.factor / 2;
   PrepareEffect(sampleRate, static_cast<int>(p.processedChannels.size()), p.maximumBlock * p.factor);
   p.internalLatency = std::max(GetProcessingLatency(), 0);
   const int effectLatency = p.internalLatency / p.factor;
-  const int filterLatency = ZProcessingState::Latency(p.factor, p.hostSampleRate, p.highQuality);
   p.latency = effectLatency + filterLatency;
   p.settlingTime = effectLatency + ZProcessingState::SettlingTime(p.factor, p.hostSampleRate, p.highQuality);
 
@@ -130,7 +133,7 @@ std::unique_ptr<ZAudioPlugin::Processing> ZAudioPlugin::Prepare() {
   if (p.factor > 1) p.CreateUpSamplers();
   p.ConnectEffect();
 
-  p.compensatesGain = gainCompensation;
+  p.compensatesGain = gainCompensation || measuresGain;
   const int ringing = filterLatency / 3;  // half the length of both filters
   if (p.compensatesGain) p.loudness.Setup(p.hostSampleRate, p.channels, p.latency, ringing);
   if (!hasInput) p.loudness.AssumeInputPower(0.05);

@@ -121,6 +121,6 @@ void ZPlugin::ProcessForHost(ZEffectHostData data, const float* const* inputs, f
     const int count = std::min(frames - done, MaximumBlock);
     ApplyPendingUpdate();
     Process(data, in, out, count);
-    if (data.position >= 0 && data.tempo > 0) data.position += count * data.tempo / (hostRate * 60);
+    if (data.tempo > 0) data.position += count * data.tempo / (hostRate * 60);
   }
 }

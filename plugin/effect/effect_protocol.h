@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <limits>
 
 #include "core/module/argument_record.h"
 
@@ -50,8 +51,9 @@ enum class ZEffectHostOpcode {
 
 /// The host's transport information for a block. Values are -1 when the host gave none.
 struct ZEffectHostData {
-  double tempo = -1;     // beats per minute
-  double position = -1;  // of the block's first frame, in quarter notes
+  double tempo = -1;  // beats per minute
+  /// Of the block's first frame, in quarter notes; NaN when it is unknown. A count-in has negative ones.
+  double position = std::numeric_limits<double>::quiet_NaN();
   double barStart = -1;
   int timeSignatureNumerator = -1;
   int timeSignatureDenominator = -1;

@@ -11,7 +11,7 @@ void ZBlockRunner::Run(const ZHostBlock& block) {
   const bool ready = plugin.LockForBlock();
   if (ready) {
     clock.Update(plugin.time, block.song);
-    Guarded([&] { input.Deliver(plugin); });
+    Guarded([&] { input.Deliver(plugin, block.frames); });
     if (block.frames > 0) plugin.CatchUp();
   } else {
     input.Postpone();

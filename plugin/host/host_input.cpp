@@ -40,6 +40,7 @@ void ZHostInput::Reserve(int count) {
   parameterCount = count;
   size_t slots = static_cast<size_t>(count) + 1 + ControllerCount;
   values.assign(slots, 0);
+  places.assign(slots, 0);
   waiting.assign(slots, false);
   order.clear();
   order.reserve(slots);
@@ -55,10 +56,11 @@ int ZHostInput::FindSlot(int identifier) const {
   return identifier >= 0 && identifier < parameterCount ? identifier : -1;
 }
 
-void ZHostInput::AddParameter(int identifier, double value) {
+void ZHostInput::AddParameter(int identifier, double value, int frame) {
   int slot = FindSlot(identifier);
   if (slot < 0 || !std::isfinite(value)) return;
   values[slot] = std::clamp(value, 0.0, 1.0);
+  places[slot] = frame;
   if (waiting[slot]) return;
   waiting[slot] = true;
   order.push_back(slot);
@@ -82,16 +84,18 @@ void ZHostInput::AddEvent(const Event& event) {
     hasOverflowed = true;
 }
 
-void ZHostInput::Deliver(ZAudioPlugin& plugin) {
+void ZHostInput::Deliver(ZAudioPlugin& plugin, int frames) {
   if (order.empty() && events.empty()) return;
   ZSynchronizerGuard hold(plugin.channelCountLock);
+  const int last = std::max(frames - 1, 0);  // hosts may name places behind the block
   for (int slot : order) {
-    Apply(plugin, slot, values[slot]);
+    Apply(plugin, slot, frames > 0 ? std::clamp(places[slot], 0, last) : -1);
     waiting[slot] = false;
   }
   order.clear();
   const double quartersPerFrame = plugin.time.tempo / (plugin.GetHostSampleRate() * 60);
   for (Event& event : events) {
+    event.note.frame = std::clamp(event.note.frame, 0, last);
     event.note.time = plugin.time.position + event.note.frame * quartersPerFrame;
     if (event.isNote)
       plugin.ProcessNotePerform(event.note);
@@ -99,20 +103,28 @@ void ZHostInput::Deliver(ZAudioPlugin& plugin) {
       plugin.ProcessMIDIEvent(event.note.frame, event.message);
   }
   if (std::exchange(hasOverflowed, false) && !events.empty()) {
-    constexpr int SustainPedal = 64;
-    const ZNoteRecord& last = events.back().note;
-    plugin.ProcessMIDIController(last.frame, last.time, 0, SustainPedal, 0);
-    plugin.ProcessAllNotesOff(last.frame, last.time);
+    const ZNoteRecord& newest = events.back().note;
+    for (int channel = 0; channel < ZMIDIProcessor::Channels; channel++)
+      plugin.SetPedal(newest.frame, newest.time, channel, false);
+    plugin.ProcessAllNotesOff(newest.frame, newest.time);
   }
   events.clear();
 }
 
-void ZHostInput::Apply(ZAudioPlugin& plugin, int slot, double value) {
+void ZHostInput::Apply(ZAudioPlugin& plugin, int slot, int frame) {
+  constexpr int SustainPedal = 64;
+  const double value = values[slot];
   int controller = slot - parameterCount - 1;
-  if (slot < parameterCount)
+  // A controller comes without its channel. The pedal then is one for all.
+  if (controller == SustainPedal)
+    for (int channel = 1; channel < ZMIDIProcessor::Channels; channel++)
+      plugin.SetPedal(0, plugin.time.position, channel, value >= 0.5);
+  if (slot < parameterCount && frame < 0)
     plugin.SetParameterFromHost(slot, value);
+  else if (slot < parameterCount)
+    plugin.SetParameterAt(frame, slot, value);
   else if (slot == parameterCount)
-    plugin.SetBypass(value > 0.5);
+    plugin.SetBypassAt(frame, value > 0.5);
   else if (controller == PitchBend)
     plugin.ProcessPitchBend(0, plugin.time.position, 0, value * 2 - 1);
   else
@@ -121,4 +133,5 @@ void ZHostInput::Apply(ZAudioPlugin& plugin, int slot, double value) {
 
 void ZHostInput::Postpone() {
   for (Event& event : events) event.note.frame = 0;
+  std::ranges::fill(places, 0);
 }

@@ -39,13 +39,14 @@ class ZHostInput {
 
   void Reserve(int parameterCount);
 
-  void AddParameter(int identifier, double value);
+  /// `frame` is where the block comes to the value.
+  void AddParameter(int identifier, double value, int frame = 0);
   /// The note gets its song position when it is delivered.
   void AddNote(const ZNoteRecord& note);
   void AddMessage(int frame, const ZMIDIMessage& message);
 
-  /// Hands everything over. The caller holds the plug-in's processing lock.
-  void Deliver(ZAudioPlugin& plugin);
+  /// Hands everything over before a block of `frames`. The caller holds the plug-in's processing lock.
+  void Deliver(ZAudioPlugin& plugin, int frames);
   /// Keeps everything for the next block, because the plug-in was busy during this one.
   void Postpone();
 
@@ -59,10 +60,12 @@ class ZHostInput {
 
   int FindSlot(int identifier) const;
   void AddEvent(const Event& event);
-  void Apply(ZAudioPlugin& plugin, int slot, double value);
+  /// A negative frame: at once, without a block.
+  void Apply(ZAudioPlugin& plugin, int slot, int frame);
 
   int parameterCount = 0;
   std::vector<double> values;  // a slot a parameter, then the bypass, then the controllers
+  std::vector<int> places;     // the frame of each value
   std::vector<char> waiting;   // whether the slot stands in `order`
   std::vector<int> order;
   std::vector<Event> events;

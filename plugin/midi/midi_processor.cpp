@@ -52,7 +52,7 @@ bool ZMIDIProcessor::ProcessMIDIEvent(int frame, const ZMIDIMessage& message) {
   if (frame > 0) frame--;
   const int channel = message.status & 0x0F;
   const int data1 = message.data1 & 0x7F, data2 = message.data2 & 0x7F;
-  const double eventTime = frame * time.tempo / (sampleRate * 60) + time.position;
+  const double eventTime = frame * time.tempo / (hostSampleRate * 60) + time.position;
   switch (message.status & 0xF0) {
     case 0x80:
     case 0x90: {
@@ -94,7 +94,7 @@ void ZMIDIProcessor::ProcessNotePerform(ZNoteRecord note) {
     activePerChannel[note.channel]++;
   } else if (held >= active) {
     return;  // nothing sounds that the pedal doesn't hold already
-  } else if (sustain) {
+  } else if (sustain[note.channel]) {
     held++;
   } else {
     active--;
@@ -102,7 +102,7 @@ void ZMIDIProcessor::ProcessNotePerform(ZNoteRecord note) {
   }
   note.noteCount = active;
   note.channelCount = activePerChannel[note.channel];
-  note.sustain = sustain;
+  note.sustain = sustain[note.channel];
   ProcessNote(note);
 }
 
@@ -133,11 +133,7 @@ bool ZMIDIProcessor::ApplyController(int frame, double time, int channel, int co
       ProcessPan(frame, time, channel, value * 2 - 1);
       return true;
     case 64:
-      sustain = value >= 0.5;
-      if (!sustain && channel >= 0 && channel < Channels)
-        for (int note = 0; note < Notes; note++)
-          for (; sustainedNotes[channel][note] > 0; EndNote(frame, time, channel, note))
-            sustainedNotes[channel][note]--;
+      SetPedal(frame, time, channel, value >= 0.5);
       return true;
     case 123:
       ProcessAllNotesOff(frame, time);
@@ -147,6 +143,23 @@ bool ZMIDIProcessor::ApplyController(int frame, double time, int channel, int co
       return true;
     default:
       return false;
+  }
+}
+
+void ZMIDIProcessor::SetPedal(int frame, double time, int channel, bool down) {
+  if (channel < 0 || channel >= Channels) return;
+  sustain[channel] = down;
+  if (down) return;
+  for (int note = 0; note < Notes; note++)
+    for (int& held = sustainedNotes[channel][note]; held > 0; EndNote(frame, time, channel, note)) held--;
+}
+
+void ZMIDIProcessor::ForgetNotes() {
+  std::ranges::fill(sustain, false);
+  std::ranges::fill(activePerChannel, 0);
+  for (int channel = 0; channel < Channels; channel++) {
+    std::ranges::fill(sustainedNotes[channel], 0);
+    std::ranges::fill(activeNotes[channel], 0);
   }
 }
 
@@ -174,5 +187,5 @@ void ZMIDIResetProcessor::ProcessNote(const ZNoteRecord& note) {
   if (note.note < MinNote || note.note > MaxNote || (Channel >= 1 && Channel != note.channel + 1)) return;
   // A note at the very edge still counts.
   if (note.velocity < MinVelocity - 1e-20 || note.velocity - 1e-20 > MaxVelocity) return;
-  TriggerReset();
+  TriggerReset(note.frame);
 }

@@ -76,20 +76,25 @@ class ZMIDIProcessor : public ZMIDIProcessorBase {
   /// Counts the note and calls ProcessNote; the caller has filled `frame` to `on`. Notes outside MIDI's ranges and the
   /// ends of notes that don't sound are dropped.
   void ProcessNotePerform(ZNoteRecord note);
+  /// The sustain pedal of one channel. Lifted, it ends the notes that it held.
+  void SetPedal(int frame, double time, int channel, bool down);
+  /// Whatever held notes and pedals were counted: they are up. Nobody is told, since the sound begins anew.
+  void ForgetNotes();
   void GenerateNote(int frame, int channel, int note, double velocity, bool on);
   virtual void GenerateMIDIEvent(int frame, const ZMIDIMessage& message) {}
 
-  ZHostTime time;
-  double sampleRate = 44100;  // the internal rate, up-sampling included
-
- private:
   static constexpr int Channels = 16, Notes = 128;
 
+  ZHostTime time;
+  double sampleRate = 44100;               // the internal rate, up-sampling included
+  ZRelaxed<double> hostSampleRate{44100};  // that of events
+
+ private:
   /// What the controller means to notes, volume and pan. False for all others.
   bool ApplyController(int frame, double time, int channel, int controller, double value);
   void EndNote(int frame, double time, int channel, int note);
 
-  bool sustain = false;
+  bool sustain[Channels] = {};
   int sustainedNotes[Channels][Notes] = {};  // note-offs that the pedal holds back
   int activeNotes[Channels][Notes] = {};
   int activePerChannel[Channels] = {};
@@ -114,5 +119,6 @@ class ZMIDIResetProcessor : public ZMIDIProcessorBase {
   ZRelaxed<double> Phase{0};  // where the modulator starts again
 
  protected:
-  virtual void TriggerReset() = 0;
+  /// `frame` is the note's, in the block or the piece that holds it.
+  virtual void TriggerReset(int frame) = 0;
 };

@@ -2,9 +2,9 @@
 
 void ZEnvelopeTrigger::ProcessNote(ZADSR& envelope, const ZNoteRecord& note) {
   if (note.on && note.channelCount <= 1) {
-    if (gate++ == 0) envelope.Retrigger(player, 0);
+    if (gate++ == 0) envelope.Retrigger(player, -note.frame);
   } else if (!note.on && note.channelCount <= 0 && gate > 0) {
-    if (--gate == 0) envelope.NoteOff(player, 0);
+    if (--gate == 0) envelope.NoteOff(player, note.frame);
   }
 }
 

@@ -12,6 +12,12 @@ class ZEnvelopeTrigger {
 
   /// Silence, and an envelope that has ended.
   void Reset() { *this = ZEnvelopeTrigger(); }
+  /// The modulator has not run for a while: what it heard before has ended, but for notes that are held.
+  void BeginSound() {
+    if (source == ZLFOEnvelopeMode::Audio) gate = 0;
+    meanSquare = 0;
+    if (gate == 0) player = ZADSR::Player();
+  }
   /// What starts the envelope now; nothing in other modes. A source that is left ends what it has started.
   void SetSource(const ZADSR& envelope, std::optional<ZLFOEnvelopeMode> next) {
     if (next == source) return;
@@ -20,7 +26,8 @@ class ZEnvelopeTrigger {
     gate = 0;
   }
 
-  /// Counts channels with held notes: the first starts the envelope, the last one to fall silent ends it.
+  /// Counts channels with held notes: the first starts the envelope, the last one to fall silent ends it. The note's
+  /// frame lies in the next piece that Advance plays.
   void ProcessNote(ZADSR& envelope, const ZNoteRecord& note);
   /// A gate with hysteresis: opens above one threshold and closes below the other. A gate that opens and closes within
   /// one block is missed.

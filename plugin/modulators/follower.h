@@ -33,7 +33,11 @@ class ZModulatorFollower {
   /// Clears the filter and detector states. Allocates, as Update may.
   void Prepare(double sampleRate);
   void Update(const Settings& settings);
-  void ResetLevel() { level = 0; }
+  /// Forgets what was heard, and allocates nothing.
+  void BeginSound() {
+    ZDynamicsProcessorFollower::ResetState(state);
+    level = 0;
+  }
 
   // For editors. These two take the lock by themselves.
 

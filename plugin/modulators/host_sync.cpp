@@ -12,7 +12,7 @@ void ZAudioPluginHostSync::ComputeSyncPhase(double tempo, double position, doubl
                                             double& increment) const {
   if (!enabled || !(tempo >= 0)) return;
   increment = tempo / (sampleRate * 240) * rate;
-  if (!(position >= 0)) return;
+  if (std::isnan(position)) return;
   const double cycles = phaseRecord->Current() + position * rate * 0.25;
   phase = cycles - std::floor(cycles);
 }

@@ -9,7 +9,7 @@ class ZAudioPluginHostSync {
   /// Cycles in a whole note, from the two records. Before each block.
   void UpdateRate();
   /// The phase at the block's start, 0 to 1, and its increment per frame. Each is left unchanged when sync is off or
-  /// the host's tempo or position is unknown (negative).
+  /// the host's tempo (negative) or position (NaN) is unknown.
   void ComputeSyncPhase(double tempo, double position, double sampleRate, double& phase, double& increment) const;
 
   ZRelaxed<bool> enabled{false};                   // the storage of the switch's record

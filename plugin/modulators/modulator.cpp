@@ -40,7 +40,7 @@ void ZLFO::CreateValues(const ZSignalGenerator& shape) {
   Follower.Mode = ZLFOFollowerMode::Logarithmic;
   Envelope.Trigger = ZLFOEnvelopeMode::Audio;
   sources->follower.ResetSettings();
-  sources->follower.ResetLevel();
+  sources->follower.BeginSound();
   sources->follower.Update(Follower);
   sideChainEq.InitDefaultBandPoints();
   ZXMLItem nothing;
@@ -63,10 +63,17 @@ void ZLFO::OnEnabledChanged() {
   ZSynchronizerGuard hold(plugin.channelCountLock);
   if (isSwitchedOn == Enabled.IsOn()) return;  // hosts repeat themselves
   isSwitchedOn = !isSwitchedOn;
-  if (isSwitchedOn)
+  if (isSwitchedOn) {
     BackUpParameters();
-  else if (RestoreWhenDisabled)
+    BeginSound();
+  } else if (RestoreWhenDisabled) {
     RestoreParameters();
+  }
+}
+
+void ZLFO::BeginSound() {
+  sources->trigger.BeginSound();
+  sources->follower.BeginSound();
 }
 
 void ZLFO::BackUpParameters() {

@@ -127,6 +127,8 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   void KeepEdit(int identifier, double value);
   /// Nothing will be restored until the next backup. Under the lock.
   void ForgetBackups();
+  /// The sources go on from silence, after the modulator has rested. Notes that are held still count. Under the lock.
+  void BeginSound();
 
   /// Adds the parameters that hosts see, once. `onChange` is posted when editors should show them anew.
   void CreateModulatorParameters(const std::function<void()>& onChange);
@@ -140,7 +142,7 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   /// Computes one value for the block and moves the parameters. `inputs` in slots, side-chain from 8 on.
   void ProcessBlock(const ZEffectHostData& time, const float* const* inputs, int frames, int channels,
                     ZSharedModulation& shared);
-  /// The processing lock is enough.
+  /// The note's frame lies in the piece that ProcessBlock is about to run.
   void ProcessNote(const ZNoteRecord& note) override;
 
   /// Work that the audio thread defers to the worker: rendering the wave table, reporting the output to the host.
@@ -159,7 +161,7 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   void StoreReset(const ZStoreRecord& record);
   void StoreFollower(const ZStoreRecord& record);
   void StoreSync(const ZStoreRecord& record);
-  void TriggerReset() override;
+  void TriggerReset(int frame) override;
   void OnParameterLeft(const ZValueRangeParameters& entry) override;
   void BackUpValue(ZValueRangeParameters& entry) override;
 
@@ -184,7 +186,9 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   const Group& group;
   const ZRelaxed<bool>& masterSwitch;
   double sampleRate = 44100;
-  double phase = 0;           // of the shape, 0 to 1
+  double phase = 0;     // of the shape, 0 to 1
+  int resetFrame = -1;  // where a note starts the shape anew within the next piece; -1: nowhere
+  ZLFOMode lastMode = ZLFOMode::Normal;
   double beats = 0;           // of the random values while the host stands still
   bool isSwitchedOn = false;  // as far as the values before modulation are concerned
 

@@ -44,6 +44,7 @@ void ZLFO::ProcessBlock(const ZEffectHostData& time, const float* const* inputs,
 
 double ZLFO::ComputeOutput(const ZEffectHostData& time, const float* const* inputs, int frames, int channels,
                            ZSharedModulation& shared) {
+  if (std::exchange(lastMode, Mode) != Mode) BeginSound();
   const double shape = MoveShape(time, frames, shared);
   const auto mix = [&](const ZParameterRecord& amount, double value) {
     return value + amount.Current() * (shape - value);
@@ -85,13 +86,15 @@ double ZLFO::MoveShape(const ZEffectHostData& time, int frames, ZSharedModulatio
   }
   const double value = Signal.GetValue(phase);
   phase += frames * increment;
+  if (const int frame = std::exchange(resetFrame, -1); frame >= 0)
+    phase = ZMIDIResetProcessor::Phase + std::max(frames - frame, 0) * increment;
   if (phase >= 1) phase = std::fmod(phase, 1);
   return value;
 }
 
 double ZLFO::ComputeRandom(const ZEffectHostData& time, int frames) {
   double position = time.position;
-  if (!(position >= 0)) {
+  if (std::isnan(position)) {
     constexpr double BeatsPerSecond = 2;
     position = beats;
     beats += frames * BeatsPerSecond / sampleRate;
@@ -118,9 +121,13 @@ void ZLFO::ProcessNote(const ZNoteRecord& note) {
   if (GetEnvelopeSource() == ZLFOEnvelopeMode::MIDI) sources->trigger.ProcessNote(MIDIEnvelope, note);
 }
 
-void ZLFO::TriggerReset() {
+void ZLFO::TriggerReset(int frame) {
   AssertHeld(plugin.channelCountLock);
-  if (Enabled.IsOn()) phase = std::fmod(ZMIDIResetProcessor::Phase, 1);
+  if (!Enabled.IsOn()) return;
+  if (frame > 0)
+    resetFrame = frame;
+  else
+    phase = std::fmod(ZMIDIResetProcessor::Phase, 1);
 }
 
 void ZLFO::DoWork() {

@@ -375,6 +375,52 @@ TEST(AudioPlugin, CutsBlocks) {
   }
 }
 
+// Up-sampling brings the sound later to the effect; what the host has sent for it waits.
+TEST(AudioPlugin, HostsChangeSwitchesWithinABlock) {
+  for (const auto& [factor, delay] : {std::pair(1, 0), {2, 768}})
+    for (const int frames : {64, 1024}) {
+      TestPlugin plugin;
+      ZParameterRecord record;
+      record.kind = ZParameterKind::Boolean;
+      record.name = "Switch";
+      CreateCustomParameter(plugin, record, "", 0);
+      plugin.UpdateAutomationAdapters();
+      plugin.interpolationBlock = 32;
+      plugin.time.tempo = 60;
+      plugin.SetUpsamplingFactor(factor);
+      plugin.InitProcessing();
+      int done = 0, changed = -1;
+      double position = 0;
+      plugin.effect = [&](const float* const*, float* const*, int count) {
+        if (changed < 0 && record.IsOn()) changed = done, position = plugin.time.position;
+        done += count;
+      };
+      TestBlock block(frames);
+      block[0], block[1];
+      for (int start = 0; start < 3072; start += frames) {
+        plugin.time.position = start / 44100.0;
+        if (start <= 1300 && start + frames > 1300) plugin.SetParameterAt(1300 - start, 0, 1);
+        plugin.ProcessHostBlock(block, block, frames);
+      }
+      EXPECT_EQ(changed, (1300 * factor + delay) / 32 * 32) << frames;
+      EXPECT_NEAR(position, 1300 / 44100.0, 33 / 44100.0) << frames;
+    }
+}
+
+TEST(AudioPlugin, HostsBypassWithinABlock) {
+  TestPlugin plugin;
+  Double(plugin);
+  plugin.InitProcessing();
+  TestBlock in(1024), out(1024);
+  std::ranges::fill(in[0], 0.25f);
+  out[0], out[1];
+  plugin.SetBypassAt(500, true);
+  plugin.ProcessHostBlock(in, out, 1024);
+  EXPECT_EQ(out[0][500], 0.5f);
+  EXPECT_LT(out[0][520], 0.5f);
+  EXPECT_EQ(out[0][1023], 0.25f);
+}
+
 TEST(AudioPlugin, RampsSmoothedParameters) {
   TestPlugin plugin;
   ZParameterRecord record = MakeNumberParameter("Gain", "", "", 0, 1, 0.2);

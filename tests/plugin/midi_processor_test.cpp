@@ -40,7 +40,7 @@ class Reset : public ZMIDIResetProcessor {
   int count = 0;
 
  private:
-  void TriggerReset() override { count++; }
+  void TriggerReset(int) override { count++; }
 };
 
 }  // namespace
@@ -56,14 +56,22 @@ TEST(MIDIProcessor, PairsNotes) {
       // The pedal holds as many ends as there are notes, and lets go of each once.
       {{{0x90, 62, 9}, {0xB0, 64, 127}, {0x80, 62, 0}, {0x80, 62, 0}, {0xB0, 64, 0}}, "+62(1,1)-62(1,1)-62(0,0)"},
       {{{0x90, 62, 9}, {0x80, 62, 0}}, "+62(1,1)-62(0,0)"},
-      // Other channels keep theirs.
-      {{{0x91, 63, 9}, {0xB0, 64, 127}, {0x81, 63, 0}, {0xB0, 64, 0}}, "+63(1,1)-63(1,1)"},
-      {{{0x92, 64, 9}, {0xB0, 123, 0}}, "+64(1,1)-63(0,0)-64(0,0)"},
+      // Each channel has its pedal.
+      {{{0x91, 63, 9}, {0xB0, 64, 127}, {0x81, 63, 0}, {0xB0, 64, 0}}, "+63(1,1)-63(0,0)"},
+      {{{0x91, 63, 9}, {0xB1, 64, 127}, {0xB0, 64, 0}, {0x81, 63, 0}, {0xB1, 64, 0}}, "+63(1,1)-63(1,1)-63(0,0)"},
+      {{{0x92, 64, 9}, {0x91, 63, 9}, {0xB0, 123, 0}}, "+64(1,1)+63(1,1)-63(0,0)-64(0,0)"},
   };
   for (auto& c : cases) {
     for (const ZMIDIMessage& message : c.messages) midi.ProcessMIDIEvent(0, message);
     EXPECT_EQ(midi.Take(), c.log);
   }
+  midi.ProcessMIDIEvent(0, {0x90, 60, 9});
+  midi.ProcessMIDIEvent(0, {0xB0, 64, 127});
+  midi.ForgetNotes();
+  midi.ProcessMIDIEvent(0, {0x80, 60, 0});
+  midi.ProcessMIDIEvent(0, {0x90, 60, 9});
+  midi.ProcessMIDIEvent(0, {0x80, 60, 0});
+  EXPECT_EQ(midi.Take(), "+60(1,1)+60(1,1)-60(0,0)") << "nothing is held after a new start";
   midi.ProcessNotePerform({.channel = 16, .note = 5, .on = true});
   midi.ProcessNotePerform({.channel = 3, .note = 128, .on = true});
   EXPECT_EQ(midi.Take(), "");
@@ -92,6 +100,7 @@ TEST(MIDIProcessor, DecodesMessages) {
     EXPECT_NEAR(midi.value, c.value, 1e-12);
   }
   midi.time.position = 3;
+  midi.sampleRate = 4 * 44100;  // up-sampled; frames are the host's
   midi.ProcessMIDIEvent(10, {0x90, 1, 127});
   EXPECT_EQ(midi.last.frame, 9);
   EXPECT_DOUBLE_EQ(midi.last.time, 3 + 9 * 120 / (44100.0 * 60));
@@ -151,8 +160,9 @@ TEST(HostSync, FollowsTempoAndPosition) {
   struct {
     double length, type, offset, tempo, position, rate, phase;
   } cases[] = {
-      {9, 0, 0.25, 120, 3.5, 4, 0.75}, {9, 1, 0, 120, 0, 6, 0},  {9, 3, 0, 60, 0, 5, 0}, {7, 0, 0, 120, 1, 1, 0.25},
-      {0, 0, 0, 120, 0, 1.0 / 128, 0}, {9, 0, 0, 120, -1, 4, 9},  // no position: the phase runs on
+      {9, 0, 0.25, 120, 3.5, 4, 0.75}, {9, 1, 0, 120, 0, 6, 0},         {9, 3, 0, 60, 0, 5, 0},
+      {7, 0, 0, 120, 1, 1, 0.25},      {0, 0, 0, 120, 0, 1.0 / 128, 0}, {9, 0, 0, 120, -0.25, 4, 0.75},  // a count-in
+      {9, 0, 0, 120, NAN, 4, 9},  // no position: the phase runs on
   };
   for (auto& c : cases) {
     length.value = c.length;

@@ -56,7 +56,7 @@ class Played {
     for (uint8_t controller : {1, 64}) input.AddMessage(0, {0xB0, controller, data});
     for (uint8_t status : {0xD0, 0xE0}) input.AddMessage(0, {status, data, data});
     if (!adapter.LockForBlock()) return input.Postpone();
-    input.Deliver(adapter);
+    input.Deliver(adapter, block.frames);
     adapter.ProcessHostBlock(block, block, block.frames);
     adapter.processingLock.Unlock();
   }

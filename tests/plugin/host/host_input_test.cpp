@@ -61,7 +61,7 @@ TEST(HostInput, ClampsVelocitiesAndControllerValues) {
   input.Reserve(0);
   input.AddParameter(ZHostInput::FirstController + ZHostInput::PitchBend, 1e30);
   for (double velocity : {double(NAN), -3.0, 127.0}) input.AddNote({.note = 60, .velocity = velocity, .on = true});
-  input.Deliver(plugin);
+  input.Deliver(plugin, 64);
   EXPECT_EQ(values.seen, (std::vector<double>{1, 0, 0, 1}));
 }
 
@@ -79,7 +79,31 @@ TEST(HostInput, AFloodOfEventsLeavesNoNoteHeld) {
     for (const uint8_t note : {60, 64}) input.AddMessage(0, {0x90, note, 100});
     for (int i = 0; i < flood; i++) input.AddMessage(1, {0xB0, 1, 5});
     input.AddMessage(2, {0x80, 60, 0});
-    input.Deliver(plugin);
+    input.Deliver(plugin, 64);
     EXPECT_EQ(notes.held, held) << flood;
+  }
+}
+
+// A host that sends controllers as parameters does not tell their channel.
+TEST(HostInput, APedalWithoutAChannelHoldsAndEndsNotesOfAll) {
+  struct Notes final : ZMIDIProcessorBase {
+    void ProcessNote(const ZNoteRecord& note) override { held = note.channelCount; }
+    int held = 0;
+  } notes;
+  TestPlugin plugin;
+  plugin.Attach(notes);
+  ZHostInput input;
+  input.Reserve(0);
+  const auto movePedal = [&](double value) {
+    input.AddParameter(ZHostInput::FirstController + 64, value);
+    input.Deliver(plugin, 64);
+  };
+  for (int channel : {0, 1, 15}) {
+    movePedal(1);
+    for (bool on : {true, false}) input.AddNote({.channel = channel, .note = 60, .velocity = 1, .on = on});
+    input.Deliver(plugin, 64);
+    EXPECT_EQ(notes.held, 1) << channel;
+    movePedal(0);
+    EXPECT_EQ(notes.held, 0) << channel;
   }
 }

@@ -168,6 +168,66 @@ TEST(Modulator, NotesPlayTheEnvelope) {
   EXPECT_NEAR(adapter.OutputAfter(4800), 0, 1e-6);
 }
 
+TEST(Modulator, NotesCountFromTheirFrame) {
+  for (const bool isReset : {false, true}) {
+    std::optional<double> first;
+    for (const int frames : {64, 512, 4096}) {
+      ModulatedAdapter adapter;
+      ZLFO& modulator = adapter.modulator;
+      modulator.Frequency.value = 1;
+      modulator.ZMIDIResetProcessor::Enabled = isReset;
+      if (!isReset) modulator.Mode = ZLFOMode::MIDIEnvelope;
+      modulator.Envelope.Trigger = ZLFOEnvelopeMode::MIDI;
+      for (int done = 0; done < 20480; done += frames) {
+        if (const int place = 20001 - done; place >= 0 && place < frames)
+          adapter.ProcessMIDIEvent(place, {0x90, 60, 100});
+        adapter.Run(frames);
+      }
+      // The last step begins 448 frames after the note; the attack takes 480.
+      const double expected = isReset ? modulator.Signal.GetValue(448.0 / 48000) : 2 * 448 / 480.0 - 1;
+      EXPECT_NEAR(adapter.Output(), expected, 1e-4) << isReset << frames;
+      EXPECT_NEAR(adapter.Output(), first.value_or(adapter.Output()), 1e-9) << isReset << frames;
+      first = adapter.Output();
+    }
+  }
+}
+
+TEST(Modulator, StartsFromRest) {
+  for (const bool byMaster : {false, true})
+    for (const ZLFOMode mode : {ZLFOMode::Envelope, ZLFOMode::MIDIEnvelope}) {
+      ModulatedAdapter adapter;
+      ZLFO& modulator = adapter.modulator;
+      modulator.Mode = mode;
+      modulator.Envelope.Trigger = ZLFOEnvelopeMode::MIDI;
+      adapter.main = Constant(0.5);
+      adapter.Run(4800);
+      const auto switchTo = [&](bool on) {
+        if (byMaster)
+          adapter.SwitchModulators(on);
+        else
+          adapter.SetParameter(adapter.FindParameterByIdentifier("LFO 1 - Enabled"), on);
+      };
+      switchTo(false);
+      for (const bool on : {true, false}) adapter.Note(60, on), adapter.Run(4800);
+      adapter.main = Constant(0);
+      adapter.Run(4800);
+      switchTo(true);
+      for (int i = 0; i < 100; i++) ASSERT_NEAR(adapter.OutputAfter(Step), -1, 1e-6) << byMaster;
+    }
+}
+
+TEST(Modulator, ANoteThatWasHeldBeforeARestartIsForgotten) {
+  ModulatedAdapter adapter;
+  adapter.modulator.Mode = ZLFOMode::MIDIEnvelope;
+  adapter.modulator.Envelope.Trigger = ZLFOEnvelopeMode::MIDI;
+  adapter.Note(60, true);
+  adapter.Run(4800);
+  adapter.Prepare();
+  EXPECT_NEAR(adapter.OutputAfter(4800), -1, 1e-6);
+  adapter.Note(62, true);
+  EXPECT_NEAR(adapter.OutputAfter(4800), 0, 1e-6);
+}
+
 TEST(Modulator, SoundPlaysTheEnvelope) {
   ModulatedAdapter adapter;
   adapter.MaxLFOBlockSize = 256;

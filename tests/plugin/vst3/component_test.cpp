@@ -69,7 +69,7 @@ TEST_F(VST3Adapter, BringsTimeNotesAndControllers) {
   context.quarters = 8;
   context.tempo = 120;
   vst3::Event event{};
-  event.frame = 64;
+  event.frame = 48;
   event.type = vst3::NoteOn;
   event.noteOn = {2, 60, 0, 0.5f, 0, -1};
   eventsIn.events.push_back(event);
@@ -78,7 +78,7 @@ TEST_F(VST3Adapter, BringsTimeNotesAndControllers) {
   changes.Add(10020, 0.25);
   Play(&changes);
   ASSERT_EQ(listener.notes.size(), 1u);
-  EXPECT_NEAR(listener.notes[0].time, 8 + 64 * 120 / (60 * 48000.0), 1e-9);
+  EXPECT_NEAR(listener.notes[0].time, 8 + 48 * 120 / (60 * 48000.0), 1e-9);
   EXPECT_EQ(listener.notes[0].channel, 2);
   EXPECT_EQ(listener.notes[0].velocity, 0.5);
   EXPECT_EQ(listener.pitchBend, 0.5);
