@@ -30,11 +30,13 @@ ZDynamicEqProcessor::ZDynamicEqProcessor() : ZEqualizerBase(Kind::SevenDynamicBa
 void ZDynamicEqProcessor::SetProcessing(double rate, int channelCount) {
   channelCount = std::clamp(channelCount, 0, MaximumChannels);
   std::vector<ChannelState> next(channelCount == GetChannelCount() ? 0 : channelCount);
+  std::vector<BandState> nextSide(channelCount == 1 ? RecordCount : 0);
   FilterFades nextFades(rate, channelCount);
   ZSynchronizerGuard hold(lock);
   lanes.Finish();
   std::swap(fades, nextFades);
   if (!next.empty() || channelCount == 0) channels.swap(next);
+  otherSide.swap(nextSide);
   // Bands are silent when they are built.
   for (ChannelState& channel : channels) channel.highPass = channel.lowPass = {};
   highPass = lowPass = {};

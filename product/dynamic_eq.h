@@ -194,6 +194,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   PassFilter highPass, lowPass;
 
   std::vector<ChannelState> channels;
+  std::vector<BandState> otherSide;  // the detectors' for the right side of a side-chain, with one channel alone
   BandLanes lanes;
   FilterFades fades;
   GlideTicks ticks;

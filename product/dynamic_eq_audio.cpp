@@ -33,10 +33,10 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
   for (int done = 0, count; done < frames; done += count) {
     if (isSettling && tick.done >= tick.length) StartTick();
     count = std::min(frames - done, isSettling ? tick.length - tick.done : BlockSize);
-    for (int c = 0; c < GetChannelCount(); c++) {
-      piece[c] = outputs[c] + done;
-      sidePiece[c] =
-          (hearsSideChain || staticMeter.HearsSideChain()) && sideChain && sideChain[c] ? sideChain[c] + done : nullptr;
+    const bool needsSides = (hearsSideChain || staticMeter.HearsSideChain()) && sideChain;
+    for (int c = 0; c < GetChannelCount(); c++) piece[c] = outputs[c] + done;
+    for (int c = 0; c < std::max(GetChannelCount(), 2); c++) {
+      sidePiece[c] = needsSides && sideChain[c] ? sideChain[c] + done : nullptr;
       if (sidePiece[c] && !vec::isWithin(sidePiece[c], vec::LoudestSample, count)) sidePiece[c] = nullptr;
     }
     ProcessPiece(sidePiece, piece, count);
@@ -197,7 +197,8 @@ int ZDynamicEqProcessor::ProcessFixed(int first, int end, float* const* outputs,
 }
 
 void ZDynamicEqProcessor::Detect(int index, int channel, const float* source, float* destination, int frames) {
-  channels[channel].bands[index].Detect(records[index].dynamics, source, destination, frames);
+  BandState& state = channel < GetChannelCount() ? channels[channel].bands[index] : otherSide[index];
+  state.Detect(records[index].dynamics, source, destination, frames);
 }
 
 void ZDynamicEqProcessor::Monitor(int index, const float* const* source, float* const* outputs, int frames) {
@@ -223,14 +224,16 @@ void ZDynamicEqProcessor::MoveGains(int index, const float* const* source, float
   const auto actsOn = [&](int c) { return count == 2 ? record.ActsOn(c, count) : record.left || record.right; };
   if (!record.left && !record.right) return;
 
-  for (int c = 0; c < count; c++) {
+  // One processed channel still hears both sides of a side-chain.
+  const int heard = count == 1 && source != outputs && source[1] ? 2 : count;
+  for (int c = 0; c < heard; c++) {
     Detect(index, c, source[c], buffers.detected[c], frames);
     vec::square(buffers.detected[c], buffers.detected[c], frames);
   }
   if (record.dynamics.link == 1 || count == 1) {
     vec::copy(buffers.gains, buffers.detected[0], frames);
-    for (int c = 1; c < count; c++) vec::add(buffers.gains, buffers.detected[c], frames);
-    if (count != 2) vec::scale(buffers.gains, 2.0f / count, frames);
+    for (int c = 1; c < heard; c++) vec::add(buffers.gains, buffers.detected[c], frames);
+    if (heard != 2) vec::scale(buffers.gains, 2.0f / heard, frames);
     const bool isOneSided = count == 2 && record.left != record.right;
     MoveGain(index, isOneSided && record.right ? 1 : 0, isOneSided ? 1 : count, outputs, frames);
     return;

@@ -71,7 +71,7 @@ void ZAudioPlugin::ProcessPiece(const float* const* inputs, float* const* output
   // The effect runs until nothing of it is heard any more.
   const bool isRunning = !isBypassed || p.effectShare > 0;
   const bool hearsBypassed = isBypassed || p.effectShare < 1;
-  p.ReadInputs(inputs, offset, frames, channelsPerBus, isRunning ? p.channels : 0, hearsBypassed);
+  p.ReadInputs(inputs, offset, frames, channelsPerBus, isRunning, hearsBypassed);
   if (isRunning) {
     if (!p.wasRunning) EndBypass();
     ProcessSound(frames);
@@ -140,7 +140,7 @@ void ZAudioPlugin::ProcessSound(int frames) {
     if (wasSilenced) p.innerSeams->input.Hide();  // it has missed the sound in between
     p.innerSeams->input.Process(p.inputs.data(), 0, frames, hostSampleRate);
     for (int bus = 0; bus < p.buses; bus++)
-      for (int channel = 0; channel < p.channels; channel++)
+      for (int channel = 0; channel < p.CountChannels(bus); channel++)
         p.UpSampler(bus, channel).UpSample(p.inputs[bus * BusStride + channel], frames);
   } else {
     for (int channel = 0; channel < p.channels; channel++) vec::zero(p.outputs[channel], frames);
@@ -161,20 +161,21 @@ void ZAudioPlugin::ProcessSound(int frames) {
 }
 
 void ZAudioPlugin::Processing::ReadInputs(const float* const* source, int offset, int frames, int channelsPerBus,
-                                          int covered, bool hearsBypassed) {
+                                          bool isRunning, bool hearsBypassed) {
   const int filled = hostInputs < 1 ? channelsPerBus : std::min(hostInputs, channelsPerBus);
   const int audible = channelsPerBus == 2 ? 2 : filled;
   const auto findChannel = [&](int first, int channel) {
     if (!source || !source[first] || channel >= audible) return silence;
     // A channel that the host left out sounds as the one before it; so does the right one of a mono input.
-    int slot = first + std::min(channel, filled - 1);
+    // Side-chains have channels of their own.
+    int slot = first + std::min(channel, (first > 0 && channelsPerBus == 2 ? 2 : filled) - 1);
     while (!source[slot]) slot--;
     return source[slot] + offset;
   };
   for (int first = 0, end = buses * BusStride; first < end; first += BusStride)
-    for (int channel = 0; channel < covered; channel++)
+    for (int channel = 0; isRunning && channel < CountChannels(first / BusStride); channel++)
       vec::sanitize(inputs[first + channel], findChannel(first, channel), frames);
-  for (int channel = hearsBypassed || latency > 0 ? 0 : covered; channel < channelsPerBus; channel++) {
+  for (int channel = hearsBypassed || latency > 0 ? 0 : channels; channel < channelsPerBus; channel++) {
     vec::sanitize(bypassed[channel], findChannel(0, channel), frames);
     bypassDelays[channel].Process(bypassed[channel], bypassed[channel], frames);
   }
@@ -187,7 +188,7 @@ void ZAudioPlugin::ProcessInternal(int frames) {
   PrepareForProcessingOnce(frames);
 
   if (p.midSide || p.invertRight)
-    for (int bus = 0; bus < p.buses; bus++) {
+    for (int bus = 0; bus < (p.hearsBothSides ? 1 : p.buses); bus++) {
       float* const left = inputs[bus * BusStride];
       float* const right = inputs[bus * BusStride + 1];
       if (p.midSide) vec::stereoMatrix(left, right, left, right, {0.5f, 0.5f, 0.5f, -0.5f}, frames);
@@ -265,10 +266,11 @@ void ZAudioPlugin::ProcessSubBlocks(int frames) {
 }
 
 const ZAudioPlugin::Processing::EffectSlots& ZAudioPlugin::Processing::GetSubBlock(int firstFrame) {
-  for (int channel = 0; channel < std::ssize(processedChannels); channel++) {
-    for (int slot = channel; slot < buses * BusStride; slot += BusStride)
+  const int count = static_cast<int>(processedChannels.size());
+  for (int first = 0; first < buses * BusStride; first += BusStride)
+    for (int slot = first; slot < first + (first > 0 && hearsBothSides ? 2 : count); slot++)
       subBlock.inputs[slot] = effectBlock.inputs[slot] + firstFrame;
+  for (int channel = 0; channel < count; channel++)
     subBlock.outputs[channel] = effectBlock.outputs[channel] + firstFrame;
-  }
   return subBlock;
 }

@@ -153,6 +153,8 @@ void ZAudioPlugin::Processing::ChooseChannels(ZChannelMode mode, std::span<const
     if (isStereo && (mode == Right || mode == Stereo)) processed = channel == 1;
     (processed ? processedChannels : passedChannels).push_back(channel);
   }
+  hearsBothSides = processedChannels.size() == 1 && mode != Surround;
+  sideChannels = hearsBothSides ? 2 : channels;
 }
 
 void ZAudioPlugin::Processing::CreateBuffers(int channelsPerBus) {
@@ -175,7 +177,7 @@ void ZAudioPlugin::Processing::CreateBuffers(int channelsPerBus) {
 }
 
 void ZAudioPlugin::Processing::CreateUpSamplers() {
-  upSamplers.resize(buses * channels);
+  upSamplers.resize(channels + (buses - 1) * sideChannels);
   for (ZProcessingState& upSampler : upSamplers) upSampler.Setup(factor, hostSampleRate, highQuality, maximumBlock);
   innerSeams = std::make_unique<InnerSeams>();
   innerSeams->input.SetChannels(channels);
@@ -185,15 +187,19 @@ void ZAudioPlugin::Processing::CreateUpSamplers() {
 void ZAudioPlugin::Processing::ConnectEffect() {
   internalInputs = inputs;
   internalOutputs = outputs;
-  if (!upSamplers.empty())
-    for (int channel = 0; channel < channels; channel++) {
-      for (int bus = 0; bus < buses; bus++) internalInputs[bus * BusStride + channel] = UpSampler(bus, channel).Input();
-      internalOutputs[channel] = UpSampler(0, channel).Output();
-    }
+  if (!upSamplers.empty()) {
+    for (int bus = 0; bus < buses; bus++)
+      for (int channel = 0; channel < CountChannels(bus); channel++)
+        internalInputs[bus * BusStride + channel] = UpSampler(bus, channel).Input();
+    for (int channel = 0; channel < channels; channel++) internalOutputs[channel] = UpSampler(0, channel).Output();
+  }
   for (size_t i = 0; i < processedChannels.size(); i++) {
     const int channel = processedChannels[i];
     for (int bus = 0; bus < buses; bus++)
       effectBlock.inputs[bus * BusStride + i] = internalInputs[bus * BusStride + channel];
     effectBlock.outputs[i] = internalOutputs[channel];
   }
+  if (hearsBothSides)
+    for (int slot = BusStride; slot < buses * BusStride; slot += BusStride)
+      for (int side : {0, 1}) effectBlock.inputs[slot + side] = internalInputs[slot + side];
 }

@@ -21,9 +21,11 @@ struct ZAudioPlugin::Processing {
   int buses = 1;
   int hostInputs = 0;  // channels that the host fills in each bus; -1: all
   int hostChannels = 0;
-  int internalLatency = 0;  // of the effect, in internal frames
-  int latency = 0;          // host frames
-  int channels = 0;         // covered by the mode; those behind them are passed on as they came
+  int internalLatency = 0;      // of the effect, in internal frames
+  int latency = 0;              // host frames
+  int channels = 0;             // covered by the mode; those behind them are passed on as they came
+  bool hearsBothSides = false;  // of the side-chains, though the effect processes one channel alone
+  int sideChannels = 0;         // covered of each side-chain
 
   std::vector<int> processedChannels;
   std::vector<int> passedChannels;
@@ -38,7 +40,8 @@ struct ZAudioPlugin::Processing {
   std::array<float*, BusStride> internalOutputs{};
   const float* silence = nullptr;  // in place of channels that the host does not give
 
-  /// The internal buffers as the effect sees them: the processed channels side by side, all other slots null.
+  /// The internal buffers as the effect sees them: the processed channels side by side, all other slots null. With one
+  /// processed channel a side-chain has its left and right side, whatever the mode.
   struct EffectSlots {
     std::array<const float*, SlotCount> inputs{};
     std::array<float*, BusStride> outputs{};
@@ -51,8 +54,11 @@ struct ZAudioPlugin::Processing {
       bypassDelays;  // fed with every block, so that a bypass begins with fresh sound
   std::array<ZAudioFilters::Delay, BusStride> passedDelays;  // of the passed channels, at the internal rate
 
-  std::vector<ZProcessingState> upSamplers;  // of each bus the covered channels; none at factor 1
-  ZProcessingState& UpSampler(int bus, int channel) { return upSamplers[bus * channels + channel]; }
+  int CountChannels(int bus) const { return bus == 0 ? channels : sideChannels; }
+  std::vector<ZProcessingState> upSamplers;  // of the main bus, then of the side-chains; none at factor 1
+  ZProcessingState& UpSampler(int bus, int channel) {
+    return upSamplers[(bus > 0 ? channels + (bus - 1) * sideChannels : 0) + channel];
+  }
   /// With up-sampling, a step is hidden where it arises: the filters bring it to the output only later.
   struct InnerSeams {
     ZOutputSeam input;   // at the host's rate
@@ -85,9 +91,9 @@ struct ZAudioPlugin::Processing {
   /// Takes over whatever of the sound still fits: settings are replaced while it plays. False when the output may step.
   bool GoOnFrom(Processing& old);
 
-  /// Copies a piece of the host's block: the first `covered` channels of each bus to `inputs`, and the main input to
-  /// `bypassed` as far as it is heard or has a delay line to feed.
-  void ReadInputs(const float* const* source, int offset, int frames, int channelsPerBus, int covered,
+  /// Copies a piece of the host's block: the covered channels of each bus to `inputs` if the effect is running, and the
+  /// main input to `bypassed` as far as it is heard or has a delay line to feed.
+  void ReadInputs(const float* const* source, int offset, int frames, int channelsPerBus, bool isRunning,
                   bool hearsBypassed);
   /// Mixes the effect's channels in `results` with the bypassed ones, while `effectShare` moves.
   void MixWithBypassed(std::array<const float*, BusStride>& results, int frames, bool towardsBypassed);

@@ -51,6 +51,7 @@ double ZLFO::ComputeOutput(const ZEffectHostData& time, const float* const* inpu
   };
   const int bus = SideChain.IsOn() && plugin.GetInputBuses() > 1 ? 1 : 0;
   inputs += bus * ZAudioPlugin::BusStride;
+  if (bus > 0 && channels == 1 && inputs[1]) channels = 2;  // a side-chain keeps both sides
   sources->trigger.SetSource(MIDIEnvelope, GetEnvelopeSource());
   switch (Mode) {
     case ZLFOMode::Normal:

@@ -306,6 +306,32 @@ TEST(AudioPlugin, ProcessesTheChannelsOfItsMode) {
   }
 }
 
+// A key that is equal on both sides would be silence in the mode "Side".
+TEST(AudioPlugin, ASideChainIsStereoAlsoWhenOneChannelIsProcessed) {
+  using enum ZChannelMode;
+  for (const int hostChannels : {1, 2})
+    for (const int factor : {1, 2})
+      for (const ZChannelMode mode : {Left, Right, Mono, Stereo, LeftRight}) {
+        TestPlugin plugin(2);
+        plugin.channelMode = mode;
+        plugin.highQualityUpsampling = false;
+        plugin.WishUpsamplingFactor(factor);
+        plugin.SetProcessingFormat(hostChannels, hostChannels);
+        plugin.InitProcessing();
+        float left = 0, right = 0;
+        plugin.effect = [&](const float* const* inputs, float* const*, int frames) {
+          left = inputs[8][frames - 1];
+          right = inputs[8 + 1] ? inputs[8 + 1][frames - 1] : 0;
+        };
+        TestBlock in(4096), out(4096);
+        for (int slot : {0, 1, 8, 9}) std::ranges::fill(in[slot], 0.1f * static_cast<float>(slot));
+        out[0], out[1];
+        plugin.ProcessHostBlock(in, out, 4096);
+        EXPECT_NEAR(left, 0.8, 1e-3) << EnumText(mode).ToUTF8() << hostChannels << factor;
+        EXPECT_NEAR(right, 0.9, 1e-3) << EnumText(mode).ToUTF8() << hostChannels << factor;
+      }
+}
+
 TEST(AudioPlugin, ProcessesTheChosenSurroundChannels) {
   struct {
     int hostChannels;

@@ -138,6 +138,20 @@ TEST_F(Effect, SweepsThroughTheOrdersWithoutClicks) {
   }
 }
 
+TEST_F(Effect, OneChannelHearsBothSidesOfASideChain) {
+  BandPoint& band = AddBand(0, "Peak", 1000, 0);
+  band.DynamicsSideChain = true;
+  band.DynamicsDepth = -24;
+  double gains[2];
+  for (const int loud : {0, 1}) {
+    Prepare(1);
+    for (int i = 0; i < Block; i++) side[loud][i] = 0.5f * static_cast<float>(std::sin(2 * M_PI * 1000 * i / Rate));
+    gains[loud] = Measure(1000);
+  }
+  EXPECT_LT(gains[0], -6);
+  EXPECT_NEAR(gains[1], gains[0], 0.01);
+}
+
 TEST_F(Effect, SaturatesSoftly) {
   Set(GlobalControl::SoftSaturation, 1);
   const double half = std::sin(M_PI / 4);
