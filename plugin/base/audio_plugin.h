@@ -317,7 +317,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
   void ProcessSubBlocks(int frames);
   void SkipSubBlocks(int frames);
   auto SetterOfParameters() {
-    return [this](int identifier, double value) { SetParameterIfChanged(identifier, value); };
+    return [this](int identifier, double value) { SetParameterFromHost(identifier, value); };
   }
 
   // True when the block is ramped: the first sub-block then runs with the values of the last block.

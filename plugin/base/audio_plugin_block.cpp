@@ -207,11 +207,9 @@ void ZAudioPlugin::ProcessInternal(int frames) {
 void ZAudioPlugin::SetParameterAt(int frame, int identifier, double value) {
   const Parameter* const parameter = FindParameter(identifier);
   if (!parameter) return;
-  const bool isContinuous =
-      parameter->ramp >= 0 || parameter->adapter->GetType(parameter->index) == ZParameterType::Continuous;
-  const int due = processing ? (isContinuous ? 0 : frame) * processing->factor + inputDelay : 0;
-  if (due <= 0 || !timedParameters.Add({due, identifier, value, isContinuous}))
-    SetParameterIfChanged(identifier, value);
+  const bool waitsForBlock = parameter->ramp >= 0 || !parameter->adapter->ChangesWithinBlocks(parameter->index);
+  const int due = processing ? (waitsForBlock ? 0 : frame) * processing->factor + inputDelay : 0;
+  if (due <= 0 || !timedParameters.Add({due, identifier, value, waitsForBlock})) SetParameterFromHost(identifier, value);
 }
 
 void ZAudioPlugin::SetBypassAt(int frame, bool next) {
