@@ -61,9 +61,11 @@ struct Settings {
   } gain;
   struct Filter {
     Column cosine, sine, alpha, lift;  // of ZAudioFilters::Tuning
-    Column isPeak, isShelf, isLow;     // 1 or 0
-    Column side;                       // 1 for a low shelf, -1 for a high one, 0 for a peak
   } filter;
+  struct Shape {
+    Column isPeak, isShelf, isLow;  // 1 or 0
+    Column side;                    // 1 for a low shelf, -1 for a high one, 0 for a peak
+  } shape;
 
   void SetGain(int lane, const BandRecord& record) {
     const BandDynamics& d = record.dynamics;
@@ -93,10 +95,10 @@ struct Settings {
     const ZAudioFilters::Filter& section = record.filter.Sections()[0];
     const bool isPeak = section.type == ZAudioFilters::FilterType::Peak,
                isLow = section.type == ZAudioFilters::FilterType::LowShelf;
-    filter.isPeak[lane] = isPeak;
-    filter.isShelf[lane] = !isPeak;
-    filter.isLow[lane] = isLow;
-    filter.side[lane] = isPeak ? 0 : isLow ? 1 : -1;
+    shape.isPeak[lane] = isPeak;
+    shape.isShelf[lane] = !isPeak;
+    shape.isLow[lane] = isLow;
+    shape.side[lane] = isPeak ? 0 : isLow ? 1 : -1;
   }
 
   void SetPlace(int lane, const ZAudioFilters::Tuning& tuning) {
@@ -107,14 +109,31 @@ struct Settings {
   }
 };
 
-/// One lane takes over what one stage needs.
-template <class W, class Part>
-[[gnu::always_inline]] inline void TakeOver(Part& now, const Part& next, const typename W::Mask& lane) {
-  static_assert(sizeof(Part) % sizeof(Column) == 0);
-  Column* const to = reinterpret_cast<Column*>(&now);
-  const Column* const from = reinterpret_cast<const Column*>(&next);
-  for (size_t i = 0; i < sizeof(Part) / sizeof(Column); i++) Select(lane, W(from[i]), W(to[i])).Store(to[i]);
-}
+/// Replaces the values of one lane. Products with 0 and 1, since the compiler scalarizes masks here.
+template <class W>
+struct LaneChange {
+  [[gnu::always_inline]] explicit LaneChange(int lane) : isIt(Units[lane]), isOther(1 - isIt) {}
+
+  [[gnu::always_inline]] W operator()(const W& now, const W& next) const { return isOther * now + isIt * next; }
+  [[gnu::always_inline]] void operator()(Column& now, const W& next) const { (*this)(W(now), next).Store(now); }
+  /// All columns of what one stage needs.
+  template <class Part>
+  [[gnu::always_inline]] void TakeOver(Part& now, const Part& next) const {
+    static_assert(sizeof(Part) % sizeof(Column) == 0);
+    Column* const to = reinterpret_cast<Column*>(&now);
+    const Column* const from = reinterpret_cast<const Column*>(&next);
+    for (size_t i = 0; i < sizeof(Part) / sizeof(Column); i++) (*this)(to[i], W(from[i]));
+  }
+
+  W isIt, isOther;
+
+ private:
+  static constexpr auto Units = [] {
+    std::array<Column, Width> units{};
+    for (int lane = 0; lane < Width; lane++) units[lane].values[lane] = 1;
+    return units;
+  }();
+};
 
 /// What a filter remembers; the detectors' direct form needs x and y only when its coefficients change.
 struct DetectorMemory {
@@ -144,7 +163,7 @@ struct Detector {
   }
   /// The same output and slope with other coefficients: see ZAudioFilters::MovingSection.
   [[gnu::always_inline]] void Retune(const Settings::Detector& from, const Settings::Detector& to,
-                                     const typename W::Mask& lane) {
+                                     const LaneChange<W>& change) {
     const auto withoutSlope = [&](const Settings::Detector& s) __attribute__((always_inline)) {
       return 0.5 * ((1 - W(s.a1) - W(s.a2)) * y + (W(s.b1) + W(s.b2) - W(s.b0)) * x);
     };
@@ -153,8 +172,8 @@ struct Detector {
       return 0.25 * (root + square / root);  // that root alone has only the precision of a float
     };
     const W slope = (withoutSlope(from) - z1) / getTurn(from);
-    z1 = Select(lane, withoutSlope(to) - getTurn(to) * slope, z1);
-    z2 = Select(lane, W(to.b2) * x - W(to.a2) * y, z2);
+    z1 = change(z1, withoutSlope(to) - getTurn(to) * slope);
+    z2 = change(z2, W(to.b2) * x - W(to.a2) * y);
   }
 };
 
@@ -215,12 +234,13 @@ struct BandLanes::Pipeline {
   int time = 0;  // steps, and samples, since the start
   Settings settings;
   Settings next;             // what changes with the first sample of a call; valid only where `changes` says so
-  Column pace;               // of these changes: the part that each sample makes; 0: all at once
+  Column pace, glidesThere;  // of these changes: the part that each sample makes; 0 and 0: all at once, else 1
   unsigned changes = 0;      // a bit for each stage of each band, in the order in which a sample passes them
   int changeTime = 0;        // of that sample
   Column firsts;             // 1 for the lane of the first band
   Column numbers;            // of the lanes
   Column delays;             // steps until a sample reaches the lane
+  Column releasesManually;   // 1 or 0
   Column places;             // in a round of steps: where a lane's release is adapted; -1 without
   unsigned adaptations = 0;  // a bit for each place that a lane has
   bool hasShelves = false;
@@ -265,6 +285,7 @@ void BandLanes::Pipeline::LoadState(int lane, const Lane& band) {
   release[lane] = follower.ReleaseCoefficient;
   gain[lane] = 0;
   places[lane] = -1;
+  releasesManually[lane] = !IsAdaptive(*band.record);
   if (!IsAdaptive(*band.record)) return;
   const int place = (AdaptationInterval - follower.Counter + int(delays[lane])) % AdaptationInterval;
   places[lane] = place;
@@ -294,6 +315,7 @@ void BandLanes::Pipeline::Change(int band, unsigned stages) {
   next.SetGain(lane, record);
   next.SetTuning(lane, record);
   next.SetPlace(lane, GetTuning(record.filter.Sections()[0]));
+  glidesThere[lane] = record.motion.left > 0;
   pace[lane] = record.motion.left > 0 ? 1.0 / record.motion.left : 0;
   changes |= stages << band * Stages;
   changeTime = time;
@@ -365,7 +387,7 @@ template <class Vectors, bool withShelves, bool glides>
       const W c(s.filter.cosine), n(s.filter.sine), alpha(s.filter.alpha), lift(s.filter.lift);
       W fromExcess, damping, turn, excessFromX, slopeFromX, low;
       if constexpr (withShelves) {
-        const W isPeak(s.filter.isPeak), isShelf(s.filter.isShelf), side(s.filter.side), less = A - 1;
+        const W isPeak(s.shape.isPeak), isShelf(s.shape.isShelf), side(s.shape.side), less = A - 1;
         const W twiceRoot = 2 * isShelf * movedRoot, form = isPeak * A + twiceRoot;
         const W tilt = side * c * less, damped = alpha * (isPeak + twiceRoot);
         const W scale = 1 / (A + isShelf + tilt + damped);
@@ -374,7 +396,7 @@ template <class Vectors, bool withShelves, bool glides>
         turn = scale * n * form;
         excessFromX = scale * A * (isShelf * A + 1 - tilt + alpha * form) - 1;
         slopeFromX = scale * (more * (isPeak * lift + 0.5 * side * n * twiceRoot) + 2 * side * lift * (A * A - A));
-        low = W(s.filter.isLow) * more;  // the gain at 0 Hz, less 1
+        low = W(s.shape.isLow) * more;  // the gain at 0 Hz, less 1
       } else {
         const W scale = 1 / (A + alpha);
         fromExcess = scale * c * A;
@@ -459,34 +481,36 @@ template <class Vectors, bool withShelves, bool glides>
   };
   // The first sample's settings reach one stage of one lane with each step.
   const auto changeSettings = [&](int steps) __attribute__((always_inline)) {
-    const int changingLane = firstLane + steps / Stages;
-    const W distance = lanes - W(changingLane), speed(pace);
-    const Mask lane = (distance < W(0.5)) & (W(-0.5) < distance), isSudden = lane & (speed < W(1e-9));
+    const LaneChange<W> change(firstLane + steps / Stages);
+    const W speed(pace), isGradual(glidesThere), isSudden = 1 - isGradual;
     switch (steps % Stages) {
       case 0:
-        for (Detector<W>& each : detector) each.Retune(s.detector, next.detector, lane);
-        return TakeOver<W>(s.detector, next.detector, lane);
-      case 1:
-        nowRelease = Select(lane & (W(places) < W(-0.5)), W(next.follower.manualRelease), nowRelease);
-        return TakeOver<W>(s.follower, next.follower, lane);
+        for (Detector<W>& each : detector) each.Retune(s.detector, next.detector, change);
+        return change.TakeOver(s.detector, next.detector);
+      case 1: {
+        const W isManual(releasesManually);
+        nowRelease = change(nowRelease, isManual * W(next.follower.manualRelease) + (1 - isManual) * nowRelease);
+        return change.TakeOver(s.follower, next.follower);
+      }
       case 2: {
         const W reached = GetWantedGain(s.gain, lastLevel) + W(gainRest);
-        TakeOver<W>(s.gain, next.gain, lane);
-        const W distanceLeft = Select(isSudden, 0, reached - GetWantedGain(s.gain, lastLevel));
-        Select(lane, distanceLeft, W(gainRest)).Store(gainRest);
-        Select(lane, -1 * speed * distanceLeft, W(gainStep)).Store(gainStep);
+        change.TakeOver(s.gain, next.gain);
+        const W distance = isGradual * (reached - GetWantedGain(s.gain, lastLevel));
+        change(gainRest, distance);
+        change(gainStep, -1 * speed * distance);
         return;
       }
       default:
-        const auto go = [&](Column & now, Column & nowStep, Column & to) __attribute__((always_inline)) {
-          Select(lane, speed * (W(to) - W(now)), W(nowStep)).Store(nowStep);
-          Select(isSudden, W(to), Select(lane, W(now), W(to))).Store(to);
+        const auto go = [&](Column & now, Column & nowStep, const Column& to) __attribute__((always_inline)) {
+          const W value(now), target(to);
+          change(nowStep, speed * (target - value));
+          change(now, isGradual * value + isSudden * target);
         };
         go(s.filter.cosine, cosineStep, next.filter.cosine);
         go(s.filter.sine, sineStep, next.filter.sine);
         go(s.filter.alpha, alphaStep, next.filter.alpha);
         go(s.filter.lift, liftStep, next.filter.lift);
-        return TakeOver<W>(s.filter, next.filter, lane);
+        if (withShelves) change.TakeOver(s.shape, next.shape);
     }
   };
   const auto write = [&](int i) __attribute__((always_inline)) {
