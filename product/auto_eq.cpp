@@ -279,7 +279,7 @@ std::unique_ptr<BandFitter> FelquistCore::PrepareFit(FilterFitContext& context, 
     source = analyses[int(Analysis::Source)];
     settings.adaptionCurve = adaptionCurve;
   }
-  if (!target || !source) throw ZException(Translate("Invalid source data. Please perform analyzation."));
+  if (!target || !source) throw ZException(Translate("Invalid source data. Please perform an analysis."));
   const double rate = analyzer.sampleRate;
   settings.smoothness = analyzer.GetSmoothness();
   settings.separate = separate;

@@ -126,7 +126,7 @@ bool BandFitter::FindNext() {
     best = &candidate;
     place = next;
   }
-  if (!best) throw ZException(Translate("Invalid source data. Please perform analyzation."));
+  if (!best) throw ZException(Translate("Invalid source data. Please perform an analysis."));
 
   const double frequency = FrequencyAt(std::clamp(place.centre, 0, Bins - 1) + 0.5);
   bands.push_back({best->type, frequency, best->hasGain ? place.factor * CandidateGain : 0, best->Q});

@@ -65,7 +65,7 @@ class BandFitter {
   /// The curve holds dB. The context is prepared and outlives the fitter.
   BandFitter(const FilterFitContext& context, const Spectrum& curve, const Settings& settings);
 
-  /// False: that was the last one. Throws "Invalid source data. Please perform analyzation." for a curve that isn't
+  /// False: that was the last one. Throws "Invalid source data. Please perform an analysis." for a curve that isn't
   /// finite.
   bool FindNext();
   const std::vector<FittedBand>& GetBands() const { return bands; }

@@ -81,7 +81,7 @@ ZAnalyzerWindow::ZAnalyzerWindow(ZControl* owner, ZSpectralAnalyzerAdvanced& ana
 
   auto& tabs = body.AddLayout<ZLayoutTop>().Add<ZTabSet>("Header", true);
   tabs.SetHelp(Translate(
-      "<name>Settings tab</name> contains the main analyzers settings - measurement & display options. "
+      "<name>Settings tab</name> contains the main analyzer settings - measurement & display options. "
       "<name>Prefiltering tab</name> contains a weighting filter settings. This basically lets you adjust gain to each "
       "frequency and can be used to simulate human auditory system for example."));
   auto& pages = body.AddLayout<ZLayoutSwitch>();
@@ -143,7 +143,7 @@ void ZAnalyzerWindow::AddMainValues(ZControl& body) {
              "time-domain.");
   if (options.smoothness)
     AddValue(body, options.kind, "Smoothness", "Smoothness", analyzer.smoothness, Percents(0.01, 0.2),
-             "<name>Smoothness</name> makes the analyser smooth out the curve, so it contains less buming. It "
+             "<name>Smoothness</name> makes the analyser smooth out the curve, so it contains less bumping. It "
              "approximates energy in each frequency and resulting graph should be easier to understand.");
 
   auto& viewType = body.Add<ZSelector>("ViewType");
@@ -193,7 +193,7 @@ void ZAnalyzerWindow::AddBasicPanel(ZControl& page) {
   AddValue(panel, kind, "Decay", "Decay", analyzer.decay, Percents(0),
            "<name>Decay</name> controls the speed the magnitudes return to the minimum value, the silence. It is an "
            "alternative to averaging, which affects both the speed the frequencies gain and lose their magnitudes. "
-           "With 0% the magnitude goes to minimum immediately. With 100% it stays the same forever, so it makes it "
+           "With 0% the magnitude goes to minimum immediately. With 100% it stays the same forever, so it "
            "basically computes the maximum.");
   AddValue(panel, kind, "Gain", "Gain", analyzer.gain, Decibels(0.0, -48.0, 48.0),
            "<name>Gain</name> makes all frequencies change magnitude by specified amount. This has no meaning when "

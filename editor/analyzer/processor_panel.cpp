@@ -70,7 +70,7 @@ ZControl& ZAnalyzerWindow::BuildProcessorPanel(ZLayout& toggles, ZLayout& panels
   };
   addBox("Show peaks", "ShowPeaks", look.peaks,
          "<name>Show peaks</name> enables detection of frequencies with highest magnitudes. Displayed are those "
-         "frequencies, which are at most 20dB lower than the maximum, and there may be at most 8 of them. Note that "
+         "frequencies, which are at most 20dB lower than the maximum, and there may be at most 4 of them. Note that "
          "this feature requires additional CPU power. ");
   addBox("Show sonogram", "ShowColorValues", look.showColorValues,
          "<name>Show sonogram</name> displays a small single-state sonogram in the bottom of the graph. This may help "

@@ -38,13 +38,14 @@ void ZAdvancedDynamicSettingsWindow::AddGeneralPanel() {
 }
 
 void ZAdvancedDynamicSettingsWindow::AddBandPassPanel() {
-  ZControl& panel = AddPanel(AddLayout<ZLayoutTop>(), "Bandpass", "Band-pass",
-                             "<name>Band-pass panel</name> contains parameters of the band pass, which you can use to "
-                             "additionally process the signal used measure level of the band. For example, set the "
-                             "low-pass to 200 Hz to make a band at high frequencies react to the bass.");
+  ZControl& panel =
+      AddPanel(AddLayout<ZLayoutTop>(), "Bandpass", "Band-pass",
+               "<name>Band-pass panel</name> contains parameters of the band pass, which you can use to "
+               "additionally process the signal used to measure the level of the band. For example, set the "
+               "low-pass to 200 Hz to make a band at high frequencies react to the bass.");
   ZCaptionButton& play = panel.AddCaptionButton("Monitor", ZStdIcon::Play, true, &monitor);
   play.Help = Translate(
-      "<name><img icon=play> button</name> enables tha band-pass monitoring and hence could be useful to tweak the "
+      "<name><img icon=play> button</name> enables the band-pass monitoring and hence could be useful to tweak the "
       "band pass.");
   play.OnClick.AddHandler(this, [this](auto&) { SetMonitoredBand(monitor ? band : -1); });
   AddEnableButton(panel, BandField::DynamicsBandPassEnabled,

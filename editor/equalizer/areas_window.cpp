@@ -89,8 +89,7 @@ void ZAreasWindow::AddGlobals() {
     boundControls.push_back(
         &panel.AddLayout<ZLayoutTop>().Add<ZCheckBoxWithInfo>(name, Translate(title), Translate(info), state));
   };
-  addSwitch("MaximizeRows", "Maximize rows", "Makes the rows covert the entire area if possible.",
-            &edited.maximizeRows);
+  addSwitch("MaximizeRows", "Maximize rows", "Makes the rows cover the entire area if possible.", &edited.maximizeRows);
   addSwitch("FromTop", "Start on the top", "Makes the first row at the top of the editor as opposed to bottom.",
             &edited.fromTop);
   addSwitch("InvertRows", "Invert rows", "Inverts the row order making the bottom one appear at the top.",

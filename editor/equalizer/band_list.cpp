@@ -1,6 +1,7 @@
 #include "editor/equalizer/band_list.h"
 
 #include "core/base/exception.h"
+#include "editor/equalizer/band_help.h"
 #include "editor/equalizer/band_pictures.h"
 #include "editor/equalizer/equalizer_view.h"
 #include "gui/layouts/grid_layout.h"
@@ -44,6 +45,7 @@ class BandRow final : public ZEventTarget {
     SetupButtons();
     for (const Column& column : columns) {
       auto& slider = grid.Add<ZTracker>(column.name + number, MakeBandValue(view.Equalizer, band, column.field));
+      slider.SetHelp(Translate(GetBandFieldHelp(column.field)));
       ReportEdits(slider, column.field);
       sliders.emplace_back(&slider, column.field);
     }
@@ -61,6 +63,9 @@ class BandRow final : public ZEventTarget {
     enable.NoOverlay = enable.Switchable = true;
     enable.BindSwitchState(&view.Equalizer.GetBands()[band].Enabled);
     enable.LayoutRatio.x = type.LayoutRatio.x = 0;
+    enable.SetHelp(Translate("Click to switch the band on or off. Right click opens its window."));
+    type.SetHelp(
+        Translate("Click opens the band's window with the filter types. Right click opens its advanced settings."));
     ReportEdits(enable, BandField::Enabled);
     enable.OnRightClick.AddHandler(&view, [this](auto&) { view.ShowBandWindow(band, Floating); });
     type.OnClicked.AddHandler(&view, [this](auto&) { view.ShowBandWindow(band, Floating); });
@@ -103,7 +108,8 @@ void BuildBandListPanel(ZEqualizerView& view, ZControl& panel, bool showDynamics
   grid.SkipCells(ButtonColumnCount);
   for (const Column& column : columns)
     grid.Add<ZStaticMultiLine>(ZString("header") + column.name, Translate(column.title),
-                               ZTextFlags::Center | ZTextFlags::Middle | ZTextFlags::SingleLine);
+                               ZTextFlags::Center | ZTextFlags::Middle | ZTextFlags::SingleLine)
+        .SetHelp(Translate(GetBandFieldHelp(column.field)));
   for (int band = 0; band < std::ssize(view.Equalizer.GetBands()); band++)
     panel.AdoptObject(std::make_unique<BandRow>(view, band, grid, columns));
 }

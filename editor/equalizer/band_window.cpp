@@ -3,6 +3,7 @@
 #include "core/base/exception.h"
 #include "core/xml/xml_item.h"
 #include "editor/equalizer/advanced_window.h"
+#include "editor/equalizer/band_help.h"
 #include "editor/equalizer/band_pictures.h"
 #include "editor/equalizer/equalizer_view.h"
 #include "gfx/drawer.h"
@@ -115,15 +116,9 @@ void ZBandWindow::AddGeneralPanel() {
   invert.OnClick.AddHandler(this, [this](auto&) { OnInvertGain(); });
 
   AddValues(panel, ValuesPerRow,
-            {{"freq", "Frequency", BandField::Frequency,
-              "<name>Frequency</name> defines band central frequency, which has different meaning depending of filter "
-              "type."},
-             {"Q", "Q", BandField::Q,
-              "<name>Q</name> defines bandwidth. The higher the Q, the narrower the band. The control runs the other "
-              "way, so that the band widens as you move it to the right. The value it displays is the real Q."},
-             {"Gain", "Gain", BandField::Gain,
-              "<name>Gain</name> defines how the particular frequencies are amplified or attenuated. This parameter is "
-              "used only by peak and shelf filters."}});
+            {{"freq", "Frequency", BandField::Frequency, GetBandFieldHelp(BandField::Frequency)},
+             {"Q", "Q", BandField::Q, GetBandFieldHelp(BandField::Q)},
+             {"Gain", "Gain", BandField::Gain, GetBandFieldHelp(BandField::Gain)}});
   AddSwitcher(panel, {"Order", "Order", BandField::Order,
                       "<name>Order</name> can potentially duplicate some of the filters creating steeper ones. The "
                       "default of 12 dB/oct uses 2-pole filters, 24 dB/oct uses 4-pole filters, and so on."});
@@ -160,17 +155,10 @@ void ZBandWindow::AddDynamicsPanel() {
 
   AddValues(
       panel, ValuesPerRow,
-      {{"Dynamics", "Dynamics", BandField::DynamicsDepth,
-        "<name>Dynamics</name> defines the maximum gain of the filter caused by the input signal. With -24 dB, for "
-        "example, the band leaves silence alone and attenuates by up to 24 dB as the level rises. It then works like a "
-        "compressor for its part of the spectrum."},
-       {"Attack", "Attack", BandField::DynamicsAttack,
-        "<name>Attack</name> controls how quickly can the input level rise in that band causing the gain you specified "
-        "in <reference>Dynamics</reference> parameter."},
-       {"Release", "Release", BandField::DynamicsRelease,
-        "<name>Release</name> controls how quickly can the input level fall in that band."},
-       {"Threshold", "Threshold", BandField::DynamicsThreshold,
-        "<name>Threshold</name> controls minimum level at which the dynamic gain actually starts working."},
+      {{"Dynamics", "Dynamics", BandField::DynamicsDepth, GetBandFieldHelp(BandField::DynamicsDepth)},
+       {"Attack", "Attack", BandField::DynamicsAttack, GetBandFieldHelp(BandField::DynamicsAttack)},
+       {"Release", "Release", BandField::DynamicsRelease, GetBandFieldHelp(BandField::DynamicsRelease)},
+       {"Threshold", "Threshold", BandField::DynamicsThreshold, GetBandFieldHelp(BandField::DynamicsThreshold)},
        {"LevelGain", "Level gain", BandField::DynamicsLevelGain,
         "<name>Level gain</name> controls gain applied on the detector, which can be used for example when the input "
         "level is too low, so that dynamic processing becomes negligible."},

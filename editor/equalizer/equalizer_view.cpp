@@ -89,8 +89,11 @@ void ZEqualizerView::SetupGraphEditor() {
   GraphEditor.SetYValueFormatter(FormatSignedDecibels);
   GraphEditor.SetHelp(Translate(
       "<name>Equalizer shape graph</name> defines the frequency response. You can use it to edit each eq band or you "
-      "can use the separate editors underneath. Double-click on a band point to enable or disable it. Click using the "
-      "right mouse button on a band point to edit additional settings."));
+      "can use the separate editors underneath. Double-click on a band point to enable or disable it. Double-click "
+      "anywhere in the graph to put a band there. Click using the right mouse button on a band point to edit "
+      "additional "
+      "settings. Drag the red lines at the left and right edge to set the frequencies of the high-pass and the "
+      "low-pass."));
 }
 
 void ZEqualizerView::InsertPassLines(ZRelaxed<double>& highPass, ZRelaxed<double>& lowPass) {
@@ -110,16 +113,23 @@ void ZEqualizerView::InsertPassLines(ZRelaxed<double>& highPass, ZRelaxed<double
 }
 
 void ZEqualizerView::CreatePassTypeControls(ZLayout& layout) {
-  const auto add = [&](const char* name, ZRelaxed<int>& type, const ZEnumNames& names) {
+  const auto add = [&](const char* name, ZRelaxed<int>& type, const ZEnumNames& names, const char* help) {
     auto& button = layout.Add<ZValueButton>(name, std::make_unique<ZValueList>(&type, names));
     SetHeaderLook(button);
     button.BarOpacity = 0;
+    button.SetHelp(Translate(help));
     button.MinClientSize.x = 48;  // for the longest name, so that the row stands still
     button.OnNotify.AddHandler(this, [this](auto&) { UpdateFilters(); });
     settingControls.push_back(&button);
   };
-  add("HPType", Equalizer.highPassType, NamesOf(ZAudioFilters::HighPassType()));
-  add("LPType", Equalizer.lowPassType, NamesOf(ZAudioFilters::LowPassType()));
+  add("HPType", Equalizer.highPassType, NamesOf(ZAudioFilters::HighPassType()),
+      "<name>High-pass button</name> sets the slope of the high-pass. Drag the red line at the left edge of the graph "
+      "to "
+      "set its frequency.");
+  add("LPType", Equalizer.lowPassType, NamesOf(ZAudioFilters::LowPassType()),
+      "<name>Low-pass button</name> sets the slope of the low-pass. Drag the red line at the right edge of the graph "
+      "to "
+      "set its frequency.");
 }
 
 void ZEqualizerView::CreateGraphButtons(ZLayout& layout, const ZString& presetFolder) {
@@ -134,7 +144,7 @@ void ZEqualizerView::CreateGraphButtons(ZLayout& layout, const ZString& presetFo
   SetHeaderLook(listen);
   listen.SetHelp(Translate(
       "<name>Auto-listen button</name> enables auto-listen feature, which temporarily changes the equalizer shape when "
-      "dragging a band to let you show what the particular band is actually doing. A peak filter, for example, becomes "
+      "dragging a band to let you hear what the particular band is actually doing. A peak filter, for example, becomes "
       "a band pass while you drag it, so that you hear only the frequencies it affects. With auto-listen on, or while "
       "you hold <control>Shift</control>, you can also click anywhere in the graph to listen at that position. The "
       "vertical position then sets the band width."));

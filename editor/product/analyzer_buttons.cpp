@@ -26,7 +26,7 @@ ZAnalyzerButtons::ZAnalyzerButtons(ZAnalyzerView& view, ZLayout& layout, const O
                     "<name>Sonogram button</name> enables or disables the sonogram."),
           update);
   OnClick(AddButton("Settings", Translate("Settings"),
-                    "<name>Settingsbutton</name> shows settings of the analyzer and sonogram."),
+                    "<name>Settings button</name> shows settings of the analyzer and sonogram."),
           [&view, window = options.window] {
             ShowDialog(view.GraphEditor, std::make_unique<ZAnalyzerWindow>(&view.GraphEditor, view.Analyzer, window));
           });
@@ -52,7 +52,7 @@ ZAnalyzerButtons::ZAnalyzerButtons(ZAnalyzerView& view, ZLayout& layout, const O
   if (!options.window.comparison) return;
   OnClick(AddButton("Copy", ZStdIcon::ClipboardCopy,
                     "<name><img icon=ClipboardCopy> button</name> copies current analysis to clipboard. Then you can "
-                    "use the paste button to show the analysis in any of analyzer instanced."),
+                    "use the paste button to show the analysis in any analyzer."),
           [&analyzer] { CopyComparison(analyzer); });
   OnClick(AddButton("Paste", ZStdIcon::ClipboardPaste,
                     "<name><img icon=ClipboardPaste> button</name> pastes analysis from the system clipboard and "

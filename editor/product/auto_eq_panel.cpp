@@ -107,7 +107,7 @@ void ZAutoEqPanel::BuildPanel() {
   auto& row = panel.AddLayout<ZLayoutTop>();
   sourceButton = &AddAnalyseButton(
       row, Analysis::Source,
-      "<name>Analyse source button</name> starts or stops the source analysis, which defines how you want your audio "
+      "<name>Analyse source button</name> starts or stops the source analysis, which defines what you want your audio "
       "to sound like. Start the playback, press the button, wait until the graph stops moving and press it again. You "
       "can also drop an audio file on the button to have the entire file analysed.");
   targetButton = &AddAnalyseButton(
@@ -121,7 +121,7 @@ void ZAutoEqPanel::BuildPanel() {
       "blue line. Then create the source analysis, the orange line, and press this button. Use the "
       "<reference>Smoothness</reference> parameter to control how much detail is matched.");
   separateButton = &AddEqualizeButton(
-      row, true, "<center><l1>Separate</l1><center><img number=0> to don't sound like <img number=1>",
+      row, true, "<center><l1>Separate</l1><center><img number=0> to not sound like <img number=1>",
       "<name>Separate button</name> performs automatic equalization trying to fit a track into your mix by removing "
       "frequencies existing in both, the mix and the track. Mute the track and analyse the mix on the master track as "
       "the source. Then analyse the track itself as the target, and press this button. Use the "
@@ -170,7 +170,7 @@ void ZAutoEqPanel::AddSourceButtons() {
   sourceButton->AddLayout<ZLayoutOccupyBorder>(0, margin, margin, margin);
   sourceButton->AddLayout<ZLayoutRight>();
   fileButton = add("analyse", "File", &ZAutoEqPanel::AnalyseAudioFile,
-                   "<name>File button</name> let's you choose a file in your file system and analyse it completely "
+                   "<name>File button</name> lets you choose a file in your file system and analyse it completely "
                    "resulting in source analysis.");
   drawButton = add("DrawSourceAnalysis", "Draw", &ZAutoEqPanel::ToggleDrawMode,
                    "<name>Draw button</name> enables drawing mode, which you can use to draw requested frequency "

@@ -31,10 +31,10 @@ void ShowAutoEqSettingsWindow(ZControl& owner, FelquistCore& core, ZValueControl
   const bool trackers = kind == ZValueControlKind::Tracker;
   window.AddLayout<ZLayoutGrid>(trackers ? 2 : 4);
   addValue("bottomfreq", "Bottom frequency", core.lowestFrequency, std::make_unique<ZValueFrequency>(20),
-           "<name>Bottom frequency</name> defines lowest frequency taken into account when when performing automatic "
+           "<name>Bottom frequency</name> defines lowest frequency taken into account when performing automatic "
            "equalization. Use it to avoid unnecessary processing the bottom-end.");
   addValue("topfreq", "Top frequency", core.highestFrequency, std::make_unique<ZValueFrequency>(20000),
-           "<name>Top frequency</name> defines highest frequency taken into account when when performing automatic "
+           "<name>Top frequency</name> defines highest frequency taken into account when performing automatic "
            "equalization. Use it to avoid unnecessary processing the high-end.");
   addValue("maxbands", "Maximum bands", core.maximumBands, std::make_unique<ZValueNumber<int>>(4, 1, 7),
            "<name>Maximum bands</name> defines maximal number of bands generated during the automatic equalization. "
