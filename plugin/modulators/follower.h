@@ -36,6 +36,7 @@ class ZModulatorFollower {
   /// Forgets what was heard, and allocates nothing.
   void BeginSound() {
     ZDynamicsProcessorFollower::ResetState(state);
+    follower.AttachStateToSettings(state);  // it holds the release time
     level = 0;
   }
 

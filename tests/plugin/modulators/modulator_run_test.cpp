@@ -512,6 +512,19 @@ TEST(Modulator, NeitherAllocatesNorWaits) {
   EXPECT_EQ(forbidden, "");
 }
 
+TEST(Modulator, FollowsWithItsReleaseTimeAfterItWasSwitchedOn) {
+  ModulatedAdapter adapter;
+  adapter.modulator.Mode = ZLFOMode::Envelope;
+  adapter.modulator.Follower.Release.value = 0.5;
+  adapter.Run(512);
+  adapter.modulator.SwitchOff();
+  adapter.modulator.SwitchOn();
+  adapter.main = Constant(1);
+  for (int block = 0; block < 20; block++) adapter.Run(512);
+  adapter.main = Constant(0);
+  EXPECT_GT(adapter.OutputAfter(960), 0.5);  // 20 ms later it has hardly fallen
+}
+
 TEST(Modulator, ThresholdsActAtTheLevelThatTheyShow) {
   const struct {
     const char* threshold;
