@@ -304,7 +304,7 @@ void ZTabSet::LoadState(const ZXMLItem& item) {
 void ZTabSet::GetUsageHelp(ZXMLItem& item) const {
   ZControl::GetUsageHelp(item);
   WriteUsageHelp(item, "Tab-set",
-                 "Tab-set is typically used whereever there is too much to edit, but not enough space to fit. It can "
+                 "Tab-set is typically used wherever there is too much to edit, but not enough space to fit. It can "
                  "be also used to switch between possible alternatives.",
                  {"<control>Left mouse button</control> selects a tab.",
                   "<control>Right mouse button</control> shows a menu containing all of the tabs. This can be useful "

@@ -94,7 +94,8 @@ void ZTracker::GetUsageHelp(ZXMLItem& item) const {
   using namespace ZValueHelp;
   ZControl::GetUsageHelp(item);
   const char* description =
-      "Tracker (also known an slider) is an alternative to common knob control. However the tracker is typically quite "
+      "Tracker (also known as a slider) is an alternative to common knob control. However the tracker is typically "
+      "quite "
       "small, easy to use and capable of quite high precision and in most cases provides immediate text or similar "
       "representation of value you are editing.";
   if (!GetMaxValue())
@@ -110,6 +111,7 @@ void ZTracker::GetUsageHelp(ZXMLItem& item) const {
        "button</control> or using <control>left mouse button while holding Ctrl</control> modifies the bottom limit "
        "more accurately.",
        UndoDrag,
-       "<control>Home key</control> configures minimal possible value, conversely <control>End key</control> setups "
-       "maximal one to the bottom limit. Hold <control>Alt key</control> to apply remarked tasks to the top limit."});
+       "<control>Home key</control> configures minimal possible value, conversely <control>End key</control> sets "
+       "the maximal one to the bottom limit. Hold <control>Alt key</control> to apply remarked tasks to the top "
+       "limit."});
 }
