@@ -2,10 +2,12 @@
 
 #include <filesystem>
 #include <fstream>
+#include <future>
 
 #include "platform/clock.h"
 #include "platform/fonts.h"
 #include "platform/library.h"
+#include "platform/limited_wait.h"
 #include "tests/support/temporary_folder.h"
 
 TEST(Clock, RunsAndKnowsTheDate) {
@@ -33,6 +35,17 @@ TEST(Library, LoadsAndFinds) {
   EXPECT_NE(library.Find("cos"), nullptr);
   EXPECT_EQ(library.Find("no_such_symbol"), nullptr);
   EXPECT_EQ(std::filesystem::path(GetModulePath()).filename(), "platform_tests");
+}
+
+TEST(LimitedWait, LeavesAJobThatDoesNotEndAndReleasesItLater) {
+  std::promise<void> answer;
+  const auto owned = std::make_shared<std::future<void>>(answer.get_future());
+  EXPECT_TRUE(RunWithin(20000, [] {}));
+  EXPECT_FALSE(RunWithin(5, [owned] { owned->get(); }));
+  ReleaseLateJobs();
+  EXPECT_EQ(owned.use_count(), 2) << "the job goes on";
+  answer.set_value();
+  while (owned.use_count() > 1) ReleaseLateJobs();
 }
 
 // Runs in a process of its own: the font system reads its configuration and the locale once.

@@ -105,8 +105,6 @@ TEST_F(GuiTest, ListWithTreeKeepsEntriesOfEqualTextApart) {
 
 class FileDialog : public GuiTest {
  protected:
-  FileDialog() { ZFolderReader::Patience = 20000; }
-
   void Write(const std::string& name) {
     fs::create_directories((folder / name).parent_path());
     std::ofstream(folder / name) << name;

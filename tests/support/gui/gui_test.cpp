@@ -10,6 +10,7 @@
 #include "gui/base/window_procedure.h"
 #include "gui/base/window_system.h"
 #include "gui/base/windows.h"
+#include "gui/files/folder_reader.h"
 #include "platform/clock.h"
 #include "tests/support/gui/test_display.h"
 
@@ -71,6 +72,7 @@ TestGui::Variable::~Variable() {
 TestGui::TestGui(double scale) : homeVariable("HOME", home.GetPath("").ToUTF8().c_str()) {
   CloseOnDeactivateDefault = true;  // as in the product
   TabletMode = false;
+  ZFolderReader::Patience = 20000;  // a busy machine must not change what a dialog shows
   auto newDisplay = std::make_unique<TestDisplay>();
   display = newDisplay.get();
   display->onIdle = [this] { OnIdle(); };
