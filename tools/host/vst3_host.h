@@ -96,8 +96,8 @@ class ZHostRunLoop final : public ZHostObject<vst3::IRunLoop> {
 class ZHostFrame final : public ZHostObject<vst3::IPlugFrame> {
  public:
   vst3::Result queryInterface(const uint8_t* identifier, void** object) override {
-    return ZHostObject::queryInterface(identifier, object) == vst3::Ok ? vst3::Ok
-                                                                       : runLoop.queryInterface(identifier, object);
+    if (ZHostObject::queryInterface(identifier, object) == vst3::Ok) return vst3::Ok;
+    return offersRunLoop ? runLoop.queryInterface(identifier, object) : vst3::NoInterface;
   }
   vst3::Result resizeView(vst3::IPlugView* view, vst3::ViewRect* size) override {
     if (!onResize || !onResize(*size)) return vst3::False;
@@ -107,6 +107,7 @@ class ZHostFrame final : public ZHostObject<vst3::IPlugFrame> {
 
   std::function<bool(vst3::ViewRect size)> onResize;  // false refuses
   ZHostRunLoop runLoop;
+  bool offersRunLoop = true;  // some hosts have none
 };
 
 class ZHostStream final : public ZHostObject<vst3::IBStream> {

@@ -301,6 +301,23 @@ TEST(VST3View, MayBeClosedAndReplacedFromInsideAnEdit) {
   EXPECT_TRUE(editor.Shows("GainOut", "-6.00 dB"));
 }
 
+TEST(VST3View, CallsAHostWithoutARunLoopFromWithinItsOwnCallsOnly) {
+  VirtualDisplay x;
+  EditorDriver editor(x, PluginFormat::VST3);
+  auto& plugin = static_cast<ZLoadedVST3&>(*editor.plugin);
+  editor.Close();
+  plugin.frame.offersRunLoop = false;
+  editor.Open();
+  std::set<std::thread::id> threads;
+  plugin.handler.onEdit = [&](uint32_t, double) { threads.insert(std::this_thread::get_id()); };
+  editor.Drag(editor.Find("GainOut").At(0.1), {0, -30});
+  EXPECT_TRUE(editor.WaitUntil([&] { return editor.Find("GainOut").text != "0.00 dB"; }));
+  std::this_thread::sleep_for(std::chrono::seconds(1));  // longer than VST 2.4 hosts are waited for
+  EXPECT_TRUE(threads.empty());
+  plugin.GetValue(0);
+  EXPECT_EQ(threads, std::set{std::this_thread::get_id()});
+}
+
 TEST(VST2Editor, ItsSizeMayBeAskedForWhileAnotherThreadClosesIt) {
   VirtualDisplay x;
   EditorDriver editor(x, PluginFormat::VST2);
