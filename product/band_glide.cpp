@@ -1,5 +1,8 @@
 #include "product/band_glide.h"
 
+#include <cmath>
+#include <limits>
+
 namespace {
 
 struct Number {
@@ -19,10 +22,21 @@ constexpr Number numbers[] = {
     {[](BandSettings& s) -> double& { return s.curveShift; }, BandChange::Form},
     {[](BandSettings& s) -> double& { return s.curveScale; }, BandChange::Form},
 };
-constexpr int Semitones = 5, FirstOfDynamics = 6;
+constexpr int Gain = 0, Depth = 1, Frequency = 2, Semitones = 5, FirstOfDynamics = 6;
 
 /// dB. A gain that only passes 0 doesn't end the band.
 constexpr double NextToNothing = 1e-9;
+
+constexpr double LowFilter = 2.4;  // log10 of Hz
+constexpr double Octave = 0.30103;
+
+/// Low slopes lift all that lies below the sound by up to 90 dB: what moves them fast becomes a bang. So at 20 Hz they
+/// take their time, 45 dB a second, and at 100 Hz they move as fast as others.
+double GetFarthestStep(const BandSettings& now, int number) {
+  if (now.kind != FilterKind::LowSlope || number > Frequency) return std::numeric_limits<double>::infinity();
+  const double octaves = (now.logFrequency - BandPoint::LowestFrequency) / Octave;
+  return (number == Frequency ? 0.001 : 0.03) * std::exp2(2 * octaves);
+}
 
 /// Such a band sounds like none when its gain and its depth are 0.
 bool MovesByGain(const BandSettings& band) {
@@ -52,7 +66,7 @@ bool BandGlide::Accept(const BandSettings& wanted, bool mayFade, BandSettings& n
   }
   if (!isHeard && MovesByGain(wanted)) {
     jump(false);
-    for (int i : {0, 1}) {
+    for (int i : {Gain, Depth}) {
       numbers[i].in(now) = 0;
       glides[i].Jump(0);
     }
@@ -76,6 +90,13 @@ bool BandGlide::Accept(const BandSettings& wanted, bool mayFade, BandSettings& n
   }
   if (!mayFade) return true;
   jump(true);
+  // A low filter would remember for long what it has not heard. At 0 dB it has nothing to remember.
+  if (!willBeHeard || !MovesByGain(wanted) || wanted.logFrequency > LowFilter) return false;
+  now.gain = NextToNothing;
+  now.depth = 0;
+  glides[Gain].Jump(now.gain);
+  glides[Depth].Jump(0);
+  isResting = false;
   return false;
 }
 
@@ -88,9 +109,13 @@ BandGlide::Step BandGlide::Advance(const BandSettings& wanted, bool mayFade, con
   isResting = true;
   for (int i = 0; i < Count; i++) {
     double& value = numbers[i].in(next);
-    value = glides[i].Advance(value, ticks);
-    if (value != numbers[i].in(now)) step.change = std::max(step.change, numbers[i].reach);
-    isResting &= glides[i].IsResting();
+    const double last = numbers[i].in(now), target = glides[i].Advance(value, ticks);
+    if (const double farthest = GetFarthestStep(now, i); std::abs(target - last) <= farthest)
+      value = target;
+    else
+      value = last + std::copysign(farthest, target - last);
+    if (value != last) step.change = std::max(step.change, numbers[i].reach);
+    isResting &= glides[i].IsResting() && value == target;
   }
   now = next;
   if (!isResting && now.gain == 0 && now.depth == 0) now.gain = NextToNothing;

@@ -32,7 +32,7 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
   const float* sidePiece[MaximumChannels] = {};
   for (int done = 0, count; done < frames; done += count) {
     if (isSettling && tick.done >= tick.length) StartTick();
-    count = std::min(frames - done, isSettling ? tick.length - tick.done : BlockSize);
+    count = std::min({frames - done, BlockSize, isSettling ? tick.length - tick.done : BlockSize});
     const bool needsSides = (hearsSideChain || staticMeter.HearsSideChain()) && sideChain;
     for (int c = 0; c < GetChannelCount(); c++) piece[c] = outputs[c] + done;
     for (int c = 0; c < std::max(GetChannelCount(), 2); c++) {

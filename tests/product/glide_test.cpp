@@ -64,6 +64,18 @@ TEST(MovingSettings, SwingsNeverMakeABandGrow) {
   }
 }
 
+// A low slope lifts 0 Hz by 50 dB and more: switched on within some milliseconds, it would bang 100 times as loud.
+TEST(MovingSettings, LowSlopesComeWithoutABang) {
+  const auto set = [](double gain) {
+    return [gain](ZDynamicEqProcessor& equalizer, double) { SetBand(equalizer, 7, 21, 1, gain); };
+  };
+  const auto change = [&](ZDynamicEqProcessor& equalizer, double seconds) {
+    set(seconds >= 0.5 ? 18 : -18)(equalizer, 0);
+  };
+  const float steady = GetPeak(std::span(Play(90, 4, set(18), [](auto&&...) {})).last(4800));
+  EXPECT_LT(GetPeak(Play(90, 2, set(-18), change)), 10 * std::max(steady, 0.5f));
+}
+
 // Short blocks and long ones hear the same movement, and nothing is left of it when it has ended.
 TEST(MovingSettings, JumpsSoundTheSameInAllBlocks) {
   const struct {
