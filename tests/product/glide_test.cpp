@@ -72,7 +72,8 @@ TEST(MovingSettings, LowSlopesComeWithoutABang) {
   const auto change = [&](ZDynamicEqProcessor& equalizer, double seconds) {
     set(seconds >= 0.5 ? 18 : -18)(equalizer, 0);
   };
-  const float steady = GetPeak(std::span(Play(90, 4, set(18), [](auto&&...) {})).last(4800));
+  const std::vector<float> sound = Play(90, 4, set(18), [](auto&&...) {});
+  const float steady = GetPeak(std::span(sound).last(4800));
   EXPECT_LT(GetPeak(Play(90, 2, set(-18), change)), 10 * std::max(steady, 0.5f));
 }
 
