@@ -30,7 +30,6 @@ class JoinedFilters {
   }
 
   void Run() {
-    std::array<ZAudioFilters::FilterState, Size> states;
     for (int i = 0; i < used; i++) states[i] = *owners[i];
     if (movement)
       RunMovingCascade({from.data(), size_t(used)}, {to.data(), size_t(used)}, *movement, states, samples, samples,
@@ -51,4 +50,5 @@ class JoinedFilters {
   std::array<ZAudioFilters::Filter, Size> sections;
   std::array<ZAudioFilters::Taps, Size> from, to;
   std::array<ZAudioFilters::FilterState*, Size> owners;
+  std::array<ZAudioFilters::FilterState, Size> states;
 };

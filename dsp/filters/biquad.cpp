@@ -76,7 +76,7 @@ template <int Vectors>
     for (int row = 0; row < 7; ++row) table[row][k] = column[row];
   }
   Double4 b0[Vectors], b1[Vectors], b2[Vectors], a1[Vectors], a2[Vectors], z1[Vectors], z2[Vectors], y[Vectors];
-  Double4 lastOutput[Vectors] = {};
+  double outputs[Lanes][Lanes];  // of the steps in which one section after the other takes the last sample
   const double lastInput = source[count - 1];
   for (int v = 0; v < Vectors; ++v) {
     const auto row = [&](int i) { return lanes::load<Double4>(table[i] + 4 * v); };
@@ -96,21 +96,28 @@ template <int Vectors>
       const Index4 active = (sample >= 0) & (sample < count);
       z1[v] = edge ? (active ? next1 : z1[v]) : next1;
       z2[v] = edge ? (active ? next2 : z2[v]) : next2;
-      lastOutput[v] = edge ? (active ? y[v] : lastOutput[v]) : y[v];
     }
   };
+  const auto keepOutputs = [&](int lane) BRENVIK_INLINED {
+    for (int v = 0; v < Vectors; ++v) lanes::store(outputs[lane] + 4 * v, y[v]);
+  };
   int t = 0;
-  for (; t < Lanes - 1; ++t) step(t, t < count ? source[t] : 0, true);
+  for (; t < Lanes - 1; ++t) {
+    step(t, t < count ? source[t] : 0, true);
+    if (t >= count - 1) keepOutputs(t - (count - 1));
+  }
   for (; t < count; ++t) {
     step(t, source[t], false);
     destination[t - (Lanes - 1)] = Finite(y[Vectors - 1][3]);
   }
+  if (count >= Lanes) keepOutputs(0);
   for (; t < count + Lanes - 1; ++t) {
     step(t, 0, true);
+    keepOutputs(t - (count - 1));
     destination[t - (Lanes - 1)] = Finite(y[Vectors - 1][3]);
   }
   for (int k = 0; k < sectionCount; ++k)
-    states[k] = {z1[k / 4][k % 4], z2[k / 4][k % 4], k > 0 ? states[k - 1].y : lastInput, lastOutput[k / 4][k % 4]};
+    states[k] = {z1[k / 4][k % 4], z2[k / 4][k % 4], k > 0 ? states[k - 1].y : lastInput, outputs[k][k]};
 }
 
 }  // namespace
