@@ -18,6 +18,7 @@
 #include "gui/widgets/check_box.h"
 #include "gui/widgets/selector.h"
 #include "gui/widgets/static_controls.h"
+#include "gui/widgets/widget_support.h"
 #include "product/dynamic_eq.h"
 
 namespace {
@@ -51,6 +52,7 @@ class TypeButton final : public ZButton {
     if (GetControlType() != ZControlType::NoBackground) return ZButton::PaintBackground(drawer);
     const ZColor color = GetColor(ZStdColor::Highlight);
     drawer.FillRoundRectangle(ZRect::FromSize({}, GetSize()), ScaleX(3), color, ZColorOp::Alphablend);
+    if (GetDrawState() & ZDrawState::Focused) PaintFocusOutline(*this, drawer, GetContrastColor(color), true);
     InvertedBackground = !IsLight(color);
   }
 

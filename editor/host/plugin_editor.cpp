@@ -175,6 +175,11 @@ bool ZPluginEditor::ProcessVSTKeyDown(const ZHostKey& key) {
   const ZPoint pointer = GetCursorPosition();
   ZSystemEvent event{.X = pointer.x, .Y = pointer.y, .Keys = GetModifierKeys()};
   const ZKeyEvents events = TranslateHostKey(key, event.Shift());
+  // Nobody expects a key that was pressed in the host to change a value, unless Tab has led to it.
+  const ZControl* const focused = TopLevel.GetFocusedControl();
+  const bool isTyping = focused && focused->EditsText();
+  if (!isTyping && !TopLevel.WorksByKeyboard() && events.keyCode != ZKeyCode::Tab) return false;
+  WindowSystem().NoteKeyFromHost();
   bool used = false;
   if (events.character) {
     event.Type = ZSystemEvent::Character;

@@ -89,8 +89,10 @@ void ZAdapterEditor::CreateEditor() {
   };
   if (Adapter.FindOutputGain())
     windows.AutoGainBanks = [this](ZControl& owner, int index) { AutoGainBanks(*this, owner, index); };
-  container.AddLayout<ZLayoutBottom>().Add<ZMultiParameterRow>("MultiParameters", *this, windows);
+  // Made from top to bottom, as Tab goes through them. Of two strips at the bottom, the first layout gets the lower.
   container.AddLayout<ZLayoutBottom>().Add<ZModulatorRow>("LFOs", *this, windows);
+  container.AddLayout<ZLayoutBottom>().Add<ZMultiParameterRow>("MultiParameters", *this, windows);
+  container.MoveLastLayoutTo(static_cast<int>(container.Layouts.size()) - 2);
 }
 
 ZControl& ZAdapterEditor::CreatePresetsBar() {

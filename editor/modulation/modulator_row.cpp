@@ -55,13 +55,14 @@ ZModulatorRow::ZModulatorRow(ZControl* parent, const ZString& name, ZAdapterEdit
 ZModulatorRow::~ZModulatorRow() = default;
 
 void ZModulatorRow::CreateModulatorButton(ZLayout& row, int index, ZTargetWindows& windows) {
-  auto& button = row.Add<ZTargetButton>(Format("lfo{0}", index), [&windows, index](ZControl& owner) {
-    windows.ShowModulatorSmartLearnMenu(index, owner);
-  });
+  auto& button = row.Add<ZTargetButton>(
+      Format("lfo{0}", index),
+      [&windows, index](ZControl& owner) { windows.ShowModulatorSmartLearnMenu(index, owner); },
+      Format("enable{0}", index));
   button.Describe(Translate(ButtonHelp), Translate(PencilHelp), index == 0);
   button.OnClicked.AddHandler(this, [&windows, index](auto&) { windows.ShowLFOEditor(index); });
 
-  auto& enable = button.AddLayout<ZLayoutLeft>().Add<ZCheckBox>(Format("enable{0}", index));
+  ZCheckBox& enable = *button.CheckBox;
   enable.LayoutRatio = {0, 100};
   enable.OnNotify.AddHandler(this, [this, index](auto&) { OnEnableClicked(index); });
   cells[index] = {&button, &enable};

@@ -3,6 +3,7 @@
 #include "core/base/exception.h"
 #include "gui/base/style.h"
 #include "gui/layouts/strip_layout.h"
+#include "gui/widgets/check_box.h"
 
 namespace {
 
@@ -10,8 +11,11 @@ constexpr int WidestReservedTitle = 120;  // pixels at 100 %
 
 }  // namespace
 
-ZTargetButton::ZTargetButton(ZControl* parent, const ZString& name, const std::function<void(ZControl&)>& showMenu)
-    : ZButton(parent, name), pencil(AddLayout<ZLayoutRight>().Add<ZButton>("Menu", ZStdIcon::Pencil)) {
+ZTargetButton::ZTargetButton(ZControl* parent, const ZString& name, const std::function<void(ZControl&)>& showMenu,
+                             const ZString& checkBoxName)
+    : ZButton(parent, name),
+      CheckBox(checkBoxName.IsEmpty() ? nullptr : &AddLayout<ZLayoutLeft>().Add<ZCheckBox>(checkBoxName)),
+      pencil(AddLayout<ZLayoutRight>().Add<ZButton>("Menu", ZStdIcon::Pencil)) {
   SaveSubControlState = false;
   pencil.SetButtonLook(false);
   OnRightClick.AddHandler(this, [=, this](auto&) { showMenu(*this); });

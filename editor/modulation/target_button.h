@@ -3,11 +3,16 @@
 
 #include "gui/widgets/button.h"
 
+class ZCheckBox;
+
 /// Carries a pencil button named "Menu". The pencil and the right mouse button ask for the smart-learn menu.
 class ZTargetButton : public ZButton {
  public:
-  /// `showMenu` gets the clicked control.
-  ZTargetButton(ZControl* parent, const ZString& name, const std::function<void(ZControl&)>& showMenu);
+  /// `showMenu` gets the clicked control. With a name for it, there is a check box on the left.
+  ZTargetButton(ZControl* parent, const ZString& name, const std::function<void(ZControl&)>& showMenu,
+                const ZString& checkBoxName = ZString());
+
+  ZCheckBox* const CheckBox;  // null without one
 
   /// Only the first button of a row is `documented`, so that the generated help explains each kind once.
   void Describe(const ZString& help, const ZString& pencilHelp, bool documented);

@@ -4,6 +4,23 @@
 #include "gui/base/style.h"
 #include "gui/base/window_system.h"
 
+namespace {
+
+/// Where keys go matters to whoever types a text or chooses from a list, and Enter works a dialog's default button.
+bool AlwaysShowsFocus(const ZControl& control) {
+  switch (control.GetControlType()) {
+    case ZControlType::ListBox:
+    case ZControlType::TreeControl:
+    case ZControlType::Menu:
+      return true;
+    default:
+      return control.EditsText() ||
+             (control.TopLevel.IsDialog() && std::ranges::count(control.TopLevel.DefaultButtons, &control) != 0);
+  }
+}
+
+}  // namespace
+
 bool ZControl::IsShowing() const {
   for (const ZControl* control = this; control; control = control->Parent)
     if (!control->visible) return false;
@@ -149,8 +166,9 @@ ZColor ZControl::GetColor(ZStdColor color) const {
 }
 
 uint8_t ZControl::GetDrawState() const {
-  return (IsEnabledInTree() ? ZDrawState::Enabled : 0) |
-         (TopLevel.GetFocusedControl() == this ? ZDrawState::Focused : 0) |
+  const bool showsFocus =
+      TopLevel.GetFocusedControl() == this && (TopLevel.WorksByKeyboard() || AlwaysShowsFocus(*this));
+  return (IsEnabledInTree() ? ZDrawState::Enabled : 0) | (showsFocus ? ZDrawState::Focused : 0) |
          (Hovered && ShowsPressed ? ZDrawState::Highlighted : 0) |
          (LeftPressed && ShowPressedState ? ZDrawState::Clicked : 0);
 }

@@ -97,18 +97,22 @@ bool ZControl::ProcessInput(const ZSystemEvent& event) {
   }
   if (event.Type != ZSystemEvent::KeyDown && event.Type != ZSystemEvent::KeyUp) return false;
   const bool down = event.Type == ZSystemEvent::KeyDown;
+  const auto moveFocus = [&](bool back) {
+    if (!down) return true;
+    TopLevel.SetWorksByKeyboard(true);
+    back ? PassFocusBack() : PassFocus();
+    return true;
+  };
   switch (event.KeyCode) {
     case ZKeyCode::Tab:
-      if (down) event.Shift() ? PassFocusBack() : PassFocus();
-      return true;
+      return moveFocus(event.Shift());
     case ZKeyCode::Left:
     case ZKeyCode::Up:
-      if (down) PassFocusBack();
-      return true;
     case ZKeyCode::Right:
     case ZKeyCode::Down:
-      if (down) PassFocus();
-      return true;
+      // In hosts these keys move the playhead or choose a track.
+      if (!TopLevel.IsDialog() && !TopLevel.TakesHostKey(event.Keys)) return false;
+      return moveFocus(event.KeyCode == ZKeyCode::Left || event.KeyCode == ZKeyCode::Up);
     case ZKeyCode::Escape:
       if (!TopLevel.CloseOnEscape) return false;
       if (!down) return true;

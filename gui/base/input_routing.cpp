@@ -36,6 +36,7 @@ bool ZControl::DispatchKey(const ZSystemEvent& event) {
 
 bool ZControl::DispatchMouse(const ZSystemEvent& event) {
   const ZControlRef<> self = this;
+  if (IsWindow() && (event.IsPress() || event.IsDoubleClick())) TopLevel.SetWorksByKeyboard(false);
   // Entering and leaving are told to each control by itself.
   const bool crossing = event.Type == ZSystemEvent::MouseEnter || event.Type == ZSystemEvent::MouseLeave;
   const ZControlRef<> child = crossing ? nullptr : FindChildAt(event.Pos());

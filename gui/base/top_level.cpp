@@ -105,7 +105,9 @@ void ZTopLevel::PrepareForDisplay() {
 }
 
 void ZTopLevel::ShowWindow() {
-  shown = root.visible = true;
+  // Whoever opens a window by a key goes on with keys. An editor is opened by its host.
+  if (!std::exchange(shown, true)) SetWorksByKeyboard(!embedded && WindowSystem().WasLastInputKey());
+  root.visible = true;
   PrepareForDisplay();
   if (!embedded) WindowSystem().SetWindowRect(root, root.GetRectInParent());
   if (!focusedControl) root.CanTakeFocus() ? root.SetFocus() : root.PassFocus();
@@ -228,6 +230,14 @@ void ZTopLevel::ActivateWindow() {
   ZControl* const blocking = GetBlockingDialog();
   ZControl& window = blocking ? *blocking : root;
   if (window.TopLevel.Native) WindowSystem().Activate(window);
+}
+
+void ZTopLevel::SetWorksByKeyboard(bool value) {
+  if (std::exchange(worksByKeyboard, value) != value && focusedControl) focusedControl->Invalidate();
+}
+
+bool ZTopLevel::TakesHostKey(uint8_t keys) const {
+  return worksByKeyboard && !(keys & (ZKeys::Ctrl | ZKeys::Alt));
 }
 
 ZControl* ZTopLevel::FindShownDialog() const {

@@ -110,6 +110,12 @@ class ZTopLevel {
   bool IsActive() const { return active; }
   /// Null while no control has the focus.
   ZControl* GetFocusedControl() const { return focusedControl; }
+  /// The user moves the focus by keys: since Tab was pressed, no mouse button was, nor has the user turned to another
+  /// program. Only then is the focus shown, and do controls take keys that mean something to hosts: see TakesHostKey.
+  bool WorksByKeyboard() const { return worksByKeyboard; }
+  void SetWorksByKeyboard(bool value);
+  /// For keys that hosts use too: Home, End, and arrows that do more than a small step.
+  bool TakesHostKey(uint8_t keys) const;
   ZControl* FindShownDialog() const;
   ZControl* FindInnermostShownDialog() const;
   ZControl* GetBlockingDialog() const;
@@ -183,6 +189,7 @@ class ZTopLevel {
   bool prepared = false;
   bool shown = false;
   bool active = false;
+  bool worksByKeyboard = false;
   bool dialog = false, modeless = false;
   bool embedded = false;
   bool tracking = false;

@@ -63,13 +63,15 @@ void ZWindowSystemState::SetActive(ZControl* window) {
 
 bool ZWindowSystemState::LeaveActiveWindow(ZControl* other) {
   userIsElsewhere = !other;
-  if (!active) return true;
   // Some hosts move the focus to their mixer whenever the pointer is over it. Dialogs would never stay open there.
-  if (active->TopLevel.IsDialog() && active->TopLevel.CloseOnDeactivate &&
+  if (active && active->TopLevel.IsDialog() && active->TopLevel.CloseOnDeactivate &&
       ZString::FromUTF8(display.load()->GetTitleUnderPointer()).FindNoCase("mixer") >= 0) {
     active->TopLevel.ActivateWindow();
     return false;
   }
+  if (!other)
+    for (ZControl* window : windows.Windows) window->TopLevel.SetWorksByKeyboard(false);
+  if (!active) return true;
   const ZControlRef<> next = other;
   BreakCapture();
   if (ZControl* old = std::exchange(active, nullptr))
@@ -99,6 +101,7 @@ void ZWindowSystemState::Forget(ZControl& window) {
 void ZWindowSystemState::AnyPress(WindowEvents* underPointer) {
   ZControl* window = ZWindowDescriptor::WindowOf(underPointer);
   pressWasBlocked = window && window->TopLevel.GetBlockingDialog();
+  lastInputWasKey = false;
   if (captured) return;  // a second button during a drag
   if (!window || window != active) LeaveActiveWindow(window);
 }
@@ -137,6 +140,7 @@ void ZWindowDescriptor::PaintWindow() {
 }
 
 bool ZWindowDescriptor::Input(const RawInput& input) {
+  if (input.type == Type::KeyDown || IsActivating(input)) system.lastInputWasKey = input.type == Type::KeyDown;
   bool used = true;  // input that a handler failed on is not the host's
   ZWindows::RunGuarded(
       [&] {

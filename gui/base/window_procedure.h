@@ -37,6 +37,7 @@ struct ZWindowSystemState final : DisplayEvents {
   bool mouseInput = true, keyboardInput = true;
   ZControl* active = nullptr;
   ZControl* captured = nullptr;
+  bool lastInputWasKey = false;                  // of keys and presses of mouse buttons
   bool userIsElsewhere = false;                  // the last press or change of focus went to another program
   bool pressWasBlocked = false;                  // the press that is on its way found its window blocked by a dialog
   std::map<uint32_t, ZControlRef<>> keyWindows;  // for each key that is down, the window that got its KeyDown

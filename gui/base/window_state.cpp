@@ -16,6 +16,7 @@
 namespace {
 
 constexpr int FarthestPixel = 1 << 24;
+constexpr int ScaleUnit = 1000;  // a stored scale of 1000 is 100 %
 
 /// A control's name as the XML writer stores it.
 ZString ElementName(ZString name) {
@@ -77,6 +78,8 @@ bool ZTopLevel::SaveWindowRect(ZXMLItem& item) const {
     item.RemoveAttribute("maximized");
     item.SetAttribute("windowsizex", root.Size.x);
     item.SetAttribute("windowsizey", root.Size.y);
+    item.SetAttribute("windowscalex", root.ScaleX(ScaleUnit));
+    item.SetAttribute("windowscaley", root.ScaleY(ScaleUnit));
   }
   return SaveWindowPos;
 }
@@ -97,7 +100,13 @@ void ZTopLevel::LoadWindowRect(const ZXMLItem& item) {
     return static_cast<int>(item.GetInteger(key, missing, least, FarthestPixel));
   };
   ZPoint pos{read("windowposx", root.Pos.x, -FarthestPixel), read("windowposy", root.Pos.y, -FarthestPixel)};
-  const ZPoint size{read("windowsizex", root.Size.x, 1), read("windowsizey", root.Size.y, 1)};
+  // The window may have been left when the style had another scale.
+  const auto readSize = [&](const char* sizeKey, int missing, const char* scaleKey, int scale) {
+    const double size = static_cast<double>(read(sizeKey, missing, 1)) * scale / read(scaleKey, scale, 1);
+    return static_cast<int>(std::clamp(size, 1.0, 0.0 + FarthestPixel));
+  };
+  const ZPoint size{readSize("windowsizex", root.Size.x, "windowscalex", root.ScaleX(ScaleUnit)),
+                    readSize("windowsizey", root.Size.y, "windowscaley", root.ScaleY(ScaleUnit))};
 
   // A rectangle far from the nearest monitor was saved on one that is gone.
   const ZRect area = WindowSystem().GetWorkArea(pos);

@@ -215,6 +215,14 @@ ZControl* ZWindowSystem::GetForegroundControl() {
   return state->active;
 }
 
+bool ZWindowSystem::WasLastInputKey() const {
+  return state->lastInputWasKey;
+}
+
+void ZWindowSystem::NoteKeyFromHost() {
+  state->lastInputWasKey = true;
+}
+
 void ZWindowSystem::RequestPaint(ZControl& window) {
   if (auto* descriptor = DescriptorOf(window)) descriptor->paintRequested = true;
 }

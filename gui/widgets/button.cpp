@@ -183,7 +183,7 @@ void ZButton::PaintBackground(ZDrawer& drawer) {
   InvertedBackground = state & ZDrawState::Clicked;
   ZColor color = drawer.GetStyleColor(BackgroundColor);
   if (InvertedBackground) color = Inverted(color);
-  PaintOverlay(*this, drawer, color, state | (IdleHighlight ? ZDrawState::Focused : 0));
+  PaintOverlay(*this, drawer, color, state, IdleHighlight);
 }
 
 void ZButton::LoadFromXml(const ZXMLItem& item) {

@@ -46,10 +46,15 @@ bool ZDraggedValue::ProcessInput(const ZSystemEvent& event) {
 bool ZDraggedValue::ProcessKey(const ZSystemEvent& event) {
   using namespace ZKeyCode;
   const bool restores = drag && rules.escapeRestores && IsKeyStroke(event, {Backspace, Escape});
-  if (!restores && !IsKeyStroke(event, {Home, End, Left, Down, Right, Up})) return false;
+  const uint32_t key = event.KeyCode;
+  if (!restores) {
+    if (!IsKeyStroke(event, {Home, End, Left, Down, Right, Up})) return false;
+    // Hosts use these keys too, and nobody who has clicked a value expects "go to start" to turn it down.
+    if (event.Ctrl() || (event.Alt() && !GetMaxValue())) return false;
+    if ((key == Home || key == End) && !TopLevel.WorksByKeyboard()) return false;
+  }
   if (event.Type == ZSystemEvent::KeyUp) return true;
 
-  const uint32_t key = event.KeyCode;
   if (restores)
     RestoreDragStart();
   else if (key == Home || key == End)

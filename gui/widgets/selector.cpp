@@ -98,6 +98,7 @@ bool ZSelector::ProcessInput(const ZSystemEvent& event) {
   } else if (event.Type == ZSystemEvent::MouseLeave) {
     SetHovered(-1);
   } else if (IsKeyStroke(event, {ZKeyCode::Left, ZKeyCode::Right})) {
+    if (!TopLevel.TakesHostKey(event.Keys)) return false;
     if (const auto index = GetNeighbourByKey(event, GetSelected(), GetItemCount())) SetValueReference(*index, true);
   } else {
     return ZControl::ProcessInput(event);

@@ -18,6 +18,7 @@ void ZSwitcher::AddArrow(const ZString& name, ZStdIcon icon, int direction) {
   auto& arrow = AddLayout<ZLayoutRight>().Add<ZRepeaterButton>(name, icon);
   arrow.SetControlType(ZControlType::NoBackground);
   arrow.UseParentHelp = true;
+  arrow.TabStop = false;  // the arrow keys do the same
   arrow.OnClicked.AddHandler(this, [this, direction](auto&) { Switch(direction); });
 }
 
@@ -35,6 +36,7 @@ bool ZSwitcher::ProcessInput(const ZSystemEvent& event) {
   } else if (IsKeyStroke(event, {ZKeyCode::Enter}) && HasItemMenu()) {
     if (keyDown && !event.Repeat) ShowValueMenu();
   } else if (IsKeyStroke(event, {ZKeyCode::Up, ZKeyCode::Down})) {
+    if (event.Ctrl() || event.Alt()) return false;  // the host's
     if (keyDown) Switch(event.KeyCode == ZKeyCode::Up ? 1 : -1);
   } else {
     return ZControlValue::ProcessInput(event);

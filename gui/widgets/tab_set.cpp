@@ -251,6 +251,7 @@ bool ZTabSet::ProcessInput(const ZSystemEvent& event) {
       return true;
     default:
       if (!IsKeyStroke(event, {ZKeyCode::Left, ZKeyCode::Right})) return ZControl::ProcessInput(event);
+      if (!TopLevel.TakesHostKey(event.Keys)) return false;
       if (const auto index = GetNeighbourByKey(event, GetSelected(), GetTabCount())) SetSelected(*index, true);
       return true;
   }

@@ -111,7 +111,7 @@ void ZTracker::GetUsageHelp(ZXMLItem& item) const {
        "button</control> or using <control>left mouse button while holding Ctrl</control> modifies the bottom limit "
        "more accurately.",
        UndoDrag,
-       "<control>Home key</control> configures minimal possible value, conversely <control>End key</control> sets "
-       "the maximal one to the bottom limit. Hold <control>Alt key</control> to apply remarked tasks to the top "
-       "limit."});
+       "After <control>Tab</control>, <control>Home key</control> configures minimal possible value, conversely "
+       "<control>End key</control> sets the maximal one to the bottom limit. Hold <control>Alt key</control> to apply "
+       "remarked tasks to the top limit."});
 }

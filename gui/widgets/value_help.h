@@ -10,8 +10,8 @@ inline constexpr const char* FineSteps =
     "button</control> or using <control>left mouse button while holding Ctrl</control> modifies the value more "
     "accurately.";
 inline constexpr const char* Ends =
-    "<control>Home key</control> configures minimal possible value, conversely <control>end key</control> sets the "
-    "maximal one.";
+    "After <control>Tab</control>, <control>Home key</control> configures minimal possible value, conversely "
+    "<control>end key</control> sets the maximal one.";
 inline constexpr const char* UndoDrag =
     "<control>Esc or Backspace keys</control> restore the original value when hit during dragging.";
 inline constexpr const char* TextEntry =

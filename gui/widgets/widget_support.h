@@ -29,15 +29,27 @@ inline void InitializeControlType(ZControl& control, ZControlType type) {
   control.MinSize = {};
 }
 
-/// How a control without background shows its state.
-inline void PaintOverlay(ZControl& control, ZDrawer& drawer, ZColor color, int state) {
+/// The outline of a focused control that has no background of the style's. On a ground that is filled it lies inside,
+/// where it can be seen.
+inline void PaintFocusOutline(ZControl& control, ZDrawer& drawer, ZColor color, bool inside) {
+  constexpr int Opacity = 190;  // out of 256
+  const int inset = inside ? std::max(control.ScaleX(1), 1) : 0;
+  const ZPoint size = control.GetSize();
+  drawer.RoundRectangle({inset, inset, size.x - 1 - inset, size.y - 1 - inset}, control.ScaleX(3) - inset,
+                        Faded(Faded(color, Opacity), drawer.GetStateAlpha()), ZColorOp::Alphablend);
+}
+
+/// How a control without background shows its state: the ground tells on, off and the pointer, an outline the focus.
+inline void PaintOverlay(ZControl& control, ZDrawer& drawer, ZColor color, int state, bool faintWhenIdle = false) {
   const int opacity = state & ZDrawState::Clicked       ? 230
                       : state & ZDrawState::Highlighted ? 30
-                      : state & ZDrawState::Focused     ? 10
+                      : faintWhenIdle                   ? 10
                                                         : 0;  // out of 256
-  if (opacity == 0) return;
-  drawer.FillRoundRectangle(ZRect::FromSize({}, control.GetSize()), control.ScaleX(3),
-                            Faded(Faded(color, opacity), drawer.GetStateAlpha()), ZColorOp::Alphablend);
+  if (opacity != 0)
+    drawer.FillRoundRectangle(ZRect::FromSize({}, control.GetSize()), control.ScaleX(3),
+                              Faded(Faded(color, opacity), drawer.GetStateAlpha()), ZColorOp::Alphablend);
+  const bool filled = state & ZDrawState::Clicked;
+  if (state & ZDrawState::Focused) PaintFocusOutline(control, drawer, filled ? GetContrastColor(color) : color, filled);
 }
 
 inline int ReadInt(const ZXMLItem& item, const ZString& name, int missing) {

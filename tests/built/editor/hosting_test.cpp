@@ -165,6 +165,22 @@ TEST_P(Hosting, UnusedKeysGoToTheHost) {
   editor.Drag(editor.Find("Depth").At(0.1), {0, 10});
   editor.Key("space");
   EXPECT_TRUE(editor.WaitUntil([&] { return keys == std::vector<unsigned long>{' '}; }));
+
+  // "Go to start", "go to end" and the playhead: they act on controls only after Tab.
+  keys.clear();
+  editor.Drag(editor.Find("GainOut").At(0.1), {0, -10});
+  const std::string gain = editor.ParameterText("Output gain");
+  for (const char* key : {"Home", "End"}) editor.Key(key);
+  editor.Click("container/presets/0");
+  editor.Key("Right");
+  EXPECT_TRUE(editor.WaitUntil([&] { return keys == std::vector<unsigned long>{0xff50, 0xff57, 0xff53}; }));
+  EXPECT_EQ(editor.ParameterText("Output gain"), gain);
+
+  keys.clear();
+  editor.Click(editor.Find("Gain").At(0.1));
+  for (const char* key : {"Tab", "End"}) editor.Key(key);
+  EXPECT_TRUE(editor.Shows("GainOut", "+24.00 dB"));
+  EXPECT_EQ(keys, std::vector<unsigned long>());
 }
 
 TEST_P(Hosting, WheelWorksBeforeAnyClickAndLeavesTheKeyboardToTheHost) {

@@ -399,6 +399,7 @@ TEST_F(AnalyzerEditor, DraggedPrefilterWeightsTheDisplay) {
   InModal([&](ZControl& window) {
     auto& tabs = Find<ZTabSet>(window, "Header");
     tabs.SetFocus();
+    window.TopLevel.SetWorksByKeyboard(true);
     Key(ZKeyCode::Right);
     auto& graph = Find<ZGraphEditor>(window, "PrefilteringPage/Prefiltering");
     const auto at = [&](double decibels) { return graph.GetViewMapping().ToNearestPixel({0, (decibels + 90) / 110}); };

@@ -159,4 +159,33 @@ TEST_F(EditorTest, HostKeysCountOnlyWhileTheHostHasTheFocus) {
   EXPECT_EQ(edit.GetText(), "b");
 }
 
+// Opcode 59 and onKeyDown bring the keys that the host has no use for itself.
+TEST_F(EditorTest, HostKeysChangeNoValueThatTabHasNotChosen) {
+  const ZHostKey tab{.virtualKey = 2}, end{.virtualKey = 10}, home{.virtualKey = 11}, right{.virtualKey = 14};
+  const auto state = [&] {
+    std::vector<double> values;
+    for (int i = 0; i < plugin.GetParameterCount(); i++) values.push_back(plugin.GetParameter(i));
+    return values;
+  };
+  ClickOutside();
+  const auto before = state();
+  for (const ZHostKey& key : {end, home, right, ZHostKey{' '}, ZHostKey{'1'}})
+    EXPECT_FALSE(embedded->ProcessVSTKeyDown(key)) << key.virtualKey;
+  EXPECT_EQ(state(), before);
+
+  while (!Get("GainOut").HasFocus()) ASSERT_TRUE(embedded->ProcessVSTKeyDown(tab));
+  EXPECT_TRUE(embedded->ProcessVSTKeyDown(end));
+  EXPECT_NE(state(), before);
+  ClickOutside();
+  EXPECT_FALSE(embedded->ProcessVSTKeyDown(home));
+}
+
+TEST_F(EditorTest, TabGoesThroughTheRowsAsTheyStandOnTheScreen) {
+  std::vector<std::string> names;
+  ZControl* control = &Get("lfo0");
+  for (int i = 0; i < 5; i++, control = control->FindNextFocusControl()) names.push_back(control->Name.ToUTF8());
+  EXPECT_EQ(names, (std::vector<std::string>{"lfo0", "enable0", "Menu", "lfo1", "enable1"}));
+  EXPECT_EQ(Get("LFOMenu").FindNextFocusControl(), &Get("multiparam0"));
+}
+
 }  // namespace

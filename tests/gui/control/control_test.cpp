@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <regex>
 
 #include "core/xml/xml_item.h"
 #include "gfx/drawer.h"
@@ -268,6 +269,36 @@ TEST_F(WindowState, AMaximizedWindowStillHasAPlaceToGoBackTo) {
     EXPECT_EQ(window.TopLevel.IsWindowMaximized(), maximized);
     window.TopLevel.ToggleMaximize();
     EXPECT_EQ(window.GetRectInParent(), maximized ? ZRect(809, 439, 1108, 638) : ZRect(0, 0, 1919, 1079));
+    window.TopLevel.HideWindow();
+  }
+}
+
+TEST_F(WindowState, TheSizeGrowsWithTheScale) {
+  const struct {
+    double left, opened;
+    bool withoutScale;  // as in files of older versions
+    ZPoint size;
+  } cases[] = {{1, 2, false, {1000, 800}}, {2, 1, false, {500, 400}}, {1, 2, true, {500, 400}}};
+  for (const auto& c : cases) {
+    const ZString name = "scale" + ZString::FromInteger(&c - cases);
+    SetScale(c.left);
+    ZString path;
+    {
+      Sample window(name);
+      Show(window);
+      window.TopLevel.SetWindowRect(ZRect::FromSize({50, 50}, c.left == 2 ? ZPoint{1000, 800} : ZPoint{500, 400}));
+      window.TopLevel.HideWindow();
+      path = window.TopLevel.GetStateFilePath();
+    }
+    if (c.withoutScale) {
+      std::stringstream text;
+      text << std::ifstream(path.ToUTF8()).rdbuf();
+      std::ofstream(path.ToUTF8()) << std::regex_replace(text.str(), std::regex(" windowscale.=\"[0-9]*\""), "");
+    }
+    SetScale(c.opened);
+    Sample window(name);
+    Show(window);
+    EXPECT_EQ(window.Size, c.size) << &c - cases;
     window.TopLevel.HideWindow();
   }
 }

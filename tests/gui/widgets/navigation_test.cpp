@@ -136,6 +136,7 @@ TEST_F(TabSet, ShowsOnlyTheSelectedPage) {
   delete pages[2];
   Click(Middle(tabs, tabs.GetTabRect(1)));
   EXPECT_TRUE(pages[1]->IsShowing());
+  window.TopLevel.SetWorksByKeyboard(true);
   Key(ZKeyCode::Left);
   Key(ZKeyCode::Left);
   EXPECT_EQ(std::tuple(selected, pages[0]->IsVisible(), pages[1]->IsVisible()), std::tuple(0, true, false));

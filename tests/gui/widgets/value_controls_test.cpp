@@ -74,6 +74,7 @@ TEST_F(ValueControls, GesturesMoveByTheirRates) {
     EXPECT_NEAR(drag(ZKeys::MiddleButton), c.middleDrag, 1e-9);
     EXPECT_NEAR(change([&] { Wheel(grip, -1); }), -c.wheel, 1e-9);
     EXPECT_EQ(change([&] { RightClick(grip); }), 200);
+    window.TopLevel.SetWorksByKeyboard(true);
     for (auto [key, expected] : std::initializer_list<std::pair<uint32_t, double>>{{ZKeyCode::Up, 1},
                                                                                    {ZKeyCode::Right, 1},
                                                                                    {ZKeyCode::Down, -1},
@@ -168,6 +169,7 @@ TEST_F(ValueControls, RightButtonAndAltEditTheTopLimit) {
   Key(ZKeyCode::Backspace);
   Release(ZKeys::RightButton);
   EXPECT_NEAR(top.Get(), 800, 1e-6);
+  window.TopLevel.SetWorksByKeyboard(true);
   Key(ZKeyCode::End, ZKeys::Alt);
   EXPECT_EQ(top.Get(), 1000);
   RightClick(At(tracker, 600), ZKeys::Shift);
