@@ -52,6 +52,14 @@ class ZButtonAnalyse final : public ZButton {
     OnFile(paths.front());
     return true;
   }
+  /// The gaps between the small buttons belong to those: who misses one must not start a capture.
+  bool ProcessInput(const ZSystemEvent& event) override {
+    const bool isPress = event.Type == ZSystemEvent::LeftDown || event.Type == ZSystemEvent::LeftDoubleClick;
+    const auto isBeside = [x = ToControl(event).x](const ZControl* child) {
+      return x >= child->GetRectInParent().left;
+    };
+    return (isPress && std::ranges::any_of(Children, isBeside)) || ZButton::ProcessInput(event);
+  }
 };
 
 /// Creates the folder of saved analyses. Empty when that is not possible.

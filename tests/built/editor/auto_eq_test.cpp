@@ -129,6 +129,15 @@ TEST_P(AutoEq, EqualizeFollowsADrawnCurveUntilASoundTakesItsPlace) {
   EXPECT_TRUE(editor.WaitUntil([&] { return Button("source").on && !editor.Find("DrawSourceAnalysis").on; }));
 }
 
+TEST_P(AutoEq, MissedSmallButtonStartsNoCapture) {
+  const SeenControl load = editor.Find("LoadSourceAnalysis"), save = editor.Find("SaveSourceAnalysis");
+  editor.Click(NativePoint{load.At().x, (load.box.y + load.box.height + save.box.y) / 2});
+  editor.Click(NativePoint{(load.box.x + load.box.width + Button("File").box.x) / 2, load.At().y});
+  EXPECT_FALSE(Button("source").on);
+  Click("source");
+  EXPECT_TRUE(editor.WaitUntil([&] { return Button("source").on; }));
+}
+
 TEST_P(AutoEq, ClosingWhileCapturingLeavesTheNormalSound) {
   editor.Automate("band 4 gain", "9 dB");
   Click("target");
