@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "dsp/filters/moving_section.h"
 #include "dsp/math/vector_ops.h"
 
 namespace {
@@ -130,6 +131,62 @@ BandSettings MakePeak(ZDynamicBandEqMode mode, double release) {
   settings.release = release;
   settings.mode = mode;
   return settings;
+}
+
+// Settings that move with every tick glide in the running pipeline as they do when it starts anew, on every processor.
+TEST(BandLanes, SettingsGlideInEveryVersion) {
+  constexpr int Tick = 32, Ticks = 100;
+  const FilterKind kinds[] = {FilterKind::Peak, FilterKind::LowShelf, FilterKind::HighShelf};
+  const auto design = [&](int band, int tick, bool hasShelves) {
+    const double wave = std::sin(0.2 * tick + band);
+    BandSettings s = MakePeak(ZDynamicBandEqMode::FilteredCompensated, band % 2 * 0.01);
+    s.kind = kinds[hasShelves ? band % 3 : 0];
+    s.logFrequency = 2.5 + 0.3 * band + 0.1 * wave;
+    s.width = 0.5 + 0.3 * wave;
+    s.gain = 6 * wave;
+    s.depth = -9 + 3 * wave;
+    s.threshold = 0.05 + 0.05 * wave;
+    return s;
+  };
+  const auto play = [&](int version, bool hasShelves, bool restarts) {
+    Chooser chooser;
+    Sound sound = chooser.MakeNoise(Tick * Ticks);
+    std::vector<std::unique_ptr<Band>> bands;
+    std::vector<BandLanes::Lane> lanes;
+    for (int i = 0; i < 6; i++) {
+      bands.push_back(std::make_unique<Band>(design(i, 0, hasShelves)));
+      lanes.push_back({&bands[i]->record, &bands[i]->left, &bands[i]->right});
+    }
+    BandLanes runner(version);
+    for (int tick = 0; tick < Ticks; tick++) {
+      for (int i = 0; i < 6 && tick > 0; i++) {
+        BandRecord& record = bands[i]->record;
+        const ZAudioFilters::Taps before = record.dynamics.filter.Sections()[0].taps;
+        const BandSettings next = design(i, tick, hasShelves);
+        next.Build(record, next.GetSeries(), bands[i]->noCurve);
+        record.glide = Tick;
+        if (!runner.IsRunning())
+          for (BandState* state : {&bands[i]->left, &bands[i]->right})
+            state->detector[0] = PassOn(before, record.dynamics.filter.Sections()[0].taps, state->detector[0]);
+      }
+      if (!runner.IsRunning()) runner.Start(lanes);
+      runner.Continue(&sound[0][tick * Tick], &sound[1][tick * Tick], Tick);
+      if (restarts || tick == Ticks - 1) runner.Finish();
+    }
+    return sound;
+  };
+  for (const bool hasShelves : {false, true}) {
+    const Sound expected = play(0, hasShelves, true);
+    for (int version = 0; version < BandLanes::GetVersionCount(); version++)
+      for (const bool restarts : {false, true}) {
+        const Sound sound = play(version, hasShelves, restarts);
+        double farthest = 0;
+        for (int c = 0; c < 2; c++)
+          for (size_t i = 0; i < sound[c].size(); i++)
+            farthest = std::max<double>(farthest, std::abs(sound[c][i] - expected[c][i]));
+        EXPECT_LT(farthest, 2e-5) << "version " << version << ", shelves " << hasShelves << ", restarts " << restarts;
+      }
+  }
 }
 
 /// The band's gain at the end of the sound.
