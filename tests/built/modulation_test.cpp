@@ -280,24 +280,28 @@ TEST_P(Modulation, ShapesKeepTimeWithTheHost) {
   for (const Passage& passage : passages) Check(passage);
 }
 
-// Notes count from the beginning of the host's block in which they lie.
+// Notes count from their own frame, wherever the host's blocks begin.
 TEST_P(Modulation, NotesRestartShapesAndPlayEnvelopes) {
   const std::string fast = R"(Frequency="0.5" HiSpeed="1")";
   const auto reset = [&](const std::string& when) {
     return Modulator(0, fast, R"(<MIDIReset Enabled="1" Phase="0.25" )" + when + "/>" + Audible);
   };
-  const Curve restarted = Then(Wave(5), 4 * Block, Wave(5, 0.25));
+  const auto restartAt = [](int frame) { return Then(Wave(5), frame, Wave(5, 0.25)); };
+  const Curve restarted = restartAt(4 * Block);
   const std::string envelope =
       Modulator(0, R"(Mode="MIDI Envelope")",
                 R"(<MIDIEnvelope Delay="0.005" Attack="0.02" Hold="0.01" Decay="0.02" )"
                 R"(Sustain="0.4" Release="0.05"/><AudioEnvelope Threshold="MIDI" Project="0"/>)" +
                     Audible);
-  const Curve played = Then(Then(Level(0), Block, Lines({{240, 0}, {1200, 1}, {1680, 1}, {2640, 0.4}})), 8 * Block,
-                            Lines({{0, 0.4}, {2400, 0}}));
+  const auto playFrom = [](int frame) {
+    return Then(Then(Level(0), frame, Lines({{240, 0}, {1200, 1}, {1680, 1}, {2640, 0.4}})), 8 * Block,
+                Lines({{0, 0.4}, {2400, 0}}));
+  };
+  const Curve played = playFrom(Block);
   const Passage passages[] = {
       {.name = "late in the block",
        .modulators = reset(""),
-       .output = restarted,
+       .output = restartAt(4 * Block + 700),
        .before = {{4, Note(0x90, 60, 100, 700)}, {6, Note(0x80)}}},
       {.name = "one channel",
        .modulators = reset(R"(Channel="3")"),
@@ -327,8 +331,9 @@ TEST_P(Modulation, NotesRestartShapesAndPlayEnvelopes) {
        .before = {{4, Note(0x90)}}},
       {.name = "envelope of a note",
        .modulators = envelope,
-       .output = played,
-       .before = {{1, Note(0x90, 60, 100, 700)}, {8, Note(0x80)}}},
+       .output = playFrom(Block + 700),
+       .before = {{1, Note(0x90, 60, 100, 700)}, {8, Note(0x80)}},
+       .tolerance = 2e-3},  // VST 2.4 counts frames of notes from 1
       {.name = "envelope of a chord",
        .modulators = envelope,
        .output = played,
@@ -565,12 +570,13 @@ TEST_P(Modulation, SpeedsHoldAtEveryRateAndLengthOfSteps) {
     int rate;
     const char* settings;
     int block;
-    double lastStep;  // where it begins in a block, in the host's frames
+    double lastStep;   // where it begins in a block, in the host's frames
+    double delay = 0;  // by which up-sampling brings the sound later to the modulator, and the song's position with it
   } cases[] = {
       {44100, R"(MaxLFOBlockSize="32")", 100, 96},
       {96000, R"(MaxLFOBlockSize="1")", 333, 332},
       {48000, "", 1000, 768},
-      {48000, R"(MaxLFOBlockSize="32" upsampling="4")", 1000, 992},
+      {48000, R"(MaxLFOBlockSize="32" upsampling="4")", 1000, 992, 192},
   };
   for (const auto& c : cases)
     for (const char* sync : {"", R"(<Sync Enabled="1" Length="3" Phase="0"/>)"}) {
@@ -580,8 +586,8 @@ TEST_P(Modulation, SpeedsHoldAtEveryRateAndLengthOfSteps) {
       Load(*plugin, "<LFOs>" + Modulator(0, speed, sync + Target("Dry/wet")) + "</LFOs>", c.settings);
       for (int at = 0; at < 10 * c.block; at += c.block) {
         PlaySilence(*plugin, c.block);
-        ASSERT_NEAR(plugin->GetValue(Index("Dry/wet")), 0.5 + 0.5 * std::sin(2 * M_PI * 4 * (at + c.lastStep) / c.rate),
-                    1e-4)
+        const double frame = at + c.lastStep - (*sync ? c.delay : 0);
+        ASSERT_NEAR(plugin->GetValue(Index("Dry/wet")), 0.5 + 0.5 * std::sin(2 * M_PI * 4 * frame / c.rate), 1e-4)
             << c.rate << ' ' << c.settings << sync << " at " << at;
       }
     }
