@@ -1,7 +1,10 @@
 // Signal flow of a host block:
 //
 //     host -> copies -> [up-sampling] -> channel mode -> sub-blocks of the effect -> mode undone -> [down-sampling]
-//          -> loudness compensation -> host
+//          -> loudness compensation -> fade from or to a bypass -> seam -> host
+//
+// A seam hides the step where settings were replaced or blocks stayed silent. What the host sends for a frame, notes
+// and switches, waits until the up-sampling has brought that frame to the effect.
 //
 // Everything happens in buffers of our own: hosts may pass the same buffer as input and output, or one for two
 // channels.
@@ -209,7 +212,8 @@ void ZAudioPlugin::SetParameterAt(int frame, int identifier, double value) {
   if (!parameter) return;
   const bool waitsForBlock = parameter->ramp >= 0 || !parameter->adapter->ChangesWithinBlocks(parameter->index);
   const int due = processing ? (waitsForBlock ? 0 : frame) * processing->factor + inputDelay : 0;
-  if (due <= 0 || !timedParameters.Add({due, identifier, value, waitsForBlock})) SetParameterFromHost(identifier, value);
+  if (due <= 0 || !timedParameters.Add({due, identifier, value, waitsForBlock}))
+    SetParameterFromHost(identifier, value);
 }
 
 void ZAudioPlugin::SetBypassAt(int frame, bool next) {
