@@ -44,6 +44,13 @@ bool ZSwitcher::ProcessInput(const ZSystemEvent& event) {
   return true;
 }
 
+// A press on an arrow brings the focus here, since the arrows can't take it.
+bool ZSwitcher::PreviewInput(ZControl* child, const ZSystemEvent& event) {
+  const ZControlRef<> self = this;
+  if (child && event.IsPress()) SetFocus();
+  return !self || ZControlValue::PreviewInput(child, event);
+}
+
 ZCursorChoice ZSwitcher::GetCursor(ZPoint at) {
   return HasItemMenu() ? ZStdCursor::Link : ZControlValue::GetCursor(at);
 }

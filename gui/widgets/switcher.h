@@ -9,6 +9,7 @@ class ZSwitcher : public ZControlValue {
 
   uint8_t GetExpandFlags() override { return ZExpand::X; }
   bool ProcessInput(const ZSystemEvent& event) override;
+  bool PreviewInput(ZControl* child, const ZSystemEvent& event) override;
   ZCursorChoice GetCursor(ZPoint at) override;
   void GetUsageHelp(ZXMLItem& item) const override;
   bool HasHelp() const override { return true; }

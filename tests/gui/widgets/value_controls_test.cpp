@@ -276,7 +276,7 @@ TEST_F(ValueControls, SwitcherStepsWithoutWrapping) {
   EXPECT_EQ(TakeNotified(), 2);
   EXPECT_LT(Find(switcher, "Down").Pos.x, Find(switcher, "Up").Pos.x);
   Wheel(Grip(switcher), -1);
-  switcher.SetFocus();
+  EXPECT_TRUE(switcher.HasFocus()) << "the clicks on its arrow brought it";
   Key(ZKeyCode::Down);
   EXPECT_EQ(level.Get(), 0);
   switcher.StepBy(-1);
