@@ -13,15 +13,19 @@ struct Limits {
 
 using Move = TrialRunner::Result (TrialRunner::*)(const MovedParameter&, unsigned seed);
 
-void Check(const Limits& limits, Move move, int trials) {
+/// Through both host interfaces in turns.
+struct Runners {
+  TrialRunner runners[2] = {TrialRunner(BuiltLibrary()), TrialRunner(BuiltBundle())};
+};
+
+void Check(Runners& both, const Limits& limits, Move move, int trials) {
   SCOPED_TRACE(limits.parameter);
   const auto parameter = std::ranges::find(GetMovedParameters(), std::string_view(limits.parameter),
                                            [](const MovedParameter& p) { return std::string_view(p.label); });
   ASSERT_NE(parameter, GetMovedParameters().end());
-  TrialRunner runners[] = {TrialRunner(BuiltLibrary()), TrialRunner(BuiltBundle())};
   std::vector<double> clicks;
   for (int seed = 1; seed <= trials; seed++) {
-    TrialRunner& runner = runners[seed % 2];
+    TrialRunner& runner = both.runners[seed % 2];
     const auto [click, rise] = (runner.*move)(*parameter, seed);
     EXPECT_FALSE(rise > limits.highestRise) << rise << " dB, seed " << seed << ": " << runner.description;
     if (std::isnan(click)) continue;
@@ -42,13 +46,15 @@ TEST(Clicks, JumpsMakeNoSoundOfTheirOwn) {
       {"input gain", -55, -45, 5}, {"output gain", -70, -45, 5}, {"saturation", -70, -45, 5},
       {"high-pass", -50, -35, 5},  {"low-pass", -60, -35, 5},
   };
-  for (const Limits& limits : cases) Check(limits, &TrialRunner::Jump, 30);
+  Runners both;
+  for (const Limits& limits : cases) Check(both, limits, &TrialRunner::Jump, 30);
 }
 
 // A resonance that swings about as fast as it sounds would be pumped until it explodes.
 TEST(Clicks, SwingsMakeNoSoundOfTheirOwn) {
   const Limits cases[] = {{"gain", -60, -45, 5}, {"Q", -45, -35, 10}, {"frequency", -45, -35, 10}};
-  for (const Limits& limits : cases) Check(limits, &TrialRunner::Swing, 20);
+  Runners both;
+  for (const Limits& limits : cases) Check(both, limits, &TrialRunner::Swing, 20);
 }
 
 }  // namespace
