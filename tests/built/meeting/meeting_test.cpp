@@ -1,0 +1,107 @@
+// Plays random sequences of what hosts and users do, across all features, and checks what must hold after each of them:
+// most faults lie where two features meet. A sequence that fails is shortened, and printed as lines for a test.
+//
+// BRENVIK_MEETING_SECONDS  with new seeds; 3600 for an hour
+// BRENVIK_MEETING_SEED     repeats one sequence
+
+#include <chrono>
+
+#include "core/base/exception.h"
+#include "tests/built/meeting/actions.h"
+#include "tests/built/meeting/rules.h"
+#include "tests/support/chance.h"
+
+namespace {
+
+using Sequence = std::vector<Step>;
+
+/// What goes wrong, beginning with the name of the rule. Nothing when all is well.
+struct Fault {
+  std::string rule, text;
+};
+
+Fault Play(const std::string& format, const Sequence& sequence) {
+  const char* at = "no exception";
+  try {
+    Stage stage(format);
+    for (const Step& step : sequence) {
+      Run(step, stage);
+      stage.Play(4000);
+    }
+    for (const Rule& rule : GetRules()) {
+      at = rule.name;
+      if (const std::string wrong = rule.check(stage); !wrong.empty()) return {rule.name, wrong};
+    }
+    return {};
+  } catch (const std::exception& error) {
+    return {at, error.what()};
+  } catch (const ZException& error) {
+    return {at, error.message.ToUTF8()};
+  }
+}
+
+Sequence Draw(unsigned seed) {
+  Chance chance(seed);
+  const std::span<const Action> actions = GetActions();
+  Sequence sequence(3 + chance.Draw(12));
+  for (Step& step : sequence) {
+    const Action& action = chance.Of(actions);
+    step = {action.name, chance.Draw(action.choices), chance.Value()};
+  }
+  return sequence;
+}
+
+/// Leaves out steps, then takes simpler values, for as long as the same rule fails.
+Sequence Shorten(const std::string& format, Sequence sequence, const std::string& rule) {
+  const auto keeps = [&](const Sequence& tried) { return Play(format, tried).rule == rule; };
+  for (size_t i = sequence.size(); i-- > 0;) {
+    Sequence tried = sequence;
+    tried.erase(tried.begin() + static_cast<ptrdiff_t>(i));
+    if (keeps(tried)) sequence = tried, i = sequence.size();
+  }
+  for (size_t i = 0; i < sequence.size(); i++)
+    for (const double value : {0., 1., 0.5}) {
+      Sequence tried = sequence;
+      tried[i].value = value;
+      if (sequence[i].value == value) break;
+      if (!keeps(tried)) continue;
+      sequence = tried;
+      break;
+    }
+  return sequence;
+}
+
+void PlayAndReport(unsigned seed) {
+  const std::string format = seed % 2 ? "Brenvik.so" : "Brenvik.vst3";
+  Sequence sequence = Draw(seed);
+  Fault fault = Play(format, sequence);
+  if (fault.rule.empty()) return;
+  sequence = Shorten(format, sequence, fault.rule);
+  if (const Fault shortened = Play(format, sequence); !shortened.rule.empty()) fault = shortened;
+  std::string lines;
+  for (const auto& [action, which, value] : sequence) {
+    char line[200];
+    std::snprintf(line, sizeof line, "    {\"%s\", %d, %g},\n", action.c_str(), which, value);
+    lines += line;
+  }
+  ADD_FAILURE() << fault.rule << ": " << fault.text << "\n  seed " << seed << ", " << format << "\n" << lines;
+}
+
+TEST(Meeting, AllFeaturesGetAlong) {
+  using Clock = std::chrono::steady_clock;
+  // Never closed, so that each instance opens fast.
+  static const auto* const libraries =
+      new std::array{LoadLibrary(BuiltLibrary()), LoadLibrary(BuiltBundle() + "/Contents/x86_64-linux/Brenvik.so")};
+  ASSERT_NE(libraries, nullptr);
+
+  if (const auto seed = static_cast<unsigned>(ReadVariable("BRENVIK_MEETING_SEED", 0))) return PlayAndReport(seed);
+  const double seconds = ReadVariable("BRENVIK_MEETING_SECONDS", 0);
+  constexpr int Usual = 100;
+  const unsigned first = seconds > 0 ? std::random_device()() / 2 : 1;
+  int count = 0;
+  const auto end = Clock::now() + std::chrono::duration<double>(seconds);
+  for (; seconds > 0 ? Clock::now() < end : count < Usual; count++) PlayAndReport(first + count);
+  std::printf("%d sequences\n", count);
+}
+
+}  // namespace

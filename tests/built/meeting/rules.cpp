@@ -1,0 +1,134 @@
+#include "tests/built/meeting/rules.h"
+
+namespace {
+
+template <class... Values>
+std::string Format(const char* format, Values... values) {
+  char text[500];
+  std::snprintf(text, sizeof text, format, values...);
+  return text;
+}
+
+/// The first place where two states differ.
+std::string Compare(const ZXMLItem& a, const ZXMLItem& b) {
+  const std::string place = a.name.ToUTF8() + ": ";
+  for (const auto& [name, value] : a.GetAttributes())
+    if (b.GetAttribute(name) != value)
+      return place + name.ToUTF8() + "=" + value.ToUTF8() + " became " + b.GetAttribute(name, "nothing").ToUTF8();
+  if (a.GetAttributes().size() != b.GetAttributes().size()) return place + "more attributes";
+  if (a.GetSubItems().Count() != b.GetSubItems().Count()) return place + "other items";
+  for (int i = 0; i < a.GetSubItems().Count(); i++)
+    if (const std::string difference = Compare(a.GetSubItems()[i], b.GetSubItems()[i]); !difference.empty())
+      return a.name.ToUTF8() + "/" + difference;
+  return a.text == b.text ? "" : place + "another text";
+}
+
+/// A new instance with the settings and the surroundings of another one.
+std::unique_ptr<Stage> MakeCopy(Stage& stage) {
+  auto copy = std::make_unique<Stage>(stage.format);
+  copy->rate = stage.rate;
+  copy->block = stage.block;
+  copy->plugin->offline = stage.plugin->offline;
+  copy->Prepare();
+  copy->Load(stage.Save());
+  return copy;
+}
+
+/// The largest difference of two sounds.
+double Compare(const std::vector<float>& a, const std::vector<float>& b) {
+  double largest = 0;
+  for (size_t i = 0; i < a.size(); i++) largest = std::max<double>(largest, std::abs(a[i] - b[i]));
+  return largest;
+}
+
+std::string CheckLevel(Stage& stage) {
+  if (!stage.isFinite) return "a sample is not a number";
+  const double heard = stage.loudest;
+  stage.loudest = 0;
+  stage.Play(static_cast<int>(stage.rate / 2));
+  const double steady = std::max(stage.loudest, Stage::Input);
+  return heard > 10 * steady ? Format("%.3g is heard, and %.3g later on", heard, steady) : "";
+}
+
+std::string CheckKnown(Stage& stage) {
+  const std::set<int> driven = stage.FindDriven();
+  for (int i = 0; i < Stage::Parameters; i++)
+    if (const double value = stage.plugin->GetValue(i);
+        !driven.contains(i) && !(std::abs(value - stage.known[i]) < 1e-5))
+      return Format("%s is %g, and the host knows %g", Stage::Names()[i].c_str(), value, stage.known[i]);
+  return "";
+}
+
+std::string CheckState(Stage& stage) {
+  const auto copy = MakeCopy(stage);
+  const ZXMLItem own = ReadState(stage.Save()), loaded = ReadState(copy->Save());
+  return Compare(own, loaded);
+}
+
+bool HoldsPitch(const ZXMLItem& state) {
+  const ZXMLItem* const modulators = state.FindSubItem("LFOs");
+  return modulators && std::ranges::any_of(modulators->GetSubItems(), [](const auto& modulator) {
+           return modulator->GetAttribute("Mode") == "Pitch";
+         });
+}
+
+/// Modulators step with the blocks, so other blocks give them slightly other steps. On noise, the pitch jumps from one
+/// step to the next.
+std::string CheckRender(Stage& stage) {
+  const bool isModulated = !stage.FindDriven().empty();
+  const double allowedOfOthers = !isModulated ? 0 : HoldsPitch(ReadState(stage.Save())) ? Stage::Input : 0.01;
+  std::vector<float> first;
+  for (const int block : {512, 512, 100}) {
+    const auto copy = MakeCopy(stage);
+    copy->block = block;
+    copy->Prepare();
+    const std::vector<float> sound = copy->Play(20000);
+    if (first.empty()) first = sound;
+    const double allowed = block == 512 ? 0 : allowedOfOthers;
+    if (const double difference = Compare(first, sound); difference > allowed)
+      return Format("%g apart in blocks of %d", difference, block);
+  }
+  return "";
+}
+
+std::string CheckSound(Stage& stage) {
+  for (const int modulator : {84, 88, 92, 96}) stage.Set(modulator, 0);
+  stage.Play(static_cast<int>(stage.rate / 2));
+  const auto copy = MakeCopy(stage);
+  std::vector<float> sounds[2];
+  for (Stage* const each : {&stage, copy.get()}) {
+    each->Rewind();
+    each->Play(static_cast<int>(2 * stage.rate));
+    sounds[each == &stage] = each->Play(4000);
+  }
+  double loudest = 0.01;
+  for (const float sample : sounds[0]) loudest = std::max<double>(loudest, std::abs(sample));
+  const double difference = Compare(sounds[0], sounds[1]);
+  return difference > 0.01 * loudest ? Format("%g apart from a new instance, at a level of %g", difference, loudest)
+                                     : "";
+}
+
+std::string CheckSilence(Stage& stage) {
+  stage.block = 2048;
+  stage.Prepare();
+  stage.Play(2000);
+  stage.Play(static_cast<int>(10 * stage.rate), 0);
+  stage.loudest = 0;
+  stage.Play(2000, 0);
+  return stage.loudest > 1e-5 ? Format("%g is heard after ten seconds of silence", stage.loudest) : "";
+}
+
+constexpr Rule rules[] = {
+    {"no sound of its own", CheckLevel},
+    {"the host knows all values", CheckKnown},
+    {"a state brings the same state", CheckState},
+    {"renders repeat", CheckRender},
+    {"the sound is that of the settings", CheckSound},
+    {"silence stays silent", CheckSilence},
+};
+
+}  // namespace
+
+std::span<const Rule> GetRules() {
+  return rules;
+}

@@ -1,0 +1,111 @@
+#include "tests/built/meeting/stage.h"
+
+#include "core/io/memory_stream.h"
+
+ZXMLItem ReadState(const std::vector<uint8_t>& state) {
+  ZMemoryStream stream;
+  stream.SetData(state.data(), static_cast<int64_t>(state.size()));
+  ZXMLItem item;
+  item.LoadCompressed(stream);
+  return item;
+}
+
+const std::vector<std::string>& Stage::Names() {
+  static const std::vector<std::string> names = [] {
+    constexpr const char* All =
+#include "tests/product/parameter_names.inc"
+        ;
+    std::istringstream lines(All + 1);
+    std::vector<std::string> list;
+    for (std::string name; std::getline(lines, name);) list.push_back(name);
+    return list;
+  }();
+  return names;
+}
+
+Stage::Stage(const std::string& format) : format(format), plugin(ZLoadedPlugin::Open(BuiltPlugin(format.c_str()))) {
+  plugin->SetEditListener([this](int index, double value) {
+    const std::lock_guard hold(toldLock);
+    told.emplace_back(index, value);
+  });
+  Prepare();
+  pocket = Save();
+  KnowAll();
+}
+
+void Stage::KnowAll() {
+  known.resize(Parameters);
+  for (int i = 0; i < Parameters; i++) known[i] = plugin->GetValue(i);
+}
+
+void Stage::Set(int index, double value) {
+  plugin->Automate(index, value);
+  Play(1024);                              // up-sampling delays it
+  known[index] = plugin->GetValue(index);  // switches and lists have few values
+}
+
+void Stage::RepeatValues() {
+  for (int i = 0; i < Parameters; i++) plugin->Automate(i, known[i]);
+}
+
+void Stage::Load(const std::vector<uint8_t>& state) {
+  if (!plugin->LoadState(state)) throw std::runtime_error("the plug-in refuses a state");
+  KnowAll();
+}
+
+void Stage::Prepare() {
+  plugin->Prepare(rate, block);
+}
+
+void Stage::SetBypass(bool on) {
+  if (auto* const vst2 = dynamic_cast<ZLoadedVST2*>(plugin.get()))
+    vst2->Call(vst2::ToEffect::SetBypass, 0, on);
+  else
+    plugin->Automate(plugin->FindParameter("Bypass"), on);
+}
+
+void Stage::Rewind() {
+  noise.seed(1);
+  plugin->transport = {};
+}
+
+std::vector<float> Stage::Play(int frames, double level) {
+  const auto amplitude = static_cast<float>(Input * level);
+  std::uniform_real_distribution<float> sample(-amplitude, amplitude);
+  std::vector<float> heard[2];
+  Channels in(plugin->GetInputChannels(), block), out(plugin->GetOutputChannels(), block);
+  for (int at = 0; at < frames; at += block) {
+    const int count = std::min(block, frames - at);
+    if (level > 0)
+      for (int i = 0; i < count; i++)
+        for (auto& channel : in.samples) channel[i] = sample(noise);
+    plugin->Process(in.pointers.data(), out.pointers.data(), count);
+    for (auto& channel : out.samples)
+      for (int i = 0; i < count; i++) {
+        isFinite = isFinite && std::isfinite(channel[i]);
+        loudest = std::max<double>(loudest, std::abs(channel[i]));
+      }
+    for (int side : {0, 1})
+      heard[side].insert(heard[side].end(), out.samples[side].begin(), out.samples[side].begin() + count);
+  }
+  const std::lock_guard hold(toldLock);
+  for (const auto& [index, value] : told)
+    if (index < Parameters) known[index] = value;
+  told.clear();
+  heard[0].insert(heard[0].end(), heard[1].begin(), heard[1].end());
+  return heard[0];
+}
+
+std::set<int> Stage::FindDriven() {
+  std::set<int> driven;
+  ZXMLItem state = ReadState(Save());
+  for (const char* holder : {"LFOs", "Controllers", "NoteControllers", "MultiParameters"})
+    if (ZXMLItem* const items = state.FindSubItem(holder)) {
+      ZXMLItemTreeIterator iterator(*items);
+      while (const ZXMLItem* const item = iterator.Next()) {
+        const auto found = std::ranges::find(Names(), item->GetAttribute("ParameterName").ToUTF8());
+        if (found != Names().end()) driven.insert(static_cast<int>(found - Names().begin()));
+      }
+    }
+  return driven;
+}
