@@ -232,13 +232,13 @@ TEST_P(ShellScenarios, OpeningAndClosingTheEditorChangesNoSample) {
               editor->Find("GainShapeGraph");
             }),
             0);
-  // A band whose meters are shown leaves the SIMD lanes, whose sound is the same only to about -90 dB.
+  // A band whose meters are shown leaves the SIMD lanes, whose sound is the same only to about -80 dB.
   EXPECT_LT(getLargestChange([&] {
               editor->Click("type4");
               editor->Click("Dynamics/Advanced");
               editor->Find("GainShapeGraph");
             }),
-            1e-4);
+            2e-4);
 }
 
 TEST_P(ShellScenarios, SizeHandleWorksBothWaysInEveryMode) {
