@@ -106,8 +106,8 @@ void ZDynamicEqProcessor::ProcessFading(const float* const* sideChain, float* co
     fades.Process(stage, outputs, frames, [&] {
       for (int c = 0; c < GetChannelCount(); c++) {
         if (isNew) BeginFilter(filter.bank.Sections(), (channels[c].*states).data(), outputs[c][0]);
-        joined.Begin(outputs[c], frames, filter.isMoving ? &tick : nullptr);
-        joined.Add(filter.bank.Sections(), (channels[c].*states).data(), GetOrigin(filter));
+        joined.Begin(outputs + c, 1, frames, filter.isMoving ? &tick : nullptr);
+        joined.Add(filter.bank.Sections(), {(channels[c].*states).data()}, GetOrigin(filter));
         joined.Run();
       }
     });
@@ -177,18 +177,25 @@ int ZDynamicEqProcessor::ProcessFixed(int first, int end, float* const* outputs,
   while (next < end && !records[active[next]].isDynamic) next++;
   if (next == first || (next == 0 && highPass.bank.count + lowPass.bank.count == 0)) return next;
   bool isMoving = first < 0 && (highPass.isMoving || lowPass.isMoving);
-  for (int i = std::max(first, 0); i < next; i++) isMoving |= records[active[i]].isMoving;
-  for (int c = 0; c < GetChannelCount(); c++) {
-    ChannelState& channel = channels[c];
-    joined.Begin(outputs[c], frames, isMoving ? &tick : nullptr);
+  bool isForBothSides = true;
+  for (int i = std::max(first, 0); i < next; i++) {
+    const BandRecord& record = records[active[i]];
+    isMoving |= record.isMoving;
+    isForBothSides &= record.left == record.right;
+  }
+  for (int c = 0, count; c < GetChannelCount(); c += count) {
+    count = isForBothSides ? std::min(GetChannelCount() - c, 2) : 1;
+    ChannelState &left = channels[c], &right = channels[c + count - 1];
+    joined.Begin(outputs + c, count, frames, isMoving ? &tick : nullptr);
     if (first < 0) {
-      joined.Add(highPass.bank.Sections(), channel.highPass.data(), GetOrigin(highPass));
-      joined.Add(lowPass.bank.Sections(), channel.lowPass.data(), GetOrigin(lowPass));
+      joined.Add(highPass.bank.Sections(), {left.highPass.data(), right.highPass.data()}, GetOrigin(highPass));
+      joined.Add(lowPass.bank.Sections(), {left.lowPass.data(), right.lowPass.data()}, GetOrigin(lowPass));
     }
     for (int i = std::max(first, 0); i < next; i++) {
-      const BandRecord& record = records[active[i]];
+      const int index = active[i];
+      const BandRecord& record = records[index];
       if (record.ActsOn(c, GetChannelCount()))
-        joined.Add(record.filter.Sections(), channel.bands[active[i]].filter.data(),
+        joined.Add(record.filter.Sections(), {left.bands[index].filter.data(), right.bands[index].filter.data()},
                    record.isMoving ? record.origin.taps.data() : nullptr);
     }
     joined.Run();

@@ -10,11 +10,13 @@
 
 // A section waits for its own last result, so one section alone leaves the processor idle most of the time. Chains
 // therefore run side by side: section k works on sample t - k while the first one takes sample t. Four sections fill a
-// vector, and up to three vectors take hardly longer than one.
+// vector, and several vectors take hardly longer than one: those of up to 12 sections, and of two channels.
 
 namespace ZAudioFilters {
 
 namespace {
+
+constexpr size_t MostAtOnce = 12;  // sections
 
 /// Transposed direct form II, in another order: what comes from the input is summed up apart, and the feedback is taken
 /// off at the last moment. So a sample waits for a single operation on the one before.
@@ -51,73 +53,110 @@ class Section {
   return float(x < -most ? -most : x);
 }
 
-[[gnu::always_inline]] inline void RunOne(const Taps& taps, FilterState& state, const float* source, float* destination,
-                                          int count) {
-  const Taps fixed = taps;
-  Section running(state.z1, state.z2);
-  const double lastInput = source[count - 1];
-  for (int i = 0; i < count; ++i) destination[i] = Finite(running.Step(fixed, source[i]));
-  state = {running.Z1(), running.Z2(), lastInput, running.Y()};
+template <int Channels>
+[[gnu::always_inline]] inline void RunOne(const CascadeSection& section, const float* const* sources,
+                                          float* const* destinations, int count) {
+  const Taps fixed = *section.taps;
+  Section running[Channels];
+  double lastInputs[Channels];
+  for (int c = 0; c < Channels; ++c) {
+    running[c] = Section(section.states[c]->z1, section.states[c]->z2);
+    lastInputs[c] = sources[c][count - 1];
+  }
+  for (int i = 0; i < count; ++i)
+    for (int c = 0; c < Channels; ++c) destinations[c][i] = Finite(running[c].Step(fixed, sources[c][i]));
+  for (int c = 0; c < Channels; ++c)
+    *section.states[c] = {running[c].Z1(), running[c].Z2(), lastInputs[c], running[c].Y()};
 }
 
 /// Up to 4 * Vectors sections.
-template <int Vectors>
-[[gnu::always_inline]] inline void RunSideBySide(const Filter* sections, int sectionCount, FilterState* states,
-                                                 const float* source, float* destination, int count) {
+template <int Vectors, int Channels>
+[[gnu::always_inline]] inline void RunSideBySide(const CascadeSection* sections, int sectionCount,
+                                                 const float* const* sources, float* const* destinations, int count) {
   using lanes::Double4;
   using Index4 = int64_t __attribute__((vector_size(32)));
   constexpr int Lanes = 4 * Vectors;
-  double table[7][Lanes];
+  // Lanes without a section hand on what they get.
+  static constexpr Taps passThrough;
+  static constexpr FilterState silent;
+  const Taps* taps[Lanes];
+  const FilterState* states[Channels][Lanes];
   for (int k = 0; k < Lanes; ++k) {
-    // Lanes without a section hand on what they get.
-    const Taps taps = k < sectionCount ? sections[k].taps : Taps();
-    const FilterState state = k < sectionCount ? states[k] : FilterState();
-    const double column[7] = {taps.b0, taps.b1, taps.b2, taps.a1, taps.a2, state.z1, state.z2};
-    for (int row = 0; row < 7; ++row) table[row][k] = column[row];
+    taps[k] = k < sectionCount ? sections[k].taps : &passThrough;
+    for (int c = 0; c < Channels; ++c) states[c][k] = k < sectionCount ? sections[k].states[c] : &silent;
   }
-  Double4 b0[Vectors], b1[Vectors], b2[Vectors], a1[Vectors], a2[Vectors], z1[Vectors], z2[Vectors], y[Vectors];
-  double outputs[Lanes][Lanes];  // of the steps in which one section after the other takes the last sample
-  const double lastInput = source[count - 1];
+  const auto gather = [](const auto* const* items, double std::remove_cvref_t<decltype(**items)>::*field)
+                          BRENVIK_INLINED {
+                            return Double4{items[0]->*field, items[1]->*field, items[2]->*field, items[3]->*field};
+                          };
+  Double4 b0[Vectors], b1[Vectors], b2[Vectors], a1[Vectors], a2[Vectors];
+  Double4 z1[Channels][Vectors], z2[Channels][Vectors], y[Channels][Vectors];
+  double lastInputs[Channels];
   for (int v = 0; v < Vectors; ++v) {
-    const auto row = [&](int i) { return lanes::load<Double4>(table[i] + 4 * v); };
-    b0[v] = row(0), b1[v] = row(1), b2[v] = row(2), a1[v] = row(3), a2[v] = row(4), z1[v] = row(5), z2[v] = row(6);
-    y[v] = Double4{};
+    const Taps* const* const four = taps + 4 * v;
+    b0[v] = gather(four, &Taps::b0), b1[v] = gather(four, &Taps::b1), b2[v] = gather(four, &Taps::b2);
+    a1[v] = gather(four, &Taps::a1), a2[v] = gather(four, &Taps::a2);
+    for (int c = 0; c < Channels; ++c) {
+      z1[c][v] = gather(states[c] + 4 * v, &FilterState::z1), z2[c][v] = gather(states[c] + 4 * v, &FilterState::z2);
+      y[c][v] = Double4{};
+    }
   }
+  for (int c = 0; c < Channels; ++c) lastInputs[c] = sources[c][count - 1];
 
-  // At the edges some lanes have no sample yet, or no more: their states stay.
-  const auto step = [&](int t, float in, bool edge) __attribute__((always_inline)) {
-    Double4 before = Double4{} + double(in);
+  // At the edges some lanes have no sample yet, or no more: what they hold stays.
+  const auto step = [&](int t, bool hasInput, bool edge) BRENVIK_INLINED {
+    Double4 before[Channels];
+    for (int c = 0; c < Channels; ++c) before[c] = Double4{} + (hasInput ? double(sources[c][t]) : 0.0);
     for (int v = 0; v < Vectors; ++v) {
-      const Double4 x = __builtin_shufflevector(before, y[v], 3, 4, 5, 6);
-      before = y[v];
-      y[v] = b0[v] * x + z1[v];
-      const Double4 next1 = b1[v] * x + z2[v] - a1[v] * y[v], next2 = b2[v] * x - a2[v] * y[v];
       const Index4 sample = t - 4 * v - Index4{0, 1, 2, 3};
       const Index4 active = (sample >= 0) & (sample < count);
-      z1[v] = edge ? (active ? next1 : z1[v]) : next1;
-      z2[v] = edge ? (active ? next2 : z2[v]) : next2;
+      for (int c = 0; c < Channels; ++c) {
+        const Double4 x = __builtin_shufflevector(before[c], y[c][v], 3, 4, 5, 6);
+        before[c] = y[c][v];
+        const Double4 next = b0[v] * x + z1[c][v];
+        const Double4 next1 = b1[v] * x + z2[c][v] - a1[v] * next, next2 = b2[v] * x - a2[v] * next;
+        y[c][v] = edge ? (active ? next : y[c][v]) : next;
+        z1[c][v] = edge ? (active ? next1 : z1[c][v]) : next1;
+        z2[c][v] = edge ? (active ? next2 : z2[c][v]) : next2;
+      }
     }
   };
-  const auto keepOutputs = [&](int lane) BRENVIK_INLINED {
-    for (int v = 0; v < Vectors; ++v) lanes::store(outputs[lane] + 4 * v, y[v]);
+  const auto putOut = [&](int t) BRENVIK_INLINED {
+    for (int c = 0; c < Channels; ++c) destinations[c][t - (Lanes - 1)] = Finite(y[c][Vectors - 1][3]);
   };
   int t = 0;
-  for (; t < Lanes - 1; ++t) {
-    step(t, t < count ? source[t] : 0, true);
-    if (t >= count - 1) keepOutputs(t - (count - 1));
-  }
+  for (; t < Lanes - 1; ++t) step(t, t < count, true);
   for (; t < count; ++t) {
-    step(t, source[t], false);
-    destination[t - (Lanes - 1)] = Finite(y[Vectors - 1][3]);
+    step(t, true, false);
+    putOut(t);
   }
-  if (count >= Lanes) keepOutputs(0);
   for (; t < count + Lanes - 1; ++t) {
-    step(t, 0, true);
-    keepOutputs(t - (count - 1));
-    destination[t - (Lanes - 1)] = Finite(y[Vectors - 1][3]);
+    step(t, false, true);
+    putOut(t);
   }
-  for (int k = 0; k < sectionCount; ++k)
-    states[k] = {z1[k / 4][k % 4], z2[k / 4][k % 4], k > 0 ? states[k - 1].y : lastInput, outputs[k][k]};
+  for (int c = 0; c < Channels; ++c) {
+    double input = lastInputs[c];
+    for (int k = 0; k < sectionCount; ++k) {
+      const double output = y[c][k / 4][k % 4];
+      *sections[k].states[c] = {z1[c][k / 4][k % 4], z2[c][k / 4][k % 4], input, output};
+      input = output;
+    }
+  }
+}
+
+/// Up to 12 sections.
+template <int Channels>
+[[gnu::always_inline]] inline void RunSections(std::span<const CascadeSection> sections, const float* const* sources,
+                                               float* const* destinations, int count) {
+  const int used = int(sections.size());
+  if (used == 1)
+    RunOne<Channels>(sections[0], sources, destinations, count);
+  else if (used <= 4)
+    RunSideBySide<1, Channels>(sections.data(), used, sources, destinations, count);
+  else if (used <= 8)
+    RunSideBySide<2, Channels>(sections.data(), used, sources, destinations, count);
+  else
+    RunSideBySide<3, Channels>(sections.data(), used, sources, destinations, count);
 }
 
 }  // namespace
@@ -126,19 +165,23 @@ BRENVIK_CLONES void RunBiquadCascade(std::span<const Filter> sections, std::span
                                      const float* source, float* destination, int count) {
   if (count <= 0) return;
   if (sections.empty() && source != destination) std::copy_n(source, count, destination);
-  const Filter* section = sections.data();
-  FilterState* state = states.data();
-  for (int left = int(sections.size()); left > 0; source = destination) {
-    const int now = std::min(left, 12);
-    if (now == 1)
-      RunOne(section->taps, *state, source, destination, count);
-    else if (now <= 4)
-      RunSideBySide<1>(section, now, state, source, destination, count);
-    else if (now <= 8)
-      RunSideBySide<2>(section, now, state, source, destination, count);
+  CascadeSection some[MostAtOnce];
+  for (size_t done = 0, now; done < sections.size(); done += now, source = destination) {
+    now = std::min(sections.size() - done, MostAtOnce);
+    for (size_t i = 0; i < now; ++i) some[i] = {&sections[done + i].taps, {&states[done + i]}};
+    RunSections<1>({some, now}, &source, &destination, count);
+  }
+}
+
+BRENVIK_CLONES void RunBiquadCascade(std::span<const CascadeSection> sections, float* const* channels, int channelCount,
+                                     int count) {
+  if (count <= 0) return;
+  for (size_t now; !sections.empty(); sections = sections.subspan(now)) {
+    now = std::min(sections.size(), MostAtOnce);
+    if (channelCount == 2)
+      RunSections<2>(sections.first(now), channels, channels, count);
     else
-      RunSideBySide<3>(section, now, state, source, destination, count);
-    section += now, state += now, left -= now;
+      RunSections<1>(sections.first(now), channels, channels, count);
   }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <span>
 
 #include "dsp/filters/filter_types.h"
@@ -40,5 +41,14 @@ struct FilterState {
 /// the source. Without sections the samples are copied. Finite input never gives infinite output.
 void RunBiquadCascade(std::span<const Filter> sections, std::span<FilterState> states, const float* source,
                       float* destination, int count);
+
+/// A biquad of a cascade for one or two channels, wherever its taps and states are.
+struct CascadeSection {
+  const Taps* taps;
+  std::array<FilterState*, 2> states;
+};
+
+/// Runs one or two channels through the same biquads in place. Two take hardly longer than one.
+void RunBiquadCascade(std::span<const CascadeSection> sections, float* const* channels, int channelCount, int count);
 
 }  // namespace ZAudioFilters

@@ -118,6 +118,38 @@ TEST(BiquadCascade, MatchesSectionBySectionFiltering) {
   }
 }
 
+TEST(BiquadCascade, TwoChannelsAtOnceSoundLikeEachAlone) {
+  for (const int count : {1, 4, 7, 12, 17})
+    for (const int size : {1, 3, 16, 500}) {
+      const std::vector<Filter> sections = Chain(count);
+      std::vector<FilterState> alone[2], shared[2];
+      std::vector<CascadeSection> joined;
+      for (int c = 0; c < 2; ++c) alone[c].resize(count), shared[c].resize(count);
+      for (int i = 0; i < count; ++i) joined.push_back({&sections[i].taps, {&shared[0][i], &shared[1][i]}});
+      std::vector<float> sounds[2] = {Noise(999), Noise(999)};
+      for (float& sample : sounds[1]) sample = 0.5f - sample;
+      for (int start = 0, now; start < 999; start += now) {
+        now = std::min(size, 999 - start);
+        std::vector<float> expected[2];
+        float* channels[2];
+        for (int c = 0; c < 2; ++c) {
+          channels[c] = &sounds[c][start];
+          expected[c].assign(channels[c], channels[c] + now);
+          RunBiquadCascade(sections, alone[c], expected[c].data(), expected[c].data(), now);
+        }
+        RunBiquadCascade(joined, channels, 2, now);
+        for (int c = 0; c < 2; ++c)
+          for (int i = 0; i < now; ++i)
+            ASSERT_NEAR(channels[c][i], expected[c][i], 1e-6) << count << " sections, blocks of " << size;
+      }
+      for (int c = 0; c < 2; ++c)
+        for (int i = 0; i < count; ++i) {
+          EXPECT_NEAR(shared[c][i].x, alone[c][i].x, 1e-6);
+          EXPECT_NEAR(shared[c][i].y, alone[c][i].y, 1e-6);
+        }
+    }
+}
+
 TEST(BiquadCascade, StaysFiniteAtTheEdges) {
   // Frequencies at and beyond half the sample rate; the loudest input that there is.
   for (const double hertz : {16000.0, 19000.0, 96000.0})
