@@ -32,10 +32,13 @@ ZAnalyzerView::ZAnalyzerView(ZSpectralAnalyzerAdvanced& analyzer, ZSonogramHisto
       axes(axes),
       comparisonCurve(analyzer, [&analyzer] { return CopyComparisonSpectrum(analyzer); }),
       sonogram(analyzer, history) {
+  editor.AddGraph(peakLabels, false);  // painted over all curves
   Insert(comparisonCurve);
   for (int kind = 0; kind < BlockProcessorKinds; kind++)
     for (BlockProcessorSet* set : {&analyzer.GetDisplaySet(), &analyzer.GetRightDisplaySet()})
       Insert(processorCurves.emplace_back(analyzer, *set, BlockProcessorKind(kind)));
+  for (const ZAnalyzerCurveGraph& curve : processorCurves) peakLabels.Add(curve);
+  peakLabels.Add(comparisonCurve);
   editor.AddGraph(sonogram, false);
   SetupAxes();
   analyzer.PrepareDisplay();
@@ -83,6 +86,7 @@ void ZAnalyzerView::UpdateLevelAxis() {
     GraphEditor.RightExtent = {double(floor), 0};
   else
     GraphEditor.Extent = {BandRanges.MinX, BandRanges.MaxX, double(floor), 0};
+  GraphEditor.UpdateLayout();  // the margins follow the labels
   GraphEditor.Invalidate();
 }
 

@@ -9,6 +9,7 @@
 #include <deque>
 
 #include "editor/analyzer/curve_graph.h"
+#include "editor/analyzer/peak_labels.h"
 #include "editor/analyzer/sonogram_graph.h"
 #include "gui/base/gui_timer.h"
 #include "gui/graphs/axis_renderer.h"
@@ -52,6 +53,7 @@ class ZAnalyzerView {
 
   ZAnalyzerCurveGraph comparisonCurve;
   std::deque<ZAnalyzerCurveGraph> processorCurves;  // of each processor, the main signal and then the right channel
+  ZPeakLabelGraph peakLabels;
   ZSonogramGraph sonogram;
   std::deque<ZAnalyzerCurveGraph> extraCurves;
   ZGuiTimer tick;

@@ -1,4 +1,4 @@
-// One spectrum as a curve, with labels at its peaks and a strip that shows its levels as colours.
+// One spectrum as a curve, with its peaks and a strip that shows its levels as colours.
 //
 // A picture is made in two steps, both run by ZAnalyzerView: Fetch for all curves, then Show for all, since curves may
 // be normalized together. Painting only reads what Show left, and takes no lock.
@@ -22,6 +22,7 @@ class ZAnalyzerCurveGraph final : public ZFunctionGraph {
     bool peaks = false;
     bool strip = false;
     bool stripFillsArea = false;
+    bool dashed = false;
 
     bool operator==(const Look&) const = default;
   };
@@ -43,7 +44,8 @@ class ZAnalyzerCurveGraph final : public ZFunctionGraph {
   /// `loudest` to 0 dB, or without it the curve's own maximum. Rows of strips count from the bottom.
   bool Show(std::optional<float> loudest, int stripRow);
 
-  void Paint(ZGraphEditor& editor, ZDrawer& drawer) override;
+  /// Of the picture; none without Look::peaks. The strongest first.
+  const std::vector<ZSpectrumPeak>& GetPeaks() const { return picture.peaks; }
 
  private:
   struct Picture {
@@ -59,8 +61,6 @@ class ZAnalyzerCurveGraph final : public ZFunctionGraph {
   void Prepare(ZGraphEditor& editor, ZDrawer& drawer) override;
   double ValueAt(double x) const override { return picture.levels.GetHighest(x, columnWidth); }
   void PaintStrip(const ZGraphEditor& editor, ZDrawer& drawer);
-  void PaintPeakLabel(const ZGraphEditor& editor, ZDrawer& drawer, const ZSpectrumPeak& peak,
-                      std::vector<ZRect>& labels) const;
 
   ZSpectralAnalyzerAdvanced& analyzer;
   const std::function<Spectrum()> read;

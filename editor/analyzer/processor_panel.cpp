@@ -51,7 +51,6 @@ ZControl& ZAnalyzerWindow::BuildProcessorPanel(ZLayout& toggles, ZLayout& panels
                                                bool withHelp) {
   auto& toggle = toggles.Add<ZButton>(ZString("Enable ") + title,
                                       ZContentData{.text = Translate(title), .image = ZStdIcon::Enable});
-  toggle.SetButtonLook(false);
   toggle.SetFont(ZStdFont::Bold);
   toggle.MinClientSize.y = 24;
   toggle.Switchable = true;

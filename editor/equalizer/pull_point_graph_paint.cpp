@@ -17,7 +17,7 @@ constexpr int DisabledWeight = 154, LitDisabledWeight = 203, HandleWeight = 221;
 /// 1, sets the length.
 void DrawHandle(ZDrawer& drawer, ZPoint center, ZPoint direction, double amount, ZColor color) {
   const double scale = drawer.ScaleX(1000) / 1000.0;
-  const int radius = drawer.ScaleX(BandMarkerRadius), half = GetLineWidth(drawer), halfTick = drawer.ScaleX(3);
+  const int radius = drawer.ScaleX(BandMarkerRadius), half = GetLineWidth(drawer) / 2, halfTick = drawer.ScaleX(3);
   const int end = radius + RoundHalfUp((10 + 40 * std::clamp(amount, 0.0, 1.0)) * scale);
   const auto at = [&](int along, int across) {
     return center + ZPoint{direction.x * along + direction.y * across, direction.y * along + direction.x * across};

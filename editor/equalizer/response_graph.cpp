@@ -5,6 +5,7 @@
 
 EqShapeGraph::EqShapeGraph(const ZEqualizerBase& equalizer, int channel) : equalizer(equalizer), channel(channel) {
   Ranges = BandRanges;
+  ThickLine = true;
 }
 
 void EqShapeGraph::Prepare(ZGraphEditor&, ZDrawer&) {

@@ -142,7 +142,7 @@ ZActivePresetsView::ZActivePresetsView(ZControl* parent, ZAdapterEditor& editor,
 
 void ZActivePresetsView::AddEditButtons(ZLayout& column) {
   ZSharedContent content(Translate("Edit"));
-  content.Edit().image = ZStdIcon::Process;
+  content.Edit().image = ZStdIcon::Pencil;
   ZRelaxed<bool>* const edit = &editor.Adapter.ActivePresets.Edit;
 
   ZCaptionButton& inCaption = editor.AddCaptionButton("EditButton", content, true, edit);

@@ -152,7 +152,7 @@ void ZBankPanel::ShowBankProcessMenu(int bank) {
       PostNotify();
     };
     const ZString text = Translate("Move to bank ") + ZString::FromInteger(to + 1);
-    processMenu->AddCommand(text, ZStdIcon::Process, move).Enabled = to != bank;
+    processMenu->AddCommand(text, std::nullopt, move).Enabled = to != bank;
   }
   processMenu->TopLevel.ShowModeless(this);
 }

@@ -118,7 +118,7 @@ void ZModulatorRow::ShowModulatorsMenu() {
         adapter.RandomizeEnabledModulators();
         SendModulatorsToHost();
       });
-  add("Presets", "Shows modulator presets.", ZStdIcon::Load,
+  add("Presets", "Shows modulator presets.", ZStdIcon::Directory,
       [this, &adapter] { ShowPresetWindow(adapter.ModulatorsPresets, editor); });
   menu->TopLevel.ShowModeless(&editor);
 }

@@ -86,7 +86,7 @@ void ZTargetWindows::ShowMultiParameterSmartLearnMenu(int index, ZControl& owner
   menu->AddSeparator();
   for (int to = 0; to < std::ssize(editor.Adapter.MultiParameters); to++) {
     const ZString text = EscapeMarkup(Translate("Reorder -> Multiparameter ")) + ZString::FromInteger(to + 1);
-    menu->AddCommand(text, ZStdIcon::Process, [this, index, to] { Reorder(index, to); }).Enabled = to != index;
+    menu->AddCommand(text, std::nullopt, [this, index, to] { Reorder(index, to); }).Enabled = to != index;
   }
   menu->TopLevel.ShowModeless(&owner);
 }

@@ -76,7 +76,7 @@ void ShowPresetWindow(const ZPresetType& type, ZControl& owner) {
 
 ZCaptionButton& CreatePresetsButton(const ZPresetType& type, ZControl& control, ZPresetsButtonOptions options) {
   ZPresetManagerBase& manager = type.manager;
-  ZContentData content{.image = ZStdIcon::Process};
+  ZContentData content{.image = ZStdIcon::Directory};
   if (options.full) content.text = Translate("Presets");
   ZCaptionButton& presets =
       AddButton(control, "presetbutton", content,

@@ -22,7 +22,7 @@ bool ShowPresetMenu(const ZPresetType& type, ZControl& owner) {
   }
   const ZString editorHint = Translate("Shows a preset editor providing additional features.");
   menu.Emplace(Translate("Add"), editorHint, ZStdIcon::Add, Add);
-  menu.Emplace(Translate("Edit"), editorHint, ZStdIcon::Process, Edit);
+  menu.Emplace(Translate("Edit"), editorHint, ZStdIcon::Pencil, Edit);
   menu.Emplace(Translate("Close"), Translate("Closes this menu."), ZStdIcon::Close, ZMenu::NoChoice);
 
   const ZControlRef<> survivor = &owner;

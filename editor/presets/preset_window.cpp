@@ -84,7 +84,7 @@ void ZPresetWindow::CreateTree(ZControl& parent) {
   tree->AddLayout<ZLayoutBottom>();
   tree->MoveLastLayoutTo(0);  // below the scroll bar too
   AddButton(*tree, "add", "Add", ZStdIcon::Add, &ZPresetWindow::OnNewFolder);
-  folderButtons = {&AddButton(*tree, "rename", "Rename", ZStdIcon::Process, &ZPresetWindow::RenameSelectedFolder),
+  folderButtons = {&AddButton(*tree, "rename", "Rename", ZStdIcon::Pencil, &ZPresetWindow::RenameSelectedFolder),
                    &AddButton(*tree, "delete", "Delete", ZStdIcon::Delete, &ZPresetWindow::DeleteSelectedFolder)};
   AddButton(*tree, "export", "Export", ZStdIcon::Save, &ZPresetWindow::ExportPresetDirectory);
   AddButton(*tree, "import", "Import", ZStdIcon::Load, &ZPresetWindow::ImportPresetDirectory);
@@ -108,7 +108,7 @@ void ZPresetWindow::CreateList(ZControl& parent) {
   ZButton& load = AddButton(*list, "load", "Load", ZStdIcon::Load, &ZPresetWindow::LoadSelectedPreset);
   AddButton(*list, "add", "Add", ZStdIcon::Add, &ZPresetWindow::AddNewPreset);
   presetButtons = {&load,
-                   &AddButton(*list, "replace", "Replace", ZStdIcon::Process, &ZPresetWindow::ReplaceSelectedPreset),
+                   &AddButton(*list, "replace", "Replace", ZStdIcon::Save, &ZPresetWindow::ReplaceSelectedPreset),
                    &AddButton(*list, "delete", "Delete", ZStdIcon::Delete, &ZPresetWindow::DeleteSelectedPreset)};
 }
 

@@ -65,7 +65,7 @@ ZButton& ZAnalyzerButtons::AddButton(const char* name, const ZSharedContent& con
   button.SetButtonLook(false);
   button.SetFont(ZStdFont::Bold);
   button.SetHelp(Translate(help));
-  if (!content->text) button.LayoutRatio.x = 0;
+  button.LayoutRatio.x = 0;
   return button;
 }
 

@@ -25,10 +25,21 @@ constexpr ZColor GetAnalysisColor(Analysis which) {
   return which == Analysis::Source ? ZColor(0xAC, 0x40, 0) : ZColor(0, 0x40, 0xAC);
 }
 
-/// A framed square that the control owns.
-const ZBitmap* MakeSwatch(ZControl& control, ZColor color) {
+/// The source's line is dashed: not everyone can tell its colour from that of the live analyzer.
+constexpr bool IsDashed(Analysis which) {
+  return which == Analysis::Source;
+}
+
+/// A framed square that the control owns, with a gap in the middle for a dashed line.
+const ZBitmap* MakeSwatch(ZControl& control, Analysis which) {
+  const ZColor color = GetAnalysisColor(which);
   ZBitmap& swatch = control.AdoptObject(std::make_unique<ZBitmap>(control.ScaleX(10), control.ScaleY(10)));
   swatch.Fill(color);
+  if (IsDashed(which)) {
+    const int width = swatch.GetWidth(), gap = control.ScaleX(2), left = (width - gap) / 2;
+    ZDrawer(swatch).FillRectangle({left, 0, left + gap - 1, swatch.GetHeight() - 1}, GetContrastColor(color),
+                                  ZColorOp::Copy);
+  }
   ZDrawer(swatch).Rectangle(swatch.GetBounds(), GetContrastColor(color), ZColorOp::Copy);
   return &swatch;
 }
@@ -84,8 +95,7 @@ ZAutoEqPanel::ZAutoEqPanel(FelquistCore& core, ZControl& panel, ZAnalyzerView& a
       liveCurve(analyzerView.AddExtraCurve(core.GetCaptureSet(), BlockProcessorKind::AverageInfinite)),
       targetCurve(AddAnalysisCurve(Analysis::Target)),
       sourceCurve(AddAnalysisCurve(Analysis::Source)),
-      swatches{MakeSwatch(panel, GetAnalysisColor(Analysis::Target)),
-               MakeSwatch(panel, GetAnalysisColor(Analysis::Source))},
+      swatches{MakeSwatch(panel, Analysis::Target), MakeSwatch(panel, Analysis::Source)},
       jobs(core, panel),
       link(core.view.Attach(*this)) {
   drawnCurve.SetEnvelope(SharedEnvelope(core.drawnCurve, &core.GetLock()));
@@ -101,7 +111,7 @@ ZAutoEqPanel::ZAutoEqPanel(FelquistCore& core, ZControl& panel, ZAnalyzerView& a
 ZAnalyzerCurveGraph& ZAutoEqPanel::AddAnalysisCurve(Analysis which) {
   ZAnalyzerCurveGraph& curve =
       analyzerView.AddExtraCurve([&core = core, which] { return core.GetAnalysis(which).value_or(Spectrum{}); });
-  curve.SetLook({.color = GetAnalysisColor(which)});
+  curve.SetLook({.color = GetAnalysisColor(which), .dashed = IsDashed(which)});
   return curve;
 }
 
@@ -245,7 +255,8 @@ void ZAutoEqPanel::AutoEqualizerChanged() {
   drawButton->SetEnabled(!capturing);
   drawButton->SetSwitched(drawing);
 
-  liveCurve.SetLook({.color = GetAnalysisColor(capturingSource ? Analysis::Source : Analysis::Target), .strip = true});
+  const Analysis captured = capturingSource ? Analysis::Source : Analysis::Target;
+  liveCurve.SetLook({.color = GetAnalysisColor(captured), .strip = true, .dashed = IsDashed(captured)});
   liveCurve.SetVisible(capturing);
   targetCurve.SetVisible(!capturing && core.GetAnalysis(Analysis::Target));
   sourceCurve.SetVisible(idle && hasSource);

@@ -74,8 +74,6 @@ void ZProductEditor::CreateEditor(const ZEffectEditorArea& area) {
   // The analyzer's smoothness is the effect's parameter.
   analyzerButtons = std::make_unique<ZAnalyzerButtons>(
       *analyzerView, buttons, ZAnalyzerButtons::Options{.window = {.smoothness = false, .kind = kind}});
-  // Equal cells, each as wide as the longest text, would make the whole editor a third wider.
-  for (ZControl* button : buttons.GetControls()) button->RatioFromMinimalSize = button->LayoutRatio.x > 0;
 
   // The first bottom layout lies lowest.
   auto& panel = container.AddLayout<ZLayoutBottom>().Add<CollapsablePanel>(

@@ -36,6 +36,6 @@ ZSignalTypeMenu::ZSignalTypeMenu(ZControl& owner) : ZMenu(&owner, "SignalTypeMen
   }
   AddSeparator();
   AddSeparator();
-  Emplace(Translate("Presets"), Translate("Shows preset manager window."), ZStdIcon::Process, Presets);
+  Emplace(Translate("Presets"), Translate("Shows preset manager window."), ZStdIcon::Directory, Presets);
   Emplace(Translate("Randomize"), Translate("Generates random settings using presets."), ZStdIcon::Process, Randomize);
 }

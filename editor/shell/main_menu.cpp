@@ -75,7 +75,7 @@ void ZMainMenu::CreateMainMenu(bool withHints) {
   }
   menu->AddSeparator();
 
-  addTranslated("Check for updates", "Checks Tarnwell server for potential updates.", ZStdIcon::Process,
+  addTranslated("Check for updates", "Checks Tarnwell server for potential updates.", ZStdIcon::WWW,
                 [this] { CheckForUpdates(editor); });
   add(Translate("Home"), GetHomeHint(editor), ZStdIcon::WWW, [this] { OpenHomePage(editor); });
   addTranslated("Audio tutorials", "Opens Tarnwell audio processing tutorials page.", ZStdIcon::WWW,

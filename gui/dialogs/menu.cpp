@@ -1,5 +1,7 @@
 #include "gui/dialogs/menu.h"
 
+#include <numeric>
+
 #include "core/xml/xml_item.h"
 #include "gui/base/style.h"
 #include "gui/base/window_system.h"
@@ -9,7 +11,8 @@
 namespace {
 
 constexpr int ArrowSpacing = 12;  // around the arrow of a submenu, at 100 %
-constexpr int TextSpacing = 4;    // after the longest text, which has as much room there as the icons have on the left
+constexpr int SeparatorHeight = 9;
+constexpr int TextSpacing = 4;  // after the longest text, which has as much room there as the icons have on the left
 
 void MakePopup(ZControl& window, ZControl* owner) {
   window.SetControlType(ZControlType::Menu);  // first: the type decides what kind of native window is made
@@ -73,6 +76,7 @@ ZMenuItem& ZMenu::AddCommand(const ZString& text, std::optional<ZStdIcon> icon, 
 void ZMenu::AddSeparator() {
   auto separator = std::make_unique<ZMenuItem>(StyledContent("<hline>", ZAlignment::LeftCenter), 0);
   separator->Enabled = false;
+  separator->IsSeparator = true;
   AddItem(std::move(separator));
 }
 
@@ -97,7 +101,12 @@ int ZMenu::GetArrowColumnWidth() const {
   return (arrow ? arrow->GetWidth() : 0) + ScaleX(ArrowSpacing);
 }
 
-// All rows are as high as the highest item. What does not fit on the screen goes into further columns.
+int ZMenu::GetItemHeight(int index) const {
+  return index < std::ssize(rowHeights) ? rowHeights[index] : ZListBoxT::GetItemHeight(index);
+}
+
+// In a single column each row has its own height. What does not fit on the screen goes into further columns, and then
+// all rows are as high as the highest.
 ZPoint ZMenu::GetMinimalContentSize() {
   const ZRect area = WindowSystem().GetWorkArea(showPoint);
   const ZPoint room{GetStyle().SubtractBorder(*this, false, area.Width()),
@@ -107,15 +116,23 @@ ZPoint ZMenu::GetMinimalContentSize() {
   const int extraWidth =
       GetArrowColumnWidth() + (ItemChecks ? GetCheckColumnWidth() : 0) + 2 * ScaleX(ItemInset) + ScaleX(TextSpacing);
 
-  ZDrawer drawer = CreateDrawer();
-  ZPoint largest{1, 1};
-  for (const auto& item : items) {
-    int width = 0;
-    const int height = item->GetContent()->ComputeHeight(drawer, room.x - extraWidth, &width);
-    largest = {std::max(largest.x, width), std::max(largest.y, height)};
-  }
   ResetRowHeight();
-  const ZPoint cell{largest.x + extraWidth, std::max(largest.y + ScaleY(2), GetRowHeight())};
+  const int leastHeight = std::max(GetRowHeight(), 1);
+  ZDrawer drawer = CreateDrawer();
+  ZPoint cell{extraWidth + 1, leastHeight};
+  rowHeights.clear();
+  for (int i = 0; i < Count(); i++) {
+    int width = 0;
+    const int height = GetItem(i).GetContent()->ComputeHeight(drawer, room.x - extraWidth, &width);
+    rowHeights.push_back(GetItem(i).IsSeparator ? ScaleY(SeparatorHeight) : std::max(height + ScaleY(2), leastHeight));
+    cell = {std::max(cell.x, width + extraWidth), std::max(cell.y, rowHeights.back())};
+  }
+  const int wholeHeight = std::accumulate(rowHeights.begin(), rowHeights.end(), 0);
+  if (GetColumnCount() == 1 && wholeHeight <= room.y) {
+    FixRowHeight(0);
+    Actualise();
+    return {std::max(ZListBoxT::GetMinimalContentSize().x, cell.x), std::max(wholeHeight, leastHeight)};
+  }
   FixRowHeight(cell.y);
 
   const int neededColumns = DivideRoundingUp(Count(), std::max(room.y / cell.y, 1));

@@ -51,6 +51,7 @@ class ZMenu : public ZListBoxT<ZMenuItem> {
   ZMenu* GetOpenSubmenu() const { return openSubmenu; }
 
   ZPoint GetMinimalContentSize() override;
+  int GetItemHeight(int index) const override;
   void AdaptSize() override { ComputeMinimalSize(); }
   bool ProcessInput(const ZSystemEvent& event) override;
   ZCursorChoice GetCursor(ZPoint point) override;
@@ -82,6 +83,7 @@ class ZMenu : public ZListBoxT<ZMenuItem> {
   ZControlRef<> notifyTarget;
   ZPoint showPoint;  // on the screen; chooses the monitor
   bool hasSubmenus = false;
+  std::vector<int> rowHeights;  // as measured for the last showing
 };
 
 /// A window with any controls in it that looks, is placed and closes like a menu.

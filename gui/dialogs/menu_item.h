@@ -21,6 +21,7 @@ class ZMenuItem : public ZListItem {
 
   int64_t Id;  // the menu's Result when this item is chosen; any number but -1
   ZSharedContent Content;
+  bool IsSeparator = false;
   ZEvent<ZOnNotifyParams> OnChosen;  // posted, with the item as sender, before the menu's OnHidden
 
   /// An item with a submenu opens it and is never chosen itself.

@@ -73,7 +73,7 @@ ZMessageDialogWindow::ZMessageDialogWindow(ZControl* parent, const ZString& titl
   SetShowHelp(0);
 
   ZContentData& message = text.Edit();
-  message.alignment = ZAlignment::CenterCenter;
+  message.alignment = ZAlignment::LeftCenter;
   if (message.textFlags == OneLine) message.textFlags = ZTextFlags::Middle;
   auto& label = Add<ZMessageLabel>("Info", text, true);
   label.PlasticAdaptSize = true;

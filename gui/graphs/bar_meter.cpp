@@ -63,22 +63,13 @@ void ZBarMeter::DrawSegments(ZDrawer& drawer, double from, double to, ZColor col
   const ZRect& bar = BorderRect;
   const bool upright = bar.Height() >= bar.Width();
   const int unit = GetLineWidth(drawer), size = std::max(SegmentSize, 2), pitch = size * unit;
-  const int count = ((upright ? bar.Height() : bar.Width()) - unit) / pitch;
-  // `units` of a segment, from `offset` units after its start.
-  const auto slice = [&](int segment, int offset, int units) {
-    const int start = segment * pitch + offset * unit, end = start + units * unit - 1;
+  const int count = ((upright ? bar.Height() : bar.Width()) - (size - 1) * unit) / pitch;
+  const auto segmentRect = [&](int index) {
+    const int start = index * pitch, end = start + (size - 1) * unit - 1;
     return upright ? ZRect{bar.left, bar.bottom - end, bar.right, bar.bottom - start}
                    : ZRect{bar.left + start, bar.top, bar.left + end, bar.bottom};
   };
 
-  const ZColor shade = GetShade(color, 64);
-  for (int i = RoundHalfUp(count * std::max(first, 0.0)); i <= RoundHalfUp(count * std::min(last, 1.0)); ++i) {
-    if (size == 2) {
-      drawer.FillRectangle(slice(i, 0, 1), color, ZColorOp::Alphablend);
-    } else if (size == 4 && upright) {
-      for (int k = 0; k < 3; ++k) drawer.FillRectangle(slice(i, k, 1), k == 1 ? color : shade, ZColorOp::Alphablend);
-    } else {
-      drawer.FillRectangleGradient(slice(i, 0, size - 1), color, shade, upright ? 2 : 1, ZColorOp::Alphablend);
-    }
-  }
+  for (int i = RoundHalfUp(count * std::max(first, 0.0)); i <= RoundHalfUp(count * std::min(last, 1.0)); ++i)
+    drawer.FillRectangle(segmentRect(i), color, ZColorOp::Alphablend);
 }

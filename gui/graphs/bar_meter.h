@@ -29,7 +29,7 @@ class ZBarMeter : public ZControl {
             ZStdFont labelFont = ZStdFont::Small, int labelSize = 32);
 
   double Minimum = 0, Maximum = 1;
-  int SegmentSize = 2;  // a segment and its gap of one pixel, at 100 %
+  int SegmentSize = 4;  // a segment and its gap of one pixel, at 100 %
   ZEvent<ZOnNotifyParams> OnLabelClick;
 
   /// Later ranges are drawn over earlier ones. Repaints when they differ from the present ones.

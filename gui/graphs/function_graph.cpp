@@ -1,5 +1,6 @@
 #include "gui/graphs/function_graph.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "core/base/rounding.h"
@@ -14,7 +15,7 @@ void ZFunctionGraph::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
   Prepare(editor, drawer);
 
   const ZGraphMapping mapping = GetMapping(editor);
-  const double width = GetCurveWidth(drawer) * (ThickLine ? 2 : 1);
+  const double width = GetCurveWidth(drawer) * (ThickLine ? 1.35 : 1);
   // The curve moves by up to half a pixel so that the base value lies on its grid line, where a flat curve is sharp.
   const double baseRow = RoundedHalfUp(mapping.ToPixelY(BaseValue)), shift = baseRow - mapping.ToPixelY(BaseValue);
   // Columns beside the clip rectangle count too: their line reaches into it.
@@ -28,5 +29,21 @@ void ZFunctionGraph::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
 
   const ZColor color = GetColor(drawer);
   if (DrawFill) drawer.FillCurve(points, baseRow, Faded(color, FillAlpha), ZColorOp::Alphablend);
-  if (DrawLine) drawer.StrokeCurve(points, width, color, ZColorOp::Alphablend);
+  if (!DrawLine) return;
+  if (Dashed)
+    StrokeDashes(drawer, area.left, width, color);
+  else
+    drawer.StrokeCurve(points, width, color, ZColorOp::Alphablend);
+}
+
+/// Dashes count from the area's left edge, so that they meet when only a part is painted.
+void ZFunctionGraph::StrokeDashes(ZDrawer& drawer, int left, double width, ZColor color) const {
+  const int period = drawer.ScaleX(10), dash = drawer.ScaleX(6);
+  const auto isInDash = [&](ZGraphPoint point) { return (static_cast<int>(point.x) - left) % period <= dash; };
+  for (auto from = points.begin(); from != points.end();) {
+    from = std::find_if(from, points.end(), isInDash);
+    const auto to = std::find_if_not(from, points.end(), isInDash);
+    drawer.StrokeCurve({from, to}, width, color, ZColorOp::Alphablend);
+    from = to;
+  }
 }

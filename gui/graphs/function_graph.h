@@ -19,6 +19,7 @@ class ZFunctionGraph : public ZGraphWithRanges {
   bool DrawFill = true;
   uint8_t FillAlpha = 100;  // 256ths of the line's alpha
   bool ThickLine = false;
+  bool Dashed = false;
 
   void Paint(ZGraphEditor& editor, ZDrawer& drawer) override;
 
@@ -28,5 +29,7 @@ class ZFunctionGraph : public ZGraphWithRanges {
   virtual double ValueAt(double x) const = 0;
 
  private:
+  void StrokeDashes(ZDrawer& drawer, int left, double width, ZColor color) const;
+
   std::vector<ZGraphPoint> points;  // keeps its memory between paints
 };

@@ -6,6 +6,9 @@
 #include "core/text/formatter.h"
 #include "core/values/unit_text.h"
 #include "core/xml/xml_item.h"
+#include "gfx/text_layout.h"
+#include "gui/base/style.h"
+#include "gui/graphs/axis_renderer.h"
 #include "gui/layouts/corner_layout.h"
 #include "gui/widgets/usage_help.h"
 #include "gui/widgets/zoomer.h"
@@ -88,9 +91,17 @@ void ZGraphEditor::UpdateTransforms() {
   for (ZGraph* graph : graphs) graph->UpdateTransform(*this);
 }
 
+int ZGraphEditor::GetTextMargin(const Axis& axis, int least, int gap) const {
+  if (!axis.ShowTexts) return ScaleX(5);
+  int widest = 0;
+  if (axis.Renderer)
+    for (const ZAxisLabel& label : axis.Renderer->Labels)
+      widest = std::max(widest, MeasureText(*GetStyle().GetFont(ZStdFont::Small, this), label.text).x);
+  return std::max(ScaleX(least), widest + ScaleX(gap));
+}
+
 ZRect ZGraphEditor::GetMargins() const {
-  return {ScaleX(AxisY.ShowTexts ? 41 : 5), ScaleY(5), ScaleX(AxisYRight.ShowTexts ? 44 : 5),
-          ScaleY(AxisX.ShowTexts ? 17 : 5)};
+  return {GetTextMargin(AxisY, 41, 3), ScaleY(5), GetTextMargin(AxisYRight, 44, 5), ScaleY(AxisX.ShowTexts ? 17 : 5)};
 }
 
 ZRect ZGraphEditor::GetOverlayRect() const {

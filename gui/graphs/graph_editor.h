@@ -127,6 +127,8 @@ class ZGraphEditor : public ZControl {
   enum class Gesture { None, ZoomRectangle, Pan };
 
   static double Snap(const std::vector<double>& values, double position);
+  /// For the widest text of a vertical axis and the gap beside it, but not below `least`. Both at 100 %.
+  int GetTextMargin(const Axis& axis, int least, int gap) const;
   /// The distances from the edges of the client area to the graph area.
   ZRect GetMargins() const;
   void UpdateViewFromZoomers();

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int AxisWeight = 150, MajorGridWeight = 120, MinorGridWeight = 50;  // 256ths of the shape colour's alpha
+constexpr int AxisWeight = 195, MajorGridWeight = 120, MinorGridWeight = 50;  // 256ths of the shape colour's alpha
 
 /// Paints the texts and the grid of one axis.
 class AxisPainter {

@@ -3,6 +3,11 @@
 #include "gui/graphs/graph_drawing.h"
 #include "gui/graphs/graph_editor.h"
 
+bool ZLineGraphVertical::IsAtEnd() const {
+  const double value = Value->Get();
+  return value <= Ranges.MinX || value >= Ranges.MaxX;
+}
+
 int ZLineGraphVertical::GetColumn(const ZGraphEditor& editor) const {
   return GetMapping(editor).ToNearestPixel({std::clamp(Value->Get(), Ranges.MinX, Ranges.MaxX), 0}).x;
 }
@@ -11,9 +16,7 @@ bool ZLineGraphVertical::IsNear(const ZGraphEditor& editor, ZPoint point) const 
   const ZRect& area = editor.GetGraphArea();
   const int column = GetColumn(editor);
   if (column < area.left || column > area.right || std::abs(column - point.x) >= editor.ScaleX(4)) return false;
-  const double value = Value->Get();
-  const bool isAtEnd = value <= Ranges.MinX || value >= Ranges.MaxX;
-  return !(isAtEnd && GivesWayAtEnds && GivesWayAtEnds(editor, point));
+  return !(IsAtEnd() && GivesWayAtEnds && GivesWayAtEnds(editor, point));
 }
 
 void ZLineGraphVertical::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
@@ -25,7 +28,8 @@ void ZLineGraphVertical::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
 
   const int left = column - thickness / 2;
   const ZRect line{left, area.top, left + thickness - 1, area.bottom};
-  const ZColor color = Faded(GetColor(drawer), 120);
+  // At an end the line has no effect, and would frame the graph like a warning.
+  const ZColor color = Faded(GetColor(drawer), IsAtEnd() ? 50 : 160);
   drawer.FillRectangle(line, color, ZColorOp::Alphablend);
   if (Wide)
     for (const int offset : {-thickness, thickness})

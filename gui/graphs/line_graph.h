@@ -26,6 +26,8 @@ class ZLineGraphVertical : public ZGraphWithRanges {
   std::optional<ZStdCursor> GetCursor(ZGraphEditor& editor, ZPoint point) override;
 
  private:
+  /// Where a pass filter is off.
+  bool IsAtEnd() const;
   int GetColumn(const ZGraphEditor& editor) const;
   /// Whether a press takes the line.
   bool IsNear(const ZGraphEditor& editor, ZPoint point) const;

@@ -128,7 +128,7 @@ class ZListBoxBase : public ZControl {
   /// Fires the typed OnCheck.
   virtual void FireCheck(ZListItem& item) = 0;
 
-  /// A row height that is not scaled any more, until the next SetItemHeight or ResetRowHeight.
+  /// A row height that is not scaled any more, until the next SetItemHeight or ResetRowHeight. 0 measures each item.
   void FixRowHeight(int pixels) { fixedRowHeight = pixels; }
   void ResetRowHeight() { fixedRowHeight.reset(); }
   /// A check box with its two margins.
@@ -143,7 +143,7 @@ class ZListBoxBase : public ZControl {
     int page = 1;
   };
 
-  bool HasMeasuredHeights() const { return itemHeight == 0 && !fixedRowHeight; }
+  bool HasMeasuredHeights() const { return (fixedRowHeight ? fixedRowHeight : itemHeight) == 0; }
   /// How far apart the indices of two items are that stand above each other.
   int GetRowStep() const { return HasMeasuredHeights() ? 1 : columnCount; }
   int GetColumnWidth() const;

@@ -97,7 +97,10 @@ void ZSTMLParagraph::Draw(ZSTMLContext& context, ZRect rect, bool selected) cons
   const ZColor highlight = InvertIf(selected, context.drawer.GetStyleColor(ZStdColor::Text));
   selected = DrawSTMLBackground(*this, context.drawer, rect, selected);
   Elements elements(*this, context);
-  const ZTextLayout layout(elements, rect, GetFlags());
+  // In a narrow column, justified lines would have holes between their words.
+  constexpr int NarrowColumn = 500;
+  const bool ragged = alignment == ZTextFlags::Justify && rect.Width() < context.drawer.ScaleX(NarrowColumn);
+  const ZTextLayout layout(elements, rect, ragged ? GetFlags() & ~ZTextFlags::Justify : GetFlags());
   for (const ZTextLine& line : layout.lines)
     if (!isHidden(line.y, line.height)) DrawLine(context, elements, line, selected, highlight);
 }

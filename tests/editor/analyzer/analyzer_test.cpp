@@ -167,6 +167,25 @@ TEST_F(AnalyzerView, LeftAndRightAreTwoCurvesNormalizedTogether) {
   EXPECT_NEAR(FindTop().y, 1 - 20.0 / 60, 0.01);
 }
 
+TEST_F(AnalyzerView, PeakLabelsOfTwoCurvesNeverCoverEachOther) {
+  constexpr ZColor Yellow(255, 255, 0);  // its labels are black, those of magenta white
+  analyzer.processors[0].peaks = analyzer.comparisonLook.peaks = analyzer.comparisonLook.overrideColor = true;
+  analyzer.comparisonLook.color = Yellow;
+  analyzer.Update();
+  const auto hasLabelOf = [&](ZColor curve) {
+    const ZBitmap pixels = GetPixels(graph);
+    const std::vector<ZColor> edge(20, GetContrastColor(curve));
+    return !std::ranges::search(pixels.GetPixels(), edge).empty();
+  };
+  Play(5000, 0.1f);
+  CopyComparison(analyzer);
+  PasteComparison(analyzer);
+  Advance(ZGuiTimer::TickMilliseconds);
+  EXPECT_NE(hasLabelOf(Magenta), hasLabelOf(Yellow));
+  for (int i = 0; i < 20; i++) Play(200, 0.1f);
+  EXPECT_TRUE(hasLabelOf(Magenta) && hasLabelOf(Yellow)) << "far apart";
+}
+
 TEST_F(AnalyzerView, DecayFallsOnceForEachTickHoweverOftenItIsPainted) {
   analyzer.normalize = false;
   analyzer.decay = 0.25;  // 6 dB a tick

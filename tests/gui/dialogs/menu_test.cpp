@@ -52,6 +52,17 @@ TEST_F(Menu, PictureWiderThanTheIconColumnIsShownWhole) {
   EXPECT_EQ(std::ranges::count(shown.GetPixels(), magenta), 54 * 25);
 }
 
+TEST_F(Menu, RowsOfASingleColumnHaveTheirOwnHeights) {
+  for (int showing = 0; showing < 2; showing++) {
+    Open();
+    const auto heightOf = [&](int index) { return menu->GetItemRect(index).Height(); };
+    EXPECT_LT(heightOf(1), heightOf(0)) << "a separator";
+    EXPECT_GT(heightOf(3), heightOf(0)) << "with a hint";
+    EXPECT_EQ(menu->GetItemRect(3).bottom, menu->ClientRect.bottom);
+    Key(Escape);
+  }
+}
+
 TEST_F(Menu, MouseSkipsDisabledItemsAndChoosesOnRelease) {
   Open();
   Click(Row(*menu, 1));

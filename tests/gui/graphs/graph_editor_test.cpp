@@ -92,6 +92,19 @@ TEST(AxisRenderer, BuildsItsLabels) {
   EXPECT_EQ(TextsOf(ZAxisRendererFrequencyLog(2, 3.5).Labels), "100|200|500|1k|2k|");
 }
 
+TEST_F(GraphEditor, WideAxisTextsGetWiderMargins) {
+  ZAxisRendererVolumedBValues levels;
+  editor.AxisYRight = {.Renderer = &levels};
+  const auto measureMargin = [&](int floor) {
+    levels.BuildLabels(floor, 0, 10, true);
+    editor.UpdateLayout();
+    return editor.ClientRect.right - editor.GetGraphArea().right;
+  };
+  const int least = measureMargin(-9);
+  EXPECT_EQ(least, 44);
+  EXPECT_GT(measureMargin(-120000), least);
+}
+
 TEST_F(GraphEditor, AxisLabelsKeepTheirGapAndDroppedOnesBecomeTheGrid) {
   using Orientation = ZAxisRenderer::Orientation;
   const ZAxisRendererFrequencyLog axis;

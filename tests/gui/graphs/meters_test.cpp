@@ -29,7 +29,7 @@ class Meters : public GuiTest {
   std::string SegmentsOf(ZBarMeter& bar) {
     Settle();
     std::string segments;
-    for (int y = bar.BorderRect.bottom; y >= bar.BorderRect.top; y -= 2) {
+    for (int y = bar.BorderRect.bottom; y >= bar.BorderRect.top; y -= 4) {
       const ZColor pixel = GetPixel({bar, {bar.BorderRect.left, y}});
       segments += pixel == bar.GetColor(ZStdColor::Shape) ? '#' : pixel == bar.GetColor(ZStdColor::Red) ? 'r' : '.';
     }
@@ -45,7 +45,7 @@ TEST_F(Meters, BarShowsRangesAsSegments) {
   auto& bar = window.Add<ZBarMeter>("bar");
   window.TopLevel.KeepWindowSize = true;
   Show(window);
-  bar.Size = {10, 21};
+  bar.Size = {10, 43};
   bar.UpdateLayout();
   const struct {
     ZBarMeter::Range range;

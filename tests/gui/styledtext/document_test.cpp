@@ -149,12 +149,17 @@ TEST_F(StyledText, IndicatorRunsFromTheMiddleToTheClampedValue) {
   EXPECT_TRUE(Find().IsEmpty());
 }
 
-TEST_F(StyledText, JustifiesAllLinesButTheLast) {
-  const ZString line = ZString::FromUTF8(Repeat("a", 200 / CharWidth() - 8)) + " <img icon=ok>";
-  Draw(line + " bbbbbbbbbbbb");
-  EXPECT_GT(Find(Green).right, 195);
-  Draw(line);
-  EXPECT_LT(Find(Green).right, 180);
+TEST_F(StyledText, JustifiesAllLinesOfWideColumnsButTheLast) {
+  /// The end of a first line that leaves some room, in a column that ends with the canvas.
+  const auto drawLine = [&](int width, const char* rest) {
+    Clear();
+    const ZString line = ZString::FromUTF8(Repeat("a", width / CharWidth() - 8)) + " <img icon=ok>";
+    ZSTML(line + rest).Draw(drawer, {200 - width, 0, 199, 99}, false, -1, {});
+    return Find(Green).right;
+  };
+  EXPECT_GT(drawLine(600, " bbbbbbbbbbbb"), 195);
+  EXPECT_LT(drawLine(600, ""), 180);
+  EXPECT_LT(drawLine(200, " bbbbbbbbbbbb"), 180) << "in a narrow column the words would drift apart";
 }
 
 TEST_F(StyledText, FontsOfOneLineShareTheBaseline) {

@@ -186,6 +186,17 @@ TEST_F(Style, KnobPointerSweepsFromLowerLeftToLowerRight) {
   }
 }
 
+TEST_F(Style, ScrollBarWithNothingToScrollIsAnEmptyTrack) {
+  Subject bar(ZControlType::HScrollBar, {420, 10});
+  const auto colorAt = [&](int page, int x) {
+    bar.Page = page;
+    return bar.PaintWith(DefaultStyle()).GetRow(5)[x];
+  };
+  const ZColor track = colorAt(50, 390);
+  EXPECT_NE(colorAt(50, 30), track);
+  EXPECT_EQ(colorAt(100, 30), track);
+}
+
 TEST_F(Style, ScrollBarStepsPagesAndDrags) {
   ZStyle& style = Edited([](ZXMLItem& root) { root.FindSubItem("hscrollbar")->SetAttribute("arrowsize", 10); });
   Subject bar(ZControlType::HScrollBar, {420, 10});
