@@ -35,7 +35,7 @@ constexpr double Octave = 0.30103;
 double GetFarthestStep(const BandSettings& now, int number) {
   if (now.kind != FilterKind::LowSlope || number > Frequency) return std::numeric_limits<double>::infinity();
   const double octaves = (now.logFrequency - BandPoint::LowestFrequency) / Octave;
-  return (number == Frequency ? 0.001 : 0.03) * std::exp2(2 * octaves);
+  return (number == Frequency ? 0.0003 : 0.03) * std::exp2(2 * octaves);
 }
 
 /// Such a band sounds like none when its gain and its depth are 0.
