@@ -77,6 +77,25 @@ TEST(MovingSettings, LowSlopesComeWithoutABang) {
   EXPECT_LT(GetPeak(Play(90, 2, set(-18), change)), 10 * std::max(steady, 0.5f));
 }
 
+// What swings there reaches the sounds below 10 Hz, which the slope lifts most.
+TEST(MovingSettings, LowSlopesThatSwingStayBelowTenTimesTheirSound) {
+  constexpr double Low = 23.4, High = 33, Swing = 90;  // Hz
+  const auto stand = [](double hertz) {
+    return [hertz](ZDynamicEqProcessor& equalizer, double) { SetBand(equalizer, 7, hertz, 1, 23.6); };
+  };
+  const auto swing = [&](ZDynamicEqProcessor& equalizer, double seconds) {
+    stand(std::sin(2 * M_PI * Swing * seconds) > 0 ? High : Low)(equalizer, 0);
+  };
+  // The tone's beginning has low sounds of its own.
+  const auto play = [](const auto& prepare, const auto& change) {
+    const std::vector<float> sound = Play(141, 3, prepare, change);
+    return GetPeak(std::span(sound).last(96000));
+  };
+  const auto rest = [](auto&&...) {};
+  const float steady = std::max({0.5f, play(stand(Low), rest), play(stand(High), rest)});
+  EXPECT_LT(play(swing, swing), 10 * steady);
+}
+
 // Short blocks and long ones hear the same movement, and nothing is left of it when it has ended.
 TEST(MovingSettings, JumpsSoundTheSameInAllBlocks) {
   const struct {
