@@ -4,18 +4,20 @@
 
 namespace {
 
+constexpr int Modulators = 4;
+constexpr const char* targets[] = {"Equalizer band 4 - Gain 4",
+                                   "Equalizer band 4 - Frequency 4",
+                                   "Equalizer band 4 - Enable 4",
+                                   "Equalizer band 4 - Dynamics 4",
+                                   "Output gain",
+                                   "Dry/wet",
+                                   "High-pass",
+                                   "MultiParameter 2",
+                                   "LFO 2 - Frequency"};
+
 /// Changes some settings of the state, as a project does that was saved with them. Modulators, controllers and
 /// multiparameters are replaced whole. "@" stands for a parameter.
 void ChangeState(Stage& stage, std::string changes, double value) {
-  static constexpr const char* targets[] = {"Equalizer band 4 - Gain 4",
-                                            "Equalizer band 4 - Frequency 4",
-                                            "Equalizer band 4 - Enable 4",
-                                            "Equalizer band 4 - Dynamics 4",
-                                            "Output gain",
-                                            "Dry/wet",
-                                            "High-pass",
-                                            "MultiParameter 2",
-                                            "LFO 2 - Frequency"};
   if (const size_t at = changes.find('@'); at != std::string::npos)
     changes.replace(at, 1, targets[static_cast<int>(value * (std::size(targets) - 1) + 0.5)]);
   const std::string text = "<settings " + changes + "</settings>";
@@ -49,13 +51,11 @@ constexpr const char* settings[] = {
 };
 
 #define TARGET R"(<Parameter ParameterName="@" Value="0.3" MaxValue="0.7" FullRange="4"/>)"
-constexpr const char* modulators[] = {
-    R"(><LFOs><LFO0 Mode="Normal" Enabled="1" RestoreWhenDisabled="1">)" TARGET "</LFO0></LFOs>",
-    R"(><LFOs><LFO0 Mode="Normal" Enabled="1" RestoreWhenDisabled="1"><Sync Enabled="1"/>)" TARGET "</LFO0></LFOs>",
-    R"(><LFOs><LFO1 Mode="Envelope" Enabled="1" RestoreWhenDisabled="1">)" TARGET "</LFO1></LFOs>",
-    R"(><LFOs><LFO1 Mode="MIDI Envelope" Enabled="1" RestoreWhenDisabled="1">)" TARGET "</LFO1></LFOs>",
-    R"(><LFOs><LFO2 Mode="Random" Enabled="1" RestoreWhenDisabled="1">)" TARGET "</LFO2></LFOs>",
-    R"(><LFOs><LFO3 Mode="Pitch" Enabled="1" RestoreWhenDisabled="1">)" TARGET "</LFO3></LFOs>",
+constexpr const char* modulatorSettings[] = {
+    R"(Mode="Normal">)",        R"(Mode="Normal"><Sync Enabled="1"/>)",
+    R"(Mode="Envelope">)",      R"(Mode="Envelope" SideChain="1">)",
+    R"(Mode="MIDI Envelope">)", R"(Mode="MIDI Envelope"><AudioEnvelope Threshold="Audio"/>)",
+    R"(Mode="Random">)",        R"(Mode="Pitch">)",
 };
 constexpr const char* multiParameters[] = {
     R"(><MultiParameters><MultiParameter0 Mode="Normal">)" TARGET "</MultiParameter0></MultiParameters>",
@@ -65,54 +65,194 @@ constexpr const char* multiParameters[] = {
     "</MultiParameter1></MultiParameters>",
     R"(><MultiParameters><MultiParameter1 Mode="Normal">)" TARGET "</MultiParameter1></MultiParameters>",
 };
-#undef TARGET
 
 constexpr double rates[] = {44100, 48000, 96000, 22050};
 constexpr int blocks[] = {512, 64, 2048, 333};
 
+constexpr const char* buttons[] = {"enable1",
+                                   "enable2",
+                                   "enable4",
+                                   "enable4",
+                                   "AGC",
+                                   "AH",
+                                   "AH",
+                                   "container/copy",
+                                   "container/paste",
+                                   "container/presets/0",
+                                   "container/presets/1",
+                                   "container/presets/2",
+                                   "lfo0/enable0",
+                                   "lfo1/enable1",
+                                   "lfo2/enable2",
+                                   "lfo3/enable3",
+                                   "AutoListen",
+                                   "Graph/Analyzer",
+                                   "Graph/Pre",
+                                   "CaptionPanel/Invert",
+                                   "Bands/CaptionPanel/Reset",
+                                   "CaptionPanel/Bypass",
+                                   "CaptionPanel/Panic",
+                                   "AutoEqualizer/CaptionPanel/Collapse",
+                                   "Bands/CaptionPanel/Collapse",
+                                   "upsampling/Up",
+                                   "upsampling/Down",
+                                   "AutoEqualizer/DrawSourceAnalysis"};
+constexpr const char* knobs[] = {"fillcontainer/Gain",
+                                 "GainOut",
+                                 "gain4",
+                                 "freq4",
+                                 "Depth",
+                                 "dynamics4",
+                                 "q4",
+                                 "SoftSaturation",
+                                 "threshold4",
+                                 "gain2",
+                                 "multiparam0/Editors/value",
+                                 "multiparam1/Editors/value"};
+constexpr const char* windows[] = {"container/Morph",
+                                   "AutoEqualizer/CaptionPanel/settings",
+                                   "CaptionPanel/ChannelMode",
+                                   "/CaptionPanel/settings",
+                                   "type4",
+                                   "Graph/Settings",
+                                   "Graph/HPType"};
+
+std::optional<SeenControl> FindEnabled(Stage& stage, const std::string& path) {
+  const std::optional<SeenControl> control = stage.editor->TryFind(path);
+  return control && control->enabled ? control : std::nullopt;
+}
+
+/// Says yes to what the plug-in asks.
+void Click(Stage& stage, const std::string& path) {
+  const std::optional<SeenControl> control = FindEnabled(stage, path);
+  if (!control) return;
+  stage.editor->Click(control->At());
+  if (const auto yes = FindEnabled(stage, "yesbutton")) stage.editor->Click(yes->At());
+}
+
+/// A slot is written out when it is left, so the others are compared only where nobody goes there.
+void ExpectState(Stage& stage, const std::vector<uint8_t>& before, bool withSlots = true) {
+  for (int modulator = 0; modulator < Modulators; modulator++)
+    if (stage.plugin->GetValue(84 + 4 * modulator) >= 0.5) return;  // its targets go on moving
+  ZXMLItem expected = ReadState(before), state = ReadState(stage.Save());
+  // Of modulators that are off, nobody asks for it.
+  for (ZXMLItem* const item : {&expected, &state}) {
+    ZXMLItemTreeIterator iterator(*item);
+    while (ZXMLItem* const below = iterator.Next()) below->RemoveAttribute("ValueBackup");
+  }
+  for (int slot = 0; !withSlots && slot < 8; slot++)
+    for (ZXMLItem* const item : {&expected, &state}) item->RemoveSubItems("Preset" + ZString::FromInteger(slot));
+  const std::string difference = Compare(expected, state);
+  if (!difference.empty()) throw std::runtime_error(difference);
+}
+
 constexpr Action actions[] = {
-    {"set a main parameter", 84, [](Stage& stage, int which, double value) { stage.Set(which, value); }},
-    {"set band 4", 11, [](Stage& stage, int which, double value) { stage.Set(40 + which, value); }},
-    {"set a driver", 20, [](Stage& stage, int which, double value) { stage.Set(84 + which, value); }},
-    {"set any parameter", Stage::Parameters, [](Stage& stage, int which, double value) { stage.Set(which, value); }},
-    {"repeat all values", 1, [](Stage& stage, int, double) { stage.RepeatValues(); }},
-    {"keep the state", 1, [](Stage& stage, int, double) { stage.pocket = stage.Save(); }},
-    {"load the kept state", 1, [](Stage& stage, int, double) { stage.Load(stage.pocket); }},
-    {"load settings", std::size(settings),
+    {Action::Host, "set a main parameter", 84, [](Stage& stage, int which, double value) { stage.Set(which, value); }},
+    {Action::Host, "set band 4", 11, [](Stage& stage, int which, double value) { stage.Set(40 + which, value); }},
+    {Action::Host, "set a driver", 20, [](Stage& stage, int which, double value) { stage.Set(84 + which, value); }},
+    {Action::Host, "set any parameter", Stage::Parameters,
+     [](Stage& stage, int which, double value) { stage.Set(which, value); }},
+    {Action::Host, "repeat all values", 1, [](Stage& stage, int, double) { stage.RepeatValues(); }},
+    {Action::Host, "keep the state", 1, [](Stage& stage, int, double) { stage.pocket = stage.Save(); }},
+    {Action::Host, "load the kept state", 1, [](Stage& stage, int, double) { stage.Load(stage.pocket); }},
+    {Action::Host, "set a target", 9,
+     [](Stage& stage, int which, double value) {
+       const auto found = std::ranges::find(Stage::Names(), targets[which]);
+       stage.Set(static_cast<int>(found - Stage::Names().begin()), value);
+     }},
+    {Action::Host, "switch a modulator", 4,
+     [](Stage& stage, int which, double value) { stage.Set(84 + 4 * which, value >= 0.5); }},
+    {Action::Host, "load settings", std::size(settings),
      [](Stage& stage, int which, double value) { ChangeState(stage, settings[which], value); }},
-    {"load a modulator", std::size(modulators),
-     [](Stage& stage, int which, double value) { ChangeState(stage, modulators[which], value); }},
-    {"load a multiparameter", std::size(multiParameters),
+    {Action::Host, "load a modulator", Modulators* std::size(modulatorSettings),
+     [](Stage& stage, int which, double value) {
+       const std::string name = "LFO" + std::to_string(which % Modulators);
+       ChangeState(stage,
+                   "><LFOs><" + name + R"( RestoreWhenDisabled="1" )" + modulatorSettings[which / Modulators] +
+                       TARGET "</" + name + "></LFOs>",
+                   value);
+       stage.Set(84 + 4 * (which % Modulators), 1);
+     }},
+    {Action::Host, "load a multiparameter", std::size(multiParameters),
      [](Stage& stage, int which, double value) { ChangeState(stage, multiParameters[which], value); }},
-    {"restart", 1, [](Stage& stage, int, double) { stage.Prepare(); }},
-    {"change the rate", std::size(rates),
+    {Action::Host, "restart", 1, [](Stage& stage, int, double) { stage.Prepare(); }},
+    {Action::Host, "change the rate", std::size(rates),
      [](Stage& stage, int which, double) {
        stage.rate = rates[which];
        stage.Prepare();
      }},
-    {"change the block", std::size(blocks),
+    {Action::Host, "change the block", std::size(blocks),
      [](Stage& stage, int which, double) {
        stage.block = blocks[which];
        stage.Prepare();
      }},
-    {"bypass", 2, [](Stage& stage, int which, double) { stage.SetBypass(which == 1); }},
-    {"render offline", 2,
+    {Action::Host, "bypass", 2, [](Stage& stage, int which, double) { stage.SetBypass(which == 1); }},
+    {Action::Host, "render offline", 2,
      [](Stage& stage, int which, double) {
        stage.plugin->offline = which == 1;
        stage.Prepare();
      }},
-    {"change the tempo", 1, [](Stage& stage, int, double value) { stage.plugin->transport.tempo = 20 + 300 * value; }},
-    {"jump", 1, [](Stage& stage, int, double value) { stage.plugin->transport.quarters = 100 * value - 10; }},
-    {"play or stop", 2, [](Stage& stage, int which, double) { stage.plugin->transport.playing = which == 1; }},
-    {"begin a note", 16,
+    {Action::Host, "change the tempo", 1,
+     [](Stage& stage, int, double value) { stage.plugin->transport.tempo = 20 + 300 * value; }},
+    {Action::Host, "jump", 1,
+     [](Stage& stage, int, double value) { stage.plugin->transport.quarters = 100 * value - 10; }},
+    {Action::Host, "play or stop", 2,
+     [](Stage& stage, int which, double) { stage.plugin->transport.playing = which == 1; }},
+    {Action::Host, "begin a note", 16,
      [](Stage& stage, int which, double value) { stage.plugin->SendMIDI(0, 0x90 + which, 60, 1 + 126 * value); }},
-    {"end a note", 16, [](Stage& stage, int which, double) { stage.plugin->SendMIDI(0, 0x80 + which, 60, 0); }},
-    {"move a pedal", 16,
+    {Action::Host, "end a note", 16,
+     [](Stage& stage, int which, double) { stage.plugin->SendMIDI(0, 0x80 + which, 60, 0); }},
+    {Action::Host, "move a pedal", 16,
      [](Stage& stage, int which, double value) { stage.plugin->SendMIDI(0, 0xB0 + which, 64, 127 * value); }},
-    {"move a controller", 120,
+    {Action::Host, "move a controller", 120,
      [](Stage& stage, int which, double value) { stage.plugin->SendMIDI(0, 0xB0, which, 127 * value); }},
-    {"play silence", 1, [](Stage& stage, int, double value) { stage.Play(static_cast<int>(10000 * value), 0); }},
-    {"play for a while", 1, [](Stage& stage, int, double value) { stage.Play(static_cast<int>(50000 * value)); }},
+    {Action::Host, "play silence", 1,
+     [](Stage& stage, int, double value) { stage.Play(static_cast<int>(10000 * value), 0); }},
+    {Action::Host, "play for a while", 1,
+     [](Stage& stage, int, double value) { stage.Play(static_cast<int>(50000 * value)); }},
+    {Action::User, "click", std::size(buttons), [](Stage& stage, int which, double) { Click(stage, buttons[which]); }},
+    {Action::User, "turn", std::size(knobs),
+     [](Stage& stage, int which, double value) {
+       if (const auto knob = FindEnabled(stage, knobs[which]))
+         stage.editor->Drag(knob->At(), {0, static_cast<int>(120 * value) - 60});
+     }},
+    {Action::User, "drag band 4 in the graph", 1,
+     [](Stage& stage, int, double value) {
+       if (const auto graph = FindEnabled(stage, "fillcontainer/Graph"))
+         stage.editor->Drag(graph->At(0.5, 0.5), {static_cast<int>(200 * value) - 100, 30});
+     }},
+    {Action::User, "look and cancel", std::size(windows),
+     [](Stage& stage, int which, double) {
+       const std::vector<uint8_t> before = stage.Save();
+       Click(stage, windows[which]);
+       stage.editor->Key("Escape");
+       ExpectState(stage, before);
+     }},
+    {Action::User, "go to a slot and back", 8,
+     [](Stage& stage, int which, double) {
+       int current = 0;
+       while (!stage.editor->Find("container/presets/" + std::to_string(current)).on) current++;
+       const std::vector<uint8_t> before = stage.Save();
+       Click(stage, "container/presets/" + std::to_string(which));
+       Click(stage, "container/presets/" + std::to_string(current));
+       ExpectState(stage, before, false);
+     }},
+    {Action::User, "reopen the editor", 1,
+     [](Stage& stage, int, double) {
+       const std::vector<uint8_t> before = stage.Save();
+       stage.editor->Close();
+       stage.editor->Open();
+       ExpectState(stage, before);
+     }},
+    {Action::User, "learn", Modulators,
+     [](Stage& stage, int which, double value) {
+       const std::string button = "LFOs/lfo" + std::to_string(which);
+       stage.editor->Click(stage.editor->Find(button).At(0.5), EditorDriver::Right);
+       stage.editor->Choose("Clear & Learn");
+       if (const auto knob = FindEnabled(stage, knobs[static_cast<int>(value * 5)]))
+         stage.editor->Drag(knob->At(), {0, 40});
+       stage.editor->Click(stage.editor->Find(button).At(0.5));
+     }},
 };
 
 }  // namespace
@@ -124,5 +264,10 @@ std::span<const Action> GetActions() {
 void Run(const Step& step, Stage& stage) {
   const auto action = std::ranges::find(actions, step.action, &Action::name);
   if (action == std::end(actions)) throw std::invalid_argument(step.action);
-  action->run(stage, step.which, step.value);
+  const auto run = [&] { action->run(stage, step.which, step.value); };
+  if (action->actor == Action::User || !stage.editor)
+    run();
+  else
+    stage.editor->session->player->BetweenBlocks(run);
+  stage.Listen();
 }

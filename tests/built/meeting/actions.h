@@ -6,11 +6,13 @@
 
 /// Something that a host or a user does. `which` is below `choices`, `value` from 0 to 1.
 struct Action {
+  enum Actor { Host, User };
+  Actor actor;
   const char* name;
   int choices;
   void (*run)(Stage& stage, int which, double value);
 };
-std::span<const Action> GetActions();
+std::span<const Action> GetActions();  // those of the user come last
 
 struct Step {
   std::string action;

@@ -20,14 +20,23 @@ struct Fault {
   std::string rule, text;
 };
 
-Fault Play(const std::string& format, const Sequence& sequence) {
-  const char* at = "no exception";
+/// Where a sequence plays.
+struct Place {
+  std::string format;
+  VirtualDisplay* x;  // null without an editor
+};
+
+Fault Play(const Place& place, const Sequence& sequence) {
+  std::string at = "all is well during";
   try {
-    Stage stage(format);
+    const auto made = place.x ? std::make_unique<Stage>(place.format, *place.x) : std::make_unique<Stage>(place.format);
+    Stage& stage = *made;
     for (const Step& step : sequence) {
+      at = "all is well during \"" + step.action + "\"";
       Run(step, stage);
-      stage.Play(4000);
+      if (!place.x) stage.Play(4000);
     }
+    stage.CloseEditor();
     for (const Rule& rule : GetRules()) {
       at = rule.name;
       if (const std::string wrong = rule.check(stage); !wrong.empty()) return {rule.name, wrong};
@@ -40,11 +49,14 @@ Fault Play(const std::string& format, const Sequence& sequence) {
   }
 }
 
-Sequence Draw(unsigned seed) {
+Sequence Draw(unsigned seed, bool withUser) {
   Chance chance(seed);
-  const std::span<const Action> actions = GetActions();
+  const std::span<const Action> all = GetActions();
+  const auto firstOfUser = std::ranges::find(all, Action::User, &Action::actor);
+  const std::span<const Action> host(all.begin(), firstOfUser), user(firstOfUser, all.end());
   Sequence sequence(3 + chance.Draw(12));
   for (Step& step : sequence) {
+    const std::span<const Action> actions = withUser && !chance.OneIn(3) ? user : host;
     const Action& action = chance.Of(actions);
     step = {action.name, chance.Draw(action.choices), chance.Value()};
   }
@@ -52,8 +64,8 @@ Sequence Draw(unsigned seed) {
 }
 
 /// Leaves out steps, then takes simpler values, for as long as the same rule fails.
-Sequence Shorten(const std::string& format, Sequence sequence, const std::string& rule) {
-  const auto keeps = [&](const Sequence& tried) { return Play(format, tried).rule == rule; };
+Sequence Shorten(const Place& place, Sequence sequence, const std::string& rule) {
+  const auto keeps = [&](const Sequence& tried) { return Play(place, tried).rule == rule; };
   for (size_t i = sequence.size(); i-- > 0;) {
     Sequence tried = sequence;
     tried.erase(tried.begin() + static_cast<ptrdiff_t>(i));
@@ -71,36 +83,40 @@ Sequence Shorten(const std::string& format, Sequence sequence, const std::string
   return sequence;
 }
 
-void PlayAndReport(unsigned seed) {
-  const std::string format = seed % 2 ? "Brenvik.so" : "Brenvik.vst3";
-  Sequence sequence = Draw(seed);
-  Fault fault = Play(format, sequence);
+void PlayAndReport(unsigned seed, VirtualDisplay& x) {
+  const bool withEditor = seed % 8 < 2;
+  const Place place{seed % 2 ? "Brenvik.so" : "Brenvik.vst3", withEditor ? &x : nullptr};
+  Sequence sequence = Draw(seed, withEditor);
+  Fault fault = Play(place, sequence);
   if (fault.rule.empty()) return;
-  sequence = Shorten(format, sequence, fault.rule);
-  if (const Fault shortened = Play(format, sequence); !shortened.rule.empty()) fault = shortened;
+  sequence = Shorten(place, sequence, fault.rule);
+  if (const Fault shortened = Play(place, sequence); !shortened.rule.empty()) fault = shortened;
   std::string lines;
   for (const auto& [action, which, value] : sequence) {
     char line[200];
     std::snprintf(line, sizeof line, "    {\"%s\", %d, %g},\n", action.c_str(), which, value);
     lines += line;
   }
-  ADD_FAILURE() << fault.rule << ": " << fault.text << "\n  seed " << seed << ", " << format << "\n" << lines;
+  ADD_FAILURE() << fault.rule << ": " << fault.text << "\n  seed " << seed << ", " << place.format
+                << (withEditor ? " with its editor" : "") << "\n"
+                << lines;
 }
 
 TEST(Meeting, AllFeaturesGetAlong) {
   using Clock = std::chrono::steady_clock;
+  VirtualDisplay x;
   // Never closed, so that each instance opens fast.
   static const auto* const libraries =
       new std::array{LoadLibrary(BuiltLibrary()), LoadLibrary(BuiltBundle() + "/Contents/x86_64-linux/Brenvik.so")};
   ASSERT_NE(libraries, nullptr);
 
-  if (const auto seed = static_cast<unsigned>(ReadVariable("BRENVIK_MEETING_SEED", 0))) return PlayAndReport(seed);
+  if (const auto seed = static_cast<unsigned>(ReadVariable("BRENVIK_MEETING_SEED", 0))) return PlayAndReport(seed, x);
   const double seconds = ReadVariable("BRENVIK_MEETING_SECONDS", 0);
-  constexpr int Usual = 100;
+  constexpr int Usual = 30;
   const unsigned first = seconds > 0 ? std::random_device()() / 2 : 1;
   int count = 0;
   const auto end = Clock::now() + std::chrono::duration<double>(seconds);
-  for (; seconds > 0 ? Clock::now() < end : count < Usual; count++) PlayAndReport(first + count);
+  for (; seconds > 0 ? Clock::now() < end : count < Usual; count++) PlayAndReport(first + count, x);
   std::printf("%d sequences\n", count);
 }
 

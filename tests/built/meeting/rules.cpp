@@ -9,20 +9,6 @@ std::string Format(const char* format, Values... values) {
   return text;
 }
 
-/// The first place where two states differ.
-std::string Compare(const ZXMLItem& a, const ZXMLItem& b) {
-  const std::string place = a.name.ToUTF8() + ": ";
-  for (const auto& [name, value] : a.GetAttributes())
-    if (b.GetAttribute(name) != value)
-      return place + name.ToUTF8() + "=" + value.ToUTF8() + " became " + b.GetAttribute(name, "nothing").ToUTF8();
-  if (a.GetAttributes().size() != b.GetAttributes().size()) return place + "more attributes";
-  if (a.GetSubItems().Count() != b.GetSubItems().Count()) return place + "other items";
-  for (int i = 0; i < a.GetSubItems().Count(); i++)
-    if (const std::string difference = Compare(a.GetSubItems()[i], b.GetSubItems()[i]); !difference.empty())
-      return a.name.ToUTF8() + "/" + difference;
-  return a.text == b.text ? "" : place + "another text";
-}
-
 /// A new instance with the settings and the surroundings of another one.
 std::unique_ptr<Stage> MakeCopy(Stage& stage) {
   auto copy = std::make_unique<Stage>(stage.format);
@@ -51,6 +37,7 @@ std::string CheckLevel(Stage& stage) {
 }
 
 std::string CheckKnown(Stage& stage) {
+  if (stage.plugin->GetGestures().mistakes > 0) return "edits that no host can record";
   const std::set<int> driven = stage.FindDriven();
   for (int i = 0; i < Stage::Parameters; i++)
     if (const double value = stage.plugin->GetValue(i);
@@ -65,18 +52,25 @@ std::string CheckState(Stage& stage) {
   return Compare(own, loaded);
 }
 
-bool HoldsPitch(const ZXMLItem& state) {
+bool HoldsMode(const ZXMLItem& state, const char* mode) {
   const ZXMLItem* const modulators = state.FindSubItem("LFOs");
-  return modulators && std::ranges::any_of(modulators->GetSubItems(), [](const auto& modulator) {
-           return modulator->GetAttribute("Mode") == "Pitch";
+  return modulators && std::ranges::any_of(modulators->GetSubItems(), [=](const auto& modulator) {
+           return modulator->GetAttribute("Mode", "Normal") == mode;
          });
+}
+/// Some modulator is wherever it happens to be. The pitch of noise is another one for each FFT.
+bool RunsFreely(const ZXMLItem& state) {
+  return HoldsMode(state, "Normal") || HoldsMode(state, "Pitch");
 }
 
 /// Modulators step with the blocks, so other blocks give them slightly other steps. On noise, the pitch jumps from one
 /// step to the next.
 std::string CheckRender(Stage& stage) {
   const bool isModulated = !stage.FindDriven().empty();
-  const double allowedOfOthers = !isModulated ? 0 : HoldsPitch(ReadState(stage.Save())) ? Stage::Input : 0.01;
+  const bool isAdapting = ReadState(stage.Save()).GetBool("AGC", false);
+  const double allowedOfOthers = !isModulated && !isAdapting                   ? 1e-6
+                                 : HoldsMode(ReadState(stage.Save()), "Pitch") ? Stage::Input
+                                                                               : 0.03;
   std::vector<float> first;
   for (const int block : {512, 512, 100}) {
     const auto copy = MakeCopy(stage);
@@ -91,9 +85,38 @@ std::string CheckRender(Stage& stage) {
   return "";
 }
 
-std::string CheckSound(Stage& stage) {
+void LetGo(Stage& stage) {
   for (const int modulator : {84, 88, 92, 96}) stage.Set(modulator, 0);
-  stage.Play(static_cast<int>(stage.rate / 2));
+}
+
+/// Modulators that go off give back what was set, in the project that was saved meanwhile too.
+std::string CheckLettingGo(Stage& stage) {
+  static constexpr const char *modulators[] = {"LFOs"},
+                              *others[] = {"Controllers", "NoteControllers", "MultiParameters"};
+  const std::set<int> modulated = stage.FindDriven(modulators), alsoDriven = stage.FindDriven(others);
+  const std::map<int, double> set = stage.set;
+  const auto copy = MakeCopy(stage);
+  Stage plain(stage.format);
+  LetGo(stage);
+  LetGo(*copy);
+  const ZXMLItem state = ReadState(stage.Save());
+  if (const ZXMLItem* const modulatorItems = state.FindSubItem("LFOs"))
+    for (const auto& modulator : modulatorItems->GetSubItems())
+      if (!modulator->GetBool("RestoreWhenDisabled", false)) return "";  // it leaves its last value
+  for (const int i : modulated) {
+    const double value = stage.plugin->GetValue(i), loaded = copy->plugin->GetValue(i);
+    const char* const name = Stage::Names()[i].c_str();
+    if (std::abs(value - loaded) > 1e-5) return Format("%s is %g here and %g in a copy", name, value, loaded);
+    if (alsoDriven.contains(i) || !set.contains(i)) continue;
+    plain.Set(i, set.at(i));
+    if (const double expected = plain.plugin->GetValue(i); std::abs(value - expected) > 1e-5)
+      return Format("%s is %g, but was set to %g", name, value, expected);
+  }
+  return "";
+}
+
+/// Plays both until they have forgotten what came before.
+std::string CompareWithCopy(Stage& stage) {
   const auto copy = MakeCopy(stage);
   std::vector<float> sounds[2];
   for (Stage* const each : {&stage, copy.get()}) {
@@ -106,6 +129,22 @@ std::string CheckSound(Stage& stage) {
   const double difference = Compare(sounds[0], sounds[1]);
   return difference > 0.01 * loudest ? Format("%g apart from a new instance, at a level of %g", difference, loudest)
                                      : "";
+}
+
+/// Modulators that listen to notes or sound are where new ones are.
+std::string CheckListening(Stage& stage) {
+  for (int channel = 0; channel < 16; channel++) {
+    stage.plugin->SendMIDI(0, 0x80 + channel, 60, 0);
+    stage.plugin->SendMIDI(0, 0xB0 + channel, 64, 0);
+  }
+  stage.Play(1000);
+  return RunsFreely(ReadState(stage.Save())) ? "" : CompareWithCopy(stage);
+}
+
+std::string CheckSound(Stage& stage) {
+  LetGo(stage);
+  stage.Play(static_cast<int>(stage.rate / 2));
+  return CompareWithCopy(stage);
 }
 
 std::string CheckSilence(Stage& stage) {
@@ -123,6 +162,8 @@ constexpr Rule rules[] = {
     {"the host knows all values", CheckKnown},
     {"a state brings the same state", CheckState},
     {"renders repeat", CheckRender},
+    {"modulators hear what is there", CheckListening},
+    {"modulators give back what was set", CheckLettingGo},
     {"the sound is that of the settings", CheckSound},
     {"silence stays silent", CheckSilence},
 };

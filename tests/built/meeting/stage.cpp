@@ -10,6 +10,19 @@ ZXMLItem ReadState(const std::vector<uint8_t>& state) {
   return item;
 }
 
+std::string Compare(const ZXMLItem& a, const ZXMLItem& b) {
+  const std::string place = a.name.ToUTF8() + ": ";
+  for (const auto& [name, value] : a.GetAttributes())
+    if (b.GetAttribute(name) != value)
+      return place + name.ToUTF8() + "=" + value.ToUTF8() + " became " + b.GetAttribute(name, "nothing").ToUTF8();
+  if (a.GetAttributes().size() != b.GetAttributes().size()) return place + "more attributes";
+  if (a.GetSubItems().Count() != b.GetSubItems().Count()) return place + "other items";
+  for (int i = 0; i < a.GetSubItems().Count(); i++)
+    if (const std::string difference = Compare(a.GetSubItems()[i], b.GetSubItems()[i]); !difference.empty())
+      return a.name.ToUTF8() + "/" + difference;
+  return a.text == b.text ? "" : place + "another text";
+}
+
 const std::vector<std::string>& Stage::Names() {
   static const std::vector<std::string> names = [] {
     constexpr const char* All =
@@ -29,8 +42,35 @@ Stage::Stage(const std::string& format) : format(format), plugin(ZLoadedPlugin::
     told.emplace_back(index, value);
   });
   Prepare();
+  Begin();
+}
+
+Stage::Stage(const std::string& format, VirtualDisplay& x)
+    : format(format),
+      editor(std::make_unique<EditorDriver>(x, format.ends_with("vst3") ? PluginFormat::VST3 : PluginFormat::VST2)),
+      plugin(std::shared_ptr<void>(), editor->plugin.get()) {
+  Begin();
+}
+
+void Stage::Begin() {
   pocket = Save();
   KnowAll();
+}
+
+void Stage::Listen() {
+  if (editor && editor->session)
+    for (const ZEditorSession::Edit& edit : editor->session->TakeEdits()) told.emplace_back(edit.index, edit.value);
+  const std::lock_guard hold(toldLock);
+  for (const auto& [index, value] : told)
+    if (index < Parameters) known[index] = value;
+  told.clear();
+}
+
+void Stage::CloseEditor() {
+  if (!editor) return;
+  editor->Close();
+  Listen();
+  editor->session.reset();
 }
 
 void Stage::KnowAll() {
@@ -39,18 +79,20 @@ void Stage::KnowAll() {
 }
 
 void Stage::Set(int index, double value) {
+  set[index] = value;
   plugin->Automate(index, value);
   Play(1024);                              // up-sampling delays it
   known[index] = plugin->GetValue(index);  // switches and lists have few values
 }
 
 void Stage::RepeatValues() {
-  for (int i = 0; i < Parameters; i++) plugin->Automate(i, known[i]);
+  for (int i = 0; i < Parameters; i++) plugin->Automate(i, set.contains(i) ? set[i] : known[i]);
 }
 
 void Stage::Load(const std::vector<uint8_t>& state) {
   if (!plugin->LoadState(state)) throw std::runtime_error("the plug-in refuses a state");
   KnowAll();
+  set.clear();
 }
 
 void Stage::Prepare() {
@@ -88,18 +130,20 @@ std::vector<float> Stage::Play(int frames, double level) {
     for (int side : {0, 1})
       heard[side].insert(heard[side].end(), out.samples[side].begin(), out.samples[side].begin() + count);
   }
-  const std::lock_guard hold(toldLock);
-  for (const auto& [index, value] : told)
-    if (index < Parameters) known[index] = value;
-  told.clear();
+  Listen();
   heard[0].insert(heard[0].end(), heard[1].begin(), heard[1].end());
   return heard[0];
 }
 
 std::set<int> Stage::FindDriven() {
+  static constexpr const char* all[] = {"LFOs", "Controllers", "NoteControllers", "MultiParameters"};
+  return FindDriven(all);
+}
+
+std::set<int> Stage::FindDriven(std::span<const char* const> holders) {
   std::set<int> driven;
   ZXMLItem state = ReadState(Save());
-  for (const char* holder : {"LFOs", "Controllers", "NoteControllers", "MultiParameters"})
+  for (const char* const holder : holders)
     if (ZXMLItem* const items = state.FindSubItem(holder)) {
       ZXMLItemTreeIterator iterator(*items);
       while (const ZXMLItem* const item = iterator.Next()) {

@@ -1,13 +1,19 @@
 #pragma once
 
+#include <map>
 #include <mutex>
 #include <set>
+#include <span>
 
 #include "core/xml/xml_item.h"
 #include "tests/built/built_plugin.h"
+#include "tests/support/driver/editor_driver.h"
 
 /// The settings that a state holds. Throws for one that can't be read.
 ZXMLItem ReadState(const std::vector<uint8_t>& state);
+
+/// The first place where two states differ; nothing where they are the same.
+std::string Compare(const ZXMLItem& a, const ZXMLItem& b);
 
 /// The built plug-in in a host that remembers which value each parameter has: the one that it set last, or was told
 /// last, or found after it had loaded a state.
@@ -23,6 +29,8 @@ class Stage {
 
   /// A library or a bundle beside this program.
   explicit Stage(const std::string& format);
+  /// With an open editor. Until it closes, sound plays all the time, and the host works between two blocks.
+  Stage(const std::string& format, VirtualDisplay& x);
 
   // What hosts do.
 
@@ -39,20 +47,28 @@ class Stage {
   std::vector<float> Play(int frames, double level = 1);
   void Rewind();
 
+  /// Takes note of what the plug-in has told its host.
+  void Listen();
+  void CloseEditor();
+
   /// What files call a parameter, and what holds it meanwhile: modulators, controllers, multiparameters.
   static const std::vector<std::string>& Names();
+  std::set<int> FindDriven(std::span<const char* const> holders);
   std::set<int> FindDriven();
 
   const std::string format;
   double rate = 48000;
   int block = 512;
-  std::unique_ptr<ZLoadedPlugin> plugin;
+  std::unique_ptr<EditorDriver> editor;
+  std::shared_ptr<ZLoadedPlugin> plugin;
   std::vector<double> known;    // by parameter
+  std::map<int, double> set;    // by the host since the last state came
   std::vector<uint8_t> pocket;  // a state that the host has kept
   double loudest = 0;           // sample since this was last set to 0
   bool isFinite = true;
 
  private:
+  void Begin();
   void KnowAll();
 
   std::mt19937 noise{1};
