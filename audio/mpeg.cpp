@@ -66,8 +66,7 @@ class MpegReader final : public ZAudioReader {
  public:
   explicit MpegReader(std::unique_ptr<ZStream> source) : stream(std::move(source)) {
     const int64_t soundBytes = bytesLeft = FindSound(stream);
-    // No read-ahead: FeedFirstFrames checks what follows the first frame, and a file may have only one.
-    if (!decoder || mpg123_param(decoder.get(), MPG123_ADD_FLAGS, MPG123_QUIET | MPG123_NO_READAHEAD, 0) != MPG123_OK ||
+    if (!decoder || mpg123_param(decoder.get(), MPG123_ADD_FLAGS, MPG123_QUIET, 0) != MPG123_OK ||
         mpg123_param(decoder.get(), MPG123_REMOVE_FLAGS, MPG123_AUTO_RESAMPLE, 0) != MPG123_OK ||
         mpg123_open_feed(decoder.get()) != MPG123_OK || mpg123_set_filesize(decoder.get(), bytesLeft) != MPG123_OK)
       ThrowInvalidFile(DecoderFailed);
@@ -108,8 +107,12 @@ class MpegReader final : public ZAudioReader {
     bytesLeft -= count;
     const auto head = std::span(bytes).first(static_cast<size_t>(count));
     const std::optional<size_t> start = FindFirstMpegFrame(head);
-    if (!start || mpg123_feed(decoder.get(), &head[*start], head.size() - *start) != MPG123_OK)
-      ThrowInvalidFile(NoSound);
+    if (!start) ThrowInvalidFile(NoSound);
+    // What follows the first frame was checked just now, and a file may have only one. But the decoder has to see the
+    // next frame of a free bit rate to know how long the first one is.
+    const bool hasFreeBitRate = head[*start + 2] >> 4 == 0;
+    if (!hasFreeBitRate) mpg123_param(decoder.get(), MPG123_ADD_FLAGS, MPG123_NO_READAHEAD, 0);
+    if (mpg123_feed(decoder.get(), &head[*start], head.size() - *start) != MPG123_OK) ThrowInvalidFile(NoSound);
   }
 
   /// What the decoder may give: every rate, but 16 bits only.

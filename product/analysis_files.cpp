@@ -55,7 +55,8 @@ Spectrum GetLongTermSpectrum(ZSpectralAnalyzer& analyzer, BlockProcessorSet& set
 }
 
 bool HasSound(const Spectrum& spectrum) {
-  return vec::maxAbs(spectrum.data(), SpectrumBins) > 1e-9f;
+  constexpr float Inaudible = 1e-6f;  // filters ring for a while after a sound
+  return vec::maxAbs(spectrum.data(), SpectrumBins) > Inaudible;
 }
 
 ZFile::FileTypes GetAnalysisFileTypes() {

@@ -232,6 +232,12 @@ void FelquistCore::SwitchDrawing(bool on) {
   Notify();
 }
 
+void FelquistCore::FitDrawingToDisplay() {
+  if (!drawing) return;
+  ZSynchronizerGuard hold(lock);
+  drawnCurve.MinY = analyzer.GetResolution();
+}
+
 void FelquistCore::EndDrawing() {
   if (drawing) SwitchDrawing(false);
 }
@@ -395,6 +401,7 @@ void FelquistCore::Serialize(const ZStoreRecord& store) {
     if (!store.saving) drawnCurve.MinY = LowestLevel;  // whatever display it was drawn on
     StoreKept(store, "SourceAnalysisEnvelope", drawnCurve);
   }
+  if (!store.saving) FitDrawingToDisplay();
   if (!store.saving) Notify();
 }
 

@@ -60,8 +60,10 @@ class FelquistCore final : public ZEventTarget {
 
   // On the audio thread, under the equalizer's lock.
 
-  /// True while a capture collects audio; the bands are bypassed meanwhile. It pauses while no editor is open.
-  bool IsListening() const { return capturing && analyzer.displayAttached; }
+  /// True while a capture collects audio; the filters rest meanwhile. It pauses while no editor is open, and while the
+  /// host renders a file.
+  bool IsListening() const { return capturing && analyzer.displayAttached && !isOffline; }
+  void SetOffline(bool next) { isOffline = next; }
   void FeedInput(const float* const* inputs, int frames, int channels);
   void FeedOutput(const float* const* outputs, const float* const* sideChain, int frames, int channels);
   /// For times in which the host doesn't process. Any thread, under the equalizer's lock.
@@ -86,6 +88,8 @@ class FelquistCore final : public ZEventTarget {
   /// Drawing the source. What was drawn becomes the analysis when it is switched off.
   void SwitchDrawing(bool on);
   bool IsDrawing() const { return drawing; }
+  /// Whoever shows the drawing calls it when the display's resolution has changed.
+  void FitDrawingToDisplay();
 
   /// Nothing when it isn't defined.
   std::optional<Spectrum> GetAnalysis(Analysis which) const;
@@ -155,6 +159,7 @@ class FelquistCore final : public ZEventTarget {
   BlockProcessorSet capture;
   ZRelaxed<bool> capturing{false}, capturingSource{false};  // written under the equalizer's lock
   ZRelaxed<bool> drawing{false};
+  ZRelaxed<bool> isOffline{false};
 
   mutable ZLock lock;              // for copying what it guards
   std::vector<BandPoint> lastFit;  // under it: the bands as Equalize has left them

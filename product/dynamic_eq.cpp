@@ -143,7 +143,7 @@ void ZDynamicEqProcessor::JumpToSettings() {
   for (auto [filter, isLowPass] : {std::pair(&highPass, false), std::pair(&lowPass, true)}) {
     filter->type = filter->wantedType;
     filter->logFrequency.Jump(std::log2(std::max(filter->wantedFrequency, 1.0)));
-    DesignPassFilter(*filter, filter->wantedFrequency, isLowPass);
+    DesignPassFilter(*filter, ranBands ? filter->wantedFrequency : 0, isLowPass);
     filter->isMoving = false;
   }
   for (int band = 0; band < BandCount; band++) {
@@ -371,7 +371,7 @@ void ZDynamicEqProcessor::DesignPassFilter(PassFilter& filter, double frequency,
 bool ZDynamicEqProcessor::AdvancePassFilter(PassFilter& filter, bool isLowPass) {
   constexpr double FarthestGlide = 2;  // octaves
   filter.isMoving = false;
-  const double wantedFrequency = filter.wantedFrequency;
+  const double wantedFrequency = ranBands ? filter.wantedFrequency : 0;
   if (wantedFrequency == filter.frequency && (wantedFrequency == 0 || filter.wantedType == filter.type) &&
       filter.logFrequency.IsResting())
     return false;

@@ -77,8 +77,12 @@ void ZSpectralAnalyzerAdvanced::Update() {
   for (const Consumer& consumer : consumers) {
     for (int i = 0; i < BlockProcessorKinds; i++)
       configuration.wanted[i] = !consumer.kind || *consumer.kind == BlockProcessorKind(i);
+    // What is compared must not depend on the pauses in it.
+    configuration.scale =
+        consumer.kind == BlockProcessorKind::AverageInfinite ? SpectrumScale::Powers : SpectrumScale::Logarithms;
     ConfigureBlockProcessorSet(*consumer.set, configuration);
   }
+  configuration.scale = SpectrumScale::Logarithms;
   const bool isOn = enabled || sonogramEnabled;
   const ChannelMode mode = channelMode;
   if (isOn) {
@@ -126,7 +130,7 @@ bool ZSpectralAnalyzerAdvanced::FeedAnalyzerInput(const float* const* channels, 
 
 bool ZSpectralAnalyzerAdvanced::FeedAnalysisInput(const float* const* channels, int frames, int channelCount,
                                                   BlockProcessorSet& set) {
-  if (!displayAttached || freeze || frames <= 0 || channelCount <= 0) return false;
+  if (!displayAttached || frames <= 0 || channelCount <= 0) return false;
   const Signal signal = ChooseSignal(activeChannelMode, channels, channelCount);
   for (int done = 0; (done += Write(set.ring, signal, done, frames - done)) < frames;) AddWaitingSamples(set);
   return set.HasEnough();

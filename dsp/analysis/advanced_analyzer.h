@@ -57,7 +57,7 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
   ZRelaxed<bool> useSideChain{false};     // the owner feeds the side-chain in place of the output,
   ZRelaxed<bool> pre{false};              // or the input,
   ZRelaxed<bool> enableWhenHidden{true};  // the display goes on when its editor has been closed
-  ZRelaxed<bool> freeze{false};
+  ZRelaxed<bool> freeze{false};           // the display; captures go on
   ZRelaxed<ZSpectralAnalyzerChannelMode> channelMode{ZSpectralAnalyzerChannelMode::Mix};
 
   ZRelaxed<int> blockSizePower{12};
@@ -135,7 +135,7 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
 
   /// Analyses what was fed. On a worker, and once more before a capture is read.
   void Process();
-  /// For sound files: analyses the same signal as FeedAnalysisInput, but at once and on this thread, even when frozen.
+  /// For sound files: analyses the same signal as FeedAnalysisInput, but at once and on this thread.
   void AnalyzeChannels(const float* const* channels, int frames, int channelCount, BlockProcessorSet& set);
   /// Resets all sets.
   void Reset();

@@ -17,7 +17,14 @@ enum class BlockProcessorKind {
 };
 constexpr int BlockProcessorKinds = 4;
 
-/// Turns a stream of spectra into one. Spectra hold magnitudes, or in a logarithmic set their natural logarithms.
+/// What the processors of a set combine.
+enum class SpectrumScale {
+  Logarithms,  // natural ones of the magnitudes: as the eye sees levels
+  Magnitudes,
+  Powers,  // squares of the magnitudes: pauses lower an average evenly, and don't change its colour
+};
+
+/// Turns a stream of spectra into one. Spectra hold what the set's scale says.
 class BlockProcessor {
  public:
   static std::unique_ptr<BlockProcessor> Make(BlockProcessorKind kind);
@@ -38,7 +45,7 @@ struct BlockProcessorConfiguration {
   double overlap = 0.75;       // fraction of a block that the next one overlaps, below 1
   bool multiLevel = false;     // five levels of resolution, each an octave below the last
   std::array<bool, BlockProcessorKinds> wanted = {};
-  bool logarithmic = true;  // processors get logarithms of magnitudes; else the magnitudes themselves
+  SpectrumScale scale = SpectrumScale::Logarithms;
 
   bool operator==(const BlockProcessorConfiguration&) const = default;
 };

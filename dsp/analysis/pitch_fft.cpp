@@ -77,6 +77,7 @@ ZPitchFFTBase::ZPitchFFTBase() : transform(GetTransform()), window(GetWindow()) 
 
 void ZPitchFFTBase::SetSampleRate(double rate) {
   sampleRate = std::max(1.0, rate);  // also of what is not a number
+  start = fill = 0;                  // each render begins with the same blocks
   Prepare();
 }
 
@@ -161,6 +162,8 @@ int ZPitchFFTBase::FindFundamental(float quietest, float loudest) {
   auto findBest = [&](int from) { return from + vec::maximumAt(&scores[from], highestBin - from).index; };
   IsolatePeaks(quietest);
   int bin = findBest(lowestBin);
+  // A slope that a tone outside leaves in the searched bins has no peak there.
+  if (!(scores[bin] >= 0.01f * loudest)) return -1;
   const float audible = 0.01f * scores[bin];
   if (bin - 1 > lowestBin && vec::maxAbs(&scores[lowestBin], bin - 1 - lowestBin) >= audible)
     bin = findBest(WeighByHarmonics(bin, audible));

@@ -22,6 +22,7 @@ class ZPitchFFTBase {
 
   ZPitchFFTBase();
 
+  /// Starts with an empty block.
   void SetSampleRate(double rate);
   /// The fraction by which blocks overlap, 0 to 1: more overlap lowers the latency and costs more CPU.
   void SetOverlap(double overlap);

@@ -78,10 +78,9 @@ void ZSpectralAnalyzer::ConfigureBlockProcessorSet(BlockProcessorSet& set,
   ZSynchronizerGuard hold(lock);
   const int size = transform.size();
   if (set.configuration == configuration && set.blockSize == size && set.sampleRate == analysisRate) return;
-  // Magnitudes and logarithms must not meet in one average, nor those of different frequencies, as after a change of
+  // Spectra of different scales must not meet in one average, nor those of different frequencies, as after a change of
   // up-sampling. Buffers for larger blocks are not kept.
-  if (set.configuration.logarithmic != configuration.logarithmic || set.blockSize != size ||
-      set.sampleRate != analysisRate)
+  if (set.configuration.scale != configuration.scale || set.blockSize != size || set.sampleRate != analysisRate)
     set.levels = {};
   set.configuration = configuration;
   set.blockSize = size;
@@ -165,10 +164,11 @@ bool ZSpectralAnalyzer::ReadLevel(BlockProcessorSet& set, int level, BlockProces
   const auto& processor = set.levels[level].processors[int(kind)];
   if (!processor) return false;
   processor->GetResult(magnitudes.data());
-  if (set.configuration.logarithmic)
+  if (set.configuration.scale == SpectrumScale::Logarithms)
     vec::exp(magnitudes.data(), int(magnitudes.size()));
   else
     vec::raiseBelow(magnitudes.data(), 0, int(magnitudes.size()));  // an empty or fallen result is negative
+  if (set.configuration.scale == SpectrumScale::Powers) vec::squareRoot(magnitudes.data(), int(magnitudes.size()));
   Deharmonize(std::min(deharmonize, 1.0));
   return true;
 }

@@ -96,9 +96,11 @@ void ZSpectralAnalyzer::AnalyzeBlock(BlockProcessorSet& set, int index, int hop)
   block[1] = 0;  // the term at half the sample rate
   vec::magnitudes(magnitudes.data(), block.data(), bins);
   IsolatePeaks();
-  if (set.configuration.logarithmic) {
+  if (set.configuration.scale == SpectrumScale::Logarithms) {
     vec::raiseBelow(magnitudes.data(), 1e-10f, bins);
     vec::log(magnitudes.data(), bins);
+  } else if (set.configuration.scale == SpectrumScale::Powers) {
+    vec::multiply(magnitudes.data(), magnitudes.data(), bins);
   }
   for (const auto& processor : level.processors)
     if (processor) processor->AddBlock(magnitudes.data());

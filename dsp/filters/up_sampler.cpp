@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <numeric>
 
 #include "dsp/math/signal_window.h"
 #include "dsp/math/vector_math.h"
@@ -30,6 +31,8 @@ std::vector<float> DesignLowPassFIR(double cutoff, int taps) {
     const double x = std::numbers::pi * (i - centre);
     result[i] = float((i == centre ? cutoff : std::sin(cutoff * x) / x) * window.values[i]);
   }
+  // The window changes the sum a little; a neutral effect must give back the very sound that it gets.
+  vec::scale(result.data(), float(1 / std::accumulate(result.begin(), result.end(), 0.0)), taps);
   return result;
 }
 

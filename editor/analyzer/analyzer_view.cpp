@@ -87,6 +87,7 @@ void ZAnalyzerView::UpdateLevelAxis() {
   else
     GraphEditor.Extent = {BandRanges.MinX, BandRanges.MaxX, double(floor), 0};
   GraphEditor.UpdateLayout();  // the margins follow the labels
+  if (OnResolutionChanged) OnResolutionChanged();
   GraphEditor.Invalidate();
 }
 

@@ -37,6 +37,9 @@ class ZAnalyzerView {
     return Insert(extraCurves.emplace_back(Analyzer, std::forward<Source>(source)...));
   }
 
+  /// The lower end of the display has moved.
+  std::function<void()> OnResolutionChanged;
+
   /// Makes the next picture now. Each call is one step of the curves' decay.
   void UpdateGraphs();
 

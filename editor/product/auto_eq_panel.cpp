@@ -105,6 +105,7 @@ ZAutoEqPanel::ZAutoEqPanel(FelquistCore& core, ZControl& panel, ZAnalyzerView& a
   BuildPanel();
   core.onBandsChanged.AddHandler(this,
                                  [this](auto&) { this->equalizerView.Equalizer.GetParameters().SendIfChanged(); });
+  analyzerView.OnResolutionChanged = [&core] { core.FitDrawingToDisplay(); };
   AutoEqualizerChanged();
 }
 

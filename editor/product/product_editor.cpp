@@ -29,9 +29,12 @@ class CollapsablePanel final : public ZPanel {
     watch.Add(setting, [this] { SetCollapsed(this->setting); });
   }
 
+  std::function<void()> OnFolded;
+
  private:
   void OnCollapsedChanged() override {
     setting = IsCollapsed();
+    if (setting && OnFolded) OnFolded();
     if (!TopLevel.IsPrepared()) return;
     // The window keeps its size, but the user can now shrink it by the height of a collapsed panel.
     const bool resizes = std::exchange(Window->UseDefaultSize, false);
@@ -79,6 +82,7 @@ void ZProductEditor::CreateEditor(const ZEffectEditorArea& area) {
   auto& panel = container.AddLayout<ZLayoutBottom>().Add<CollapsablePanel>(
       "AutoEqualizer", Translate("Automatic equalizer"), effect.autoEqPanelCollapsed);
   autoEqPanel = std::make_unique<ZAutoEqPanel>(core, panel, *analyzerView, *equalizerView);
+  panel.OnFolded = [&core] { core.EndWork(); };  // its buttons are gone, and the bands rest during a capture
   CreateBandsPanel(container);
 
   // Last, so that the lines get a press before all other graphs.

@@ -63,7 +63,10 @@ void ZAudioEffectPluginToAudioPluginAdapter::CompleteRequests() {
 
 void ZAudioEffectPluginToAudioPluginAdapter::PrepareForProcessingOnce(int frames) {
   AssertHeld(channelCountLock);
-  if (effect) effect->BeginBlock(frames);
+  if (effect) {
+    effect->isOffline = IsOffline();
+    effect->BeginBlock(frames);
+  }
   CheckPresetTriggers();
   if (!ModulatorsEnabled) return;
   for (ZLFO& modulator : Modulators) {

@@ -124,6 +124,8 @@ class ZPlugin : public ZEventTarget {
   /// Periodic work away from the audio thread, while an editor is open.
   virtual void ProcessUpdate() {}
 
+  /// The host renders a file, to which nothing may happen that the user does for his ears alone. Set before each block.
+  bool isOffline = false;
   /// The factor that the effect applies to each channel just now, for the gain-reduction meter. Audio thread.
   std::array<double, 8> channelGains{1, 1, 1, 1, 1, 1, 1, 1};
 

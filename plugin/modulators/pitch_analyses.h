@@ -7,7 +7,8 @@
 #include "dsp/analysis/pitch_fft.h"
 
 /// Pitch detection is expensive, so modulators with the same input and overlap share one FFT analysis: the first of
-/// them in a round runs it. Audio thread, except Prepare.
+/// them in a round runs it. At high sample rates, up-sampling's too, it hears the means of a few samples each: its
+/// blocks would be too short for low notes. Audio thread, except Prepare.
 class ZPitchAnalyses {
  public:
   static constexpr int Count = 4;  // one for each modulator, if they all differ
@@ -37,6 +38,14 @@ class ZPitchAnalyses {
     int listeners = 0;
     bool isDone = false;  // in this round
     std::vector<ZPitchFFTBase::Block> found;
+    float sum = 0;  // of the samples that wait for their mean
+    int summed = 0;
+
+    void Search(const float* samples, int frames);
   };
+  /// Takes samples until `means` is full or they run out, and returns how many means there are.
+  int TakeMeans(Analysis& analysis, const float*& samples, int& frames, std::span<float> means) const;
+
+  int samplesPerMean = 1;
   std::array<Analysis, Count> analyses;
 };

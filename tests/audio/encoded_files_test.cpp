@@ -129,6 +129,14 @@ TEST(Flac, RefusesTruncatedFiles) {
     EXPECT_EQ(ReadError(OpenFlac, file), "Could not load flac file.");
 }
 
+TEST(Mpeg, ReadsFreeBitRates) {
+  const ZAudioData sound = ReadBytes(OpenMpeg, FromBase64(FreeMP3));
+  EXPECT_EQ(sound.sampleRate, 48000);
+  ASSERT_EQ(sound.GetChannelCount(), 1);
+  EXPECT_NEAR(sound.GetLength(), 9600, 2000);  // and what the encoder adds
+  EXPECT_LT(DistanceFromSine(sound, 0, 1000), 0.05);
+}
+
 TEST(Mpeg, FindsTheSoundInEveryContainer) {
   const std::string tagged = FromBase64(SmallMP3);
   ExpectSmallMP3(tagged, "tags before and after");

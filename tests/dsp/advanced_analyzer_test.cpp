@@ -82,7 +82,7 @@ TEST(AdvancedAnalyzer, FeedsTheChannelsOfItsMode) {
   }
 }
 
-TEST(AdvancedAnalyzer, ListensOnlyWhileItIsShownAndNotFrozen) {
+TEST(AdvancedAnalyzer, FreezesOnlyItsDisplayAndListensOnlyWhileItIsShown) {
   const std::vector<float> noise = Noise(8192);
   const float* const channels[] = {noise.data()};
   const struct {
@@ -90,7 +90,7 @@ TEST(AdvancedAnalyzer, ListensOnlyWhileItIsShownAndNotFrozen) {
     bool display, capture;
   } cases[] = {
       {true, false, true, false, true, true},   {true, false, false, true, true, true},
-      {true, false, false, false, false, true}, {true, true, true, true, false, false},
+      {true, false, false, false, false, true}, {true, true, true, true, false, true},
       {false, false, true, true, false, false},
   };
   for (const auto& c : cases) {

@@ -60,6 +60,7 @@ class PlainAnalysis {
     if (loudest < 1 || work[largest(lowest, highest)] < std::min(0.01f * loudest, 1.f)) return -1;
     IsolatePeaks(work);
     const int peak = largest(lowest, highest);
+    if (work[peak] < 0.01f * loudest) return -1;
     const float audible = 0.01f * work[peak];
     int first = lowest;
     if (peak - 1 > lowest && work[largest(lowest, peak - 1)] >= audible) {
@@ -123,6 +124,29 @@ TEST(PitchFFT, MatchesTheReferenceAnalysis) {
     }
     EXPECT_EQ(blocks, (std::ssize(sound) - Size) / c.step + 1);
   }
+}
+
+/// What the last blocks of a tone are taken for, in Hz.
+std::vector<double> FindPitches(double hertz, double rate) {
+  std::vector<float> sound(30000);
+  for (int i = 0; i < std::ssize(sound); i++) sound[i] = float(0.5 * std::sin(2 * M_PI * hertz * i / rate));
+  ZPitchFFTBase analysis;
+  analysis.SetSampleRate(rate);
+  std::vector<double> pitches;
+  const float* next = sound.data();
+  ZPitchFFTBase::Block found;
+  for (int count = int(sound.size()); count > 0;)
+    if (analysis.Read(next, count, found)) pitches.push_back(found.frequency);
+  pitches.erase(pitches.begin(), pitches.begin() + 2);
+  return pitches;
+}
+
+// A tone near the searched range leaves a slope in it.
+TEST(PitchFFT, ATonePassesTheLimitsWithoutFalling) {
+  for (const double rate : {44100, 48000, 96000})
+    for (const double hertz : {24.0, 30.0, 34.0, 37.0, 100.0, 440.0, 1950.0, 1985.0, 2000.0, 2020.0, 2060.0, 2100.0})
+      for (const double pitch : FindPitches(hertz, rate))
+        EXPECT_TRUE(pitch == 0 || std::abs(pitch / hertz - 1) < 0.02) << hertz << " reads as " << pitch << ", " << rate;
 }
 
 }  // namespace

@@ -262,7 +262,7 @@ TEST(SpectralAnalyzer, ALinearSetAveragesMagnitudesAndTellsAllListeners) {
   ZSpectralAnalyzer analyzer;
   analyzer.Setup({.blockSize = 1024});
   BlockProcessorSet set;
-  analyzer.ConfigureBlockProcessorSet(set, {.overlap = 0, .wanted = {false, true}, .logarithmic = false});
+  analyzer.ConfigureBlockProcessorSet(set, {.overlap = 0, .wanted = {false, true}, .scale = SpectrumScale::Magnitudes});
   analyzer.AddListener(set, first);
   analyzer.AddListener(set, second);
   const auto loudest = [&] {

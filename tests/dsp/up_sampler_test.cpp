@@ -85,7 +85,7 @@ TEST(UpSampler, DelaysByItsLatencyInBlocksOfAnyLength) {
       channel.DownSample(out.data() + start, block, true);
     }
     if (!way.highQuality) continue;
-    for (int i = 10000; i < n; ++i) ASSERT_NEAR(out[i] - 1, in[i - way.latency], 1e-4) << way.factor << " " << i;
+    for (int i = 10000; i < n; ++i) ASSERT_NEAR(out[i] - 1, in[i - way.latency], 2e-6) << way.factor << " " << i;
   }
   EXPECT_EQ(ZProcessingState::Latency(1, 44100, true), 0);
 }

@@ -161,10 +161,16 @@ TEST_F(AutoEqualizer, FindsTheBandsThatMadeTheDifference) {
 
 TEST_F(AutoEqualizer, CaptureBypassesTheBands) {
   SetBands({{"Peak", 1000, 24, 1}});
+  effect.GetControl(GlobalControl::HighPass).Set(std::log10(300));
+  effect.RequestUpdate();
   const std::vector<float> noise = PinkNoise(int(Rate));
+  core.analyzer.freeze = true;  // holds the display alone
   core.ToggleAnalysis(Analysis::Source);
   EXPECT_TRUE(core.IsCapturingSource());
   EXPECT_EQ(Play(noise), noise);
+  effect.isOffline = true;
+  EXPECT_NE(Play(noise), noise) << "never in a file";
+  effect.isOffline = false;
   EXPECT_FALSE(core.CanEqualize());
   core.analyzer.displayAttached = false;
   EXPECT_NE(Play(noise), noise) << "rests without an editor";
@@ -181,6 +187,23 @@ TEST_F(AutoEqualizer, CaptureBypassesTheBands) {
     Capture(i == 1 ? std::vector<float>(int(Rate)) : PinkNoise(i ? int(Rate) : 100), Analysis::Source);
     EXPECT_EQ(core.GetAnalysis(Analysis::Source), heard) << i;
   }
+}
+
+// The same sound, with and without silence around it and in its pauses.
+TEST_F(AutoEqualizer, PausesChangeNothing) {
+  const std::vector<float> noise = PinkNoise(4 * int(Rate));
+  std::vector<float> withPauses(size_t{48000});
+  for (int phrase = 0; phrase < 4; phrase++) {
+    const auto from = noise.begin() + phrase * int(Rate);
+    withPauses.insert(withPauses.end(), from, from + int(Rate));
+    withPauses.resize(withPauses.size() + int(Rate) / 2);
+  }
+  Capture(noise, Analysis::Target);
+  Capture(withPauses, Analysis::Source);
+  SetBands({});
+  core.Equalize(false);
+  WaitForJob();
+  for (const double level : GetResponse()) ASSERT_NEAR(level, 0, 1.5);
 }
 
 TEST_F(AutoEqualizer, ListensWithoutWaiting) {
@@ -277,6 +300,9 @@ TEST_F(AutoEqualizer, DrawsTheSource) {
   core.analyzer.slope = 3;
   core.SwitchDrawing(true);
   EXPECT_FALSE(core.CanEqualize());
+  core.analyzer.resolution = -90;
+  core.FitDrawingToDisplay();
+  EXPECT_EQ(core.drawnCurve.MinY, -90) << "shown at the levels of the display";
   core.SwitchDrawing(false);
   const Spectrum drawn = *core.GetAnalysis(Analysis::Source);
   const struct { double hertz, level; } points[] = {{20, -20}, {100, 0}, {1000, 0}, {20000, -40}};

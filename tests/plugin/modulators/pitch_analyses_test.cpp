@@ -51,6 +51,29 @@ TEST(PitchAnalyses, AreSharedBetweenEqualSources) {
   }
 }
 
+// With up-sampling by 4, the detector's blocks would last 21 ms. Each start finds the same.
+TEST(PitchAnalyses, FindLowNotesAtHighRates) {
+  for (const double rate : {96000.0, 192000.0, 384000.0})
+    for (const double hertz : {60.0, 82.4, 110.0}) {
+      ZPitchAnalyses analyses;
+      const int analysis = analyses.Attach(-1, {0, 0.9});
+      std::vector<double> heard[2];
+      for (std::vector<double>& pitches : heard) {
+        analyses.Prepare(rate, Piece);
+        std::array<float, Piece> piece;
+        for (int at = 0; at < rate / 2; at += Piece) {
+          for (int i = 0; i < Piece; i++)
+            piece[i] = static_cast<float>(std::sin(2 * std::numbers::pi * hertz * (at + i) / rate));
+          analyses.BeginRound();
+          for (const auto& found : analyses.Listen(analysis, piece.data(), Piece)) pitches.push_back(found.frequency);
+        }
+      }
+      ASSERT_GT(heard[0].size(), 10u);
+      EXPECT_NEAR(heard[0].back(), hertz, 0.01 * hertz) << rate;
+      EXPECT_EQ(heard[0], heard[1]) << rate;
+    }
+}
+
 TEST(AutoTune, FindsTheNearestAllowedPitchClass) {
   const struct {
     unsigned allowed;
