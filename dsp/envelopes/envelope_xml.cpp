@@ -68,6 +68,16 @@ void StorePoint(ZEnvelope::ControlPoint& point, const ZStoreRecord& store) {
 
 }  // namespace
 
+void SerializeEnvelopePointList(const ZStoreRecord& store, std::vector<ZEnvelope::ControlPoint>& points,
+                                const ZString& elementName, bool clearFirst) {
+  if (store.saving) {
+    for (ZEnvelope::ControlPoint& point : points) StorePoint(point, {true, store.item.AddSubItem(elementName)});
+    return;
+  }
+  if (clearFirst) points.clear();
+  for (ZXMLItem& item : ZXMLItemsNamed(store.item, elementName)) StorePoint(points.emplace_back(), {false, item});
+}
+
 void StoreEnvelope(ZEnvelope& envelope, const ZStoreRecord& store) {
   StoreFlag(store, "DrawingMode", envelope.DrawingMode);
   StoreFlag(store, "SnapToGridX", envelope.SnapToGridX);
@@ -81,13 +91,9 @@ void StoreEnvelope(ZEnvelope& envelope, const ZStoreRecord& store) {
     StoreNumber(store, "MaxY", envelope.MaxY, 1);
   }
 
-  if (store.saving) {
-    store.item.RemoveSubItems("Point");
-    for (ZEnvelope::ControlPoint& point : envelope.Points) StorePoint(point, {true, store.item.AddSubItem("Point")});
-    return;
-  }
-  envelope.Points.clear();
-  for (ZXMLItem& item : ZXMLItemsNamed(store.item, "Point")) StorePoint(envelope.Points.emplace_back(), {false, item});
+  if (store.saving) store.item.RemoveSubItems("Point");
+  SerializeEnvelopePointList(store, envelope.Points, "Point", true);
+  if (store.saving) return;
   envelope.SortPoints();
   envelope.ClampPoints();
 }

@@ -10,5 +10,9 @@
 /// Saving replaces the item's points. On load, missing attributes get their defaults and the points are clamped and
 /// sorted. The caller holds the owner's lock if other threads use the envelope.
 void StoreEnvelope(ZEnvelope& envelope, const ZStoreRecord& store);
+/// The points alone, as subitems of that name. Saving appends them to those that are there; loading appends what it
+/// reads to `points` unless `clearFirst` is set, and neither clamps nor sorts.
+void SerializeEnvelopePointList(const ZStoreRecord& store, std::vector<ZEnvelope::ControlPoint>& points,
+                                const ZString& elementName, bool clearFirst);
 /// In a subitem. Without it, loading leaves the envelope as it is.
 void StoreKept(const ZStoreRecord& store, const ZString& name, ZEnvelope& envelope);

@@ -135,4 +135,15 @@ double ResponseInDecibels(std::span<const Filter> sections, double frequency, do
   return 10 * std::log10(std::max(PowerResponse(sections, frequency, sampleRate), 1e-40));
 }
 
+std::complex<double>& ComplexDivide(std::complex<double>& z, std::complex<double> d) {
+  if (d == 0.0) throw ZException("Complex division by zero.");
+  // Both parts are divided by the larger one of d first.
+  if (std::abs(d.real()) >= std::abs(d.imag())) {
+    const double ratio = d.imag() / d.real(), whole = d.real() + d.imag() * ratio;
+    return z = {(z.real() + z.imag() * ratio) / whole, (z.imag() - z.real() * ratio) / whole};
+  }
+  const double ratio = d.real() / d.imag(), whole = d.real() * ratio + d.imag();
+  return z = {(z.real() * ratio + z.imag()) / whole, (z.imag() * ratio - z.real()) / whole};
+}
+
 }  // namespace ZAudioFilters

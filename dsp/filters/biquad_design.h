@@ -1,5 +1,6 @@
 #pragma once
 
+#include <complex>
 #include <span>
 
 #include "dsp/filters/biquad.h"
@@ -34,5 +35,9 @@ double PowerResponse(std::span<const Filter> sections, double frequency, double 
 
 /// The magnitude response in dB, clamped to -400 and above.
 double ResponseInDecibels(std::span<const Filter> sections, double frequency, double sampleRate);
+
+/// Replaces z by z / d and returns it, also where the squares of the parts overflow. Throws "Complex division by
+/// zero.".
+std::complex<double>& ComplexDivide(std::complex<double>& z, std::complex<double> d);
 
 }  // namespace ZAudioFilters

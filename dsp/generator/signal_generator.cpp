@@ -161,8 +161,12 @@ void ZSignalGenerator::SetHarmonicsFromWaveform() {
     ZSynchronizerGuard hold(Lock);
     source = table;
   }
+  SetHarmonicsFromWaveform(std::span(*source).first<PeriodSize>());
+}
+
+void ZSignalGenerator::SetHarmonicsFromWaveform(std::span<const float, PeriodSize> period) {
   HarmonicsSettings harmonics;
-  AnalyzeHarmonics(harmonics, std::span(*source).first<PeriodSize>());
+  AnalyzeHarmonics(harmonics, period);
   {
     ZSynchronizerGuard hold(Lock);
     CancelSynthesis();

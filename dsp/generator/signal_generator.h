@@ -154,6 +154,8 @@ class ZSignalGenerator : public ZSignalGeneratorSettings {
   std::shared_ptr<const Period> GetSamplePeriod() const;
   /// Turns the period into harmonics, and the mode with it; renders.
   void SetHarmonicsFromWaveform();
+  /// The same with another period.
+  void SetHarmonicsFromWaveform(std::span<const float, PeriodSize> period);
   /// Resamples a sound to one period as the custom sample. Throws "Specified sample is empty". The caller renders.
   void SetCustomSample(std::span<const float> samples);
 

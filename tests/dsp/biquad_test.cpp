@@ -176,4 +176,16 @@ TEST(Biquad, ACascadeLeavesOutSectionsAboveNyquist) {
   EXPECT_NEAR(ResponseInDecibels(cascade, 1000, 32000), 6, 1e-6);
 }
 
+TEST(Biquad, ComplexDivisionNeitherOverflowsNorDividesByZero) {
+  using Complex = std::complex<double>;
+  const struct {
+    Complex z, d, result;
+  } cases[] = {{{1, 0}, {0, 2}, {0, -0.5}}, {{1, 2}, {3, -4}, {-0.2, 0.4}}, {{1e300, 1e300}, {1e300, 1e300}, {1, 0}}};
+  for (const auto& c : cases) {
+    Complex z = c.z;
+    EXPECT_LT(std::abs(ZAudioFilters::ComplexDivide(z, c.d) - c.result), 1e-12) << c.d;
+    EXPECT_THROW(ZAudioFilters::ComplexDivide(z, 0), ZException);
+  }
+}
+
 }  // namespace

@@ -99,6 +99,12 @@ TEST(Envelope, RoundTripsThroughXML) {
   loaded.StoreRanges = true;
   StoreEnvelope(loaded, {false, item});
   EXPECT_TRUE(loaded == curve);
+
+  const size_t count = curve.Points.size();
+  for (const bool clearFirst : {false, true}) {
+    SerializeEnvelopePointList({false, item}, loaded.Points, "point", clearFirst);
+    EXPECT_EQ(loaded.Points.size(), clearFirst ? count : 2 * count);
+  }
 }
 
 TEST(Envelope, ReadsPointsOfOldAndDamagedDocuments) {

@@ -142,6 +142,17 @@ TEST(SignalGenerator, TurnsItsPeriodIntoHarmonics) {
     EXPECT_NEAR(triangle.GetValue(phase), 1 - 4 * std::abs(std::fmod(phase + 0.25, 1.0) - 0.5), 0.02) << phase;
 }
 
+TEST(SignalGenerator, TurnsAnyPeriodIntoHarmonics) {
+  std::vector<float> period(ZSignalGenerator::PeriodSize);
+  for (size_t i = 0; i < period.size(); i++)
+    period[i] = static_cast<float>(0.5 * std::sin(6 * M_PI * static_cast<double>(i) / ZSignalGenerator::PeriodSize));
+  ZSignalGenerator generator;
+  generator.SetHarmonicsFromWaveform(std::span(period).first<ZSignalGenerator::PeriodSize>());
+  EXPECT_NEAR(generator.Harmonics.Magnitudes[0], 0, 0.01);
+  EXPECT_FLOAT_EQ(generator.Harmonics.Magnitudes[2], 1);
+  EXPECT_NEAR(generator.Harmonics.Phases[2], 0, 1e-4);
+}
+
 TEST(SignalGenerator, RendersWhatWasAskedFor) {
   ZSignalGenerator generator;
   generator.ShapePosition = 11;
