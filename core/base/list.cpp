@@ -17,7 +17,15 @@ ZString ZStringList::Join(const ZString& separator) const {
 }
 
 void ZStringList::Sort() {
-  std::stable_sort(items.begin(), items.end(), [](auto& a, auto& b) { return CompareNoCase(a, b) < 0; });
+  Sort(0, Count() - 1);
+}
+
+void ZStringList::Sort(int first, int last) {
+  first = std::max(first, 0);
+  last = std::min(last, Count() - 1);
+  if (last <= first) return;
+  std::stable_sort(items.begin() + first, items.begin() + last + 1,
+                   [](auto& a, auto& b) { return CompareNoCase(a, b) < 0; });
 }
 
 void ZStringList::NormalizeWords() {

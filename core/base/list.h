@@ -80,6 +80,8 @@ class ZStringList {
   ZString Join(const ZString& separator) const;
   /// Ignoring case and accents; equal texts keep their order.
   void Sort();
+  /// Sorts only the texts from `first` to `last`, both included. Indices outside the list are brought into it.
+  void Sort(int first, int last);
   /// Cleans a list of words for comparing names: letters and digits only, a number joins the word before it.
   void NormalizeWords();
 

@@ -35,6 +35,8 @@ class ZString {
   /// Radix 2 to 16. Fill characters go between the sign and the digits until digits and fill are `width` long.
   static ZString FromInteger(int64_t value, int radix = 10, int width = 0, char16_t fill = ' ');
   static ZString FromUnsigned(uint64_t value, int radix = 10, int width = 0, char16_t fill = ' ');
+  /// 16 hexadecimal digits, as addresses are written.
+  static ZString FromPointer(uint64_t value) { return FromUnsigned(value, 16, 16, u'0'); }
   /// 0 to 9 decimals: fixed notation. 10 and more: that many significant digits, as in all stored settings (12).
   static ZString FromDouble(double value, int decimals);
   /// As printf, cut after 8,191 bytes. Follows the host's locale: not for numbers that are stored.

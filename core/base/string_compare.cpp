@@ -42,7 +42,11 @@ int CompareNoCase(const ZString& a, int startA, const ZString& b, int startB, in
 }
 
 int CompareBaseLetters(const ZString& a, const ZString& b) {
-  return Compare(a, 0, b, 0, INT_MAX, WithoutAccent);
+  return CompareBaseLetters(a, b, INT_MAX);
+}
+
+int CompareBaseLetters(const ZString& a, const ZString& b, int count) {
+  return Compare(a, 0, b, 0, count, WithoutAccent);
 }
 
 // Long texts are told apart by their first and fifth character alone: the hash only picks a bucket, and the order of

@@ -10,6 +10,8 @@ int CompareNoCase(const ZString& a, const ZString& b);
 int CompareNoCase(const ZString& a, int startA, const ZString& b, int startB, int count);
 /// Ignores accents, but not case.
 int CompareBaseLetters(const ZString& a, const ZString& b);
+/// The same for the first `count` characters.
+int CompareBaseLetters(const ZString& a, const ZString& b, int count);
 inline bool EqualNoCase(const ZString& a, const ZString& b) {
   return CompareNoCase(a, b) == 0;
 }

@@ -1,5 +1,8 @@
 #include "core/text/text_scanner.h"
 
+#include <algorithm>
+#include <limits>
+
 #include "core/text/number_text.h"
 #include "core/text/placeholder.h"
 
@@ -56,7 +59,8 @@ bool ZTextScanner::NextInteger(int64_t& number) {
   if (next >= count) return false;
   const Value value = next < static_cast<int>(values.size()) ? values[next] : Value();
   int consumed = 0;
-  number = StringToInteger(value.text, value.hexadecimal ? 16 : 10, &consumed);
+  const ZString digits = value.text[0] == u'+' ? value.text.Mid(1) : value.text;
+  number = StringToInteger(digits, value.hexadecimal ? 16 : 10, &consumed);
   if (consumed > 0)
     next++;
   else
@@ -68,6 +72,14 @@ ZTextScanner& ZTextScanner::Read(double& value) {
   if (next >= count) return *this;
   value = next < static_cast<int>(values.size()) ? StringToDouble(values[next].text) : 0;
   next++;
+  return *this;
+}
+
+ZTextScanner& ZTextScanner::Read(float& value) {
+  double number = value;
+  Read(number);
+  constexpr double largest = std::numeric_limits<float>::max();
+  value = static_cast<float>(std::clamp(number, -largest, largest));
   return *this;
 }
 

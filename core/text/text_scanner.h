@@ -29,6 +29,7 @@ class ZTextScanner {
   }
   /// A value that is no number reads as 0.
   ZTextScanner& Read(double& value);
+  ZTextScanner& Read(float& value);
 
  private:
   struct Value {

@@ -8,6 +8,7 @@
 #include "core/base/rounding.h"
 #include "core/text/formatter.h"
 #include "core/text/number_text.h"
+#include "core/text/text_scanner.h"
 #include "core/values/unit_text.h"
 #include "core/xml/xml_item.h"
 
@@ -50,8 +51,9 @@ ZValueNumber<T>::ZValueNumber(ZValueStorage<T> storage, T minimum, T maximum, co
     : minimum(minimum), maximum(maximum), defaultValue(minimum), storage(storage), unit(unit) {
   Set(Get());
   defaultValue = Get();
-  const long double range = static_cast<long double>(maximum) - minimum;
-  increment = To<T>(range * 0.001L);
+  const double range = static_cast<double>(static_cast<long double>(maximum) - minimum);
+  // As double: 0.001L lies below a thousandth, and a step of 2 would be cut to 1.
+  increment = To<T>(range * 0.001);
   if (std::is_integral_v<T> ? increment < 1 : !(increment > 0)) increment = 1;
   maximumIncrement = To<T>(increment * 10.0L);
 }
@@ -126,11 +128,27 @@ ZString ZValueNumber<T>::FormatNumber(T value) const {
 }
 
 template <class T>
+std::optional<T> ZValueNumber<T>::ReadShown(const ZString& text) const {
+  ZTextScanner scanner(format, text);
+  if constexpr (std::is_integral_v<T>) {
+    int64_t number = 0;
+    if (scanner.Read(number).Count() == 0) return std::nullopt;
+    return To<T>(number);
+  } else {
+    // People also type "12,5", of which the scanner reads 12.
+    double number = 0;
+    if (scanner.Read(number).Count() == 0 || FormatPlain(To<T>(number)) != text) return std::nullopt;
+    return To<T>(number);
+  }
+}
+
+template <class T>
 std::optional<T> ZValueNumber<T>::ReadNumber(const ZString& text) const {
   std::optional<double> number;
   if (unit) {
     number = unit->read(text);
   } else {
+    if (const std::optional<T> shown = ReadShown(text)) return shown;
     const ZString prefix = PrefixOf(format);
     const bool hasPrefix = !prefix.IsEmpty() && text.FindNoCase(prefix) == 0;
     number = ::ReadNumber(hasPrefix ? text.Mid(prefix.Length()) : text);

@@ -66,6 +66,9 @@ class ZValueNumber : public ZValue {
   ZString FormatPlain(T value) const;
 
  private:
+  /// Nothing for a text that the format would not write.
+  std::optional<T> ReadShown(const ZString& text) const;
+
   ZValueStorage<T> storage;
   const ZUnit* unit;
 };

@@ -70,6 +70,7 @@ TEST(NumberText, IntegersWithSignOutsideTheWidth) {
   EXPECT_EQ(ZString::FromInteger(7, 10, 80).Length(), 80);
   EXPECT_EQ(ZString::FromInteger(INT64_MIN), "-9223372036854775808");
   EXPECT_EQ(ZString::FromUnsigned(UINT64_MAX, 16), "FFFFFFFFFFFFFFFF");
+  EXPECT_EQ(ZString::FromPointer(255), "00000000000000FF");
 }
 
 TEST(NumberText, ReadsIntegersOfAnyRadix) {

@@ -19,6 +19,9 @@ TEST(StringCompare, IgnoresCaseAndAccents) {
   EXPECT_EQ(CompareNoCase("abc", "abcd"), -100);
   EXPECT_EQ(CompareNoCase("xabc", 1, "abd", 0, 2), 0);
   EXPECT_EQ(CompareNoCase("x", 0, "y", 0, 0), 0);
+  EXPECT_EQ(CompareBaseLetters("abcd", "abce", 3), 0);
+  EXPECT_EQ(CompareBaseLetters("abcd", "abce", 4), -1);
+  EXPECT_EQ(CompareBaseLetters("a", "b", -1), 0);
 }
 
 TEST(StringCompare, BaseLetters) {
@@ -59,6 +62,10 @@ TEST(StringList, SortsAndCleans) {
   EXPECT_EQ(list.Join(","), "A,a,b,C");
   EXPECT_THROW(list[4], ZException);
   EXPECT_THROW(list.RemoveAt(-1), ZException);
+  for (const char* text : {"z", "y", "x"}) list.Add(text);
+  list.Sort(4, 5);
+  list.Sort(6, 3);
+  EXPECT_EQ(list.Join(","), "A,a,b,C,y,z,x");
   list.Clear();
   EXPECT_EQ(list.GetFirst(), "");
   for (const char* text : {"Band", "1", "-", "(Gain)"}) list.Add(text);

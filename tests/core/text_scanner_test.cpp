@@ -31,6 +31,9 @@ TEST(TextScanner, ReadsWhatAPatternWrote) {
   EXPECT_EQ(a, 0);
   EXPECT_EQ(b, 2.5);
   EXPECT_EQ(d, -1);
+  float narrow = -1;
+  ZTextScanner("{0}", "0.5").Read(narrow);
+  EXPECT_EQ(narrow, 0.5f);
   EXPECT_THROW(ZTextScanner("{0", "5"), ZException);
 }
 

@@ -29,6 +29,29 @@ TEST(ValueNumber, TakesItsRangeAndIncrementsFromTheStart) {
   EXPECT_EQ(empty.increment, 1);
   EXPECT_EQ(narrow.increment, 1);
   EXPECT_EQ(narrow.maximumIncrement, 10);
+  for (const int step : {2, 3, 4, 1000}) EXPECT_EQ(ZValueNumber<int64_t>(0, 0, step * 1000).increment, step);
+}
+
+TEST(ValueNumber, ReadsItsOwnFormats) {
+  ZValueNumber<int64_t> number(0, 0, int64_t{1} << 60);
+  const struct {
+    const char* format;
+    const char* text;
+    int64_t value;
+  } cases[] = {{"{0x}", "AB", 171},
+               {"{0x}", "10", 16},
+               {"{+0}", "+9007199254740993", 9007199254740993},
+               {"{{{0}}}", "{7}", 7},
+               {"1:{0}", "8", 8}};
+  for (const auto& c : cases) {
+    number.format = c.format;
+    number.SetFromText(c.text);
+    EXPECT_EQ(number.Get(), c.value) << c.format << " " << c.text;
+  }
+  ZValueNumber<double> braces(0, 0, 100);
+  braces.format = "{{{0.1}}}";
+  EXPECT_TRUE(braces.SetFromText("{12.5}"));
+  EXPECT_EQ(braces.Get(), 12.5);
 }
 
 TEST(ValueNumber, StandsForVariablesOfOtherTypes) {
