@@ -26,6 +26,7 @@ std::vector<uint8_t> BytesOf(const ZString& text) {
 ZString EncodeHexFromStream(ZStream& source, bool compress) {
   ZMemoryStream digits;
   ZHexaStream hexa(digits);
+  source.Seek(0);
   if (compress) {
     ZZLibStream compressor;
     compressor.OpenForWriting(hexa);

@@ -5,7 +5,7 @@
 // Binary data as text: two upper-case digits a byte, no separators, mostly of zlib data.
 // The text does not record whether the data was compressed: the reader must know.
 
-/// The rest of the stream as hexadecimal text.
+/// The whole stream as hexadecimal text, wherever its position is.
 ZString EncodeHexFromStream(ZStream& source, bool compress);
 ZString EncodeHex(std::span<const uint8_t> bytes, bool compress);
 

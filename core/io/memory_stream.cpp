@@ -56,15 +56,14 @@ int64_t ZMemoryStream::Read(void* data, int64_t count) {
 ZStream::LineStatus ZMemoryStream::ReadLine(char* buffer, int capacity) {
   auto status = IsEnd() ? LineStatus::AtEnd : LineStatus::Line;
   while (!IsEnd()) {
-    if (capacity <= 1) {
-      status = LineStatus::BufferFull;
-      break;
-    }
     char byte = static_cast<char>(bytes[static_cast<size_t>(position++)]);
     if (byte == '\n') break;
     if (byte == '\r') continue;
     *buffer++ = byte;
-    capacity--;
+    if (--capacity <= 1) {
+      status = LineStatus::BufferFull;
+      break;
+    }
   }
   *buffer = 0;
   return status;

@@ -9,6 +9,10 @@ namespace {
   throw ZException(message, ZErrorCode::Network);
 }
 
+void RequireOpen(const Socket& socket) {
+  if (!socket.IsOpen()) Fail(Translate("The network socket stream has not been initialized."));
+}
+
 ZString DottedQuadToText(uint32_t address) {
   return Format("{0}.{1}.{2}.{3}", address >> 24, address >> 16 & 255, address >> 8 & 255, address & 255);
 }
@@ -43,6 +47,7 @@ void ZSocketStream::Write(const void* data, int64_t count) {
 }
 
 int64_t ZSocketStream::Read(void* data, int64_t count) {
+  RequireOpen(socket);
   int64_t done = 0;
   while (done < count) {
     const int64_t received = ReadSome(static_cast<char*>(data) + done, count - done);
@@ -53,7 +58,7 @@ int64_t ZSocketStream::Read(void* data, int64_t count) {
 }
 
 int64_t ZSocketStream::ReadSome(void* data, int64_t count) {
-  if (!socket.IsOpen()) Fail(Translate("The network socket stream has not been initialized."));
+  RequireOpen(socket);
   const int64_t received = socket.Receive(data, count, deadline);
   if (received < 0) Fail(Translate("The connection to the server was lost.") + " " + GetLastErrorText());
   return received;

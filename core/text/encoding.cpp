@@ -59,3 +59,16 @@ std::string ZEncoding::Encode(const ZString& text) const {
 std::string_view ZEncoding::GetHeader() const {
   return kind == Kind::UTF16 ? "\xFF\xFE" : "";
 }
+
+ZString ZEncoding::GetName() const {
+  switch (kind) {
+    case Kind::ASCII:
+      return "ascii";
+    case Kind::UTF8:
+      return "utf8";
+    case Kind::UTF16:
+      return "utf16";
+    default:
+      return page->names[0];
+  }
+}

@@ -71,15 +71,15 @@ void ZXMLItem::SaveCompressed(ZStream& stream, Form form, const ZString& encodin
   compressor.Finish();
 }
 
-void ZXMLItem::SaveToFile(const ZString& path, Form form) const {
+void ZXMLItem::SaveToFile(const ZString& path, Form form, const ZString& encoding) const {
   ZFileReplacement file(path);
-  Save(file.Stream(), form);
+  Save(file.Stream(), form, encoding);
   file.Commit();
 }
 
-void ZXMLItem::SaveCompressedToFile(const ZString& path) const {
+void ZXMLItem::SaveCompressedToFile(const ZString& path, const ZString& encoding) const {
   ZFileReplacement file(path);
-  SaveCompressed(file.Stream());
+  SaveCompressed(file.Stream(), Form::Compact, encoding);
   file.Commit();
 }
 

@@ -104,8 +104,8 @@ class ZXMLItem {
   void LoadCompressed(ZStream& stream);
 
   /// The old file stays until the new one is complete.
-  void SaveToFile(const ZString& path, Form form = Form::Indented) const;
-  void SaveCompressedToFile(const ZString& path) const;
+  void SaveToFile(const ZString& path, Form form = Form::Indented, const ZString& encoding = "utf-8") const;
+  void SaveCompressedToFile(const ZString& path, const ZString& encoding = "utf-8") const;
   /// Plain or compressed, as LoadCompressed. `incomplete` reports a truncated file: its content is loaded, but writing
   /// it back would lose the rest.
   void LoadFromFile(const ZString& path, bool* incomplete = nullptr);

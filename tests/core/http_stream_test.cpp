@@ -213,6 +213,10 @@ TEST_F(HTTPStreamTest, NotesArriveOrTellTheRefusal) {
   EXPECT_EQ(MessageOf([] { SubmitNote({"/submitnoteprog.php"}, "S", "Hello", ""); }), "The server is not available.");
 }
 
+TEST(SocketStream, RefusesToReadWithoutSocket) {
+  EXPECT_EQ(MessageOf([] { ZSocketStream().Read(nullptr, 0); }), "The network socket stream has not been initialized.");
+}
+
 TEST(URLTest, SplitsHostPortAndPath) {
   const struct {
     const char *address, *host, *path;

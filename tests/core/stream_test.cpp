@@ -2,10 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include "core/base/exception.h"
+#include "core/io/buffered_stream.h"
 #include "core/io/console_stream.h"
 #include "core/io/hash_stream.h"
 #include "core/io/hexa.h"
 #include "core/io/memory_stream.h"
+#include "core/text/encoding.h"
 #include "tests/support/failure_message.h"
 
 namespace {
@@ -159,6 +162,101 @@ TEST(Stream, SwapsTheBytesOfWholeUnits) {
     SwapByteOrder({reinterpret_cast<uint8_t*>(bytes.data()), bytes.size()}, width);
     EXPECT_EQ(bytes, expected);
   }
+}
+
+TEST(MemoryStream, FullLinesEndAsInOtherStreams) {
+  Source plain("abc");
+  ZMemoryStream memory = Memory("abc");
+  char line[4];
+  for (ZStream* stream : {static_cast<ZStream*>(&plain), static_cast<ZStream*>(&memory)}) {
+    EXPECT_EQ(stream->ReadLine(line, 4), ZStream::LineStatus::BufferFull);
+    EXPECT_EQ(stream->ReadLine(line, 4), ZStream::LineStatus::AtEnd);
+  }
+}
+
+TEST(Hexa, EncodesTheWholeStream) {
+  ZMemoryStream written;
+  written.Write("AB", 2);
+  EXPECT_EQ(EncodeHexFromStream(written, false), "4142");
+}
+
+TEST(StreamWriter, WritesPendingBytesOnce) {
+  struct Target final : ZStream {
+    void Write(const void* data, int64_t count) override {
+      pieces.emplace_back(static_cast<const char*>(data), static_cast<size_t>(count));
+      if (refuses) throw ZException("Full.");
+    }
+    std::vector<std::string> pieces;
+    bool refuses = false;
+  } target;
+  {
+    ZStreamWriter writer(target);
+    writer.Write("ab");
+    writer.Write("cd");
+    writer.ReleaseBuffer();
+    writer.Write(std::string(1500, 'x'));
+  }
+  EXPECT_EQ(target.pieces, (std::vector<std::string>{"abcd", std::string(1024, 'x'), std::string(476, 'x')}));
+  target.pieces.clear();
+  target.refuses = true;
+  {
+    ZStreamWriter writer(target);
+    writer.Write("ab");
+    EXPECT_EQ(MessageOf([&] { writer.ReleaseBuffer(); }), "Full.");
+    writer.Write("cd");
+    EXPECT_EQ(MessageOf([&] { writer.Close(); }), "Full.");
+  }
+  EXPECT_EQ(target.pieces, (std::vector<std::string>{"ab", "cd"}));
+}
+
+TEST(Encoding, ReadsAndWritesStreams) {
+  const struct {
+    const char* codec;
+    const char* name;
+    std::u16string text;
+    std::string bytes;
+  } cases[] = {{"", "ascii", u"\u00E9", "\xE9\n"},
+               {"utf-8", "utf8", u"\u00E9", "\xC3\xA9\n"},
+               {"utf-16", "utf16", u"\u010D\u0100", std::string("\xFF\xFE\x0D\x01\x00\x01\n\0", 8)},
+               {"latin2", "ISO-8859-2", u"\u010D", "\xE8\n"}};
+  for (const auto& c : cases) {
+    const ZEncoding codec = ZEncoding::GetCodec(c.codec);
+    EXPECT_EQ(codec.GetName(), c.name);
+    ZMemoryStream stream;
+    codec.WriteHeader(stream);
+    {
+      ZStreamWriter writer(stream);
+      codec.WriteLine(writer, ZString::FromWide(c.text));
+    }
+    EXPECT_EQ(Text(stream), c.bytes);
+    stream.Seek(0);
+    codec.ReadHeader(stream);
+    ZStreamReader reader(stream);
+    ZString line;
+    EXPECT_TRUE(codec.ReadLine(reader, line));
+    EXPECT_EQ(line, codec.Decode(codec.GetName() == "ascii" ? "\xE9" : codec.Encode(ZString::FromWide(c.text))));
+    EXPECT_FALSE(codec.ReadLine(reader, line));
+  }
+
+  const ZEncoding utf8 = ZEncoding::GetCodec("utf8"), utf16 = ZEncoding::GetCodec("utf16");
+  Source source(
+      "\xEF\xBB\xBF"
+      "ab\r\ncd");
+  ZStreamReader reader(source);
+  ZString line;
+  EXPECT_TRUE(utf8.ReadLine(reader, line));
+  EXPECT_EQ(line, "ab");
+  EXPECT_TRUE(utf8.ReadLine(reader, line));
+  EXPECT_EQ(line, "cd");
+  EXPECT_FALSE(utf8.ReadLine(reader, line));
+  Source reversed("\xFE\xFF"), cut("\xFF");
+  EXPECT_EQ(MessageOf([&] { utf16.ReadHeader(reversed); }), "Invalid UTF8 header.");
+  EXPECT_EQ(MessageOf([&] { utf16.ReadHeader(cut); }), "Could not read required data from stream.");
+  // A failure is not the end of the data.
+  struct Broken final : ZStream {
+  } broken;
+  ZStreamReader failing(broken);
+  EXPECT_NE(MessageOf([&] { utf8.ReadLine(failing, line); }), "");
 }
 
 TEST(HexaStream, SeeksInDigitsAndForgetsHalfAByte) {

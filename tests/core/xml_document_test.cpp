@@ -310,6 +310,13 @@ TEST(XMLDocument, Files) {
   item.SaveCompressedToFile(path);
   loaded.LoadFromFile(path, &incomplete);
   EXPECT_EQ(Saved(loaded), Saved(item));
+  const auto compressedSize = fs::file_size(file);
+  item.SaveToFile(path, ZXMLItem::Form::Bare, "utf-16");
+  EXPECT_EQ(std::ifstream(file).get(), 0xFF);
+  item.SaveCompressedToFile(path, "utf-16");
+  EXPECT_GT(fs::file_size(file), compressedSize);
+  loaded.LoadFromFile(path);
+  EXPECT_EQ(Saved(loaded), Saved(item));
   // A failed save leaves the file.
   item.AddSubItem("");
   EXPECT_THROW(item.SaveToFile(path), ZException);
