@@ -25,6 +25,7 @@ struct Module {
 
   void Create(const ZString& path, const ZString& displayName) {
     instance = factory ? factory(path, displayName) : std::make_unique<ZModule>(path, displayName);
+    instance->documentationName = ZModule::ProductDocumentation;
   }
 };
 
@@ -107,10 +108,14 @@ ZString ZModule::GetGlobalDataPath() const {
   return GetDataFolder("Data");
 }
 
+ZString ZModule::GetDocumentationPath(const ZString& fileName) const {
+  return GetPathIn(GetGlobalDataPath(), documentationName + "/" + fileName);
+}
+
 ZString ZModule::LoadDocumentation(const ZString& name) const {
   const ZString fileName = EqualNoCase(GetFileExtension(name), "txt") ? name : name + ".txt";
   try {
-    const ZString file = GetPathIn(GetGlobalDataPath(), "DocEffects/" + fileName);
+    const ZString file = GetDocumentationPath(fileName);
     if (!ZFile::PathExists(file)) return {};
     return ZStdFileStream(file, ZStdFileStream::Mode::Read).ReadAllText();
   } catch (const ZException&) {

@@ -14,6 +14,7 @@ class ZLoadedLibrary;
 class ZModule {
  public:
   static constexpr char ProductName[] = "Tarnwell Brenvik";
+  static constexpr char ProductDocumentation[] = "DocEffects";
 
   /// An empty `displayName` stands for the name of the library's file.
   ZModule(const ZString& path, const ZString& displayName);
@@ -48,6 +49,10 @@ class ZModule {
   /// none. From then on it stays until the library is unloaded.
   static const ZModule& Share(const ZString& path);
 
+  /// The folder of installed help texts among the maker's data.
+  ZString documentationName = "Doc";
+  /// Where the help text of that file name is installed. Empty when the system has no place for user data.
+  ZString GetDocumentationPath(const ZString& fileName) const;
   /// A help text that is installed as "{name}.txt"; empty when there is none.
   ZString LoadDocumentation(const ZString& name) const;
 

@@ -39,7 +39,7 @@ class Page {
 
   /// Copies an installed piece of HTML byte for byte, if there is one.
   void AppendFragment(const ZString& name) {
-    const ZString path = GetPathIn(module.GetGlobalDataPath(), "DocEffects/GENDOC_" + name + ".txt");
+    const ZString path = module.GetDocumentationPath("GENDOC_" + name + ".txt");
     if (!path.IsEmpty() && ZFile::PathExists(path)) ZStdFileStream(path, ZStdFileStream::Mode::Read).CopyTo(stream);
   }
 

@@ -29,7 +29,14 @@ void ZAudioEffectPluginToAudioPluginAdapter::PrepareEffect(double rate, int chan
   effect->CommitParameterValues();
   sharedModulation.pitches.Prepare(rate, preparedBlock);
   for (ZLFO& modulator : Modulators) modulator.InitProcessing(rate);
-  if (view) view.Post([=](ZAdapterView& editor) { editor.ProcessingInitialized(rate, channelCount); });
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::OnProcessingPrepared() {
+  if (!effect || !view) return;
+  view.Post([this, rate = processingRate, count = channels](ZAdapterView& editor) {
+    effect->InitProcessingGUI();
+    editor.ProcessingInitialized(rate, count);
+  });
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::PreProcess(int frames) {

@@ -160,6 +160,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void LoadingFinished();
 
   void PrepareEffect(double rate, int channels, int maximumBlock) override;
+  void OnProcessingPrepared() override;
   void CompleteRequests() override;
   void PreProcess(int frames) override;
   void PostProcess(const float* const* inputs, const float* const* outputs, int frames) override;

@@ -48,6 +48,23 @@ void ZAudioPlugin::AddAutomationAdapter(AutomationAdapter& adapter) {
   adapters.push_back(&adapter);
 }
 
+std::unique_ptr<AutomationAdapter> ZAudioPlugin::RemoveAutomationAdapter(int index) {
+  if (index < 0 || index >= static_cast<int>(adapters.size())) ThrowIndexOutOfRange();
+  AutomationAdapter* const removed = adapters[index];
+  {
+    ZSynchronizerGuard holdProcessing(processingLock);
+    ZSynchronizerGuard holdChannels(channelCountLock);
+    adapters.erase(adapters.begin() + index);
+    UpdateAutomationAdapters();
+  }
+  removed->owner = nullptr;
+  const auto owned = std::ranges::find(ownedAdapters, removed, &std::unique_ptr<AutomationAdapter>::get);
+  if (owned == ownedAdapters.end()) return nullptr;
+  std::unique_ptr<AutomationAdapter> result = std::move(*owned);
+  ownedAdapters.erase(owned);
+  return result;
+}
+
 void ZAudioPlugin::UpdateAutomationAdapters() {
   ZSynchronizerGuard holdProcessing(processingLock);
   parameters.clear();

@@ -165,6 +165,9 @@ class ZAudioPlugin : public ZMIDIProcessor {
   AutomationAdapter& AddAutomationAdapter(std::unique_ptr<AutomationAdapter> adapter);
   /// An adapter that someone else owns and that outlives its use here.
   void AddAutomationAdapter(AutomationAdapter& adapter);
+  /// Takes an adapter out of the list and numbers the parameters. The caller may keep it, or drop the result to delete
+  /// it; null for an adapter that someone else owns. Throws "Index out of range.".
+  std::unique_ptr<AutomationAdapter> RemoveAutomationAdapter(int index);
   /// Sorts the adapters by their keys, keeping the order of equal ones, and numbers the parameters.
   void UpdateAutomationAdapters();
   /// Temporary adapters are the exception: they may be replaced while the plug-in runs, on the event thread, and no
@@ -245,6 +248,8 @@ class ZAudioPlugin : public ZMIDIProcessor {
   /// Part of InitProcessing: the effect gets ready for `channels` a bus and sub-blocks of up to `maximumBlock` frames.
   /// Its latency is asked for afterwards. Under processingLock; no block runs meanwhile.
   virtual void PrepareEffect(double rate, int channels, int maximumBlock) {}
+  /// The end of InitProcessing, when it succeeded. Under processingLock and channelCountLock.
+  virtual void OnProcessingPrepared() {}
 
   /// The effect's latency in internal (oversampled) samples. Queried by InitProcessing.
   virtual int GetProcessingLatency() const { return 0; }

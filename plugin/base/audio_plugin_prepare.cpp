@@ -73,7 +73,10 @@ bool ZAudioPlugin::PrepareProcessing() {
   Guarded([&] { next = Prepare(); });
   ZSynchronizerGuard holdChannels(channelCountLock);
   processing.swap(next);
-  if (processing) latency = processing->latency;
+  if (processing) {
+    latency = processing->latency;
+    OnProcessingPrepared();
+  }
   if (seam.IsNewSound()) return processing != nullptr;
   if (!processing || !next || !processing->GoOnFrom(*next)) seam.Hide();
   return processing != nullptr;

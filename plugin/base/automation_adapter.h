@@ -24,6 +24,7 @@ class AutomationAdapter : public ZEventTarget {
   virtual void Drive(int index, double value);
 
   virtual ZString GetName(int index) const { return {}; }
+  virtual ZString GetTitle(int index) const { return GetName(index); }
   /// What identifies the parameter besides the group and its name, in files and in lists.
   virtual ZString GetID(int index) const { return identifierText; }
   virtual ZString GetValueName(int index) const { return GetValueNameFrom01(index, GetValue(index)); }

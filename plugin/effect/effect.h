@@ -112,6 +112,8 @@ class ZPlugin : public ZEventTarget {
 
   /// `rate` is the internal one, up-sampling included. Never during a block; may allocate.
   virtual void SetProcessing(double rate, int channels, int maximumBlock) {}
+  /// After processing was prepared, while an editor is open. On the GUI thread, without a lock.
+  virtual void InitProcessingGUI() {}
   virtual void Process(const ZEffectHostData& data, const float* const* inputs, float* const* outputs, int frames) = 0;
   /// Announces a block of `frames` that arrives as several calls of Process, up to FinishBlock. Their outputs are
   /// contiguous, and need not be complete before FinishBlock.
@@ -128,6 +130,13 @@ class ZPlugin : public ZEventTarget {
   bool isOffline = false;
   /// The factor that the effect applies to each channel just now, for the gain-reduction meter. Audio thread.
   std::array<double, 8> channelGains{1, 1, 1, 1, 1, 1, 1, 1};
+
+  // Opcodes whose meaning each effect gives them: a host that knows the effect sends them.
+
+  virtual void Open() {}
+  virtual void Trigger() {}
+  virtual int64_t Query(uint64_t value) { return -1; }
+  virtual int64_t Command(uint64_t first, uint64_t second) { return -1; }
 
   /// Serves a call through the effect interface; -1 for an opcode that it doesn't know. An effect with opcodes of its
   /// own passes all others on to this.

@@ -63,6 +63,16 @@ int64_t ZPlugin::Dispatch(int opcode, ZEffectArguments& arguments) {
       }
       return 0;
     }
+    case ZEffectOpcode::Open:
+      Open();
+      return 0;
+    case ZEffectOpcode::Trigger:
+      Trigger();
+      return 0;
+    case ZEffectOpcode::Query:
+      return Query(slots[0].value);
+    case ZEffectOpcode::Command:
+      return Command(slots[0].value, slots[1].value);
     case ZEffectOpcode::WriteParameters:
       WriteParameters(*Pointer<ZXMLItem>(slots[0]));
       return 0;
@@ -98,8 +108,6 @@ int64_t ZPlugin::Dispatch(int opcode, ZEffectArguments& arguments) {
       if (editor) editor->CloseEditor();
       return 0;
     // Answered for hosts that ask; there is nothing to do.
-    case ZEffectOpcode::Open:
-    case ZEffectOpcode::Trigger:
     case ZEffectOpcode::FirstQuery:
     case ZEffectOpcode::Hook:
       return 0;

@@ -27,7 +27,9 @@ enum class ZEffectOpcode {
   WriteParameters = 11,  // an XML item
   ReadParameters = 12,
   Trigger = 13,
-  Randomize = 15,       // a pointer to the amount
+  Query = 14,
+  Randomize = 15,  // a pointer to the amount
+  Command = 20,
   SetProcessing = 100,  // channels, a pointer to the sample rate
   Process = 101,        // host data, inputs, outputs, frames
   FirstQuery = 102,

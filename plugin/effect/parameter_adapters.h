@@ -72,6 +72,9 @@ class ParameterBaseCustom final : public ParameterMainBase {
   std::vector<std::function<void(ParameterBaseCustom&)>> changeCallbacks;
   /// Posted when an editor should show the new value.
   ZEvent<ZOnNotifyParams> onChange;
+  /// Anything that the record's owner wants to find here. An object that the owner keeps itself goes in with an empty
+  /// deleter.
+  std::shared_ptr<void> attachment;
 
  private:
   void OnValueSet(bool quiet) override;

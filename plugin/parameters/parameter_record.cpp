@@ -125,6 +125,10 @@ ZString ZParameterRecord::GetTitle() const {
   return JoinWithDash(titlePrefix, titlePart);
 }
 
+ZString ZParameterRecord::GetHelpTitle() const {
+  return JoinWithDash(identifier, helpText);
+}
+
 void ZParameterRecord::Randomize(double amount, bool force) {
   if (!(randomizable || force) || !std::isfinite(amount)) return;
   const bool entirely = std::abs(amount - 1) < 1e-50;
@@ -195,6 +199,21 @@ ZParameterRecord MakeSwitchParameter(ZString name, ZString identifier, ZString h
   record.defaultValue = defaultValue;
   storage = defaultValue;
   return record;
+}
+
+void AssignParameterRecord(ZParameterRecord& to, const ZParameterRecord& from) {
+  to.kind = from.kind;
+  to.name = from.name;
+  to.identifier = from.identifier;
+  to.texts = from.texts;
+  to.unit = from.unit;
+  to.displayFormat = from.displayFormat;
+  if (from.kind == ZParameterKind::Text)
+    to.text = from.text;
+  else if (from.kind == ZParameterKind::Group && to.groupSwitch && from.groupSwitch)
+    *to.groupSwitch = from.groupSwitch->Get();
+  else if (from.kind != ZParameterKind::Group && from.HasValue())
+    to.value = from.value;
 }
 
 void CommitParameterValues(std::span<ZParameterRecord> records) {

@@ -97,6 +97,8 @@ struct ZParameterRecord {
   double ParseText(const ZString& text) const;
 
   ZString GetTitle() const;
+  /// Identifier and help text, joined by a dash.
+  ZString GetHelpTitle() const;
   /// Randomizes the value: by at most `amount` of the range, entirely at 1. Does nothing unless the record is
   /// randomizable or `force` is set.
   void Randomize(double amount, bool force = false);
@@ -112,6 +114,10 @@ ZParameterRecord MakeEnumParameter(ZString name, ZString identifier, ZString hel
 /// A group whose switch is kept in `storage`, which outlives the record.
 ZParameterRecord MakeSwitchParameter(ZString name, ZString identifier, ZString helpText, ZRelaxed<bool>& storage,
                                      bool defaultValue = false);
+
+/// Makes `to` a parameter of the same kind, names, texts and value. Its help text, its range and the storage of its
+/// switch stay.
+void AssignParameterRecord(ZParameterRecord& to, const ZParameterRecord& from);
 
 /// The next gain ramps start from the current values.
 void CommitParameterValues(std::span<ZParameterRecord> records);

@@ -127,6 +127,23 @@ TEST_F(Module, FindsItsFiles) {
   EXPECT_EQ(module->LoadDocumentation("FPresets.txt").ToUTF8(), "a\n\xC3\xA9");
 }
 
+TEST(ModuleArguments, OwnedObjectsAreDeletedOnce) {
+  struct Object final : ArgumentObject {
+    explicit Object(int& deleted) : deleted(deleted) {}
+    ~Object() override { deleted++; }
+    int& deleted;
+  };
+  int owned = 0, borrowed = 0;
+  Object other(borrowed);
+  {
+    ArgumentRecord record{{ArgumentSlot::Owning(std::make_unique<Object>(owned)), ArgumentSlot::Borrowing(&other)}};
+    record.slots[3] = ArgumentSlot::Owning(std::make_unique<Object>(owned));  // as a service does
+    record.slots[2].kind = 2;
+  }
+  EXPECT_EQ(owned, 2);
+  EXPECT_EQ(borrowed, 0);
+}
+
 TEST(ModuleServices, AreFoundByNameInAnyCase) {
   struct Serving final : ZModule {
     Serving() : ZModule("/nowhere/Test.so", "") {
@@ -135,6 +152,7 @@ TEST(ModuleServices, AreFoundByNameInAnyCase) {
     void RegisterAllPlugins(const ZString& path) const override { folder = path; }
     mutable ZString folder;
   } module;
+  EXPECT_EQ(module.documentationName, "Doc");
   ArgumentRecord number{{{1, 21}}}, text{{ArgumentSlot::Borrowing("/plug-ins")}};
   EXPECT_EQ(module.CallService("twice", number), 42);
   EXPECT_EQ(module.CallService("Thrice", number), -1);

@@ -226,6 +226,19 @@ TEST(EffectHost, OwnsItsEffect) {
   EXPECT_EQ(Effect::destroyed, 1);
 }
 
+TEST(Automation, RemovedAdaptersAreDeletedOrKept) {
+  TestPlugin plugin;
+  Effect effect;
+  CreateParameterAutomationAdapters(plugin, effect);
+  plugin.UpdateAutomationAdapters();
+  EXPECT_THROW(plugin.RemoveAutomationAdapter(3), ZException);
+  const std::unique_ptr<AutomationAdapter> kept = plugin.RemoveAutomationAdapter(0);
+  ASSERT_TRUE(kept);
+  EXPECT_EQ(kept->GetTitle(0).ToUTF8(), "Shape");
+  EXPECT_EQ(plugin.GetParameterCount(), 2);
+  EXPECT_EQ(plugin.GetParameterID(0).ToUTF8(), "Amount - Advanced - Gain");
+}
+
 TEST(EffectHost, FailsWithoutAnEffect) {
   const ZEffectInterface none = [](void*, int, ZEffectArguments*) -> int64_t { return 0; };
   const ZEffectInterface refuses = [](void*, int, ZEffectArguments*) -> int64_t { return -1; };
@@ -251,8 +264,18 @@ TEST(EffectProtocol, ServesItsOpcodes) {
   struct Delaying final : ZPlugin {
     void Process(const ZEffectHostData&, const float* const*, float* const*, int) override {}
     int GetLatency() const override { return 64; }
+    int64_t Query(uint64_t value) override { return static_cast<int64_t>(value) + 1; }
+    int64_t Command(uint64_t first, uint64_t second) override { return static_cast<int64_t>(first - second); }
+    void Open() override { opened = true; }
+    void Trigger() override { triggered = true; }
+    bool opened = false, triggered = false;
   } delaying;
   EXPECT_EQ(call(static_cast<ZPlugin*>(&delaying), 103), 64);
+  EXPECT_EQ(call(static_cast<ZPlugin*>(&delaying), 14, 5), 6);
+  EXPECT_EQ(call(static_cast<ZPlugin*>(&delaying), 20, 5, 3), 2);
+  EXPECT_EQ(call(static_cast<ZPlugin*>(&delaying), 3), 0);
+  EXPECT_EQ(call(static_cast<ZPlugin*>(&delaying), 13), 0);
+  EXPECT_TRUE(delaying.opened && delaying.triggered);
 
   effect->records[1].updatesEffect = false;
   call(effect, 4, 1);

@@ -102,6 +102,22 @@ TEST(ParameterRecord, EveryTextReadsBack) {
   for (const char* none : {"0 Hz", "-1", "fast"}) EXPECT_EQ(rate.ParseText(none), 0.5) << none;
 }
 
+TEST(ParameterRecord, AssignsNamesTextsAndValue) {
+  ZParameterRecord from = MakeNumberParameter("Depth", "Depth", "How deep", 0, 10, 5, "{0.1} m");
+  ZParameterRecord to = MakeNumberParameter("Gain", "Gain", "How loud", -24, 24, 0);
+  AssignParameterRecord(to, from);
+  EXPECT_EQ(to.GetText(to.Get()).ToUTF8(), "5.0 m");
+  EXPECT_EQ(to.GetHelpTitle().ToUTF8(), "Depth - How loud");
+  EXPECT_EQ(to.minimum, -24);
+
+  ZRelaxed<bool> first, second;
+  from = MakeSwitchParameter("A", "A", "", first, true);
+  to = MakeSwitchParameter("B", "B", "", second);
+  AssignParameterRecord(to, from);
+  EXPECT_TRUE(second);
+  EXPECT_EQ(to.groupSwitch, &second);
+}
+
 TEST(ParameterRecord, RandomizesWithinItsRange) {
   SetRandomState(1);
   ZParameterRecord number = Number(0, 100, ZValueCurve::Square), choice = MakeEnumParameter("", "", "", Names, 1);

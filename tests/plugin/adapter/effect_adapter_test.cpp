@@ -41,6 +41,24 @@ TEST(EffectAdapter, PreparesAndRunsTheEffect) {
   EXPECT_EQ(adapter.Effect().heard[1].frames, 488);
 }
 
+TEST(EffectAdapter, PreparesTheEffectsViewWhileAnEditorIsOpen) {
+  struct View final : ZAdapterView {
+    void ModulatorsChanged() override {}
+    void MultiParameterChanged(int) override {}
+    void ControllersChanged() override {}
+    void SettingsLoaded() override {}
+  } view;
+  TestAdapter adapter;
+  for (const bool isOpen : {true, false}) {
+    const ZViewLink link = isOpen ? adapter.view.Attach(view) : ZViewLink();
+    adapter.InitProcessing();
+    std::promise<void> delivered;
+    GlobalEventProcessor.Post([&] { delivered.set_value(); });
+    delivered.get_future().wait();
+    EXPECT_EQ(adapter.Effect().guiPreparations, 1);
+  }
+}
+
 TEST(EffectAdapter, MovesParametersInShortSteps) {
   TestAdapter adapter;
   ZLFO& modulator = adapter.Modulators[0];

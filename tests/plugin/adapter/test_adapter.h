@@ -30,6 +30,7 @@ class TestEffect : public ZPlugin {
   void Store(ZStoreRecord& record) override {
     if (!record.saving && record.item.HasAttribute("Damaged")) throw ZException("Damaged settings.");
   }
+  void InitProcessingGUI() override { guiPreparations++; }
   void SetParameter(int) override { changes++; }
   void EndWork() override { endings++; }
   void Process(const ZEffectHostData& data, const float* const* inputs, float* const* outputs, int frames) override {
@@ -45,8 +46,9 @@ class TestEffect : public ZPlugin {
   std::array<Call, 64> heard{};
   size_t calls = 0;
   int channels = 0, preparations = 0;
-  int changes = 0;  // of records, from outside
-  int endings = 0;  // how often it was to end its work
+  int guiPreparations = 0;  // on the event thread
+  int changes = 0;          // of records, from outside
+  int endings = 0;          // how often it was to end its work
   double preparedRate = 0;
   ZParameterRecord records[5];
 };
