@@ -34,7 +34,7 @@ Fault Play(const Place& place, const Sequence& sequence) {
     for (const Step& step : sequence) {
       at = "all is well during \"" + step.action + "\"";
       Run(step, stage);
-      if (!place.x) stage.Play(4000);
+      if (!place.x) stage.Settle();
     }
     stage.CloseEditor();
     for (const Rule& rule : GetRules()) {

@@ -32,8 +32,8 @@ std::string CheckLevel(Stage& stage) {
   const double heard = stage.loudest;
   stage.loudest = 0;
   stage.Play(static_cast<int>(stage.rate / 2));
-  const double steady = std::max(stage.loudest, Stage::Input);
-  return heard > 10 * steady ? Format("%.3g is heard, and %.3g later on", heard, steady) : "";
+  const double steady = std::max(stage.loudest, stage.steady);
+  return heard > 10 * steady ? Format("%.3g is heard, and %.3g lasts", heard, steady) : "";
 }
 
 std::string CheckKnown(Stage& stage) {

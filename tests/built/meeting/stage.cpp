@@ -71,6 +71,7 @@ void Stage::CloseEditor() {
   editor->Close();
   Listen();
   editor->session.reset();
+  loudest = 0;  // it was heard between other sounds
 }
 
 void Stage::KnowAll() {
@@ -109,6 +110,14 @@ void Stage::SetBypass(bool on) {
 void Stage::Rewind() {
   noise.seed(1);
   plugin->transport = {};
+}
+
+void Stage::Settle() {
+  Play(3000);
+  const double before = std::exchange(loudest, 0);
+  Play(1000);
+  steady = std::max(steady, loudest);
+  loudest = std::max(loudest, before);
 }
 
 std::vector<float> Stage::Play(int frames, double level) {

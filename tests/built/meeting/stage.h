@@ -46,6 +46,8 @@ class Stage {
   /// each call of Rewind.
   std::vector<float> Play(int frames, double level = 1);
   void Rewind();
+  /// Plays until a change is over, and takes note of the level that is left.
+  void Settle();
 
   /// Takes note of what the plug-in has told its host.
   void Listen();
@@ -65,6 +67,7 @@ class Stage {
   std::map<int, double> set;    // by the host since the last state came
   std::vector<uint8_t> pocket;  // a state that the host has kept
   double loudest = 0;           // sample since this was last set to 0
+  double steady = Input;        // the highest level that lasted
   bool isFinite = true;
 
  private:
