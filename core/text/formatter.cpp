@@ -65,9 +65,14 @@ ZFormatter& ZFormatter::Add(uint64_t value) {
   return Add(place.plus && value > 0 ? "+" + text : text);
 }
 
+ZString FormatRounded(double value, int decimals) {
+  const ZString text = ZString::FromDouble(value, decimals);
+  return text.ToUTF8().find_first_not_of("-0.") == std::string::npos && text[0] == '-' ? text.Mid(1) : text;
+}
+
 ZFormatter& ZFormatter::Add(double value) {
   const ZPlaceholder place = pattern->Next();
-  const ZString text = ZString::FromDouble(value, place.decimals);
+  const ZString text = FormatRounded(value, place.decimals);
   return Add(place.plus && value > 1e-20 ? "+" + text : text);
 }
 

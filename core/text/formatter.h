@@ -35,6 +35,9 @@ class ZFormatter {
 };
 
 /// The short form: Format("{0} of {1}", done, total).
+/// As ZString::FromDouble, but a small negative number reads "0.00", not "-0.00".
+ZString FormatRounded(double value, int decimals);
+
 template <class... Arguments>
 ZString Format(const ZString& pattern, const Arguments&... arguments) {
   ZFormatter formatter(pattern);

@@ -109,7 +109,7 @@ std::optional<double> ReadPercents(const ZString& text) {
 ZString FormatDecibels(double factor) {
   if (IsNothing(factor)) return "silence";
   const double decibels = 20 * std::log10(factor);
-  return ZString::FromDouble(decibels, std::abs(decibels) < 10 ? 2 : 1);
+  return FormatRounded(decibels, std::abs(decibels) < 10 ? 2 : 1);
 }
 
 ZString FormatVolume(double factor) {

@@ -27,6 +27,13 @@ constexpr ZColor Palette[] = {
     {0, 128, 128},   {0, 0, 128},     {128, 0, 128}, {64, 64, 64},
 };
 
+/// Colours are copied from elsewhere as "#FF8800" or "0xFF8800", often with blanks.
+ZString WithoutPrefix(ZString text) {
+  text.ReplaceChar(' ', "");
+  if (text.Mid(0, 1) == "#") return text.Mid(1);
+  return text.Mid(0, 2).ToLower() == "0x" ? text.Mid(2) : text;
+}
+
 /// Tells when the user has finished typing.
 class ZHexEdit final : public ZEdit {
  public:
@@ -62,7 +69,7 @@ ZColorEditor::ZColorEditor(ZControl* parent, const ZString& name, const ZValueSt
   AddLabeledControl(*this, Translate("Hex"), *hexEdit);
   hexEdit->OnNotify.AddHandler(this, [this](auto&) {
     // The text stays as it is typed until the edit loses the focus.
-    Decompose(ParseHexadecimal(hexEdit->GetText()));
+    Decompose(ParseHexadecimal(WithoutPrefix(hexEdit->GetText())));
     ShowComponents();
     PostNotify();
   });

@@ -19,6 +19,7 @@ void ZColorSelectButton::ShowEditor() {
   editor.SetControlType(ZControlType::Window);
   editor.SetCaptionType(ZCaptionType::Normal);
   editor.TopLevel.InitializeWindow(this, Translate("Select a color"));
+  editor.TopLevel.CloseOnDeactivate = false;  // the user may look at the colour in another window before "Ok"
   editor.TopLevel.PrepareForDisplay();
   editor.SetColor(original);  // in place of the one that the window's state has brought along
   const auto shown = std::make_shared<ZColor>(original);

@@ -64,11 +64,17 @@ void ZPluginEditor::PrepareEditorWindow(ZPoint size) {
   MinClientSize = minimalClientSize;
   TopLevel.PrepareForDisplay();
   TopLevel.KeepWindowSize = true;
-  // On a low screen the graph gives way, so that the lowest row stays in reach.
-  constexpr int HostFrame = 80;  // the title and tools of the host's window
-  MinSize.y = std::min(MinSize.y, std::max(GetWorkArea().Height() - HostFrame, MinSize.y * 4 / 5));
   Resize(LimitSize(size, MinSize));
   UpdateLayout();
+}
+
+ZPoint ZPluginEditor::LimitMinimalSize(ZPoint needed) {
+  // On a low screen the graph gives way, so that the lowest row stays in reach.
+  constexpr int HostFrame = 80;  // the title and tools of the host's window
+  int height = std::max(GetWorkArea().Height() - HostFrame, needed.y * 4 / 5);
+  // New colours leave the window as large as it is.
+  if (TopLevel.KeepWindowSize && FitsScale()) height = std::min(height, Size.y);
+  return {needed.x, std::min(needed.y, height)};
 }
 
 void ZPluginEditor::Attach(uintptr_t parent) {

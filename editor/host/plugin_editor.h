@@ -76,6 +76,7 @@ class ZPluginEditor : public ZControl {
   ZPoint GetDefaultSize() const;
   void Rebuild();
   void AskHostToResize();
+  ZPoint LimitMinimalSize(ZPoint needed) override;
   void OnSizeChanged(ZPoint oldSize, ZPoint newSize) override;
 
   ZModuleUser module;

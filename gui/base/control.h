@@ -275,6 +275,8 @@ class ZControl : public ZEventTarget {
   virtual ZPoint GetMinimalContentSize() { return {}; }
   /// What the content would like; only AdaptSize asks.
   virtual ZPoint GetContentSize() { return GetMinimalContentSize(); }
+  /// What becomes MinSize when the contents need this. A window may be held smaller than that.
+  virtual ZPoint LimitMinimalSize(ZPoint needed) { return needed; }
   /// ZExpand bits.
   virtual uint8_t GetExpandFlags();
   /// The content's height for a width, or with `vertical` its width for a height. Throws unless overridden.

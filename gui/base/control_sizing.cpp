@@ -106,7 +106,7 @@ void ZControl::ComputeMinimalSize() {
   for (size_t i = 0; i < Children.size(); i++) Children[i]->ComputeMinimalSize();
   ZPoint needed = ComputeNeededSize(true);
   if (AutoDetectMinimalSize) {
-    if (!FixedMinimalSize) MinSize = needed;
+    if (!FixedMinimalSize) MinSize = LimitMinimalSize(needed);
     needed = MinSize;
     if (RatioFromMinimalSize) LayoutRatio = MinSize;
   }

@@ -55,6 +55,7 @@ class ZStyledScrollBar {
   int LocatorStart = 0, LocatorEnd = 0;  // first and last pixel along the bar
   int DragOffset = -1;                   // of the pointer inside the locator while it is dragged
   bool Dragging = false;
+  int SteppedAt = 0;  // where the pointer was at the last click or held step beside the locator
 
   /// Clamps the position, and repaints and notifies when it changed.
   virtual void SetPosition(int position, bool notify) = 0;

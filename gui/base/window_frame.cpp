@@ -78,8 +78,9 @@ void ZTopLevel::ToggleMaximize() {
 }
 
 bool ZTopLevel::CanMinimize() const {
+  // A window manager takes the host's window away together with a window that belongs to it.
   const ZTopLevel* window = this;
-  while (!window->embedded && window->dialog && window->owner) window = &window->owner->TopLevel;
+  while (!window->embedded && window->owner) window = &window->owner->TopLevel;
   return !window->embedded;
 }
 

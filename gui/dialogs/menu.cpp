@@ -105,12 +105,17 @@ int ZMenu::GetItemHeight(int index) const {
   return index < std::ssize(rowHeights) ? rowHeights[index] : ZListBoxT::GetItemHeight(index);
 }
 
-// In a single column each row has its own height. What does not fit on the screen goes into further columns, and then
-// all rows are as high as the highest.
-ZPoint ZMenu::GetMinimalContentSize() {
+ZPoint ZMenu::GetRoomOnScreen() {
   const ZRect area = WindowSystem().GetWorkArea(showPoint);
-  const ZPoint room{GetStyle().SubtractBorder(*this, false, area.Width()),
-                    GetStyle().SubtractBorder(*this, true, area.Height())};
+  const int barWidth = GetScrollBar().IsVisible() ? GetStyle().GetDefaultControlSize(GetScrollBar()).x : 0;
+  return {GetStyle().SubtractBorder(*this, false, area.Width()) - barWidth,
+          GetStyle().SubtractBorder(*this, true, area.Height())};
+}
+
+// In a single column each row has its own height. What does not fit on the screen goes into further columns, and then
+// all rows are as high as the highest. What does not fit there either is scrolled.
+ZPoint ZMenu::GetMinimalContentSize() {
+  const ZPoint room = GetRoomOnScreen();
   hasSubmenus = false;
   for (int i = 0; i < Count(); i++) hasSubmenus |= GetItem(i).GetSubmenu() != nullptr;
   const int extraWidth =
@@ -135,11 +140,24 @@ ZPoint ZMenu::GetMinimalContentSize() {
   }
   FixRowHeight(cell.y);
 
-  const int neededColumns = DivideRoundingUp(Count(), std::max(room.y / cell.y, 1));
+  const int rowsOnScreen = std::max(room.y / cell.y, 1);
+  const int neededColumns = DivideRoundingUp(Count(), rowsOnScreen);
   SetColumnCount(std::min(std::max(neededColumns, GetColumnCount()), room.x / cell.x));
   const ZPoint least = ZListBoxT::GetMinimalContentSize();
-  const int height = std::max(least.y, DivideRoundingUp(Count(), GetColumnCount()) * cell.y);
-  return {std::max(least.x, GetColumnCount() * cell.x), std::min(height, room.y)};
+  // Whole rows: one that is cut off would scroll under the pointer.
+  const int rows = std::min(DivideRoundingUp(Count(), GetColumnCount()), rowsOnScreen);
+  return {std::max(least.x, GetColumnCount() * cell.x), std::min(std::max(least.y, rows * cell.y), room.y)};
+}
+
+void ZMenu::AdaptToScreen() {
+  GetScrollBar().SetVisible(false);
+  GetMinimalContentSize();  // chooses the columns
+  GetScrollBar().SetVisible(!HasRoomForAllRows());
+  AdaptSize();
+}
+
+bool ZMenu::HasRoomForAllRows() {
+  return DivideRoundingUp(Count(), GetColumnCount()) * GetRowHeight() <= GetRoomOnScreen().y;
 }
 
 void ZMenu::DrawItem(ZDrawer& drawer, const ZContentData& content, ZRect rect, int index) {
@@ -157,8 +175,7 @@ ZCursorChoice ZMenu::GetCursor(ZPoint) {
 
 bool ZMenu::FitsOnScreen(const ZControl* owner) {
   PrepareShowing(owner, GetScreenCursorPosition());
-  const int room = GetStyle().SubtractBorder(*this, true, WindowSystem().GetWorkArea(showPoint).Height());
-  return DivideRoundingUp(Count(), GetColumnCount()) * GetRowHeight() <= room;
+  return HasRoomForAllRows();
 }
 
 void ZMenu::PrepareShowing(const ZControl* styleSource, ZPoint point) {
@@ -170,7 +187,7 @@ void ZMenu::PrepareShowing(const ZControl* styleSource, ZPoint point) {
   notifyTarget = nullptr;
   showPoint = point;
   InheritStyle(styleSource);
-  AdaptSize();
+  AdaptToScreen();
   MoveInsideScreen(*this, point);
 }
 
@@ -292,7 +309,16 @@ bool ZMenu::ProcessMenuKey(const ZSystemEvent& event) {
   }
 }
 
+bool ZMenu::StepSideways(int direction) {
+  const int column = GetCurrentIndex() % GetColumnCount() + direction;
+  const int index = GetCurrentIndex() + direction;
+  if (column < 0 || column >= GetColumnCount() || !IsValidIndex(index)) return false;
+  SetSelected(index, true);
+  return true;
+}
+
 void ZMenu::StepLeft(const ZSystemEvent& event) {
+  if (StepSideways(-1)) return;
   if (ZMenu* parent = parentMenu) {
     parent->TopLevel.ActivateWindow();
     parent->HideSubmenus();
@@ -305,7 +331,7 @@ void ZMenu::StepRight(const ZSystemEvent& event) {
   if (const ZMenuItem* item = GetCurrentItem(); item && item->GetSubmenu()) {
     OpenSubmenuOf(GetCurrentIndex());
     if (openSubmenu) openSubmenu->TopLevel.ActivateWindow();
-  } else if (notifyTarget) {
+  } else if (!StepSideways(1) && notifyTarget) {
     TranslateEvent(*notifyTarget, event);
   }
 }

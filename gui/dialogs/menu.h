@@ -75,9 +75,16 @@ class ZMenu : public ZListBoxT<ZMenuItem> {
   void HideSubmenus();
   void OpenSubmenuOf(int index);
   bool ProcessMenuKey(const ZSystemEvent& event);
+  /// To the item in the next column. False when there is none.
+  bool StepSideways(int direction);
   void StepLeft(const ZSystemEvent& event);
   void StepRight(const ZSystemEvent& event);
   int GetArrowColumnWidth() const;
+  /// For the items, beside the scroll bar if that is visible.
+  ZPoint GetRoomOnScreen();
+  bool HasRoomForAllRows();
+  /// Takes the size of the items, with a scroll bar if the screen has no room for all.
+  void AdaptToScreen();
 
   ZControlRef<ZMenu> openSubmenu, parentMenu;
   ZControlRef<> notifyTarget;

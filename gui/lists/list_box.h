@@ -163,6 +163,8 @@ class ZListBoxBase : public ZControl {
   /// In the column to the left (-1) or right (1) of the current item.
   int GetItemBeside(int direction) const;
   void PressAt(const ZSystemEvent& event);
+  /// None when it has left.
+  void SetPointer(std::optional<ZPoint> point);
   void DragTo(int index);
   void EndItemDrag();
   void Post(ZEvent<ZOnNotifyParams>& event) { event.Post(GlobalEventProcessor, {{nullptr, this}}); }
@@ -174,7 +176,9 @@ class ZListBoxBase : public ZControl {
   int wantedColumnWidth = 10;
   bool computeColumnCount = false;
   int current = 0;
-  int anchor = 0;  // where a range selected with Shift starts
+  int anchor = 0;                 // where a range selected with Shift starts
+  std::optional<ZPoint> pointer;  // while it is over the list
+  ZRect hoveredRow;
   View view;
   bool itemPressed = false;  // until the release, moves drag the current item
   bool itemClicked = false;  // by the last press, so the second half of a double click means the current item

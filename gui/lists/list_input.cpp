@@ -4,6 +4,7 @@
 
 bool ZListBoxBase::ProcessInput(const ZSystemEvent& event) {
   if (event.Type == ZSystemEvent::LeftUp) EndItemDrag();
+  if (event.Type == ZSystemEvent::MouseLeave) SetPointer({});
   if (items.IsEmpty()) return ZControl::ProcessInput(event);
   const ZPoint point = ToControl(event);
   switch (event.Type) {
@@ -15,6 +16,7 @@ bool ZListBoxBase::ProcessInput(const ZSystemEvent& event) {
       Post(OnItemDoubleClick);
       return true;
     case ZSystemEvent::MouseMove:
+      SetPointer(point);
       if (SelectOnMove)
         PressAt(event);
       else if (itemPressed && ItemsMovable)
@@ -25,7 +27,12 @@ bool ZListBoxBase::ProcessInput(const ZSystemEvent& event) {
       if (ItemFromPoint(point) == current) OnItemAction(event, current);
       return true;
     case ZSystemEvent::MouseWheel:
-      if (SelectOnMove) return true;
+      if (SelectOnMove) {
+        if (!scrollBar.IsShowing()) return true;
+        SetFirstVisible(view.first - GetWheelSteps(event) * GetRowStep());
+        PressAt(event);  // another item has come under the pointer
+        return true;
+      }
       if (scrollBar.IsShowing())
         scrollBar.ProcessInput(event);
       else
@@ -51,6 +58,13 @@ void ZListBoxBase::PressAt(const ZSystemEvent& event) {
   itemPressed = true;
   itemClicked = GetItemRect(index).Contains(point.x, point.y);  // before the selection scrolls the row away
   OnItemAction(event, index);
+}
+
+void ZListBoxBase::SetPointer(std::optional<ZPoint> point) {
+  pointer = point;
+  if (SelectOnMove || (point && hoveredRow.Contains(point->x, point->y))) return;
+  const ZRect row = point ? GetItemRect(ItemFromPoint(*point)) : ZRect();
+  if (std::exchange(hoveredRow, row) != row) Invalidate();
 }
 
 void ZListBoxBase::DragTo(int index) {

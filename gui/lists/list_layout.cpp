@@ -2,9 +2,16 @@
 //
 // With a fixed row height the items run across the columns first, and all geometry is arithmetic. With measured heights
 // they run down each column first, and only the visible ones are measured.
+#include "gfx/span_ops.h"
 #include "gui/base/style.h"
 #include "gui/lists/list_box.h"
 #include "gui/widgets/scroll_bar.h"
+
+namespace {
+
+constexpr uint8_t HoveredRowAlpha = 28;
+
+}  // namespace
 
 int ZListBoxBase::GetRowHeight() const {
   if (HasMeasuredHeights()) return 0;
@@ -185,6 +192,8 @@ void ZListBoxBase::PaintItem(ZDrawer& drawer, const ZRect& rect, int index) {
   const bool isCurrent = index == current;
   const uint8_t before = drawer.GetEnabled();
   drawer.SetEnabled(item.Enabled ? GetDrawState() : GetDrawState() & ~ZDrawState::Enabled);
+  if (pointer && !SelectOnMove && item.Enabled && rect.Contains(pointer->x, pointer->y))
+    drawer.FillRectangle(rect, Faded(drawer.GetStyleColor(ZStdColor::Shape), HoveredRowAlpha), ZColorOp::Alphablend);
   GetStyle().DrawListItem(
       *this, drawer, rect,
       {.enabled = item.Enabled, .selected = MultiSelect ? item.Selected : isCurrent, .current = isCurrent});

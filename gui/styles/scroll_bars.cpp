@@ -8,6 +8,8 @@
 
 namespace {
 
+constexpr int UnsteadyPixels = 4;
+
 bool IsHorizontal(const ZControl& bar) {
   return bar.GetControlType() == ZControlType::HScrollBar;
 }
@@ -77,6 +79,9 @@ void ZTexturedStyle::ProcessScrollBarInput(ZControl& control, const ZSystemEvent
   UpdateScrollBarLocator(bar, length, element);  // the position may have changed since the last paint
 
   if (!bar.Dragging) {
+    // The pointer of an unsteady click moves by a pixel or two, which must not scroll again.
+    if (event.Type == ZSystemEvent::MouseMove && std::abs(pointer - bar.SteppedAt) <= UnsteadyPixels) return;
+    bar.SteppedAt = pointer;
     if (pointer < arrow) return MoveBy(bar, -static_cast<double>(bar.LineStep));
     if (pointer > length - arrow) return MoveBy(bar, bar.LineStep);
     if (pointer < bar.LocatorStart || pointer > bar.LocatorEnd) {

@@ -37,5 +37,5 @@ void ZComboEdit::GetUsageHelp(ZXMLItem& item) const {
   WriteUsageHelp(item, "Combo-edit",
                  "Combo-edit control is editable like normal editor, however you can use button located on the right "
                  "side to show a menu containing predefined values ",
-                 {"<control>Up, Down or Space key</control> or a click on the button shows the menu."});
+                 {"<control>Up or Down key</control> or a click on the button shows the menu."});
 }

@@ -86,9 +86,9 @@ bool ZEdit::ProcessKeyDown(const ZSystemEvent& event) {
       MoveCursor(GetCursorLine().End(), select);
       return true;
     case ZKeyCode::Up:
-      return moveByLines(-1);
     case ZKeyCode::Down:
-      return moveByLines(1);
+      // Who types a text must not lose it to another control, though a single line has nowhere to go.
+      return moveByLines(event.KeyCode == ZKeyCode::Up ? -1 : 1) || !readOnly;
     case ZKeyCode::PageUp:
       return moveByLines(-GetVisibleLineCount());
     case ZKeyCode::PageDown:
@@ -127,6 +127,9 @@ bool ZEdit::ProcessEditingKey(const ZSystemEvent& event) {
     case 'V':
       if (event.Ctrl() && ClipboardCommands) PasteFromClipboard();
       return true;
+    case 'X':
+      if (event.Ctrl() && model.HasSelection()) Cut();
+      return true;
     default:
       // Their characters follow as input of their own; the keys must not work as shortcuts too.
       return event.KeyCode == ZKeyCode::Space || IsLetterOrDigitKey(event.KeyCode);
@@ -143,12 +146,11 @@ bool ZEdit::UsesKeyUp(const ZSystemEvent& event) const {
     case ZKeyCode::Left:
     case ZKeyCode::Right:
     case ZKeyCode::Delete:
+    case ZKeyCode::Up:
+    case ZKeyCode::Down:
       return true;
     case ZKeyCode::Enter:
       return multiLine || OnEnterKey.HasHandlers();
-    case ZKeyCode::Up:
-    case ZKeyCode::Down:
-      return multiLine;
     default:
       return IsLetterOrDigitKey(event.KeyCode);
   }

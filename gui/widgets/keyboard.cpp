@@ -1,6 +1,7 @@
 #include "gui/widgets/keyboard.h"
 
 #include "core/base/exception.h"
+#include "core/base/string_compare.h"
 #include "gui/layouts/occupy_border_layout.h"
 #include "gui/layouts/strip_layout.h"
 #include "gui/widgets/button.h"
@@ -13,13 +14,20 @@ namespace {
 /// Bits of ZCharFilter::GetCharacterClasses.
 enum : uint8_t { Letters = 1, Digits = 2, Signs = 4, HexLetters = 8, Symbols = 16 };
 
+/// Of any script: all but the Latin and the Greek one lie between the accents and the punctuation marks, or above them.
+bool IsLetterOrDigit(char16_t character) {
+  constexpr char16_t Greek = 0x370, Punctuation = 0x2000, Kana = 0x3040;
+  return ZCharFilter::AlphaStrictFilter.Accept(GetBaseLetter(character)) ||
+         (character >= Greek && character < Punctuation) || character >= Kana;
+}
+
 }  // namespace
 
 bool StartsSentence(const ZString& text, int position) {
   while (--position >= 0) {
     const char16_t character = text[position];
     if (character == '.' || character == '!' || character == '?') return true;
-    if (ZCharFilter::AlphaStrictFilter.Accept(character)) return false;
+    if (IsLetterOrDigit(character)) return false;
   }
   return true;
 }

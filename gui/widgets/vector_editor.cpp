@@ -21,6 +21,7 @@ Vector Normalized(Vector vector) {
 ZVector2DEditor::ZVector2DEditor(ZControl* parent, const ZString& name, const ZValueStorage<Vector>& vector)
     : ZControl(parent, name), vector(vector) {
   LayoutRatio = {0, 0};
+  ShowsPressed = true;
   LayoutPlacement = ZAlignment::CenterCenter;
 }
 
@@ -57,12 +58,14 @@ void ZVector2DEditor::Paint(ZDrawer& drawer) {
   const ZPoint center = GetCenter();
   const int radius = std::min(BorderRect.Width(), BorderRect.Height()) / 2;
   drawer.FillCircle(center, ScaleX(3), faint, ZColorOp::Alphablend);
-  drawer.Circle(center, radius, faint, ZColorOp::Alphablend);
+  const int lineWidth = std::max(ScaleX(1), 1);
+  for (int i = 0; i < lineWidth; i++) drawer.Circle(center, radius - i, faint, ZColorOp::Alphablend);
   const Vector direction = vector.Get();
-  drawer.MoveTo(center);
-  drawer.LineTo({ToInteger<int16_t>(center.x + radius * direction.x),
-                 ToInteger<int16_t>(center.y + radius * (InvertY ? -direction.y : direction.y))},
-                color, ZColorOp::Alphablend);
+  std::array<Vector, 2> line = {
+      {{0.0 + center.x, 0.0 + center.y},
+       {center.x + radius * direction.x, center.y + radius * (InvertY ? -direction.y : direction.y)}}};
+  if (direction.x < 0) std::swap(line[0], line[1]);
+  drawer.StrokeCurve(line, lineWidth, color, ZColorOp::Alphablend);
 }
 
 void ZVector2DEditor::LoadFromXml(const ZXMLItem& item) {

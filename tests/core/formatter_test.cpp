@@ -17,6 +17,7 @@ TEST(Formatter, Places) {
       {Format("{+0.2} dB", 1.5), "+1.50 dB"},
       {Format("{+0.2} dB", -1.5), "-1.50 dB"},
       {Format("{+0.2} dB", 0.0), "0.00 dB"},
+      {Format("{0.2} dB", -0.001), "0.00 dB"},
       {Format("{0.2}", 5), "5"},
       {Format("{0:03}", 2.0), "2.0000"},
       {Format("{1} and {0}", "a", "b"), "b and a"},

@@ -14,7 +14,12 @@ void ExpectTexts(const ZUnit& unit, std::initializer_list<Shown> cases) {
 TEST(UnitText, ShowsNumbersInTheirUnit) {
   ExpectTexts(PercentsUnit,
               {{0.5, "50.0%"}, {0, "0.00%"}, {0.005, "0.50%"}, {0.00999, "1.00%"}, {0.01, "1.0%"}, {-0.25, "-25.0%"}});
-  ExpectTexts(VolumeUnit, {{1, "0.00 dB"}, {0.5, "-6.02 dB"}, {0.1, "-20.0 dB"}, {1e-49, "-980.0 dB"}, {0, "silence"}});
+  ExpectTexts(VolumeUnit, {{1, "0.00 dB"},
+                           {0.9999, "0.00 dB"},
+                           {0.5, "-6.02 dB"},
+                           {0.1, "-20.0 dB"},
+                           {1e-49, "-980.0 dB"},
+                           {0, "silence"}});
   ExpectTexts(VolumeSqrUnit, {{1, "0.00 dB"}, {0.1, "-40.0 dB"}});
   ExpectTexts(FrequencyUnit, {{0.000001, "0 Hz"},
                               {0.5, "0.5000 Hz"},

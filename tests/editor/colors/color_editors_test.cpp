@@ -8,6 +8,7 @@
 #include "editor/colors/color_select_button.h"
 #include "editor/colors/gradient_editor.h"
 #include "editor/colors/style_window.h"
+#include "gui/base/window_system.h"
 #include "gui/base/windows.h"
 #include "gui/base/xml_loader.h"
 #include "gui/files/file_dialog.h"
@@ -119,6 +120,11 @@ TEST_F(ColorEditor, TypedTextStaysUntilTheEditLosesTheFocus) {
   EXPECT_EQ(edit.GetText(), "10A020FF");
   TypeColor(*this, editor, "10a02080");
   EXPECT_EQ(SliderText(editor, "Alpha"), "128");
+  for (const char* copied : {"#FF8800", " FF8800", "0xFF8800", "0XFF8800 "}) {
+    TypeColor(*this, editor, "0");
+    TypeColor(*this, editor, copied);
+    EXPECT_EQ(Hex(color), "FF8800FF") << copied;
+  }
 }
 
 TEST_F(ColorEditor, ClipboardAndPresetsCarryTheColor) {
@@ -154,6 +160,16 @@ TEST_F(GuiTest, ColorButtonFollowsItsEditorAndCancelTakesThatBack) {
   InModal([&](ZControl&) { Key(ZKeyCode::Enter); });
   Click(button);
   EXPECT_EQ(Hex(color), "00FF00FF") << "Enter at once keeps it";
+  CloseOnDeactivateDefault = true;  // as in the plug-in
+  InModal([&](ZControl& editor) {
+    TypeColor(*this, editor, "00ffff");
+    ClickOutside();
+    EXPECT_EQ(Hex(color), "00FFFFFF") << "a look at another window keeps it";
+    Click(Find(editor, "buttonok"));
+  });
+  Click(button);
+  CloseOnDeactivateDefault = false;
+  EXPECT_EQ(Hex(color), "00FFFFFF");
   InModal([&](ZControl& editor) {
     TypeColor(*this, editor, "0000ff");
     color = ZColor(4, 5, 6);

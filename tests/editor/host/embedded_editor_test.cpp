@@ -95,6 +95,19 @@ TEST_F(EditorTest, OnALowScreenTheGraphGivesWay) {
   Settle();
   EXPECT_LT(Editor().Size.y, initial.y);
   EXPECT_EQ(Editor().Size.y - Get("Graph").Size.y, others);
+
+  const ZPoint size = Editor().Size;
+  Editor().ReapplyStyle();
+  Settle();
+  EXPECT_EQ(Editor().Size, size) << "a new colour needs no more room";
+}
+
+TEST_F(EditorTest, ItsWindowsCannotMinimizeTheHostsWindow) {
+  ZWindow window, dialog;
+  window.TopLevel.InitializeWindow(&Editor(), "Window");
+  dialog.TopLevel.InitializeWindow(&window, "Dialog", true);
+  EXPECT_FALSE(window.TopLevel.CanMinimize());
+  EXPECT_FALSE(dialog.TopLevel.CanMinimize());
 }
 
 TEST_F(EditorTest, ReopeningKeepsTheSizeAndClosingDetachesAllViews) {

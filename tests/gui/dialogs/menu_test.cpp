@@ -4,6 +4,7 @@
 #include "gui/dialogs/menu_bar.h"
 #include "gui/layouts/strip_layout.h"
 #include "gui/widgets/button.h"
+#include "gui/widgets/scroll_bar.h"
 #include "tests/support/gui/gui_test.h"
 #include "tests/support/gui/test_display.h"
 
@@ -152,6 +153,48 @@ TEST_F(Menu, OpensWholeInTheWorkAreaWithAsManyColumnsAsNeeded) {
     EXPECT_GE(rect.top, 30) << count;
     EXPECT_EQ(wide.GetColumnCount() > 1, count > 1);
     EXPECT_EQ(wide.GetPageCount() >= count, count < 2000);
+  }
+}
+
+TEST_F(Menu, ItemsThatDoNotFitAreScrolledByWheelAndBar) {
+  GetDisplay().workArea = {0, 0, 400, 300};
+  ZMenu high;
+  for (int i = 0; i < 100; i++) high.Emplace("A rather long entry of this menu", std::nullopt, i);
+  high.TopLevel.ShowModeless(&window);
+  Settle();
+  ASSERT_TRUE(high.GetScrollBar().IsShowing());
+  EXPECT_LE(high.Size.x, 400);
+  EXPECT_EQ(high.GetPageCount(), high.GetVisibleCount()) << "whole rows";
+  MoveTo(Row(high, 2));
+  Wheel(Row(high, 2), -5);
+  EXPECT_EQ(high.GetFirstVisible(), 5);
+  EXPECT_EQ(high.GetCurrentIndex(), 7) << "the item that is under the pointer now";
+  Click({high.GetScrollBar(), {4, high.GetScrollBar().Size.y - 12}});
+  EXPECT_TRUE(high.TopLevel.IsShown());
+  EXPECT_GT(high.GetFirstVisible(), 5);
+  Wheel(high, -100);
+  Click(Row(high, 99));
+  EXPECT_EQ(high.Result, 99);
+
+  GetDisplay().workArea = {0, 0, 1920, 1080};  // the same menu on a larger screen
+  while (high.Count() > 20) high.RemoveItem(&high.GetItem(20));
+  high.TopLevel.ShowModeless(&window);
+  Settle();
+  EXPECT_FALSE(high.GetScrollBar().IsShowing());
+}
+
+TEST_F(Menu, ArrowKeysReachEveryColumn) {
+  ZMenu wide;
+  for (int i = 0; i < 7; i++) wide.Emplace("Entry", std::nullopt, i);
+  wide.SetColumnCount(3);
+  for (const auto& [keys, result] : {std::pair{std::vector<uint32_t>{Home, Right, Down, Enter}, 4},
+                                     {{Home, Right, Right, Right, Enter}, 2},
+                                     {{Home, Left, Right, Left, Enter}, 0},
+                                     {{End, Right, Enter}, 6}}) {
+    wide.TopLevel.ShowModeless(&window);
+    Settle();
+    for (const uint32_t key : keys) Key(key);
+    EXPECT_EQ(wide.Result, result);
   }
 }
 

@@ -6,6 +6,7 @@
 #include "gfx/text_layout.h"
 #include "gui/layouts/strip_layout.h"
 #include "gui/styledtext/document.h"
+#include "gui/widgets/button.h"
 #include "gui/widgets/combo_edit.h"
 #include "gui/widgets/keyboard.h"
 #include "gui/widgets/static_controls.h"
@@ -98,6 +99,19 @@ TEST_F(Edit, KeysMoveSelectAndDelete) {
   EXPECT_EQ(notifies, 3);
 }
 
+TEST_F(Edit, ArrowsUpAndDownKeepTheFocusInASingleLine) {
+  auto& other = window.AddLayout<ZLayoutBottom>().Add<ZButton>("other");
+  Open();
+  for (const uint32_t key : {Up, Down}) {
+    Type("12");
+    Key(key);
+  }
+  Type("3");
+  EXPECT_EQ(edit.GetText(), "12123");
+  Key(Tab);
+  EXPECT_TRUE(other.HasFocus());
+}
+
 TEST_F(Edit, SurrogatePairIsOneCharacter) {
   Open();
   edit.SetMaxLength(4);
@@ -169,6 +183,13 @@ TEST_F(Edit, CutCopiesBeforeItRemoves) {
   ChooseFromContextMenu(3);
   EXPECT_EQ(edit.GetText(), "");
   EXPECT_EQ(notifies, 2);
+  Type("three");
+  Key('X', ZKeys::Ctrl);
+  EXPECT_EQ(edit.GetText(), "three") << "nothing is selected";
+  Key('A', ZKeys::Ctrl);
+  Key('X', ZKeys::Ctrl);
+  EXPECT_EQ(edit.GetText(), "");
+  EXPECT_EQ(ZClipboard::GetText(), "three");
 }
 
 TEST_F(Edit, HiddenInputReachesNeitherClipboardNorState) {
@@ -264,6 +285,20 @@ TEST_F(Edit, KeyboardWindowTypesIntoACopyAndHandsItBack) {
     EXPECT_EQ(edit.GetText(), ZString(before) + "WeB");
   }
   EXPECT_EQ(notifies, 2);
+}
+
+TEST(Keyboard, SentencesStartAfterAStopInAnyScript) {
+  for (const auto& [text, starts] : {std::pair{"", true},
+                                     {"Hi. ", true},
+                                     {"Hi", false},
+                                     {"voilà ", false},
+                                     {"Ж", false},
+                                     {"Жук! ", true},
+                                     {"3 – ", false},
+                                     {" – ", true}}) {
+    const ZString before = ZString::FromUTF8(text);
+    EXPECT_EQ(StartsSentence(before, before.Length()), starts) << text;
+  }
 }
 
 TEST_F(Edit, KeyboardShowsThePanelsOfItsFilter) {

@@ -72,10 +72,13 @@ TEST_F(ScrollBar, PagesUntilTheThumbIsUnderThePointer) {
   Show();
   Click({bar, {bar.Size.x - 3, 3}});
   EXPECT_EQ(bar.Position, 10);
-  const int middle = bar.Size.x / 2;
+  const int middle = bar.Size.x / 2 + 20;  // of the thumb at 50
   Press({bar, {middle, 3}});
+  EXPECT_EQ(bar.Position, 20);
+  for (int i = 0; i < 4; i++) MoveBy({1, 0});
+  EXPECT_EQ(bar.Position, 20) << "an unsteady click is one click";
   for (int i = 0; i < 20; i++) {
-    MoveBy({i % 2 ? 1 : -1, 0});
+    MoveBy({i % 2 ? 12 : -12, 0});
     if (i < 10) continue;
     EXPECT_LE(bar.LocatorStart, middle);
     EXPECT_GE(bar.LocatorEnd, middle);
