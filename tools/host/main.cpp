@@ -1,5 +1,7 @@
 // A small host: plays sound through a plug-in and tells what the plug-in changed.
 
+#include <algorithm>
+#include <cmath>
 #include <cstdio>
 #include <filesystem>
 
@@ -123,14 +125,24 @@ void ShowEditor(ZLoadedPlugin& plugin, const ZSound& sound, const Options& optio
   if (!options.screenshot.empty()) WritePng(options.screenshot, session.window->Capture());
 }
 
+/// How many samples a file with whole numbers can't hold.
+int CountClipped(const ZSound& sound) {
+  int clipped = 0;
+  for (const auto& channel : sound.channels)
+    clipped += static_cast<int>(std::ranges::count_if(channel, [](float sample) { return std::abs(sample) > 1; }));
+  return clipped;
+}
+
 void Compare(const ZSound& before, const ZSound& after) {
   auto from = MeasureOctaves(before), to = MeasureOctaves(after);
   std::printf("\n   octave      before      after    change\n");
   for (size_t i = 0; i < from.size(); i++)
     std::printf("%6.0f Hz  %7.1f dB %7.1f dB  %+5.1f dB\n", from[i].centre, from[i].level, to[i].level,
                 to[i].level - from[i].level);
-  std::printf("     peak  %7.1f dB %7.1f dB  %+5.1f dB\n\n", MeasurePeak(before), MeasurePeak(after),
+  std::printf("     peak  %7.1f dB %7.1f dB  %+5.1f dB", MeasurePeak(before), MeasurePeak(after),
               MeasurePeak(after) - MeasurePeak(before));
+  if (const int clipped = CountClipped(after)) std::printf("  clipped: %d samples", clipped);
+  std::printf("\n\n");
 }
 
 int Run(int count, char** arguments) {
