@@ -50,10 +50,13 @@ class TypeButton final : public ZButton {
   void PaintBackground(ZDrawer& drawer) override {
     InvertedBackground = false;
     if (GetControlType() != ZControlType::NoBackground) return ZButton::PaintBackground(drawer);
-    const ZColor color = GetColor(ZStdColor::Highlight);
-    drawer.FillRoundRectangle(ZRect::FromSize({}, GetSize()), ScaleX(3), color, ZColorOp::Alphablend);
-    if (GetDrawState() & ZDrawState::Focused) PaintFocusOutline(*this, drawer, GetContrastColor(color), true);
-    InvertedBackground = !IsLight(color);
+    // Pale, since a tile of the full colour would be seen before any value.
+    const ZRect tile = ZRect::FromSize({}, GetSize());
+    const ZColor color = GetColor(ZStdColor::Highlight), white(255, 255, 255);
+    drawer.FillRoundRectangle(tile, ScaleX(3), white, ZColorOp::Alphablend);
+    drawer.FillRoundRectangle(tile, ScaleX(3), Faded(color, 76), ZColorOp::Alphablend);
+    drawer.RoundRectangle(tile, ScaleX(3), color, ZColorOp::Alphablend);
+    if (GetDrawState() & ZDrawState::Focused) PaintFocusOutline(*this, drawer, GetContrastColor(white), true);
   }
 
  private:

@@ -84,7 +84,7 @@ ZModulatorPages::ZModulatorPages(ZControl* parent, const ZString& name, ZLFO& mo
     : ZContainer(parent, name), modulator(modulator), kind(kind) {
   auto& column = AddLayout<ZLayoutVertical>();
   modeTabs = &column.Add<ZTabSet>("Mode", true);
-  modeTabs->SetFont(ZStdFont::Large1);
+  modeTabs->SetFont(ZStdFont::Bold);
   modeTabs->SetHelp(Translate(Texts::Mode));
   auto& pages = column.Add<ZPanel>("ModePanel").AddLayout<ZLayoutSwitch>();
   const auto addPage = [&](const char* pageName, const char* help) -> ZControl& {

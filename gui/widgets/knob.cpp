@@ -33,8 +33,14 @@ void ZKnob::SetLabel(const ZSharedContent& content) {
   Invalidate();
 }
 
-ZContentData ZKnob::GetLabelInItsFont() const {
+ZContentData ZKnob::GetShownLabel() const {
   ZContentData shown = *label;
+  if (IsEnabledInTree()) shown.textAlpha = 185;  // a contrast of 5.9 to 1
+  return shown;
+}
+
+ZContentData ZKnob::GetShownValue() const {
+  ZContentData shown = *Content;
   if (!shown.font && GetStandardFont() == ZStdFont::Normal) shown.font = ZStdFont::Bold;
   return shown;
 }
@@ -42,15 +48,15 @@ ZContentData ZKnob::GetLabelInItsFont() const {
 ZPoint ZKnob::GetMinimalContentSize() {
   Actualise();
   ZDrawer drawer = CreateDrawer();
-  const ZPoint ofValue = ZControlContent::GetMinimalContentSize(), ofLabel = GetLabelInItsFont().ComputeSize(drawer);
+  const ZPoint ofValue = GetShownValue().ComputeSize(drawer), ofLabel = GetShownLabel().ComputeSize(drawer);
   return {std::max(ofValue.x, ofLabel.x), std::max(ofValue.y, ofLabel.y)};
 }
 
 void ZKnob::Paint(ZDrawer& drawer) {
   const ZRect area = GetStyle().OffsetContentRect(*this, BorderRect);
   const int middle = (area.top + area.bottom) / 2;
-  GetLabelInItsFont().Draw(drawer, {area.left, area.top, area.right, middle});
-  Content->Draw(drawer, {area.left, middle, area.right, area.bottom});
+  GetShownLabel().Draw(drawer, {area.left, area.top, area.right, middle});
+  GetShownValue().Draw(drawer, {area.left, middle, area.right, area.bottom});
 }
 
 bool ZKnob::IsOnValueText(ZPoint at) const {

@@ -28,7 +28,9 @@ class ZKnob : public ZDraggedValue {
   bool IsOnValueText(ZPoint at) const override;
 
  private:
-  ZContentData GetLabelInItsFont() const;
+  // The value stands out, since one knows a knob's label by its place.
+  ZContentData GetShownLabel() const;
+  ZContentData GetShownValue() const;
 
   ZSharedContent label;
 };

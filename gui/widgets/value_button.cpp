@@ -7,7 +7,7 @@
 ZValueButton::ZValueButton(ZControl* parent, const ZString& name, ZValueHolder value)
     : ZDraggedValue(parent, name, ZControlType::Edit, {.middleButtonDrags = true}, std::move(value)),
       ItemMenuMode(HasItemMenu() && GetValue()->GetStepCount() < 20) {
-  BarOpacity = 90;  // the text stands on it
+  BarOpacity = 165;  // the text stands on it
 }
 
 bool ZValueButton::ProcessInput(const ZSystemEvent& event) {
