@@ -41,6 +41,16 @@ ZAreas::Item LoadItem(const ZXMLItem& item) {
 
 }  // namespace
 
+void StoreItems(const ZStoreRecord& record, std::vector<ZAreaSettings::Item>& areas, const ZString& elementName,
+                bool clearFirst) {
+  if (record.saving) {
+    for (const ZAreaSettings::Item& area : areas) SaveItem(area, record.item.AddSubItem(elementName));
+    return;
+  }
+  if (clearFirst) areas.clear();
+  for (const ZXMLItem& item : ZXMLItemsNamed(record.item, elementName)) areas.push_back(LoadItem(item));
+}
+
 ZAreaSettings ZAreas::Copy() const {
   ZSynchronizerGuard hold(lock);
   return *this;
@@ -67,12 +77,11 @@ void ZAreas::SetupPresets(ZPresetManagerBase& presets, const ZString& folder) {
 void ZAreas::Store(const ZStoreRecord& record) {
   ZXMLItem& item = record.item;
   std::vector<Item> loaded;
-  if (!record.saving)
-    for (const ZXMLItem& area : ZXMLItemsNamed(item, "Item")) loaded.push_back(LoadItem(area));
+  if (!record.saving) StoreItems(record, loaded, "Item", true);
   ZSynchronizerGuard hold(lock);
   if (record.saving) {
     item.RemoveSubItems("Item");
-    for (const Item& area : items) SaveItem(area, item.AddSubItem("Item"));
+    StoreItems(record, items, "Item", true);
   } else {
     items.swap(loaded);
   }

@@ -31,6 +31,11 @@ struct ZAreaSettings {
   bool operator==(const ZAreaSettings&) const = default;
 };
 
+/// Saves the areas as subitems of that name, behind those that are there, or appends what it loads from them; with
+/// `clearFirst` it replaces the areas instead.
+void StoreItems(const ZStoreRecord& record, std::vector<ZAreaSettings::Item>& areas, const ZString& elementName,
+                bool clearFirst);
+
 /// The areas of an equalizer, which the editor and a host that loads a state share. All fields: under `lock`, which the
 /// functions take themselves.
 class ZAreas : public ZAreaSettings {

@@ -12,3 +12,9 @@ void BandPoint::Reset(bool dynamic) {
   if (dynamic) ResetCurveToLine(fresh.DynamicGainShape, 0, 1);
   *this = std::move(fresh);
 }
+
+void CopyBandDynamics(BandPoint& to, const BandPoint& from) {
+  for (const BandFieldInfo& info : GetBandFields(true))
+    if (info.IsDynamics()) info.Set(to, info.Get(from));
+  to.DynamicGainShape = from.DynamicGainShape;
+}

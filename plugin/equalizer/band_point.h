@@ -50,3 +50,6 @@ struct BandPoint {
   /// All defaults but frequency, gain and switch.
   void Reset(bool dynamic);
 };
+
+/// Copies all that has to do with a band's dynamics, the gain shape too, and nothing else.
+void CopyBandDynamics(BandPoint& to, const BandPoint& from);

@@ -132,6 +132,8 @@ bool ZParameterToEditContainer::RemoveParameter(int entry) {
 
 void ZParameterToEditContainer::SwitchParameter(ZValueRangeParameters& entry, bool on) {
   AssertHeld(plugin.channelCountLock);
+  // While a modulator moves the parameter, its value is no longer the user's.
+  if (entry.ParameterEnabled == on) return;
   if (!on) OnParameterLeft(entry);
   entry.ParameterEnabled = on;
   BackUpValue(entry);
@@ -248,7 +250,10 @@ void ZParameterToEditContainer::StopLearning() {
     if (stays(*parameters[i])) {
       ZValueRangeParameters& entry = *parameters[i++];
       // What was touched has its value from the user, who gets it back when the modulator goes off.
-      if (entry.Low > -0.5) SwitchParameter(entry, true);
+      if (entry.Low > -0.5) {
+        entry.ParameterEnabled = true;
+        BackUpValue(entry);
+      }
     } else if (parameters.size() > 1) {
       removed.push_back(TakeParameter(i));
     } else {

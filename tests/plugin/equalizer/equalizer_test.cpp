@@ -93,6 +93,33 @@ TEST(Equalizer, SavesAgainWhatItLoaded) {
   EXPECT_DOUBLE_EQ(*second.GetHighPass(), 100);
 }
 
+TEST(Equalizer, ListsOfAreasCanBeAppended) {
+  ZXMLItem item("a");
+  std::vector<ZAreas::Item> saved{{.name = "Vocals"}, {.name = "Bass"}}, loaded{{.name = "Drums"}};
+  StoreItems({true, item}, saved, "Range", false);
+  StoreItems({false, item}, loaded, "Range", false);
+  ASSERT_EQ(loaded.size(), 3u);
+  EXPECT_EQ(loaded[0].name, "Drums");
+  StoreItems({false, item}, loaded, "Range", true);
+  EXPECT_EQ(loaded, saved);
+}
+
+TEST(Equalizer, CopiesTheDynamicsOfABandAlone) {
+  BandPoint from, to;
+  from.Reset(true);
+  to.Reset(true);
+  from.Gain = 3;
+  from.DynamicsDepth = 12;
+  from.DynamicsSideChain = true;
+  from.DynamicGainShape.Points[1].Y = 0.5;
+  to.Gain = -6;
+  CopyBandDynamics(to, from);
+  EXPECT_EQ(to.Gain, -6);
+  EXPECT_EQ(to.DynamicsDepth, 12);
+  EXPECT_TRUE(to.DynamicsSideChain);
+  EXPECT_EQ(to.DynamicGainShape, from.DynamicGainShape);
+}
+
 TEST(Equalizer, ClampsLoadedValues) {
   SevenBands equalizer;
   Load(equalizer, R"(<settings HighPassF="nan"><Graph>
