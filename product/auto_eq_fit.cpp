@@ -120,6 +120,7 @@ bool BandFitter::FindNext() {
   Placement place{3.4e38, 0, 0};
   for (const Candidate& candidate : context.GetCandidates()) {
     if (!candidate.hasGain && !settings.passNotchAllowed) continue;
+    if (candidate.Q > std::max(settings.maximumQ, 0.1)) continue;
     const Placement next = settings.algorithm == ZFAAlgorithm::Optimized ? FindBestShiftByCorrelation(candidate)
                                                                          : FindBestShiftDirect(candidate, place.error);
     if (!(next.error < place.error)) continue;

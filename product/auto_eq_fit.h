@@ -60,6 +60,7 @@ class BandFitter {
     int maximumBands = 4;
     bool passNotchAllowed = false;  // also types without gain
     ZFAAlgorithm algorithm = ZFAAlgorithm::Default;
+    double maximumQ = 20;  // at least 0.1
   };
 
   /// The curve holds dB. The context is prepared and outlives the fitter.

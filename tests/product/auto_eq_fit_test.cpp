@@ -145,6 +145,20 @@ TEST(BandFitter, MayUseTypesWithoutGain) {
   }
 }
 
+TEST(BandFitter, KeepsToItsMaximumQ) {
+  FilterFitContext context;
+  context.Prepare(48000);
+  Spectrum curve;
+  const Curve narrow = PlainResponse(DynamicBandType::Peak, 1000, 12, 4, 48000);
+  std::copy(narrow.begin(), narrow.end(), curve.begin());
+  for (const double maximum : {20.0, 1.0, 0.0}) {
+    BandFitter fitter(context, curve, {.maximumBands = 1, .maximumQ = maximum});
+    fitter.FindNext();
+    EXPECT_LE(fitter.GetBands()[0].Q, std::max(maximum, 0.1));
+    EXPECT_EQ(fitter.GetBands()[0].Q > 3, maximum > 3);
+  }
+}
+
 TEST(BandFitter, RefusesCurvesWithNaN) {
   FilterFitContext context;
   context.Prepare(48000);
