@@ -6,6 +6,7 @@
 
 #include "core/base/char_filter.h"
 #include "core/base/rounding.h"
+#include "core/base/string_compare.h"
 #include "core/text/formatter.h"
 #include "core/text/number_text.h"
 #include "core/text/text_scanner.h"
@@ -129,17 +130,11 @@ ZString ZValueNumber<T>::FormatNumber(T value) const {
 
 template <class T>
 std::optional<T> ZValueNumber<T>::ReadShown(const ZString& text) const {
-  ZTextScanner scanner(format, text);
-  if constexpr (std::is_integral_v<T>) {
-    int64_t number = 0;
-    if (scanner.Read(number).Count() == 0) return std::nullopt;
-    return To<T>(number);
-  } else {
-    // People also type "12,5", of which the scanner reads 12.
-    double number = 0;
-    if (scanner.Read(number).Count() == 0 || FormatPlain(To<T>(number)) != text) return std::nullopt;
-    return To<T>(number);
-  }
+  // People also type "12,5" and "1e3", of which the scanner reads only the beginning.
+  std::conditional_t<std::is_integral_v<T>, int64_t, double> number = 0;
+  if (ZTextScanner(format, text).Read(number).Count() == 0) return std::nullopt;
+  const T read = To<T>(number);
+  return EqualNoCase(FormatPlain(read), text) ? std::optional(read) : std::nullopt;
 }
 
 template <class T>

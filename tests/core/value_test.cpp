@@ -38,11 +38,8 @@ TEST(ValueNumber, ReadsItsOwnFormats) {
     const char* format;
     const char* text;
     int64_t value;
-  } cases[] = {{"{0x}", "AB", 171},
-               {"{0x}", "10", 16},
-               {"{+0}", "+9007199254740993", 9007199254740993},
-               {"{{{0}}}", "{7}", 7},
-               {"1:{0}", "8", 8}};
+  } cases[] = {{"{0x}", "AB", 171},   {"{0x}", "10", 16}, {"{+0}", "+9007199254740993", 9007199254740993},
+               {"{{{0}}}", "{7}", 7}, {"1:{0}", "8", 8},  {"{0}", "1e3", 1000}};
   for (const auto& c : cases) {
     number.format = c.format;
     number.SetFromText(c.text);

@@ -65,11 +65,13 @@ TEST(HostInput, ClampsVelocitiesAndControllerValues) {
   EXPECT_EQ(values.seen, (std::vector<double>{1, 0, 0, 1}));
 }
 
+struct HeldNotes final : ZMIDIProcessorBase {
+  void ProcessNote(const ZNoteRecord& note) override { held = note.channelCount; }
+  int held = 0;
+};
+
 TEST(HostInput, AFloodOfEventsLeavesNoNoteHeld) {
-  struct Notes final : ZMIDIProcessorBase {
-    void ProcessNote(const ZNoteRecord& note) override { held = note.channelCount; }
-    int held = 0;
-  } notes;
+  HeldNotes notes;
   TestPlugin plugin;
   plugin.Attach(notes);
   ZHostInput input;
@@ -86,10 +88,7 @@ TEST(HostInput, AFloodOfEventsLeavesNoNoteHeld) {
 
 // A host that sends controllers as parameters does not tell their channel.
 TEST(HostInput, APedalWithoutAChannelHoldsAndEndsNotesOfAll) {
-  struct Notes final : ZMIDIProcessorBase {
-    void ProcessNote(const ZNoteRecord& note) override { held = note.channelCount; }
-    int held = 0;
-  } notes;
+  HeldNotes notes;
   TestPlugin plugin;
   plugin.Attach(notes);
   ZHostInput input;
