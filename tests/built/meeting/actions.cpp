@@ -249,6 +249,7 @@ constexpr Action actions[] = {
        const std::string button = "LFOs/lfo" + std::to_string(which);
        stage.editor->Click(stage.editor->Find(button).At(0.5), EditorDriver::Right);
        stage.editor->Choose("Clear & Learn");
+       if (const auto yes = FindEnabled(stage, "yesbutton")) stage.editor->Click(yes->At());
        if (const auto knob = FindEnabled(stage, knobs[static_cast<int>(value * 5)]))
          stage.editor->Drag(knob->At(), {0, 40});
        stage.editor->Click(stage.editor->Find(button).At(0.5));
