@@ -157,6 +157,13 @@ void ZDynamicEqAudioEffectPlugin::FinishBlock() {
   if (waiting.frames > 0) FinishPiece();
 }
 
+void ZDynamicEqAudioEffectPlugin::AnalyseBypassedSound(const float* const* inputs, int frames) {
+  const int channels = equalizer.GetChannelCount();
+  automaticEqualizer.SetOffline(isOffline);
+  automaticEqualizer.FeedInput(inputs, frames, channels);
+  automaticEqualizer.FeedOutput(inputs, inputs + SideChainSlot, frames, channels);
+}
+
 void ZDynamicEqAudioEffectPlugin::Reset(bool goesOn) {
   if (!goesOn) {
     equalizer.BeginSound();

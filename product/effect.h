@@ -35,6 +35,8 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
   void Process(const ZEffectHostData& data, const float* const* inputs, float* const* outputs, int frames) override;
   void BeginBlock(int frames) override { equalizer.BeginBlock(frames); }
   void FinishBlock() override;
+  void AnalyseBypassedSound(const float* const* inputs, int frames) override;
+  bool IsSoundAnalysed() const override { return automaticEqualizer.analyzer.IsFollowing(); }
   void Reset(bool goesOn) override;
   int GetTailLength() const override { return 1024 * (equalizer.GetRecordCount() + 1); }
   void ProcessUpdate() override;

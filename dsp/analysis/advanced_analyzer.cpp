@@ -120,7 +120,7 @@ void ZSpectralAnalyzerAdvanced::SetDisplay(AnalyzerDisplay* next) {
 }
 
 bool ZSpectralAnalyzerAdvanced::FeedAnalyzerInput(const float* const* channels, int frames, int channelCount) {
-  isFollowing = displayAttached || (isFollowing && enableWhenHidden);
+  isFollowing = IsFollowing();
   if (!active || !isFollowing || freeze || frames <= 0 || channelCount <= 0) return false;
   const ChannelMode mode = activeChannelMode;
   Write(displaySet.ring, ChooseSignal(mode, channels, channelCount), 0, frames);

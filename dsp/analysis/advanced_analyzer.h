@@ -127,6 +127,8 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
   // Input, on the audio thread: these only copy the samples. They return true when Process has work to do. A null
   // channel is silent.
 
+  /// False while nobody would see what is fed.
+  bool IsFollowing() const { return displayAttached || (isFollowing && enableWhenHidden); }
   bool FeedAnalyzerInput(const float* const* channels, int frames, int channelCount);
   /// Never drops samples: when the worker is more than a second behind, the calling thread does the analysis.
   bool FeedAnalysisInput(const float* const* channels, int frames, int channelCount, BlockProcessorSet& set);

@@ -6,6 +6,8 @@
 //     FinishProcessing           the effect's last samples, peaks for the meters
 //     PostProcess                the meters' display
 //
+// During a bypass there is AnalyseBypassedSound alone.
+//
 // What moves parameters does so once a piece, before the effect hears it.
 
 #include "core/threads/assert_held.h"
@@ -104,7 +106,19 @@ void ZAudioEffectPluginToAudioPluginAdapter::Process(const float* const* inputs,
 void ZAudioEffectPluginToAudioPluginAdapter::FinishProcessing(const float* const* inputs, float* const* outputs,
                                                               int frames) {
   if (effect) effect->FinishBlock();
-  if (meters) FeedMeters(inputs, outputs, frames);
+  if (meters) FeedMeters(inputs, outputs, frames, false);
+}
+
+bool ZAudioEffectPluginToAudioPluginAdapter::IsSoundAnalysed() const {
+  return effect && (meters || effect->IsSoundAnalysed());
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::AnalyseBypassedSound(const float* const* inputs, int frames) {
+  effect->isOffline = IsOffline();
+  effect->AnalyseBypassedSound(inputs, frames);
+  if (!meters) return;
+  FeedMeters(inputs, inputs, frames, true);
+  meters->UpdateDisplay();
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::PassTime(int frames) {
@@ -124,7 +138,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::RunModulation(const ZEffectHostData
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::FeedMeters(const float* const* inputs, const float* const* outputs,
-                                                        int frames) {
+                                                        int frames, bool isBypassed) {
   const auto feed = [&](ZMeterSink::Meter meter, int channel, const float* samples) {
     meters->AddPeak(meter, channel, vec::maxAbs(samples, frames), frames);
   };
@@ -134,7 +148,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::FeedMeters(const float* const* inpu
     if (hasSideChain) feed(ZMeterSink::SideChain, channel, inputs[BusStride + channel]);
     feed(ZMeterSink::Output, channel, outputs[channel]);
     if (effect->GetInformation().reportsGainReduction)
-      meters->AddPeak(ZMeterSink::GainReduction, channel, effect->channelGains[channel], frames);
+      meters->AddPeak(ZMeterSink::GainReduction, channel, isBypassed ? 1 : effect->channelGains[channel], frames);
   }
 }
 

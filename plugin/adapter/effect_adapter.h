@@ -167,6 +167,8 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void PrepareForProcessingOnce(int frames) override;
   void Process(const float* const* inputs, float* const* outputs, int frames) override;
   void PassTime(int frames) override;
+  void AnalyseBypassedSound(const float* const* inputs, int frames) override;
+  bool IsSoundAnalysed() const override;
   void FinishProcessing(const float* const* inputs, float* const* outputs, int frames) override;
   void OnParametersInterpolated() override;
   void ResetEffect(bool goesOn) override;
@@ -197,7 +199,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void SetupPresets();
   void RememberNewSettings();
   void RunModulation(const ZEffectHostData& data, const float* const* inputs, int frames);
-  void FeedMeters(const float* const* inputs, const float* const* outputs, int frames);
+  void FeedMeters(const float* const* inputs, const float* const* outputs, int frames, bool isBypassed);
   void CheckPresetTriggers();
   /// Rising-edge detection, once a block.
   static bool IsRaised(const ZParameterRecord& trigger, ZRelaxed<bool>& wasUp);

@@ -238,6 +238,10 @@ class ZAudioPlugin : public ZMIDIProcessor {
   virtual void Process(const float* const* inputs, float* const* outputs, int frames) = 0;
   /// In place of Process while there is nothing to process: time goes on.
   virtual void PassTime(int frames) {}
+  /// In place of Process during a bypass, while IsSoundAnalysed: analyzers and meters go on with the sound that passes.
+  /// `frames` are those of the whole block.
+  virtual void AnalyseBypassedSound(const float* const* inputs, int frames) {}
+  virtual bool IsSoundAnalysed() const { return false; }
   /// After the last sub-block; also when one of them has failed. `outputs` are complete only then.
   virtual void FinishProcessing(const float* const* inputs, float* const* outputs, int frames) {}
   /// After each step of a ramp: the effect takes the new values.
@@ -318,6 +322,8 @@ class ZAudioPlugin : public ZMIDIProcessor {
   void ProcessSilence(float* const* outputs, int offset, int frames);
   void ProcessSound(int frames);
   void EndBypass();
+  /// From `inputs` to what the effect hears: up-sampled, in the channel mode.
+  void PrepareEffectInputs(int frames);
   void ProcessInternal(int frames);
   void ProcessSubBlocks(int frames);
   void SkipSubBlocks(int frames);

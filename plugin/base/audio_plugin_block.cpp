@@ -74,12 +74,17 @@ void ZAudioPlugin::ProcessPiece(const float* const* inputs, float* const* output
   // The effect runs until nothing of it is heard any more.
   const bool isRunning = !isBypassed || p.effectShare > 0;
   const bool hearsBypassed = isBypassed || p.effectShare < 1;
-  p.ReadInputs(inputs, offset, frames, channelsPerBus, isRunning, hearsBypassed);
+  const bool isAnalysed = !isRunning && !p.processedChannels.empty() && IsSoundAnalysed();
+  p.ReadInputs(inputs, offset, frames, channelsPerBus, isRunning || isAnalysed, hearsBypassed);
   if (isRunning) {
     if (!p.wasRunning) EndBypass();
     ProcessSound(frames);
   } else {
     SkipSubBlocks(frames * p.factor);
+    if (isAnalysed) {
+      PrepareEffectInputs(frames);
+      AnalyseBypassedSound(p.effectBlock.inputs.data(), frames * p.factor);
+    }
   }
   p.wasRunning = isRunning;
   const bool isSettling = p.settlingFrames > 0;
@@ -139,15 +144,9 @@ void ZAudioPlugin::ProcessSound(int frames) {
   PreProcess(frames);
   if (p.compensatesGain && hasInput) p.loudness.MeasureInput(p.inputs.data(), frames, p.channels);
 
-  if (p.factor > 1) {
-    if (wasSilenced) p.innerSeams->input.Hide();  // it has missed the sound in between
-    p.innerSeams->input.Process(p.inputs.data(), 0, frames, hostSampleRate);
-    for (int bus = 0; bus < p.buses; bus++)
-      for (int channel = 0; channel < p.CountChannels(bus); channel++)
-        p.UpSampler(bus, channel).UpSample(p.inputs[bus * BusStride + channel], frames);
-  } else {
+  if (p.factor == 1)
     for (int channel = 0; channel < p.channels; channel++) vec::zero(p.outputs[channel], frames);
-  }
+  PrepareEffectInputs(frames);
   ProcessInternal(frames * p.factor);
   if (p.factor > 1) {
     p.innerSeams->effect.Process(p.internalOutputs.data(), 0, frames * p.factor, sampleRate);
@@ -163,8 +162,27 @@ void ZAudioPlugin::ProcessSound(int frames) {
   PostProcess(p.inputs.data(), p.outputs.data(), frames);
 }
 
+void ZAudioPlugin::PrepareEffectInputs(int frames) {
+  Processing& p = *processing;
+  if (p.factor > 1) {
+    if (wasSilenced) p.innerSeams->input.Hide();  // it has missed the sound in between
+    p.innerSeams->input.Process(p.inputs.data(), 0, frames, hostSampleRate);
+    for (int bus = 0; bus < p.buses; bus++)
+      for (int channel = 0; channel < p.CountChannels(bus); channel++)
+        p.UpSampler(bus, channel).UpSample(p.inputs[bus * BusStride + channel], frames);
+  }
+  if (!p.midSide && !p.invertRight) return;
+  const int count = frames * p.factor;
+  for (int bus = 0; bus < (p.hearsBothSides ? 1 : p.buses); bus++) {
+    float* const left = p.internalInputs[bus * BusStride];
+    float* const right = p.internalInputs[bus * BusStride + 1];
+    if (p.midSide) vec::stereoMatrix(left, right, left, right, {0.5f, 0.5f, 0.5f, -0.5f}, count);
+    if (p.invertRight) vec::scale(right, -1, count);
+  }
+}
+
 void ZAudioPlugin::Processing::ReadInputs(const float* const* source, int offset, int frames, int channelsPerBus,
-                                          bool isRunning, bool hearsBypassed) {
+                                          bool isNeeded, bool hearsBypassed) {
   const int filled = hostInputs < 1 ? channelsPerBus : std::min(hostInputs, channelsPerBus);
   const int audible = channelsPerBus == 2 ? 2 : filled;
   const auto findChannel = [&](int first, int channel) {
@@ -176,7 +194,7 @@ void ZAudioPlugin::Processing::ReadInputs(const float* const* source, int offset
     return source[slot] + offset;
   };
   for (int first = 0, end = buses * BusStride; first < end; first += BusStride)
-    for (int channel = 0; isRunning && channel < CountChannels(first / BusStride); channel++)
+    for (int channel = 0; isNeeded && channel < CountChannels(first / BusStride); channel++)
       vec::sanitize(inputs[first + channel], findChannel(first, channel), frames);
   for (int channel = hearsBypassed || latency > 0 ? 0 : channels; channel < channelsPerBus; channel++) {
     vec::sanitize(bypassed[channel], findChannel(0, channel), frames);
@@ -189,14 +207,6 @@ void ZAudioPlugin::ProcessInternal(int frames) {
   const auto& inputs = p.internalInputs;
   const auto& outputs = p.internalOutputs;
   PrepareForProcessingOnce(frames);
-
-  if (p.midSide || p.invertRight)
-    for (int bus = 0; bus < (p.hearsBothSides ? 1 : p.buses); bus++) {
-      float* const left = inputs[bus * BusStride];
-      float* const right = inputs[bus * BusStride + 1];
-      if (p.midSide) vec::stereoMatrix(left, right, left, right, {0.5f, 0.5f, 0.5f, -0.5f}, frames);
-      if (p.invertRight) vec::scale(right, -1, frames);
-    }
 
   if (p.processedChannels.empty())
     SkipSubBlocks(frames);

@@ -91,9 +91,9 @@ struct ZAudioPlugin::Processing {
   /// Takes over whatever of the sound still fits: settings are replaced while it plays. False when the output may step.
   bool GoOnFrom(Processing& old);
 
-  /// Copies a piece of the host's block: the covered channels of each bus to `inputs` if the effect is running, and the
-  /// main input to `bypassed` as far as it is heard or has a delay line to feed.
-  void ReadInputs(const float* const* source, int offset, int frames, int channelsPerBus, bool isRunning,
+  /// Copies a piece of the host's block: the covered channels of each bus to `inputs` if they are needed, and the main
+  /// input to `bypassed` as far as it is heard or has a delay line to feed.
+  void ReadInputs(const float* const* source, int offset, int frames, int channelsPerBus, bool isNeeded,
                   bool hearsBypassed);
   /// Mixes the effect's channels in `results` with the bypassed ones, while `effectShare` moves.
   void MixWithBypassed(std::array<const float*, BusStride>& results, int frames, bool towardsBypassed);

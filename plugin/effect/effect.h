@@ -119,6 +119,10 @@ class ZPlugin : public ZEventTarget {
   /// contiguous, and need not be complete before FinishBlock.
   virtual void BeginBlock(int frames) {}
   virtual void FinishBlock() {}
+  /// During a bypass, in place of Process: the sound that passes, of any length, for the effect's analyzers. Only while
+  /// somebody looks at them, as IsSoundAnalysed tells.
+  virtual void AnalyseBypassedSound(const float* const* inputs, int frames) {}
+  virtual bool IsSoundAnalysed() const { return false; }
   /// Clears filters and followers, between blocks: a new sound begins, or, after a bypass, the same one `goesOn`.
   virtual void Reset(bool goesOn) {}
   virtual int GetLatency() const { return 0; }
