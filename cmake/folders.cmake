@@ -122,7 +122,8 @@ endfunction()
 
 function(brenvik_tests)
     add_library(precompiled_tests OBJECT ${CMAKE_BINARY_DIR}/precompiled.cpp)
-    target_precompile_headers(precompiled_tests PRIVATE ${CMAKE_SOURCE_DIR}/cmake/standard_headers.h <gtest/gtest.h>)
+    target_precompile_headers(precompiled_tests PRIVATE ${CMAKE_SOURCE_DIR}/cmake/standard_headers.h
+                              ${CMAKE_SOURCE_DIR}/tests/support/printing.h)
     # Its definitions must be those of the tests, else they cannot use the headers.
     target_link_libraries(precompiled_tests PRIVATE GTest::gtest)
     # What tests share. Its stand-ins for functions of the C library must be seen by all other libraries too.

@@ -60,6 +60,9 @@ struct Way {
   ZLFOMode mode = ZLFOMode::Normal;
   bool alternative = false;  // harmonics, drawn ADSR shapes, banks
 };
+void PrintTo(const Way& way, std::ostream* out) {
+  *out << way.name;
+}
 const Way Ways[] = {{"Oscillator", "lfo0"},
                     {"Harmonics", "lfo0", nullptr, ZLFOMode::Normal, true},
                     {"Follower", "lfo0", nullptr, ZLFOMode::Envelope},

@@ -29,6 +29,9 @@ void ForEachControl(ZControl& root, const std::function<void(ZControl&)>& visit)
 struct Kind {
   const char *button, *window, *group;
 };
+void PrintTo(const Kind& kind, std::ostream* out) {
+  *out << kind.group;
+}
 constexpr Kind Modulator{"lfo0", "ModulatorEditor1", "LFO 1"};
 constexpr Kind MultiParameter{"multiparam0", "MultiParameterEditor1", "MultiParameter 1"};
 

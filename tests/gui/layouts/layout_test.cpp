@@ -5,13 +5,6 @@
 #include "tests/support/failure_message.h"
 #include "tests/support/gui/gui_test.h"
 
-void PrintTo(const ZRect& rect, std::ostream* out) {
-  *out << rect.left << ',' << rect.top << " to " << rect.right << ',' << rect.bottom;
-}
-void PrintTo(ZPoint point, std::ostream* out) {
-  *out << point.x << ',' << point.y;
-}
-
 namespace {
 
 constexpr ZPoint Fixed{0, 0}, Wide{100, 0}, Tall{0, 100}, Free{100, 100};
