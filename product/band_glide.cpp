@@ -5,23 +5,17 @@
 
 namespace {
 
-struct Number {
-  double& (*in)(BandSettings&);
-  BandChange reach;
-};
-
-constexpr Number numbers[] = {
-    {[](BandSettings& s) -> double& { return s.gain; }, BandChange::Strength},
-    {[](BandSettings& s) -> double& { return s.depth; }, BandChange::Strength},
-    {[](BandSettings& s) -> double& { return s.logFrequency; }, BandChange::Tuning},
-    {[](BandSettings& s) -> double& { return s.width; }, BandChange::Tuning},
-    {[](BandSettings& s) -> double& { return s.harmonics.depth; }, BandChange::Form},
-    {[](BandSettings& s) -> double& { return s.harmonics.semitones; }, BandChange::Form},
-    {[](BandSettings& s) -> double& { return s.threshold; }, BandChange::Strength},
-    {[](BandSettings& s) -> double& { return s.levelGain; }, BandChange::Form},
-    {[](BandSettings& s) -> double& { return s.curveShift; }, BandChange::Form},
-    {[](BandSettings& s) -> double& { return s.curveScale; }, BandChange::Form},
-};
+/// What glides, in the order of `reaches`.
+template <class Settings>
+auto GetNumbers(Settings& s) {
+  return std::array{
+      &s.gain,      &s.depth,     &s.logFrequency, &s.width,     &s.harmonics.depth, &s.harmonics.semitones,
+      &s.threshold, &s.levelGain, &s.curveShift,   &s.curveScale};
+}
+/// How much of a band each number changes.
+constexpr BandChange reaches[] = {BandChange::Strength, BandChange::Strength, BandChange::Tuning,   BandChange::Tuning,
+                                  BandChange::Form,     BandChange::Form,     BandChange::Strength, BandChange::Form,
+                                  BandChange::Form,     BandChange::Form};
 constexpr int Gain = 0, Depth = 1, Frequency = 2, Semitones = 5, FirstOfDynamics = 6;
 
 /// dB. A gain that only passes 0 doesn't end the band.
@@ -46,11 +40,30 @@ bool MovesByGain(const BandSettings& band) {
 }  // namespace
 
 void BandGlide::Jump(const BandSettings& wanted, BandSettings& now) {
-  static_assert(std::size(numbers) == Count);
-  now = aim = wanted;
-  for (int i = 0; i < Count; i++) glides[i].Jump(numbers[i].in(now));
+  static_assert(std::size(reaches) == Count);
+  now = wanted;
+  const auto numbers = GetNumbers(now);
+  for (int i = 0; i < Count; i++) glides[i].Jump(*numbers[i]);
   news = BandChange::None;
-  isResting = true;
+  hasForm = true;
+  moving = 0;
+}
+
+void BandGlide::Aim(const BandSettings& aim, const BandSettings& now) {
+  const auto next = GetNumbers(aim), last = GetNumbers(now);
+  for (int i = 0; i < Count; i++) {
+    aims[i] = *next[i];
+    if (aims[i] != *last[i]) moving |= 1u << i;
+  }
+  news = BandChange::None;
+}
+
+void BandGlide::TakeForm(const BandSettings& wanted, BandSettings& now) {
+  BandSettings next = wanted;
+  const auto from = GetNumbers(now), to = GetNumbers(next);
+  for (int i = 0; i < Count; i++) *to[i] = *from[i];
+  now = next;
+  hasForm = true;
 }
 
 /// Decides how the band gets to what is wanted. False: there is nothing left to glide.
@@ -66,26 +79,34 @@ bool BandGlide::Accept(const BandSettings& wanted, bool mayFade, BandSettings& n
   }
   if (!isHeard && MovesByGain(wanted)) {
     jump(false);
-    for (int i : {Gain, Depth}) {
-      numbers[i].in(now) = 0;
-      glides[i].Jump(0);
-    }
+    now.gain = now.depth = 0;
+    for (int i : {Gain, Depth}) glides[i].Jump(0);
+    Aim(wanted, now);
     return true;
   }
   if (isHeard && !willBeHeard && MovesByGain(now)) {
-    aim = now;
-    aim.gain = aim.depth = 0;
-    news = BandChange::None;
+    BandSettings silent = now;
+    silent.gain = silent.depth = 0;
+    Aim(silent, now);
+    hasForm = false;
     return true;
   }
   if (isHeard && willBeHeard && now.CanGlideTo(wanted)) {
-    step.change = news == BandChange::Form ? news : BandChange::Timing;
-    aim = wanted;
-    news = BandChange::None;
     // What had no effect yet begins where it is wanted.
-    if (now.harmonics.depth == 0) glides[Semitones].Jump(aim.harmonics.semitones);
-    if (now.depth == 0)
-      for (int i = FirstOfDynamics; i < Count; i++) glides[i].Jump(numbers[i].in(aim));
+    if (now.harmonics.depth == 0) glides[Semitones].Jump(wanted.harmonics.semitones);
+    if (now.depth == 0) {
+      const auto next = GetNumbers(wanted);
+      for (int i = FirstOfDynamics; i < Count; i++) glides[i].Jump(*next[i]);
+    }
+    if (news == BandChange::Form || !hasForm) {
+      step.change = BandChange::Form;
+      TakeForm(wanted, now);
+    } else if (now.attack != wanted.attack || now.release != wanted.release) {
+      step.change = BandChange::Timing;
+      now.attack = wanted.attack;
+      now.release = wanted.release;
+    }
+    Aim(wanted, now);
     return true;
   }
   if (!mayFade) return true;
@@ -96,7 +117,7 @@ bool BandGlide::Accept(const BandSettings& wanted, bool mayFade, BandSettings& n
   now.depth = 0;
   glides[Gain].Jump(now.gain);
   glides[Depth].Jump(0);
-  isResting = false;
+  Aim(wanted, now);
   return false;
 }
 
@@ -105,19 +126,18 @@ BandGlide::Step BandGlide::Advance(const BandSettings& wanted, bool mayFade, con
   Step step;
   if (IsResting()) return step;
   if (news != BandChange::None && !Accept(wanted, mayFade, now, step)) return step;
-  BandSettings next = aim;
-  isResting = true;
+  const auto numbers = GetNumbers(now);
   for (int i = 0; i < Count; i++) {
-    double& value = numbers[i].in(next);
-    const double last = numbers[i].in(now), target = glides[i].Advance(value, ticks);
+    if (!(moving >> i & 1)) continue;
+    double& value = *numbers[i];
+    const double last = value, target = glides[i].Advance(aims[i], ticks);
     if (const double farthest = GetFarthestStep(now, i); std::abs(target - last) <= farthest)
       value = target;
     else
       value = last + std::copysign(farthest, target - last);
-    if (value != last) step.change = std::max(step.change, numbers[i].reach);
-    isResting &= glides[i].IsResting() && value == target;
+    if (value != last) step.change = std::max(step.change, reaches[i]);
+    if (glides[i].IsResting() && value == target) moving &= ~(1u << i);
   }
-  now = next;
-  if (!isResting && now.gain == 0 && now.depth == 0) now.gain = NextToNothing;
+  if (moving != 0 && now.gain == 0 && now.depth == 0) now.gain = NextToNothing;
   return step;
 }

@@ -19,15 +19,21 @@ class BandGlide {
   void Jump(const BandSettings& wanted, BandSettings& now);
   /// One tick. `mayFade` is false while the band still fades; what needs a fade then waits.
   Step Advance(const BandSettings& wanted, bool mayFade, const GlideTicks& ticks, BandSettings& now);
-  bool IsResting() const { return isResting && news == BandChange::None; }
+  bool IsResting() const { return moving == 0 && news == BandChange::None; }
 
  private:
   static constexpr int Count = 10;
 
   bool Accept(const BandSettings& wanted, bool mayFade, BandSettings& now, Step& step);
 
+  /// Takes over all that doesn't glide.
+  void TakeForm(const BandSettings& wanted, BandSettings& now);
+  /// The numbers will glide to those of `aim`.
+  void Aim(const BandSettings& aim, const BandSettings& now);
+
   std::array<Glide, Count> glides;
-  BandSettings aim;
-  BandChange news = BandChange::None;  // what `wanted` has that `aim` has not
-  bool isResting = true;
+  std::array<double, Count> aims{};
+  unsigned moving = 0;                 // a bit for each number
+  BandChange news = BandChange::None;  // what is wanted and not yet accepted
+  bool hasForm = false;                // what doesn't glide stands as it was last wanted
 };

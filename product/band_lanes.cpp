@@ -35,9 +35,13 @@ using Lane = BandLanes::Lane;
 constexpr int Width = BandLanes::Width, Stages = BandLanes::Stages;
 constexpr int AdaptationInterval = 16;  // of the followers' release, in samples
 constexpr double NearlyZero = 1e-15;
-// From the lowest bit: detect, follow, design, filter.
-constexpr unsigned AllStages = 0b1111, GlidingStages = 0b1100;
+// A bit for each stage of a band.
+constexpr unsigned DetectStage = 1, FollowStage = 2, DesignStage = 4, FilterStage = 8;
+constexpr unsigned DesignOfAllBands = 0x44444444;
 static_assert(Width * Stages <= std::numeric_limits<unsigned>::digits);
+
+/// How much of the bands' settings is on its way. The less that is, the faster is the loop.
+enum class Motion { None, Gains, All };
 
 bool IsAdaptive(const BandRecord& record) {
   return record.dynamics.followerSettings.ReleaseTimeMode != ZReleaseTimeMode::Manual;
@@ -47,8 +51,10 @@ bool IsAdaptive(const BandRecord& record) {
 struct Settings {
   struct Detector {
     Column b0, b1, b2, a1, a2;
-    Column silentPower;
   } detector;
+  struct Retuning {
+    Column fromZ1, fromX, fromY;  // what z1 becomes with a new detector
+  } retuning;
   struct Follower {
     Column attack;                    // the part of a distance that is left after a sample
     Column manualRelease;             // the same of a release that doesn't adapt
@@ -77,22 +83,37 @@ struct Settings {
     gain.exponent[lane] = record.filter.Shares()[0] * (std::numbers::ln10 / 80);
   }
 
-  /// All but the gain.
-  void SetTuning(int lane, const BandRecord& record) {
-    const BandDynamics& d = record.dynamics;
-    const ZAudioFilters::Taps taps = d.filter.Count() > 0 ? d.filter.Sections()[0].taps : ZAudioFilters::Taps();
-    detector.b0[lane] = taps.b0, detector.b1[lane] = taps.b1, detector.b2[lane] = taps.b2;
-    detector.a1[lane] = taps.a1, detector.a2[lane] = taps.a2;
-    // The level of digital silence sets the speed of the logarithmic release. It is the follower's own guard.
-    detector.silentPower[lane] = NearlyZero * NearlyZero;
-
+  void SetTimes(int lane, const BandDynamics& d) {
     const ZDynamicsProcessorFollower::Settings& f = d.followerSettings;
     follower.attack[lane] = d.follower.GetAttackCoefficient();
     follower.manualRelease[lane] = d.follower.GetReleaseCoefficient();
     follower.slowRelease[lane] = f.Release * f.SampleRate;
     follower.releaseStep[lane] = (std::max(f.Attack, 0.001) - f.Release) * f.SampleRate;
+  }
 
-    const ZAudioFilters::Filter& section = record.filter.Sections()[0];
+  void SetDetector(int lane, const BandDynamics& d) {
+    const ZAudioFilters::Taps taps = d.filter.Count() > 0 ? d.filter.Sections()[0].taps : ZAudioFilters::Taps();
+    detector.b0[lane] = taps.b0, detector.b1[lane] = taps.b1, detector.b2[lane] = taps.b2;
+    detector.a1[lane] = taps.a1, detector.a2[lane] = taps.a2;
+  }
+
+  /// The next detector goes on with the output and the slope of this one: see ZAudioFilters::MovingSection.
+  void SetRetuning(int lane, const Detector& from) {
+    struct Section {
+      Section(const Detector& d, int lane)
+          : turn(std::sqrt((1 + d.a2[lane]) * (1 + d.a2[lane]) - d.a1[lane] * d.a1[lane])),
+            z1FromX((d.b1[lane] + d.b2[lane] - d.b0[lane]) / 2),
+            z1FromY((1 - d.a1[lane] - d.a2[lane]) / 2) {}
+      double turn, z1FromX, z1FromY;
+    };
+    const Section before(from, lane), after(detector, lane);
+    const double turn = after.turn / before.turn;
+    retuning.fromZ1[lane] = turn;
+    retuning.fromX[lane] = after.z1FromX - turn * before.z1FromX;
+    retuning.fromY[lane] = after.z1FromY - turn * before.z1FromY;
+  }
+
+  void SetShape(int lane, const ZAudioFilters::Filter& section) {
     const bool isPeak = section.type == ZAudioFilters::FilterType::Peak,
                isLow = section.type == ZAudioFilters::FilterType::LowShelf;
     shape.isPeak[lane] = isPeak;
@@ -161,19 +182,11 @@ struct Detector {
     z1 = W(s.b1) * x + z2 - W(s.a1) * y;
     z2 = W(s.b2) * x - W(s.a2) * y;
   }
-  /// The same output and slope with other coefficients: see ZAudioFilters::MovingSection.
-  [[gnu::always_inline]] void Retune(const Settings::Detector& from, const Settings::Detector& to,
-                                     const LaneChange<W>& change) {
-    const auto withoutSlope = [&](const Settings::Detector& s) __attribute__((always_inline)) {
-      return 0.5 * ((1 - W(s.a1) - W(s.a2)) * y + (W(s.b1) + W(s.b2) - W(s.b0)) * x);
-    };
-    const auto getTurn = [](const Settings::Detector& s) __attribute__((always_inline)) {
-      const W sum = 1 + W(s.a2), square = (sum + W(s.a1)) * (sum - W(s.a1)), root = SquareRoot(square);
-      return 0.25 * (root + square / root);  // that root alone has only the precision of a float
-    };
-    const W slope = (withoutSlope(from) - z1) / getTurn(from);
-    z1 = change(z1, withoutSlope(to) - getTurn(to) * slope);
-    z2 = change(z2, W(to.b2) * x - W(to.a2) * y);
+  /// Another detector takes over.
+  [[gnu::always_inline]] void Retune(const Settings& to, const LaneChange<W>& change) {
+    const Settings::Retuning& r = to.retuning;
+    z1 = change(z1, W(r.fromZ1) * z1 + W(r.fromX) * x + W(r.fromY) * y);
+    z2 = change(z2, W(to.detector.b2) * x - W(to.detector.a2) * y);
   }
 };
 
@@ -203,38 +216,58 @@ struct Filter {
 
 struct BandLanes::Pipeline {
   /// Takes `frames` new samples and then `rest` steps without any. The pointers are those of the first new sample.
-  template <class Vectors, bool withShelves, bool glides>
+  template <class Vectors, bool withShelves, Motion moving>
   void Run(float* left, float* right, int frames, int rest);
   void Run(float* left, float* right, int frames, int rest) {
-    (*version)[2 * hasShelves + isGliding](*this, left, right, frames, rest);
+    (*version)[3 * hasShelves + static_cast<int>(motion)](*this, left, right, frames, rest);
   }
-  template <bool withShelves, bool glides>
+  template <bool withShelves, Motion moving>
   static void RunInEights(Pipeline& p, float* left, float* right, int frames, int rest);
-  template <bool withShelves, bool glides>
+  template <bool withShelves, Motion moving>
   static void RunInFours(Pipeline& p, float* left, float* right, int frames, int rest);
-  /// For peaks at rest, gliding peaks, shelves at rest, gliding shelves.
-  using Version = std::array<void (*)(Pipeline& p, float* left, float* right, int frames, int rest), 4>;
+  /// For peaks alone, by Motion, then for shelves too.
+  using Version = std::array<void (*)(Pipeline& p, float* left, float* right, int frames, int rest), 6>;
   /// What this processor can run, the fastest first.
   static std::span<const Version> GetVersions();
 
   void LoadState(int lane, const Lane& band);
   void SaveState(int lane, const Lane& band) const;
+  /// The stages for which a record has other settings than its lane.
+  unsigned GetNews(int band) const;
+  /// True when FollowRecords would change something.
+  bool HasNews(int frames) const;
   /// Takes over changes of the records since the last call, before as many samples are run.
   void FollowRecords(int frames);
   /// The stages will take over the band's settings with the next sample.
   void Change(int band, unsigned stages);
+  /// True while the last changes are still on their way through the bands.
+  bool IsChanging() const { return changes != 0 && time - changeTime <= GetLag(bandCount); }
 
+  struct Revisions {
+    explicit Revisions(const BandRecord& record)
+        : strength(record.strengthRevision), timing(record.timingRevision), tuning(record.tuningRevision) {}
+    Revisions() = default;
+    unsigned strength = 0, timing = 0, tuning = 0;
+  };
   const Version* version = nullptr;
   std::array<Lane, Width> bands;
-  std::array<unsigned, Width> strengthRevisions{}, tuningRevisions{};  // of the records, as the settings have them
+  std::array<Revisions, Width> revisions;       // of the records, as the settings have them
+  std::array<unsigned, Width> glidingStages{};  // that make a step with each sample
   int bandCount = 0;
   int firstLane = 0;  // the bands take the last lanes, so that the result always leaves the last one
   float* end[2] = {};
 
   int time = 0;  // steps, and samples, since the start
   Settings settings;
-  Settings next;             // what changes with the first sample of a call; valid only where `changes` says so
-  Column pace, glidesThere;  // of these changes: the part that each sample makes; 0 and 0: all at once, else 1
+  Settings next;  // what changes with the first sample of a call; valid only where `changes` says so
+  /// How the changes come: the part that each sample makes, and 1; or 0 and 0 for all at once.
+  struct Way {
+    void Set(int lane, int samples) {
+      pace[lane] = samples > 0 ? 1.0 / samples : 0;
+      isGradual[lane] = samples > 0;
+    }
+    Column pace, isGradual;
+  } gainWay, filterWay;
   unsigned changes = 0;      // a bit for each stage of each band, in the order in which a sample passes them
   int changeTime = 0;        // of that sample
   Column firsts;             // 1 for the lane of the first band
@@ -246,7 +279,7 @@ struct BandLanes::Pipeline {
   bool hasShelves = false;
 
   // What glides, and the step that each sample makes.
-  bool isGliding = false;
+  Motion motion = Motion::None;
   Column cosineStep, sineStep, alphaStep, liftStep;
   Column gainRest, gainStep;  // dB from the gain that is wanted to that which is heard
 
@@ -263,6 +296,7 @@ struct BandLanes::Pipeline {
   Column result[2];
   Column level, logarithm;    // that the detector hears
   Column followed, designed;  // levels: of the next sample for the design, and of the one before it
+  Column wanted;              // dB: what the design made of that one
   Column root;                // of the amplitude
 };
 
@@ -309,42 +343,69 @@ void BandLanes::Pipeline::SaveState(int lane, const Lane& band) const {
   follower.Counter = (follower.Counter + time) % AdaptationInterval;
 }
 
+unsigned BandLanes::Pipeline::GetNews(int band) const {
+  const BandRecord& record = *bands[band].record;
+  const Revisions& known = revisions[band];
+  if (known.strength == record.strengthRevision) return 0;
+  return DesignStage | (known.timing != record.timingRevision ? FollowStage : 0) |
+         (known.tuning != record.tuningRevision ? DetectStage | FilterStage : 0);
+}
+
+bool BandLanes::Pipeline::HasNews(int frames) const {
+  for (int i = 0; i < bandCount; i++)
+    if (GetNews(i) || (glidingStages[i] && bands[i].record->motion.left < frames)) return true;
+  return false;
+}
+
 void BandLanes::Pipeline::Change(int band, unsigned stages) {
   const BandRecord& record = *bands[band].record;
+  const ZAudioFilters::Filter& section = record.filter.Sections()[0];
   const int lane = firstLane + band;
-  next.SetGain(lane, record);
-  next.SetTuning(lane, record);
-  next.SetPlace(lane, GetTuning(record.filter.Sections()[0]));
-  glidesThere[lane] = record.motion.left > 0;
-  pace[lane] = record.motion.left > 0 ? 1.0 / record.motion.left : 0;
+  if (stages & DetectStage) {
+    next.SetDetector(lane, record.dynamics);
+    next.SetRetuning(lane, settings.detector);
+  }
+  if (stages & FollowStage) next.SetTimes(lane, record.dynamics);
+  if (stages & DesignStage) next.SetGain(lane, record);
+  if (stages & FilterStage) {
+    next.SetShape(lane, section);
+    next.SetPlace(lane, GetTuning(section));
+  }
+  const int left = record.motion.left;
+  gainWay.Set(lane, left);
+  filterWay.Set(lane, record.motion.isRetuning ? left : 0);
+  glidingStages[band] = left == 0 ? 0 : record.motion.isRetuning ? DesignStage | FilterStage : DesignStage;
   changes |= stages << band * Stages;
   changeTime = time;
 }
 
 void BandLanes::Pipeline::FollowRecords(int frames) {
-  changes = 0;
-  bool glides = false;
+  if (!IsChanging()) changes = 0;
+  unsigned gliding = 0;
   for (int i = 0; i < bandCount; i++) {
     BandRecord& record = *bands[i].record;
-    const bool isRetuned = std::exchange(tuningRevisions[i], record.tuningRevision) != record.tuningRevision;
-    const bool isNew = std::exchange(strengthRevisions[i], record.strengthRevision) != record.strengthRevision;
+    const unsigned news = GetNews(i);
+    revisions[i] = Revisions(record);
     const int before = record.motion.left;
     record.motion.Follow(record, frames);
+    const int left = record.motion.left;
     if (time == 0) {
-      settings.SetPlace(firstLane + i, record.motion.tunings[0]);
-      if (record.motion.left > 0) {
-        gainRest[firstLane + i] = record.GetGainDistance(*bands[i].left);
-        Change(i, GlidingStages);
+      const int lane = firstLane + i;
+      settings.SetPlace(lane, record.motion.tunings[0]);
+      if (left > 0) {
+        gainRest[lane] = record.GetGainDistance(*bands[i].left);
+        Change(i, record.motion.isRetuning ? DesignStage | FilterStage : DesignStage);
       }
-    } else if (const bool hasArrived = isGliding && before == 0; isNew || hasArrived || record.motion.left != before) {
-      Change(i, isRetuned ? AllStages : GlidingStages);
+    } else if (const bool hasArrived = left == 0 && glidingStages[i] != 0; news || hasArrived || left != before) {
+      Change(i, news | glidingStages[i]);
     }
-    glides |= record.motion.left > 0;
+    gliding |= glidingStages[i] << i * Stages;
   }
-  isGliding = glides || changes;
+  const unsigned all = changes | gliding;
+  motion = all == 0 ? Motion::None : all & ~DesignOfAllBands ? Motion::All : Motion::Gains;
 }
 
-template <class Vectors, bool withShelves, bool glides>
+template <class Vectors, bool withShelves, Motion moving>
 [[gnu::always_inline]] inline void BandLanes::Pipeline::Run(float* left, float* right, int frames, int rest) {
   using W = Wide<Vectors>;
   using Mask = typename W::Mask;
@@ -361,7 +422,8 @@ template <class Vectors, bool withShelves, bool glides>
     for (int i = 0; i < Stages - 1; i++) signal[i][c] = W(waiting[i][c]);
     out[c] = W(result[c]);
   }
-  W heardLevel(level), heardLogarithm(logarithm), movedLevel(followed), lastLevel(designed), movedRoot(root);
+  W heardLevel(level), heardLogarithm(logarithm), movedLevel(followed), lastLevel(designed), wantedGain(wanted),
+      movedRoot(root);
 
   const auto glide = [](Column & value, const Column& valueStep) __attribute__((always_inline)) {
     (W(value) + W(valueStep)).Store(value);
@@ -377,7 +439,7 @@ template <class Vectors, bool withShelves, bool glides>
     // Filter
     W filtered[2];
     {
-      if constexpr (glides) {
+      if constexpr (moving == Motion::All) {
         glide(s.filter.cosine, cosineStep);
         glide(s.filter.sine, sineStep);
         glide(s.filter.alpha, alphaStep);
@@ -424,9 +486,9 @@ template <class Vectors, bool withShelves, bool glides>
 
     // Design
     {
-      W x = GetWantedGain(s.gain, movedLevel);
+      W x = wantedGain = GetWantedGain(s.gain, movedLevel);
       lastLevel = movedLevel;
-      if constexpr (glides) {
+      if constexpr (moving != Motion::None) {
         glide(gainRest, gainStep);
         x = x + W(gainRest);
       }
@@ -456,7 +518,8 @@ template <class Vectors, bool withShelves, bool glides>
     }
 
     // Detect
-    W power(s.detector.silentPower);
+    // The level of digital silence sets the speed of the logarithmic release. It is the follower's own guard.
+    W power(NearlyZero * NearlyZero);
     const float in[] = {inLeft, inRight};
     for (int c = 0; c < 2; c++) {
       for (int i = Stages - 2; i > 0; i--) signal[i][c] = signal[i - 1][c];
@@ -482,35 +545,31 @@ template <class Vectors, bool withShelves, bool glides>
   // The first sample's settings reach one stage of one lane with each step.
   const auto changeSettings = [&](int steps) __attribute__((always_inline)) {
     const LaneChange<W> change(firstLane + steps / Stages);
-    const W speed(pace), isGradual(glidesThere), isSudden = 1 - isGradual;
-    switch (steps % Stages) {
-      case 0:
-        for (Detector<W>& each : detector) each.Retune(s.detector, next.detector, change);
-        return change.TakeOver(s.detector, next.detector);
-      case 1: {
-        const W isManual(releasesManually);
-        nowRelease = change(nowRelease, isManual * W(next.follower.manualRelease) + (1 - isManual) * nowRelease);
-        return change.TakeOver(s.follower, next.follower);
-      }
-      case 2: {
-        const W reached = GetWantedGain(s.gain, lastLevel) + W(gainRest);
-        change.TakeOver(s.gain, next.gain);
-        const W distance = isGradual * (reached - GetWantedGain(s.gain, lastLevel));
-        change(gainRest, distance);
-        change(gainStep, -1 * speed * distance);
-        return;
-      }
-      default:
-        const auto go = [&](Column & now, Column & nowStep, const Column& to) __attribute__((always_inline)) {
-          const W value(now), target(to);
-          change(nowStep, speed * (target - value));
-          change(now, isGradual * value + isSudden * target);
-        };
-        go(s.filter.cosine, cosineStep, next.filter.cosine);
-        go(s.filter.sine, sineStep, next.filter.sine);
-        go(s.filter.alpha, alphaStep, next.filter.alpha);
-        go(s.filter.lift, liftStep, next.filter.lift);
-        if (withShelves) change.TakeOver(s.shape, next.shape);
+    if (moving == Motion::Gains || steps % Stages == 2) {
+      const W reached = wantedGain + W(gainRest);
+      change.TakeOver(s.gain, next.gain);
+      const W distance = W(gainWay.isGradual) * (reached - GetWantedGain(s.gain, lastLevel));
+      change(gainRest, distance);
+      change(gainStep, -1 * W(gainWay.pace) * distance);
+    } else if (steps % Stages == 0) {
+      for (Detector<W>& each : detector) each.Retune(next, change);
+      change.TakeOver(s.detector, next.detector);
+    } else if (steps % Stages == 1) {
+      const W isManual(releasesManually);
+      nowRelease = change(nowRelease, isManual * W(next.follower.manualRelease) + (1 - isManual) * nowRelease);
+      change.TakeOver(s.follower, next.follower);
+    } else {
+      const W speed(filterWay.pace), isGradual(filterWay.isGradual), isSudden = 1 - isGradual;
+      const auto go = [&](Column & now, Column & nowStep, const Column& to) __attribute__((always_inline)) {
+        const W value(now), target(to);
+        change(nowStep, speed * (target - value));
+        change(now, isGradual * value + isSudden * target);
+      };
+      go(s.filter.cosine, cosineStep, next.filter.cosine);
+      go(s.filter.sine, sineStep, next.filter.sine);
+      go(s.filter.alpha, alphaStep, next.filter.alpha);
+      go(s.filter.lift, liftStep, next.filter.lift);
+      if (withShelves) change.TakeOver(s.shape, next.shape);
     }
   };
   const auto write = [&](int i) __attribute__((always_inline)) {
@@ -522,7 +581,7 @@ template <class Vectors, bool withShelves, bool glides>
   int i = 0;
   const auto change = [&]() __attribute__((always_inline)) {
     const int steps = start + i - changeTime;
-    if (glides && steps <= lag && (changes >> steps & 1)) changeSettings(steps);
+    if (moving != Motion::None && steps <= lag && (changes >> steps & 1)) changeSettings(steps);
   };
   for (const int filled = std::min(lag - start, frames); i < filled; i++) {
     change();
@@ -555,24 +614,27 @@ template <class Vectors, bool withShelves, bool glides>
   heardLogarithm.Store(logarithm);
   movedLevel.Store(followed);
   lastLevel.Store(designed);
+  wantedGain.Store(wanted);
   movedRoot.Store(root);
 }
 
-template <bool withShelves, bool glides>
+template <bool withShelves, Motion moving>
 [[gnu::target("arch=x86-64-v4")]] void BandLanes::Pipeline::RunInEights(Pipeline& p, float* left, float* right,
                                                                         int frames, int rest) {
-  p.Run<InEights, withShelves, glides>(left, right, frames, rest);
+  p.Run<InEights, withShelves, moving>(left, right, frames, rest);
 }
-template <bool withShelves, bool glides>
+template <bool withShelves, Motion moving>
 [[gnu::target("arch=x86-64-v3")]] void BandLanes::Pipeline::RunInFours(Pipeline& p, float* left, float* right,
                                                                        int frames, int rest) {
-  p.Run<InFours, withShelves, glides>(left, right, frames, rest);
+  p.Run<InFours, withShelves, moving>(left, right, frames, rest);
 }
 
 std::span<const BandLanes::Pipeline::Version> BandLanes::Pipeline::GetVersions() {
-  static constexpr Version versions[] = {
-      {RunInEights<false, false>, RunInEights<false, true>, RunInEights<true, false>, RunInEights<true, true>},
-      {RunInFours<false, false>, RunInFours<false, true>, RunInFours<true, false>, RunInFours<true, true>}};
+  using enum Motion;
+  static constexpr Version versions[] = {{RunInEights<false, None>, RunInEights<false, Gains>, RunInEights<false, All>,
+                                          RunInEights<true, None>, RunInEights<true, Gains>, RunInEights<true, All>},
+                                         {RunInFours<false, None>, RunInFours<false, Gains>, RunInFours<false, All>,
+                                          RunInFours<true, None>, RunInFours<true, Gains>, RunInFours<true, All>}};
   static const int unusable = __builtin_cpu_supports("x86-64-v4") ? 0 : __builtin_cpu_supports("x86-64-v3") ? 1 : 2;
   return std::span(versions).subspan(unusable);
 }
@@ -623,19 +685,23 @@ void BandLanes::Start(std::span<const Lane> bands) {
     const int lane = p.firstLane + i;
     p.delays[lane] = i * Stages;
     const BandRecord& record = *bands[i].record;
+    p.settings.SetDetector(lane, record.dynamics);
+    p.settings.SetTimes(lane, record.dynamics);
     p.settings.SetGain(lane, record);
-    p.settings.SetTuning(lane, record);
-    p.strengthRevisions[i] = record.strengthRevision;
-    p.tuningRevisions[i] = record.tuningRevision;
+    p.settings.SetShape(lane, record.filter.Sections()[0]);
+    p.revisions[i] = Pipeline::Revisions(record);
+    p.glidingStages[i] = 0;
     p.hasShelves |= record.filter.Sections()[0].type != ZAudioFilters::FilterType::Peak;
     p.LoadState(lane, bands[i]);
   }
-  p.isGliding = false;
+  p.motion = Motion::None;
 }
 
 bool BandLanes::CanContinue(const float* left, const float* right, int frames) const {
-  const int lag = GetLag(pipeline->bandCount);
-  return left == pipeline->end[0] && right == pipeline->end[1] && pipeline->time > lag && frames > lag;
+  const Pipeline& p = *pipeline;
+  if (left != p.end[0] || right != p.end[1]) return false;
+  // Changes that are still on their way leave no room for others.
+  return !p.IsChanging() || !p.HasNews(frames);
 }
 
 void BandLanes::Continue(float* left, float* right, int frames) {

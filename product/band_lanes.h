@@ -43,7 +43,8 @@ class BandLanes {
   bool IsRunning() const { return !GetBands().empty(); }
   std::span<const Lane> GetBands() const;
 
-  /// True when the samples follow the previous ones in memory, and are enough to push those out of the pipeline.
+  /// True when the samples follow the previous ones in memory, and the records have changed at most once since as many
+  /// samples as the pipeline is deep.
   bool CanContinue(const float* left, const float* right, int frames) const;
   /// Changes of a record since the last call take effect at the first of these samples.
   void Continue(float* left, float* right, int frames);

@@ -50,6 +50,7 @@ double CompensateLowPass(double logFrequency) {
 
 void BandMotion::Begin(const FilterChain& filter) {
   left = 0;
+  isRetuning = false;
   count = filter.Count();
   std::ranges::transform(filter.Sections(), tunings.begin(), ZAudioFilters::GetTuning);
   std::ranges::copy(filter.Shares(), shares.begin());
@@ -68,7 +69,8 @@ void BandMotion::Rearrange(const FilterChain& next, const ZDynamicEqProcessorFil
 }
 
 void BandMotion::Follow(const BandRecord& record, int frames) {
-  if (std::exchange(revision, record.strengthRevision) != record.strengthRevision) {
+  if (std::exchange(strengthRevision, record.strengthRevision) != record.strengthRevision) {
+    isRetuning |= std::exchange(tuningRevision, record.tuningRevision) != record.tuningRevision;
     left = count == record.filter.Count() ? record.glide : 0;
     if (left == 0) Begin(record.filter);
   }
@@ -77,13 +79,13 @@ void BandMotion::Follow(const BandRecord& record, int frames) {
 
 void BandMotion::Advance(const BandRecord& record, int frames) {
   if (left == 0) return;
-  if (frames >= left) return Begin(record.filter);
+  if (isRetuning && frames >= left) return Begin(record.filter);
   const double part = double(frames) / left;
-  for (int i = 0; i < count; i++) {
+  for (int i = 0; isRetuning && i < count; i++) {
     tunings[i] = tunings[i].Mixed(GetTuning(record.filter.Sections()[i]), part);
     shares[i] = std::lerp(shares[i], record.filter.Shares()[i], part);
   }
-  left -= frames;
+  left = std::max(left - frames, 0);
 }
 
 float BandRecord::GetGainDistance(const BandState& state) const {
@@ -212,6 +214,7 @@ void BandSettings::BuildFilter(FilterChain& filter, const HarmonicSeries& series
 
 void BandSettings::Build(BandRecord& record, const HarmonicSeries& series, ZEnvelopeComputer& gainCurve) const {
   record.tuningRevision++;
+  record.timingRevision++;
   record.strengthRevision++;
   ChainSettings chain = GetChainSettings(series);
   record.frequency = chain.frequency;
@@ -249,11 +252,9 @@ bool BandSettings::TryMove(BandRecord& record, BandChange change) const {
       return false;
     record.frequency = frequency;
     BuildTuning(record.dynamics, frequency, Q);
-  }
-  if (change >= BandChange::Timing) {
-    BuildTiming(record.dynamics, record.frequency);
     record.tuningRevision++;
   }
+  if (change >= BandChange::Timing && BuildTiming(record.dynamics, record.frequency)) record.timingRevision++;
   record.strengthRevision++;
   record.gain = gain;
   BuildStrength(record.dynamics, depth);
@@ -284,9 +285,11 @@ void BandSettings::BuildTuning(BandDynamics& d, double frequency, double Q) cons
   if (d.lowPass) d.compensation *= CompensateLowPass(lowPass);
 }
 
-void BandSettings::BuildTiming(BandDynamics& d, double frequency) const {
+bool BandSettings::BuildTiming(BandDynamics& d, double frequency) const {
   const ZDynamicsProcessorFollower::Settings follower = GetFollowerSettings(frequency);
-  if (follower != d.followerSettings) d.follower.Setup(d.followerSettings = follower);
+  if (follower == d.followerSettings) return false;
+  d.follower.Setup(d.followerSettings = follower);
+  return true;
 }
 
 void BandSettings::BuildStrength(BandDynamics& d, double range) const {

@@ -32,9 +32,10 @@ struct BandMotion {
   /// After them.
   void Advance(const BandRecord& record, int frames);
 
-  int left = 0;           // samples; 0: arrived
-  unsigned revision = 0;  // of the record
-  int count = 0;          // of sections
+  int left = 0;                                       // samples; 0: arrived
+  bool isRetuning = false;                            // on the way is more than the gain
+  unsigned strengthRevision = 0, tuningRevision = 0;  // of the record
+  int count = 0;                                      // of sections
   std::array<ZAudioFilters::Tuning, FilterChain::MaximumSections> tunings;
   std::array<double, FilterChain::MaximumSections> shares;
 };
@@ -49,7 +50,8 @@ struct BandRecord {
   bool isMoving = false;          // a static filter comes from `origin`, and gets to `filter` within a tick
   int glide = 0;                  // samples from a change on until a dynamic band reaches these values; 0: at once
   unsigned strengthRevision = 0;  // incremented by every change
-  unsigned tuningRevision = 0;    // incremented by changes beyond gain, depth and threshold
+  unsigned timingRevision = 0;    // incremented when the follower has other times
+  unsigned tuningRevision = 0;    // incremented when the filters are others
   ZDynamicEqProcessorFilters::FilterChain filter;
   BandDynamics dynamics;
   BandMotion motion;  // of a dynamic band
@@ -141,7 +143,8 @@ struct BandSettings {
   ZDynamicEqProcessorFilters::ChainSettings GetChainSettings(const HarmonicSeries& series) const;
   void BuildForm(BandDynamics& dynamics, ZEnvelopeComputer& gainCurve) const;
   void BuildTuning(BandDynamics& dynamics, double frequency, double Q) const;
-  void BuildTiming(BandDynamics& dynamics, double frequency) const;
+  /// False when the times stay.
+  bool BuildTiming(BandDynamics& dynamics, double frequency) const;
   void BuildStrength(BandDynamics& dynamics, double range) const;
   ZDynamicsProcessorFollower::Settings GetFollowerSettings(double frequency) const;
   double GetCompensation(double frequency, double Q) const;

@@ -52,7 +52,7 @@ void ZDynamicEqProcessor::SetProcessing(double rate, int channelCount) {
 void ZDynamicEqProcessor::ForgetSettings() {
   wanted = settings = {};
   glides = {};
-  tick = {};
+  tick = NoTick;
   isSettling = isPlaying = false;
   isUsed = {};
   Arrange();
@@ -150,7 +150,7 @@ void ZDynamicEqProcessor::JumpToSettings() {
     glides[band].Jump(ranBands ? wanted[band] : switchedOff, settings[band]);
     BuildBand(band, false);
   }
-  tick = {};
+  tick = NoTick;
   isSettling = false;
   Arrange();
 }

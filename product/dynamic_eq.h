@@ -146,8 +146,10 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   using LaneArray = std::array<BandLanes::Lane, BandLanes::Width>;
   std::span<const BandLanes::Lane> GetLanes(int first, int last, LaneArray& bands);
   bool IsWorthwhile(int first, int last, int frames) const;
-  /// True when the pipeline that starts at `first` stays filled for the next sub-block.
+  /// True when the pipeline that starts at `first` stays filled after these frames.
   bool DoLanesLast(int first, int frames) const { return first == lastingLanes && framesToCome > frames; }
+  /// The next call of ProcessBands must complete this one's output, so each has to push the last one out.
+  bool MayWait(int bands) const { return framesOfCall > BandLanes::GetLag(bands); }
   void ProcessLanes(int first, int last, float* const* outputs, int frames);
   int ProcessFixed(int first, int end, float* const* outputs, int frames);
   static const ZAudioFilters::Taps* GetOrigin(const PassFilter& filter) {
@@ -198,11 +200,13 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   BandLanes lanes;
   FilterFades fades;
   GlideTicks ticks;
-  ZAudioFilters::Movement tick;                         // the current one
+  static constexpr ZAudioFilters::Movement NoTick{1, 1};
+  ZAudioFilters::Movement tick = NoTick;                // the current one
   bool isSettling = false;                              // something glides, fades or waits: blocks are cut into ticks
   bool ranBands = true;                                 // bandsOn as of the last block
   bool isPlaying = false;                               // what changes glides
   int framesToCome = 0;                                 // of the block
+  int framesOfCall = 0;                                 // of ProcessBands
   ZDynamicEqProcessorFilters::FilterChain replaced[2];  // what a record had before: filter, detector
   JoinedFilters joined;
   Buffers buffers;

@@ -28,6 +28,8 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
     framesToCome = std::max(framesToCome - frames, 0);
     return;
   }
+  framesOfCall = frames;
+  framesToCome = std::max(framesToCome, frames);
   float* piece[MaximumChannels] = {};
   const float* sidePiece[MaximumChannels] = {};
   for (int done = 0, count; done < frames; done += count) {
@@ -41,8 +43,9 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
     }
     ProcessPiece(sidePiece, piece, count);
     tick.done += count;
-    framesToCome = std::max(framesToCome - count, 0);
+    framesToCome -= count;
   }
+  if (!MayWait(static_cast<int>(lanes.GetBands().size()))) lanes.Finish();
 }
 
 void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* const* outputs, int frames) {
@@ -152,8 +155,8 @@ std::span<const BandLanes::Lane> ZDynamicEqProcessor::GetLanes(int first, int la
 bool ZDynamicEqProcessor::IsWorthwhile(int first, int last, int frames) const {
   const int bands = last - first;
   if (bands == 0 || lanes.IsRunning()) return bands > 0;
-  const bool goesOn = frames > BandLanes::GetLag(bands) && DoLanesLast(first, frames);
-  return BandLanes::IsWorthwhile(bands, goesOn ? framesToCome : frames);
+  const int framesToRun = !DoLanesLast(first, frames) ? frames : MayWait(bands) ? framesToCome : framesOfCall;
+  return BandLanes::IsWorthwhile(bands, framesToRun);
 }
 
 void ZDynamicEqProcessor::ProcessLanes(int first, int last, float* const* outputs, int frames) {
@@ -284,8 +287,8 @@ void ZDynamicEqProcessor::MoveGain(int index, int first, int count, float* const
     state.gain = gains[frames - 1];
   }
   ProcessChainSections(record.filter.Sections(), record.filter.Shares(),
-                       {record.motion.tunings, record.motion.shares, left}, {states, size_t(count)}, outputs + first,
-                       gains, frames);
+                       {record.motion.tunings, record.motion.shares, record.motion.isRetuning ? left : 0},
+                       {states, size_t(count)}, outputs + first, gains, frames);
 }
 
 void ZDynamicEqProcessor::ReportLevel(int first, int last, double level, int frames) {

@@ -136,6 +136,7 @@ BandSettings MakePeak(ZDynamicBandEqMode mode, double release) {
 // Settings that move with every tick glide in the running pipeline as they do when it starts anew, on every processor.
 TEST(BandLanes, SettingsGlideInEveryVersion) {
   constexpr int Tick = 32, Ticks = 100;
+  enum class Way { InTicks, InPieces, Anew };
   const FilterKind kinds[] = {FilterKind::Peak, FilterKind::LowShelf, FilterKind::HighShelf};
   const auto design = [&](int band, int tick, bool hasShelves) {
     const double wave = std::sin(0.2 * tick + band);
@@ -148,7 +149,7 @@ TEST(BandLanes, SettingsGlideInEveryVersion) {
     s.threshold = 0.05 + 0.05 * wave;
     return s;
   };
-  const auto play = [&](int version, bool hasShelves, bool restarts) {
+  const auto play = [&](int version, bool hasShelves, Way way) {
     Chooser chooser;
     Sound sound = chooser.MakeNoise(Tick * Ticks);
     std::vector<std::unique_ptr<Band>> bands;
@@ -170,21 +171,26 @@ TEST(BandLanes, SettingsGlideInEveryVersion) {
             state->detector[0] = PassOn(before, record.dynamics.filter.Sections()[0].taps, state->detector[0]);
       }
       if (!runner.IsRunning()) runner.Start(lanes);
-      runner.Continue(&sound[0][tick * Tick], &sound[1][tick * Tick], Tick);
-      if (restarts || tick == Ticks - 1) runner.Finish();
+      int at = tick * Tick;
+      for (const int frames : way == Way::InPieces ? std::vector{1, 20, 11} : std::vector{Tick}) {
+        if (at > 0 && way != Way::Anew) EXPECT_TRUE(runner.CanContinue(&sound[0][at], &sound[1][at], frames));
+        runner.Continue(&sound[0][at], &sound[1][at], frames);
+        at += frames;
+      }
+      if (way == Way::Anew || tick == Ticks - 1) runner.Finish();
     }
     return sound;
   };
   for (const bool hasShelves : {false, true}) {
-    const Sound expected = play(0, hasShelves, true);
+    const Sound expected = play(0, hasShelves, Way::Anew);
     for (int version = 0; version < BandLanes::GetVersionCount(); version++)
-      for (const bool restarts : {false, true}) {
-        const Sound sound = play(version, hasShelves, restarts);
+      for (const Way way : {Way::InTicks, Way::InPieces, Way::Anew}) {
+        const Sound sound = play(version, hasShelves, way);
         double farthest = 0;
         for (int c = 0; c < 2; c++)
           for (size_t i = 0; i < sound[c].size(); i++)
             farthest = std::max<double>(farthest, std::abs(sound[c][i] - expected[c][i]));
-        EXPECT_LT(farthest, 2e-5) << "version " << version << ", shelves " << hasShelves << ", restarts " << restarts;
+        EXPECT_LT(farthest, 2e-5) << "version " << version << ", shelves " << hasShelves << ", way " << int(way);
       }
   }
 }
