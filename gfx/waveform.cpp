@@ -11,10 +11,10 @@ namespace {
 
 constexpr uint8_t ImageAlpha = 240;
 
-double Scale(double value, ZWaveformScale scale) {
+double Scale(double value, const ZWaveformView& view) {
   const double size = std::abs(value);
   const auto decibels = [size](double range) { return 20 * std::log10(size) / range + 1; };
-  switch (scale) {
+  switch (view.scale) {
     case ZWaveformScale::Absolute:
       return size;
     case ZWaveformScale::Square:
@@ -23,6 +23,8 @@ double Scale(double value, ZWaveformScale scale) {
       return size < 3.16227766e-5 ? 0 : decibels(90);
     case ZWaveformScale::Decibels120:
       return size < 1e-6 ? 0 : decibels(120);
+    case ZWaveformScale::Other:
+      return view.height ? view.height(value) : 0;
     default:
       return value;
   }
@@ -48,7 +50,7 @@ class Channel {
 
  private:
   int GetPlace(double value) const {
-    const double place = (view.maximum - Scale(value, view.scale)) * height / (view.maximum - view.minimum);
+    const double place = (view.maximum - Scale(value, view)) * height / (view.maximum - view.minimum);
     return static_cast<int>(std::fmin(std::fmax(place, -1e9), 1e9));  // also what isn't finite
   }
 

@@ -16,6 +16,11 @@ namespace {
 
 using Type = RawInput::Type;
 
+bool AcceptsFiles(const ZControl& control) {
+  return control.AcceptFiles ||
+         std::ranges::any_of(control.Children, [](const ZControl* child) { return AcceptsFiles(*child); });
+}
+
 bool IsActivating(const RawInput& input) {
   return input.type == Type::Press || input.type == Type::DoubleClick;
 }
@@ -124,8 +129,15 @@ bool ZWindowDescriptor::WantsPaint() {
          native->CanBeSeen();
 }
 
+void ZWindowDescriptor::UpdateFileDrops() {
+  // An editor builds controls long after it is shown, and any of them may take files.
+  const bool accepts = window.TopLevel.PluginEditor || AcceptsFiles(window);
+  if (std::exchange(acceptsFiles, accepts) != accepts) native->AcceptFiles(accepts);
+}
+
 void ZWindowDescriptor::PaintWindow() {
   paintRequested = false;
+  UpdateFileDrops();
   const ZControlRef<> alive = &window;
   std::vector<ZRect> areas = window.TopLevel.Renderer->Paint();
   if (!alive) return;

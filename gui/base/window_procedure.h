@@ -63,6 +63,8 @@ class ZWindowDescriptor final : public ZNativeWindow, public WindowEvents {
   bool WantsPaint();
   /// Lets the controls paint what is pending, and copies that and the exposed areas to the screen.
   void PaintWindow();
+  /// Tells the system whether files can be dropped on the window. Controls may accept them at any time.
+  void UpdateFileDrops();
 
   bool Input(const RawInput& input) override;
   bool EditsText() override;
@@ -94,6 +96,7 @@ class ZWindowDescriptor final : public ZNativeWindow, public WindowEvents {
   ZSystemEvent MakeKeyEvent(ZSystemEvent::Kind type, const RawInput& input, const ZControl& target);
 
   ZRect exposed;
+  bool acceptsFiles = false;
 };
 
 inline NativeBox ToBox(const ZRect& rect) {

@@ -38,11 +38,6 @@ NativeWindow* FindNativeOwner(const ZControl& window) {
   return nullptr;
 }
 
-bool AcceptsFiles(const ZControl& control) {
-  return control.AcceptFiles ||
-         std::ranges::any_of(control.Children, [](const ZControl* child) { return AcceptsFiles(*child); });
-}
-
 }  // namespace
 
 ZWindowSystem::ZWindowSystem(ZWindows& windows, std::unique_ptr<NativeDisplay> display)
@@ -180,8 +175,7 @@ void ZWindowSystem::Show(ZControl& window) {
   descriptor->shown = true;
   SetWindowRect(window, window.GetRectInParent());
   SetOwner(window);
-  // An editor builds controls long after it is shown, and any of them may take files.
-  descriptor->native->AcceptFiles(window.TopLevel.PluginEditor || AcceptsFiles(window));
+  descriptor->UpdateFileDrops();
   descriptor->native->Show(GetKind(*descriptor));
 }
 

@@ -4,8 +4,10 @@
 #include "gfx/drawer.h"
 #include "gui/graphs/graph_editor.h"
 
-void ZAudioImageGraph::SetAudio(std::vector<std::span<const float>> next) {
+void ZAudioImageGraph::SetAudio(std::vector<std::span<const float>> next,
+                                std::function<double(double sample)> nextHeight) {
   channels = std::move(next);
+  height = std::move(nextHeight);
   image.Clear();
   rendered.reset();
   Invalidate();
@@ -32,9 +34,9 @@ void ZAudioImageGraph::Render(const Look& look) {
 
   image.Create(look.size);
   image.Fill(ZColor(255, 255, 255, 0));
-  RenderAudioImage(
-      channels, image,
-      {frameAt(shown.MinX), frameAt(shown.MaxX), valueAt(shown.MinY), valueAt(shown.MaxY), look.vertical, look.scale},
-      look.odd, look.even);
+  RenderAudioImage(channels, image,
+                   {frameAt(shown.MinX), frameAt(shown.MaxX), valueAt(shown.MinY), valueAt(shown.MaxY), look.vertical,
+                    look.scale, height},
+                   look.odd, look.even);
   rendered = look;
 }

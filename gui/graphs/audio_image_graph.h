@@ -11,7 +11,8 @@ class ZAudioImageGraph : public ZGraph {
   bool Vertical = false;  // time runs upwards
 
   /// The samples of each channel; none shows nothing. They must not change or go away until the next call.
-  void SetAudio(std::vector<std::span<const float>> channels);
+  /// `height` gives each sample's height for the scale Other: 0 to 1.
+  void SetAudio(std::vector<std::span<const float>> channels, std::function<double(double sample)> height = {});
 
   void Paint(ZGraphEditor& editor, ZDrawer& drawer) override;
 
@@ -28,6 +29,7 @@ class ZAudioImageGraph : public ZGraph {
   void Render(const Look& look);
 
   std::vector<std::span<const float>> channels;
+  std::function<double(double sample)> height;
   ZBitmap image;
   std::optional<Look> rendered;
 };

@@ -52,6 +52,11 @@ int ZSTML::MinWidth(ZDrawer& drawer, int font) const {
   return root->GetMinWidth(context);
 }
 
+int ZSTML::MinHeight(ZDrawer& drawer, int font) const {
+  ZSTMLContext context(*this, drawer, font);
+  return root->GetMinHeight(context);
+}
+
 bool ZSTML::CanWrap() const {
   return root->CanWrap();
 }

@@ -38,6 +38,8 @@ class ZSTML final : public ZStyledText {
   int HeightForWidth(ZDrawer& drawer, int width, int font, int* usedWidth = nullptr) const override;
   int WidthForHeight(ZDrawer& drawer, int height, int font) const override;
   int MinWidth(ZDrawer& drawer, int font) const override;
+  /// With one line in each paragraph.
+  int MinHeight(ZDrawer& drawer, int font) const;
   bool CanWrap() const override;
   void Draw(ZDrawer& drawer, const ZRect& rect, bool selected, int font, ZColor color) const override;
 

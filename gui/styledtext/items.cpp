@@ -49,6 +49,12 @@ int ZSTMLContainer::GetMinWidth(ZSTMLContext& context) const {
   return width;
 }
 
+int ZSTMLContainer::GetMinHeight(ZSTMLContext& context) const {
+  int height = 0;
+  for (auto& item : items) height = LimitLength(height + item->GetMinHeight(context));
+  return height;
+}
+
 bool ZSTMLContainer::CanWrap() const {
   return std::ranges::any_of(items, [](auto& item) { return item->CanWrap(); });
 }
@@ -74,6 +80,10 @@ ZPoint ZSTMLTableCell::Measure(ZSTMLContext& context, int available) const {
 int ZSTMLTableCell::GetMinWidth(ZSTMLContext& context) const {
   const int fixed = width.kind == Kind::Percents ? 0 : context.GetPixels(width, false);
   return std::max(ZSTMLContainer::GetMinWidth(context), fixed) + 2 * frame.GetInset();
+}
+
+int ZSTMLTableCell::GetMinHeight(ZSTMLContext& context) const {
+  return ZSTMLContainer::GetMinHeight(context) + 2 * frame.GetInset();
 }
 
 void ZSTMLTableCell::Draw(ZSTMLContext& context, ZRect rect, bool selected) const {
@@ -135,8 +145,6 @@ int ZSTMLTableRow::ComputeHeight(ZSTMLContext& context, ZPoint available) {
 }
 
 ZPoint ZSTMLTableRow::Measure(ZSTMLContext& context, int width) const {
-  if (requestedHeight.IsSet() && requestedHeight.kind != Kind::Percents)
-    return {GetMinWidth(context), context.GetPixels(requestedHeight, true)};
   int64_t fixed = GetOverhead();
   int shared = 0, tallest = 0;
   for (const Column& column : AssignWidths(context, width)) {
@@ -147,7 +155,22 @@ ZPoint ZSTMLTableRow::Measure(ZSTMLContext& context, int width) const {
     else
       fixed += column.width;
   }
-  return {LimitLength(fixed + shared), tallest + 2 * frame.GetInset()};
+  const int height = tallest + 2 * frame.GetInset();
+  if (const std::optional<int> requested = GetFixedHeight(context))
+    return {GetMinWidth(context), std::max(height, *requested)};
+  return {LimitLength(fixed + shared), height};
+}
+
+std::optional<int> ZSTMLTableRow::GetFixedHeight(const ZSTMLContext& context) const {
+  if (!requestedHeight.IsSet() || requestedHeight.kind == Kind::Percents) return std::nullopt;
+  return context.GetPixels(requestedHeight, true);
+}
+
+int ZSTMLTableRow::GetMinHeight(ZSTMLContext& context) const {
+  if (const std::optional<int> requested = GetFixedHeight(context)) return *requested;
+  int tallest = 0;
+  for (auto& cell : cells) tallest = std::max(tallest, cell->GetMinHeight(context));
+  return tallest + 2 * frame.GetInset();
 }
 
 int ZSTMLTableRow::GetMinWidth(ZSTMLContext& context) const {

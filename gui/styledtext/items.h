@@ -42,6 +42,8 @@ class ZSTMLItem {
   /// The width really used and the height, when `width` is available.
   virtual ZPoint Measure(ZSTMLContext& context, int width) const = 0;
   virtual int GetMinWidth(ZSTMLContext& context) const = 0;
+  /// With one line in each paragraph.
+  virtual int GetMinHeight(ZSTMLContext& context) const = 0;
   virtual bool CanWrap() const { return false; }
   /// Follows Layout. `selected`: the item lies on a reverse-video background.
   virtual void Draw(ZSTMLContext& context, ZRect rect, bool selected) const = 0;
@@ -68,6 +70,7 @@ class ZSTMLContainer : public ZSTMLItem {
 
   ZPoint Measure(ZSTMLContext& context, int width) const override;
   int GetMinWidth(ZSTMLContext& context) const override;
+  int GetMinHeight(ZSTMLContext& context) const override;
   bool CanWrap() const override;
   void Draw(ZSTMLContext& context, ZRect rect, bool selected) const override;
 
@@ -91,6 +94,7 @@ class ZSTMLTableCell final : public ZSTMLContainer {
  public:
   ZPoint Measure(ZSTMLContext& context, int available) const override;
   int GetMinWidth(ZSTMLContext& context) const override;
+  int GetMinHeight(ZSTMLContext& context) const override;
   void Draw(ZSTMLContext& context, ZRect rect, bool selected) const override;
 
   ZSizeText width{ZSizeText::Kind::Percents};  // 0 %: an equal share of what the other percentages leave
@@ -109,6 +113,7 @@ class ZSTMLTableRow final : public ZSTMLItem {
 
   ZPoint Measure(ZSTMLContext& context, int width) const override;
   int GetMinWidth(ZSTMLContext& context) const override;
+  int GetMinHeight(ZSTMLContext& context) const override;
   bool CanWrap() const override;
   void Draw(ZSTMLContext& context, ZRect rect, bool selected) const override;
 
@@ -124,6 +129,8 @@ class ZSTMLTableRow final : public ZSTMLItem {
   };
   /// The cells' widths in a row of `width` pixels.
   std::vector<Column> AssignWidths(ZSTMLContext& context, int width) const;
+  /// In pixels; nothing for a height that follows from the cells or the space.
+  std::optional<int> GetFixedHeight(const ZSTMLContext& context) const;
   /// The width that no cell gets: gaps and frame.
   int GetOverhead() const;
   int ComputeHeight(ZSTMLContext& context, ZPoint available) override;

@@ -25,10 +25,14 @@ void Align(int& first, int& last, int extent, int alignment) {
 
 }  // namespace
 
-int ZSTMLObject::ComputeHeight(ZSTMLContext& context, ZPoint) {
-  const int natural = GetNaturalSize(context).y;
-  if (requestedHeight.kind == ZSizeText::Kind::Percents) return natural;
-  return std::max(context.GetPixels(requestedHeight, true), natural);
+ZPoint ZSTMLObject::Measure(ZSTMLContext& context, int) const {
+  ZPoint size = GetNaturalSize(context);
+  // Percentages are shares of a cell that this size decides.
+  if (requestedWidth.kind != ZSizeText::Kind::Percents)
+    size.x = std::max(size.x, context.GetPixels(requestedWidth, false));
+  if (requestedHeight.kind != ZSizeText::Kind::Percents)
+    size.y = std::max(size.y, context.GetPixels(requestedHeight, true));
+  return size;
 }
 
 void ZSTMLObject::Draw(ZSTMLContext& context, ZRect cell, bool selected) const {

@@ -8,8 +8,9 @@ class ZSTMLObject : public ZSTMLItem {
  public:
   virtual ZPoint GetNaturalSize(ZSTMLContext&) const { return {1, 1}; }
 
-  ZPoint Measure(ZSTMLContext& context, int) const final { return GetNaturalSize(context); }
+  ZPoint Measure(ZSTMLContext& context, int) const final;
   int GetMinWidth(ZSTMLContext& context) const final { return GetNaturalSize(context).x; }
+  int GetMinHeight(ZSTMLContext& context) const final { return GetNaturalSize(context).y; }
   void Draw(ZSTMLContext& context, ZRect cell, bool selected) const final;
 
   ZSizeText requestedWidth, requestedHeight;  // never less than the natural size
@@ -17,7 +18,7 @@ class ZSTMLObject : public ZSTMLItem {
   ZVerticalObjectLayout vertical = ZVerticalObjectLayout::Center;
 
  private:
-  int ComputeHeight(ZSTMLContext& context, ZPoint available) final;
+  int ComputeHeight(ZSTMLContext& context, ZPoint) final { return Measure(context, 0).y; }
   virtual void DrawContent(ZSTMLContext& context, ZRect rect, bool selected) const = 0;
 };
 

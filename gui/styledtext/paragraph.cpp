@@ -90,6 +90,14 @@ int ZSTMLParagraph::GetMinWidth(ZSTMLContext& context) const {
   return LimitLength(GetWidestWord(elements));
 }
 
+int ZSTMLParagraph::GetMinHeight(ZSTMLContext& context) const {
+  int height = 0;
+  for (const ZSTMLRun& run : runs)
+    if (ZFont* font = context.drawer.GetStyleFont(run.style.font == -1 ? context.font : run.style.font))
+      height = std::max(height, font->GetLineHeight());
+  return height;
+}
+
 void ZSTMLParagraph::Draw(ZSTMLContext& context, ZRect rect, bool selected) const {
   const ZRect clip = context.drawer.GetClipRect();
   const auto isHidden = [&](int top, int height) { return top > clip.bottom || top + height <= clip.top; };

@@ -20,6 +20,7 @@ class ZSTMLParagraph final : public ZSTMLItem {
  public:
   ZPoint Measure(ZSTMLContext& context, int width) const override;
   int GetMinWidth(ZSTMLContext& context) const override;
+  int GetMinHeight(ZSTMLContext& context) const override;
   bool CanWrap() const override { return !singleLine; }
   void Draw(ZSTMLContext& context, ZRect rect, bool selected) const override;
 

@@ -44,6 +44,7 @@ int ZTreeControlBase::GetRowHeight() const {
 
 void ZTreeControlBase::SetRoot(std::unique_ptr<ZTreeNode> node) {
   selected = firstVisible = nullptr;
+  ReleaseRoot();
   root = std::move(node);
   Actualise();
 }

@@ -21,12 +21,14 @@ class ZTreeControlBase : public ZControl {
   ZEvent<ZOnNotifyParams> OnScroll;  // the first visible node changed
   ZEvent<ZOnItemParams<ZTreeNode*>> OnItemCheck;
   ZEvent<ZOnItemParams<ZTreeNode*>> OnItemOpen;  // opened or closed
+  ZEvent<ZOnNotifyParams> OnItemDoubleClick;     // on the selected node; it opens or closes as well
 
   // Settings. Call Actualise after changing them in a tree that is shown.
 
   bool ShowRoot = true;
   bool ShowLines = true;
   bool ItemChecks = false;
+  bool OwnsItems = true;  // off: SetRoot and the destructor leave the old root to the caller
   int MinVisibleRows = 2;
   int Margin = 4, Indent = 14, LineOffset = 5, LineGap = 4, BoxSize = 9, CheckBoxGap = 4;  // at 100 %
 
@@ -37,7 +39,9 @@ class ZTreeControlBase : public ZControl {
 
   // Nodes and selection (tree_control.cpp).
 
-  /// Deletes the old nodes.
+  ~ZTreeControlBase() override { ReleaseRoot(); }
+
+  /// Deletes the old nodes, if the tree owns them.
   void SetRoot(std::unique_ptr<ZTreeNode> node);
   /// Deletes a node with all below it. A selection there moves to the row above.
   void RemoveNode(ZTreeNode& node, bool notify);
@@ -102,6 +106,9 @@ class ZTreeControlBase : public ZControl {
   bool IsOnCheckBox(const ZTreeNode& node, int x) const;
   bool IsOnExpander(ZTreeNode& node, int x) const;
   void DrawLines(ZDrawer& drawer, const ZRect& row, ZTreeNode& node);
+  void ReleaseRoot() {
+    if (!OwnsItems) static_cast<void>(root.release());
+  }
   void UpdateScroll();
   void MovePage(bool down);
   void MoveSelection(bool down);

@@ -84,7 +84,10 @@ bool ZTreeControlBase::ProcessInput(const ZSystemEvent& event) {
       ToggleOpen(*node);
     } else {
       SetSelected(node, true);
-      if (doubleClick) ToggleOpen(*node);
+      if (doubleClick) {
+        ToggleOpen(*node);
+        Post(OnItemDoubleClick);
+      }
     }
     return true;
   }

@@ -27,8 +27,9 @@ bool ZComboEdit::ProcessInput(const ZSystemEvent& event) {
 void ZComboEdit::LoadFromXml(const ZXMLItem& item) {
   ZEdit::LoadFromXml(item);
   ZStringList texts;
-  if (const ZXMLItem* list = item.FindSubItem("items"))
-    for (const ZXMLItem& entry : ZXMLItemsNamed(*list, "item")) texts.Add(entry.GetRequiredAttribute("text"));
+  for (const ZXMLItem* list : {&item, static_cast<const ZXMLItem*>(item.FindSubItem("items"))})
+    if (list)
+      for (const ZXMLItem& entry : ZXMLItemsNamed(*list, "item")) texts.Add(entry.GetRequiredAttribute("text"));
   SetItems(texts);
 }
 

@@ -282,13 +282,15 @@ ZCursorChoice ZTabSet::GetCursor(ZPoint at) {
 void ZTabSet::LoadFromXml(const ZXMLItem& item) {
   ZControl::LoadFromXml(item);
   SetFitAllButtons(ReadFlag(item, "fitallbuttons", fitAllButtons));
-  const ZXMLItem* items = item.FindSubItem("items");
-  if (!items) return;
-  for (const ZXMLItem& tab : ZXMLItemsNamed(*items, "item")) {
-    ZContentData content;
-    ReadContentAttributes(content, tab);
-    AddTab(content, nullptr, static_cast<int>(tab.GetInteger("size", 0, 0, INT16_MAX)));
-  }
+  const auto addTabs = [this](const ZXMLItem& list) {
+    for (const ZXMLItem& tab : ZXMLItemsNamed(list, "item")) {
+      ZContentData content;
+      ReadContentAttributes(content, tab);
+      AddTab(content, nullptr, static_cast<int>(tab.GetInteger("size", 0, 0, INT16_MAX)));
+    }
+  };
+  addTabs(item);
+  if (const ZXMLItem* items = item.FindSubItem("items")) addTabs(*items);
 }
 
 bool ZTabSet::SaveState(ZXMLItem& item) {

@@ -86,6 +86,9 @@ TEST(Waveform, DrawsEachPixelFromItsLowestToItsHighestSample) {
 
   view = {.last = 99, .minimum = 0, .scale = ZWaveformScale::Absolute};
   EXPECT_EQ(HeightsOf(samples, 10, view)[7], 50);  // down to the last row
+  view.scale = ZWaveformScale::Other;
+  view.height = [](double sample) { return sample * sample; };
+  EXPECT_EQ(HeightsOf(samples, 10, view)[7], 25);
   view.minimum = view.maximum;
   EXPECT_EQ(HeightsOf(samples, 10, view), std::vector<int>(10));
   EXPECT_EQ(HeightsOf({0.25f}, 10, {}), std::vector<int>(10, 1));

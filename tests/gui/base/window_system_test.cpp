@@ -339,6 +339,16 @@ TEST_F(WindowSystemTest, OnlyChangesReachTheScreenAndOnlyWhileItCanBeSeen) {
   EXPECT_EQ(GetPixel(probe), probe.color);
 }
 
+TEST_F(GuiTest, ControlsMayAcceptFilesAfterTheirWindowWasShown) {
+  ProbeWindow window;
+  Show(window);
+  EXPECT_FALSE(DropFiles(window.probe, {"/a.wav"}));
+  window.probe.AcceptFiles = true;
+  window.probe.Invalidate();
+  Settle();
+  EXPECT_TRUE(DropFiles(window.probe, {"/a.wav"}));
+}
+
 TEST_F(WindowSystemTest, MaximizeRemembersTheFirstRectangle) {
   const NativeBox before = GetNative(window).box;
   WindowSystem().Restore(window);

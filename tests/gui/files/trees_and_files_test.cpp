@@ -64,6 +64,38 @@ TEST_F(Tree, KeysAndMouseSelectOpenAndCheck) {
   EXPECT_EQ(tree.GetVisibleIndex(&Group(29)), bottomRow) << "empty rows after closing";
 }
 
+TEST_F(Tree, DoubleClickIsAnEventAndOpensTheNode) {
+  int clicks = 0;
+  tree.OnItemDoubleClick.AddHandler(&window, [&](auto&) { clicks++; });
+  const Spot row = RowOf(tree, &Group(1));
+  Click(row);
+  EXPECT_EQ(clicks, 0);
+  DoubleClick(row);
+  EXPECT_EQ(clicks, 1);
+  EXPECT_TRUE(Group(1).Open);
+}
+
+TEST_F(GuiTest, TreeLeavesNodesThatItDoesNotOwn) {
+  struct Node final : ZTreeNode {
+    explicit Node(int& deleted) : deleted(deleted) {}
+    ~Node() override { deleted++; }
+    ZString GetText() const override { return "node"; }
+    int& deleted;
+  };
+  int deleted = 0;
+  Node first(deleted), second(deleted);
+  {
+    ZTreeControlT<Node> tree(nullptr);
+    tree.SetRoot(std::make_unique<Node>(deleted));
+    tree.SetRoot(nullptr);
+    EXPECT_EQ(std::exchange(deleted, 0), 1);
+    tree.OwnsItems = false;
+    tree.SetRoot(std::unique_ptr<Node>(&first));
+    tree.SetRoot(std::unique_ptr<Node>(&second));
+  }
+  EXPECT_EQ(deleted, 0);
+}
+
 TEST_F(Tree, StateRestoresByTextAndEventsDieWithTheirNode) {
   tree.Reveal(*Group(25).FindChild("Two"), false);
   tree.ToggleCheck(*Group(3).FindChild("one"));

@@ -97,12 +97,26 @@ TEST_F(StyledText, MeasuresParagraphsAndTables) {
       {"<tr padding=1 border=2 cellspaces=7><td width=30><td width=MaxStdIconSizeX>", 200, {6 + 7 + 34 + 20, 10}},
       {"<tr height=50><td>a", 200, {x + 4, 50}},
       {"<li>a</li><li size=1>b</li>", 200, {18 + x + 4, 48}},
+      {"<rectangle height=30 width=50><p>x", 200, {50, 30 + line}},
+      {"<hline height=30><p>x", 200, {13, 30 + line}},
+      {"<tr height=8><td>x</td></tr><p>y", 200, {x + 4, 2 * line + 4}},
   };
   for (const auto& c : cases) {
     const ZPoint size = Measure(c.markup, c.width);
     EXPECT_EQ(size.x, c.size.x) << c.markup;
     EXPECT_EQ(size.y, c.size.y) << c.markup;
   }
+}
+
+TEST_F(StyledText, MinimalHeightHasALineForEachParagraph) {
+  const int line = LineHeight();
+  const std::pair<const char*, int> cases[] = {
+      {"one two three<p>four", 2 * line},
+      {"<hline height=30>", 13},
+      {"<tr padding=1 border=2><td>a<p>b<td>c", 2 * line + 4 + 6},
+      {"<tr height=50><td>a", 50},
+  };
+  for (const auto& [markup, height] : cases) EXPECT_EQ(ZSTML(markup).MinHeight(drawer, -1), height) << markup;
 }
 
 TEST_F(StyledText, WidthForHeightIsTheNarrowestThatFits) {

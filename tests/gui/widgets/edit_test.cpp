@@ -343,8 +343,8 @@ TEST_F(GuiTest, ComboEditTakesAChoiceSilently) {
   auto& combo = window.AddLayout<ZLayoutTop>().Add<ZComboEdit>();
   ZXMLItem definition;
   definition.SetAttribute("text", "bass");
-  for (const char* text : {"Bass", "<Lead>"})
-    definition.GetOrAddSubItem("items").AddSubItem("item").SetAttribute("text", text);
+  definition.AddSubItem("item").SetAttribute("text", "Bass");
+  definition.GetOrAddSubItem("items").AddSubItem("item").SetAttribute("text", "<Lead>");
   combo.LoadFromXml(definition);
   combo.OnNotify.AddHandler(&window, [](auto&) { ADD_FAILURE(); });
   Show(window);
