@@ -6,6 +6,7 @@
 #include "gui/base/gui_thread.h"
 #include "gui/layouts/switch_layout.h"
 #include "gui/widgets/edit.h"
+#include "gui/widgets/fitting_scroller.h"
 #include "gui/widgets/scroller.h"
 #include "plugin/effect/effect.h"
 
@@ -13,7 +14,10 @@ ZPluginParameters::ZPluginParameters(ZControl* parent, const ZString& name, bool
     : ZPanel(parent, name, bordered) {
   switchLayout = &AddLayout<ZLayoutSwitch>();
   if (withScroller) {
-    scroller = &switchLayout->Add<ZScroller>("container");
+    // A window of its own opens as large as its contents.
+    constexpr ZPoint windowFrame{16, 80};
+    scroller = parent ? &switchLayout->Add<ZScroller>("container")
+                      : &switchLayout->Add<ZFittingScroller>("container", windowFrame);
     scroller->UseParentHelp = true;
   }
   fillContainer = &switchLayout->Add<ZContainer>("fillcontainer");

@@ -228,5 +228,8 @@ void ZParameterPanelBuilder::AddAdvancedButton() {
   panel.CreateAdvancedWindow(mode);
   auto& button = content->AddLayout<ZLayoutTop>().Add<ZButton>("AdvancedButton", Translate("Advanced settings"));
   button.SetFont(ZStdFont::Large3);
-  button.OnClicked.AddHandler(&panel, [&window = *panel.advancedWindow](auto&) { window.TopLevel.ShowWindow(); });
+  button.OnClicked.AddHandler(&panel, [&window = *panel.advancedWindow](auto&) {
+    window.TopLevel.ShowWindow();
+    window.TopLevel.ActivateWindow();
+  });
 }

@@ -19,6 +19,9 @@ class ZStringListBoxWithTreeWindow final : public ZStringListBoxWithTree {
     Tree.MinClientSize = List.MinClientSize = {240, 360};
     for (ZStringListBox* list : {&List, &SingleList})
       list->OnItemDoubleClick.AddHandler(this, [this](auto&) { TopLevel.CloseWithOk(); });
+    Tree.OnItemDoubleClick.AddHandler(this, [this](auto&) {
+      if (GetSelectedValue()) TopLevel.CloseWithOk();
+    });
     CreateOkCancelButtons(*this, true);
   }
 };

@@ -168,6 +168,12 @@ TEST_F(ParameterPanel, AdvancedWindowStaysInStepAndReportsThroughTheMainPanel) {
   ASSERT_EQ(advanced, panel.GetAdvancedWindow());
   EXPECT_TRUE(advanced->FindControl("Voices") && !panel.FindControl("Voices"));
   EXPECT_TRUE(panel.FindControl("Early") && !advanced->FindControl("Early"));
+  EXPECT_TRUE(advanced->TopLevel.IsActive());
+  for (const char* name : {"Amount", "Voices"}) {
+    const ZControl& control = Find(*advanced, name);
+    EXPECT_GT(control.Size.y, 10);
+    EXPECT_EQ(control.VisibleRect.Height(), control.Size.y) << name;
+  }
 
   Find<ZTracker>(*advanced, "Amount").SetNormalizedValue(1);
   Settle();
