@@ -106,6 +106,9 @@ class ZDrawer {
   /// Lays out the text by ZTextFlags. The rectangle doesn't clip: a line that begins inside is drawn whole.
   void AlignedTextOut(ZFont& font, const ZRect& rect, const ZString& text, uint8_t flags, ZColor color, ZColorOp op);
 
+  /// One character with its pen at `x`, to a quarter of a pixel, in a line of text that begins at `top`.
+  void DrawCharacter(ZFont& font, char32_t character, double x, int top, ZColor color, ZColorOp op);
+
   // Lines, soft at their sides. Each draws from the pen, both ends included, and moves the pen.
 
   void MoveTo(ZPoint point) { pen = point + origin; }
@@ -138,6 +141,9 @@ class ZDrawer {
   /// 2 x radius + 1 pixels wide.
   void Circle(ZPoint center, int radius, ZColor color, ZColorOp op);
   void FillCircle(ZPoint center, int radius, ZColor color, ZColorOp op);
+  /// A part of a ring with round ends and soft edges. Angles are in radians, clockwise from straight down, `to` no less
+  /// than `from` and within one turn.
+  void Arc(ZVector2DT<double> center, double radius, double width, double from, double to, ZColor color, ZColorOp op);
   /// The last point joins the first. The outline belongs to the shape; it is not softened.
   void FillPolygon(std::span<const ZPoint> points, ZColor color, ZColorOp op);
 

@@ -3,7 +3,9 @@
 // drawn at once, so they mirror each other exactly.
 
 #include <cmath>
+#include <numbers>
 
+#include "gfx/alpha_mask.h"
 #include "gfx/drawer.h"
 #include "gfx/painter.h"
 
@@ -154,4 +156,35 @@ void ZDrawer::Circle(ZPoint center, int radius, ZColor color, ZColorOp op) {
 void ZDrawer::FillCircle(ZPoint center, int radius, ZColor color, ZColorOp op) {
   const Painter painter(*target, color, op);
   if (painter && radius > 0) FillDisc(painter, center.x + origin.x, center.y + origin.y, radius);
+}
+
+void ZDrawer::Arc(ZVector2DT<double> center, double radius, double width, double from, double to, ZColor color,
+                  ZColorOp op) {
+  using std::numbers::pi;
+  if (!(radius > 0 && width > 0 && to >= from)) return;
+  const auto pointAt = [&](double angle) {
+    return ZVector2DT<double>{center.x - radius * std::sin(angle), center.y + radius * std::cos(angle)};
+  };
+  const ZVector2DT<double> first = pointAt(from), last = pointAt(to);
+  const double reach = radius + width / 2 + 1;
+  const ZPoint corner{static_cast<int>(std::floor(center.x - reach)), static_cast<int>(std::floor(center.y - reach))};
+  const int side = static_cast<int>(std::ceil(2 * reach)) + 1;
+  ZAlphaMask mask(side, side);
+  for (int y = 0; y < side; ++y) {
+    for (int x = 0; x < side; ++x) {
+      const double right = corner.x + x - center.x, down = corner.y + y - center.y;
+      double distance = std::abs(std::hypot(right, down) - radius);
+      if (distance > width / 2 + 1) continue;
+      const double angle = std::atan2(-right, down);
+      const double behindStart = angle - from - 2 * pi * std::floor((angle - from) / (2 * pi));
+      if (behindStart > to - from) {
+        const auto distanceTo = [&](ZVector2DT<double> end) {
+          return std::hypot(corner.x + x - end.x, corner.y + y - end.y);
+        };
+        distance = std::min(distanceTo(first), distanceTo(last));
+      }
+      mask.GetRow(y)[x] = static_cast<uint8_t>(std::lround(255 * std::clamp(width / 2 + 0.5 - distance, 0.0, 1.0)));
+    }
+  }
+  AlphaMask(ZRect::FromSize(corner, mask.GetSize()), mask, {0, 0}, color, op);
 }

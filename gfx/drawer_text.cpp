@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "core/text/code_points.h"
 #include "gfx/drawer.h"
 #include "gfx/font.h"
@@ -21,15 +23,21 @@ void ZDrawer::DrawText(ZFont& font, const ZRect& rect, const ZString& text, uint
   const ZTextLayout layout(elements, rect, flags);
   for (ZTextLine line : layout.lines) {
     if (line.y > rect.bottom && line.first > 0) return;
-    int x = line.x, y = line.y;
+    int x = line.x;
     for (int i = 0; i < line.drawn; ++i) {
       const char32_t character = GetCodePointAt(text, line.first + i);
-      if (character < ' ' && character != '\t') continue;
-      const ZGlyph& glyph = font.FindGlyph(character);
-      AlphaMask(ZRect::FromSize({x + glyph.left, y + glyph.top}, glyph.mask.GetSize()), glyph.mask, {0, 0}, color, op);
-      x += glyph.advanceX + font.SpaceBetweenChars + line.step;
+      if (!IsDrawn(character)) continue;
+      const ZTextElement element = elements.At(line.first + i);
+      DrawCharacter(font, character, x + element.offset, line.y, color, op);
+      x += element.width + line.step;
       if (character <= ' ') x += line.TakeBlankSpace();
-      y += glyph.advanceY;
     }
   }
+}
+
+void ZDrawer::DrawCharacter(ZFont& font, char32_t character, double x, int top, ZColor color, ZColorOp op) {
+  const int quarters = static_cast<int>(std::lround(x * 4));
+  const ZGlyph& glyph = font.FindGlyph(character, quarters & 3);
+  const ZPoint corner{(quarters >> 2) + glyph.left, top + glyph.top};
+  AlphaMask(ZRect::FromSize(corner, glyph.mask.GetSize()), glyph.mask, {0, 0}, color, op);
 }

@@ -2,6 +2,7 @@
 
 #include <ft2build.h>
 #include FT_FREETYPE_H
+#include FT_OUTLINE_H
 
 #include <cmath>
 
@@ -89,6 +90,7 @@ void ZFont::ClearGlyphCache() {
 void ZFont::Unload() {
   ClearGlyphCache();
   face.reset();
+  isWidened = false;
 }
 
 void ZFont::SetStyle(bool bold, bool italic) {
@@ -97,7 +99,8 @@ void ZFont::SetStyle(bool bold, bool italic) {
   if (!slant && !widen) return;
   descriptor.italic |= italic;
   descriptor.bold |= bold;
-  FT_Matrix matrix = {widen ? 0x14000 : 0x10000, slant ? 0x4000 : 0, 0, 0x10000};
+  isWidened |= widen;
+  FT_Matrix matrix = {isWidened ? 0x14000 : 0x10000, slant ? 0x4000 : 0, 0, 0x10000};
   if (face) FT_Set_Transform(face.get(), &matrix, nullptr);
 }
 
@@ -123,10 +126,11 @@ void ZFont::SetSize(double newHeight, double newWidth) {
   lineHeight = std::max(ascent + descent, static_cast<int>(metrics.height / 64));
 }
 
-const ZGlyph& ZFont::FindGlyph(char32_t character) {
+const ZGlyph& ZFont::FindGlyph(char32_t character, int quarter) {
   if (character == '\t') character = ' ';
-  const auto found = glyphs.find(character);
-  return found != glyphs.end() ? found->second : glyphs.emplace(character, RenderText(character)).first->second;
+  const uint32_t key = character * 4 + quarter;
+  const auto found = glyphs.find(key);
+  return found != glyphs.end() ? found->second : glyphs.emplace(key, RenderText(character, quarter)).first->second;
 }
 
 bool ZFont::Has(char32_t character) const {
@@ -155,21 +159,39 @@ ZFont* ZFont::FindFallback(char32_t character) {
   return font->Has(character) ? &*font : nullptr;
 }
 
-ZGlyph ZFont::RenderText(char32_t character) {
+// Letters are hinted in height alone: fitted to whole pixels in width, too, they would stand unevenly.
+const FT_GlyphSlotRec* ZFont::LoadGlyph(char32_t character) {
+  if (FT_Load_Char(face.get(), character, FT_LOAD_TARGET_LIGHT | FT_LOAD_FORCE_AUTOHINT) != 0) return nullptr;
+  return face->glyph;
+}
+
+double ZFont::GetOwnAdvance(const FT_GlyphSlotRec& slot) const {
+  // Fonts of fixed sizes have whole widths only.
+  if (slot.format != FT_GLYPH_FORMAT_OUTLINE) return slot.advance.x / 64.0;
+  return slot.linearHoriAdvance / 65536.0 * (isWidened ? 1.25 : 1);
+}
+
+ZGlyph ZFont::RenderText(char32_t character, int quarter) {
   if (!face) return {};
   if (!Has(character)) {
     if (ZFont* fallback = FindFallback(character)) {
-      ZGlyph glyph = fallback->RenderText(character);
+      ZGlyph glyph = fallback->RenderText(character, quarter);
       glyph.top += ascent - fallback->ascent;  // on the same baseline
       return glyph;
     }
     if (Has(U'□')) character = U'□';  // what fonts have for this themselves may be a black block
   }
-  if (FT_Load_Char(face.get(), character, FT_LOAD_RENDER | FT_LOAD_FORCE_AUTOHINT) != 0) return {};
-  const FT_GlyphSlotRec& slot = *face->glyph;
-  // Hinting widens the letters of small fonts and narrows their blanks, until words run together.
-  const bool narrowed = character == ' ' && !FT_IS_FIXED_WIDTH(face.get());
-  const int least = narrowed ? static_cast<int>((slot.linearHoriAdvance + 0xFFFF) >> 16) : 0;
-  return {std::max(static_cast<int>(slot.advance.x / 64), least), static_cast<int>(slot.advance.y / 64),
-          slot.bitmap_left, ascent - slot.bitmap_top, ReadCoverage(slot.bitmap)};
+  double advance = 0;
+  if (const FT_GlyphSlotRec* zero = character > '0' && character <= '9' ? LoadGlyph('0') : nullptr)
+    advance = GetOwnAdvance(*zero);
+  if (!LoadGlyph(character)) return {};
+  FT_GlyphSlotRec& slot = *face->glyph;
+  const double ownAdvance = GetOwnAdvance(slot);
+  if (advance == 0) advance = ownAdvance;
+  if (slot.format == FT_GLYPH_FORMAT_OUTLINE) {
+    const double shift = quarter / 4.0 + (advance - ownAdvance) / 2;
+    FT_Outline_Translate(&slot.outline, std::lround(shift * 64), 0);
+  }
+  if (FT_Render_Glyph(&slot, FT_RENDER_MODE_NORMAL) != 0) return {};
+  return {advance, slot.bitmap_left, ascent - slot.bitmap_top, ReadCoverage(slot.bitmap)};
 }

@@ -7,13 +7,14 @@
 #include "gfx/system_fonts.h"
 
 struct FT_FaceRec_;
+struct FT_GlyphSlotRec_;
 
 /// A drawn character. All in pixels.
 struct ZGlyph {
-  int advanceX = 0, advanceY = 0;  // from this character to the next
-  int left = 0;                    // from the pen to the mask
-  int top = 0;                     // from the top of the line to the mask
-  ZAlphaMask mask;                 // empty for blanks
+  double advance = 0;  // from this character to the next
+  int left = 0;        // from the pen to the mask
+  int top = 0;         // from the top of the line to the mask
+  ZAlphaMask mask;     // empty for blanks
 };
 
 /// A font of one size, loaded, then given its style, then its size:
@@ -54,9 +55,13 @@ class ZFont {
   /// Added after every character.
   int SpaceBetweenChars = 0;
 
-  /// Valid until the next change of style, size or face. A tab looks like a blank. Characters that the font lacks come
-  /// from another installed one that has them; without one they look like a box.
-  const ZGlyph& FindGlyph(char32_t character);
+  /// The character as it looks when the pen stands `quarter` quarters of a pixel (0 to 3) behind a whole one. Valid
+  /// until the next change of style, size or face. A tab looks like a blank. Characters that the font lacks come from
+  /// another installed one that has them; without one they look like a box. All digits are as wide as "0", so that
+  /// numbers that change stand still.
+  const ZGlyph& FindGlyph(char32_t character, int quarter = 0);
+  /// From this character to the next, with the space between them.
+  double GetAdvance(char32_t character) { return FindGlyph(character).advance + SpaceBetweenChars; }
 
  private:
   /// Opens a face, from the path or else from `data`.
@@ -65,12 +70,16 @@ class ZFont {
   bool Has(char32_t character) const;
   /// Null when no installed font has the character.
   ZFont* FindFallback(char32_t character);
-  ZGlyph RenderText(char32_t character);
+  ZGlyph RenderText(char32_t character, int quarter);
+  /// Null when the face cannot give the character.
+  const FT_GlyphSlotRec_* LoadGlyph(char32_t character);
+  double GetOwnAdvance(const FT_GlyphSlotRec_& slot) const;
 
   ZFontDescriptor descriptor;
   std::shared_ptr<FT_FaceRec_> face;
-  std::unordered_map<char32_t, ZGlyph> glyphs;
-  std::vector<ZFont> fallbacks;  // those that were needed, in this font's style and size
-  double height = 0, width = 0;  // as asked for
+  std::unordered_map<uint32_t, ZGlyph> glyphs;  // by character and quarter
+  std::vector<ZFont> fallbacks;                 // those that were needed, in this font's style and size
+  bool isWidened = false;                       // a bold style that the face lacks
+  double height = 0, width = 0;                 // as asked for
   int ascent = 0, descent = 0, lineHeight = 0;
 };

@@ -23,6 +23,7 @@ struct ZTextFlags {
 struct ZTextElement {
   int code = -1;  // -1: an object
   int width = 0, lineHeight = 0, ascent = 0;
+  float offset = 0;  // from the whole pixel where it begins to its true place, at most half a pixel
 };
 
 /// A text to be broken into lines: plain, or of several fonts.

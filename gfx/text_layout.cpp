@@ -1,5 +1,7 @@
 #include "gfx/text_layout.h"
 
+#include <cmath>
+
 #include "core/text/code_points.h"
 #include "gfx/font.h"
 
@@ -9,11 +11,17 @@ constexpr ZRect Unbounded = {0, 0, 0x7FFFFFFD, 0x7FFFFFFD};
 
 }  // namespace
 
+ZTextElement ZTextPen::Place(ZFont& font, int code, char32_t character) {
+  const double start = position, whole = std::round(start);
+  if (IsDrawn(character)) position += font.GetAdvance(character);
+  return {code, static_cast<int>(std::round(position) - whole), font.GetLineHeight(), font.GetAscent(),
+          static_cast<float>(start - whole)};
+}
+
 ZTextElement ZPlainText::At(int index) {
-  const char32_t code = GetCodePointAt(text, index);
-  const bool visible = code >= ' ' || code == '\t';
-  return {text[index], visible ? font.FindGlyph(code).advanceX + font.SpaceBetweenChars : 0, font.GetLineHeight(),
-          font.GetAscent()};
+  for (int i = static_cast<int>(elements.size()); i <= index; ++i)
+    elements.push_back(pen.Place(font, text[i], GetCodePointAt(text, i)));
+  return elements[index];
 }
 
 ZPoint MeasureText(ZFont& font, const ZString& text) {

@@ -5,6 +5,22 @@
 
 class ZFont;
 
+/// Characters placed one behind the other. Letters advance by fractions of a pixel, elements by whole ones: so each
+/// gets the width that keeps their sum at the rounded sum of the letters.
+class ZTextPen {
+ public:
+  /// `code` is what the line breaker sees of the character.
+  ZTextElement Place(ZFont& font, int code, char32_t character);
+
+ private:
+  double position = 0;
+};
+
+/// Control characters take no room.
+constexpr bool IsDrawn(char32_t character) {
+  return character >= ' ' || character == '\t';
+}
+
 /// A text of one font.
 class ZPlainText final : public ZTextElements {
  public:
@@ -15,6 +31,8 @@ class ZPlainText final : public ZTextElements {
  private:
   ZFont& font;
   const ZString text;
+  ZTextPen pen;
+  std::vector<ZTextElement> elements;  // those that were asked for, and all before them
 };
 
 /// The size of a text that breaks only at its line feeds.

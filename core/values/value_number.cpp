@@ -179,6 +179,12 @@ double ZValueNumber<T>::GetNormalized() const {
 }
 
 template <class T>
+double ZValueNumber<T>::GetNeutralPosition() const {
+  const double low = minimum, high = maximum;
+  return low < 0 && high > 0 ? low / (low - high) : 0;
+}
+
+template <class T>
 T ZValueNumber<T>::NumberAt(double position) const {
   const double distance = (static_cast<double>(maximum) - minimum) * position;
   if constexpr (std::is_integral_v<T>)

@@ -52,6 +52,7 @@ class ZValueNumber : public ZValue {
   bool Increment(int notches) override;
   double GetNormalized() const override;
   bool SetNormalized(double position) override;
+  double GetNeutralPosition() const override;
   int GetStepCount() const override;
 
  protected:

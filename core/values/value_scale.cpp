@@ -10,6 +10,11 @@ double ZValueScale::GetNormalized() const {
   return UndoCurve(curve, value.GetNormalized());
 }
 
+double ZValueScale::GetNeutralPosition() const {
+  const double position = value.GetNeutralPosition();
+  return position > 0 ? UndoCurve(curve, position) : 0;
+}
+
 bool ZValueScale::SetNormalized(double position) {
   return value.SetNormalized(ApplyCurve(curve, position));
 }

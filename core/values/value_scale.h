@@ -33,6 +33,7 @@ class ZValueScale : public ZValue {
   bool Increment(int notches) override;
   double GetNormalized() const override;
   bool SetNormalized(double position) override;
+  double GetNeutralPosition() const override;
 
   int GetStepCount() const override { return value.GetStepCount(); }
   ZString GetStepText(int step) const override { return value.GetStepText(step); }

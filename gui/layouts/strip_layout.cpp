@@ -110,9 +110,13 @@ ZRect ZLayoutSide::Arrange(ZRect rect) {
 
 void ZLayoutSide::ComputeSize(ZLayoutSizes& sizes, SizeComputer computer) {
   const int thickness = GetThickness(computer);
-  if (thickness < 1) return;
+  if (thickness < 0) return;
   const Totals totals = Measure(thickness, computer);
-  AddStrip(sizes, vertical, thickness, GetLength(totals.fixed, totals.weights, computer));
+  const int length = GetLength(totals.fixed, totals.weights, computer);
+  if (thickness > 0) return AddStrip(sizes, vertical, thickness, length);
+  // Collapsed controls take no height, but may be opened at any time: their width is kept for them.
+  const auto along = ZLayoutAxis(vertical).of;
+  sizes.rest.*along = std::max(sizes.rest.*along, length);
 }
 
 void ZLayoutSide::ComputeMinimalSize(ZLayoutSizes& sizes) {

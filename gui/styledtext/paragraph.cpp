@@ -4,6 +4,7 @@
 #include "gfx/drawer.h"
 #include "gfx/font.h"
 #include "gfx/span_ops.h"
+#include "gfx/text_layout.h"
 #include "gui/styledtext/background.h"
 
 namespace {
@@ -18,6 +19,7 @@ class Elements final : public ZTextElements {
   };
 
   Elements(const ZSTMLParagraph& paragraph, ZSTMLContext& context) {
+    ZTextPen pen;
     for (const ZSTMLRun& run : paragraph.runs) {
       if (run.object) {
         const ZPoint size = run.object->GetNaturalSize(context);
@@ -27,13 +29,10 @@ class Elements final : public ZTextElements {
       ZFont* font = context.drawer.GetStyleFont(run.style.font == -1 ? context.font : run.style.font);
       for (int i = 0; font && i < run.text.Length(); ++i) {
         const char32_t code = GetCodePointAt(run.text, i);
-        const int width = IsDrawn(code) ? font->FindGlyph(code).advanceX + font->SpaceBetweenChars : 0;
-        elements.push_back({{run.text[i], width, font->GetLineHeight(), font->GetAscent()}, &run, font, code});
+        elements.push_back({pen.Place(*font, run.text[i], code), &run, font, code});
       }
     }
   }
-
-  static bool IsDrawn(char32_t code) { return code >= ' ' || code == '\t'; }
 
   int Count() override { return static_cast<int>(elements.size()); }
   ZTextElement At(int index) override { return elements[index]; }
@@ -55,7 +54,7 @@ void DrawLine(ZSTMLContext& context, const Elements& elements, ZTextLine line, b
   int x = line.x;
   for (int i = 0; i < line.drawn; ++i) {
     const Elements::Element& element = elements[line.first + i];
-    if (element.font && !Elements::IsDrawn(element.character)) continue;
+    if (element.font && !IsDrawn(element.character)) continue;
     const int width = element.width + (element.font && element.code <= ' ' ? line.TakeBlankSpace() : 0);
     const ZRect cell = ZRect::FromSize({x, line.y}, {width, line.height});
     x += width + line.step;
@@ -67,10 +66,8 @@ void DrawLine(ZSTMLContext& context, const Elements& elements, ZTextLine line, b
     if (run->style.inverse)
       context.drawer.FillRectangle({cell.left, cell.top, x - 1, cell.bottom}, highlight, ZColorOp::Alphablend);
     if (color.alpha == 0) continue;
-    const ZGlyph& glyph = element.font->FindGlyph(element.character);
-    const ZPoint corner{cell.left + glyph.left, line.y + line.ascent - element.ascent + glyph.top};
-    context.drawer.AlphaMask(ZRect::FromSize(corner, glyph.mask.GetSize()), glyph.mask, {0, 0}, color,
-                             ZColorOp::Alphablend);
+    context.drawer.DrawCharacter(*element.font, element.character, cell.left + element.offset,
+                                 line.y + line.ascent - element.ascent, color, ZColorOp::Alphablend);
   }
 }
 

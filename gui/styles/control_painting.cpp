@@ -16,7 +16,7 @@ ZStyledValue::Range GetRange(const ZControl& control) {
   const auto* value = dynamic_cast<const ZStyledValue*>(&control);
   const auto range = value ? value->GetStyledRange() : ZStyledValue::Range();
   const auto clamp = [](double position) { return position > 0 ? std::min(position, 1.0) : 0.0; };  // also NaN
-  return {clamp(range.start), clamp(range.end)};
+  return {clamp(range.start), clamp(range.end), clamp(range.neutral)};
 }
 
 uint8_t WithBit(uint8_t state, uint8_t bit, bool set) {
@@ -42,7 +42,23 @@ void DrawPointer(const ZElementRotary& element, ZDrawer& drawer, ZPoint center, 
   DrawCentered(element.Selector, drawer, center + reach, state);
 }
 
-void DrawRotator(const ZElementRotary& element, ZDrawer& drawer, const ZRect& rect, double position, uint8_t state) {
+void DrawArc(const ZElementRotary& element, ZDrawer& drawer, ZPoint center, const ZStyledValue::Range& range,
+             uint8_t state) {
+  if (!element.Arc) return;
+  const ZElementArc& arc = *element.Arc;
+  const double sweep = 2 * (std::numbers::pi - element.BaseAngle);
+  const auto draw = [&](double from, double to, ZColor color) {
+    drawer.Arc({center.x - 0.5, center.y - 0.5}, arc.Radius, arc.Width, element.BaseAngle + sweep * from,
+               element.BaseAngle + sweep * to, color, ZColorOp::Alphablend);
+  };
+  const bool enabled = state & ZDrawState::Enabled;
+  draw(0, 1, enabled ? arc.Color : arc.DisabledColor);
+  const auto [from, to] = std::minmax(range.neutral, range.end);
+  if (enabled && to > from) draw(from, to, arc.ValueColor);
+}
+
+void DrawRotator(const ZElementRotary& element, ZDrawer& drawer, const ZRect& rect, const ZStyledValue::Range& range,
+                 uint8_t state) {
   const ZPoint center = {rect.Width() / 2, (rect.Height() - element.ValueButton.Normal.Paint.Height) / 2};
   ZPoint size = element.Image.GetImageSize();
   if (!rect.IsEmpty() && size.x != 0 && size.y != 0) {
@@ -53,10 +69,12 @@ void DrawRotator(const ZElementRotary& element, ZDrawer& drawer, const ZRect& re
   const ZRect body = {center.x - size.x / 2, center.y - size.y / 2, center.x + size.x / 2, center.y + size.y / 2};
   element.Background.Draw(drawer, rect, state);
   element.Image.Draw(drawer, body, state);
-  DrawPointer(element, drawer, center, {body.Width() / 2, body.Height() / 2}, position, state);
+  DrawArc(element, drawer, center, range, state);
+  DrawPointer(element, drawer, center, {body.Width() / 2, body.Height() / 2}, range.end, state);
 }
 
-void DrawKnob(const ZElementRotary& element, ZDrawer& drawer, const ZRect& rect, double position, uint8_t state) {
+void DrawKnob(const ZElementRotary& element, ZDrawer& drawer, const ZRect& rect, const ZStyledValue::Range& range,
+              uint8_t state) {
   const ZPoint size = element.Image.GetImageSize();
   const ZPoint center = {size.x / 2, rect.Height() / 2};
   const int top = element.KeepRound ? center.y - size.y / 2 : 0;
@@ -64,7 +82,8 @@ void DrawKnob(const ZElementRotary& element, ZDrawer& drawer, const ZRect& rect,
   element.Background.Draw(drawer, rect, state);
   element.Image.Draw(drawer, body, state);
   element.ValueButton.Draw(drawer, rect, state);
-  DrawPointer(element, drawer, center, {size.x / 2, body.Height() / 2}, position, state);
+  DrawArc(element, drawer, center, range, state);
+  DrawPointer(element, drawer, center, {size.x / 2, body.Height() / 2}, range.end, state);
 }
 
 void DrawSizeGrip(ZDrawer& drawer, const ZRect& rect) {
@@ -95,9 +114,9 @@ void ZTexturedStyle::PaintControl(ZControl& control, ZDrawer& drawer) {
     case ZControlType::ProgressBar:
       return DrawSlider(elements.ProgressBar, control, drawer, rect, state);
     case ZControlType::Rotator:
-      return DrawRotator(elements.Rotator, drawer, rect, GetRange(control).end, state);
+      return DrawRotator(elements.Rotator, drawer, rect, GetRange(control), state);
     case ZControlType::Knob:
-      return DrawKnob(elements.Knob, drawer, rect, GetRange(control).end, state);
+      return DrawKnob(elements.Knob, drawer, rect, GetRange(control), state);
     case ZControlType::HScrollBar:
     case ZControlType::VScrollBar:
       return DrawScrollBar(control, drawer, rect, state);
@@ -134,7 +153,11 @@ void ZTexturedStyle::DrawSlider(const ZElementSlider& element, const ZControl& c
     element.ValueButton.Draw(drawer, {rect.right - *box, rect.top, rect.right, rect.bottom}, state);
     rect.right -= *box + 1;
   }
-  const ZStyledValue::Range range = GetRange(control);
+  ZStyledValue::Range range = GetRange(control);
+  if (element.FillFromZero && range.neutral > 0) {
+    range.start = std::min(range.neutral, range.end);
+    range.end = std::max(range.neutral, range.end);
+  }
   const int length = rect.right - rect.left - 2 * element.BorderSize;
   const int start = element.BorderSize + static_cast<int>(length * range.start);
   const int end = element.BorderSize + static_cast<int>(length * range.end);

@@ -15,6 +15,18 @@ void ReadOptional(const ZXMLItem& parent, const char* name, const ZStyleDefiniti
   if (const ZXMLItem* item = parent.FindSubItem(name)) element = ZElementStates(*item, definition);
 }
 
+ZElementArc ReadArc(const ZXMLItem& item, const ZStyleDefinition& definition) {
+  const auto readLength = [&](const char* name) {
+    return std::clamp(ReadReal(item, name, 0), 0.0, 1000.0) *
+           std::min(definition.GetElementScale().x, definition.GetElementScale().y);
+  };
+  ZElementLayout tint;
+  tint.Read(item, definition);
+  const ZColor color = ReadColor(item, "color", {});
+  return {readLength("radius"), readLength("width"), color, ReadColor(item, "disabledcolor", color),
+          tint.Tint(ReadColor(item, "valuecolor", {}), definition)};
+}
+
 }  // namespace
 
 ZElementCaption::ZElementCaption(const ZXMLItem& item, const ZStyleDefinition& definition)
@@ -78,6 +90,7 @@ ZElementSlider::ZElementSlider(const ZXMLItem& item, const ZStyleDefinition& def
     : Image(ReadRequired(item, "image", definition)),
       Selector(ReadRequired(item, "selector", definition)),
       SelectorOverlay(ReadInteger(item, "selectoroverlay") != 0),
+      FillFromZero(ReadInteger(item, "fillfromzero") != 0),
       BorderSize(definition.ScaleDetailX(ReadInteger(item, "bordersize"))),
       EnableValueButton(ReadInteger(item, "enablevaluebutton") != 0) {
   ReadOptional(item, "background", definition, Background);
@@ -98,6 +111,7 @@ void ZElementRotary::Read(const ZXMLItem& root, const char* name, const ZStyleDe
     BaseAngle = ReadReal(item, "baseangle", BaseAngle);
     SelectorRatio = std::clamp(ReadReal(item, "selectorratio", SelectorRatio), -100.0, 100.0);
     KeepRound = ReadInteger(item, "keepround") != 0;
+    if (const ZXMLItem* arc = item.FindSubItem("arc")) Arc = ReadArc(*arc, definition);
   } catch (const ZException&) {
     // Styles that were made before these controls existed are still good for all others.
   }

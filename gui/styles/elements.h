@@ -63,8 +63,16 @@ struct ZElementSlider {
   ZElementStates Background;  // under the track and the value box
   ZElementStates Image, Selector, ValueButton;
   bool SelectorOverlay = false;  // the track is drawn under the filled range too
+  bool FillFromZero = false;     // of a range that has both signs; else from its beginning
   int BorderSize = 0;
   bool EnableValueButton = false;
+};
+
+/// A ring around a knob, from the pointer's lowest to its highest place. Sizes are in pixels.
+struct ZElementArc {
+  double Radius = 0, Width = 0;
+  ZColor Color, DisabledColor;
+  ZColor ValueColor;  // of its part from the place of 0 to the value
 };
 
 /// Rotators and knobs.
@@ -74,6 +82,7 @@ struct ZElementRotary {
 
   ZElementStates Background;  // under the whole control
   ZElementStates Image, Selector, ValueButton;
+  std::optional<ZElementArc> Arc;
   double BaseAngle = 0.785398;  // half the gap in the pointer's sweep, in radians
   double SelectorRatio = 0.5;   // the pointer's distance from the centre, as a share of the radius
   bool KeepRound = false;       // a knob's picture is centred in its height, not stretched over it

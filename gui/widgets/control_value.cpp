@@ -114,7 +114,8 @@ void ZControlValue::Actualise() {
 
 ZStyledValue::Range ZControlValue::GetStyledRange() const {
   if (!value) return {};
-  return maxValue ? Range{value->GetNormalized(), maxValue->GetNormalized()} : Range{0, value->GetNormalized()};
+  if (maxValue) return {value->GetNormalized(), maxValue->GetNormalized()};
+  return {0, value->GetNormalized(), value->GetNeutralPosition()};
 }
 
 void ZControlValue::UpdatePlacement() {
@@ -123,9 +124,12 @@ void ZControlValue::UpdatePlacement() {
 }
 
 void ZControlValue::Paint(ZDrawer& drawer) {
-  if (BarOpacity != 0 && value && value->GetNormalized() > 0) {
+  const double position = value ? value->GetNormalized() : 0, neutral = value ? value->GetNeutralPosition() : 0;
+  if (BarOpacity != 0 && (position > 0 || neutral > 0)) {
     ZRect bar = ClientRect;
-    bar.right = PixelAt(value->GetNormalized(), bar.left, bar.right);
+    const auto [from, to] = std::minmax(position, neutral);
+    bar.left = from > 0 ? PixelAt(from, ClientRect.left, ClientRect.right) : ClientRect.left;
+    bar.right = PixelAt(to, ClientRect.left, ClientRect.right);
     const ZClipScope clip(drawer, bar);
     const ZColor color = IsEnabledInTree() ? Faded(drawer.GetStyleColor(ZStdColor::Highlight), BarOpacity)
                                            : Faded(drawer.GetStyleColor(ZStdColor::Shape), BarOpacity / 2);

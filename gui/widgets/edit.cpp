@@ -127,7 +127,7 @@ ZRect ZEdit::GetTextRect() const {
 
 ZTextRuler ZEdit::GetRuler() const {
   return {model.GetText(), [&font = GetFont(), mask = IsMasked() ? MaskCharacter : u'\0'](char32_t character) {
-            return font.FindGlyph(mask ? mask : character).advanceX + font.SpaceBetweenChars;
+            return font.GetAdvance(mask ? mask : character);
           }};
 }
 

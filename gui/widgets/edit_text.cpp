@@ -1,6 +1,7 @@
 #include "gui/widgets/edit_text.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "core/base/char_filter.h"
 #include "core/base/string_compare.h"
@@ -74,33 +75,35 @@ void ZEditText::Insert(const ZString& inserted) {
   ClearSelection();
 }
 
-int ZTextRuler::GetWidthAt(int index) const {
+double ZTextRuler::GetWidthAt(int index) const {
   const char32_t character = GetCodePointAt(text, index);
   const bool isControl = character < ' ' && character != '\t';
   return isControl ? 0 : characterWidth(character);
 }
 
 int ZTextRuler::MeasureTextWidth(ZTextRange range) const {
-  int width = 0;
+  double width = 0;
   for (int i = range.start; i < range.End(); i++) width += GetWidthAt(i);
-  return width;
+  return static_cast<int>(std::lround(width));
 }
 
 int ZTextRuler::FitTextChars(ZTextRange range, int limit) const {
   int position = range.start;
+  double width = 0;
   for (; position < range.End(); position++) {
-    limit -= GetWidthAt(position);
-    if (limit < 0) break;
+    width += GetWidthAt(position);
+    if (std::lround(width) > limit) break;
   }
   return position - range.start;
 }
 
 int ZTextRuler::FitTextWords(int start, int limit) const {
   int afterBreak = start;
+  double width = 0;
   for (int position = start; position < text.Length(); position++) {
     if (IsBreak(text[position])) afterBreak = position + 1;
-    limit -= GetWidthAt(position);
-    if (text[position] == '\n' || limit < 0)
+    width += GetWidthAt(position);
+    if (text[position] == '\n' || std::lround(width) > limit)
       return (afterBreak > start ? afterBreak : std::max(position, GetPositionAfter(text, start))) - start;
   }
   return text.Length() - start;
@@ -108,7 +111,8 @@ int ZTextRuler::FitTextWords(int start, int limit) const {
 
 int ZTextRuler::FitTextBackward(int lowest, int end, int limit) const {
   int position = end;
-  while (position > lowest && (limit -= GetWidthAt(position - 1)) >= 0) position--;
+  double width = 0;
+  while (position > lowest && std::lround(width += GetWidthAt(position - 1)) <= limit) position--;
   return SplitsPair(text, position) ? position + 1 : position;
 }
 

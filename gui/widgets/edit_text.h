@@ -68,12 +68,13 @@ class ZEditText {
 /// Measures runs of one text. Control characters and the second half of a surrogate pair have no width.
 class ZTextRuler {
  public:
-  using CharacterWidth = std::function<int(char32_t)>;
+  using CharacterWidth = std::function<double(char32_t)>;
 
   ZTextRuler(ZString text, CharacterWidth characterWidth)
       : text(std::move(text)), characterWidth(std::move(characterWidth)) {}
 
   const ZString& GetText() const { return text; }
+  /// The widths of characters add up before the sum is rounded, as they do when the text is drawn.
   int MeasureTextWidth(ZTextRange range) const;
   /// How many units of the range fit into `limit` pixels.
   int FitTextChars(ZTextRange range, int limit) const;
@@ -84,7 +85,7 @@ class ZTextRuler {
   int FitTextBackward(int lowest, int end, int limit) const;
 
  private:
-  int GetWidthAt(int index) const;
+  double GetWidthAt(int index) const;
 
   ZString text;
   CharacterWidth characterWidth;

@@ -64,14 +64,14 @@ TEST(Font, MeasuresAndImitatesStyles) {
   EXPECT_EQ(font.GetAscent(), 12);
   EXPECT_EQ(font.GetDescent(), 3);
   EXPECT_EQ(font.GetLineHeight(), 15);
-  const int width = font.FindGlyph('m').advanceX;
+  const double width = font.FindGlyph('m').advance;
   EXPECT_GT(width, 6);
   EXPECT_TRUE(font.FindGlyph(' ').mask.IsEmpty());
-  EXPECT_EQ(font.FindGlyph('\t').advanceX, font.FindGlyph(' ').advanceX);
+  EXPECT_EQ(font.FindGlyph('\t').advance, font.FindGlyph(' ').advance);
 
   font.SetStyle(true, true);
   EXPECT_TRUE(font.GetDescriptor().bold && font.GetDescriptor().italic);
-  EXPECT_GT(font.FindGlyph('m').advanceX, width);
+  EXPECT_GT(font.FindGlyph('m').advance, width);
   font.SetSize(-24, -24);
   EXPECT_GT(font.GetLineHeight(), 25);
   const int height = font.GetLineHeight();
@@ -129,6 +129,16 @@ TEST(Font, SetsTextsInAllFacesOfAFamily) {
   }
 }
 
+TEST(Font, NumbersStandStillWhenTheyChange) {
+  ZFont font;
+  font.LoadSystemFont("Inter", false, false, false);
+  font.SetSize(13);
+  for (char32_t digit = '1'; digit <= '9'; ++digit)
+    EXPECT_EQ(font.GetAdvance(digit), font.GetAdvance('0')) << static_cast<int>(digit);
+  const double exact = 8 * font.GetAdvance('i');
+  EXPECT_EQ(MeasureText(font, "iiiiiiii").x, std::lround(exact));  // rounded once, not letter by letter
+}
+
 /// Liberation has no mathematical operators, DejaVu has.
 TEST(Font, TakesMissingCharactersFromOtherFonts) {
   ZFont font;
@@ -142,7 +152,7 @@ TEST(Font, TakesMissingCharactersFromOtherFonts) {
   other.SetSize(20);
   const ZGlyph& expected = other.FindGlyph(0x2A00);
   EXPECT_NE(found.mask.GetWidth(), missing.mask.GetWidth());
-  EXPECT_EQ(found.advanceX, expected.advanceX);
+  EXPECT_EQ(found.advance, expected.advance);
   EXPECT_EQ(found.top - font.GetAscent(), expected.top - other.GetAscent());  // on one baseline
   EXPECT_EQ(font.GetLineHeight(), lineHeight);
   const int boxWidth = font.FindGlyph(U'□').mask.GetWidth();

@@ -16,7 +16,7 @@ class PlainCanvas : private ZDrawerStyle {
       const auto kind = static_cast<ZStdFont>(i++);
       font.LoadSystemFont("DejaVu Sans Mono", kind == ZStdFont::Bold, kind == ZStdFont::Italic, true);
       font.SetStyle(kind == ZStdFont::Bold, kind == ZStdFont::Italic);
-      font.SetSize(kind >= ZStdFont::Large1 ? 24 : 12);
+      font.SetSize(kind >= ZStdFont::Large1 ? 23.25 : 11.625);  // 14 and 7 pixels wide
     }
     icon.Fill(Green);
     Clear();
@@ -24,7 +24,7 @@ class PlainCanvas : private ZDrawerStyle {
 
   void Clear() { bitmap.Fill(White); }
   /// Of the normal font.
-  int CharWidth() { return fonts[0].FindGlyph('x').advanceX; }
+  int CharWidth() { return static_cast<int>(std::lround(fonts[0].GetAdvance('x'))); }
   int LineHeight() const { return fonts[0].GetLineHeight(); }
 
   /// The bounds of all pixels of a colour; without one, of all that are not white.

@@ -95,13 +95,13 @@ Canvas& Canvas::DrawText(ZFont& font, const ZString& text, Point center, double 
   font.SetSize(height * Density);
   const ZGlyph &first = font.FindGlyph(text[0]), &last = font.FindGlyph(text[text.Length() - 1]);
   int right = last.left + last.mask.GetWidth();
-  for (int i = 0; i < text.Length() - 1; ++i) right += font.FindGlyph(text[i]).advanceX;
+  for (int i = 0; i < text.Length() - 1; ++i) right += static_cast<int>(std::lround(font.GetAdvance(text[i])));
   ZPoint pen = {static_cast<int>(std::lround(center.x * Density - (first.left + right) / 2.0)),
                 static_cast<int>(std::lround(center.y * Density - first.top - first.mask.GetHeight() / 2.0))};
   for (int i = 0; i < text.Length(); ++i) {
     const ZGlyph& glyph = font.FindGlyph(text[i]);
     DrawMask(glyph.mask, pen + ZPoint{glyph.left, glyph.top}, color);
-    pen.x += glyph.advanceX;
+    pen.x += static_cast<int>(std::lround(font.GetAdvance(text[i])));
   }
   return *this;
 }

@@ -135,22 +135,14 @@ void AddCursors(Package& style, ZFont& font) {
   addGlyph("eraser", 0xE14A, {1, 11});
 }
 
-/// A disc in a ring of eleven dots, which mark the pointer's sweep.
 Canvas DrawDial(ZPoint size, double radius, ZColor fill, ZColor outline) {
-  Canvas canvas(size, Density);
-  const Point center = {size.x / 2.0, size.y / 2.0};
-  canvas.FillOutlined(Disc(center, radius), fill, outline);
-  for (int i = 0; i <= 10; ++i) {
-    const double angle = (0.75 + 0.15 * i) * std::numbers::pi, reach = radius + 3.2;
-    canvas.Fill(Disc(center + Point{reach * std::cos(angle), reach * std::sin(angle)}, 0.8), Rgb(0x9299A4));
-  }
-  return canvas;
+  return std::move(Canvas(size, Density).FillOutlined(Disc({size.x / 2.0, size.y / 2.0}, radius), fill, outline));
 }
 
 void AddElementPictures(Package& style) {
-  style.Add("knob", DrawDial({46, 40}, 15, Slate, Rgb(0x262B34)));
+  style.Add("knob", DrawDial({46, 40}, 12.5, Slate, Rgb(0x262B34)));
   style.Add("rotator", DrawDial({65, 65}, 28, White, Grey));  // its value is written on it
-  style.Add("pointer", Canvas({6, 6}, Density).Fill(Disc({3, 3}, 2.6), Accent));
+  style.Add("pointer", Canvas({6, 6}, Density).Fill(Disc({3, 3}, 2.1), Accent));
   style.Add("valuebox", Canvas({60, 18}, Density).Fill(RoundBox({0, 3}, {1, 15}, 0), Rgb(0xE0E3E8)));
 
   Canvas expander({11, 11}, Density);

@@ -178,7 +178,7 @@ TEST_F(Style, TrackerGeometry) {
 }
 
 TEST_F(Style, KnobPointerSweepsFromLowerLeftToLowerRight) {
-  const std::pair<double, ZPoint> cases[] = {{0, {16, 28}}, {0.5, {23, 13}}, {1, {30, 28}}};
+  const std::pair<double, ZPoint> cases[] = {{0, {17, 27}}, {0.5, {23, 15}}, {1, {29, 27}}};
   for (const auto& [position, at] : cases) {
     Subject knob(ZControlType::Knob, {120, 44});
     knob.range.end = position;
@@ -195,6 +195,26 @@ TEST_F(Style, ScrollBarWithNothingToScrollIsAnEmptyTrack) {
   const ZColor track = colorAt(50, 390);
   EXPECT_NE(colorAt(50, 30), track);
   EXPECT_EQ(colorAt(100, 30), track);
+}
+
+TEST_F(Style, SlidersAndKnobsAreFilledFromZero) {
+  const struct {
+    double neutral, position;
+    bool left, right;  // filled at a quarter and at three quarters of the range
+  } cases[] = {{0, 0.5, true, false}, {0.5, 0.5, false, false}, {0.5, 0.1, true, false}, {0.5, 0.9, false, true}};
+  const auto isFilled = [](ZColor color) { return color.red > color.blue + 60; };
+  for (const auto& [neutral, position, left, right] : cases) {
+    Subject tracker(ZControlType::Tracker, {120, 18}), knob(ZControlType::Knob, {120, 44});
+    tracker.range = knob.range = {0, position, neutral};
+    const auto bar = tracker.PaintWith(DefaultStyle()), dial = knob.PaintWith(DefaultStyle());
+    const int length = DefaultStyle().GetTrackerValueButtonRect(tracker).IsEmpty()
+                           ? 120
+                           : DefaultStyle().GetTrackerValueButtonRect(tracker).left;
+    EXPECT_EQ(isFilled(bar.GetRow(9)[length / 4]), left) << neutral << ", " << position;
+    EXPECT_EQ(isFilled(bar.GetRow(9)[length * 3 / 4]), right) << neutral << ", " << position;
+    EXPECT_EQ(isFilled(dial.GetRow(16)[7]), left) << neutral << ", " << position;
+    EXPECT_EQ(isFilled(dial.GetRow(16)[38]), right) << neutral << ", " << position;
+  }
 }
 
 TEST_F(Style, ScrollBarStepsPagesAndDrags) {

@@ -335,7 +335,7 @@ TEST_F(GuiTest, CharactersBeyond16BitsAreDrawnWithTheirOwnGlyphs) {
   };
   const auto a = draw(u"\U0001F130"), b = draw(u"\U0001F131");
   for (size_t i = 0; i < a.size(); i++) EXPECT_FALSE(std::ranges::equal(a[i].GetPixels(), b[i].GetPixels())) << i;
-  EXPECT_EQ(MeasureText(edit.GetFont(), edit.GetText()).x, edit.GetFont().FindGlyph(U'\U0001F131').advanceX);
+  EXPECT_EQ(MeasureText(edit.GetFont(), edit.GetText()).x, std::lround(edit.GetFont().GetAdvance(U'\U0001F131')));
 }
 
 TEST_F(GuiTest, ComboEditTakesAChoiceSilently) {
