@@ -44,6 +44,10 @@ ZFileDialog::ZFileDialog(const ZString& name, ZFileMode mode, const ZString& tit
   Selector->OnListClick.AddHandler(this, [this](auto&) {
     if (Selector->List->GetCurrentItem()) ShowFileName(Selector->List->GetSelectedText());
   });
+  Selector->List->OnSelect.AddHandler(this, [this](auto&) {
+    // By keys. Without the focus it is the list that moves, and the name may be the user's own.
+    if (Selector->List->HasFocus() && Selector->List->GetCurrentItem()) ShowFileName(Selector->List->GetSelectedText());
+  });
   Selector->OnFileActivated.AddHandler(this, [this](auto&) {
     ShowFileName(Selector->List->GetSelectedText());
     Accept();
@@ -78,6 +82,11 @@ ZFileDialog::ZFileDialog(const ZString& name, ZFileMode mode, const ZString& tit
   ApplyFilter();
   if (limited || !GoToDirectory(GetHomeFolder())) pathField->SetText(GetCurrentPath());
   (nameField ? static_cast<ZControl*>(nameField) : Selector->List)->SetFocus();
+  if (!options.listOnly) {
+    // At the least size long names are cut, and the splitter could not be moved.
+    ComputeMinimalSize();
+    SetSize({std::min(MinSize.x + ScaleX(150), screen.Width()), Size.y});
+  }
 }
 
 ZFileDialog::~ZFileDialog() = default;
@@ -86,10 +95,13 @@ ZString ZFileDialog::GetCurrentPath() const {
   return limited ? Selector->Tree->GetRelativePath() : Selector->Tree->GetSelectedPath();
 }
 
+ZString ZFileDialog::GetFullPath(const ZString& path) const {
+  return NormalizePath(!limited && IsAbsolutePath(path) ? path : CombinePaths(Selector->Tree->GetRootPath(), path));
+}
+
 bool ZFileDialog::GoToDirectory(const ZString& path) {
   ZDirectoryTreeControl& tree = *Selector->Tree;
-  const ZString root = tree.GetRootPath();
-  const ZString full = NormalizePath(!limited && IsAbsolutePath(path) ? path : CombinePaths(root, path));
+  const ZString root = tree.GetRootPath(), full = GetFullPath(path);
   if (!tree.Reader->IsAccessible(full).value_or(true)) return false;
   const bool inside = IsSameOrBelow(full, root);
   if (!inside && limited) return false;
@@ -113,10 +125,11 @@ bool ZFileDialog::ReturnToDirectory(ZString path) {
 }
 
 void ZFileDialog::SetPath(const ZString& path, bool isExplicit) {
-  if (GoToDirectory(path))
-    explicitPath = isExplicit;
-  else
-    ZMessageDialogWindow::ShowError(Translate("Sorry, this directory is not accessible."), this);
+  const bool isFile = Selector->Tree->Reader->GetKind(GetFullPath(path)) == PathKind::File;
+  if (!GoToDirectory(isFile ? GetPathDirectory(path) : path))
+    return ZMessageDialogWindow::ShowError(Translate("Sorry, this directory is not accessible."), this);
+  explicitPath = isExplicit;
+  if (isFile) SetFileName(GetFileName(path), isExplicit);
 }
 
 void ZFileDialog::SetFileName(const ZString& name, bool isExplicit) {

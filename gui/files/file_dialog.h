@@ -23,7 +23,8 @@ class ZFileDialog : public ZWindow {
   ZFileSelector* Selector;
   ZContainer* CustomPanel;  // for the caller's controls
 
-  /// An explicit choice is not replaced by the remembered one. Shows an error box for a folder that cannot be read.
+  /// An explicit choice is not replaced by the remembered one. Shows an error box for a folder that cannot be read. The
+  /// path of a file leads to its folder and selects it.
   void SetPath(const ZString& path, bool isExplicit);
   void SetFileName(const ZString& name, bool isExplicit);
   /// As the path field shows it.
@@ -35,6 +36,8 @@ class ZFileDialog : public ZWindow {
   void LoadState(const ZXMLItem& item) override;
 
  private:
+  /// In normal form, from what a user writes.
+  ZString GetFullPath(const ZString& path) const;
   /// False, and nothing changed, when the folder cannot be read.
   bool GoToDirectory(const ZString& path);
   /// Goes to a remembered folder, or to the nearest one above it that is still there. False when only the top is left.

@@ -199,6 +199,45 @@ TEST_F(FileDialog, ChoosesExactlyTheFileThatWasClicked) {
   }
 }
 
+TEST_F(FileDialog, ChoosesTheFileThatKeysSelected) {
+  for (const char* name : {"a", "b", "c"}) Write(std::string("d/") + name + ".txt");
+  const auto saved = Run(ZFileMode::Save, "d", [&] {
+    Click(FileRow(0));
+    Key(ZKeyCode::Down);
+    Key(ZKeyCode::Down);
+    Answer("yesbutton");
+    Click(Find(*dialog, "ok"));
+  });
+  EXPECT_EQ(saved, Path("d/c.txt"));
+  Run(ZFileMode::Save, "", [&] {
+    Type("mine");
+    dialog->Selector->RefreshFileList("a.txt");
+    Settle();
+    EXPECT_EQ(Find<ZEdit>(*dialog, "filename").GetText(), "mine");
+  });
+}
+
+TEST_F(FileDialog, PathOfAFileSelectsIt) {
+  Write("d/a.txt");
+  Write("d/b.txt");
+  for (const ZFileMode mode : {ZFileMode::Load, ZFileMode::Save})
+    Run(mode, "", [&] {
+      Find<ZEdit>(*dialog, "path").SetText(Path("d/b.txt"));
+      Click(Find(*dialog, "path"));
+      Key(ZKeyCode::Enter);
+      EXPECT_EQ(dialog->GetFilePath(), Path("d/b.txt"));
+      EXPECT_EQ(dialog->GetCurrentPath(), Path("d"));
+    });
+}
+
+TEST_F(FileDialog, HasRoomToMoveItsSplitter) {
+  Run(ZFileMode::Load, "", [&] {
+    const int width = list->GetSize().x;
+    Drag({Find(*dialog, "splitter"), {tree->GetSize().x + 1, 100}}, {60, 0});
+    EXPECT_EQ(list->GetSize().x, width - 60);
+  });
+}
+
 TEST_F(FileDialog, AcceptsNothingThatWasNotChosen) {
   Write("d/a.txt");
   EXPECT_FALSE(Run(ZFileMode::Load, "d", [&] { DoubleClick({*list, {30, 150}}); })) << "below the last row";
