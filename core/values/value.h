@@ -12,6 +12,8 @@ class ZXMLItem;
 struct ZValueTextConverter {
   std::function<ZString()> getText;
   std::function<void(const ZString&)> setFromText;
+  /// The text that the value would have at a position. Without it, the value's own counts.
+  std::function<ZString(double position)> getTextOf = nullptr;
 
   explicit operator bool() const { return getText != nullptr; }
 };
@@ -46,6 +48,10 @@ class ZValue {
   // Texts for users.
 
   virtual ZString GetDisplayText() const { return textConverter ? textConverter.getText() : GetText(); }
+  /// The text that would be displayed at a position.
+  ZString GetDisplayTextOf(double position) const {
+    return textConverter.getTextOf ? textConverter.getTextOf(position) : GetTextOf(position);
+  }
   virtual ZString GetText() const = 0;
   /// The text that the value would have at a position.
   virtual ZString GetTextOf(double position) const = 0;

@@ -8,6 +8,7 @@
 #include "editor/presets/preset_buttons.h"
 #include "gui/base/caption_button.h"
 #include "gui/layouts/strip_layout.h"
+#include "gui/widgets/fitting_scroller.h"
 #include "plugin/adapter/effect_adapter.h"
 
 namespace {
@@ -24,7 +25,10 @@ LFOEditor::LFOEditor(ZAdapterEditor& editor, ZLFO& modulator)
       modulator(modulator) {
   MinClientSize.x = 300;
   AddCaptionButtons();
-  auto& columns = AddLayout<ZLayoutHorizontal>();
+  constexpr ZPoint FrameAndCaption{16, 48};
+  auto& body = Add<ZFittingScroller>("body", FrameAndCaption);
+  SetClientControl(&body);
+  auto& columns = body.Container.AddLayout<ZLayoutHorizontal>();
   pages = &columns.Add<ZModulatorPages>("CRight", modulator, editor.Adapter.SignalPresets[modulator.index], kind);
   targets = &AddParametersPanel(columns);
   targets->UpdateControls();

@@ -12,12 +12,14 @@ void BindMultiParameterValue(ZControlValue& control, ZAdapterEditor& editor, int
   auto owned = std::make_unique<ZValuePercents>(&model.Value.value);
   ZValuePercents& value = *owned;
   value.textConverter = {[&model] { return model.GetValueText(); },
-                         [&model](const ZString& text) { model.SetValueFromText(text); }};
+                         [&model](const ZString& text) { model.SetValueFromText(text); },
+                         [&model](double position) { return model.FormatValue(model.Value, position); }};
   control.SetValue(std::move(owned));
 
   editor.FollowMultiParameter(index, control, [&] {
     value.defaultValue = model.Value.defaultValue;
     control.Actualise();
+    control.UpdateLayout();  // another mode or first parameter has other texts
   });
   control.OnNotify.AddHandler(&control, [&](auto&) {
     model.ApplyValue(true);

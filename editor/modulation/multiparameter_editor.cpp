@@ -66,7 +66,9 @@ void MultiParameterEditor::AddGlobalPanel() {
   auto& grid = panel.AddLayout<ZLayoutGrid>(4);
   nameEdit = &AddTextField(panel, "Name", &ZMultiParameter::Name, Texts::Name);
   groupEdit = &AddTextField(panel, "Group", &ZMultiParameter::Group, Texts::Group);
-  AddValue(panel, AddSwitcher(panel, "Mode", multiParameter.Mode), "Mode", Texts::Mode);
+  auto& mode = AddSwitcher(panel, "Mode", chosenMode);
+  mode.OnNotify.AddHandler(this, [this](auto&) { OnModeChosen(); });
+  AddValue(panel, mode, "Mode", Texts::Mode);
   AddValue(panel, AddSwitcher(panel, "ValueMode", multiParameter.ValueMode), "Value mode", Texts::ValueMode);
 
   switchTime = &panel.Add<ZTracker>("SwitchTime", MakeSwitchTime(multiParameter.SwitchTime));
@@ -74,7 +76,7 @@ void MultiParameterEditor::AddGlobalPanel() {
   grid.SetSpan(*switchTime, 3);
   switchTime->OnNotify.AddHandler(this, [this](auto&) { editor.ReportEdit(multiParameter.SwitchTime); });
 
-  auto& setDefault = grid.Add<ZButton>("SetDefault", Translate("Set current value as defaut"));
+  auto& setDefault = grid.Add<ZButton>("SetDefault", Translate("Set current value as default"));
   grid.SetSpan(setDefault, 2);
   setDefault.SetHelp(Translate(Texts::SetDefault));
   setDefault.OnClicked.AddHandler(this, [this](auto&) {
@@ -128,6 +130,11 @@ void MultiParameterEditor::AddValue(ZControl& panel, ZControl& control, const ch
   boundControls.push_back(&control);
 }
 
+void MultiParameterEditor::OnModeChosen() {
+  multiParameter.SetMode(lastMode = chosenMode);
+  if (multiParameter.IsSwitch()) editor.ReportEdit(multiParameter.Value);
+}
+
 void MultiParameterEditor::EditInformation() {
   informationWindow =
       ZEditTextDialog::ExecuteModeless(this, Translate("Specify multiparameter information"),
@@ -151,6 +158,7 @@ void MultiParameterEditor::NotifyEditor() {
 
 void MultiParameterEditor::Actualise() {
   UpdateTexts();
+  if (lastMode != multiParameter.Mode) chosenMode = lastMode = multiParameter.Mode;
   InvalidateControls(boundControls);
   targets->UpdateControls();
   UpdateModeControls();

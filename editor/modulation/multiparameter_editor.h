@@ -25,6 +25,7 @@ class MultiParameterEditor final : public ZTargetEditor {
   void AddParametersPanel(std::function<void()> autoGain);
   ZEdit& AddTextField(ZControl& panel, const char* name, ZString ZMultiParameter::*field, const char* help);
   void AddValue(ZControl& panel, ZControl& control, const char* label, const char* help);
+  void OnModeChosen();
   void UpdateTexts();
   void UpdateModeControls();
   void EditInformation();
@@ -34,6 +35,8 @@ class MultiParameterEditor final : public ZTargetEditor {
 
   ZMultiParameter& multiParameter;
   ZMultiParameter::Texts lastTexts;
+  ZMultiParameterMode lastMode = ZMultiParameterMode::Normal;
+  ZRelaxed<ZMultiParameterMode> chosenMode{lastMode};  // the switcher's, which may be ahead of the model
   ZEdit *nameEdit = nullptr, *groupEdit = nullptr;
   ZControl* switchTime = nullptr;
   std::vector<ZControl*> boundControls;

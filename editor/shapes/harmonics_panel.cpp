@@ -34,7 +34,10 @@ HarmonicsPanel::HarmonicsPanel(ZControl* parent, const ZString& name, SharedGene
           generator->Harmonics.Phases, editor.HarmonicPhaseChanged);
   UpdateHarmonicAxis();
 
-  watch.Add([this] { Actualise(); });
+  watch.Add([this] {
+    Actualise();
+    FitViews();
+  });
 }
 
 void HarmonicsPanel::AddButtons(ZSignalEditorSlot& editor) {
@@ -89,6 +92,22 @@ void HarmonicsPanel::UpdateControls() {
   countTracker->Actualise();
   magnitudes.Invalidate();
   phases.Invalidate();
+}
+
+void HarmonicsPanel::FitViews() {
+  const ZRect& area = magnitudes.GetEditor()->GetGraphArea();  // both have the same width
+  if (area.IsEmpty()) return;
+  const double part = std::min(1.0, ZBarGraph::CountFittingBars(area) / std::max(1.0, 1.0 * count));
+  for (const ZBarGraph* bars : {&magnitudes, &phases}) {
+    ZGraphEditor& editor = *bars->GetEditor();
+    ZGraphRanges view = editor.GetView();
+    const bool isFitted = view.MinX == 0 && view.MaxX == fittingPart;
+    if (isFitted ? part == fittingPart : view.MaxX - view.MinX <= part) continue;
+    view.MinX = std::min(view.MinX, 1 - part);
+    view.MaxX = view.MinX + part;
+    editor.SetView(view);
+  }
+  fittingPart = part;
 }
 
 void HarmonicsPanel::UpdateHarmonicAxis() {

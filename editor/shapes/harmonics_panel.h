@@ -28,6 +28,8 @@ class HarmonicsPanel : public ZContainer {
                ZEvent<ZOnItemParams<int>>& changed);
   void UpdateControls();
   void UpdateHarmonicAxis();
+  /// Keeps the graphs from showing more harmonics than can be seen. Until the user zooms, they show as many.
+  void FitViews();
 
   const SharedGenerator generator;
   GeneratorMirror mirror;
@@ -36,5 +38,6 @@ class HarmonicsPanel : public ZContainer {
   ZBarGraph magnitudes, phases;
   ZAxisRenderer harmonicNumbers;
   ZAxisRendererPercents percentLabels;
+  double fittingPart = 1;  // of the harmonics, when the graphs were last fitted
   ZSettingWatch watch{*this};
 };

@@ -8,6 +8,8 @@
 
 namespace {
 
+constexpr int NarrowestBar = 2;  // pixels
+
 /// Bars share out whole pixels, so their mapping spans the area from edge to edge, not from pixel centre to centre.
 struct BarGeometry {
   BarGeometry(const ZBarGraph& graph, const ZGraphEditor& editor, size_t count)
@@ -15,7 +17,7 @@ struct BarGeometry {
         mapping({0, double(count), graph.Minimum, graph.Maximum}, editor.GetView(),
                 {area.left, area.top - 1, area.right + 1, area.bottom}) {}
 
-  bool IsUsable() const { return mapping.ToPixelX(1) - mapping.ToPixelX(0) >= 2; }
+  bool IsUsable() const { return mapping.ToPixelX(1) - mapping.ToPixelX(0) >= NarrowestBar; }
   /// The bar that is painted in a column is the one that covers the column's right edge.
   int GetIndex(int column) const { return ToInteger<int>(std::floor(mapping.ToValueX(column + 1 - 1e-6))); }
   int GetLeft(size_t index) const { return ToInteger<int>(std::floor(mapping.ToPixelX(double(index)) + 1e-9)); }
@@ -28,6 +30,10 @@ struct BarGeometry {
 };
 
 }  // namespace
+
+int ZBarGraph::CountFittingBars(const ZRect& area) {
+  return std::max((area.Width() - 1) / NarrowestBar, 1);
+}
 
 void ZBarGraph::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
   const auto values = GetValues ? GetValues() : std::span<const float>();

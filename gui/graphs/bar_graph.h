@@ -20,6 +20,9 @@ class ZBarGraph : public ZGraph {
   /// Posted with the index of a bar that was set.
   ZEvent<ZOnItemParams<int>> OnChange;
 
+  /// The most bars that are wide enough when they share a graph area.
+  static int CountFittingBars(const ZRect& area);
+
   ZGraphRanges GetRanges() const override { return {0, 1, Minimum, Maximum}; }
   void Paint(ZGraphEditor& editor, ZDrawer& drawer) override;
   bool ProcessInput(ZGraphEditor& editor, const ZSystemEvent& event) override;

@@ -28,6 +28,7 @@ void ZControlValue::SetValue(ZValueHolder next) {
   }
   value.Assign(std::move(next));
   Actualise();
+  UpdateLayout();  // its texts may need other room
 }
 
 void ZControlValue::OnValueChanged() {

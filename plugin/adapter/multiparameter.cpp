@@ -98,6 +98,13 @@ int ZMultiParameter::GetIdentifier() const {
 
 // Switch
 
+void ZMultiParameter::SetMode(ZMultiParameterMode mode) {
+  const ZSynchronizerGuard hold(plugin.channelCountLock);
+  if (mode == Mode) return;
+  Mode = mode;
+  if (IsSwitch()) PlaceValue(0);
+}
+
 bool ZMultiParameter::IsSwitchedOn() const {
   ZSynchronizerGuard hold(plugin.channelCountLock);
   if (Mode != ZMultiParameterMode::Switch) return false;

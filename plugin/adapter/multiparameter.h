@@ -42,6 +42,8 @@ class ZMultiParameter final : public ZParameterToEditContainer {
 
   // Switch and Trigger modes: a press starts a glide to the other end, or reverses it. A Trigger returns by itself.
 
+  /// Takes a mode. The modes with a switch begin switched off, and leave the parameters where they are.
+  void SetMode(ZMultiParameterMode mode);
   bool IsSwitch() const { return Mode == ZMultiParameterMode::Switch || Mode == ZMultiParameterMode::Trigger; }
   /// What the button shows. A Trigger is never on.
   bool IsSwitchedOn() const;

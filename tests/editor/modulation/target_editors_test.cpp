@@ -473,6 +473,33 @@ TEST_F(TargetEditors, NameModeAndInformationReachTheModelAndFollowAReorder) {
   EXPECT_EQ(TextOf(In("Mode")), "Normal");
 }
 
+TEST_F(TargetEditors, ChoosingASwitchMovesNothing) {
+  Open(MultiParameter);
+  Pick("Parameter", "Output gain");
+  Click({In("List"), MiddleOf(In<ZListBoxBase>("List").GetCheckBoxRect(0))});
+  for (const char* mode : {"Switch", "Trigger"}) {
+    Choose("Mode", "Normal");
+    Automate("MultiParameter 1", "60%");
+    Automate("Output gain", "-3 dB");
+    TakeEditedNames();
+    Choose("Mode", mode);
+    EXPECT_NEAR(MeasureGain(1000, -18, 2), -3, 0.01) << mode;
+    EXPECT_EQ(TakeEditedNames(), Names{"MultiParameter 1"});
+    EXPECT_EQ(ParameterText("MultiParameter 1"), "0.00%");
+  }
+}
+
+TEST_F(TargetEditors, SliderHasRoomForTheFirstParametersTexts) {
+  Open(MultiParameter);
+  Pick("Parameter", "Output gain");
+  auto& slider = Get<ZControlValue>("multiparam0/value");
+  const int before = slider.GetValueTextWidth();
+  Choose("ValueMode", "By first parameter");
+  EXPECT_GT(slider.GetValueTextWidth(), before);
+  Choose("ValueMode", "Percents");
+  EXPECT_EQ(slider.GetValueTextWidth(), before);
+}
+
 struct Banks : TargetEditors {
   Banks() {
     Open(MultiParameter);

@@ -262,6 +262,24 @@ TEST_F(GeneratorEditor, ConvertedShapeIsEditedAsBars) {
   EXPECT_NEAR(Amplitude(5) / Amplitude(1), 1.0 / 5, 0.01);
 }
 
+TEST_F(GeneratorEditor, AnyNumberOfHarmonicsIsSeenAndEdited) {
+  Click(Mode(Harmonics));
+  auto& graph = Part<ZGraphEditor>("Magnitudes");
+  const auto countShown = [&] { return (graph.GetView().MaxX - graph.GetView().MinX) * signal.Harmonics.Count; };
+  for (const char* count : {"256", "16", "200", "32"}) {
+    TypeValue(Part("Count"), count);
+    Tick();
+    EXPECT_GT(countShown(), signal.Harmonics.Count <= 32 ? signal.Harmonics.Count - 0.5 : 60.0) << count;
+    signal.Harmonics.Magnitudes[0] = 0;
+    Click(At(Part("Magnitudes"), 0.5 / countShown(), 0.8));
+    EXPECT_GT(signal.Harmonics.Magnitudes[0], 0.7) << count;
+  }
+  Click(Find(graph, "ZoomIn"));
+  const double zoomed = countShown();
+  Tick();
+  EXPECT_EQ(countShown(), zoomed);
+}
+
 TEST_F(GeneratorEditor, RandomizeWithCtrlKeepsTheTimbre) {
   Click(Mode(Harmonics));
   const auto before = signal.Harmonics;

@@ -15,6 +15,7 @@
 #include "gui/styles/base_style.h"
 #include "gui/widgets/arrow_slider.h"
 #include "gui/widgets/knob.h"
+#include "gui/widgets/value_button.h"
 #include "plugin/modulators/follower.h"
 #include "tests/support/editor/editor_test.h"
 #include "tests/support/gui/test_display.h"
@@ -35,6 +36,7 @@ struct Layout : EditorTest, testing::WithParamInterface<Look> {
   Layout() : EditorTest(GetParam().percent / 100.0), style(dynamic_cast<ZBaseStyle&>(Editor().GetStyle())) {
     CloseEditor();
     if (GetParam().percent <= 100) GetDisplay().workArea = {0, 0, 1366, 768};
+    if (GetParam().percent >= 200) GetDisplay().workArea = {0, 0, 2560, 1440};
     for (const auto& font : style.CheckStyleResources().GetIndex().GetRequiredSubItem("fonts").GetSubItems())
       for (const auto& face : font->GetSubItems())
         if (face->GetAttribute("name").FindNoCase(GetParam().font) != 0) face->SetAttribute("name", "");
@@ -58,9 +60,31 @@ struct Layout : EditorTest, testing::WithParamInterface<Look> {
     EXPECT_LE(content.ComputeHeight(drawer, width), control.BorderRect.Height()) << path << ": " << TextOf(control);
   }
 
+  /// Not only the present value's text must fit.
+  static void ExpectRoomForAllValues(ZControlValue& control, const std::string& path) {
+    if (!control.GetValue() || control.GetMaxValue()) return;
+    if (dynamic_cast<ZValueButton*>(&control)) return;  // small on purpose: it shortens long texts
+    ZContentData content = *control.GetContent();
+    content.border = ZPoint();
+    if (dynamic_cast<ZKnob*>(&control)) content.font = ZStdFont::Bold;
+    ZDrawer drawer = control.CreateDrawer();
+    ZString widest;
+    int width = 0;
+    for (int percent = 0; percent <= 100; percent++) {
+      const ZString text = control.GetValue()->GetDisplayTextOf(percent / 100.0);
+      content.text = text;
+      if (const int needed = content.ComputeSize(drawer).x; needed > width) {
+        width = needed;
+        widest = text;
+      }
+    }
+    EXPECT_LE(width, control.BorderRect.Width()) << path << ": " << widest.ToUTF8();
+  }
+
   static void ExpectSound(ZControl& control, const std::string& path) {
     if (dynamic_cast<ZArrowSlider*>(&control)) return;  // it shows no text
     if (auto* shown = dynamic_cast<ZControlContent*>(&control)) ExpectWholeContent(*shown, path);
+    if (auto* value = dynamic_cast<ZControlValue*>(&control)) ExpectRoomForAllValues(*value, path);
     std::vector<ZControl*> placed;
     for (ZControl* child : control.Children) {
       if (!child->IsVisible() || (control.IsCollapsed() && !child->CaptionElement)) continue;
@@ -79,10 +103,8 @@ struct Layout : EditorTest, testing::WithParamInterface<Look> {
   void CheckWindow(ZControl& window, const std::string& name) {
     Settle();
     ExpectSound(window, name);
-    if (GetParam().percent <= 100) {
-      EXPECT_LE(window.GetSize().x, 1366) << name;
-      EXPECT_LE(window.GetSize().y, 768) << name;
-    }
+    EXPECT_LE(window.GetSize().x, GetDisplay().workArea.width) << name;
+    EXPECT_LE(window.GetSize().y, GetDisplay().workArea.height) << name;
     if (const char* folder = getenv("BRENVIK_SCREENSHOTS"))
       SavePng(window, folder + ("/layout-" + name + "-" + testing::PrintToString(GetParam()) + ".png"));
   }
@@ -123,11 +145,12 @@ struct Layout : EditorTest, testing::WithParamInterface<Look> {
 };
 
 INSTANTIATE_TEST_SUITE_P(, Layout,
-                         testing::Values(Look{"Inter", 80}, Look{"Inter", 100}, Look{"Inter", 125}, Look{"Inter", 200},
-                                         Look{"Liberation", 80}, Look{"Liberation", 100}, Look{"Liberation", 125},
-                                         Look{"DejaVu", 80}, Look{"DejaVu", 100}, Look{"DejaVu", 125},
-                                         Look{"Inter", 200, "Buttons"}, Look{"Inter", 200, "Sliders"},
-                                         Look{"DejaVu", 100, "Sliders"}, Look{"Liberation", 80, "Buttons"}),
+                         testing::Values(Look{"Inter", 80}, Look{"Inter", 100}, Look{"Inter", 125}, Look{"Inter", 150},
+                                         Look{"Inter", 200}, Look{"Liberation", 80}, Look{"Liberation", 100},
+                                         Look{"Liberation", 125}, Look{"DejaVu", 80}, Look{"DejaVu", 100},
+                                         Look{"DejaVu", 125}, Look{"Inter", 200, "Buttons"},
+                                         Look{"Inter", 200, "Sliders"}, Look{"DejaVu", 100, "Sliders"},
+                                         Look{"Liberation", 80, "Buttons"}),
                          testing::PrintToStringParamName());
 
 TEST_P(Layout, NothingIsCutAndNothingOverlaps) {
@@ -215,6 +238,7 @@ TEST_P(Layout, HoldsInTheWindowsBehindOtherWindows) {
   CheckModal("areas", Button("Graph/Areas"));
   CheckModal("morphing", Button("Morph"));
   CheckModal("surround", [&] { ZSurroundSettingsWindow(Editor(), Editor()).TopLevel.ShowModal(&Editor()); });
+  Editor().GetConfiguration().plugins.SetAttribute("Server", "http://localhost");
   CheckModal("contact", Command("Contact support"));
   CheckModal("submission", [&] { ZNoteWindowWithAttachement("SendPreset").TopLevel.ShowModal(&Editor()); });
   CheckModal("file", [&] {
