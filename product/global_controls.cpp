@@ -24,9 +24,8 @@ ZParameterRecord MakeRecord(GlobalControl control) {
     case GlobalControl::DryWet:
       return MakeNumberParameter(
           "Dry/wet", "Depth",
-          "<name>Dry/wet</name> defines ratio between dry and wet signals. 100% means fully processed, 0% means no "
-          "processing at all. In normal mode only peak and shelf filters are affected correctly, other filters are "
-          "left at 100% unless the ratio is set to 0%, in which case the equalizer is bypassed.",
+          "<name>Dry/wet</name> scales the gain of the bands and the output gain. At 0% all bands are off; above, "
+          "notch and pass bands act in full. Input gain, soft saturation, high-pass and low-pass are not affected.",
           0, 1, 1, ZString(), &PercentsUnit);
     case GlobalControl::InputGain:
       return MakeGain("Input gain", "Gain",

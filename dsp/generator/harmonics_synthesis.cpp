@@ -81,8 +81,8 @@ ZHarmonicsSynthesis AnalyzeSample(Harmonics& harmonics) {
   vec::resampleArrayLinear(*stretched, period);
   vec::makeFinite(stretched->data(), Size);
   AnalyzeHarmonics(harmonics, *stretched);
-  return {Format(Translate("Sample analyzed successfuly.\nDetected pitch {0}Hz, length of a period {1} samples"), pitch,
-                 static_cast<int>(period.size())),
+  return {Format(Translate("Sample analyzed successfully.\nDetected pitch {0}Hz, length of a period {1} samples"),
+                 pitch, static_cast<int>(period.size())),
           stretched};
 }
 

@@ -39,6 +39,9 @@ class ZBypassAndPanic : public ZEventTarget {
  public:
   explicit ZBypassAndPanic(ZAdapterEditor& editor) : adapter(editor.Adapter), watch(editor) {
     ZCaptionButton& bypass = editor.AddCaptionButton("Bypass", Translate("Bypass"), true, &switchState);
+    bypass.Help = Translate(
+        "<name>Bypass button</name> switches the whole plugin off, so that you hear the unprocessed input. Click it "
+        "again to return to your settings.");
     bypass.OnClick.AddHandler(this, [this](auto&) { adapter.SwitchBypass(bypassed = switchState); });
     // Hosts switch it without telling the editor. Comparing with the last known state spares a click that is still
     // queued.
@@ -50,12 +53,12 @@ class ZBypassAndPanic : public ZEventTarget {
 
     ZCaptionButton& panic = editor.AddCaptionButton("Panic", "!");
     panic.Help = Translate(
-        "<name>! button</name> resets the plugin state. You can use it to force to plugin to rereport latency to the "
-        "host and to avoid any audio problems."
-        "<p><example>For example, some settings add a look-ahead latency. If your host has not noticed the change, the "
-        "track plays out of time with the others. Click this button to re-align it.</example>"
-        "<p><example>Or a malfunctioning plugin before this one may feed it with extremely high values, so that the "
-        "playback stops. Click this button to reset the plugin, and the playback can start again.</example>");
+        "<name>! button</name> resets the plugin state. You can use it to make the plugin report its latency again to "
+        "the host and to avoid any audio problems.<p><example>For example, some settings add a look-ahead latency. If "
+        "your host has not noticed the change, the track plays out of time with the others. Click this button to "
+        "re-align it.</example><p><example>Or a malfunctioning plugin before this one may feed it with extremely high "
+        "values, so that the playback stops. Click this button to reset the plugin, and the playback can start "
+        "again.</example>");
     panic.OnClick.AddHandler(this, [this](auto&) { adapter.Panic(); });
   }
 

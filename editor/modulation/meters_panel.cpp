@@ -42,7 +42,7 @@ ZMetersPanel::ZMetersPanel(ZControl* parent, const ZString& name, ZAdapterEditor
   InitializePassiveControl(*this, ZControlType::NoBackground);
   SetHelp(Translate(
       "<name>Meters panel</name> contains a powerful metering system for up to 8 surround channels. The meter always "
-      "shows actual channels being processed, thus in M/S mode, it shows mono and stereo channels. Each of the meters "
+      "shows actual channels being processed, thus in M/S mode, it shows mid and side channels. Each of the meters "
       "contains a box with maximum value. Click on the box to reset the value. <p><value>In</value> shows an input "
       "peak meter. <p><value>Out</value> shows an output peak meter. It is recommended to keep the output below 0dB."));
   auto& adapter = editor.Adapter;

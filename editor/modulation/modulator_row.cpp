@@ -23,13 +23,16 @@ constexpr char ButtonHelp[] =
     "associated parameters and then activates the learning mode. After that every parameter you touch will be "
     "associated to the modulator including the range you moved. Learning mode is then stopped by clicking the "
     "modulator button.";
+constexpr char EnableHelp[] =
+    "<name>Check box</name> switches the modulator on or off. When you switch it off, the parameters that it controls "
+    "return to their original values.";
 constexpr char PencilHelp[] =
     "<name><img icon=Pencil> button</name> shows <reference>smart learn</reference> menu. You can also use right mouse "
     "button. In smart learn mode the modulator does not work and rather records your actions. You can use every "
     "automatable parameter and use it normally. When you change a parameter, the plugin associates it with the "
     "modulator and also records the interval of values you set.<p><example>For example, to record a frequency slider "
-    "and make a modulator control it from 1Hz to 10Hz, just enable the smart learn mode, click the slider the move it "
-    "from 1Hz to 10Hz. Then disable the learning mode by clicking on the button.</example>";
+    "and make a modulator control it from 1Hz to 10Hz, just enable the smart learn mode, click the slider, then move "
+    "it from 1Hz to 10Hz. Then disable the learning mode by clicking on the button.</example>";
 
 }  // namespace
 
@@ -64,6 +67,8 @@ void ZModulatorRow::CreateModulatorButton(ZLayout& row, int index, ZTargetWindow
 
   ZCheckBox& enable = *button.CheckBox;
   enable.LayoutRatio = {0, 100};
+  enable.SetHelp(Translate(EnableHelp));
+  enable.InParentHelp = index == 0;
   enable.OnNotify.AddHandler(this, [this, index](auto&) { OnEnableClicked(index); });
   cells[index] = {&button, &enable};
 }

@@ -25,11 +25,11 @@ inline constexpr char SwitchTime[] =
     "<name>Switch time</name> defines time needed to switch from the minimum value to the maximum one, or conversely. "
     "It is used only in <value>switch</value> and <value>trigger</value> modes.";
 inline constexpr char SetDefault[] =
-    "<name>Set current value as defaut</name> stores current value as default one for the multiparameter.";
+    "<name>Set current value as default</name> stores current value as default one for the multiparameter.";
 inline constexpr char ParametersPanel[] =
-    "<name>Parameters panel</name> configures how the multiparameter assignes values to the target parameters.";
+    "<name>Parameters panel</name> configures how the multiparameter assigns values to the target parameters.";
 inline constexpr char AddButton[] =
-    "<name><img icon=add> button</name> adds a parameter to the list of controlled parameters. Alternativelly you can "
+    "<name><img icon=add> button</name> adds a parameter to the list of controlled parameters. Alternatively you can "
     "use the learn feature available by right clicking the multiparameter button for example.";
 inline constexpr char Parameter[] =
     "<name>Parameter</name> defines target parameter being controlled. The set contains all automatable parameters.";
@@ -63,8 +63,8 @@ inline constexpr char AutoGain[] =
     "sound material and press this button. It will take several seconds to complete depending on number of banks you "
     "use.";
 inline constexpr char Load[] =
-    "<name><img icon=load> button</name> loads the bank settings by settings all associated parameters to the values "
-    "in particular bank.";
+    "<name><img icon=load> button</name> loads the bank settings by setting all associated parameters to the values in "
+    "particular bank.";
 inline constexpr char Save[] =
     "<name><img icon=save> button</name> saves the bank settings by storing current values of all associated "
     "parameters into the particular bank.";

@@ -32,7 +32,7 @@ constexpr char InvertHelp[] =
     "<name>Invert</name> checkbox inverts the modulator shape, so minimum becomes maximum etc.";
 constexpr char UseFirstParametersRangeHelp[] =
     "<name>Use first parameter's range</name> makes the parameter use the same range as the first parameter in the "
-    "list. This is often useful if want to control the range somehow and apply the range to multiple parameters.";
+    "list. This is often useful if you want to control the range somehow and apply the range to multiple parameters.";
 constexpr char ShapeGraphHelp[] =
     "<name>Shape graph</name> lets you tweak the shape of the curve used to control selected parameter. X axis shows "
     "the original values, Y axis defines the results. Note that this takes some CPU, therefore you have to enable it "

@@ -95,7 +95,7 @@ void ZPresetWindow::CreateList(ZControl& parent) {
   list->SetCaption(Translate("Presets"), ZCaptionType::Small);
   list->SetHelp(
       Translate("<name>Presets list</name> contains all presets available in selected folder. "
-                "<control>Double-click</control> or a preset or use <control>Load</control> button to load a preset. "
+                "<control>Double-click</control> on a preset or use <control>Load</control> button to load a preset. "
                 "Use buttons in the bottom of the list to perform additional changes."));
   list->SetItemHeight(0);
   list->SetComputeColumnCount(true);

@@ -124,9 +124,8 @@ void ZPresetWindow::ExportPresetDirectory() {
 void ZPresetWindow::ImportPresetDirectory() {
   AskForFile(ZFileMode::Load, "Import preset directory", [this, folder = GetSelectedFolder()](auto& path) {
     const ZXMLItem imported = ZPresetDocument::ReadExportedFolder(path);
-    if (!Confirm(this,
-                 Translate("This function will replace remove all presets in selected directory and replace them with "
-                           "presets loaded from the file. Are you sure you want to continue?")))
+    if (!Confirm(this, Translate("This function will remove all presets in selected directory and replace them with "
+                                 "presets loaded from the file. Are you sure you want to continue?")))
       return;
     document->ImportFolder(folder, imported);
     ShowDocument({});

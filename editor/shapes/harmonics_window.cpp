@@ -79,7 +79,7 @@ void ZSignalGeneratorEditorHarmonicsGenerator::BuildGeneratorPanel(ZLayout& layo
        "4th is 2 octaves above, both can be considered very natural. 3rd harmonic is a 1 octave and 5th above the "
        "fundamental, and is still pretty harmonic, but less than octaves. 5th harmonic is 2 octaves and major 3rd "
        "above the fundamental. Such a tone may sound very disharmonic in minor scales for example. Higher harmonics "
-       "are often very disharmonic and create a typical ringing timbres. <p>When harmonicity parameter is set to 100%, "
+       "are often very disharmonic and create typical ringing timbres. <p>When harmonicity parameter is set to 100%, "
        "only octaves are allowed. By lowering the value more and more disharmonic harmonics are created and with 0% "
        "all frequencies are allowed. For values below 0% disharmonics are preferred, hence you can expect more ringing "
        "timbres."},
@@ -88,7 +88,7 @@ void ZSignalGeneratorEditorHarmonicsGenerator::BuildGeneratorPanel(ZLayout& layo
        "harmonics have the same levels as lower ones. Typically you use values below 0%, which attenuates the higher "
        "harmonics making the resulting sound darker. Similarly values above 0% make the sound brighter."},
       {"Fullness", "Fullness", harmonics.Fullness, 0, 0.5,
-       "<name>Fullness</name> controls the number of generated harmonics. With values around 0% the resulting timbers "
+       "<name>Fullness</name> controls the number of generated harmonics. With values around 0% the resulting timbres "
        "will contain only a few harmonics making the sound clear. Higher values increase number of harmonics making "
        "the timbre rich."},
       {"FundamentalMinimum", "Fundamental minimum", harmonics.FundamentalMinimum, 0, 0.75,
@@ -112,7 +112,7 @@ void ZSignalGeneratorEditorHarmonicsGenerator::BuildPostProcessorPanel(ZLayout& 
   const Setting settings[] = {
       {"Sharpen", "Sharpen", post.Sharpen, -1, 0,
        "<name>Sharpen</name> is a sort of soft compression/expanding unit. Values below 0% increase the level of "
-       "silent harmonics, while values above 0% increase their level."},
+       "silent harmonics, while values above 0% lower their level."},
       {"Noise", "Noise", post.Noise, 0, 0,
        "<name>Noise</name> defines amount of noise added to the timbre. Noise can make the results dirty providing "
        "much richer timbres."},
@@ -120,7 +120,7 @@ void ZSignalGeneratorEditorHarmonicsGenerator::BuildPostProcessorPanel(ZLayout& 
        "<name>Clean</name> controls the threshold of a gate. It basically attenuates or removes harmonics below this "
        "level making the output cleaner."},
       {"Compress", "Compress", post.Compress, 0, 0,
-       "<name>Compress</name> smallers dynamic range of the harmonics by increasing levels of the silent ones, but "
+       "<name>Compress</name> reduces the dynamic range of the harmonics by increasing levels of the silent ones, but "
        "keeping levels of the loud ones."},
       {"Harmonize", "Harmonize", post.Harmonize, 0, 0,
        "<name>Harmonize</name> creates additional higher harmonics from existing ones. This is especially useful to "
@@ -129,18 +129,18 @@ void ZSignalGeneratorEditorHarmonicsGenerator::BuildPostProcessorPanel(ZLayout& 
 }
 
 void ZSignalGeneratorEditorHarmonicsGenerator::BuildSamplePanel() {
-  auto& panel = Describe(Add<ZPanel>("SampleAnalyzer"), "Sample analyzer",
-                         "<name>Sample analyzer panel</name> contains paramters of the sample analyzer. If there is no "
-                         "sample loaded, the sample analyzer is turned off. Note that the samples are not stored with "
-                         "the plugin settings, only path to the target sample file is stored, so it can be used only "
-                         "on the same computer. However generated harmonics are not destroyed until you modify the "
-                         "settings somehow.");
+  auto& panel =
+      Describe(Add<ZPanel>("SampleAnalyzer"), "Sample analyzer",
+               "<name>Sample analyzer panel</name> contains parameters of the sample analyzer. If there is no sample "
+               "loaded, the sample analyzer is turned off. Note that the samples are not stored with the plugin "
+               "settings, only path to the target sample file is stored, so it can be used only on the same computer. "
+               "However generated harmonics are not destroyed until you modify the settings somehow.");
   SetClientControl(&panel);
   AddValue(panel, {"SampleRatio", "Sample ratio", generator->Harmonics.SampleRatio, 0, 1,
                    "<name>Sample ratio</name> controls the ratio between the harmonics generator and the sample "
                    "analyzer. When this is 0% the sample analyzer is disabled. When this is 100% the harmonics "
                    "generator is disabled."});
-  AddButtonRow(panel, "File", "Load file", "<name>Load file button</name> lets you select a sample file to analyzer.")
+  AddButtonRow(panel, "File", "Load file", "<name>Load file button</name> lets you select a sample file to analyze.")
       .OnClicked.AddHandler(this, [this](auto&) { OnLoadFile(); });
 
   log = &panel.AddLayout<ZLayoutBottom>().Add<ZMultiLineEdit>("Log", "", false);

@@ -65,7 +65,7 @@ ZSignalGeneratorEditorAdvanced::ZSignalGeneratorEditorAdvanced(ZControl* owner, 
 
 void ZSignalGeneratorEditorAdvanced::BuildSamplePanel(ZControl& container) {
   samplePanel = &AddPanel(container, "CustomSample", "Custom sample",
-                          "<name>Custom sample panel</name> contains paramters of the custom sample you can load and "
+                          "<name>Custom sample panel</name> contains parameters of the custom sample you can load and "
                           "mix with the other sources.");
   samplePanel->SetChildrenEnabled(sample != nullptr);
   AddTracker(*samplePanel, Translate("Depth"), "Depth", MakeBoundValue(mirror.Add(generator->CustomSampleDepth), 0));
@@ -76,7 +76,7 @@ void ZSignalGeneratorEditorAdvanced::BuildSamplePanel(ZControl& container) {
 
 void ZSignalGeneratorEditorAdvanced::BuildShapePanel(ZControl& container, ZSignalEditorSlot& editor) {
   auto& panel = AddPanel(container, "Shape", "Shape",
-                         "<name>Shape panel</name> contains paramters modifying shape of the signal.");
+                         "<name>Shape panel</name> contains parameters modifying shape of the signal.");
   auto& operations = generator->Operations;
   const auto report = [this, &editor] { editor.ShapeModifierChanged.Fire(this); };
   const auto addPercents = [&](const char* label, const char* name, double& field) {

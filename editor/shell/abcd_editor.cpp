@@ -17,12 +17,12 @@ constexpr const char* CornerNames[] = {"A", "B", "C", "D"};
 constexpr ZColorOp Blend = ZColorOp::Alphablend;
 
 bool AskForSlotE(ZControl& editor, int activeSlot) {
-  const ZString question = Format(
-      Translate("Preset {0} is currently selected, which means that the changes you have made using ABCD morphing will "
-                "replace it. ABCD morphing uses presets A,B,C and D, so next time you use it you would be morphing "
-                "different presets, because you are going to change one of them.<p><p><b>Would you like to select "
-                "preset E, so that the ABCD settings will be preseved?"),
-      CornerNames[activeSlot]);
+  const ZString question =
+      Format(Translate("Preset {0} is currently selected, which means that the changes you have made using ABCD "
+                       "morphing will replace it. ABCD morphing uses presets A,B,C and D, so next time you use it you "
+                       "would be morphing different presets, because you are going to change one of "
+                       "them.<p><p><b>Would you like to select preset E, so that the ABCD settings will be preserved?"),
+             CornerNames[activeSlot]);
   return ZMessageDialogWindow::ShowQuestion(StyledContent(question), &editor);
 }
 

@@ -15,8 +15,14 @@
 
 namespace {
 
+/// The hint of an entry that needs the maker's server.
+ZString GetServerHint(const ZShellEditor& editor, const char* hint) {
+  const ZString text = Translate(hint);
+  return HasServer(editor.GetConfiguration()) ? text : text + " " + Translate("No server is set up.");
+}
+
 ZString GetHomeHint(const ZShellEditor& editor) {
-  return HasServer(editor.GetConfiguration()) ? GetHomePage(editor) : Translate("Opens Tarnwell web page.");
+  return HasServer(editor.GetConfiguration()) ? GetHomePage(editor) : GetServerHint(editor, "Opens Tarnwell web page.");
 }
 
 ZString GetMailHint(const ZConfiguration& configuration) {
@@ -62,8 +68,8 @@ void ZMainMenu::CreateMainMenu(bool withHints) {
   addTranslated("Reset default editor size and style", "Reverts to original style and default size of the GUI.",
                 ZStdIcon::Process, [this] { ResetDefaultSizeAndStyle(); });
   addTranslated("Set default settings",
-                "Sets current settings as defaults which will be used everytime the plugin is open.", ZStdIcon::Process,
-                [this] { SetDefaultSettings(); });
+                "Sets current settings as defaults which will be used every time the plugin is open.",
+                ZStdIcon::Process, [this] { SetDefaultSettings(); });
   menu->AddSeparator();
 
   for (int index = 0; const char* caption : {"Sliders", "Knobs", "Buttons"}) {
@@ -75,13 +81,13 @@ void ZMainMenu::CreateMainMenu(bool withHints) {
   }
   menu->AddSeparator();
 
-  addTranslated("Check for updates", "Checks Tarnwell server for potential updates.", ZStdIcon::WWW,
-                [this] { CheckForUpdates(editor); });
+  add(Translate("Check for updates"), GetServerHint(editor, "Checks Tarnwell server for potential updates."),
+      ZStdIcon::WWW, [this] { CheckForUpdates(editor); });
   add(Translate("Home"), GetHomeHint(editor), ZStdIcon::WWW, [this] { OpenHomePage(editor); });
-  addTranslated("Audio tutorials", "Opens Tarnwell audio processing tutorials page.", ZStdIcon::WWW,
-                [this] { OpenTutorials(editor); });
-  addTranslated("Contact support", "Lets you write a message to Tarnwell.", ZStdIcon::Pencil,
-                [this] { ShowContactForm(editor); });
+  add(Translate("Audio tutorials"), GetServerHint(editor, "Opens Tarnwell audio processing tutorials page."),
+      ZStdIcon::WWW, [this] { OpenTutorials(editor); });
+  add(Translate("Contact support"), GetServerHint(editor, "Lets you write a message to Tarnwell."), ZStdIcon::Pencil,
+      [this] { ShowContactForm(editor); });
   add(Translate("Mail support"), GetMailHint(editor.GetConfiguration()), ZStdIcon::Mail,
       [this] { MailSupport(editor); });
 }
@@ -93,7 +99,7 @@ void ZMainMenu::ShowSettings() {
 
 void ZMainMenu::SetDefaultSize() {
   editor.SetDefaultSizeToCurrent();
-  Inform("Default editor size has successfuly been set.");
+  Inform("Default editor size has successfully been set.");
 }
 
 void ZMainMenu::ResetDefaultSizeAndStyle() {
@@ -103,13 +109,13 @@ void ZMainMenu::ResetDefaultSizeAndStyle() {
   editor.GetConfiguration().ResetDefaultSize(editor.Shell.name);
   ResetStyle(editor.GetModule());
   Inform(
-      "Default editor size and style has successfuly been reverted to original settings. Please restart your host "
-      "for the changes to take effect.");
+      "Default editor size and style has successfully been reverted to original settings. Please restart your host for "
+      "the changes to take effect.");
 }
 
 void ZMainMenu::SetDefaultSettings() {
   editor.Shell.SetDefaultSettingsToCurrent();
-  Inform("Default settings have successfuly been set.");
+  Inform("Default settings have successfully been set.");
 }
 
 void ZMainMenu::SetEditorMode(ZEditorMode mode) {

@@ -81,6 +81,7 @@ void OpenTutorials(ZShellEditor& editor) {
 }
 
 void ShowContactForm(ZShellEditor& editor) {
+  RequireServer(editor.GetConfiguration());  // before the user writes what can't be sent
   ShowNoteForm(editor, {});
 }
 

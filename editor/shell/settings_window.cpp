@@ -96,7 +96,7 @@ void ZSettingsWindow::AddGeneralSettings(ZLayout& groups) {
   });
   AddOption(
       group, "showconfirmations",
-      "<p><b>Show confirmations for destructive actions</b><p>Should a confirmation window be shown when reseting "
+      "<p><b>Show confirmations for destructive actions</b><p>Should a confirmation window be shown when resetting "
       "settings etc.?",
       [=] { return configuration.GetConfirmationEnabled(); },
       [=](bool on) { configuration.SetConfirmationEnabled(on); });
@@ -118,7 +118,7 @@ void ZSettingsWindow::AddGeneralSettings(ZLayout& groups) {
         plugin.SetAutomationCompatibilityMode(on);
         ZMessageDialogWindow::ShowInformation(
             Translate("The automation compatibility mode has been changed. You need to restart the plugin in order for "
-                      "the settings to change effect. Note that this setting should be disabled only if your host does "
+                      "the settings to take effect. Note that this setting should be disabled only if your host does "
                       "not select correct parameters after updating the plugin."),
             this);
       });

@@ -61,9 +61,30 @@ ZString GetSmallHeading(ZString title, const std::function<ZString()>& exportIma
   return "<h3>" + image() + "\n" + title + "</h3>";
 }
 
+/// The last word before `end` that a reader sees: tags between them don't count.
+ZString GetWordBefore(const ZString& html, int end) {
+  while (end > 0 && (html[end - 1] == ' ' || html[end - 1] == '>'))
+    end = html[end - 1] == '>' ? std::max(html.FindLastChar('<', end - 1), 0) : end - 1;
+  const int start = std::max(html.FindLastChar(' ', end - 1), html.FindLastChar('>', end - 1)) + 1;
+  return html.Mid(start, end - start);
+}
+
+/// Running text has no pictures: "<img icon=save> button" becomes "the button", and "its <img icon=save> button"
+/// becomes "its button".
+void ReplaceIconsByWords(ZString& html) {
+  for (int at = 0; (at = html.FindNoCase("<img icon", at)) >= 0;) {
+    const int end = html.FindChar('>', at);
+    if (end < 0) return;
+    const ZString word = GetWordBefore(html, at);
+    const bool hasArticle = EqualNoCase(word, "the") || EqualNoCase(word, "its");
+    html.Delete(at, end + 1 - at + (hasArticle && html[end + 1] == ' '));
+    if (!hasArticle) html.Insert(at, "the");
+  }
+}
+
 ZString GetParagraph(const ZString& help) {
   ZString text = ConvertHelpMarkupToHTML(help);
-  ReplaceTags(text, "<img icon", [] { return "the"; });
+  ReplaceIconsByWords(text);
   return text.IsEmpty() ? text : "\n<p>\n" + text + "\n</p>";
 }
 
@@ -134,7 +155,7 @@ void ZHelpExport::CollectControlType(const ZControl& control, const ZXMLItem& re
   ZString html = "<h2>" + name + "</h2>\n\n" + GetImageTag(ExportControlImage(control, true), true) +
                  "\n\n<div class=\"controltypeinfo\">" + record.GetAttribute("control") + "</div>\n\n<ul>";
   for (const ZXMLItem& line : ZXMLItemsNamed(record, "controlitem")) html += "<li>" + line.text + "</li>\n";
-  ReplaceTags(html, "<img icon", [] { return "the"; });
+  ReplaceIconsByWords(html);
   controlTypes.push_back({name, ConvertHelpMarkupToHTML(html + "</ul>")});
 }
 

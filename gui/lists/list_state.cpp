@@ -73,7 +73,7 @@ void ZListBoxBase::GetUsageHelp(ZXMLItem& item) const {
                     : nullptr,
        "<control>Mouse-wheel</control> scrolls the view.",
        "<control>Arrow keys</control>, <control>page-up</control> and <control>page-down</control> move the selection.",
-       "<control>Space</control> checks or unchecks selected item(s).",
+       "<control>Enter</control> checks or unchecks selected item(s).",
        "<control>Home</control> key selects the first item, <control>End</control> selects the last one.",
        MultiSelect ? "<control>Click with Ctrl</control> switches items selection state." : nullptr,
        MultiSelect ? "<control>Click with Shift</control> selects all items from the clicked one to the selected one."

@@ -172,6 +172,8 @@ void ZZoomer::ReadRange(const ZXMLItem& item, const char* positionName) {
 void ZZoomer::GetUsageHelp(ZXMLItem& item) const {
   ZControl::GetUsageHelp(item);
   WriteUsageHelp(item, "Zoomer", "Zoomer provides a simple way to zoom and move in an enlargeable view. ",
-                 {"<control>Plus (+) button</control> zooms-in.", "<control>Minus (-) button</control> zooms-out.",
-                  "<control>Slash (/) button</control> zooms to default ratio, which typically means full zoom-out."});
+                 {"<control><img icon=zoomin> button</control> zooms-in.",
+                  "<control><img icon=zoomout> button</control> zooms-out.",
+                  "<control><img icon=zoomdefault> button</control> zooms to default ratio, which typically means full "
+                  "zoom-out."});
 }

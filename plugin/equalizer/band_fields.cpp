@@ -52,7 +52,7 @@ constexpr double Harmonics = B::MaximumHarmonics;
 constexpr auto DynamicFields = std::to_array<BandFieldInfo>({
   // field                   key                          member                        from    to       default       text
   {Enabled,                  "enabled",                   &B::Enabled,                  0,      1,       1,            &Switch},
-  {Frequency,                "x",                         &B::Frequency,                Lowest, Highest, 3,            &LogFrequencyUnit},
+  {Frequency,                "x",                         &B::Frequency,                Lowest, Highest, 3,            &LogFrequencyUnit},  // each band has its own default: ZEqualizerBase::GetDefaultFrequency
   {Gain,                     "y",                         &B::Gain,                     -Range, Range,   0,            &Decibels},
   {Q,                        "q",                         &B::Q,                        0,      1,       DefaultWidth, &Width},
   {Type,                     "type",                      &B::Type,                     0,      13,      0,            &TypeName<DynamicBandTypes>, Linear, Names<DynamicBandType>},

@@ -1,6 +1,10 @@
 #pragma once
 
 #include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+#include <stdexcept>
 
 #include "tests/support/temporary_folder.h"
 
@@ -9,6 +13,20 @@ class OwnHome {
  public:
   OwnHome() { setenv("HOME", folder.GetPath("").ToUTF8().c_str(), 1); }
   ~OwnHome() { setenv("HOME", before.c_str(), 1); }
+
+  /// Adds an attribute to the configuration that an open editor has written, as a user does by hand.
+  void Configure(const std::string& attribute) const {
+    for (const std::filesystem::path& path : std::filesystem::recursive_directory_iterator(getenv("HOME"))) {
+      if (path.filename() != "ZPluginConfiguration.xml") continue;
+      std::stringstream text;
+      text << std::ifstream(path).rdbuf();
+      std::string changed = text.str();
+      changed.insert(changed.find("OnlinePresetExchange"), attribute + " ");
+      std::ofstream(path) << changed;
+      return;
+    }
+    throw std::runtime_error("There is no configuration.");
+  }
 
  private:
   const std::string before = getenv("HOME");

@@ -217,6 +217,7 @@ struct TwoEditors : testing::TestWithParam<PluginFormat> {
 BRENVIK_BOTH_FORMATS(TwoEditors);
 
 TEST_P(TwoEditors, CloseTheirDialogsInAnyOrder) {
+  home.Configure("Server=\"http://localhost\"");
   for (EditorDriver* const driver : {&editor, &second}) {
     driver->Click("/CaptionPanel/settings");
     driver->Choose("Contact support");

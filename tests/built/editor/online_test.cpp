@@ -1,34 +1,15 @@
 // The commands that reach the maker's server, which is one of the test's own.
 
-#include <filesystem>
-#include <fstream>
-#include <sstream>
-
 #include "tests/built/own_home.h"
 #include "tests/support/driver/editor_driver.h"
 #include "tests/support/web_server.h"
 
 namespace {
 
-namespace fs = std::filesystem;
-
 struct Online : testing::TestWithParam<PluginFormat> {
   void Command(const std::string& text) {
     editor.Click("/CaptionPanel/settings");
     editor.Choose(text);
-  }
-  /// As a user does who edits the configuration by hand.
-  static void Configure(const std::string& attribute) {
-    for (const fs::path& path : fs::recursive_directory_iterator(getenv("HOME"))) {
-      if (path.filename() != "ZPluginConfiguration.xml") continue;
-      std::stringstream text;
-      text << std::ifstream(path).rdbuf();
-      std::string changed = text.str();
-      changed.insert(changed.find("OnlinePresetExchange"), attribute + " ");
-      std::ofstream(path) << changed;
-      return;
-    }
-    FAIL() << "there is no configuration";
   }
 
   OwnHome home;
@@ -39,7 +20,7 @@ BRENVIK_BOTH_FORMATS(Online);
 
 TEST_P(Online, UpdatesAreFoundAndNotesAreSent) {
   WebServer server({HttpOk + "OK\n7.20\n", HttpOk + "Please write in English.", HttpOk});
-  Configure("Server=\"" + server.GetAddress() + "\"");
+  home.Configure("Server=\"" + server.GetAddress() + "\"");
 
   Command("Check for updates");
   EXPECT_NE(editor.Find("Info").text.find("newer version 7.20"), std::string::npos);

@@ -5,6 +5,7 @@
 
 #include "core/io/path_text.h"
 #include "editor/host/embedded_editor.h"
+#include "editor/host/shown_text.h"
 #include "editor/product/brenvik_editor.h"
 #include "editor/shell/abcd_editor.h"
 #include "gui/base/window_system.h"
@@ -18,6 +19,7 @@
 #include "product/product.h"
 #include "tests/support/editor/editor_test.h"
 #include "tests/support/gui/test_display.h"
+#include "tests/support/plain_text.h"
 #include "tests/support/web_server.h"
 
 namespace fs = std::filesystem;
@@ -366,28 +368,41 @@ TEST_F(Shell, UpdateCheckTellsWhatTheServerAnswered) {
 
 TEST_F(Shell, ANoteThatWasNotSentComesBack) {
   WebServer server({HttpOk + "Try again.", HttpOk});
-  const auto send = [&](std::string found, const char* typed, bool withServer) {
-    InModal([=, this, &server](ZControl& form) {
+  Editor().GetConfiguration().plugins.SetAttribute("Server", server.GetAddress().c_str());
+  const auto send = [&](std::string found, const char* typed) {
+    InModal([=, this](ZControl& form) {
       EXPECT_EQ(Find<ZEdit>(form, "text").GetText().ToUTF8(), found);
       Click(Find(form, "text"));
       Type(typed);
-      if (withServer) Editor().GetConfiguration().plugins.SetAttribute("Server", server.GetAddress().c_str());
       Click(Find(form, "okbutton"));
     });
   };
-  send("", "", false);
+  send("", "");
   ExpectBox("You did not specify any note.", "closebutton");
-  send("", "hello", false);
-  ExpectBox(NoConnection.ToUTF8(), "closebutton");
-  send("hello", "", true);
+  send("", "hello");
   ExpectProgress();
   ExpectBox("Try again.", "closebutton");
-  send("hello", "", true);
+  send("hello", "");
   ExpectProgress();
   ExpectBox("Your note has successfully been posted.", "okbutton");
   Command("Contact support");
   ASSERT_EQ(server.requests.size(), 2u);
   EXPECT_NE(server.requests[1].find("text=hello&subject=BRENVIK"), std::string::npos) << server.requests[1];
+}
+
+TEST_F(Shell, CommandsThatNeedAServerSayThatThereIsNone) {
+  for (const char* command : {"Check for updates", "Home", "Audio tutorials", "Contact support"}) {
+    Click(Get("settings"));
+    auto& menu = dynamic_cast<ZMenu&>(*FindWindow("MixerModeMenu"));
+    std::string row;
+    for (int i = 0; i < menu.Count(); i++)
+      if (const std::string text = PlainText(GetShownText(menu.GetListItem(i).GetContent()).ToUTF8());
+          text.starts_with(command))
+        row = text;
+    EXPECT_TRUE(row.ends_with(" No server is set up.")) << row;
+    ChooseFromMenu(command);
+    EXPECT_EQ(TakeErrors(), std::vector{NoConnection}) << command;
+  }
 }
 
 struct SmallScreen : Shell, testing::WithParamInterface<double> {

@@ -30,7 +30,9 @@ struct Help : GuiTest {
         "<name>Level <img icon=pencil></name> in <value>µV 🎵</value>.<p/><hline><justify><s>small</s><l4>big</l4>");
     hidden.Help = "<name>Hidden</name>";
     hidden.SetVisible(false);
-    zoomer.Help = "<name>Zoom</name> the <reference><img icon=eye> view</reference>";
+    zoomer.Help =
+        "<name>Zoom</name> the <reference><img icon=eye> view</reference>, its <img icon=save> button, or "
+        "<img icon=load> button";
     Show(window);
   }
 
@@ -147,9 +149,10 @@ TEST_F(Help, MarkupBecomesHtml) {
 TEST_F(Help, PageIsValidHtmlWithAPictureOfEachControl) {
   WriteDocumentation(window, page);
   const ZString html = Read(page);
-  for (const char* part : {"<h1>Main</h1>", "<h3>Level <img src=\"images/Main_group_..a%20%231.png\" /></h3>",
-                           "&#181;V &#127925;", "<span class=\"reference\">the view</span>", "Bypass</h3>",
-                           "<h2>Zoomer</h2>", "images/controls/Main_group_progress.png"})
+  for (const char* part :
+       {"<h1>Main</h1>", "<h3>Level <img src=\"images/Main_group_..a%20%231.png\" /></h3>", "&#181;V &#127925;",
+        "</span> the <span class=\"reference\">view</span>, its button, or the button", "Bypass</h3>",
+        "<h2>Zoomer</h2>", "images/controls/Main_group_progress.png"})
     EXPECT_TRUE(Contains(html, part)) << part << html.ToUTF8();
   EXPECT_FALSE(Contains(html, "Hidden"));
 
