@@ -84,6 +84,12 @@ bool ZWindowSystemState::LeaveActiveWindow(ZControl* other) {
   return true;
 }
 
+bool ZWindowSystemState::HasActiveMenu(const ZControl* window) const {
+  const ZControl* menu = active;
+  while (menu && menu->GetControlType() == ZControlType::Menu && menu != window) menu = menu->TopLevel.GetOwner();
+  return menu == window && menu != active;
+}
+
 void ZWindowSystemState::SetCaptured(ZControl* window) {
   captured = window;
   windows.OnMouseCapture.Fire(&windows);
@@ -113,7 +119,7 @@ void ZWindowSystemState::AnyPress(WindowEvents* underPointer) {
 
 void ZWindowSystemState::FocusMoved(WindowEvents* events) {
   const ZControlRef<> window = ZWindowDescriptor::WindowOf(events);
-  if (window == active) return;
+  if (window == active || (window && HasActiveMenu(window))) return;
   // A popup that closes now has handed the focus to its owner, which the user did not choose.
   if (LeaveActiveWindow(window) && window) window->TopLevel.ActivateWindow();
 }

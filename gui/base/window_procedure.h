@@ -20,6 +20,8 @@ struct ZWindowSystemState final : DisplayEvents {
   void SetActive(ZControl* window);
   /// The user has turned to another window, or with null to another program. False when the active one keeps the focus.
   bool LeaveActiveWindow(ZControl* other);
+  /// Whether the active window is a menu of this one. Menus leave the display's focus to their owners.
+  bool HasActiveMenu(const ZControl* window) const;
   void SetCaptured(ZControl* window);
   /// Takes the mouse capture from the window that has it.
   void BreakCapture();

@@ -79,9 +79,16 @@ void X11Display::Dispatch(XEvent& event) {
     if (const auto time = mouse.ReadRawPress(event)) ReportAnyPress(*time);
   } else if (event.type == SelectionRequest) {
     selection.Serve(event.xselectionrequest);
-  } else if (X11Window* window = Find(event.xany.window)) {
+  } else if (X11Window* window = FindReceiver(event)) {
     DispatchToWindow(*window, event);
   }
+}
+
+X11Window* X11Display::FindReceiver(const XEvent& event) const {
+  if (event.type == ClientMessage)
+    for (const auto& [id, window] : windows)
+      if (window->GetDropHost() == event.xclient.window) return window;
+  return Find(event.xany.window);
 }
 
 // Once `window.events` has been called, the window may be gone.
@@ -89,7 +96,7 @@ void X11Display::DispatchToWindow(X11Window& window, XEvent& event) {
   switch (event.type) {
     case KeyPress:
     case KeyRelease:
-      return keyboard.Deliver(event.xkey, window.events, window.GetParent());
+      return keyboard.Deliver(event.xkey, window.events, focus.IsInMenu() ? 0 : window.GetParent());
     case ButtonPress:
       keyboard.EndComposition(window.events);
       if (Find(event.xany.window) != &window) return;

@@ -55,6 +55,7 @@ class X11Display final : public NativeDisplay {
 
  private:
   void Dispatch(XEvent& event);
+  X11Window* FindReceiver(const XEvent& event) const;
   bool ReportLostWindow();
   void DispatchToWindow(X11Window& window, XEvent& event);
   void ReportAnyPress(Time time);

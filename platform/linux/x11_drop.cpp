@@ -46,6 +46,19 @@ void X11Drop::SetAware(X11Connection& x, Window window, bool aware) {
     XDeleteProperty(x.display, window, x.GetAtom("XdndAware"));
 }
 
+bool X11Drop::TakeFromHost(X11Connection& x, Window host, Window editor) {
+  if (x.GetProperty(host, "XdndAware").type || x.GetProperty(host, "XdndProxy").type) return false;
+  const long proxy[] = {static_cast<long>(editor)};
+  for (const Window window : {editor, host}) x.SetProperty(window, x.GetAtom("XdndProxy"), XA_WINDOW, proxy);
+  SetAware(x, host, true);
+  return true;
+}
+
+void X11Drop::GiveBackToHost(X11Connection& x, Window host) {
+  SetAware(x, host, false);
+  XDeleteProperty(x.display, host, x.GetAtom("XdndProxy"));
+}
+
 void X11Drop::Handle(const XClientMessageEvent& message, WindowEvents& events) {
   const long* data = message.data.l;
   const auto source = static_cast<Window>(data[0]);

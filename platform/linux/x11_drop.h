@@ -11,7 +11,11 @@ class X11Drop {
 
   /// Tells other programs whether the window takes drops.
   static void SetAware(X11Connection& x, Window window, bool aware);
-  /// Messages that are not part of the protocol are ignored.
+  /// GTK programs look at top-level windows only: has the host's send all drops on to an editor inside it. False when
+  /// the host takes drops itself.
+  static bool TakeFromHost(X11Connection& x, Window host, Window editor);
+  static void GiveBackToHost(X11Connection& x, Window host);
+  /// Messages that are not part of the protocol are ignored. They may name the host's window.
   void Handle(const XClientMessageEvent& message, WindowEvents& events);
 
  private:

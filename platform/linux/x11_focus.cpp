@@ -13,8 +13,9 @@ constexpr uint32_t FollowMilliseconds = 100;
 
 }  // namespace
 
-void X11Focus::Request(Window window, bool mapped) {
+void X11Focus::Request(Window window, bool mapped, Window openMenu) {
   wanted = window;
+  menu = openMenu;
   awaitsMapping = !mapped;
   retries = MaxRetries;
   requestedAt = GetMilliseconds();
@@ -26,13 +27,14 @@ void X11Focus::Take() {
 }
 
 void X11Focus::Forget(Window window) {
+  if (menu == window) menu = 0;
   if (wanted != window) return;
   wanted = 0;
   awaitsMapping = false;
 }
 
 void X11Focus::NoteMapped(Window window) {
-  if (awaitsMapping && window == wanted) Request(window, true);
+  if (awaitsMapping && window == wanted) Request(window, true, menu);
 }
 
 void X11Focus::NoteChange(const XFocusChangeEvent& event) {
@@ -49,6 +51,12 @@ void X11Focus::NotePress() {
   pointerLeftAt.reset();
 }
 
+// Some Wayland compositors let only top-level windows keep the focus, and at once give the host back what an editor has
+// taken. So that tells nothing about the user, whose presses on the host are heard of anyway.
+bool X11Focus::IsHostOfWanted(Window window) {
+  return window != wanted && std::ranges::count(x.GetAncestry(wanted), window);
+}
+
 std::optional<Window> X11Focus::Settle(bool dragging) {
   if (awaitsMapping || !std::exchange(changed, false)) return {};
   Window focused = 0;
@@ -60,6 +68,11 @@ std::optional<Window> X11Focus::Settle(bool dragging) {
     Take();
     changed = true;  // if the window cannot be focused, no event will say so
     return Settle(dragging);
+  }
+  if (IsHostOfWanted(focused)) {
+    // Only a grab brings a menu its keys then. The server ends it with the menu.
+    if (menu) XGrabKeyboard(x.display, menu, False, GrabModeAsync, GrabModeAsync, CurrentTime);
+    return {};
   }
   if (pointerLeftAt && now - *pointerLeftAt < FollowMilliseconds) return {};
   return focused;

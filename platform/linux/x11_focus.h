@@ -10,9 +10,11 @@ class X11Focus {
  public:
   explicit X11Focus(X11Connection& x) : x(x) {}
 
-  /// For a window that is not mapped yet, the request waits for NoteMapped.
-  void Request(Window window, bool mapped);
+  /// For a window that is not mapped yet, the request waits for NoteMapped. `openMenu`: the keys are meant for this
+  /// menu of the window.
+  void Request(Window window, bool mapped, Window openMenu = 0);
   void Forget(Window window);
+  bool IsInMenu() const { return menu != 0; }
 
   void NoteMapped(Window window);
   void NoteChange(const XFocusChangeEvent& event);
@@ -25,9 +27,10 @@ class X11Focus {
 
  private:
   void Take();
+  bool IsHostOfWanted(Window window);
 
   X11Connection& x;
-  Window wanted = 0;
+  Window wanted = 0, menu = 0;
   bool awaitsMapping = false;
   uint32_t requestedAt = 0;
   int retries = 0;

@@ -46,6 +46,7 @@ void X11Window::Create() {
 void X11Window::Destroy() {
   if (!id) return;
   display.Forget(id);
+  if (dropHost) X11Drop::GiveBackToHost(x, std::exchange(dropHost, 0));
   if (!parent) picture.reset();  // a host that closes the editor should not wait for the shared memory to be freed
   XDestroyWindow(x.display, std::exchange(id, 0));
   XFlush(x.display);
@@ -75,6 +76,7 @@ void X11Window::SetParent(uintptr_t newParent) {
 
 void X11Window::SetOwner(NativeWindow* newOwner) {
   owner = newOwner ? static_cast<X11Window*>(newOwner)->FindManagedWindow() : 0;
+  keyboardOwner = newOwner ? static_cast<X11Window*>(newOwner)->GetKeyboardWindow().id : 0;
   if (id && owner && !parent) XSetTransientForHint(x.display, id, owner);
 }
 
@@ -267,12 +269,24 @@ void X11Window::TakeFocus() {
   if (!id) return;
   display.mouse.ReleaseGrabUnlessIn(id);
   if (mapped && !parent) XRaiseWindow(x.display, id);
-  display.focus.Request(id, mapped);
+  const X11Window& keyboard = GetKeyboardWindow();
+  display.focus.Request(keyboard.id, keyboard.mapped, &keyboard != this ? id : 0);
+}
+
+// A menu leaves the focus to its owner: in Wayland sessions, windows that are unknown to the compositor get no keys.
+X11Window& X11Window::GetKeyboardWindow() {
+  X11Window* const other = kind == Kind::Popup && !parent ? display.Find(keyboardOwner) : nullptr;
+  return other ? *other : *this;
 }
 
 void X11Window::AcceptFiles(bool accept) {
   acceptsFiles = accept;
   if (id) X11Drop::SetAware(x, id, accept);
+}
+
+void X11Window::ShareDropsOfHost() {
+  if (!parent || !acceptsFiles || dropHost) return;
+  if (const Window host = FindManagedWindow(); host && X11Drop::TakeFromHost(x, host, id)) dropHost = host;
 }
 
 void X11Window::Handle(const XEvent& event) {
@@ -282,6 +296,7 @@ void X11Window::Handle(const XEvent& event) {
       if (picture->HasRestored(event.xexpose)) return;
       return events.Exposed({event.xexpose.x, event.xexpose.y, event.xexpose.width, event.xexpose.height});
     case VisibilityNotify:
+      ShareDropsOfHost();  // only now is it sure which of the host's windows is the top-level one
       return NoteViewable();
     case MapNotify:
       mapped = true;

@@ -42,6 +42,10 @@ class X11Window final : public NativeWindow {
   void NoteDestroyed();
   /// The host's window; 0 for a top-level window.
   Window GetParent() const { return parent; }
+  /// The window that has the display's focus for this one.
+  X11Window& GetKeyboardWindow();
+  /// A window of the host whose drops come to this one; 0 without one.
+  Window GetDropHost() const { return dropHost; }
 
   WindowEvents& events;
 
@@ -54,12 +58,16 @@ class X11Window final : public NativeWindow {
   void WriteShape();
   Window FindManagedWindow();
   void NoteViewable();
+  void ShareDropsOfHost();
   NativePoint LimitToScreen(NativePoint size);
   void NoteGeometry(const XConfigureEvent& event);
 
   X11Display& display;
   X11Connection& x;
-  Window id = 0, parent = 0, owner = 0;
+  Window id = 0, parent = 0;
+  Window owner = 0;          // as window managers know it: for an editor, the host's
+  Window keyboardOwner = 0;  // a window of ours
+  Window dropHost = 0;
   std::optional<X11Picture> picture;  // of the newest X window
   Kind kind = Kind::Tool;
   NativeBox box;

@@ -98,7 +98,10 @@ class X11Test : public testing::TestWithParam<Manager> {
   void OpenDialog() {
     result = -1;
     GlobalEventProcessor.Post([this] { result = dialog->TopLevel.ShowModal(editor.get()); });
-    AWAIT(x.GetPixel(InDialog) == Red && x.GetFocus() == x.FindWindow("Dialog"));
+    AWAIT(x.GetPixel(InDialog) == Red);
+    // In Wayland sessions, keys only reach windows that the compositor knows.
+    const bool isMenu = dialog->GetControlType() == ZControlType::Menu;
+    AWAIT(x.GetFocus() == (isMenu ? editorId : x.FindWindow("Dialog")));
   }
 
   static constexpr NativePoint InEditor{300, 250}, InHost{650, 550}, InDialog{900, 280};
@@ -230,6 +233,34 @@ TEST_P(X11Test, DialogsAndMenusTakeTheKeyboardAndCloseAtAnOutsidePress) {
       AWAIT(!focus || x.GetFocus() == focus);
     }
   }
+}
+
+TEST_P(X11Test, ClicksDragsAndMenusWorkWhereOnlyTheHostsWindowKeepsTheFocus) {
+  const FocusGuard guard(editorId, host);
+  const auto staysWithHost = [&] {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(100);
+    while (std::chrono::steady_clock::now() < end) (void)OnGui([] { return true; });
+    return x.GetFocus() == host;
+  };
+  x.MoveTo(InEditor);
+  x.SetButton(1, true);
+  ExpectLog(*editor, "down ");
+  EXPECT_TRUE(staysWithHost());
+  EXPECT_TRUE(OnGui([&] { return editor->probe.LeftPressed; }));
+  x.SetButton(1, false);
+  ExpectLog(*editor, "up ");
+
+  RunOnGuiThread([&] { dialog->SetControlType(ZControlType::Menu); });
+  GlobalEventProcessor.Post([this] { result = dialog->TopLevel.ShowModal(editor.get()); });
+  AWAIT(x.GetPixel(InDialog) == Red);
+  EXPECT_TRUE(staysWithHost());
+  x.Key("b");
+  ExpectLog(*dialog, "+66 'b' -66 ");
+  EXPECT_TRUE(x.TakeHostKeys().empty());
+  x.Click(InHost);
+  AWAIT(result == ZResult::Cancel);
+  x.Key("space");
+  ExpectHostKeys("+space-space");
 }
 
 TEST_P(X11Test, AnOnScreenKeyboardLeavesTheDialogOpenThatItTypesInto) {
@@ -489,6 +520,12 @@ TEST_P(X11TransferTest, DroppedFilesReachTheControlUnderThePointer) {
   EXPECT_TRUE(DragAndDrop(x, host, editorId, "text/uri-list",
                           "# two files\r\nfile:///songs/a%20b.wav\r\nhttp://far/away\r\nfile://here/100%/%C3%A9\r\n"));
   ExpectLog(*editor, "/songs/a b.wav|/100%/é|");
+
+  // Some programs look at top-level windows only.
+  EXPECT_TRUE(DragAndDrop(x, host, host, "text/uri-list", "file:///song"));
+  ExpectLog(*editor, "/song|");
+  RunOnGuiThread([&] { editor->TopLevel.AttachToNativeParent(0); });
+  EXPECT_FALSE(DragAndDrop(x, host, host, "text/uri-list", "file:///song"));
 }
 
 INSTANTIATE_TEST_SUITE_P(, X11Test, testing::Values(Manager::Absent, Manager::Openbox),

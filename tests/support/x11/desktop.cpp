@@ -9,14 +9,36 @@
 #include <algorithm>
 #include <cstdlib>
 
+namespace {
+
+XWindow FindDropReceiver(Display* display, XWindow target) {
+  const auto read = [&](XWindow window, const char* property) {
+    Atom type;
+    int format;
+    unsigned long count = 0, rest;
+    unsigned char* data = nullptr;
+    XGetWindowProperty(display, window, XInternAtom(display, property, False), 0, 1, False, AnyPropertyType, &type,
+                       &format, &count, &rest, &data);
+    const long number = count ? *reinterpret_cast<long*>(data) : 0;
+    if (data) XFree(data);
+    return number;
+  };
+  const XWindow proxy = read(target, "XdndProxy");
+  const XWindow receiver = proxy && XWindow(read(proxy, "XdndProxy")) == proxy ? proxy : target;
+  return read(target, "XdndAware") && read(receiver, "XdndAware") ? receiver : 0;
+}
+
+}  // namespace
+
 bool DragAndDrop(VirtualDisplay& x, XWindow source, XWindow target, const char* type, const std::string& data) {
   Display* display = x.GetConnection();
   const auto atom = [&](const char* name) { return static_cast<long>(XInternAtom(display, name, False)); };
+  const XWindow receiver = FindDropReceiver(display, target);
   const auto send = [&](const char* name, std::initializer_list<long> words) {
     XEvent event{.xclient = {.type = ClientMessage, .window = target, .message_type = Atom(atom(name)), .format = 32}};
     event.xclient.data.l[0] = static_cast<long>(source);
     std::ranges::copy(words, event.xclient.data.l + 1);
-    XSendEvent(display, target, False, NoEventMask, &event);
+    XSendEvent(display, receiver, False, NoEventMask, &event);
   };
   XEvent event;
   const auto await = [&](int kind) { return Eventually([&] { return XCheckTypedEvent(display, kind, &event); }); };
@@ -211,6 +233,19 @@ size_t CountServerResources(VirtualDisplay& x) {
   XFree(clients);
   return count;
 }
+
+FocusGuard::FocusGuard(XWindow inner, XWindow top)
+    : thread([=](const std::stop_token& stop) {
+        Display* display = XOpenDisplay(nullptr);
+        while (display && !stop.stop_requested()) {
+          Window focus = 0;
+          int revert = 0;
+          XGetInputFocus(display, &focus, &revert);
+          if (focus == inner) XSetInputFocus(display, top, RevertToPointerRoot, CurrentTime);
+          std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        if (display) XCloseDisplay(display);
+      }) {}
 
 BusyServer::BusyServer()
     : thread([](const std::stop_token& stop) {

@@ -5,7 +5,8 @@
 
 #include "tests/support/x11/virtual_display.h"
 
-/// As a file manager. False when the target refuses the type, or does not finish the drop.
+/// As a file manager, also where `target` has another window take its drops. False when that refuses the type, or does
+/// not finish the drop.
 bool DragAndDrop(VirtualDisplay& x, XWindow source, XWindow target, const char* type, const std::string& data);
 /// As a panel and the window manager.
 void SetWorkArea(VirtualDisplay& x, NativeBox area);
@@ -39,6 +40,16 @@ void RefuseKeyboard(VirtualDisplay& x, XWindow window, bool popup);
 /// From now on, VirtualDisplay::TakeHostKeys also answers the keys that come to this window of another program, or to
 /// one inside it other than `except`.
 void WatchKeys(VirtualDisplay& x, XWindow window, XWindow except);
+
+/// As a Wayland compositor that lets only top-level windows keep the focus, while it lives: when `inner` has the focus,
+/// `top` gets it back.
+class FocusGuard {
+ public:
+  FocusGuard(XWindow inner, XWindow top);
+
+ private:
+  std::jthread thread;
+};
 
 /// As programs that keep the server to themselves: while it lives, all others are served only now and then.
 class BusyServer {
