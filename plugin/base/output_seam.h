@@ -2,7 +2,7 @@
 // click. Instead the old sound goes on for 5 ms, foretold from what was heard of it, and fades over to the new one.
 //
 //     seam.Hide();                                              // any thread: the next piece may step
-//     seam.Process(outputs, channels, offset, frames, 48000);   // audio thread, each piece
+//     seam.Process(outputs, offset, frames, 48000);             // audio thread, each piece
 #pragma once
 
 #include <atomic>
