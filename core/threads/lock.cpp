@@ -9,46 +9,13 @@
 #include "core/threads/assert_held.h"
 #include "core/threads/semaphore.h"
 
-#ifdef NDEBUG
-
-static void NoteHold(const ZLock&) {}
-static void NoteRelease(const ZLock&) {}
-
-#else
-
-namespace {
-
-/// The locks that a thread holds, for AssertHeld. One that is held twice stands here twice.
-struct HeldLocks {
-  std::array<const ZLock*, 32> locks;
-  size_t count;
-};
-// The initial-exec model needs no allocation on a thread's first access: the audio thread takes locks, too.
-constinit thread_local HeldLocks held __attribute__((tls_model("initial-exec"))){};
-
-void NoteHold(const ZLock& lock) {
-  if (held.count == held.locks.size()) std::abort();  // a recursion that never ends
-  held.locks[held.count++] = &lock;
-}
-
-void NoteRelease(const ZLock& lock) {
-  for (size_t i = held.count; i-- > 0;)
-    if (held.locks[i] == &lock) {
-      held.locks[i] = held.locks[--held.count];
-      return;
-    }
-}
-
-}  // namespace
-
+#ifndef NDEBUG
 void AssertHeld(const ZLock& lock, std::source_location place) {
-  const auto end = held.locks.begin() + held.count;
-  if (std::find(held.locks.begin(), end, &lock) != end) return;
+  if (lock.IsHeldHere()) return;
   std::fprintf(stderr, "%s:%u: %s needs a lock that its caller doesn't hold\n", place.file_name(),
                static_cast<unsigned>(place.line()), place.function_name());
   std::abort();
 }
-
 #endif
 
 uint32_t ZLock::Lock(uint32_t timeout) {
@@ -56,12 +23,16 @@ uint32_t ZLock::Lock(uint32_t timeout) {
     mutex.Lock();
   else if (!mutex.TryLock())
     return 1;
-  NoteHold(*this);
+#ifndef NDEBUG
+  if (holds++ == 0) holder = std::this_thread::get_id();
+#endif
   return 0;
 }
 
 void ZLock::Unlock() {
-  NoteRelease(*this);
+#ifndef NDEBUG
+  if (--holds == 0) holder = std::thread::id();
+#endif
   mutex.Unlock();
 }
 

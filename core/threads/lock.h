@@ -1,6 +1,8 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
+#include <thread>
 
 #include "platform/sync.h"
 
@@ -26,8 +28,20 @@ class ZLock final : public ZSynchronizer {
   /// True when the lock is now held. Never waits.
   bool TryLock() { return Lock(0) == 0; }
 
+#ifndef NDEBUG
+  /// For AssertHeld.
+  bool IsHeldHere() const {
+    return holder == std::this_thread::get_id();
+  }
+#endif
+
  private:
   SystemMutex mutex;
+#ifndef NDEBUG
+  // Here and not in a list of each thread: hosts that load many plug-ins have hardly any thread-local memory left.
+  std::atomic<std::thread::id> holder{};
+  int holds = 0;  // the holder's alone
+#endif
 };
 
 /// A robust recursive mutex with timeouts. If its owning thread ends without unlocking, the next thread gets it.
