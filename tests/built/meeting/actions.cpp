@@ -24,12 +24,14 @@ void ChangeState(Stage& stage, std::string changes, double value) {
   const ZXMLItem changed = ReadState({text.begin(), text.end()});
   ZXMLItem state = ReadState(stage.Save());
   for (const auto& [name, setting] : changed.GetAttributes()) state.SetAttribute(name, setting);
-  for (const auto& holder : changed.GetSubItems())
+  for (const auto& holder : changed.GetSubItems()) {
+    ZXMLItem& own = state.GetOrAddSubItem(holder->name);
+    for (const auto& [name, setting] : holder->GetAttributes()) own.SetAttribute(name, setting);
     for (const auto& item : holder->GetSubItems()) {
-      ZXMLItem& own = state.GetOrAddSubItem(holder->name);
       own.RemoveSubItems(item->name);
       own.AddSubItem(*item);
     }
+  }
   ZMemoryStream stream;
   state.SaveCompressed(stream, ZXMLItem::Form::Bare);
   const auto bytes = stream.GetBytes();
@@ -64,10 +66,23 @@ constexpr const char* multiParameters[] = {
     R"(><MultiParameters><MultiParameter1 Mode="Trigger" Value="0" SwitchTime="0.05">)" TARGET
     "</MultiParameter1></MultiParameters>",
     R"(><MultiParameters><MultiParameter1 Mode="Normal">)" TARGET "</MultiParameter1></MultiParameters>",
+    R"(><MultiParameters><MultiParameter1 Mode="Banks" BankCount="3"><Parameter ParameterName="@">)"
+    "0000803E0000803F0000003F</Parameter></MultiParameter1></MultiParameters>",  // 0.25, 1, 0.5
 };
+
+// "Move a controller" knows their numbers.
+constexpr const char* midiSettings[] = {
+    R"(ControllersEnabled="1"><Controllers><Controller0 Enabled="1" Controller="1" ParameterName="@" MaxValue="0.8" )"
+    R"(FullRange="4"/></Controllers>)",
+    R"(NoteControllersEnabled="1"><NoteControllers><NoteController0 Enabled="1" ParameterName="@" MaxValue="1"/>)"
+    "</NoteControllers>",
+    R"(ControllersEnabled="1"><PreviousNextPresetController Enabled="1" Controller="20"/>)",
+};
+constexpr int controllers[] = {1, 2, 20, 64};
 
 constexpr double rates[] = {44100, 48000, 96000, 22050};
 constexpr int blocks[] = {512, 64, 2048, 333};
+constexpr const char* presetTriggers[] = {"Preset trigger - previous", "Preset trigger - next"};
 
 constexpr const char* buttons[] = {"enable1",
                                    "enable2",
@@ -96,7 +111,11 @@ constexpr const char* buttons[] = {"enable1",
                                    "Bands/CaptionPanel/Collapse",
                                    "upsampling/Up",
                                    "upsampling/Down",
-                                   "AutoEqualizer/DrawSourceAnalysis"};
+                                   "AutoEqualizer/DrawSourceAnalysis",
+                                   "SetAGC",
+                                   "Graph/Pause",
+                                   "/CaptionPanel/presetnext",
+                                   "/CaptionPanel/presetprevious"};
 constexpr const char* knobs[] = {"fillcontainer/Gain",
                                  "GainOut",
                                  "gain4",
@@ -117,9 +136,32 @@ constexpr const char* windows[] = {"container/Morph",
                                    "Graph/Settings",
                                    "Graph/HPType"};
 
+/// Windows with "Cancel": what opens them, one after the other, and what can be changed there. The automatic
+/// equalizer's settings keep changes.
+constexpr struct {
+  std::array<const char*, 2> buttons;
+  const char* window;
+  const char* control;
+} cancelled[] = {
+    {{"container/Morph"}, "ABCDEditor", ""},
+    {{"lfo0", "SignalGenerator/edit"}, "signalenvelopeeditor", "/graph"},
+    {{"lfo0", "List/add"}, "ParameterSelector", "/0"},
+    {{"multiparam0", "List/add"}, "ParameterSelector", "/0"},
+};
+
+constexpr const char* modulatorCommands[] = {"Randomize", "Randomize (only", "Enable modulators"};
+
+int FindParameter(const char* name) {
+  return static_cast<int>(std::ranges::find(Stage::Names(), name) - Stage::Names().begin());
+}
+
 std::optional<SeenControl> FindEnabled(Stage& stage, const std::string& path) {
   const std::optional<SeenControl> control = stage.editor->TryFind(path);
   return control && control->enabled ? control : std::nullopt;
+}
+
+void SayYes(Stage& stage) {
+  if (const auto yes = FindEnabled(stage, "yesbutton")) stage.editor->Click(yes->At());
 }
 
 /// Says yes to what the plug-in asks.
@@ -127,7 +169,22 @@ void Click(Stage& stage, const std::string& path) {
   const std::optional<SeenControl> control = FindEnabled(stage, path);
   if (!control) return;
   stage.editor->Click(control->At());
-  if (const auto yes = FindEnabled(stage, "yesbutton")) stage.editor->Click(yes->At());
+  SayYes(stage);
+}
+
+/// Buttons of the automatic equalizer share their names, so they go by their texts.
+bool ClickText(Stage& stage, const std::string& text) {
+  for (const SeenControl& control : stage.editor->Inspect())
+    if (control.path.find("/AutoEqualizer/") != std::string::npos && control.text.starts_with(text) &&
+        control.enabled) {
+      stage.editor->Click(control.At(0.1));
+      return true;
+    }
+  return false;
+}
+
+void CloseWindows(Stage& stage) {
+  for (int i = 0; i < 4 && stage.editor->Inspect().back().path.find("Tarnwell") != 0; i++) stage.editor->Key("Escape");
 }
 
 /// A slot is written out when it is left, so the others are compared only where nobody goes there.
@@ -156,10 +213,7 @@ constexpr Action actions[] = {
     {Action::Host, "keep the state", 1, [](Stage& stage, int, double) { stage.pocket = stage.Save(); }},
     {Action::Host, "load the kept state", 1, [](Stage& stage, int, double) { stage.Load(stage.pocket); }},
     {Action::Host, "set a target", 9,
-     [](Stage& stage, int which, double value) {
-       const auto found = std::ranges::find(Stage::Names(), targets[which]);
-       stage.Set(static_cast<int>(found - Stage::Names().begin()), value);
-     }},
+     [](Stage& stage, int which, double value) { stage.Set(FindParameter(targets[which]), value); }},
     {Action::Host, "switch a modulator", 4,
      [](Stage& stage, int which, double value) { stage.Set(84 + 4 * which, value >= 0.5); }},
     {Action::Host, "load settings", std::size(settings),
@@ -186,6 +240,7 @@ constexpr Action actions[] = {
        stage.block = blocks[which];
        stage.Prepare();
      }},
+    {Action::Host, "change the channels", 2, [](Stage& stage, int which, double) { stage.SetChannels(1 + which); }},
     {Action::Host, "bypass", 2, [](Stage& stage, int which, double) { stage.SetBypass(which == 1); }},
     {Action::Host, "render offline", 2,
      [](Stage& stage, int which, double) {
@@ -204,8 +259,25 @@ constexpr Action actions[] = {
      [](Stage& stage, int which, double) { stage.plugin->SendMIDI(0, 0x80 + which, 60, 0); }},
     {Action::Host, "move a pedal", 16,
      [](Stage& stage, int which, double value) { stage.plugin->SendMIDI(0, 0xB0 + which, 64, 127 * value); }},
-    {Action::Host, "move a controller", 120,
-     [](Stage& stage, int which, double value) { stage.plugin->SendMIDI(0, 0xB0, which, 127 * value); }},
+    {Action::Host, "load MIDI settings", std::size(midiSettings),
+     [](Stage& stage, int which, double value) { ChangeState(stage, midiSettings[which], value); }},
+    {Action::Host, "move a controller", std::size(controllers),
+     [](Stage& stage, int which, double value) {
+       stage.plugin->SendMIDI(0, 0xB0, controllers[which], 127 * value);
+       stage.Play(1024);
+       stage.AwaitPreset();
+     }},
+    {Action::Host, "change the program", 16,
+     [](Stage& stage, int which, double) {
+       stage.plugin->SendMIDI(0, 0xC0, which, 0);
+       stage.Play(1024);
+       stage.AwaitPreset();
+     }},
+    {Action::Host, "step through the presets", std::size(presetTriggers),
+     [](Stage& stage, int which, double) {
+       for (const double value : {0, 1}) stage.Set(FindParameter(presetTriggers[which]), value);
+       stage.AwaitPreset();
+     }},
     {Action::Host, "play silence", 1,
      [](Stage& stage, int, double value) { stage.Play(static_cast<int>(10000 * value), 0); }},
     {Action::Host, "play for a while", 1,
@@ -214,7 +286,7 @@ constexpr Action actions[] = {
     {Action::User, "turn", std::size(knobs),
      [](Stage& stage, int which, double value) {
        if (const auto knob = FindEnabled(stage, knobs[which]))
-         stage.editor->Drag(knob->At(), {0, static_cast<int>(120 * value) - 60});
+         stage.editor->Drag(knob->At(), {0, 2 * static_cast<int>(60 * value) - 59});  // a mere click opens an entry
      }},
     {Action::User, "drag band 4 in the graph", 1,
      [](Stage& stage, int, double value) {
@@ -237,6 +309,78 @@ constexpr Action actions[] = {
        Click(stage, "container/presets/" + std::to_string(current));
        ExpectState(stage, before, false);
      }},
+    {Action::User, "change and cancel", std::size(cancelled),
+     [](Stage& stage, int which, double value) {
+       const auto& [buttons, window, control] = cancelled[which];
+       const std::vector<uint8_t> before = stage.Save();
+       for (const char* const button : buttons)
+         if (const auto found = button ? FindEnabled(stage, button) : std::nullopt)
+           stage.editor->Click(found->At(0.3, 0.25));
+       if (const auto changed = FindEnabled(stage, std::string(window) + control)) {
+         stage.editor->Drag(changed->At(0.5, 0.5), {40, static_cast<int>(100 * value) - 50});
+         stage.editor->Click(std::string(window) + "/cancelbutton");
+       }
+       CloseWindows(stage);
+       ExpectState(stage, before);
+     }},
+    {Action::User, "save a preset, and load it again", 1,
+     [](Stage& stage, int, double value) {
+       stage.editor->Click("presetbutton");
+       stage.editor->Click("listbox/add");
+       stage.editor->Find("Editor");
+       stage.editor->Key("Return");
+       if (!stage.editor->IsGone("listbox")) throw std::runtime_error("the presets stay open");
+       const std::vector<uint8_t> before = stage.Save();
+       if (const auto knob = FindEnabled(stage, knobs[static_cast<int>(value * 5)]))
+         stage.editor->Drag(knob->At(), {0, 40});
+       stage.editor->Click("/CaptionPanel/presetnext");
+       stage.editor->Click("/CaptionPanel/presetprevious");
+       ExpectState(stage, before);
+     }},
+    {Action::User, "replace a preset", 1,
+     [](Stage& stage, int, double) {
+       stage.editor->Click("presetbutton");
+       stage.editor->Click("listbox/0");
+       stage.editor->Click("listbox/replace");
+       SayYes(stage);
+       CloseWindows(stage);
+     }},
+    {Action::User, "load a random preset", 1,
+     [](Stage& stage, int, double) {
+       const auto control = stage.editor->Hold("Control_L");
+       stage.editor->Click("presetbutton");
+     }},
+    {Action::User, "work all modulators", std::size(modulatorCommands),
+     [](Stage& stage, int which, double) {
+       stage.editor->Click("LFOMenu");
+       stage.editor->Choose(modulatorCommands[which]);
+       SayYes(stage);
+     }},
+    {Action::User, "equalize", 3,
+     [](Stage& stage, int which, double) {
+       if (!stage.editor->TryFind("LoadSourceAnalysis")) stage.editor->Click("AutoEqualizer/CaptionPanel/Collapse");
+       for (const char* const capture : {"Analyse source", "Analyse target"}) {
+         ClickText(stage, capture);
+         std::this_thread::sleep_for(std::chrono::milliseconds(300));
+         ClickText(stage, capture);
+       }
+       const auto bands = [&] { return ReadState(stage.Save()).FindSubItem("Graph")->ToHexText(false); };
+       const ZString before = bands();
+       if (which == 0 || !ClickText(stage, which == 1 ? "Equalize" : "Separate")) return;
+       SayYes(stage);
+       if (!Eventually([&] { return bands() != before; })) throw std::runtime_error("nothing has been equalized");
+     }},
+    {Action::User, "work a bank", 3,
+     [](Stage& stage, int which, double value) {
+       stage.editor->Click(stage.editor->Find("multiparam1").At(0.3, 0.25));
+       const std::string bank = "Scroller/" + std::to_string(1 + static_cast<int>(2 * value));
+       if (!stage.editor->TryFind(bank)) {
+         stage.editor->Click(stage.editor->Find("global/Mode").At(0.3));
+         stage.editor->Choose("Banks");
+       }
+       stage.editor->Click(bank + std::array{"/Load", "/Save", "/Random"}[which]);
+       CloseWindows(stage);
+     }},
     {Action::User, "reopen the editor", 1,
      [](Stage& stage, int, double) {
        const std::vector<uint8_t> before = stage.Save();
@@ -249,7 +393,7 @@ constexpr Action actions[] = {
        const std::string button = "LFOs/lfo" + std::to_string(which);
        stage.editor->Click(stage.editor->Find(button).At(0.5), EditorDriver::Right);
        stage.editor->Choose("Clear & Learn");
-       if (const auto yes = FindEnabled(stage, "yesbutton")) stage.editor->Click(yes->At());
+       SayYes(stage);
        if (const auto knob = FindEnabled(stage, knobs[static_cast<int>(value * 5)]))
          stage.editor->Drag(knob->At(), {0, 40});
        stage.editor->Click(stage.editor->Find(button).At(0.5));

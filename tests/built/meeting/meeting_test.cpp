@@ -29,6 +29,7 @@ struct Place {
 Fault Play(const Place& place, const Sequence& sequence) {
   std::string at = "all is well during";
   try {
+    WritePresets();
     const auto made = place.x ? std::make_unique<Stage>(place.format, *place.x) : std::make_unique<Stage>(place.format);
     Stage& stage = *made;
     for (const Step& step : sequence) {
@@ -36,14 +37,14 @@ Fault Play(const Place& place, const Sequence& sequence) {
       Run(step, stage);
       if (!place.x) stage.Settle();
     }
-    stage.CloseEditor();
     for (const Rule& rule : GetRules()) {
       at = rule.name;
       if (const std::string wrong = rule.check(stage); !wrong.empty()) return {rule.name, wrong};
     }
     return {};
   } catch (const std::exception& error) {
-    return {at, error.what()};
+    const std::string text = error.what();  // what the screen shows follows in more lines
+    return {at, text.substr(0, text.find('\n'))};
   } catch (const ZException& error) {
     return {at, error.message.ToUTF8()};
   }

@@ -15,7 +15,7 @@ std::unique_ptr<Stage> MakeCopy(Stage& stage) {
   copy->rate = stage.rate;
   copy->block = stage.block;
   copy->plugin->offline = stage.plugin->offline;
-  copy->Prepare();
+  copy->SetChannels(stage.channels);
   copy->Load(stage.Save());
   return copy;
 }
@@ -25,6 +25,47 @@ double Compare(const std::vector<float>& a, const std::vector<float>& b) {
   double largest = 0;
   for (size_t i = 0; i < a.size(); i++) largest = std::max<double>(largest, std::abs(a[i] - b[i]));
   return largest;
+}
+
+/// The texts of the main window's knobs are those that the host shows. Closes the editor, since what follows wants the
+/// stage for itself.
+std::string CheckScreen(Stage& stage) {
+  if (!stage.editor) return "";
+  static constexpr struct {
+    const char *control, *parameter;
+  } global[] = {{"fillcontainer/Depth", "Dry/wet"},
+                {"fillcontainer/Gain", "Input gain"},
+                {"fillcontainer/GainOut", "Output gain"},
+                {"fillcontainer/SoftSaturation", "Soft saturation"}},
+    ofBand[] = {{"freq", "Frequency"}, {"gain", "Gain"},       {"dynamics", "Dynamics"},
+                {"attack", "Attack"},  {"release", "Release"}, {"threshold", "Threshold"}};
+  std::map<std::string, std::string> parameters;  // by control
+  for (const auto& [control, parameter] : global) parameters[control] = parameter;
+  for (int band = 1; band <= 7; band++)
+    for (const auto& [control, parameter] : ofBand)
+      parameters["Bands/" + (control + std::to_string(band))] =
+          Format("Equalizer band %d - %s %d", band, parameter, band);
+
+  const std::set<int> driven = stage.FindDriven();
+  std::string wrong;
+  const bool agree = Eventually(
+      [&] {
+        stage.editor->session->Idle();
+        const std::vector<SeenControl> controls = stage.editor->Inspect();
+        wrong.clear();
+        for (const auto& [path, name] : parameters) {
+          const int index = static_cast<int>(std::ranges::find(Stage::Names(), name) - Stage::Names().begin());
+          const auto seen = std::ranges::find_if(
+              controls, [&](const SeenControl& control) { return control.path.ends_with("/" + path); });
+          if (seen == controls.end() || driven.contains(index)) continue;
+          if (const std::string text = stage.plugin->GetText(index); text != seen->text)
+            wrong += name + " is " + text + ", and the screen shows " + seen->text + ". ";
+        }
+        return wrong.empty();
+      },
+      3);
+  stage.CloseEditor();
+  return agree ? "" : wrong;
 }
 
 std::string CheckLevel(Stage& stage) {
@@ -38,12 +79,7 @@ std::string CheckLevel(Stage& stage) {
 
 std::string CheckKnown(Stage& stage) {
   if (stage.plugin->GetGestures().mistakes > 0) return "edits that no host can record";
-  const std::set<int> driven = stage.FindDriven();
-  for (int i = 0; i < Stage::Parameters; i++)
-    if (const double value = stage.plugin->GetValue(i);
-        !driven.contains(i) && !(std::abs(value - stage.known[i]) < 1e-5))
-      return Format("%s is %g, and the host knows %g", Stage::Names()[i].c_str(), value, stage.known[i]);
-  return "";
+  return stage.FindUnknown();
 }
 
 std::string CheckState(Stage& stage) {
@@ -158,6 +194,7 @@ std::string CheckSilence(Stage& stage) {
 }
 
 constexpr Rule rules[] = {
+    {"the screen shows what the host sees", CheckScreen},
     {"no sound of its own", CheckLevel},
     {"the host knows all values", CheckKnown},
     {"a state brings the same state", CheckState},

@@ -1,5 +1,7 @@
 #include "tests/built/meeting/stage.h"
 
+#include <fstream>
+
 #include "core/io/memory_stream.h"
 
 ZXMLItem ReadState(const std::vector<uint8_t>& state) {
@@ -21,6 +23,12 @@ std::string Compare(const ZXMLItem& a, const ZXMLItem& b) {
     if (const std::string difference = Compare(a.GetSubItems()[i], b.GetSubItems()[i]); !difference.empty())
       return a.name.ToUTF8() + "/" + difference;
   return a.text == b.text ? "" : place + "another text";
+}
+
+void WritePresets() {
+  const auto file = std::filesystem::path(getenv("HOME")) / ".local/share/Tarnwell/Brenvikpresets.xml";
+  std::filesystem::create_directories(file.parent_path());
+  std::ofstream(file) << R"(<presets><preset name="plain"/><preset name="louder" parameterGainOut="6"/></presets>)";
 }
 
 const std::vector<std::string>& Stage::Names() {
@@ -58,12 +66,36 @@ void Stage::Begin() {
 }
 
 void Stage::Listen() {
-  if (editor && editor->session)
+  if (editor && editor->session) {
+    editor->session->Idle();
     for (const ZEditorSession::Edit& edit : editor->session->TakeEdits()) told.emplace_back(edit.index, edit.value);
+  }
   const std::lock_guard hold(toldLock);
   for (const auto& [index, value] : told)
-    if (index < Parameters) known[index] = value;
+    if (index < Parameters) {
+      known[index] = value;
+      moving.erase(index);
+      set.erase(index);
+    }
   told.clear();
+}
+
+std::string Stage::FindUnknown() {
+  std::set<int> driven = FindDriven();
+  Listen();
+  driven.insert(moving.begin(), moving.end());
+  for (int i = 0; i < Parameters; i++)
+    if (const double value = plugin->GetValue(i); !driven.contains(i) && !(std::abs(value - known[i]) < 1e-5)) {
+      std::ostringstream text;
+      text << Names()[i] << " is " << value << ", and the host knows " << known[i];
+      return text.str();
+    }
+  return "";
+}
+
+void Stage::AwaitPreset() {
+  std::this_thread::sleep_for(std::chrono::milliseconds(50));
+  if (!Eventually([this] { return FindUnknown().empty(); }, 2)) throw std::runtime_error(FindUnknown());
 }
 
 void Stage::CloseEditor() {
@@ -77,6 +109,7 @@ void Stage::CloseEditor() {
 void Stage::KnowAll() {
   known.resize(Parameters);
   for (int i = 0; i < Parameters; i++) known[i] = plugin->GetValue(i);
+  moving = FindDriven();
 }
 
 void Stage::Set(int index, double value) {
@@ -84,10 +117,12 @@ void Stage::Set(int index, double value) {
   plugin->Automate(index, value);
   Play(1024);                              // up-sampling delays it
   known[index] = plugin->GetValue(index);  // switches and lists have few values
+  moving.erase(index);
 }
 
 void Stage::RepeatValues() {
   for (int i = 0; i < Parameters; i++) plugin->Automate(i, set.contains(i) ? set[i] : known[i]);
+  Play(1024);
 }
 
 void Stage::Load(const std::vector<uint8_t>& state) {
@@ -105,6 +140,21 @@ void Stage::SetBypass(bool on) {
     vst2->Call(vst2::ToEffect::SetBypass, 0, on);
   else
     plugin->Automate(plugin->FindParameter("Bypass"), on);
+  Play(1024);
+}
+
+void Stage::SetChannels(int count) {
+  channels = count;
+  if (auto* const vst2 = dynamic_cast<ZLoadedVST2*>(plugin.get())) {
+    vst2::SpeakerArrangement speakers{0, count};
+    vst2->Call(vst2::ToEffect::SetSpeakerArrangement, 0, reinterpret_cast<intptr_t>(&speakers), &speakers);
+  } else if (auto* const vst3 = dynamic_cast<ZLoadedVST3*>(plugin.get())) {
+    vst3->component->setActive(0);
+    auto arrangement = count == 1 ? vst3::MonoArrangement : vst3::StereoArrangement;
+    vst3::Arrangement inputs[] = {arrangement, arrangement};
+    vst3->processor->setBusArrangements(inputs, 2, &arrangement, 1);
+  }
+  Prepare();
 }
 
 void Stage::Rewind() {
@@ -136,8 +186,10 @@ std::vector<float> Stage::Play(int frames, double level) {
         isFinite = isFinite && std::isfinite(channel[i]);
         loudest = std::max<double>(loudest, std::abs(channel[i]));
       }
-    for (int side : {0, 1})
-      heard[side].insert(heard[side].end(), out.samples[side].begin(), out.samples[side].begin() + count);
+    for (size_t side : {0, 1}) {
+      const std::vector<float>& channel = out.samples[std::min(side, out.samples.size() - 1)];
+      heard[side].insert(heard[side].end(), channel.begin(), channel.begin() + count);
+    }
   }
   Listen();
   heard[0].insert(heard[0].end(), heard[1].begin(), heard[1].end());

@@ -15,6 +15,9 @@ ZXMLItem ReadState(const std::vector<uint8_t>& state);
 /// The first place where two states differ; nothing where they are the same.
 std::string Compare(const ZXMLItem& a, const ZXMLItem& b);
 
+/// The user has two presets, and no others.
+void WritePresets();
+
 /// The built plug-in in a host that remembers which value each parameter has: the one that it set last, or was told
 /// last, or found after it had loaded a state.
 ///
@@ -41,6 +44,8 @@ class Stage {
   std::vector<uint8_t> Save() { return plugin->SaveState(); }
   void Prepare();
   void SetBypass(bool on);
+  /// 1 or 2 for each bus.
+  void SetChannels(int count);
 
   /// Plays noise, or silence, and answers what was heard on the left, then on the right. The noise is the same after
   /// each call of Rewind.
@@ -51,6 +56,10 @@ class Stage {
 
   /// Takes note of what the plug-in has told its host.
   void Listen();
+  /// A value that the host does not know, as text. Nothing when it knows all that nobody drives.
+  std::string FindUnknown();
+  /// Presets and slots that a host or a MIDI message has asked for come a moment later, on another thread.
+  void AwaitPreset();
   void CloseEditor();
 
   /// What files call a parameter, and what holds it meanwhile: modulators, controllers, multiparameters.
@@ -61,10 +70,11 @@ class Stage {
   const std::string format;
   double rate = 48000;
   int block = 512;
+  int channels = 2;
   std::unique_ptr<EditorDriver> editor;
   std::shared_ptr<ZLoadedPlugin> plugin;
   std::vector<double> known;    // by parameter
-  std::map<int, double> set;    // by the host since the last state came
+  std::map<int, double> set;    // by the host, and by nobody since
   std::vector<uint8_t> pocket;  // a state that the host has kept
   double loudest = 0;           // sample since this was last set to 0
   double steady = Input;        // the highest level that lasted
@@ -74,6 +84,7 @@ class Stage {
   void Begin();
   void KnowAll();
 
+  std::set<int> moving;  // the host has read these while something drove them
   std::mt19937 noise{1};
   std::mutex toldLock;
   std::vector<std::pair<int, double>> told;
