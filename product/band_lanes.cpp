@@ -40,7 +40,8 @@ constexpr unsigned DetectStage = 1, FollowStage = 2, DesignStage = 4, FilterStag
 constexpr unsigned DesignOfAllBands = 0x44444444;
 static_assert(Width * Stages <= std::numeric_limits<unsigned>::digits);
 
-/// How much of the bands' settings is on its way. The less that is, the faster is the loop.
+/// How much of the bands' settings is on its way. The less that is, the faster is the loop. Levels are watched only
+/// where something may move.
 enum class Motion { None, Gains, All };
 
 bool IsAdaptive(const BandRecord& record) {
@@ -220,7 +221,9 @@ struct BandLanes::Pipeline {
   void Run(float* left, float* right, int frames, int rest);
   void Run(float* left, float* right, int frames, int rest) {
     (*version)[3 * hasShelves + static_cast<int>(motion)](*this, left, right, frames, rest);
+    if (watched) TakeNoteOfLevels();
   }
+  void TakeNoteOfLevels();
   template <bool withShelves, Motion moving>
   static void RunInEights(Pipeline& p, float* left, float* right, int frames, int rest);
   template <bool withShelves, Motion moving>
@@ -290,6 +293,10 @@ struct BandLanes::Pipeline {
   Column followedLevel, followedLogarithm;
   Column release;
   Column gain;  // dB
+
+  const BandRecord* watched = nullptr;
+  std::optional<Levels> levels;      // of that band
+  Column lowestLevel, highestLevel;  // of all, in one call of Run
 
   // Pipeline registers between the stages.
   Column waiting[Stages - 1][2];  // the signal, until its filter is designed
@@ -379,6 +386,15 @@ void BandLanes::Pipeline::Change(int band, unsigned stages) {
   changeTime = time;
 }
 
+void BandLanes::Pipeline::TakeNoteOfLevels() {
+  for (int i = 0; i < bandCount; i++) {
+    if (bands[i].record != watched) continue;
+    const auto low = static_cast<float>(lowestLevel[firstLane + i]),
+               high = static_cast<float>(highestLevel[firstLane + i]);
+    levels = levels ? Levels{std::min(levels->lowest, low), std::max(levels->highest, high)} : Levels{low, high};
+  }
+}
+
 void BandLanes::Pipeline::FollowRecords(int frames) {
   if (!IsChanging()) changes = 0;
   unsigned gliding = 0;
@@ -402,7 +418,7 @@ void BandLanes::Pipeline::FollowRecords(int frames) {
     gliding |= glidingStages[i] << i * Stages;
   }
   const unsigned all = changes | gliding;
-  motion = all == 0 ? Motion::None : all & ~DesignOfAllBands ? Motion::All : Motion::Gains;
+  motion = all & ~DesignOfAllBands ? Motion::All : all != 0 || watched ? Motion::Gains : Motion::None;
 }
 
 template <class Vectors, bool withShelves, Motion moving>
@@ -424,6 +440,8 @@ template <class Vectors, bool withShelves, Motion moving>
   }
   W heardLevel(level), heardLogarithm(logarithm), movedLevel(followed), lastLevel(designed), wantedGain(wanted),
       movedRoot(root);
+
+  W lowest(nowLevel), highest(nowLevel);
 
   const auto glide = [](Column & value, const Column& valueStep) __attribute__((always_inline)) {
     (W(value) + W(valueStep)).Store(value);
@@ -513,6 +531,10 @@ template <class Vectors, bool withShelves, Motion moving>
         nowRelease = Select((distance < W(0.5)) & (W(-0.5) < distance), adapted, nowRelease);
       }
       keep(1, nowLevel, oldLevel);
+      if constexpr (moving != Motion::None) {
+        lowest = Minimum(lowest, nowLevel);
+        highest = Maximum(highest, nowLevel);
+      }
       keep(1, nowLogarithm, oldLogarithm);
       keep(1, nowRelease, oldRelease);
     }
@@ -609,6 +631,8 @@ template <class Vectors, bool withShelves, Motion moving>
   nowLevel.Store(followedLevel);
   nowLogarithm.Store(followedLogarithm);
   nowRelease.Store(release);
+  lowest.Store(lowestLevel);
+  highest.Store(highestLevel);
   nowGain.Store(gain);
   heardLevel.Store(level);
   heardLogarithm.Store(logarithm);
@@ -711,6 +735,15 @@ void BandLanes::Continue(float* left, float* right, int frames) {
   for (const Lane& band : GetBands()) band.record->motion.Advance(*band.record, frames);
   p.end[0] = left + frames;
   p.end[1] = right + frames;
+}
+
+void BandLanes::Watch(const BandRecord* record) {
+  pipeline->watched = record;
+  pipeline->levels.reset();
+}
+
+std::optional<BandLanes::Levels> BandLanes::TakeLevels() {
+  return std::exchange(pipeline->levels, std::nullopt);
 }
 
 void BandLanes::Finish() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <span>
 
 #include "product/band_record.h"
@@ -50,6 +51,14 @@ class BandLanes {
   void Continue(float* left, float* right, int frames);
   /// Drains the pipeline into the buffers and writes the states back. Does nothing when it isn't running.
   void Finish();
+
+  struct Levels {
+    float lowest, highest;
+  };
+  /// Watches the level that this band's follower gives, whenever the band is among those that run; null for none.
+  void Watch(const BandRecord* record);
+  /// The watched levels since the last call. Nothing when the band hasn't run here.
+  std::optional<Levels> TakeLevels();
 
  private:
   struct Pipeline;

@@ -205,6 +205,7 @@ void ZDynamicEqProcessor::TellManualRelease(int index) {
 
 void ZDynamicEqProcessor::Arrange() {
   metered = meterBand * RecordsPerBand;
+  lanes.Watch(metered >= 0 && metered < RecordCount ? &records[metered] : nullptr);
   monitored = -1;
   hearsSideChain = false;
   int count = 0;
@@ -224,8 +225,8 @@ void ZDynamicEqProcessor::ArrangeLanes() {
   lastingLanes = -1;
   for (int i = count - 1, inRow = 0; i >= 0; i--) {
     const int index = active[i];
-    const bool fits = GetChannelCount() == 2 && !IsMetered(index) && !settings[index / RecordsPerBand].sideChain &&
-                      BandLanes::Fits(records[index]);
+    const bool fits =
+        GetChannelCount() == 2 && !settings[index / RecordsPerBand].sideChain && BandLanes::Fits(records[index]);
     laneCounts[i] = inRow = fits ? std::min(inRow + 1, BandLanes::Width) : 0;
     if (fits) lastingLanes = i + inRow == count ? i : -1;
   }

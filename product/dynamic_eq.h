@@ -171,6 +171,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void ReportLevel(int first, int last, double level, int frames);
   void ReportGain(int first, int last, double lowest, double highest, int frames);
   bool IsMetered(int index) const { return index == metered; }
+  void MeterLanes(int frames);
 
   std::vector<BandRecord> records;  // a fixed index for each band and harmonic
   std::array<bool, RecordCount> isUsed{};

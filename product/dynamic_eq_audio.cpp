@@ -166,6 +166,18 @@ void ZDynamicEqProcessor::ProcessLanes(int first, int last, float* const* output
   }
   lanes.Continue(outputs[0], outputs[1], frames);
   if (!DoLanesLast(first, frames)) lanes.Finish();
+  MeterLanes(frames);
+}
+
+/// As MoveGain does for bands that run alone.
+void ZDynamicEqProcessor::MeterLanes(int frames) {
+  const std::optional<BandLanes::Levels> levels = lanes.TakeLevels();
+  if (!levels) return;
+  const BandDynamics& dynamics = records[metered].dynamics;
+  ReportLevel(0, 1, levels->highest * dynamics.levelGain, frames);
+  float gains[] = {levels->lowest, levels->highest};
+  dynamics.LevelsToGains(gains, 2);
+  ReportGain(0, 1, std::min(gains[0], gains[1]), std::max(gains[0], gains[1]), frames);
 }
 
 void ZDynamicEqProcessor::FinishBlock() {

@@ -20,12 +20,10 @@ struct Column {
 struct InFours {
   using Doubles = double __attribute__((vector_size(32)));
   using Bits = uint64_t __attribute__((vector_size(32)));
-  using Floats = float __attribute__((vector_size(16)));
 };
 struct InEights {
   using Doubles = double __attribute__((vector_size(64)));
   using Bits = uint64_t __attribute__((vector_size(64)));
-  using Floats = float __attribute__((vector_size(32)));
 };
 
 /// A SIMD vector of eight doubles: one AVX-512 register, or two of AVX2. A function is written once, as a template, and
@@ -138,46 +136,36 @@ class Wide {
     return k * std::numbers::ln2 + 2 * s * series;
   }
 
-  // To the precision of a float, in half the time.
+  // To the precision of a float. In doubles nonetheless: conversions would take longer than they save.
 
   [[gnu::always_inline]] friend Wide QuickExp(const Wide& x) {
     const Wide sum = x * std::numbers::log2e + 0x1.8p52;
-    const Wide rest = x - (sum - 0x1.8p52) * std::numbers::ln2;
-    Wide result;
-    for (int i = 0; i < Parts; i++) {
-      const Floats r = __builtin_convertvector(rest.part[i], Floats), r2 = r * r;
-      const Floats power = (1 + r) + r2 * ((1 / 2.f + r * (1 / 6.f)) +
-                                           r2 * ((1 / 24.f + r * (1 / 120.f)) + r2 * (1 / 720.f + r * (1 / 5040.f))));
-      result.part[i] = std::bit_cast<Native>(std::bit_cast<Bits>(__builtin_convertvector(power, Native)) +
-                                             (std::bit_cast<Bits>(sum.part[i]) << 52));
-    }
+    const Wide r = x - (sum - 0x1.8p52) * std::numbers::ln2, r2 = r * r;
+    Wide result = (1 + r) + r2 * ((1.0 / 2 + r * (1.0 / 6)) + r2 * (1.0 / 24 + r * (1.0 / 120) + r2 * (1.0 / 720)));
+    for (int i = 0; i < Parts; i++)
+      result.part[i] =
+          std::bit_cast<Native>(std::bit_cast<Bits>(result.part[i]) + (std::bit_cast<Bits>(sum.part[i]) << 52));
     return result;
   }
 
   [[gnu::always_inline]] friend Wide QuickLog(const Wide& x) {
     Wide m, k;
     Split(x, m, k);
-    for (int i = 0; i < Parts; i++) {
-      const Floats f = __builtin_convertvector(m.part[i], Floats), s = (f - 1) / (f + 1), s2 = s * s;
-      m.part[i] =
-          __builtin_convertvector(2 * s * ((1 + s2 * (1 / 3.f)) + s2 * s2 * (1 / 5.f + s2 * (1 / 7.f))), Native);
-    }
-    return k * std::numbers::ln2 + m;
+    const Wide s = (m - 1) / (m + 1), s2 = s * s;
+    return k * std::numbers::ln2 + 2 * s * ((1 + s2 * (1.0 / 3)) + s2 * s2 * (1.0 / 5 + s2 * (1.0 / 7)));
   }
 
   [[gnu::always_inline]] friend Wide SquareRoot(const Wide& x) {
     Wide result;
     for (int i = 0; i < Parts; i++) {
-      auto values = __builtin_convertvector(x.part[i], Floats);
+      Native values = x.part[i];
       for (int lane = 0; lane < Size; lane++) values[lane] = std::sqrt(values[lane]);
-      result.part[i] = __builtin_convertvector(values, Native);
+      result.part[i] = values;
     }
     return result;
   }
 
  private:
-  using Floats = typename Vectors::Floats;
-
   /// x = 2^k m, with m from sqrt(1/2) to sqrt(2).
   [[gnu::always_inline]] static void Split(const Wide& x, Wide& m, Wide& k) {
     // AVX2 can neither shift nor convert signed 64-bit integers: k stays positive, and is converted by placing it in

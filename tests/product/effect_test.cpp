@@ -535,6 +535,49 @@ TEST_F(Effect, MeasuresOneBand) {
   EXPECT_GT(std::abs(equalizer.bandGain.GetMaximum()), 2);  // dB, up or down
 }
 
+// Bands run in SIMD lanes when there are enough of them.
+TEST(BandMeters, ShowTheSameInLanesAndLeaveTheSoundAlone) {
+  struct Result {
+    std::vector<float> sound;
+    double level, gain;
+  };
+  const auto play = [](int bandCount, int meterBand) {
+    ZDynamicEqAudioEffectPlugin effect;
+    ZDynamicEqProcessor& equalizer = effect.GetEqualizer();
+    equalizer.meterBand = meterBand;
+    for (int i = 0; i < 7; i++) {
+      BandPoint& band = equalizer.GetBands()[i];
+      band.Enabled = i < bandCount;
+      band.Frequency = 2 + 0.3 * i;
+      band.Gain = 3;
+      band.DynamicsDepth = -9;
+    }
+    effect.SetProcessing(Rate, 2, Block);
+    effect.Update();
+    std::mt19937 random(1);
+    std::uniform_real_distribution<float> noise(-0.5f, 0.5f);
+    Result result;
+    for (int block = 0; block < 50; block++) {
+      std::vector<float> in(Block), left(Block), right(Block);
+      for (float& sample : in) sample = noise(random);
+      const float* inputs[16] = {in.data(), in.data()};
+      float* outputs[8] = {left.data(), right.data()};
+      effect.Process({}, inputs, outputs, Block);
+      result.sound.insert(result.sound.end(), left.begin(), left.end());
+    }
+    result.level = equalizer.bandLevel.GetMaximum(1);
+    result.gain = equalizer.bandGain.GetMaximum(1);
+    return result;
+  };
+  const Result unwatched = play(7, -1), watched = play(7, 0), alone = play(1, 0);
+  EXPECT_EQ(watched.sound, unwatched.sound);
+  EXPECT_EQ(unwatched.level, 0);
+  EXPECT_GT(alone.level, 0.01);
+  EXPECT_NEAR(watched.level, alone.level, 1e-4 * alone.level);
+  EXPECT_LT(alone.gain, -1);
+  EXPECT_NEAR(watched.gain, alone.gain, 1e-3);
+}
+
 TEST(EffectInterface, ServesHostsThatKnowNoMoreThanTheFunction) {
   void* effect = nullptr;
   const auto call = [&](int opcode, auto... values) {
