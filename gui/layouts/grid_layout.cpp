@@ -3,6 +3,7 @@
 #include <span>
 
 #include "core/xml/xml_item.h"
+#include "gui/base/style.h"
 #include "gui/layouts/axis.h"
 
 namespace {
@@ -38,6 +39,21 @@ void Distribute(std::span<Track> tracks, int length, bool keepSizes) {
     length -= track.size;
     weights -= track.weight;
   }
+}
+
+/// Makes the weighted tracks as long as they are when they share the least length at which each one's share is enough.
+void ShareEnough(std::span<Track> tracks) {
+  const int weights = SumOf(tracks, &Track::weight);
+  int shared = 0, fixed = 0;
+  for (const Track& track : tracks) {
+    if (track.weight == 0) {
+      fixed += track.size;
+      continue;
+    }
+    const int length = GetShare(track.size, weights, track.weight);
+    shared = std::max(shared, length + (GetShare(length, track.weight, weights) < track.size));
+  }
+  Distribute(tracks, fixed + shared, false);
 }
 
 /// Widens the columns under a spanning control that needs `width`.
@@ -90,6 +106,33 @@ class ZLayoutGrid::Table {
   }
   std::span<Track> GetColumns(const Cell& cell) { return std::span(columns).subspan(cell.column, cell.span.x); }
   std::span<Track> GetRows(const Cell& cell) { return std::span(rows).subspan(cell.row, cell.span.y); }
+
+  /// Gives the columns their weights, and those without one their widths. Hidden controls count too, so that columns
+  /// stay where they are.
+  void WeighColumns(SizeComputer computer) {
+    std::array<bool, MaxColumns> isNeeded{};
+    std::array<int, MaxColumns> textWidths{};  // at least, of rows that hold wrapped texts alone
+    for (const Cell& cell : cells) {
+      Track& column = columns[cell.column];
+      if (allPlastic[cell.row]) {
+        if (!cell.control.Plastic || !cell.control.IsVisible()) continue;
+        isNeeded[cell.column] = true;
+        if (cell.span.x == 1) textWidths[cell.column] = std::max(textWidths[cell.column], cell.control.MinSize.x);
+      } else if (cell.span.x > 1) {
+        isNeeded[cell.column] = true;
+      } else if (cell.control.Plastic || cell.control.LayoutRatio.x == 0) {
+        column.size = std::max(column.size, GetWidth(cell, computer));
+      } else {
+        column.weight = std::max(column.weight, cell.control.LayoutRatio.x);
+      }
+    }
+    for (size_t i = 0; i < columns.size(); ++i) {
+      Track& column = columns[i];
+      if (column.size > 0) column.size = std::max(column.size, textWidths[i]);
+      if (column.size == 0 && column.weight == 0 && (isNeeded[i] || (i > 0 && columns[i - 1].size > 0)))
+        column.weight = DefaultWeight;
+    }
+  }
 
   /// In a group of columns that is partly fixed, the weighted ones become fixed, as wide as the widest.
   void EqualizeGroups(int period) {
@@ -219,23 +262,7 @@ ZRect ZLayoutGrid::Arrange(ZRect rect) {
     Distribute(table.rows, rect.Height() - (static_cast<int>(used) - 1) * spacing, false);
   }
 
-  // Hidden controls count for the widths too, so that columns stay where they are.
-  std::array<bool, MaxColumns> spanned{};
-  for (const Table::Cell& cell : table.cells) {
-    if (table.allPlastic[cell.row]) continue;
-    Track& column = table.columns[cell.column];
-    if (cell.span.x > 1)
-      spanned[cell.column] = true;
-    else if (cell.control.Plastic || cell.control.LayoutRatio.x == 0)
-      column.size = std::max(column.size, table.GetWidth(cell, size));
-    else
-      column.weight = std::max(column.weight, cell.control.LayoutRatio.x);
-  }
-  for (int i = 0; i < columns; ++i) {
-    Track& column = table.columns[i];
-    if (column.size == 0 && column.weight == 0 && (spanned[i] || (i > 0 && table.columns[i - 1].size > 0)))
-      column.weight = DefaultWeight;
-  }
+  table.WeighColumns(size);
   for (const Table::Cell& cell : table.cells)
     if (cell.span.x > 1 && cell.control.LayoutRatio.x == 0) Widen(table.GetColumns(cell), table.GetWidth(cell, size));
   table.EqualizeGroups(ColumnSpanCount);
@@ -260,30 +287,29 @@ ZRect ZLayoutGrid::Arrange(ZRect rect) {
 void ZLayoutGrid::ComputeSize(ZLayoutSizes& sizes, SizeComputer computer) {
   const int spacing = GetSpacing();
   Table table(*this, computer);
-  if (std::ranges::all_of(table.allPlastic, std::identity())) return;
+  if (std::ranges::none_of(table.cells, [](const Table::Cell& cell) { return cell.control.IsVisible(); })) return;
+  table.WeighColumns(computer);
+  for (Track& column : table.columns) column.size = 0;  // only what is seen needs room
   for (const Table::Cell& cell : table.cells) {
-    if (table.allPlastic[cell.row] || !cell.control.IsVisible() || cell.span.x > 1) continue;
+    if (!cell.control.IsVisible() || cell.span.x > 1) continue;
     Track& column = table.columns[cell.column];
-    column.size = std::max(column.size, table.GetWidth(cell, computer));
-    if (!cell.control.Plastic) column.weight = std::max(column.weight, cell.control.LayoutRatio.x);
-  }
-  // Arrange shares the width equally among columns in which only spanning controls begin, so the widest one counts.
-  for (const Table::Cell& cell : table.cells) {
-    Track& column = table.columns[cell.column];
-    const bool stretches = cell.control.IsVisible() && cell.control.LayoutRatio.x > 0 && !table.allPlastic[cell.row];
-    if (stretches && cell.span.x > 1 && column.size == 0 && column.weight == 0) column.weight = DefaultWeight;
+    column.size =
+        std::max(column.size, table.allPlastic[cell.row] ? computer(cell.control).x : table.GetWidth(cell, computer));
   }
   for (const Table::Cell& cell : table.cells)
     if (cell.control.IsVisible() && cell.span.x > 1) Widen(table.GetColumns(cell), computer(cell.control).x);
-
-  // The weighted columns need a common width at which each one's share is enough.
-  const int weights = SumOf(table.columns, &Track::weight);
-  int shared = 0;
-  for (const Track& column : table.columns) shared = std::max(shared, GetShare(column.size, weights, column.weight));
-  for (Track& column : table.columns)
-    if (column.weight > 0) column.size = GetShare(shared, column.weight, weights);
-  table.MeasurePlasticRows(spacing);
+  ShareEnough(table.columns);
+  if (std::ranges::find(table.allPlastic, true) != table.allPlastic.end()) {
+    // Wrapped texts are as high as the width makes them that the owner has at least.
+    const std::vector<Track> needed = table.columns;
+    const int least = std::max({GetLength(needed, spacing), sizes.rest.x, Owner.ScaleX(Owner.MinClientSize.x),
+                                Owner.GetStyle().GetMinimalControlSize(Owner).x - sizes.sum.x});
+    Distribute(table.columns, least - (columns - 1) * spacing, true);
+    table.MeasurePlasticRows(spacing);
+    table.columns = needed;
+  }
   table.EqualizeGroups(ColumnSpanCount);
+  if (VerticalFill) ShareEnough(table.rows);
 
   std::erase_if(table.rows, [](const Track& row) { return row.size <= 0; });
   AddStrip(sizes, false, std::max(GetLength(table.rows, spacing), 0), GetLength(table.columns, spacing));

@@ -33,7 +33,7 @@ ZLayoutSideBase::Totals ZLayoutSideBase::Measure(int thickness, SizeComputer com
     if (control->Plastic) {
       control->Size.*along =
           control->ComputePlasticSizeWithBorder(!vertical, thickness - 2 * control->LayoutBorder.*across);
-      (weight != 0 ? totals.plasticGrowing : totals.fixed) += control->Size.*along;
+      (weight != 0 ? totals.plasticGrowing : totals.fixed) += control->Size.*along + 2 * control->LayoutBorder.*along;
     } else if (weight == 0) {
       totals.fixed += computer(*control).*along;
     }
@@ -62,7 +62,7 @@ void ZLayoutSideBase::ArrangeStrip(const ZRect& strip) {
   ZRect cell = strip;
   for (ZControl* control : Controls) {
     if (!control->IsVisible()) continue;
-    int length = control->GetSize().*axis.of;
+    int length = control->GetSize().*axis.of + 2 * control->LayoutBorder.*axis.of;
     if (const int weight = GetWeight(*control)) {
       length = GetShare(free, weight, totals.weights);  // the last one gets what rounding left over
       free -= length;

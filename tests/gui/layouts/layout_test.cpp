@@ -87,6 +87,20 @@ TEST_F(Layout, WeightsShareAllPixelsAndGiveEachItsMinimum) {
   EXPECT_EQ(GetMinimalSize().x, 3 * 30 + 18);
 }
 
+TEST_F(Layout, BordersOfFixedControlsKeepTheirPlace) {
+  auto& row = Make<ZLayoutHorizontal>();
+  Box &fixed = Add(row, {30, 10}, Fixed), &free = Add(row, {5, 10}, Free);
+  fixed.LayoutBorder.x = 6;
+  EXPECT_EQ(GetMinimalSize().x, 6 + 30 + 6 + 4 + 5);
+  row.Arrange({0, 0, 99, 9});
+  EXPECT_EQ(fixed.Rect(), (ZRect{6, 0, 35, 9}));
+  EXPECT_EQ(free.Rect(), (ZRect{46, 0, 99, 9}));
+  fixed.Plastic = true;  // 120 wide at this height
+  row.Arrange({0, 0, 199, 9});
+  EXPECT_EQ(fixed.Rect(), (ZRect{6, 0, 125, 9}));
+  EXPECT_EQ(free.Rect(), (ZRect{136, 0, 199, 9}));
+}
+
 TEST_F(Layout, ColumnMeasuresPlasticControlsAndKeepsCollapsedOnesLow) {
   auto& column = Make<ZLayoutVertical>();
   Box &text = Add(column, {5, 5}, Wide), &collapsed = Add(column, {5, 50}, Free), &rest = Add(column, {5, 5}, Free);
@@ -142,6 +156,47 @@ TEST_F(Layout, GridAtItsMinimalWidthHasRoomForEachSpanningControl) {
   for (const int width : {40, 70, 50}) grid.SetSpan(Add(grid, {width, 10}, Wide), 2);
   grid.Arrange({0, 0, GetMinimalSize().x - 1, 99});
   for (const ZControl* control : grid.GetControls()) EXPECT_GE(control->Size.x, control->MinSize.x);
+}
+
+// The same rows and columns must have weights in both passes.
+TEST_F(Layout, GridAtItsMinimalSizeHasRoomForEachControl) {
+  struct {
+    int columns;
+    std::vector<std::pair<ZPoint, ZPoint>> controls;  // size and ratio
+    ZPoint minimal;
+  } cases[] = {
+      {2, {{{50, 10}, Fixed}, {{100, 10}, Wide}}, {154, 10}},
+      {3, {{{100, 10}, Wide}, {{50, 10}, Fixed}}, {258, 10}},  // an empty column after them takes its share
+      {1, {{{20, 10}, Tall}, {{20, 40}, Tall}, {{20, 10}, Fixed}}, {20, 98}},
+      {1, {{{20, 10}, {0, 3}}, {{20, 3}, {0, 5}}}, {20, 31}},
+  };
+  for (const auto& c : cases) {
+    owner.DeleteChildren();
+    auto& grid = Make<ZLayoutGrid>(c.columns);
+    grid.VerticalFill = true;
+    for (const auto& [size, ratio] : c.controls) Add(grid, size, ratio);
+    const ZPoint minimal = GetMinimalSize();
+    EXPECT_EQ(minimal, c.minimal);
+    grid.Arrange({0, 0, minimal.x - 1, minimal.y - 1});
+    for (const ZControl* control : grid.GetControls()) {
+      EXPECT_GE(control->Size.x, control->MinSize.x);
+      EXPECT_GE(control->Size.y, control->MinSize.y);
+    }
+  }
+}
+
+TEST_F(Layout, GridShowsTextsAloneAndMeasuresThemAtTheWidthThatTheyGet) {
+  owner.MinClientSize.x = 400;
+  for (const bool withButton : {false, true}) {
+    owner.DeleteChildren();
+    auto& grid = Make<ZLayoutGrid>(1);
+    Box& text = Add(grid, {5, 5}, Free);
+    text.Plastic = true;
+    if (withButton) Add(grid, {20, 10}, Wide);
+    EXPECT_EQ(GetMinimalSize(), (ZPoint{withButton ? 20 : 5, withButton ? 17 : 3}));
+    grid.Arrange({0, 0, 399, 99});
+    EXPECT_EQ(text.Rect(), (ZRect{0, 0, 399, 2}));
+  }
 }
 
 TEST_F(Layout, GridGroupsColumnsAndMeasuresPlasticRows) {
