@@ -96,7 +96,8 @@ Window X11Mouse::TakeFirstClick(const XButtonEvent& event) {
   return first->window;
 }
 
-void X11Mouse::DeliverButton(const XButtonEvent& event, WindowEvents& events) {
+void X11Mouse::DeliverButton(XButtonEvent event, WindowEvents& events) {
+  if (event.type == ButtonRelease && heldIn == event.window && !DeliverOvertakenMotion(event, events)) return;
   RawInput input{.position = {event.x, event.y}, .keys = ToRawKeys(event.state), .button = ToRawButton(event.button)};
   if (event.type == ButtonPress && (event.button == Button4 || event.button == Button5)) {
     input.type = RawInput::Type::Wheel;
@@ -117,6 +118,22 @@ void X11Mouse::DeliverButton(const XButtonEvent& event, WindowEvents& events) {
     if (!(input.keys & Buttons)) heldIn = 0;
   }
   events.Input(input);
+}
+
+// A button that goes up while the pointer is being moved back overtakes the warp's motion event, and with it the last
+// moves of the drag.
+bool X11Mouse::DeliverOvertakenMotion(XButtonEvent& release, WindowEvents& events) {
+  if (release.serial >= warpSerial) return true;
+  const auto shift = [&release](NativePoint distance) {
+    release.x += distance.x, release.x_root += distance.x;
+    release.y += distance.y, release.y_root += distance.y;
+  };
+  shift(warpShift);
+  const NativePoint last{release.x_root, release.y_root};
+  if (std::exchange(delivered, last) == last) return true;
+  events.Input({.type = RawInput::Type::Move, .position = {release.x, release.y}, .keys = ToRawKeys(release.state)});
+  shift({delivered.x - last.x, delivered.y - last.y});  // the move may have caused another warp
+  return heldIn == release.window;
 }
 
 void X11Mouse::DeliverMotion(XEvent event, WindowEvents& events) {
@@ -153,6 +170,7 @@ bool X11Mouse::Warp(NativePoint onScreen) {
   if (!exact && !(warpsWork && IsMotionQueued(x.display, firstSerial))) return false;
   warpsWork = true;
   warpSerial = serial;
+  warpShift = shift;
   delivered = onScreen;
   return true;
 }

@@ -18,7 +18,7 @@ class X11Mouse {
   /// The window of a press of this time that waits in the queue; 0 without one.
   Window FindQueuedPress(Time time);
 
-  void DeliverButton(const XButtonEvent& event, WindowEvents& events);
+  void DeliverButton(XButtonEvent event, WindowEvents& events);
   /// Of moves that follow each other in the queue only the last is delivered.
   void DeliverMotion(XEvent event, WindowEvents& events);
   /// Whether the event ends the pointer's stay in its window. While a button is held, only the end of the grab does.
@@ -32,6 +32,8 @@ class X11Mouse {
   void Forget(Window window);
 
  private:
+  /// Puts the release where the drag ends, and delivers the way there. False when the window is gone.
+  bool DeliverOvertakenMotion(XButtonEvent& release, WindowEvents& events);
   /// For the second press of a double click, the window of the first; else 0.
   Window TakeFirstClick(const XButtonEvent& event);
 
@@ -40,6 +42,7 @@ class X11Mouse {
   Window heldIn = 0;
   std::optional<XButtonEvent> firstClick;
   unsigned long warpSerial = 0;
+  NativePoint warpShift{};
   NativePoint delivered{};  // on the screen: where the windows believe the pointer to be
   bool warpsWork = false;   // the display has carried out a warp before
 };

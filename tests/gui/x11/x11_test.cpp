@@ -134,7 +134,8 @@ TEST_P(X11Test, PointerHeldInPlaceCountsEveryPixelOnce) {
   int sum = 0;
   RunOnGuiThread([&] {
     editor->probe.onInput = [&](const ZSystemEvent& event) {
-      if (event.Type != ZSystemEvent::MouseMove || !editor->probe.LeftPressed) return true;
+      if (event.Type != ZSystemEvent::MouseMove || !(event.Keys & (ZKeys::LeftButton | ZKeys::RightButton)))
+        return true;
       sum += event.X - 200;
       return editor->SetCursorPosition({200, 150});
     };
@@ -151,6 +152,14 @@ TEST_P(X11Test, PointerHeldInPlaceCountsEveryPixelOnce) {
   ExpectLog(*editor, "down up ");
   EXPECT_EQ(OnGui([&] { return sum; }), 260);
   EXPECT_EQ(x.GetPointer(), InEditor);
+
+  for (int drag = 1; drag <= 20; drag++) {
+    x.SetButton(drag % 2 ? 3 : 1, true);  // never a double click
+    for (int i = 0; i < 10; i++) x.MoveBy({1, 0});
+    x.SetButton(drag % 2 ? 3 : 1, false);  // at once
+    ExpectLog(*editor, "down up ");
+    EXPECT_EQ(OnGui([&] { return sum; }), 260 + 10 * drag);
+  }
 }
 
 TEST_P(X11Test, KeysAndTheirText) {
