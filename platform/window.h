@@ -87,7 +87,7 @@ class NativeCursor {
 class NativeWindow {
  public:
   enum class Kind {
-    Application,  // has an entry in the task bar
+    Application,  // has an entry in the task bar, unless another window owns it
     Tool,         // a dialog, kept above its owner
     Popup,        // a menu: placed to the pixel, unknown to the window manager
   };

@@ -38,6 +38,17 @@ void ChooseDefinitionFile(ZControl& owner, ZFileMode mode, const char* title, co
              });
 }
 
+/// A click on the current style selects it anew: its file may have been edited.
+struct StyleListBox : ZStringListBox {
+  using ZStringListBox::ZStringListBox;
+
+  void OnItemAction(const ZSystemEvent& event, int index) override {
+    if (event.Type == ZSystemEvent::LeftDown && index == GetCurrentIndex())
+      OnSelect.Post(GlobalEventProcessor, {{nullptr, this}});
+    ZStringListBox::OnItemAction(event, index);
+  }
+};
+
 ZPanel& AddPanel(ZLayout& column, const char* name, const char* caption) {
   auto& panel = column.Add<ZPanel>(name);
   panel.SetCaption(Translate(caption));
@@ -174,7 +185,7 @@ ZTexturedStyleConfiguration::ZTexturedStyleConfiguration(ZControl* owner, ZTextu
 }
 
 void ZTexturedStyleConfiguration::AddStyleList(ZLayout& column) {
-  StyleList = &column.Add<ZStringListBox>("styles");
+  StyleList = &column.Add<StyleListBox>("styles");
   StyleList->SetCaption(Translate("Available styles"));
   StyleList->MinClientSize.x = 300;
   for (const ZString& name : texturedStyle.GetAvailableStyles()) StyleList->Emplace(name);
@@ -225,7 +236,8 @@ void ZTexturedStyleConfiguration::SelectStyleInUse() {
 }
 
 void ZTexturedStyleConfiguration::OnScaleChanged() {
-  Size = MinSize = {};
+  MinSize = {};
+  if (!TopLevel.IsWindowMaximized()) Size = {};
   FitOnScreen();
 }
 

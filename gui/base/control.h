@@ -415,7 +415,7 @@ class ZControl : public ZEventTarget {
 
   // For subclasses that are windows.
 
-  /// Whether the user may close the window.
+  /// Whether the user may close the window without accepting. One whose edits take effect at once takes them back.
   virtual bool QueryClose();
 
  protected:

@@ -83,7 +83,7 @@ void ZWindowSystem::RunModalLoop(ZControl& window) {
   descriptor()->endModalLoop = false;
   const ZControlRef<> outer = std::exchange(state->modalWindow, alive);
   const auto cancel = [&] {
-    if (alive) EndModal(window, ZResult::Cancel);
+    if (alive) window.TopLevel.CloseWithOwnedWindows();
   };
   const ZLoopScope scope(&window, cancel, ZLoopScope::Kind::Loop);
   RunUntil(*state,

@@ -58,7 +58,7 @@ bool ZOpenDialogs::FinishClosed() {
 
 void ZOpenDialogs::FinishAbove(const ZControl& window) {
   while (OpenDialog* const dialog = Find([&](auto& each) { return IsAbove(each.window.get(), window); })) {
-    dialog->window->TopLevel.Close(ZResult::Cancel);
+    dialog->window->TopLevel.CloseWithOwnedWindows();
     try {
       Finish(*dialog);
     } catch (...) {  // there is no window left that could show it

@@ -78,11 +78,7 @@ void ZTopLevel::AttachToNativeParent(uintptr_t parent) {
 
 void ZTopLevel::PrepareForDisplay() {
   prepared = false;
-  bool restored = false;
-  if (AutoSaveState && !std::exchange(stateFileRead, true)) {
-    ReadStateFile();
-    restored = stateRestored;
-  }
+  if (AutoSaveState && !std::exchange(stateFileRead, true)) ReadStateFile();
   if (root.collapsed) root.CollapsedSize = root.GetStyle().GetCollapsedSize(root);
   if (!std::exchange(SizesAdapted, true)) root.ExpandAdaptSizes();
   if (root.AutoDetectMinimalSize && !MinimalSizeComputed) {
@@ -95,7 +91,7 @@ void ZTopLevel::PrepareForDisplay() {
   }
   prepared = true;
   root.Reposition();
-  if (std::exchange(MoveToScreenCenter, false) && !restored) CenterOnScreen();
+  if (MoveToScreenCenter && !std::exchange(placed, true)) PlaceOnScreen();
   if (ZAlphaMask shape; !WindowShape) {
     root.GetStyle().GetWindowShape(root, shape);
     if (!shape.IsEmpty()) WindowSystem().SetWindowShape(root, shape);
@@ -135,7 +131,7 @@ void ZTopLevel::HideWindow() {
 
 void ZTopLevel::HideSilently() {
   SaveWindowState();
-  shown = false;
+  shown = placed = false;
 }
 
 void ZTopLevel::SaveWindowState() {
@@ -211,14 +207,30 @@ void ZTopLevel::Close(int result) {
 
 void ZTopLevel::CloseWithOwnedWindows() {
   const ZControlRef<> self = &root;
-  for (const auto& owned : CopyOf(ownedWindows))
-    if (owned) owned->TopLevel.CloseWithOwnedWindows();
-  if (self) Close(ZResult::Cancel);
+  if (dialog && shown && ModalResult == ZResult::None) TakeEditsBack();
+  if (self) CancelAll();
 }
 
 void ZTopLevel::CloseIfAllowed() {
   const ZControlRef<> self = &root;
-  if (root.QueryClose() && self) CloseWithOwnedWindows();
+  if (root.QueryClose() && self) CancelAll();
+}
+
+void ZTopLevel::TakeEditsBack() {
+  const ZControlRef<> self = &root;
+  const bool asks = std::exchange(ConfirmClose, false);
+  try {
+    root.QueryClose();
+  } catch (...) {  // the window closes all the same
+  }
+  if (self) ConfirmClose = asks;
+}
+
+void ZTopLevel::CancelAll() {
+  const ZControlRef<> self = &root;
+  for (const auto& owned : CopyOf(ownedWindows))
+    if (owned) owned->TopLevel.CloseWithOwnedWindows();
+  if (self) Close(ZResult::Cancel);
 }
 
 bool ZControl::QueryClose() {

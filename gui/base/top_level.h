@@ -11,6 +11,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "core/base/geometry.h"
@@ -99,6 +100,7 @@ class ZTopLevel {
   bool IsModeless() const { return modeless; }
   void Close(int result);
   void CloseWithOk() { Close(ZResult::Ok); }
+  /// As the user with "Cancel", but no window may refuse or ask.
   void CloseWithOwnedWindows();
   void CloseIfAllowed();
   /// Writes the state file, hides the native window and tells the controls, but fires no OnHidden.
@@ -125,6 +127,7 @@ class ZTopLevel {
 
   bool Movable = true, ResizableX = true, ResizableY = true;
   bool DragByCaptionOnly = true;
+  /// The window is placed whenever it is shown. Else it keeps the place that its maker has given it.
   bool MoveToScreenCenter = true;
   int FrameGripSize = 6;
 
@@ -143,6 +146,8 @@ class ZTopLevel {
   void ReadNativeRect(bool apply);
   /// In the work area of the owner's monitor.
   void CenterOnScreen();
+  /// The user has moved the window, which opens here from now on.
+  void KeepPlace();
   /// ZFrameEdge bits.
   uint8_t HitTestFrame(ZPoint point) const;
   void BeginResize(ZPoint point, uint8_t edges);
@@ -173,11 +178,21 @@ class ZTopLevel {
 
   /// Lets go of the owned windows and the native window, without events to this one.
   void TearDown();
+  void TakeEditsBack();
+  /// Closes the window and those above it.
+  void CancelAll();
   /// The hiding step.
   void SaveWindowState();
   void ShowAsDialog(ZControl* newOwner, bool isModeless);
   void BeginDrag(ZPoint point, uint8_t edges);
   void TrackDrag();
+  void FollowPointer();
+  /// Where the user has left the window, if that is on the owner's monitor, and else over the owner.
+  void PlaceOnScreen();
+  /// Leaves the title bar of another window in sight that stands at the same place.
+  void StepAside();
+  /// Of the owner's monitor or, without an owner, of the pointer's.
+  ZRect GetHomeArea() const;
   /// Answers whether there is anything to save.
   bool SaveWindowRect(ZXMLItem& item) const;
   void LoadWindowRect(const ZXMLItem& item);
@@ -193,6 +208,8 @@ class ZTopLevel {
   bool dialog = false, modeless = false;
   bool embedded = false;
   bool tracking = false;
-  bool stateFileRead = false, stateRestored = false;
+  bool stateFileRead = false;
+  bool placed = false;              // since it was shown
+  std::optional<ZPoint> chosenPos;  // where the user has moved the window, if ever
   FrameDrag frameDrag;
 };

@@ -3,6 +3,7 @@
 #include "gui/base/control.h"
 #include "gui/base/style.h"
 #include "gui/base/window_system.h"
+#include "gui/base/windows.h"
 
 namespace {
 
@@ -14,6 +15,12 @@ void DragEdge(int& first, int& last, int pointer, bool atStart, bool atEnd, int 
     first = last + 1 - length;
   else
     last = first + length - 1;
+}
+
+/// The place nearest to `pos` where a window lies in the area. Of one that is larger, the title stays within reach.
+ZPoint MoveInside(ZPoint pos, ZPoint size, const ZRect& area) {
+  return {std::max(std::min(pos.x, area.right + 1 - size.x), area.left),
+          std::max(std::min(pos.y, area.bottom + 1 - size.y), area.top)};
 }
 
 }  // namespace
@@ -42,9 +49,46 @@ void ZTopLevel::ReadNativeRect(bool apply) {
   root.UpdateLayout();
 }
 
+ZRect ZTopLevel::GetHomeArea() const {
+  return owner ? owner->GetWorkArea() : WindowSystem().GetWorkArea(ZControl::GetScreenCursorPosition());
+}
+
+void ZTopLevel::PlaceOnScreen() {
+  if (embedded || !Native || IsWindowMaximized()) return;
+  const ZPoint size = root.GetSize();
+  const ZRect area = GetHomeArea();
+  if (chosenPos && !ZRect::FromSize(*chosenPos, size).Intersect(area).IsEmpty())
+    SetWindowPosition(MoveInside(*chosenPos, size, area));
+  else
+    CenterOnScreen();
+  StepAside();
+}
+
+void ZTopLevel::KeepPlace() {
+  chosenPos = root.Pos;
+}
+
+void ZTopLevel::StepAside() {
+  constexpr int MostSteps = 20;
+  const auto isTaken = [this](ZPoint pos) {
+    return std::ranges::any_of(ZWindows::Get()->Windows, [&](const ZControl* other) {
+      return other != &root && other->TopLevel.shown && !other->TopLevel.embedded && other->Pos == pos;
+    });
+  };
+  const ZPoint start = root.Pos;
+  const ZRect area = GetHomeArea();
+  const int titleBar = root.GetStyle().GetCollapsedSize(root).y;
+  for (const int step : {titleBar, -titleBar}) {  // down and to the right or, in the screen's corner, back
+    for (int i = 0; i < MostSteps; i++) {
+      const ZPoint pos = MoveInside(start + ZPoint{i * step, i * step}, root.GetSize(), area);
+      if (!isTaken(pos)) return SetWindowPosition(pos);
+    }
+  }
+}
+
 void ZTopLevel::CenterOnScreen() {
   if (embedded || !Native) return;
-  const ZRect area = owner ? owner->GetWorkArea() : WindowSystem().GetWorkArea(ZControl::GetScreenCursorPosition());
+  const ZRect area = GetHomeArea();
   ZRect middle = area;
   if (owner && owner->TopLevel.shown)  // over the window that it belongs to, wherever the host has put that
     middle = ZRect::FromSize(owner->GetScreenPosition(), owner->GetSize());
@@ -139,6 +183,11 @@ void ZTopLevel::BeginDrag(ZPoint point, uint8_t edges) {
 
 // The position in an event is of no use here: the window may have moved since the event was made.
 void ZTopLevel::TrackDrag() {
+  FollowPointer();
+  if (root.Pos != ZPoint{frameDrag.start.left, frameDrag.start.top}) KeepPlace();
+}
+
+void ZTopLevel::FollowPointer() {
   const ZPoint pointer = ZControl::GetScreenCursorPosition();
   const uint8_t edges = frameDrag.edges;
   if (!edges) return SetWindowPosition(pointer - frameDrag.grab);

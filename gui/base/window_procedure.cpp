@@ -271,16 +271,19 @@ void ZWindowDescriptor::PointerLeft() {
 }
 
 void ZWindowDescriptor::CloseRequest() {
-  if (!window.TopLevel.IsDialog())
-    window.TopLevel.CloseWithOwnedWindows();
-  else if (inModalLoop)
-    endModalLoop = true;
-  else if (!window.TopLevel.IsModeless())
-    window.TopLevel.Close(ZResult::Cancel);
+  if (!window.TopLevel.IsDialog()) return window.TopLevel.CloseWithOwnedWindows();
+  if (window.TopLevel.IsModeless()) return;
+  if (!inModalLoop) return window.TopLevel.CloseIfAllowed();
+  const ZControlRef<> alive = &window;
+  if (window.QueryClose() && alive) endModalLoop = true;
 }
 
 void ZWindowDescriptor::Moved(NativeBox box) {
-  window.Pos = {box.x, box.y};
+  // A window manager may correct the place of a new window. Later on, the user moves the window with its help.
+  constexpr uint32_t PlacingMilliseconds = 1000;
+  const bool isNew = system.display.load()->Now() - shownAt < PlacingMilliseconds;
+  const ZPoint oldPos = std::exchange(window.Pos, {box.x, box.y});
+  if (window.Pos != oldPos && !isNew) window.TopLevel.KeepPlace();
   const ZPoint size{box.width, box.height};
   if (size == window.GetSize() || window.IsCollapsed()) return;
   paintRequested = true;

@@ -84,6 +84,7 @@ class ZWindowDescriptor final : public ZNativeWindow, public WindowEvents {
   const std::unique_ptr<NativeWindow> native;
 
   bool shown = false;
+  uint32_t shownAt = 0;  // by the display's clock
   bool paintRequested = false;
   bool maximized = false;
   ZRect restoredRect;  // from before Maximize

@@ -26,11 +26,6 @@ ZString ElementName(ZString name) {
   return name;
 }
 
-/// Moves a range into another one, and never below 0.
-int ShiftInside(int start, int length, int first, int last) {
-  return std::max({std::min(start, last + 1 - length), first, 0});
-}
-
 }  // namespace
 
 bool ZControl::SaveState(ZXMLItem& item) {
@@ -68,9 +63,9 @@ void ZControl::LoadState(const ZXMLItem& item) {
 }
 
 bool ZTopLevel::SaveWindowRect(ZXMLItem& item) const {
-  if (SaveWindowPos) {
-    item.SetAttribute("windowposx", root.Pos.x);
-    item.SetAttribute("windowposy", root.Pos.y);
+  if (SaveWindowPos && chosenPos) {
+    item.SetAttribute("windowposx", chosenPos->x);
+    item.SetAttribute("windowposy", chosenPos->y);
   }
   if (SaveWindowSize && IsWindowMaximized()) {
     item.SetAttribute("maximized", true);
@@ -86,20 +81,10 @@ bool ZTopLevel::SaveWindowRect(ZXMLItem& item) const {
 
 void ZTopLevel::LoadWindowRect(const ZXMLItem& item) {
   if (!SaveWindowPos && !SaveWindowSize) return;
-  if (item.GetBool("maximized", false)) {
-    // On its owner's monitor, and with a place to go back to.
-    if (!MinimalSizeComputed) root.ComputeMinimalSize();
-    CenterOnScreen();
-    Maximize();
-    stateRestored = true;
-    return;
-  }
-  if (!item.HasAttribute("windowposx")) return;
   if (!MinimalSizeComputed) root.ComputeMinimalSize();
   const auto read = [&](const char* key, int missing, int least) {
     return static_cast<int>(item.GetInteger(key, missing, least, FarthestPixel));
   };
-  ZPoint pos{read("windowposx", root.Pos.x, -FarthestPixel), read("windowposy", root.Pos.y, -FarthestPixel)};
   // The window may have been left when the style had another scale.
   const auto readSize = [&](const char* sizeKey, int missing, const char* scaleKey, int scale) {
     const double size = static_cast<double>(read(sizeKey, missing, 1)) * scale / read(scaleKey, scale, 1);
@@ -107,19 +92,17 @@ void ZTopLevel::LoadWindowRect(const ZXMLItem& item) {
   };
   const ZPoint size{readSize("windowsizex", root.Size.x, "windowscalex", root.ScaleX(ScaleUnit)),
                     readSize("windowsizey", root.Size.y, "windowscaley", root.ScaleY(ScaleUnit))};
-
-  // A rectangle far from the nearest monitor was saved on one that is gone.
-  const ZRect area = WindowSystem().GetWorkArea(pos);
-  const ZPoint inArea = pos - ZPoint{area.left, area.top};
-  if (inArea.x < -area.Width() || inArea.x + size.x > 2 * area.Width()) return;
-  if (inArea.y < -area.Height() || inArea.y + size.y > 2 * area.Height()) return;
+  const ZRect area = GetHomeArea();
+  if (size.x > 2 * area.Width() || size.y > 2 * area.Height()) return;  // no user has left it so
 
   root.Size = {std::max(std::min(size.x, area.Width()), root.MinSize.x),
                std::max(std::min(size.y, area.Height()), root.MinSize.y)};
   if (root.collapsed) root.CollapsedSize = root.GetStyle().GetCollapsedSize(root);
-  SetWindowPosition(
-      {ShiftInside(pos.x, root.Size.x, area.left, area.right), ShiftInside(pos.y, root.Size.y, area.top, area.bottom)});
-  stateRestored = true;
+  if (item.HasAttribute("windowposx"))
+    chosenPos = {read("windowposx", root.Pos.x, -FarthestPixel), read("windowposy", root.Pos.y, -FarthestPixel)};
+  if (!item.GetBool("maximized", false)) return;
+  PlaceOnScreen();  // which is where it goes back to
+  Maximize();
 }
 
 ZString ZTopLevel::GetStateFilePath() const {

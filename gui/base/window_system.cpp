@@ -1,6 +1,7 @@
 #include "gui/base/window_system.h"
 
 #include "core/base/exception.h"
+#include "core/module/module.h"
 #include "gfx/alpha_mask.h"
 #include "gui/base/renderer.h"
 #include "gui/base/style.h"
@@ -96,7 +97,12 @@ uintptr_t ZWindowSystem::GetNativeHandle(const ZControl& window) {
 }
 
 void ZWindowSystem::SetTitle(ZControl& window) {
-  if (auto* descriptor = DescriptorOf(window)) descriptor->native->SetTitle(window.GetCaption().ToUTF8());
+  auto* descriptor = DescriptorOf(window);
+  if (!descriptor) return;
+  // The desktop lists windows by their titles, also those without a title bar.
+  const bool isListed = !window.TopLevel.PluginEditor && window.GetControlType() != ZControlType::Menu;
+  const ZString title = isListed && window.GetCaption().IsEmpty() ? ZModule::ProductName : window.GetCaption();
+  descriptor->native->SetTitle(title.ToUTF8());
 }
 
 void ZWindowSystem::SetWindowRect(ZControl& window, const ZRect& rect) {
@@ -173,6 +179,7 @@ void ZWindowSystem::Show(ZControl& window) {
   auto* descriptor = DescriptorOf(window);
   if (!descriptor) return;
   descriptor->shown = true;
+  descriptor->shownAt = GetDisplay().Now();
   SetWindowRect(window, window.GetRectInParent());
   SetOwner(window);
   descriptor->UpdateFileDrops();

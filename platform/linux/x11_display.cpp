@@ -96,7 +96,7 @@ void X11Display::DispatchToWindow(X11Window& window, XEvent& event) {
   switch (event.type) {
     case KeyPress:
     case KeyRelease:
-      return keyboard.Deliver(event.xkey, window.events, focus.IsInMenu() ? 0 : window.GetParent());
+      return keyboard.Deliver(event.xkey, window.events, focus.IsInMenu() ? 0 : window.GetHostForKeys());
     case ButtonPress:
       keyboard.EndComposition(window.events);
       if (Find(event.xany.window) != &window) return;

@@ -75,8 +75,10 @@ void X11Window::SetParent(uintptr_t newParent) {
 }
 
 void X11Window::SetOwner(NativeWindow* newOwner) {
-  owner = newOwner ? static_cast<X11Window*>(newOwner)->FindManagedWindow() : 0;
-  keyboardOwner = newOwner ? static_cast<X11Window*>(newOwner)->GetKeyboardWindow().id : 0;
+  auto* const above = static_cast<X11Window*>(newOwner);
+  owner = above ? above->FindManagedWindow() : 0;
+  ownersHost = above ? above->GetHostForKeys() : 0;
+  keyboardOwner = above ? above->GetKeyboardWindow().id : 0;
   if (id && owner && !parent) XSetTransientForHint(x.display, id, owner);
 }
 
@@ -114,11 +116,14 @@ void X11Window::DescribeToWindowManager() {
     x.SetProperty(id, x.GetAtom(name), XA_ATOM, atoms);
   };
   setAtoms("WM_PROTOCOLS", {"WM_DELETE_WINDOW"});
-  setAtoms("_NET_WM_WINDOW_TYPE", {kind == Kind::Popup  ? "_NET_WM_WINDOW_TYPE_POPUP_MENU"
-                                   : kind == Kind::Tool ? "_NET_WM_WINDOW_TYPE_DIALOG"
-                                                        : "_NET_WM_WINDOW_TYPE_NORMAL"});
-  std::vector<const char*> states{"_NET_WM_STATE_ABOVE"};
-  if (kind != Kind::Application) states.push_back("_NET_WM_STATE_SKIP_TASKBAR");
+  const bool isDialog = owner || kind == Kind::Tool;
+  setAtoms("_NET_WM_WINDOW_TYPE", {kind == Kind::Popup ? "_NET_WM_WINDOW_TYPE_POPUP_MENU"
+                                   : isDialog          ? "_NET_WM_WINDOW_TYPE_DIALOG"
+                                                       : "_NET_WM_WINDOW_TYPE_NORMAL"});
+  // A window manager keeps a window above its owner by itself. Kept above all, it would cover other programs, too.
+  std::vector<const char*> states;
+  if (!owner) states.push_back("_NET_WM_STATE_ABOVE");
+  if (isDialog) states.push_back("_NET_WM_STATE_SKIP_TASKBAR");
   setAtoms("_NET_WM_STATE", states);
 
   constexpr long NoDecorations[] = {2, 0, 0, 0, 0};  // of the five fields, only that of the decorations counts

@@ -40,8 +40,9 @@ class X11Window final : public NativeWindow {
   void Handle(const XEvent& event);
   /// Somebody else has destroyed the X window.
   void NoteDestroyed();
-  /// The host's window; 0 for a top-level window.
-  Window GetParent() const { return parent; }
+  /// The host's window around the editor that this window is or belongs to: it gets the keys that the window does not
+  /// use. 0 without one.
+  Window GetHostForKeys() const { return parent ? parent : ownersHost; }
   /// The window that has the display's focus for this one.
   X11Window& GetKeyboardWindow();
   /// A window of the host whose drops come to this one; 0 without one.
@@ -66,6 +67,7 @@ class X11Window final : public NativeWindow {
   X11Connection& x;
   Window id = 0, parent = 0;
   Window owner = 0;          // as window managers know it: for an editor, the host's
+  Window ownersHost = 0;     // its GetHostForKeys
   Window keyboardOwner = 0;  // a window of ours
   Window dropHost = 0;
   std::optional<X11Picture> picture;  // of the newest X window

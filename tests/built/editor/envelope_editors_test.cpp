@@ -2,6 +2,7 @@
 // sound.
 
 #include "tests/support/driver/editor_driver.h"
+#include "tests/support/x11/desktop.h"
 
 namespace {
 
@@ -57,7 +58,7 @@ TEST_P(EnvelopeEditors, StaircaseFromTheMenuShapesTheDynamicGain) {
   EXPECT_NEAR(editor.MeasureGain(BandFrequency), -12, 0.3);
 }
 
-TEST_P(EnvelopeEditors, CancelAndEscapeTakeADrawnShapeBackAndOkKeepsIt) {
+TEST_P(EnvelopeEditors, OnlyOkKeepsADrawnShape) {
   OpenModulator("Normal");
   editor.TypeValue("EnvelopeDepth", "100");
   const auto drawAlongTheTop = [&] {
@@ -67,11 +68,22 @@ TEST_P(EnvelopeEditors, CancelAndEscapeTakeADrawnShapeBackAndOkKeepsIt) {
     editor.Drag(graph.At(0.5, 0.01), {graph.At(0.01).x - graph.At(0.5).x, 0});
     editor.Drag(graph.At(0.45, 0.01), {graph.At(0.99).x - graph.At(0.45).x, 0});
   };
-  for (const bool escape : {false, true}) {
+  const std::function<void()> waysOut[] = {
+      [&] { editor.Click("signalenvelopeeditor/cancelbutton"); },
+      [&] { editor.Key("Escape"); },
+      [&] { x.RequestClose(FindTitleWith(x, "signal shape")); },
+      [&] {
+        editor.Close();
+        editor.Open();
+        editor.Click("lfo0");
+      },
+  };
+  for (const auto& leave : waysOut) {
     drawAlongTheTop();
     EXPECT_GT(editor.MeasureGain(1000), 11);
-    escape ? editor.Key("Escape") : editor.Click("signalenvelopeeditor/cancelbutton");
-    EXPECT_LT(editor.MeasureGain(1000), 8);
+    leave();
+    EXPECT_TRUE(editor.IsGone("signalenvelopeeditor"));
+    EXPECT_LT(editor.MeasureGain(1000), 8) << &leave - waysOut;
   }
   drawAlongTheTop();
   editor.Click("signalenvelopeeditor/okbutton");

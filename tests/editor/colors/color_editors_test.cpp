@@ -275,6 +275,42 @@ TEST_F(StyleWindow, ChangesApplyAtOnceAndOnlyCancelTakesThemBack) {
   }
 }
 
+TEST_F(StyleWindow, MaximizedWindowStaysSoInAnotherScale) {
+  InModal([&](ZControl& window) {
+    window.TopLevel.Maximize();
+    const ZRect screen = window.GetWorkArea();
+    for (const char* scale : {"resizex", "resizey"}) {
+      DoubleClick({Find(window, scale), {150, 5}});
+      Advance(200);
+      EXPECT_EQ(window.GetRectInParent(), screen) << scale;
+    }
+    EXPECT_NE(style.GetResize(), (ZVector2DT<double>{1, 1}));
+    window.TopLevel.Restore();
+    EXPECT_LT(window.Size.x, screen.Width());
+    Click(Find(window, "cancel"));
+  });
+  Configure();
+}
+
+TEST_F(StyleWindow, ClickOnTheCurrentStyleReadsItsFileAnew) {
+  const auto writeCopy = [&](const char* rowHeight) {
+    style.CheckStyleResources().GetIndex().SetAttribute("defaultlistboxitemheight", rowHeight);
+    ZStdFileStream file(styles.GetPath("Copy.zrf"), ZStdFileStream::Mode::Create);
+    style.SaveResources(file);
+  };
+  writeCopy("20");
+  InModal([&](ZControl& window) {
+    for (const char* rowHeight : {"22", "24"}) {
+      writeCopy(rowHeight);
+      Advance(600);  // else the second click would make a double click
+      ChooseStyle(window, 1);
+      EXPECT_EQ(ZString::FromInteger(style.GetMetric(ZStyleMetric::DefaultListBoxItemHeight)), rowHeight);
+    }
+    Click(Find(window, "cancel"));
+  });
+  Configure();
+}
+
 TEST_F(StyleWindow, ADamagedStyleIsRefusedAndLeavesTheOneInUse) {
   ZStdFileStream file(styles.GetPath("Copy.zrf"), ZStdFileStream::Mode::Create);
   style.SaveResources(file);

@@ -6,6 +6,7 @@
 
 #include "core/xml/xml_item.h"
 #include "gfx/drawer.h"
+#include "gui/base/style.h"
 #include "gui/layouts/strip_layout.h"
 #include "gui/widgets/panel.h"
 #include "tests/support/gui/gui_test.h"
@@ -248,7 +249,8 @@ TEST_F(WindowState, ComesBackForNamedWindowsAndControls) {
   {
     Sample window("../a/b");
     Show(window);
-    window.TopLevel.SetWindowRect({1800, 50, 2199, 349});
+    Advance(1000);
+    GetNative(window).events.Moved({1800, 50, 400, 300});  // with the help of a window manager
     window.named.SetCollapsed(true);
     window.unnamed.SetCollapsed(true);
     window.TopLevel.HideWindow();
@@ -260,6 +262,47 @@ TEST_F(WindowState, ComesBackForNamedWindowsAndControls) {
   EXPECT_TRUE(window.named.IsCollapsed());
   EXPECT_FALSE(window.unnamed.IsCollapsed());
   EXPECT_TRUE(Sample("").TopLevel.GetStateFilePath().IsEmpty());
+}
+
+TEST_F(WindowState, WindowsOpenWhereTheUserHasMovedThemAndElseOverTheirOwner) {
+  ZWindow owner;
+  Show(owner);
+  const auto openOver = [&](ZPoint ownerPos, ZPoint drag = {}) {
+    owner.TopLevel.SetWindowPosition(ownerPos);
+    Sample window("sample");
+    window.TopLevel.SetOwner(&owner);
+    Show(window);
+    const ZPoint pos = window.Pos;
+    if (drag != ZPoint()) Drag({window, {100, 10}}, drag);
+    window.TopLevel.HideWindow();
+    return pos - ownerPos;
+  };
+  const ZPoint middle = openOver({100, 100});
+  EXPECT_EQ(openOver({700, 500}, {-200, -300}), middle) << "nobody has moved it";
+  const ZPoint chosen = ZPoint{700, 500} + middle - ZPoint{200, 300};
+  EXPECT_EQ(openOver({100, 100}), chosen - ZPoint(100, 100));
+  GetDisplay().workArea = {1920, 0, 1600, 1000};
+  EXPECT_EQ(openOver({2000, 100}), middle) << "the owner is on another monitor";
+  GetDisplay().workArea = {0, 0, 1920, 1080};
+  EXPECT_EQ(openOver({100, 100}), chosen - ZPoint(100, 100));
+}
+
+TEST_F(WindowState, WindowsOfTwoEditorsDontCoverEachOther) {
+  for (const bool inCorner : {false, true}) {
+    Sample first("sample"), second("sample");
+    Show(first);
+    if (inCorner) Drag({first, {100, 10}}, {1000, 630});
+    first.TopLevel.HideWindow();
+    Show(first);
+    Show(second);
+    const ZPoint shift = second.Pos - first.Pos;
+    EXPECT_EQ(std::abs(shift.x), first.GetStyle().GetCollapsedSize(first).y);
+    EXPECT_EQ(shift.x, shift.y);
+    EXPECT_EQ(shift.x < 0, inCorner);
+    second.TopLevel.HideWindow();
+    Show(second);
+    EXPECT_EQ(second.Pos - first.Pos, shift);
+  }
 }
 
 TEST_F(WindowState, AMaximizedWindowStillHasAPlaceToGoBackTo) {

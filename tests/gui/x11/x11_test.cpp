@@ -205,6 +205,38 @@ TEST_P(X11Test, UnusedKeysGoToTheHost) {
   x.Key("a");
   x.Key("space");
   ExpectHostKeys("+space-space");
+
+  RunOnGuiThread([&] {
+    dialog->probe.onInput = editor->probe.onInput;
+    dialog->TopLevel.SetOwner(editor.get());
+    dialog->TopLevel.ShowWindow();
+    dialog->TopLevel.ActivateWindow();
+  });
+  AWAIT(x.GetFocus() == x.FindWindow("Dialog"));
+  x.Key("a");
+  x.Key("space");
+  ExpectHostKeys("+space-space");
+}
+
+TEST_P(X11Test, WindowsStayAboveTheHostButNotAboveOtherPrograms) {
+  RunOnGuiThread([&] {
+    WindowSystem().CreateWindow(*dialog, true);
+    dialog->TopLevel.SetOwner(editor.get());
+    dialog->Pos = {250, 250};
+    dialog->TopLevel.ShowWindow();
+  });
+  AWAIT(x.GetPixel({350, 350}) == Red && x.FindWindow("Dialog"));
+  const std::string properties =
+      Shell("xprop -id " + std::to_string(x.FindWindow("Dialog")) + " _NET_WM_STATE _NET_WM_WINDOW_TYPE");
+  EXPECT_NE(properties.find("SKIP_TASKBAR"), properties.npos) << properties;
+  EXPECT_NE(properties.find("TYPE_DIALOG"), properties.npos) << properties;
+  if (GetParam() == Manager::Absent) return;
+
+  const XWindow browser = x.CreateHostWindow({0, 0, 1600, 1000}, "Browser");
+  RaiseWindow(x, browser);
+  AWAIT(x.GetPixel({350, 350}) != Red);
+  RaiseWindow(x, host);
+  AWAIT(x.GetPixel({350, 350}) == Red);
 }
 
 TEST_P(X11Test, HoverAndWheelLeaveTheKeyboardToTheHost) {
