@@ -112,7 +112,6 @@ constexpr const char* buttons[] = {"enable1",
                                    "upsampling/Up",
                                    "upsampling/Down",
                                    "AutoEqualizer/DrawSourceAnalysis",
-                                   "SetAGC",
                                    "Graph/Pause",
                                    "/CaptionPanel/presetnext",
                                    "/CaptionPanel/presetprevious"};
@@ -264,13 +263,11 @@ constexpr Action actions[] = {
     {Action::Host, "move a controller", std::size(controllers),
      [](Stage& stage, int which, double value) {
        stage.plugin->SendMIDI(0, 0xB0, controllers[which], 127 * value);
-       stage.Play(1024);
        stage.AwaitPreset();
      }},
     {Action::Host, "change the program", 16,
      [](Stage& stage, int which, double) {
        stage.plugin->SendMIDI(0, 0xC0, which, 0);
-       stage.Play(1024);
        stage.AwaitPreset();
      }},
     {Action::Host, "step through the presets", std::size(presetTriggers),
@@ -369,6 +366,12 @@ constexpr Action actions[] = {
        if (which == 0 || !ClickText(stage, which == 1 ? "Equalize" : "Separate")) return;
        SayYes(stage);
        if (!Eventually([&] { return bands() != before; })) throw std::runtime_error("nothing has been equalized");
+     }},
+    {Action::User, "set the gain by AGC", 1,
+     [](Stage& stage, int, double) {
+       stage.editor->Click("SetAGC");
+       const auto isOver = [&] { return stage.editor->Inspect().back().path.starts_with("Tarnwell"); };
+       if (!stage.editor->WaitUntil(isOver)) throw std::runtime_error("the calculation never ends");
      }},
     {Action::User, "work a bank", 3,
      [](Stage& stage, int which, double value) {

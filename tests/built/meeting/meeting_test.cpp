@@ -3,6 +3,8 @@
 //
 // BRENVIK_MEETING_SECONDS  with new seeds; 3600 for an hour
 // BRENVIK_MEETING_SEED     repeats one sequence
+// BRENVIK_MEETING_STATES   a folder for the settings of each sequence that breaks a rule: what the plug-in draws at
+//                          random comes only once
 
 #include <chrono>
 
@@ -18,6 +20,7 @@ using Sequence = std::vector<Step>;
 /// What goes wrong, beginning with the name of the rule. Nothing when all is well.
 struct Fault {
   std::string rule, text;
+  std::vector<uint8_t> state = {};  // before the rules were checked
 };
 
 /// Where a sequence plays.
@@ -37,9 +40,10 @@ Fault Play(const Place& place, const Sequence& sequence) {
       Run(step, stage);
       if (!place.x) stage.Settle();
     }
+    const std::vector<uint8_t> state = stage.Save();
     for (const Rule& rule : GetRules()) {
       at = rule.name;
-      if (const std::string wrong = rule.check(stage); !wrong.empty()) return {rule.name, wrong};
+      if (const std::string wrong = rule.check(stage); !wrong.empty()) return {rule.name, wrong, state};
     }
     return {};
   } catch (const std::exception& error) {
@@ -90,6 +94,8 @@ void PlayAndReport(unsigned seed, VirtualDisplay& x) {
   Sequence sequence = Draw(seed, withEditor);
   Fault fault = Play(place, sequence);
   if (fault.rule.empty()) return;
+  if (const char* const folder = getenv("BRENVIK_MEETING_STATES"); folder && !fault.state.empty())
+    ReadState(fault.state).SaveToFile(ZString::FromUTF8(folder + ("/" + std::to_string(seed)) + ".xml"));
   sequence = Shorten(place, sequence, fault.rule);
   if (const Fault shortened = Play(place, sequence); !shortened.rule.empty()) fault = shortened;
   std::string lines;

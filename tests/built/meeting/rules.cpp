@@ -101,12 +101,12 @@ bool RunsFreely(const ZXMLItem& state) {
 
 /// Modulators step with the blocks, so other blocks give them slightly other steps. On noise, the pitch jumps from one
 /// step to the next. "AGC" finds its gain during the first block, so loud settings begin louder in longer blocks: in
-/// these two cases other blocks are hardly compared.
+/// these two cases only equal blocks are compared.
 std::string CheckRender(Stage& stage) {
   const ZXMLItem state = ReadState(stage.Save());
   const bool isModulated = !stage.FindDriven().empty();
   const bool isLoose = state.GetBool("AGC", false) || HoldsMode(state, "Pitch");
-  const double allowedOfOthers = isLoose ? Stage::Input : isModulated ? 0.03 : 1e-6;
+  const double allowedOfOthers = isLoose ? INFINITY : isModulated ? 0.03 : 1e-6;
   std::vector<float> first;
   for (const int block : {512, 512, 100}) {
     const auto copy = MakeCopy(stage);

@@ -94,7 +94,9 @@ std::string Stage::FindUnknown() {
 }
 
 void Stage::AwaitPreset() {
-  std::this_thread::sleep_for(std::chrono::milliseconds(50));
+  const bool wasOffline = std::exchange(plugin->offline, true);  // such blocks wait for it
+  Play(4096);
+  plugin->offline = wasOffline;
   if (!Eventually([this] { return FindUnknown().empty(); }, 2)) throw std::runtime_error(FindUnknown());
 }
 
@@ -208,7 +210,9 @@ std::set<int> Stage::FindDriven(std::span<const char* const> holders) {
     if (ZXMLItem* const items = state.FindSubItem(holder)) {
       ZXMLItemTreeIterator iterator(*items);
       while (const ZXMLItem* const item = iterator.Next()) {
-        const auto found = std::ranges::find(Names(), item->GetAttribute("ParameterName").ToUTF8());
+        if (!item->HasAttribute("ParameterName")) continue;
+        const std::string name = item->GetAttribute("ParameterName").ToUTF8();
+        const auto found = name.empty() ? Names().begin() : std::ranges::find(Names(), name);
         if (found != Names().end()) driven.insert(static_cast<int>(found - Names().begin()));
       }
     }
