@@ -43,7 +43,8 @@ constexpr const char* StyleMetrics[] = {"deflayoutspace",
                                         "hsplittersize",
                                         "vsplittersize",
                                         "windowbordersizex",
-                                        "windowbordersizey"};
+                                        "windowbordersizey",
+                                        "valueborderx"};
 
 }  // namespace
 

@@ -105,7 +105,8 @@ enum class ZStyleMetric {
   HSplitterSize,
   VSplitterSize,
   WindowBorderSizeX,
-  WindowBorderSizeY
+  WindowBorderSizeY,
+  ValueBorderX  // a slider's number stands this far from the right edge; 0: in the middle
 };
 
 const ZEnumNames& NamesOf(ZStdIcon);

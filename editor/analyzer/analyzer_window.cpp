@@ -127,7 +127,7 @@ void ZAnalyzerWindow::AddSwitches(ZControl& body) {
   if (options.extended)
     add("enabled", "Enable", ZStdIcon::Enable, analyzer.enabled, "<name>Enable button</name> enables the analyzer.");
   add("freeze", "Freeze", ZStdIcon::Pause, analyzer.freeze, "<name>Freeze button</name> stops processing temporarily.");
-  add("normalize", "Normalize", ZStdIcon::Process, analyzer.normalize,
+  add("normalize", "Normalize", ZStdIcon::Up, analyzer.normalize,
       "<name>Normalize button</name> makes the loudest frequency reach 0dB.");
 }
 

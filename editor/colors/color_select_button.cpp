@@ -17,7 +17,7 @@ void ZColorSelectButton::ShowEditor() {
   ZColorEditor& editor = *window;
   AddOkCancelButtons(editor).first->SetFocus();  // else Enter would take the first colour of the palette
   editor.SetControlType(ZControlType::Window);
-  editor.SetCaptionType(ZCaptionType::Normal);
+  editor.SetCaptionType(ZCaptionType::Large);
   editor.TopLevel.InitializeWindow(this, Translate("Select a color"));
   editor.TopLevel.CloseOnDeactivate = false;  // the user may look at the colour in another window before "Ok"
   editor.TopLevel.PrepareForDisplay();

@@ -30,14 +30,14 @@ class BandMarker final : public ZCustomContent {
 
 }  // namespace
 
-const ZBitmap& GetBandTypePicture(const FilterKindInfo& type, const ZControl& control) {
+const ZBitmap& GetBandTypePicture(const FilterKindInfo& type, const ZControl& control, bool enlarged) {
   struct Picture {
     int scale = 0;
     ZBitmap bitmap;
   };
-  static std::map<std::string_view, Picture> pictures;
-  Picture& picture = pictures[type.icon];
-  if (const int scale = control.ScaleX(1000); scale != picture.scale)
+  static std::map<std::pair<std::string_view, bool>, Picture> pictures;
+  Picture& picture = pictures[{type.icon, enlarged}];
+  if (const int scale = control.ScaleX(enlarged ? 1700 : 1000); scale != picture.scale)
     picture = {scale, LoadModuleImage(ZString("eq") + type.icon, scale / 1000.0)};
   return picture.bitmap;
 }

@@ -30,9 +30,9 @@ ZContentData GetTypeContent(const ZEqualizerBase& equalizer, int type, int order
   const ZString name = equalizer.IsDynamic()
                            ? FormatFilterTypeName(static_cast<DynamicBandType>(type), order + 1, separator)
                            : FormatFilterSlope(static_cast<ZAudioFilters::FilterType>(type), order + 1, separator);
-  auto text = std::make_shared<ZSTML>("<tr><td autosize=1><img number=0><td><b>" + name);
-  text->RegisterObject(0,
-                       [&info = equalizer.types.GetInfo(type), &button] { return &GetBandTypePicture(info, button); });
+  auto text = std::make_shared<ZSTML>("<tr><td valign=center autosize=1><img number=0><td valign=center><b>" + name);
+  text->RegisterObject(
+      0, [&info = equalizer.types.GetInfo(type), &button] { return &GetBandTypePicture(info, button, true); });
   return {.styledText = std::move(text), .alignment = ZAlignment::LeftCenter};
 }
 

@@ -17,13 +17,15 @@ constexpr int DisabledWeight = 154, LitDisabledWeight = 203, HandleWeight = 221;
 /// 1, sets the length.
 void DrawHandle(ZDrawer& drawer, ZPoint center, ZPoint direction, double amount, ZColor color) {
   const double scale = drawer.ScaleX(1000) / 1000.0;
-  const int radius = drawer.ScaleX(BandMarkerRadius), half = GetLineWidth(drawer) / 2, halfTick = drawer.ScaleX(3);
+  const int radius = drawer.ScaleX(BandMarkerRadius), width = GetLineWidth(drawer), halfTick = drawer.ScaleX(3);
   const int end = radius + RoundHalfUp((10 + 40 * std::clamp(amount, 0.0, 1.0)) * scale);
   const auto at = [&](int along, int across) {
-    return center + ZPoint{direction.x * along + direction.y * across, direction.y * along + direction.x * across};
+    return center + ZPoint{direction.x * along + std::abs(direction.y) * across,
+                           direction.y * along + std::abs(direction.x) * across};
   };
-  drawer.FillRectangle(RectBetween(at(radius, -half), at(end - half - 1, half)), color, ZColorOp::Alphablend);
-  drawer.FillRectangle(RectBetween(at(end - half, -halfTick), at(end + half, halfTick)), color, ZColorOp::Alphablend);
+  drawer.FillRectangle(RectBetween(at(radius, -width / 2), at(end - width, (width - 1) / 2)), color,
+                       ZColorOp::Alphablend);
+  drawer.FillRectangle(RectBetween(at(end - width + 1, -halfTick), at(end, halfTick)), color, ZColorOp::Alphablend);
 }
 
 }  // namespace

@@ -63,13 +63,13 @@ void ZMainMenu::CreateMainMenu(bool withHints) {
 
   if (editor.TopLevel.ResizableX || editor.TopLevel.ResizableY)
     addTranslated("Set default editor size",
-                  "Sets current size of the GUI as default for all new instances of this plugin.", ZStdIcon::Process,
+                  "Sets current size of the GUI as default for all new instances of this plugin.", ZStdIcon::Save,
                   [this] { SetDefaultSize(); });
   addTranslated("Reset default editor size and style", "Reverts to original style and default size of the GUI.",
-                ZStdIcon::Process, [this] { ResetDefaultSizeAndStyle(); });
+                ZStdIcon::Default, [this] { ResetDefaultSizeAndStyle(); });
   addTranslated("Set default settings",
-                "Sets current settings as defaults which will be used every time the plugin is open.",
-                ZStdIcon::Process, [this] { SetDefaultSettings(); });
+                "Sets current settings as defaults which will be used every time the plugin is open.", ZStdIcon::Save,
+                [this] { SetDefaultSettings(); });
   menu->AddSeparator();
 
   for (int index = 0; const char* caption : {"Sliders", "Knobs", "Buttons"}) {

@@ -43,7 +43,7 @@ struct ZBaseTables {
   ZColor IconColor;
   double ResizeX = 1, ResizeY = 1;
   ZControlTypeTable<ZPoint> DefaultControlSizes{}, MinimalControlSizes{};
-  ZEnumTable<int, ZStyleMetric::WindowBorderSizeY> Metrics{};
+  ZEnumTable<int, ZStyleMetric::ValueBorderX> Metrics{};
   ZEnumTable<ZLazy<ZBitmap>, ZStdIcon::Phone> Icons, InvertedIcons;
   ZEnumTable<ZLazy<ZBitmap>, ZStdBitmap::Exclamation> Bitmaps;
   ZEnumTable<ZLazy<ZFont>, ZStdFont::Large4> Fonts;

@@ -42,14 +42,15 @@ void DrawPointer(const ZElementRotary& element, ZDrawer& drawer, ZPoint center, 
   DrawCentered(element.Selector, drawer, center + reach, state);
 }
 
+/// `scale` is that of the picture.
 void DrawArc(const ZElementRotary& element, ZDrawer& drawer, ZPoint center, const ZStyledValue::Range& range,
-             uint8_t state) {
+             uint8_t state, double scale = 1) {
   if (!element.Arc) return;
   const ZElementArc& arc = *element.Arc;
   const double sweep = 2 * (std::numbers::pi - element.BaseAngle);
   const auto draw = [&](double from, double to, ZColor color) {
-    drawer.Arc({center.x - 0.5, center.y - 0.5}, arc.Radius, arc.Width, element.BaseAngle + sweep * from,
-               element.BaseAngle + sweep * to, color, ZColorOp::Alphablend);
+    drawer.Arc({center.x - 0.5, center.y - 0.5}, arc.Radius * scale, arc.Width * scale,
+               element.BaseAngle + sweep * from, element.BaseAngle + sweep * to, color, ZColorOp::Alphablend);
   };
   const bool enabled = state & ZDrawState::Enabled;
   draw(0, 1, enabled ? arc.Color : arc.DisabledColor);
@@ -61,15 +62,15 @@ void DrawRotator(const ZElementRotary& element, ZDrawer& drawer, const ZRect& re
                  uint8_t state) {
   const ZPoint center = {rect.Width() / 2, (rect.Height() - element.ValueButton.Normal.Paint.Height) / 2};
   ZPoint size = element.Image.GetImageSize();
+  double scale = 1;
   if (!rect.IsEmpty() && size.x != 0 && size.y != 0) {
-    const double scale =
-        1 / std::max(static_cast<double>(size.x) / rect.Width(), static_cast<double>(size.y) / rect.Height());
+    scale = 1 / std::max(static_cast<double>(size.x) / rect.Width(), static_cast<double>(size.y) / rect.Height());
     size = {static_cast<int>(size.x * scale), static_cast<int>(size.y * scale)};
   }
   const ZRect body = {center.x - size.x / 2, center.y - size.y / 2, center.x + size.x / 2, center.y + size.y / 2};
   element.Background.Draw(drawer, rect, state);
   element.Image.Draw(drawer, body, state);
-  DrawArc(element, drawer, center, range, state);
+  DrawArc(element, drawer, center, range, state, scale);
   DrawPointer(element, drawer, center, {body.Width() / 2, body.Height() / 2}, range.end, state);
 }
 
@@ -105,7 +106,7 @@ void ZTexturedStyle::PaintControl(ZControl& control, ZDrawer& drawer) {
     return;
   }
   if (const ZElementButton* button = FindButtonElement(type))
-    return button->GetImage(control.InvertedContent).Draw(drawer, rect, state);
+    return button->GetImage(control.InvertedContent, control.GetSize().y).Draw(drawer, rect, state);
   switch (type) {
     case ZControlType::CheckBox:
       return DrawCheckBox(control, drawer, rect, state);
@@ -149,7 +150,8 @@ void ZTexturedStyle::DrawSlider(const ZElementSlider& element, const ZControl& c
                                 uint8_t state) {
   element.Background.Draw(drawer, rect, state);
   const ZRect whole = rect;  // the filled part ends straight at the value's box, however round its corners are
-  if (const auto box = GetValueButtonWidth(element, control)) {
+  const auto box = GetValueButtonWidth(element, control);
+  if (box) {
     element.ValueButton.Draw(drawer, {rect.right - *box, rect.top, rect.right, rect.bottom}, state);
     rect.right -= *box + 1;
   }
@@ -171,7 +173,8 @@ void ZTexturedStyle::DrawSlider(const ZElementSlider& element, const ZControl& c
     drawBetween(element.Image, rect.left, start - 1);
     drawBetween(element.Image, end + 1, rect.right);
   }
-  drawBetween(element.Selector, start, end);
+  // A neutral value leaves a line, which must not cross a number that stands on the track.
+  if (box || start < end || range.neutral == 0) drawBetween(element.Selector, start, end);
 }
 
 void ZTexturedStyle::DrawCheckBox(const ZControl& control, ZDrawer& drawer, const ZRect& rect, uint8_t state) const {
@@ -224,7 +227,7 @@ void ZTexturedStyle::DrawTreeLine(const ZControl&, ZDrawer& drawer, ZPoint from,
 }
 
 void ZTexturedStyle::DrawTabItem(const ZControl&, ZDrawer& drawer, const ZRect& rect, bool selected) {
-  const ZElementStates& item = selected ? elements.TabSet.SelectedItem : elements.TabSet.Item;
+  const ZElementStates& item = selected ? elements.TabSet.GetSelectedItem(rect.Height()) : elements.TabSet.Item;
   const uint8_t state = drawer.GetEnabled();
   item.Draw(drawer, rect, state);
   drawer.SetEnabled(WithBit(state, OnDarkFill, item.IsDark(state)));

@@ -10,9 +10,15 @@ Element ReadRequired(const ZXMLItem& parent, const char* name, const ZStyleDefin
   return Element(parent.GetRequiredSubItem(name), definition);
 }
 
-template <class Element>
-void ReadOptional(const ZXMLItem& parent, const char* name, const ZStyleDefinition& definition, Element& element) {
+void ReadOptional(const ZXMLItem& parent, const char* name, const ZStyleDefinition& definition,
+                  ZElementStates& element) {
   if (const ZXMLItem* item = parent.FindSubItem(name)) element = ZElementStates(*item, definition);
+}
+
+template <class Element>
+void ReadOptional(const ZXMLItem& parent, const char* name, const ZStyleDefinition& definition,
+                  std::optional<Element>& element) {
+  if (const ZXMLItem* item = parent.FindSubItem(name)) element.emplace(*item, definition);
 }
 
 ZElementArc ReadArc(const ZXMLItem& item, const ZStyleDefinition& definition) {
@@ -73,11 +79,15 @@ const ZElementCaption* ZElementFramed::FindCaption(ZCaptionType type) const {
   }
 }
 
+ZElementLarge::ZElementLarge(const ZXMLItem& item, const ZStyleDefinition& definition)
+    : ZElementStates(item, definition), FromHeight(definition.ScaleY(ReadInteger(item, "fromheight"))) {}
+
 ZElementButton::ZElementButton(const ZXMLItem& item, const ZStyleDefinition& definition)
     : Image(ReadRequired(item, "image", definition)),
       ContentMove{definition.ScaleDetailX(ReadInteger(item, "contentmovex")),
                   definition.ScaleDetailY(ReadInteger(item, "contentmovey"))} {
   ReadOptional(item, "invertedimage", definition, InvertedImage);
+  ReadOptional(item, "largeimage", definition, LargeImage);
 }
 
 ZElementCheckBox::ZElementCheckBox(const ZXMLItem& item, const ZStyleDefinition& definition)
@@ -126,7 +136,9 @@ ZElementScrollBar::ZElementScrollBar(const ZXMLItem& item, const ZStyleDefinitio
 ZElementItems::ZElementItems(const ZXMLItem& item, const ZStyleDefinition& definition)
     : Image(ReadRequired(item, "image", definition)),
       Item(ReadRequired(item, "item", definition)),
-      SelectedItem(ReadRequired(item, "selecteditem", definition)) {}
+      SelectedItem(ReadRequired(item, "selecteditem", definition)) {
+  ReadOptional(item, "largeselecteditem", definition, LargeSelectedItem);
+}
 
 ZElementRows::ZElementRows(const ZXMLItem& item, const ZStyleDefinition& definition)
     : Selector(ReadRequired(item, "selector", definition)),
@@ -140,6 +152,7 @@ ZElements::ZElements(const ZStyleDefinition& definition) {
   read("window", Window);
   read("panel", Panel);
   read("control", Control);
+  ReadOptional(root, "list", definition, List);
   read("edit", Edit);
   read("menu", Menu);
   read("button", Button);
@@ -183,9 +196,10 @@ const ZElementFramed* ZElements::FindFramed(ZControlType type) const {
       return &Window;
     case ZControlType::Panel:
       return &Panel;
-    case ZControlType::Control:
     case ZControlType::ListBox:
     case ZControlType::TreeControl:
+      return List ? &*List : &Control;
+    case ZControlType::Control:
       return &Control;
     case ZControlType::Edit:
     case ZControlType::Switcher:

@@ -34,17 +34,26 @@ struct ZElementFramed {
   ZElementCaption SmallCaption, NormalCaption, LargeCaption;
 };
 
+/// Stands in for an element on controls that are high enough: there, a strong colour would cover too much.
+struct ZElementLarge : ZElementStates {
+  ZElementLarge(const ZXMLItem& item, const ZStyleDefinition& definition);
+
+  int FromHeight = 0;
+};
+
 struct ZElementButton {
   ZElementButton() = default;
   ZElementButton(const ZXMLItem& item, const ZStyleDefinition& definition);
 
-  const ZElementStates& GetImage(bool onDarkGround) const {
-    return onDarkGround && InvertedImage ? *InvertedImage : Image;
+  const ZElementStates& GetImage(bool onDarkGround, int height) const {
+    if (onDarkGround && InvertedImage) return *InvertedImage;
+    return LargeImage && height >= LargeImage->FromHeight ? *LargeImage : Image;
   }
 
   ZElementStates Image;
   /// On dark grounds. While such a button is pressed, its content has the normal colours, if they can be read.
   std::optional<ZElementStates> InvertedImage;
+  std::optional<ZElementLarge> LargeImage;
   ZPoint ContentMove;  // while pressed
 };
 
@@ -102,7 +111,12 @@ struct ZElementItems {
   ZElementItems() = default;
   ZElementItems(const ZXMLItem& item, const ZStyleDefinition& definition);
 
+  const ZElementStates& GetSelectedItem(int height) const {
+    return LargeSelectedItem && height >= LargeSelectedItem->FromHeight ? *LargeSelectedItem : SelectedItem;
+  }
+
   ZElementStates Image, Item, SelectedItem;
+  std::optional<ZElementLarge> LargeSelectedItem;
 };
 
 /// The rows of lists, trees and menus.
@@ -126,6 +140,7 @@ struct ZElements {
   void GrowControlSizes(ZBaseTables& tables) const;
 
   ZElementFramed Window, Panel, Control, Edit, Menu;
+  std::optional<ZElementFramed> List;  // of lists and trees, which else look like Control
   ZElementButton Button, CaptionButton;
   ZElementCheckBox CheckBox, RadioButton;
   ZElementSlider Tracker, ProgressBar;

@@ -134,7 +134,7 @@ bool ZTexturedStyle::IsInverted(const ZControl& control, uint8_t state) const {
   const bool hasOwnGround = button && button->InvertedImage && (state & Pressed) == Pressed;
   if (!hasOwnGround && ZBaseStyle::IsInverted(control, state)) return true;
   // The user may choose a dark main colour.
-  return state & OnDarkFill || (button && button->GetImage(control.InvertedContent).IsDark(state));
+  return state & OnDarkFill || (button && button->GetImage(control.InvertedContent, control.GetSize().y).IsDark(state));
 }
 
 int ZTexturedStyle::GetCaptionHeight(ZControlType type, ZCaptionType caption, bool windowFrame) const {

@@ -125,22 +125,26 @@ void ZControlValue::UpdatePlacement() {
 }
 
 void ZControlValue::Paint(ZDrawer& drawer) {
-  const double position = value ? value->GetNormalized() : 0, neutral = value ? value->GetNeutralPosition() : 0;
-  if (BarOpacity != 0 && (position > 0 || neutral > 0)) {
+  if (BarOpacity != 0 && value) {
+    const double position = value->GetNormalized(), neutral = value->GetNeutralPosition();
     ZRect bar = ClientRect;
-    const auto [from, to] = std::minmax(position, neutral);
-    bar.left = from > 0 ? PixelAt(from, ClientRect.left, ClientRect.right) : ClientRect.left;
-    bar.right = PixelAt(to, ClientRect.left, ClientRect.right);
+    bar.left = PixelAt(std::min(position, neutral), ClientRect.left, ClientRect.right);
+    bar.right = PixelAt(std::max(position, neutral), ClientRect.left, ClientRect.right);
     const ZClipScope clip(drawer, bar);
     const ZColor color = IsEnabledInTree() ? Faded(drawer.GetStyleColor(ZStdColor::Highlight), BarOpacity)
                                            : Faded(drawer.GetStyleColor(ZStdColor::Shape), BarOpacity / 2);
-    drawer.FillRoundRectangle(ClientRect, ScaleX(2), color, ZColorOp::Alphablend);
+    // Neutral is empty: a line would cross the number.
+    if (bar.left < bar.right) drawer.FillRoundRectangle(ClientRect, ScaleX(2), color, ZColorOp::Alphablend);
   }
   // A text may need all the room. One that is still too long is shortened: if it were cut on both sides, a number would
   // lose its sign.
   ZContentData content = *GetContent();
-  const ZRect room = GetStyle().OffsetContentRect(*this, BorderRect);
+  ZRect room = GetStyle().OffsetContentRect(*this, BorderRect);
   content.border = ZPoint();
+  if (const int border = ShowsValueButton() ? GetMetric(ZStyleMetric::ValueBorderX) : 0) {
+    content.textFlags = ZTextFlags::Right | ZTextFlags::Middle | ZTextFlags::SingleLine;
+    room.right -= border;
+  }
   if (content.ComputeSize(drawer).x > room.Width()) content.border = {ScaleX(3), 0};
   content.DrawShortened(drawer, room);
 }

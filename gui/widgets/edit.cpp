@@ -121,7 +121,7 @@ void ZEdit::CopyFrom(const ZEdit& source) {
 }
 
 ZRect ZEdit::GetTextRect() const {
-  const int margin = ScaleX(3);  // keeps text and cursor clear of the frame
+  const int margin = ScaleX(5);  // keeps text and cursor clear of the frame
   return {ClientRect.left + margin, ClientRect.top, ClientRect.right - margin, ClientRect.bottom};
 }
 

@@ -45,7 +45,8 @@ int ZTracker::MeasureValueText() const {
   ZDrawer drawer = CreateDrawer();
   int width = 0;
   for (const double position : {0.0, 0.5, 1.0}) {
-    const ZContentData text{.text = GetValue()->GetDisplayTextOf(position), .border = ZPoint{ScaleX(3), 0}};
+    const ZContentData text{.text = GetValue()->GetDisplayTextOf(position),
+                            .border = ZPoint{ScaleX(GetMetric(ZStyleMetric::ValueBorderX) ? 5 : 3), 0}};
     width = std::max(width, text.ComputeSize(drawer).x);
   }
   return width;

@@ -63,7 +63,7 @@ TEST(EnumCatalogue, NamesEveryValue) {
   ExpectNames(ZStdCursor::Hollow);
   ExpectNames(ZStdFont::Large4);
   ExpectNames(ZStdColor::Blue);
-  ExpectNames(ZStyleMetric::WindowBorderSizeY);
+  ExpectNames(ZStyleMetric::ValueBorderX);
   ExpectNames(ZControlType::MenuBar);
   ExpectNames(ZCaptionType::Large);
   ExpectNames(ZModalValue::No);

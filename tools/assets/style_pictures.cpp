@@ -141,9 +141,10 @@ Canvas DrawDial(ZPoint size, double radius, ZColor fill, ZColor outline) {
 
 void AddElementPictures(Package& style) {
   style.Add("knob", DrawDial({46, 40}, 12.5, Slate, Rgb(0x262B34)));
-  style.Add("rotator", DrawDial({65, 65}, 28, White, Grey));  // its value is written on it
+  style.Add("rotator", DrawDial({65, 65}, 25, White, Grey));                             // its value is written on it
+  style.Add("paper", Canvas({9, 9}, Density).Fill(RoundBox({0, 0}, {9, 9}, 3), White));  // under translucent colours
   style.Add("pointer", Canvas({6, 6}, Density).Fill(Disc({3, 3}, 2.1), Accent));
-  style.Add("valuebox", Canvas({60, 18}, Density).Fill(RoundBox({0, 3}, {1, 15}, 0), Rgb(0xE0E3E8)));
+  style.Add("valuebox", Canvas({50, 18}, Density).Fill(RoundBox({0, 3}, {1, 15}, 0), Rgb(0xE0E3E8)));
 
   Canvas expander({11, 11}, Density);
   expander.FillOutlined(RoundBox({}, {11, 11}, 2), White, Grey);

@@ -129,7 +129,7 @@ void Enter(State state, ZControl& sample) {
   const ZPoint middle = sample.AbsPos + ZPoint{sample.Size.x / 2, sample.Size.y / 2};
   ZControl& control = *sample.FindDeepestChildAt(middle);
   if (state != Hovered) control.SetFocus();
-  if (state == Focused) return;
+  if (state == Focused) return sample.TopLevel.SetWorksByKeyboard(true);  // else the focus stays unseen
   control.Hovered = true;
   control.ProcessInput({.Type = ZSystemEvent::MouseMove, .X = middle.x, .Y = middle.y});
   if (state != Pressed) return;

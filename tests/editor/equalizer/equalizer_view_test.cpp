@@ -76,7 +76,7 @@ TEST_F(EqualizerEditor, ADragEndsWhenOtherSettingsCome) {
 
 TEST_F(EqualizerEditor, PicturesOfTheTypesGrowInAnOpenWindow) {
   ZControl& button = *GetTypeButtons(OpenBandWindow(4))[1];
-  const ZBitmap& picture = GetBandTypePicture(equalizer.types.GetInfo(1), button);
+  const ZBitmap& picture = GetBandTypePicture(equalizer.types.GetInfo(1), button, true);
   const int width = picture.GetWidth();
   SetScale(2);
   Settle();

@@ -234,7 +234,7 @@ TEST_F(FileDialog, HasRoomToMoveItsSplitter) {
   Run(ZFileMode::Load, "", [&] {
     const int width = list->GetSize().x;
     Drag({Find(*dialog, "splitter"), {tree->GetSize().x + 1, 100}}, {60, 0});
-    EXPECT_EQ(list->GetSize().x, width - 60);
+    EXPECT_NEAR(list->GetSize().x, width - 60, 1);  // shares are rounded
   });
 }
 

@@ -133,15 +133,26 @@ TEST_F(Style, MainColorsGiveTheIntendedLookAndEachChangesIt) {
 TEST_F(Style, TextCanBeReadOnAnyMainColor) {
   for (const char* color : {"F9A002", "1030C0", "C01020", "000000", "FFFFFF"}) {
     ZStyle& style = Edited([color](ZXMLItem& root) { root.SetAttribute(GetMainColorKey(0), color); });
-    for (const ZControlType type : {ZControlType::Button, ZControlType::TabSet}) {
-      Subject subject(type, {80, 20});
+    using enum ZControlType;
+    for (const auto& [type, height] : {std::pair(Button, 20), {TabSet, 20}, {Button, 40}, {TabSet, 40}}) {
+      Subject subject(type, {80, height});
       subject.state = Enabled | Clicked;
       ZBitmap bitmap = subject.PaintWith(style);
       ZDrawer drawer(bitmap, style, &subject, 0, Enabled | Clicked);
-      if (type == ZControlType::TabSet) style.DrawTabItem(subject, drawer, bitmap.GetBounds(), true);
+      if (type == TabSet) style.DrawTabItem(subject, drawer, bitmap.GetBounds(), true);
       EXPECT_NE(IsLight(drawer.GetStyleColor(ZStdColor::Text)), IsLight(bitmap.GetRow(10)[10])) << color;
     }
   }
+}
+
+TEST_F(Style, AHighButtonThatIsOnIsPale) {
+  const auto blueOf = [](int height) {
+    Subject button(ZControlType::Button, {80, height});
+    button.state = Enabled | Clicked;
+    return button.PaintWith(DefaultStyle()).GetRow(height / 2)[40].blue;
+  };
+  EXPECT_LT(blueOf(30), 10);
+  EXPECT_GT(blueOf(31), 170);
 }
 
 TEST_F(Style, ColorsFollowStateAndInversion) {
@@ -215,6 +226,10 @@ TEST_F(Style, SlidersAndKnobsAreFilledFromZero) {
     EXPECT_EQ(isFilled(dial.GetRow(16)[7]), left) << neutral << ", " << position;
     EXPECT_EQ(isFilled(dial.GetRow(16)[38]), right) << neutral << ", " << position;
   }
+  Subject narrow(ZControlType::Tracker, {40, 18});  // its number stands on the track
+  narrow.range = {0, 0.5, 0.5};
+  const auto bar = narrow.PaintWith(DefaultStyle());
+  EXPECT_EQ(bar.GetRow(9)[19], bar.GetRow(9)[10]);
 }
 
 TEST_F(Style, ScrollBarStepsPagesAndDrags) {
