@@ -8,9 +8,11 @@
 #include <sstream>
 
 #include "core/base/exception.h"
+#include "core/text/formatter.h"
 #include "gfx/font.h"
 #include "tools/assets/package.h"
 #include "tools/assets/pictures.h"
+#include "tools/assets/style_check.h"
 
 namespace {
 
@@ -45,11 +47,16 @@ void Expand(ZXMLItem& item, const ZXMLItem& root) {
 
 std::vector<uint8_t> MakeStyle(const ZString& definitionPath, ZFont& icons) {
   ZXMLItem definition;
-  definition.LoadFromFile(definitionPath);
+  bool isIncomplete = false;
+  definition.LoadFromFile(definitionPath, &isIncomplete);
+  if (isIncomplete) throw ZException(Format("</{0}> is missing, or something follows it.", definition.name));
+  const ZXMLItem source = definition;
   Expand(definition, definition);
+  const ZXMLItem palette = definition.GetRequiredSubItem("palette");
   definition.RemoveSubItems("palette");
   Package style(definition);
-  AddStylePictures(style, icons);
+  AddStylePictures(style, icons, palette);
+  CheckStyle(source, style.GetIndex().GetRequiredSubItem("resources"));
   return style.GetBytes();
 }
 

@@ -19,6 +19,8 @@ class Package {
   /// Compressed, and with its density.
   ZXMLItem& Add(const ZString& id, const Canvas& canvas);
 
+  /// With an entry for each resource.
+  const ZXMLItem& GetIndex() const { return index; }
   std::vector<uint8_t> GetBytes() const;
 
  private:

@@ -7,14 +7,22 @@
 
 namespace {
 
-constexpr ZColor Ink = Rgb(0x20242B), White = Rgb(0xFFFFFF), Accent = Rgb(0xF9A002), Slate = Rgb(0x444B58),
-                 Grey = Rgb(0x7C8491), Outline = Rgb(0xC6CAD1);
+/// The palette's colours, under their names there.
+struct Colors {
+  explicit Colors(const ZXMLItem& palette) : palette(palette) {}
+  ZColor Get(const char* name) const { return ParseHexadecimal(palette.GetRequiredAttribute(name)); }
+
+  const ZXMLItem& palette;
+  const ZColor ink = Get("ink"), accent = Get("accent"), outline = Get("outline");
+  const ZColor mark = Get("mark"), markEdge = Get("markedge"), markInk = Get("markink");
+  const ZColor knob = Get("knob"), knobEdge = Get("knobedge"), tick = Get("tick"), sign = Get("sign");
+};
 
 /// At this density an icon's grid of 24 falls on whole pixels, and 100 %, 150 % and 200 % divide it evenly.
 constexpr int IconDensity = 6;
 constexpr int Density = 4;
 
-void AddIcons(Package& style, ZFont& font) {
+void AddIcons(Package& style, ZFont& font, ZColor color) {
   // The font's style sheet (material-design-icons.css) names these characters.
   const std::pair<const char*, char16_t> glyphs[] = {{"left", 0xE5CB},
                                                      {"right", 0xE5CC},
@@ -66,27 +74,29 @@ void AddIcons(Package& style, ZFont& font) {
                                                      {"checkboxgrayed", 0xE909},
                                                      {"phone", 0xE0CD}};
   const auto icon = [] { return Canvas({16, 16}, IconDensity); };
-  for (const auto& [name, code] : glyphs) style.Add(ZString("icon") + name, icon().DrawIcon(font, code, {}, 16, Ink));
-  style.Add(
-      "icondiv",
-      icon().Fill(Stroke({{4, 8}, {12, 8}}, 1.4), Ink).Fill(Disc({8, 4.5}, 1.1), Ink).Fill(Disc({8, 11.5}, 1.1), Ink));
-  style.Add("iconbullet1", icon().Fill(Disc({8, 8}, 3), Ink));
-  style.Add("iconbullet2", icon().Fill(RoundBox({5, 5}, {11, 11}, 1), Ink));
-  style.Add("iconbullet3", icon().Fill(Polygon({{8, 4}, {12, 8}, {8, 12}, {4, 8}}), Ink));
+  for (const auto& [name, code] : glyphs) style.Add(ZString("icon") + name, icon().DrawIcon(font, code, {}, 16, color));
+  style.Add("icondiv", icon()
+                           .Fill(Stroke({{4, 8}, {12, 8}}, 1.4), color)
+                           .Fill(Disc({8, 4.5}, 1.1), color)
+                           .Fill(Disc({8, 11.5}, 1.1), color));
+  style.Add("iconbullet1", icon().Fill(Disc({8, 8}, 3), color));
+  style.Add("iconbullet2", icon().Fill(RoundBox({5, 5}, {11, 11}, 1), color));
+  style.Add("iconbullet3", icon().Fill(Polygon({{8, 4}, {12, 8}, {8, 12}, {4, 8}}), color));
 }
 
-void AddMessagePictures(Package& style, ZFont& font) {
+void AddMessagePictures(Package& style, ZFont& font, const Colors& colors) {
   const std::tuple<const char*, char16_t, ZColor> pictures[] = {{"yes", 0xE86C, Rgb(0x2E9E4F)},
                                                                 {"no", 0xE5C9, Rgb(0xD23F31)},
-                                                                {"notice", 0xE88E, Slate},
-                                                                {"question", 0xE887, Slate},
-                                                                {"exclamation", 0xE002, Accent}};
+                                                                {"notice", 0xE88E, colors.sign},
+                                                                {"question", 0xE887, colors.sign},
+                                                                {"exclamation", 0xE002, colors.accent}};
   for (const auto& [name, code, color] : pictures)
     style.Add(ZString("bitmap") + name, Canvas({36, 36}, Density).DrawIcon(font, code, {}, 36, color));
 }
 
 /// Cursors are dark with a white rim, so that they show on any ground.
 void AddCursors(Package& style, ZFont& font) {
+  constexpr ZColor Ink = Rgb(0x20242B), White = Rgb(0xFFFFFF);
   const auto add = [&](const char* name, const Canvas& canvas, ZPoint hotSpot) {
     ZXMLItem& entry = style.Add(ZString("cursor") + name, canvas);
     entry.SetAttribute("hotx", hotSpot.x);
@@ -139,33 +149,38 @@ Canvas DrawDial(ZPoint size, double radius, ZColor fill, ZColor outline) {
   return std::move(Canvas(size, Density).FillOutlined(Disc({size.x / 2.0, size.y / 2.0}, radius), fill, outline));
 }
 
-void AddElementPictures(Package& style) {
-  style.Add("knob", DrawDial({46, 40}, 12.5, Slate, Rgb(0x262B34)));
-  style.Add("rotator", DrawDial({65, 65}, 25, White, Grey));                             // its value is written on it
-  style.Add("paper", Canvas({9, 9}, Density).Fill(RoundBox({0, 0}, {9, 9}, 3), White));  // under translucent colours
-  style.Add("pointer", Canvas({6, 6}, Density).Fill(Disc({3, 3}, 2.1), Accent));
-  style.Add("valuebox", Canvas({50, 18}, Density).Fill(RoundBox({0, 3}, {1, 15}, 0), Rgb(0xE0E3E8)));
+void AddElementPictures(Package& style, const Colors& colors) {
+  style.Add("knob", DrawDial({46, 40}, 12.5, colors.knob, colors.knobEdge));
+  style.Add("rotator", DrawDial({65, 65}, 25, colors.mark, colors.markEdge));  // its value is written on it
+  // Under translucent colours, which get dark text.
+  style.Add("paper", Canvas({9, 9}, Density).Fill(RoundBox({0, 0}, {9, 9}, 3), Rgb(0xFFFFFF)));
+  style.Add("pointer", Canvas({6, 6}, Density).Fill(Disc({3, 3}, 2.1), colors.accent));
+  style.Add("valuebox", Canvas({50, 18}, Density).Fill(RoundBox({0, 3}, {1, 15}, 0), colors.tick));
 
   Canvas expander({11, 11}, Density);
-  expander.FillOutlined(RoundBox({}, {11, 11}, 2), White, Grey);
-  style.Add("treeminus", expander.Fill(RoundBox({3, 5}, {8, 6}, 0), Ink));
-  style.Add("treeplus", expander.Fill(RoundBox({5, 3}, {6, 8}, 0), Ink));
+  expander.FillOutlined(RoundBox({}, {11, 11}, 2), colors.mark, colors.markEdge);
+  style.Add("treeminus", expander.Fill(RoundBox({3, 5}, {8, 6}, 0), colors.markInk));
+  style.Add("treeplus", expander.Fill(RoundBox({5, 3}, {6, 8}, 0), colors.markInk));
 
   const auto mark = [] { return Canvas({14, 14}, Density); };
   const Shape box = RoundBox({1, 1}, {13, 13}, 2.5), disc = Disc({7, 7}, 6);
-  style.Add("checkoff", mark().FillOutlined(box, White, Grey));
-  style.Add("checkon", mark().Fill(box, Accent).Fill(Stroke({{3.9, 7.2}, {6.1, 9.4}, {10.1, 4.8}}, 1.6), Ink));
-  style.Add("checkgrayed", mark().FillOutlined(box, Outline, Grey).Fill(RoundBox({4, 6}, {10, 8}, 0.5), Ink));
-  style.Add("radiooff", mark().FillOutlined(disc, White, Grey));
-  style.Add("radioon", mark().Fill(disc, Accent).Fill(Disc({7, 7}, 2.4), Ink));
-  style.Add("radiograyed", mark().FillOutlined(disc, Outline, Grey));
+  style.Add("checkoff", mark().FillOutlined(box, colors.mark, colors.markEdge));
+  style.Add("checkon",
+            mark().Fill(box, colors.accent).Fill(Stroke({{3.9, 7.2}, {6.1, 9.4}, {10.1, 4.8}}, 1.6), colors.ink));
+  style.Add(
+      "checkgrayed",
+      mark().FillOutlined(box, colors.outline, colors.markEdge).Fill(RoundBox({4, 6}, {10, 8}, 0.5), colors.markInk));
+  style.Add("radiooff", mark().FillOutlined(disc, colors.mark, colors.markEdge));
+  style.Add("radioon", mark().Fill(disc, colors.accent).Fill(Disc({7, 7}, 2.4), colors.ink));
+  style.Add("radiograyed", mark().FillOutlined(disc, colors.outline, colors.markEdge));
 }
 
 }  // namespace
 
-void AddStylePictures(Package& style, ZFont& icons) {
-  AddIcons(style, icons);
-  AddMessagePictures(style, icons);
+void AddStylePictures(Package& style, ZFont& icons, const ZXMLItem& palette) {
+  const Colors colors(palette);
+  AddIcons(style, icons, ParseHexadecimal(style.GetIndex().GetRequiredAttribute("iconcolor")));
+  AddMessagePictures(style, icons, colors);
   AddCursors(style, icons);
-  AddElementPictures(style);
+  AddElementPictures(style, colors);
 }
