@@ -128,12 +128,11 @@ class Wide {
 
   /// Accurate to 1e-11, for arguments above 1e-300.
   [[gnu::always_inline]] friend Wide Log(const Wide& x) {
-    // log m is an odd series in (m - 1) / (m + 1).
-    Wide m, k;
-    Split(x, m, k);
-    const Wide s = (m - 1) / (m + 1), s2 = s * s, s4 = s2 * s2;
-    const Wide series = (1 + s2 * (1.0 / 3)) + s4 * ((1.0 / 5 + s2 * (1.0 / 7)) + s4 * (1.0 / 9 + s2 * (1.0 / 11)));
-    return k * std::numbers::ln2 + 2 * s * series;
+    Wide s, whole;
+    Split(x, s, whole);
+    const Wide s2 = s * s, s4 = s2 * s2;
+    const Wide series = (2 + s2 * (2.0 / 3)) + s4 * ((2.0 / 5 + s2 * (2.0 / 7)) + s4 * (2.0 / 9 + s2 * (2.0 / 11)));
+    return whole + s * series;
   }
 
   // To the precision of a float. In doubles nonetheless: conversions would take longer than they save.
@@ -149,10 +148,10 @@ class Wide {
   }
 
   [[gnu::always_inline]] friend Wide QuickLog(const Wide& x) {
-    Wide m, k;
-    Split(x, m, k);
-    const Wide s = (m - 1) / (m + 1), s2 = s * s;
-    return k * std::numbers::ln2 + 2 * s * ((1 + s2 * (1.0 / 3)) + s2 * s2 * (1.0 / 5 + s2 * (1.0 / 7)));
+    Wide s, whole;
+    Split(x, s, whole);
+    const Wide s2 = s * s;
+    return whole + s * ((2 + s2 * (2.0 / 3)) + s2 * s2 * (2.0 / 5 + s2 * (2.0 / 7)));
   }
 
   [[gnu::always_inline]] friend Wide SquareRoot(const Wide& x) {
@@ -166,18 +165,20 @@ class Wide {
   }
 
  private:
-  /// x = 2^k m, with m from sqrt(1/2) to sqrt(2).
-  [[gnu::always_inline]] static void Split(const Wide& x, Wide& m, Wide& k) {
-    // AVX2 can neither shift nor convert signed 64-bit integers: k stays positive, and is converted by placing it in
-    // the low mantissa bits of a double.
-    constexpr uint64_t bias = 1023, root = std::bit_cast<uint64_t>(std::numbers::sqrt2 / 2) - (bias << 52);
-    constexpr uint64_t whole = std::bit_cast<uint64_t>(0x1p52);
+  /// For logarithms. With x = 2^k m and m from 1 to 2, log x is `whole`, the logarithm of 2^k sqrt(2), and an odd
+  /// series in s = (m - sqrt(2)) / (m + sqrt(2)).
+  [[gnu::always_inline]] static void Split(const Wide& x, Wide& s, Wide& whole) {
+    // AVX2 can't convert 64-bit integers: the exponent is placed in the low mantissa bits of a double.
+    constexpr uint64_t one = std::bit_cast<uint64_t>(1.0), large = std::bit_cast<uint64_t>(0x1p52);
+    constexpr uint64_t mantissa = (uint64_t{1} << 52) - 1;
+    Wide m, exponent;
     for (int i = 0; i < Parts; i++) {
-      const Bits bits = std::bit_cast<Bits>(x.part[i]), power = (bits - root) >> 52;
-      m.part[i] = std::bit_cast<Native>(bits - (power << 52) + (bias << 52));
-      k.part[i] = std::bit_cast<Native>(power | whole);
+      const Bits bits = std::bit_cast<Bits>(x.part[i]);
+      m.part[i] = std::bit_cast<Native>((bits & mantissa) | one);
+      exponent.part[i] = std::bit_cast<Native>((bits >> 52) | large);
     }
-    k = k - (0x1p52 + bias);
+    s = (m - std::numbers::sqrt2) / (m + std::numbers::sqrt2);
+    whole = (exponent - 0x1p52) * std::numbers::ln2 - 1022.5 * std::numbers::ln2;
   }
 
   template <class Operation>

@@ -1,5 +1,8 @@
 // The library as a file that hosts load and unload.
 
+#include <dlfcn.h>
+#include <link.h>
+
 #include "core/io/path_text.h"
 #include "core/module/loaded_library.h"
 #include "core/module/module.h"
@@ -43,6 +46,17 @@ TEST(BuiltLibrary, ExportsItsEntryPointsAlone) {
   EXPECT_EQ(symbols, (std::vector<std::string>{"ExitDll", "GetPluginFactory", "InitDll", "ModuleEntry", "ModuleExit",
                                                "VSTPluginMain", "ZDynamicEqAudioEffectPluginInterface",
                                                "ZInspectEditor", "ZLibraryDLLInitialize", "main"}));
+}
+
+// Hosts that load many plug-ins run out of the little thread-local memory that was set aside when they started.
+TEST(BuiltLibrary, NeedsNoThreadLocalMemoryOfTheHost) {
+  const Library library = LoadLibrary(BuiltLibrary());
+  Dl_info file;
+  link_map* map = nullptr;
+  ASSERT_NE(dladdr1(library.Find(vst2::EntryName), &file, reinterpret_cast<void**>(&map), RTLD_DL_LINKMAP), 0);
+  const ElfW(Dyn)* entry = map->l_ld;
+  while (entry->d_tag != DT_FLAGS && entry->d_tag != DT_NULL) entry++;
+  EXPECT_FALSE(entry->d_tag == DT_FLAGS && entry->d_un.d_val & DF_STATIC_TLS);
 }
 
 TEST(BuiltLibrary, MakesEffectsForHostsOfTheFramework) {

@@ -232,13 +232,12 @@ TEST_P(ShellScenarios, OpeningAndClosingTheEditorChangesNoSample) {
               editor->Find("GainShapeGraph");
             }),
             0);
-  // A band whose meters are shown leaves the SIMD lanes, whose sound is the same only to about -80 dB.
-  EXPECT_LT(getLargestChange([&] {
+  EXPECT_EQ(getLargestChange([&] {
               editor->Click("type4");
               editor->Click("Dynamics/Advanced");
               editor->Find("GainShapeGraph");
             }),
-            2e-4);
+            0);
 }
 
 TEST_P(ShellScenarios, SizeHandleWorksBothWaysInEveryMode) {
