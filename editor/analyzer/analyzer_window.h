@@ -42,8 +42,9 @@ class ZAnalyzerWindow final : public ZWindow {
 
   // processor_panel.cpp
   void AddAppearancePanel(ZControl& page);
+  /// `help` explains the column's toggle. The generated help explains the controls below it in the `documented` column.
   ZControl& BuildProcessorPanel(ZLayout& toggles, ZLayout& panels, const char* title, ZRelaxed<bool>& enabled,
-                                ZSpectralAnalyzerAdvanced::CurveLook& look, bool withHelp);
+                                ZSpectralAnalyzerAdvanced::CurveLook& look, const char* help, bool documented);
 
   ZSpectralAnalyzerAdvanced& analyzer;
   const ZAnalyzerWindowOptions options;

@@ -10,8 +10,14 @@
 #include "product/analysis_files.h"
 
 void ZAnalyzerWindow::AddAppearancePanel(ZControl& page) {
-  static constexpr const char* Titles[BlockProcessorKinds] = {"Average", "Average (infinite)", "Maximum",
-                                                              "Maximum (infinite)"};
+  static constexpr struct {
+    const char *title, *help;
+  } Columns[BlockProcessorKinds] = {
+      {"Average",
+       "<name>Average</name> shows the mean spectrum over the time that is set as <reference>Averaging</reference>."},
+      {"Average (infinite)", "<name>Average (infinite)</name> shows the mean spectrum since the last reset."},
+      {"Maximum", "<name>Maximum</name> shows the highest levels, which fall slowly."},
+      {"Maximum (infinite)", "<name>Maximum (infinite)</name> shows the highest levels since the last reset."}};
   auto& appearance = page.AddLayout<ZLayoutTop>().Add<ZPanel>("Appearance");
   appearance.SetCaption(Translate("Appearance"));
   auto& toggles = appearance.AddLayout<ZLayoutTop>();
@@ -25,7 +31,8 @@ void ZAnalyzerWindow::AddAppearancePanel(ZControl& page) {
 
   for (int kind = 0; kind < BlockProcessorKinds; kind++) {
     auto& processor = analyzer.processors[kind];
-    ZControl& panel = BuildProcessorPanel(toggles, panels, Titles[kind], processor.enabled, processor, kind == 0);
+    ZControl& panel = BuildProcessorPanel(toggles, panels, Columns[kind].title, processor.enabled, processor,
+                                          Columns[kind].help, kind == 0);
     if (!options.comparison) continue;
     ZButton& copy =
         addButton(panel, "comparecopy", ZStdIcon::ClipboardCopy,
@@ -37,7 +44,8 @@ void ZAnalyzerWindow::AddAppearancePanel(ZControl& page) {
   }
   if (!options.comparison) return;
   ZControl& panel =
-      BuildProcessorPanel(toggles, panels, "Comparison", analyzer.comparisonEnabled, analyzer.comparisonLook, false);
+      BuildProcessorPanel(toggles, panels, "Comparison", analyzer.comparisonEnabled, analyzer.comparisonLook,
+                          "<name>Comparison</name> shows the spectrum that was pasted from an analyzer.", false);
   addButton(panel, "comparepaste", ZStdIcon::ClipboardPaste,
             "<name><img icon=clipboardpaste> button</name> pastes a comparison from system clipboard.")
       .OnClicked.AddHandler(this, [this](auto&) {
@@ -48,10 +56,11 @@ void ZAnalyzerWindow::AddAppearancePanel(ZControl& page) {
 
 ZControl& ZAnalyzerWindow::BuildProcessorPanel(ZLayout& toggles, ZLayout& panels, const char* title,
                                                ZRelaxed<bool>& enabled, ZSpectralAnalyzerAdvanced::CurveLook& look,
-                                               bool withHelp) {
+                                               const char* help, bool documented) {
   auto& toggle = toggles.Add<ZButton>(ZString("Enable ") + title,
                                       ZContentData{.text = Translate(title), .image = ZStdIcon::Enable});
   toggle.SetFont(ZStdFont::Bold);
+  toggle.SetHelp(Translate(help));
   toggle.MinClientSize.y = 24;
   toggle.Switchable = true;
   toggle.BindSwitchState(&enabled);
@@ -64,7 +73,8 @@ ZControl& ZAnalyzerWindow::BuildProcessorPanel(ZLayout& toggles, ZLayout& panels
   auto& panel = panels.Add<ZContainer>(title);
   const auto addBox = [&](const char* label, const char* name, ZRelaxed<bool>& setting, const char* help) {
     auto& box = panel.AddLayout<ZLayoutTop>().Add<ZCheckBox>(name, Translate(label), &setting);
-    if (withHelp) box.SetHelp(Translate(help));
+    box.SetHelp(Translate(help));
+    box.InParentHelp = documented;
     watch.Add(setting, box);
   };
   addBox("Show peaks", "ShowPeaks", look.peaks,

@@ -98,13 +98,26 @@ ZBandWindow::~ZBandWindow() {
 void ZBandWindow::AddTypeButtons() {
   const auto side = processor ? ZLayoutSide::Side::Left : ZLayoutSide::Side::Top;
   auto& chooser = AddLayout<ZLayoutSide>(side).Add<ZContainer>("bandtype");
+  chooser.SetHelp(Translate(
+      "<name>Filter types</name> define what the band does. <value>Peak</value> changes the surroundings of "
+      "its frequency, and <value>shelf</value> types all that lies below or above it. "
+      "<value>Band-shelf</value> types change a whole range evenly; in type B, <reference>Order</reference> "
+      "sets how steep its edges are. <value>Slope</value> types change the level steadily towards the end of "
+      "the spectrum. <value>Band-pass</value> leaves only the surroundings of the frequency, and <value>notch</value> "
+      "removes them. <value>Low-pass</value> removes what lies above the frequency, and "
+      "<value>high-pass</value> what lies below. <value>All-pass</value> changes only the phase.<p>Click "
+      "selects a type. Double-click also closes the window."));
   auto& rows = chooser.AddLayout<ZLayoutVertical>();
   const auto highestOrder = static_cast<int>(equalizer.GetFieldInfo(BandField::Order).maximum);
   ZLayout* row = nullptr;
   for (int type = 0; type <= equalizer.GetFieldInfo(BandField::Type).maximum; type++) {
-    if (equalizer.types.GetInfo(type).startsRow)
-      row = &rows.Add<ZContainer>(ZString::FromInteger(type)).AddLayout<ZLayoutHorizontal>();
+    if (equalizer.types.GetInfo(type).startsRow) {
+      auto& line = rows.Add<ZContainer>(ZString::FromInteger(type));
+      line.UseParentHelp = true;
+      row = &line.AddLayout<ZLayoutHorizontal>();
+    }
     auto& button = row->Add<TypeButton>(ZString());
+    button.UseParentHelp = true;
     button.MinClientSize.y = 35;
     button.WidestContent = GetTypeContent(equalizer, type, highestOrder, button);
     button.OnClicked.AddHandler(this, [this, type](auto&) { Edit({{BandField::Type, type}}); });
@@ -137,6 +150,7 @@ void ZBandWindow::AddChannelSelector(ZControl& panel) {
   for (const char* text : midSide ? Texts{"Mid", "Mid + Side", "Side"} : Texts{"Left", "Left + Right", "Right"})
     channels->AddItem(Translate(text));
   AddLabeledControl(panel, Translate("Channels"), *channels);
+  channels->SetHelp(Translate("<name>Channels</name> defines which channels the band changes."));
   channels->OnNotify.AddHandler(this, [this](auto&) {
     const int selected = channels->GetSelected();
     Edit({{BandField::Left, selected < 2}, {BandField::Right, selected > 0}});
@@ -183,6 +197,9 @@ void ZBandWindow::AddMeters(ZControl& panel) {
   constexpr int DecibelsPerDivision = 4;
   auto& frame = panel.AddLayout<ZLayoutTop>().Add<ZContainer>("meters");
   frame.SetControlType(ZControlType::Edit);
+  frame.SetHelp(
+      Translate("<name>Meters</name> show the level that the band measures, and the gain that its dynamics add. Drag "
+                "the arrow between them to set the threshold."));
   auto& rows = frame.AddLayout<ZLayoutVertical>();
   meters.SetChannelCount(processor->GetChannelCount());
 
@@ -204,7 +221,10 @@ void ZBandWindow::AddMeters(ZControl& panel) {
   rows.Add<PeakMeterAxis>(
       MeterLayout::Rows, PeakMeterAxis::DecibelLabels(-BandPoint::GainRange, BandPoint::GainRange, DecibelsPerDivision),
       true);
-  for (ZControl* row : frame.Children) row->LayoutRatio.y = 0;
+  for (ZControl* row : frame.Children) {
+    row->LayoutRatio.y = 0;
+    row->UseParentHelp = true;
+  }
 
   ResetMeters();
   processor->meterBand = band;
@@ -242,8 +262,11 @@ void ZBandWindow::AddHarmonicsPanel() {
     box.LayoutRatio.x = 0;
     Bind(box, {});
   }
-  boxes.Children.front()->SetHelp(
-      Translate("<name>Harmonics checkboxes</name> are useful to manually turn on/off particular harmonics."));
+  for (ZControl* box : boxes.Children) {
+    box->SetHelp(
+        Translate("<name>Harmonics checkboxes</name> are useful to manually turn on/off particular harmonics."));
+    box->InParentHelp = box == boxes.Children.front();
+  }
 }
 
 void ZBandWindow::Actualise() {

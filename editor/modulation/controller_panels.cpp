@@ -70,7 +70,8 @@ void MakeNarrow(ZControl& channelSwitcher) {
 
 ZMIDIPanel::ZMIDIPanel(ZControl* parent, const ZString& name, ZAdapterEditor& editor, ZRelaxed<bool>& enabled)
     : ZPanel(parent, name), editor(editor), model(editor.Adapter.MIDIControllers) {
-  AddCaptionButton("Enable", Translate("Enable"), true, &enabled);
+  AddCaptionButton("Enable", Translate("Enable"), true, &enabled).Help =
+      Translate("<name>Enable button</name> decides whether the plugin reacts to what is set up in this panel.");
 }
 
 ZControllerPanelBase::ZControllerPanelBase(ZControl* parent, const ZString& name, ZAdapterEditor& editor,

@@ -154,6 +154,9 @@ void ZModulatorPages::BuildFollowerPage(ZControl& page) {
                    {"LevelMax", "Level max", follower.LevelMax, Texts::LevelMax}});
   auto& button = grid.Add<ZButton>("Advanced", Translate("Advanced detector settings"));
   grid.SetSpan(button, 2);
+  button.SetHelp(
+      Translate("<name>Advanced detector settings button</name> shows how the detector measures the level, the shapes "
+                "of attack and release, and an equalizer for what it hears."));
   button.OnClicked.AddHandler(this, [this](auto&) { ShowAdvancedSettings(); });
   AddValue(page, {"LFOAmount", "LFO modulation", follower.LFOModulation, Texts::FollowerLFOModulation});
   CreateSideChainCheckBox(page);
@@ -164,9 +167,11 @@ void ZModulatorPages::BuildFollowerPage(ZControl& page) {
   ZLayout& rows = *advanced.Layouts.back();
   auto& maximize = rows.Add<ZCheckBox>("Maximize", Translate("Maximize"), &follower.Maximize);
   maximize.LayoutRatio.x = 0;
+  maximize.SetHelp(Translate(Texts::Maximize));
   boundControls.push_back(&maximize);
   auto& threshold = rows.Add<ZTracker>("Threshold", MakeValue(modulator, follower.Threshold));
   threshold.SetHelp(Translate(Texts::Maximize));
+  threshold.InParentHelp = false;  // the check box has told it
   BindAutomation(threshold, follower.Threshold);
 
   AddProjection(page, follower, Texts::FollowerProjectPanel, Texts::FollowerInterval);

@@ -85,6 +85,9 @@ void MultiParameterEditor::AddGlobalPanel() {
   });
   auto& information = grid.Add<ZButton>("Info", Translate("Edit information about the multiparameter"));
   grid.SetSpan(information, 2);
+  information.SetHelp(
+      Translate("<name>Edit information button</name> lets you write what the multiparameter is for. A multiparameter "
+                "with a name shows this as its help beside the active presets."));
   information.OnClicked.AddHandler(this, [this](auto&) { EditInformation(); });
 }
 

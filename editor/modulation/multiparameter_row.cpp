@@ -48,6 +48,10 @@ void CreateMultiParameterButton(ZLayout& row, ZAdapterEditor& editor, ZTargetWin
   auto& toggle = either.Add<ZButton>("switch", ZContentData{.image = ZStdIcon::Enable, .imageAlpha = 127});
   toggle.SetSwitchedContent(ZStdIcon::Enable);
   toggle.SetControlType(ZControlType::CaptionButton);  // as low as the slider
+  toggle.SetHelp(
+      Translate("<name>Switch</name> moves the controlled parameters from one end of their ranges to the other. In "
+                "<value>trigger</value> mode they return by themselves."));
+  toggle.InParentHelp = false;  // it is only there in these modes
   BindMultiParameterSwitch(toggle, editor, index);
 
   const ZMultiParameter& model = editor.Adapter.MultiParameters[index];

@@ -42,7 +42,9 @@ void BuildSynchronizationPanel(ZLFO& modulator, ZControl& panel) {
   followSwitch();
   auto& watch = panel.AdoptObject(std::make_unique<ZSettingWatch>(panel));
   watch.Add(enabled, followSwitch);
-  panel.AddCaptionButton("enabled", ZStdIcon::Enable, true, &enabled).OnClick.AddHandler(&panel, [=, &panel](auto&) {
+  auto& enable = panel.AddCaptionButton("enabled", ZStdIcon::Enable, true, &enabled);
+  enable.Help = Translate("<name><img icon=enable> button</name> enables or disables the synchronization.");
+  enable.OnClick.AddHandler(&panel, [=, &panel](auto&) {
     followSwitch();
     panel.PostNotify();
   });

@@ -4,6 +4,7 @@
 #include "core/io/clipboard.h"
 #include "core/xml/xml_item.h"
 #include "editor/modulation/adapter_editor.h"
+#include "editor/presets/clipboard_buttons.h"
 #include "gui/base/caption_button.h"
 #include "plugin/adapter/target_model.h"
 
@@ -22,8 +23,11 @@ ZTargetEditor::ZTargetEditor(ZAdapterEditor& editor, ZParameterToEditContainer& 
 }
 
 void ZTargetEditor::AddClipboardButtons(const ZString& copyName, const ZString& pasteName) {
-  AddCaptionButton(copyName, ZStdIcon::ClipboardCopy).OnClick.AddHandler(this, [this](auto&) { CopyToClipboard(); });
+  auto& copy = AddCaptionButton(copyName, ZStdIcon::ClipboardCopy);
+  copy.Help = Translate(CopySettingsHelp);
+  copy.OnClick.AddHandler(this, [this](auto&) { CopyToClipboard(); });
   auto& paste = AddCaptionButton(pasteName, ZStdIcon::ClipboardPaste);
+  paste.Help = Translate(PasteSettingsHelp);
   paste.GapBefore = true;
   paste.OnClick.AddHandler(this, [this](auto&) { PasteFromClipboard(); });
 }

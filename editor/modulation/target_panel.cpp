@@ -127,8 +127,9 @@ ZControl& ZTargetPanel::AddShape(ZControl& parent) {
   shape->SetControlType(ZControlType::Panel);
   shape->SetCaption(Translate("Shape"), ZCaptionType::Small);
   shape->SetHelp(Translate(ShapeGraphHelp));
-  shape->AddCaptionButton("ShapeEnabled", ZStdIcon::Enable, true, &selected.Values.ShapeEnabled)
-      .OnClick.AddHandler(this, [this](auto&) { UpdateControls(); });
+  auto& enable = shape->AddCaptionButton("ShapeEnabled", ZStdIcon::Enable, true, &selected.Values.ShapeEnabled);
+  enable.Help = Translate("<name><img icon=enable> button</name> enables or disables the shape.");
+  enable.OnClick.AddHandler(this, [this](auto&) { UpdateControls(); });
   return *shape;
 }
 

@@ -10,17 +10,20 @@
 void ZClipboardManager::CreateButtons(ZControl& control, bool copyAndPaste, bool loadAndSave) {
   owner = &control;
   ZCaptionButton* last = nullptr;
-  const auto add = [&](const char* name, ZStdIcon icon, void (ZClipboardManager::*action)()) {
+  const auto add = [&](const char* name, ZStdIcon icon, void (ZClipboardManager::*action)(), const char* help) {
     last = &control.AddCaptionButton(name, icon);
+    last->Help = Translate(help);
     last->OnClick.AddHandler(this, [this, action](auto&) { (this->*action)(); });
   };
   if (copyAndPaste) {
-    add("copy", ZStdIcon::ClipboardCopy, &ZClipboardManager::Copy);
-    add("paste", ZStdIcon::ClipboardPaste, &ZClipboardManager::Paste);
+    add("copy", ZStdIcon::ClipboardCopy, &ZClipboardManager::Copy, CopySettingsHelp);
+    add("paste", ZStdIcon::ClipboardPaste, &ZClipboardManager::Paste, PasteSettingsHelp);
   }
   if (loadAndSave) {
-    add("load", ZStdIcon::Load, &ZClipboardManager::LoadFromFile);
-    add("save", ZStdIcon::Save, &ZClipboardManager::SaveToFile);
+    add("load", ZStdIcon::Load, &ZClipboardManager::LoadFromFile,
+        "<name><img icon=load> button</name> loads the settings from a file.");
+    add("save", ZStdIcon::Save, &ZClipboardManager::SaveToFile,
+        "<name><img icon=save> button</name> saves the settings into a file.");
   }
   if (last) last->GapBefore = true;
 }

@@ -17,6 +17,11 @@ struct ZStoreRecord;
 ///                                 [this](const ZStoreRecord& record) { ... }};
 ///     clipboard.OnChange.AddHandler(this, [this](auto&) { Actualise(); });
 ///     clipboard.CreateButtons(*this, true, false);
+inline constexpr char CopySettingsHelp[] =
+    "<name><img icon=clipboardcopy> button</name> copies the settings to the clipboard.";
+inline constexpr char PasteSettingsHelp[] =
+    "<name><img icon=clipboardpaste> button</name> replaces the settings by those from the clipboard.";
+
 class ZClipboardManager : public ZEventTarget {
  public:
   struct Settings {

@@ -119,7 +119,9 @@ ZAnalyzerCurveGraph& ZAutoEqPanel::AddAnalysisCurve(Analysis which) {
 void ZAutoEqPanel::BuildPanel() {
   panel.SetHelp(Translate(
       "<name>Automatic equalizer panel</name> contains long-term analysis and automatic equalization functions."));
-  panel.AddCaptionButton("settings", "Settings").OnClick.AddHandler(this, [this](auto&) {
+  auto& settings = panel.AddCaptionButton("settings", "Settings");
+  settings.Help = Translate("<name>Settings button</name> shows settings of the automatic equalization.");
+  settings.OnClick.AddHandler(this, [this](auto&) {
     ShowAutoEqSettingsWindow(analyzerView.GraphEditor, core, equalizerView.ValueControlKind);
   });
 

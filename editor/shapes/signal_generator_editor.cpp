@@ -116,6 +116,9 @@ void ZSignalGeneratorEditor::AddModeButtons() {
 void ZSignalGeneratorEditor::BuildShapePanel(ZControl& panel, bool wide) {
   auto& rows = panel.AddLayout<ZLayoutTop>().Add<ZContainer>("Trackers");
   auto& advanced = rows.AddLayout<ZLayoutRight>().Add<ZButton>("Advanced", Translate("Advanced"));
+  advanced.SetHelp(
+      Translate("<name>Advanced button</name> shows settings that mix a sample into the shape, transform it, and add "
+                "harmonics."));
   advanced.OnClicked.AddHandler(this, [this](auto&) { OnAdvancedButton(); });
 
   auto& grid = rows.AddLayout<ZLayoutGrid>(wide ? 5 : 3);
@@ -136,14 +139,19 @@ void ZSignalGeneratorEditor::BuildShapePanel(ZControl& panel, bool wide) {
     return AddPercentRow(rows, "Smoothness", "Smoothness", Generator->Smoothness);
   };
   AddPercentRow(rows, "Custom shape", "EnvelopeDepth", Generator->EnvelopeDepth);
-  AddEditButton(grid, &ZSignalGeneratorEditor::OnEditCustomShape);
+  AddEditButton(grid, &ZSignalGeneratorEditor::OnEditCustomShape,
+                "<name>Edit button</name> lets you draw the custom shape.");
   if (wide) addSmoothness();
   AddPercentRow(rows, "Step sequencer", "StepDepth", Generator->StepDepth);
-  AddEditButton(grid, &ZSignalGeneratorEditor::OpenStepSequencerEditor);
+  AddEditButton(grid, &ZSignalGeneratorEditor::OpenStepSequencerEditor,
+                "<name>Edit button</name> shows the steps of the step sequencer.");
   if (!wide) grid.SetSpan(addSmoothness(), 2);
 
   viewer = &panel.Add<ZSignalGeneratorViewer>("Viewer", Generator);
   panel.SetClientControl(viewer);
+  viewer->SetHelp(
+      Translate("<name>Shape</name> shows one period of the signal. Drag it sideways or use the wheel to change the "
+                "phase, and double-click to reset that. Right click offers a list of shapes."));
   viewer->Phase = mirror.Add(Generator->Operations.Phase);
   viewer->OnNotify.AddHandler(this, [this](auto&) { OnParameterChange(); });
   viewer->PhaseChanged.AddHandler(this, [this](auto&) { PhaseChanged.Fire(this); });
@@ -167,8 +175,10 @@ ZControlValue& ZSignalGeneratorEditor::AddPercentRow(ZControl& parent, const cha
   return AddValueRow(parent, label, name, MakeBoundValue(mirror.Add(field), 0));
 }
 
-void ZSignalGeneratorEditor::AddEditButton(ZLayoutGrid& grid, void (ZSignalGeneratorEditor::*open)()) {
+void ZSignalGeneratorEditor::AddEditButton(ZLayoutGrid& grid, void (ZSignalGeneratorEditor::*open)(),
+                                           const char* help) {
   auto& button = grid.Add<ZButton>("edit", Translate("Edit"));
+  button.SetHelp(Translate(help));
   button.LayoutRatio.x = 0;
   button.OnClicked.AddHandler(this, [this, open](auto&) { (this->*open)(); });
 }

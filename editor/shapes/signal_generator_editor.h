@@ -55,7 +55,7 @@ class ZSignalGeneratorEditor : public ZControl, public ZSignalEditorSlot {
   void BuildShapePanel(ZControl& panel, bool wide);
   ZControlValue& AddValueRow(ZControl& parent, const char* label, const char* name, ZValueHolder value);
   ZControlValue& AddPercentRow(ZControl& parent, const char* label, const char* name, double& field);
-  void AddEditButton(ZLayoutGrid& grid, void (ZSignalGeneratorEditor::*open)());
+  void AddEditButton(ZLayoutGrid& grid, void (ZSignalGeneratorEditor::*open)(), const char* help);
 
   void UpdateControls();
   void UpdateModeControls();

@@ -129,7 +129,9 @@ void ZFileDialog::SetPath(const ZString& path, bool isExplicit) {
   if (!GoToDirectory(isFile ? GetPathDirectory(path) : path))
     return ZMessageDialogWindow::ShowError(Translate("Sorry, this directory is not accessible."), this);
   explicitPath = isExplicit;
-  if (isFile) SetFileName(GetFileName(path), isExplicit);
+  if (!isFile) return;
+  SetFileName(GetFileName(path), isExplicit);
+  if (pathField->HasFocus()) (nameField ? static_cast<ZControl*>(nameField) : Selector->List)->SetFocus();  // for Enter
 }
 
 void ZFileDialog::SetFileName(const ZString& name, bool isExplicit) {

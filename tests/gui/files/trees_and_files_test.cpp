@@ -220,14 +220,17 @@ TEST_F(FileDialog, ChoosesTheFileThatKeysSelected) {
 TEST_F(FileDialog, PathOfAFileSelectsIt) {
   Write("d/a.txt");
   Write("d/b.txt");
-  for (const ZFileMode mode : {ZFileMode::Load, ZFileMode::Save})
-    Run(mode, "", [&] {
+  for (const ZFileMode mode : {ZFileMode::Load, ZFileMode::Save}) {
+    const auto chosen = Run(mode, "", [&] {
       Find<ZEdit>(*dialog, "path").SetText(Path("d/b.txt"));
       Click(Find(*dialog, "path"));
       Key(ZKeyCode::Enter);
-      EXPECT_EQ(dialog->GetFilePath(), Path("d/b.txt"));
       EXPECT_EQ(dialog->GetCurrentPath(), Path("d"));
+      if (mode == ZFileMode::Save) Answer("yesbutton");
+      Key(ZKeyCode::Enter);
     });
+    EXPECT_EQ(chosen, Path("d/b.txt"));
+  }
 }
 
 TEST_F(FileDialog, HasRoomToMoveItsSplitter) {
