@@ -4,6 +4,8 @@
 #include <X11/Xutil.h>
 #include <X11/keysym.h>
 
+#include <clocale>
+
 #include "platform/limited_wait.h"
 #include "platform/linux/x11_mouse.h"
 
@@ -49,6 +51,24 @@ bool DoesInputMethodAnswer() {
   });
 }
 
+/// While it lives, a process that the host has left at the locale "C" has one with all letters. An input method can
+/// then hand over any text, and still does so later.
+class FullLocale {
+ public:
+  explicit FullLocale(bool wanted) {
+    const std::string_view present = setlocale(LC_CTYPE, nullptr);
+    if (wanted && (present == "C" || present == "POSIX")) isSet = setlocale(LC_CTYPE, "C.UTF-8");
+  }
+  ~FullLocale() {
+    if (isSet) setlocale(LC_CTYPE, "C");
+  }
+  FullLocale(const FullLocale&) = delete;
+  FullLocale& operator=(const FullLocale&) = delete;
+
+ private:
+  bool isSet = false;
+};
+
 }  // namespace
 
 X11Keyboard::X11Keyboard(X11Connection& x) : x(x) {
@@ -78,11 +98,12 @@ void X11Keyboard::EndComposition(WindowEvents& events) {
   if (rest && *rest) events.Input({.type = RawInput::Type::KeyDown, .text = ToUTF16(rest.get())});
 }
 
-// The user's input method or, where that does not run, the one inside Xlib, which composes accents. Both work in
-// whatever locale the host has set. Which of them Xlib opens is a setting of the whole process, and so the host's.
+// The user's input method or, where that does not run, the one inside Xlib, which composes accents in any locale. Which
+// of them Xlib opens is a setting of the whole process, and so the host's.
 void X11Keyboard::OpenInputMethod() {
-  const char* const present = XSetLocaleModifiers(nullptr);
   const std::string_view user = getenv("XMODIFIERS") ? getenv("XMODIFIERS") : "";
+  const FullLocale locale(user.find("@im=") != user.npos);  // first, since each locale has a choice of its own
+  const char* const present = XSetLocaleModifiers(nullptr);
   std::string hostsChoice = present ? present : "";
   if (hostsChoice.ends_with(user)) hostsChoice.erase(hostsChoice.size() - user.size());  // Xlib appends it each time
   for (const char* choice : {"", "@im=none"}) {

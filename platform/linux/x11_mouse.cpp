@@ -9,6 +9,7 @@ namespace {
 constexpr uint32_t DoubleClickMilliseconds = 500;
 constexpr int DoubleClickPixels = 4;
 constexpr int WheelNotch = 120;
+constexpr int TrialPixels = 200;
 constexpr uint8_t Buttons = RawInput::Left | RawInput::Middle | RawInput::Right;
 
 uint8_t ToRawButton(unsigned button) {
@@ -16,6 +17,27 @@ uint8_t ToRawButton(unsigned button) {
          : button == Button2 ? RawInput::Middle
          : button == Button3 ? RawInput::Right
                              : 0;
+}
+
+bool HasAbsoluteMotion(const XIDeviceInfo& device) {
+  return std::ranges::any_of(std::span(device.classes, device.num_classes), [](const XIAnyClassInfo* info) {
+    const auto& valuator = *reinterpret_cast<const XIValuatorClassInfo*>(info);
+    return info->type == XIValuatorClass && valuator.number == 0 && valuator.mode == XIModeAbsolute;
+  });
+}
+
+/// Whether the pointer follows a device that tells places, such as a pen, or that of a virtual machine or of a Wayland
+/// session.
+bool IsPointerAbsolute(Display* display) {
+  int pointer = 0, count = 0;
+  XIGetClientPointer(display, None, &pointer);
+  const std::unique_ptr<XIDeviceInfo, void (*)(XIDeviceInfo*)> devices(XIQueryDevice(display, XIAllDevices, &count),
+                                                                       XIFreeDeviceInfo);
+  return devices && std::ranges::any_of(std::span(devices.get(), count), [&](const XIDeviceInfo& device) {
+           // Wayland's has a second device beside it, whose motions are said to be relative.
+           return std::string_view(device.name).starts_with("xwayland-pointer") ||
+                  (device.deviceid == pointer && HasAbsoluteMotion(device));
+         });
 }
 
 /// Whether the queue holds a motion event from the given request or later. The queue stays as it is.
@@ -112,10 +134,11 @@ void X11Mouse::DeliverButton(XButtonEvent event, WindowEvents& events) {
     input.keys |= input.button;
     heldIn = event.window;
     delivered = {event.x_root, event.y_root};
+    isAbsolute.reset();
   } else {
     input.type = RawInput::Type::Release;
     input.keys &= ~input.button;
-    if (!(input.keys & Buttons)) heldIn = 0;
+    if (!(input.keys & Buttons)) Forget(heldIn);
   }
   events.Input(input);
 }
@@ -123,12 +146,19 @@ void X11Mouse::DeliverButton(XButtonEvent event, WindowEvents& events) {
 // A button that goes up while the pointer is being moved back overtakes the warp's motion event, and with it the last
 // moves of the drag.
 bool X11Mouse::DeliverOvertakenMotion(XButtonEvent& release, WindowEvents& events) {
-  if (release.serial >= warpSerial) return true;
+  if (!trial && release.serial >= std::max(warpSerial, undone.serial)) return true;
   const auto shift = [&release](NativePoint distance) {
     release.x += distance.x, release.x_root += distance.x;
     release.y += distance.y, release.y_root += distance.y;
   };
-  shift(warpShift);
+  if (const auto pending = std::exchange(trial, {})) {
+    const bool isBefore = release.serial < pending->serial, isMoved = !isBefore && pending->HasMoved(release.x_root);
+    if (isBefore || isMoved) TakeBack(*pending);
+    if (isMoved) shift({-pending->way, 0});
+  } else {
+    if (release.serial < undone.serial) shift({-undone.way, 0});
+    if (release.serial < warpSerial) shift(warpShift);
+  }
   const NativePoint last{release.x_root, release.y_root};
   if (std::exchange(delivered, last) == last) return true;
   events.Input({.type = RawInput::Type::Move, .position = {release.x, release.y}, .keys = ToRawKeys(release.state)});
@@ -141,8 +171,9 @@ void X11Mouse::DeliverMotion(XEvent event, WindowEvents& events) {
     XPeekEvent(x.display, &next);
     if (next.type != MotionNotify || next.xmotion.window != event.xmotion.window) break;
   }
-  const XMotionEvent& motion = event.xmotion;
-  if (motion.serial < warpSerial) return;
+  XMotionEvent& motion = event.xmotion;
+  if (motion.serial < std::max(warpSerial, undone.serial)) return;
+  if (trial && !JudgeTrial(motion)) return;
   delivered = {motion.x_root, motion.y_root};
   events.Input({.type = RawInput::Type::Move, .position = {motion.x, motion.y}, .keys = ToRawKeys(motion.state)});
 }
@@ -154,7 +185,44 @@ bool X11Mouse::HasLeft(const XCrossingEvent& event) {
   return true;
 }
 
+// Pens, and the pointers of Wayland sessions, virtual machines and remote desktops, go on from where they really are,
+// though the server reports each warp as done. The next motion would then count all earlier ones again.
+bool X11Mouse::CanWarpInDrag() {
+  if (!isAbsolute) isAbsolute = IsPointerAbsolute(x.display);
+  if (*isAbsolute) return false;
+  if (!warpsLast && !trial) StartTrial();  // remote desktops don't say what their device is
+  return warpsLast.value_or(false);
+}
+
+// The way is longer than any motion, and stays inside the window.
+void X11Mouse::StartTrial() {
+  XWindowAttributes window;
+  if (!XGetWindowAttributes(x.display, heldIn, &window)) return;
+  const int way = x.QueryPointer(heldIn).position.x < window.width / 2 ? TrialPixels : -TrialPixels;
+  const unsigned long serial = NextRequest(x.display);
+  XWarpPointer(x.display, None, None, 0, 0, 0, 0, way, 0);
+  trial = {serial, way, x.QueryPointer(x.root).position.x};
+}
+
+bool X11Mouse::JudgeTrial(XMotionEvent& motion) {
+  if (motion.serial < trial->serial) return true;
+  if (motion.serial == trial->serial) return false;  // the warp's own event
+  const Trial done = *std::exchange(trial, {});
+  warpsLast = done.HasMoved(motion.x_root);
+  if (!*warpsLast) return true;
+  TakeBack(done);
+  motion.x -= done.way;
+  motion.x_root -= done.way;
+  return true;
+}
+
+void X11Mouse::TakeBack(const Trial& done) {
+  undone = {NextRequest(x.display), done.way, done.endsAt - done.way};
+  XWarpPointer(x.display, None, None, 0, 0, 0, 0, -done.way, 0);
+}
+
 bool X11Mouse::Warp(NativePoint onScreen) {
+  if (heldIn && !CanWarpInDrag()) return false;
   const unsigned long firstSerial = NextRequest(x.display);
   const NativePoint before = x.QueryPointer(x.root).position;
   // In a drag the warp is relative to the last move delivered. What the user has moved since then is kept, and arrives
@@ -165,10 +233,10 @@ bool X11Mouse::Warp(NativePoint onScreen) {
   const unsigned long serial = NextRequest(x.display);
   XWarpPointer(x.display, None, None, 0, 0, 0, 0, shift.x, shift.y);
   const NativePoint after = x.QueryPointer(x.root).position;
-  // The user may move between these requests, so an inexact result does not prove that the display has refused.
+  // The user may move between these requests, so in a drag an inexact result does not prove that the display has
+  // refused.
   const bool exact = after == NativePoint{before.x + shift.x, before.y + shift.y};
-  if (!exact && !(warpsWork && IsMotionQueued(x.display, firstSerial))) return false;
-  warpsWork = true;
+  if (!exact && !(heldIn && IsMotionQueued(x.display, firstSerial))) return false;
   warpSerial = serial;
   warpShift = shift;
   delivered = onScreen;
@@ -177,10 +245,12 @@ bool X11Mouse::Warp(NativePoint onScreen) {
 
 void X11Mouse::ReleaseGrabUnlessIn(Window window) {
   if (!heldIn || heldIn == window) return;
-  heldIn = 0;
+  Forget(heldIn);
   XUngrabPointer(x.display, CurrentTime);
 }
 
 void X11Mouse::Forget(Window window) {
-  if (heldIn == window) heldIn = 0;
+  if (heldIn != window) return;
+  heldIn = 0;
+  if (trial) TakeBack(*std::exchange(trial, {}));
 }

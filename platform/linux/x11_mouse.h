@@ -34,6 +34,20 @@ class X11Mouse {
  private:
   /// Puts the release where the drag ends, and delivers the way there. False when the window is gone.
   bool DeliverOvertakenMotion(XButtonEvent& release, WindowEvents& events);
+  /// A warp to the side, by which a drag finds out whether the next motion starts from where it led.
+  struct Trial {
+    unsigned long serial;
+    int way, endsAt;  // on the screen, from left to right
+
+    bool HasMoved(int x) const { return std::abs(x - endsAt) < std::abs(x - (endsAt - way)); }
+  };
+
+  /// Whether the display leaves the pointer where a warp has put it, as far as that is known.
+  bool CanWarpInDrag();
+  void StartTrial();
+  /// Answers whether the motion is news.
+  bool JudgeTrial(XMotionEvent& motion);
+  void TakeBack(const Trial& done);
   /// For the second press of a double click, the window of the first; else 0.
   Window TakeFirstClick(const XButtonEvent& event);
 
@@ -44,5 +58,8 @@ class X11Mouse {
   unsigned long warpSerial = 0;
   NativePoint warpShift{};
   NativePoint delivered{};  // on the screen: where the windows believe the pointer to be
-  bool warpsWork = false;   // the display has carried out a warp before
+  std::optional<Trial> trial;
+  Trial undone{};                  // the last one, with the serial number of the way back
+  std::optional<bool> warpsLast;   // the outcome of a trial
+  std::optional<bool> isAbsolute;  // the device of the present drag: it tells places and no distances
 };

@@ -1,6 +1,7 @@
 // A small host: plays sound through a plug-in and tells what the plug-in changed.
 
 #include <algorithm>
+#include <clocale>
 #include <cmath>
 #include <cstdio>
 #include <filesystem>
@@ -183,6 +184,7 @@ int Run(int count, char** arguments) {
 }  // namespace
 
 int main(int count, char** arguments) {
+  setlocale(LC_CTYPE, "");  // as hosts do: input methods then hand over all letters
   try {
     return Run(count, arguments);
   } catch (const ZException& e) {

@@ -130,36 +130,85 @@ TEST_P(X11Test, MouseInput) {
   AWAIT_GUI(!editor->probe.Hovered);
 }
 
-TEST_P(X11Test, PointerHeldInPlaceCountsEveryPixelOnce) {
-  int sum = 0;
-  RunOnGuiThread([&] {
-    editor->probe.onInput = [&](const ZSystemEvent& event) {
-      if (event.Type != ZSystemEvent::MouseMove || !(event.Keys & (ZKeys::LeftButton | ZKeys::RightButton)))
+struct HeldPointerTest : X11Test {
+  /// As knobs do: counts the pixels to the right, and puts the pointer back after each motion.
+  void StartDrag() {
+    RunOnGuiThread([&] {
+      editor->probe.onInput = [&](const ZSystemEvent& event) {
+        if (event.Type != ZSystemEvent::MouseMove || !(event.Keys & (ZKeys::LeftButton | ZKeys::RightButton)))
+          return true;
+        if (event.Pos() == anchor) return true;
+        sum += event.X - anchor.x;
+        if (!editor->SetCursorPosition(anchor)) anchor = event.Pos();
         return true;
-      sum += event.X - 200;
-      return editor->SetCursorPosition({200, 150});
-    };
-  });
-  x.MoveTo(InEditor);
-  x.SetButton(1, true);
+      };
+    });
+    x.MoveTo(InEditor);
+    x.SetButton(1, true);
+  }
+  void EndDrag(int expected) {
+    x.SetButton(1, false);
+    ExpectLog(*editor, "down up ");
+    EXPECT_EQ(OnGui([&] { return sum; }), expected);
+  }
+
+  void DragFast(int sumBefore) {
+    for (int drag = 1; drag <= 20; drag++) {
+      anchor = OnGui([&] { return editor->GetCursorPosition(); });
+      x.SetButton(drag % 2 ? 3 : 1, true);  // never a double click
+      for (int i = 0; i < 10; i++) x.MoveBy({1, 0});
+      x.SetButton(drag % 2 ? 3 : 1, false);  // at once
+      ExpectLog(*editor, "down up ");
+      EXPECT_EQ(OnGui([&] { return sum; }), sumBefore + 10 * drag);
+    }
+  }
+
+  ZPoint anchor{200, 150};
+  int sum = 0;
+};
+
+TEST_P(HeldPointerTest, CountsEveryPixelOnceAndStays) {
+  StartDrag();
   for (int moved = 3; moved <= 60; moved += 3) {
     x.MoveBy({3, 0});
     AWAIT_GUI(sum == moved);
   }
   for (int i = 0; i < 200; ++i) x.MoveBy({1, 0});  // without waiting: these moves race with the warps
   AWAIT_GUI(sum == 260);
-  x.SetButton(1, false);
-  ExpectLog(*editor, "down up ");
-  EXPECT_EQ(OnGui([&] { return sum; }), 260);
-  EXPECT_EQ(x.GetPointer(), InEditor);
+  EndDrag(260);
+  EXPECT_EQ(x.GetPointer(), (NativePoint{InEditor.x + 3, InEditor.y}));
+  DragFast(260);
+}
 
-  for (int drag = 1; drag <= 20; drag++) {
-    x.SetButton(drag % 2 ? 3 : 1, true);  // never a double click
-    for (int i = 0; i < 10; i++) x.MoveBy({1, 0});
-    x.SetButton(drag % 2 ? 3 : 1, false);  // at once
-    ExpectLog(*editor, "down up ");
-    EXPECT_EQ(OnGui([&] { return sum; }), 260 + 10 * drag);
+TEST_P(HeldPointerTest, CountsEveryPixelOfFastDragsFromTheFirstOn) {
+  StartDrag();
+  EndDrag(0);
+  DragFast(0);
+}
+
+// As with the pointers of remote desktops.
+TEST_P(HeldPointerTest, CountsEveryPixelOnceIfTheDeviceGoesOnFromWhereItIs) {
+  StartDrag();
+  for (int moved = 3; moved <= 60; moved += 3) {
+    x.MoveTo({InEditor.x + moved, InEditor.y});
+    AWAIT_GUI(sum == moved);
   }
+  EndDrag(60);
+}
+
+TEST_P(HeldPointerTest, AppearsWhereItWasHoweverSoonTheDragEnds) {
+  StartDrag();
+  x.MoveBy({3, 0});
+  AWAIT_GUI(sum == 3);
+  EndDrag(3);
+  AWAIT(x.GetPointer() == (NativePoint{InEditor.x + 3, InEditor.y}));
+
+  x.MoveTo(InEditor);
+  x.SetButton(1, true);
+  x.MoveBy({5, 0});
+  AWAIT_GUI(sum != 3);
+  RunOnGuiThread([this] { editor->TopLevel.AttachToNativeParent(0); });
+  AWAIT(x.GetPointer() == (NativePoint{InEditor.x + 5, InEditor.y}));
 }
 
 TEST_P(X11Test, KeysAndTheirText) {
@@ -187,6 +236,7 @@ TEST_P(X11Test, DeadKeysComposeEvenIfTheUsersInputMethodDoesNotRun) {
   x.Key("dead_acute");
   x.Key("e");
   ExpectLog(*editor, "'é' ");
+  EXPECT_STREQ(setlocale(LC_CTYPE, nullptr), "C") << "it is the host's";
   unsetenv("XMODIFIERS");
 }
 
@@ -571,6 +621,7 @@ TEST_P(X11TransferTest, DroppedFilesReachTheControlUnderThePointer) {
 
 INSTANTIATE_TEST_SUITE_P(, X11Test, testing::Values(Manager::Absent, Manager::Openbox),
                          [](const auto& info) { return info.param == Manager::Absent ? "Bare" : "Openbox"; });
+INSTANTIATE_TEST_SUITE_P(, HeldPointerTest, testing::Values(Manager::Absent), [](const auto&) { return "Bare"; });
 INSTANTIATE_TEST_SUITE_P(, X11TransferTest, testing::Values(Manager::Absent), [](const auto&) { return "Bare"; });
 
 TEST(GuiThread, LeavesNothingBehindAndStartsAgain) {
