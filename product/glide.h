@@ -42,12 +42,13 @@ class Glide {
 };
 
 /// A number that glides through blocks of any length, without a corner between the ticks. The first target after a
-/// start is taken at once.
+/// start is taken at once. Four short averages in a row leave less above 1 kHz than two long ones: what a high-pass
+/// takes off the sound would bare it.
 ///
 ///     amount.Run(target, frames, [&](int first, int count, double value, double step, double bend) { ... });
 class GlidingNumber {
  public:
-  explicit GlidingNumber(double sampleRate = 48000) : ticks(sampleRate) {}
+  explicit GlidingNumber(double sampleRate = 48000) : ticks(sampleRate) { ticks.frames /= 2; }
 
   void Restart() { hasStarted = false; }
   /// Calls `play` for each stretch of frames in which the number goes on from `value` by `step` with each frame, while
@@ -55,16 +56,17 @@ class GlidingNumber {
   template <class Function>
   void Run(double target, int frames, Function&& play) {
     if (!std::exchange(hasStarted, true)) {
-      glide.Jump(target);
+      for (Glide& glide : glides) glide.Jump(target);
       points.fill(target);
       left = 0;
     }
     for (int first = 0, count; first < frames; first += count) {
       if (left == 0) {
-        if (glide.IsResting() && points[0] == target && points[1] == target && points[2] == target)
+        if (glides[0].IsResting() && glides[1].IsResting() && points[0] == target && points[1] == target &&
+            points[2] == target)
           return play(first, frames - first, target, 0.0, 0.0);
         // A curve that touches the lines between the ends of the ticks in their middles.
-        points = {points[1], points[2], glide.Advance(target, ticks)};
+        points = {points[1], points[2], glides[1].Advance(glides[0].Advance(target, ticks), ticks)};
         value = (points[0] + points[1]) / 2;
         bend = (points[2] - 2 * points[1] + points[0]) / ticks.frames / ticks.frames;
         step = (points[1] - points[0]) / ticks.frames + bend / 2;
@@ -80,7 +82,7 @@ class GlidingNumber {
 
  private:
   GlideTicks ticks;
-  Glide glide;
+  std::array<Glide, 2> glides;
   bool hasStarted = false;
   std::array<double, 3> points{};  // ends of ticks, the newest last
   double value = 0, step = 0, bend = 0;

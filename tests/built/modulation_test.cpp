@@ -129,16 +129,22 @@ auto Automate(const char* name, double value) {
   return [=](ZLoadedPlugin& plugin) { plugin.SetValue(Index(name), value); };
 }
 
-/// What is heard at the end of a step: the gain glides after its parameter through two moving averages of eight steps,
-/// and from the middle of one step to that of the next.
+/// What is heard at the end of a step: the gain glides after its parameter in half steps, through four moving averages
+/// of eight of them, and from the middle of one half step to that of the next.
 constexpr int GlidingSteps = 16;
 double GetHeard(const Curve& output, int at) {
-  constexpr int Steps = GlidingSteps / 2;
-  double sum = 0;
-  for (int i = 0; i < Steps; i++)
-    for (int k = 0; k < Steps; k++)
-      for (const int more : {0, 1}) sum += output(std::max(at - (i + k + more) * Step, 0));
-  return sum / (2 * Steps * Steps);
+  constexpr int Average = 8;
+  std::vector<double> weights{0.5, 0.5};  // of the half steps, the newest first
+  for (int pass = 0; pass < 4; pass++) {
+    std::vector<double> next(weights.size() + Average - 1);
+    for (size_t i = 0; i < weights.size(); i++)
+      for (int k = 0; k < Average; k++) next[i + k] += weights[i] / Average;
+    weights = std::move(next);
+  }
+  double heard = 0;
+  for (size_t i = 0; i < weights.size(); i++)
+    heard += weights[i] * output(std::max(at - static_cast<int>(i / 2) * Step, 0));
+  return heard;
 }
 
 class Modulation : public testing::TestWithParam<const char*> {

@@ -64,7 +64,7 @@ TEST(Timing, NotesAndSwitchesMeetTheirSound) {
           else
             input.AddParameter(band, 1, frame);
         });
-        EXPECT_NEAR(rise, Place, 100) << (isNote ? "note, " : "switch, ") << factor << "x, blocks of " << frames;
+        EXPECT_NEAR(rise, Place, 150) << (isNote ? "note, " : "switch, ") << factor << "x, blocks of " << frames;
       }
 }
 
