@@ -16,7 +16,7 @@ auto GetNumbers(Settings& s) {
 constexpr BandChange reaches[] = {BandChange::Strength, BandChange::Strength, BandChange::Tuning,   BandChange::Tuning,
                                   BandChange::Form,     BandChange::Form,     BandChange::Strength, BandChange::Form,
                                   BandChange::Form,     BandChange::Form};
-constexpr int Gain = 0, Depth = 1, Frequency = 2, Semitones = 5, FirstOfDynamics = 6;
+constexpr int Gain = 0, Depth = 1, Frequency = 2, Copies = 4, Semitones = 5, FirstOfDynamics = 6;
 
 /// dB. A gain that only passes 0 doesn't end the band.
 constexpr double NextToNothing = 1e-9;
@@ -24,12 +24,35 @@ constexpr double NextToNothing = 1e-9;
 constexpr double LowFilter = 2.4;  // log10 of Hz
 constexpr double Octave = 0.30103;
 
-/// Low slopes lift all that lies below the sound by up to 90 dB: what moves them fast becomes a bang. So at 20 Hz they
-/// take their time, 45 dB a second, and at 100 Hz they move as fast as others.
+/// True when copies of the filter work on the same end of the spectrum.
+bool HasShelves(FilterKind kind) {
+  switch (kind) {
+    case FilterKind::LowShelfHO:
+    case FilterKind::HighShelfHO:
+    case FilterKind::LowShelf:
+    case FilterKind::HighShelf:
+    case FilterKind::LowSlope:
+    case FilterKind::HighSlope:
+      return true;
+    default:
+      return false;
+  }
+}
+
+/// Low slopes lift all that lies below the sound by up to 90 dB, and with shelves the gains of all copies add up: what
+/// moves them fast becomes a bang.
 double GetFarthestStep(const BandSettings& now, int number) {
-  if (now.kind != FilterKind::LowSlope || number > Frequency) return std::numeric_limits<double>::infinity();
+  constexpr double Unlimited = std::numeric_limits<double>::infinity();
+  if (number == Copies) return HasShelves(now.kind) ? 0.4 / (1 + std::abs(now.gain) + std::abs(now.depth)) : Unlimited;
+  if (now.kind != FilterKind::LowSlope || number > Frequency) return Unlimited;
+  // At 20 Hz they take their time, 45 dB a second, and at 100 Hz they move as fast as others.
   const double octaves = (now.logFrequency - BandPoint::LowestFrequency) / Octave;
   return (number == Frequency ? 0.0003 : 0.03) * std::exp2(2 * octaves);
+}
+
+/// Slopes begin at 5 Hz, wherever they end.
+bool IsLow(const BandSettings& band) {
+  return band.logFrequency <= LowFilter || band.kind == FilterKind::LowSlope;
 }
 
 /// Such a band sounds like none when its gain and its depth are 0.
@@ -112,7 +135,7 @@ bool BandGlide::Accept(const BandSettings& wanted, bool mayFade, BandSettings& n
   if (!mayFade) return true;
   jump(true);
   // A low filter would remember for long what it has not heard. At 0 dB it has nothing to remember.
-  if (!willBeHeard || !MovesByGain(wanted) || wanted.logFrequency > LowFilter) return false;
+  if (!willBeHeard || !MovesByGain(wanted) || !IsLow(wanted)) return false;
   now.gain = NextToNothing;
   now.depth = 0;
   glides[Gain].Jump(now.gain);

@@ -32,9 +32,11 @@ void ZDynamicEqProcessor::SetProcessing(double rate, int channelCount) {
   std::vector<ChannelState> next(channelCount == GetChannelCount() ? 0 : channelCount);
   std::vector<BandState> nextSide(channelCount == 1 ? RecordCount : 0);
   FilterFades nextFades(rate, channelCount);
+  RumbleGuard nextGuard(rate, RecordCount, channelCount);
   ZSynchronizerGuard hold(lock);
   lanes.Finish();
   std::swap(fades, nextFades);
+  std::swap(guard, nextGuard);
   if (!next.empty() || channelCount == 0) channels.swap(next);
   otherSide.swap(nextSide);
   // Bands are silent when they are built.
@@ -207,13 +209,14 @@ void ZDynamicEqProcessor::Arrange() {
   metered = meterBand * RecordsPerBand;
   lanes.Watch(metered >= 0 && metered < RecordCount ? &records[metered] : nullptr);
   monitored = -1;
-  hearsSideChain = false;
+  hearsSideChain = hasLowSlope = false;
   int count = 0;
   for (int i = 0; i < RecordCount; i++) {
     if (!isUsed[i]) continue;
     const BandSettings& band = settings[i / RecordsPerBand];
     if (band.monitored && monitored < 0) monitored = i;
     hearsSideChain |= band.sideChain;
+    hasLowSlope |= IsLowSlope(i);
     active[count++] = i;
   }
   activeCount = count;
@@ -404,6 +407,8 @@ bool ZDynamicEqProcessor::AdvancePassFilter(PassFilter& filter, bool isLowPass) 
 void ZDynamicEqProcessor::ResetChannel(int channel) {
   lanes.Finish();
   fades.StopChannel(channel);
+  guard.ResetChannel(channel);
+  isInputMoving = isPlaying;  // for filters that begin, all sound does
   ChannelState& state = channels[channel];
   state.highPass = state.lowPass = {};
   if (highPass.bank.count > 0) FadeIn(HighPassStage, channel);

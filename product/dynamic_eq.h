@@ -10,6 +10,7 @@
 #include "product/band_lanes.h"
 #include "product/filter_fades.h"
 #include "product/joined_filters.h"
+#include "product/rumble_guard.h"
 #include "product/static_band_meter.h"
 
 /// The dynamic equalizer: a high-pass and a low-pass, then seven bands whose gains can follow a level. Zero latency.
@@ -48,7 +49,12 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   }
 
   /// The next block does not go on from the last one, so that nothing has to fade in.
-  void BeginSound() { isPlaying = false; }
+  void BeginSound() {
+    isPlaying = false;
+    guard.Stop();
+  }
+  /// The input of the next block is changed within some milliseconds: see RumbleGuard.
+  void ExpectMovement() { isInputMoving = true; }
   /// Clears the channel's filter and follower states.
   void ResetChannel(int channel);
 
@@ -138,8 +144,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void ProcessPiece(const float* const* sideChain, float* const* outputs, int frames);
   /// The fast path: adjacent static bands as one biquad cascade, adjacent dynamic bands in SIMD lanes.
   void ProcessJoined(const float* const* sideChain, float* const* outputs, int frames, int end);
-  /// The slow path during crossfades: one filter after the other.
-  void ProcessFading(const float* const* sideChain, float* const* outputs, int frames, int end);
+  /// The slow path during crossfades, and while low slopes are guarded: one filter after the other.
+  void ProcessOneByOne(const float* const* sideChain, float* const* outputs, int frames, int end);
   const float* const* GetDetectorSource(int index, const float* const* sideChain, float* const* outputs) const {
     return settings[index / RecordsPerBand].sideChain ? sideChain : outputs;
   }
@@ -170,6 +176,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   /// For the meters of the channels `first` to `last`, as far as they are shown.
   void ReportLevel(int first, int last, double level, int frames);
   void ReportGain(int first, int last, double lowest, double highest, int frames);
+  bool IsLowSlope(int index) const { return settings[index / RecordsPerBand].kind == FilterKind::LowSlope; }
   bool IsMetered(int index) const { return index == metered; }
   void MeterLanes(int frames);
 
@@ -186,6 +193,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   int playedMonitor = -1;            // follows `monitored` when its volume has reached 0
   float monitorVolume = 1;
   bool hearsSideChain = false;
+  bool hasLowSlope = false;
   ZRelaxed<int> activeCount = 0;
   ZRelaxed<bool> hasMovingGain = false;
 
@@ -200,6 +208,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   std::vector<BandState> otherSide;  // the detectors' for the right side of a side-chain, with one channel alone
   BandLanes lanes;
   FilterFades fades;
+  RumbleGuard guard;  // of the low slopes
+  bool isInputMoving = false;
   GlideTicks ticks;
   static constexpr ZAudioFilters::Movement NoTick{1, 1};
   ZAudioFilters::Movement tick = NoTick;                // the current one

@@ -34,6 +34,7 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
   const float* sidePiece[MaximumChannels] = {};
   for (int done = 0, count; done < frames; done += count) {
     if (isSettling && tick.done >= tick.length) StartTick();
+    if (hasLowSlope && (isSettling || isInputMoving)) guard.Wake();
     count = std::min({frames - done, BlockSize, isSettling ? tick.length - tick.done : BlockSize});
     const bool needsSides = (hearsSideChain || staticMeter.HearsSideChain()) && sideChain;
     for (int c = 0; c < GetChannelCount(); c++) piece[c] = outputs[c] + done;
@@ -45,6 +46,7 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
     tick.done += count;
     framesToCome -= count;
   }
+  isInputMoving = false;
   if (!MayWait(static_cast<int>(lanes.GetBands().size()))) lanes.Finish();
 }
 
@@ -53,10 +55,10 @@ void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* con
   const int end = isMonitoring ? 0 : activeCount.Get();  // of the records that run
   if (!isMonitoring) MeterStaticBand(sideChain, outputs, frames);
   const bool isSwitching = IsSwitchingMonitor();
-  if (isMonitoring || isSwitching || fades.IsActive() || !lanes.CanContinue(outputs[0], outputs[1], frames))
-    lanes.Finish();
-  if (fades.IsActive())
-    ProcessFading(sideChain, outputs, frames, end);
+  const bool runsOneByOne = fades.IsActive() || guard.IsActive();
+  if (isMonitoring || isSwitching || runsOneByOne || !lanes.CanContinue(outputs[0], outputs[1], frames)) lanes.Finish();
+  if (runsOneByOne)
+    ProcessOneByOne(sideChain, outputs, frames, end);
   else
     ProcessJoined(sideChain, outputs, frames, end);
   if (isMonitoring) Monitor(playedMonitor, GetDetectorSource(playedMonitor, sideChain, outputs), outputs, frames);
@@ -102,7 +104,7 @@ void ZDynamicEqProcessor::ProcessJoined(const float* const* sideChain, float* co
   }
 }
 
-void ZDynamicEqProcessor::ProcessFading(const float* const* sideChain, float* const* outputs, int frames, int end) {
+void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* const* outputs, int frames, int end) {
   const auto pass = [&](int stage, PassFilter& filter, auto ChannelState::*states) {
     if (filter.bank.count == 0 && !fades.IsFading(stage)) return;
     const bool isNew = std::exchange(filter.isNew, false);
@@ -121,7 +123,7 @@ void ZDynamicEqProcessor::ProcessFading(const float* const* sideChain, float* co
   for (int index = 0, next = 0; index < RecordCount; index++) {
     const bool runs = next < end && active[next] == index;
     if (!runs && !fades.IsFading(index)) continue;
-    fades.Process(index, outputs, frames, [&] {
+    const auto run = [&] {
       if (!runs) return;
       for (int c = 0; c < GetChannelCount(); c++)
         if (BandState& state = channels[c].bands[index]; std::exchange(state.isNew, false)) {
@@ -135,10 +137,15 @@ void ZDynamicEqProcessor::ProcessFading(const float* const* sideChain, float* co
         ProcessDynamic(index, GetDetectorSource(index, sideChain, outputs), outputs, frames);
       else
         ProcessFixed(next, next + 1, outputs, frames);
-    });
+    };
+    if (guard.IsActive() && IsLowSlope(index))
+      guard.Process(index, outputs, frames, [&] { fades.Process(index, outputs, frames, run); });
+    else
+      fades.Process(index, outputs, frames, run);
     next += runs;
   }
   fades.Advance(frames);
+  if (guard.IsActive()) guard.Advance(frames);
 }
 
 void ZDynamicEqProcessor::BeginFilter(std::span<const Filter> sections, FilterState* states, float firstSample) {

@@ -114,8 +114,9 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
   equalizer.bandsOn = !automaticEqualizer.IsListening();
   automaticEqualizer.FeedInput(inputs, frames, channels);
   for (int c = 0; c < channels; c++) vec::sanitize(outputs[c], inputs[c], frames);
-  ApplyGain(inputLevel, GetGainParameterRamp(GetControl(GlobalControl::InputGain), frames).end, outputs, channels,
-            frames);
+  if (ApplyGain(inputLevel, GetGainParameterRamp(GetControl(GlobalControl::InputGain), frames).end, outputs, channels,
+                frames))
+    equalizer.ExpectMovement();
   const bool isFiltered = !equalizer.IsIdle();
   equalizer.ProcessBands(inputs + SideChainSlot, outputs, frames);
 
@@ -132,15 +133,17 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
   if (!equalizer.IsWaiting()) FinishPiece();
 }
 
-void ZDynamicEqAudioEffectPlugin::ApplyGain(GlidingNumber& level, double factor, float* const* channels,
+bool ZDynamicEqAudioEffectPlugin::ApplyGain(GlidingNumber& level, double factor, float* const* channels,
                                             int channelCount, int frames) {
   const double target = std::log(factor);
+  bool isMoving = false;
   level.Run(target, frames, [&](int first, int count, double value, double step, double bend) {
     if (value == target && step == 0 && bend == 0) {
       if (factor != 1)
         for (int c = 0; c < channelCount; c++) vec::scale(channels[c] + first, static_cast<float>(factor), count);
       return;
     }
+    isMoving = true;
     const double faster = std::exp(bend);
     for (int c = 0; c < channelCount; c++) {
       double gain = std::exp(value), more = std::exp(step);
@@ -150,6 +153,7 @@ void ZDynamicEqAudioEffectPlugin::ApplyGain(GlidingNumber& level, double factor,
       }
     }
   });
+  return isMoving;
 }
 
 void ZDynamicEqAudioEffectPlugin::FinishBlock() {

@@ -96,6 +96,20 @@ TEST(MovingSettings, LowSlopesThatSwingStayBelowTenTimesTheirSound) {
   EXPECT_LT(play(swing, swing), 10 * steady);
 }
 
+// Once the traces of a movement have faded, the slope's own response is all that is left: a slow sound comes through as
+// if nothing had ever moved.
+TEST(MovingSettings, LowSlopesGuardTheirRumbleOnlyAfterMovements) {
+  const auto set = [](double gain) {
+    return [gain](ZDynamicEqProcessor& equalizer, double) { SetBand(equalizer, 7, 30, 1, gain); };
+  };
+  const auto jump = [&](ZDynamicEqProcessor& equalizer, double seconds) { set(seconds < 0.5 ? 11 : 12)(equalizer, 0); };
+  const auto play = [&](double gain, const Change& change) {
+    const std::vector<float> sound = Play(4, 6, set(gain), change);
+    return GetPeak(std::span(sound).last(48000));
+  };
+  EXPECT_NEAR(play(11, jump) / play(12, [](auto&&...) {}), 1, 1e-3);
+}
+
 // Short blocks and long ones hear the same movement, and nothing is left of it when it has ended.
 TEST(MovingSettings, JumpsSoundTheSameInAllBlocks) {
   const struct {

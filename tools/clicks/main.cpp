@@ -20,6 +20,7 @@ PLUGIN is a library (VST 2.4) or a bundle (VST 3).
   --count TRIALS   of each parameter (500)
   --seed NUMBER    of the first trial (1)
   --only LABEL     moves one parameter
+  --type TYPE      of the band that moves, such as LowSlope
   --jumps, --swings
   --list           shows each trial with its settings
   --save FILE      writes the sound of the last trial
@@ -27,7 +28,7 @@ PLUGIN is a library (VST 2.4) or a bundle (VST 3).
 )";
 
 struct Options {
-  std::string plugin, only, save;
+  std::string plugin, only, type, save;
   int count = 500, threads = 2;
   unsigned seed = 1;
   bool jumps = true, swings = true, lists = false;
@@ -47,6 +48,8 @@ Options ReadOptions(int count, char** arguments) {
       options.seed = std::strtoul(next().c_str(), nullptr, 10);
     else if (argument == "--only")
       options.only = next();
+    else if (argument == "--type")
+      options.type = next();
     else if (argument == "--jumps")
       options.swings = false;
     else if (argument == "--swings")
@@ -116,7 +119,7 @@ void RunTrials(const char* title, Move move, const Options& options,
 void Run(const Options& options) {
   std::vector<std::unique_ptr<TrialRunner>> runners;
   for (int i = 0; i < std::min(options.threads, options.count); i++)
-    runners.push_back(std::make_unique<TrialRunner>(options.plugin));
+    runners.emplace_back(std::make_unique<TrialRunner>(options.plugin))->type = options.type;
   if (options.jumps) RunTrials("Jumps of", &TrialRunner::Jump, options, runners);
   if (options.swings) RunTrials("Swings of", &TrialRunner::Swing, options, runners);
   if (!options.save.empty()) WriteWav(options.save, {48000, {runners.back()->sound}});

@@ -78,9 +78,11 @@ std::string TrialRunner::MakeBand(const MovedParameter& parameter) {
   constexpr int WithGain = 9;
   bandFrequency = DrawFrequency(chance, Lowest, Highest);
   const auto drawGain = [&] { return 48 * chance.Value() - 24; };
-  std::string band =
-      Format(R"(<point x="%g" y="%g" q="%g" type="%s" Order="%d")", std::log10(bandFrequency), drawGain(),
-             chance.Value(), types[chance.Draw(parameter.needsGain ? WithGain : 14)], chance.Draw(10));
+  const int order = chance.Draw(10);
+  const char* const drawnType = types[chance.Draw(parameter.needsGain ? WithGain : 14)];
+  const double width = chance.Value(), gain = drawGain();
+  std::string band = Format(R"(<point x="%g" y="%g" q="%g" type="%s" Order="%d")", std::log10(bandFrequency), gain,
+                            width, type.empty() ? drawnType : type.c_str(), order);
   if (parameter.needsDynamics || chance.OneIn(2))
     band +=
         Format(R"( Dynamics.Depth="%g" Dynamics.Threshold="%g" Dynamics.Attack="%g" Dynamics.Release="%g")", drawGain(),
@@ -143,8 +145,11 @@ ClickMeter::Level TrialRunner::Play(double seconds, int block, const Function& b
 ClickMeter::Level TrialRunner::PlaySteadily() {
   constexpr double SettlingSeconds = 0.8;  // enough for all but the lowest narrow bands
   constexpr double SteadySeconds = 0.05;   // three waves of the lowest tone
-  Play(SettlingSeconds, LargestBlock, [](double) {});
-  return Play(SteadySeconds, LargestBlock, [](double) {});
+  constexpr float Overload = 1e8f;  // many copies can make a band so loud that the plug-in begins anew all the time
+  const Level settling = Play(SettlingSeconds, LargestBlock, [](double) {});
+  Level steady = Play(SteadySeconds, LargestBlock, [](double) {});
+  if (settling.peak > Overload) steady.peak = settling.peak;
+  return steady;
 }
 
 TrialRunner::Result TrialRunner::Compare(const Level& moving, const Level& steady) const {

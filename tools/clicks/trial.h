@@ -38,6 +38,9 @@ class TrialRunner {
   /// The host or a modulator moves the value along a wave of 0.1 to 500 Hz.
   Result Swing(const MovedParameter& parameter, unsigned seed);
 
+  /// The moved band's type, as states call it; empty for a random one.
+  std::string type;
+
   // Of the last trial.
 
   std::string description;

@@ -18,15 +18,17 @@ struct Runners {
   TrialRunner runners[2] = {TrialRunner(BuiltLibrary()), TrialRunner(BuiltBundle())};
 };
 
+const MovedParameter& FindParameter(std::string_view label) {
+  return *std::ranges::find(GetMovedParameters(), label,
+                            [](const MovedParameter& p) { return std::string_view(p.label); });
+}
+
 void Check(Runners& both, const Limits& limits, Move move, int trials) {
   SCOPED_TRACE(limits.parameter);
-  const auto parameter = std::ranges::find(GetMovedParameters(), std::string_view(limits.parameter),
-                                           [](const MovedParameter& p) { return std::string_view(p.label); });
-  ASSERT_NE(parameter, GetMovedParameters().end());
   std::vector<double> clicks;
   for (int seed = 1; seed <= trials; seed++) {
     TrialRunner& runner = both.runners[seed % 2];
-    const auto [click, rise] = (runner.*move)(*parameter, seed);
+    const auto [click, rise] = (runner.*move)(FindParameter(limits.parameter), seed);
     EXPECT_FALSE(rise > limits.highestRise) << rise << " dB, seed " << seed << ": " << runner.description;
     if (std::isnan(click)) continue;
     EXPECT_LE(click, limits.loudestClick) << "seed " << seed << ": " << runner.description;
@@ -55,6 +57,25 @@ TEST(Clicks, SwingsMakeNoSoundOfTheirOwn) {
   const Limits cases[] = {{"gain", -60, -45, 5}, {"Q", -45, -35, 10}, {"frequency", -45, -35, 10}};
   Runners both;
   for (const Limits& limits : cases) Check(both, limits, &TrialRunner::Swing, 20);
+}
+
+// A low slope lifts what lies below 10 Hz by up to 90 dB: these were bangs of 20 to 60 dB.
+TEST(Clicks, WhatChangesTheSoundOfALowSlopeIsNoBang) {
+  const struct {
+    Move move;
+    const char* parameter;
+    std::vector<unsigned> seeds;
+  } cases[] = {{&TrialRunner::Jump, "input gain", {22, 380, 503}}, {&TrialRunner::Jump, "high-pass", {267, 503}},
+               {&TrialRunner::Jump, "low-pass", {22, 503}},        {&TrialRunner::Jump, "threshold", {291}},
+               {&TrialRunner::Jump, "harmonics", {239}},           {&TrialRunner::Swing, "frequency", {84, 184, 604}},
+               {&TrialRunner::Swing, "semitones", {201, 288, 298}}};
+  TrialRunner runner(BuiltLibrary());
+  runner.type = "LowSlope";
+  for (const auto& c : cases)
+    for (const unsigned seed : c.seeds) {
+      const auto [click, rise] = (runner.*c.move)(FindParameter(c.parameter), seed);
+      EXPECT_LE(rise, 21) << c.parameter << ", seed " << seed << ": " << runner.description;
+    }
 }
 
 }  // namespace

@@ -1,0 +1,90 @@
+#include "product/rumble_guard.h"
+
+#include <algorithm>
+#include <cmath>
+
+using namespace ZAudioFilters;
+
+namespace {
+
+constexpr double LowestSound = 16;  // Hz
+// Limits of the rumble, as factors of the level of the rest. The first leaves steady tones of 20 Hz alone.
+constexpr double Tight = 2.5, Beginning = 100, Open = 1e5;
+// dB a second. What a movement leaves in the lowest shelf of a slope fades by 80, faster than the limit opens.
+constexpr double Closing = -3000, Opening = 40, Decay = -60;
+constexpr double HoldSeconds = 0.3;  // until what a movement leaves has grown to its full size
+constexpr double SmoothingSeconds = 0.001;
+constexpr double Whole = 1 - 1e-9, NearlySilent = 1e-15;
+
+/// What is left of a level that is `excess` times as high as allowed: all of it far below 1, with a soft bend there.
+double GetPart(double excess) {
+  if (excess < 0.1) return 1;
+  const double square = excess * excess, fourth = square * square, eighth = fourth * fourth;
+  return 1 / std::sqrt(std::sqrt(std::sqrt(1 + eighth * eighth)));
+}
+
+}  // namespace
+
+RumbleGuard::RumbleGuard(double sampleRate, int stageCount, int channelCount)
+    : watches(stageCount * channelCount), inputs(channelCount) {
+  if (!(sampleRate > 0)) return;
+  DesignHighPass(highPass, LowestSound, sampleRate, HighPassType::HP24);
+  const auto perSample = [=](double decibels) { return std::pow(10, decibels / 20 / sampleRate); };
+  decay = perSample(Decay);
+  closing = perSample(Closing);
+  opening = perSample(Opening);
+  smoothing = std::min(1 / (SmoothingSeconds * sampleRate), 1.0);
+  longestHold = static_cast<int>(HoldSeconds * sampleRate);
+}
+
+void RumbleGuard::Wake() {
+  held = longestHold;
+  if (isActive) return;
+  isActive = true;
+  limit = Beginning;
+  run++;
+}
+
+void RumbleGuard::ResetChannel(int channel) {
+  for (size_t i = channel; i < watches.size(); i += inputs.size()) watches[i] = {};
+}
+
+double RumbleGuard::GetLimit(int frames) const {
+  return held > 0 ? std::max(limit * std::pow(closing, frames), Tight) : limit * std::pow(opening, frames);
+}
+
+void RumbleGuard::Advance(int frames) {
+  limit = GetLimit(frames);
+  held = std::max(held - frames, 0);
+  if (held == 0 && limit > Open) isActive = false;
+}
+
+void RumbleGuard::Limit(Watch& watch, const float* input, float* output, int frames) const {
+  const Taps &first = highPass.filters[0].taps, &second = highPass.filters[1].taps;
+  if (watch.run != run) {
+    // As if the first sample had stood there for long.
+    watch = {run};
+    watch.sound = std::abs(output[0]);
+    watch.highPass[0].z1 = -first.b0 * output[0];
+    watch.highPass[0].z2 = first.b0 * output[0];
+  }
+  const auto pass = [](const Taps& t, FilterState& s, double x) {
+    const double y = t.b0 * x + s.z1;
+    s.z1 = t.b1 * x - t.a1 * y + s.z2;
+    s.z2 = t.b2 * x - t.a2 * y;
+    return y;
+  };
+  Watch w = watch;
+  double most = limit;
+  const double step = held > 0 ? closing : opening;
+  for (int i = 0; i < frames; i++) {
+    most = std::max(most * step, Tight);
+    const double y = output[i], sound = pass(second, w.highPass[1], pass(first, w.highPass[0], y)), rumble = y - sound;
+    w.sound = std::max({w.sound * decay, std::abs(sound), std::abs(double(input[i]))});
+    w.rumble = std::max(w.rumble * decay, std::abs(rumble));
+    const double excess = w.rumble / (most * w.sound + NearlySilent);
+    w.part += (GetPart(excess) - w.part) * smoothing;
+    if (w.part < Whole) output[i] = static_cast<float>(sound + rumble * w.part);
+  }
+  watch = w;
+}

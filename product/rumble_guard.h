@@ -1,0 +1,63 @@
+#pragma once
+
+#include <vector>
+
+#include "dsp/filters/pass_filters.h"
+
+/// Keeps what moves from becoming a bang. A low slope lifts the sounds below 10 Hz by up to 90 dB. A tone has none, but
+/// whatever changes it within some milliseconds adds a trace of them. So from a movement on, and until its traces have
+/// faded, what lies below the audible range is limited to about the level of the rest. Otherwise no sample changes.
+///
+///     guard.Wake();                                          // while something moves
+///     if (guard.IsActive()) guard.Process(stage, samples, frames, runFilter);
+///     guard.Advance(frames);                                 // after all stages
+class RumbleGuard {
+ public:
+  static constexpr int MaximumFrames = 512;
+
+  RumbleGuard() = default;
+  /// `stageCount`: how many filters may be guarded.
+  RumbleGuard(double sampleRate, int stageCount, int channelCount);
+
+  void Wake();
+  /// What comes next doesn't go on from the last sound.
+  void Stop() { isActive = false; }
+  void ResetChannel(int channel);
+  bool IsActive() const { return isActive; }
+
+  /// `filter` runs over `samples` in place.
+  template <class Function>
+  void Process(int stage, float* const* samples, int frames, Function&& filter) {
+    for (size_t c = 0; c < inputs.size(); c++) std::copy_n(samples[c], frames, inputs[c].begin());
+    filter();
+    for (size_t c = 0; c < inputs.size(); c++)
+      Limit(watches[stage * inputs.size() + c], inputs[c].data(), samples[c], frames);
+  }
+  void Advance(int frames);
+
+ private:
+  /// What has been heard of one filter in one channel.
+  struct Watch {
+    unsigned run = 0;  // that it belongs to
+    std::array<ZAudioFilters::FilterState, 2> highPass{};
+    double sound = 0, rumble = 0;  // levels
+    double part = 1;               // of the rumble that remains
+  };
+
+  void Limit(Watch& watch, const float* input, float* output, int frames) const;
+  double GetLimit(int frames) const;
+
+  ZAudioFilters::PassFilterBank highPass;  // passes what is heard
+  // Factors a sample.
+  double decay = 1;                 // of levels
+  double closing = 1, opening = 1;  // of the limit
+  double smoothing = 1;             // of what remains of the rumble
+  int longestHold = 0;              // frames
+
+  bool isActive = false;
+  int held = 0;                // frames until the limit opens again
+  double limit = 0;            // of the rumble, as a factor of the level of the rest
+  unsigned run = 0;            // counts the times that the guard became active
+  std::vector<Watch> watches;  // for each stage those of all channels
+  std::vector<std::array<float, MaximumFrames>> inputs;
+};
