@@ -106,6 +106,15 @@ void ColorizeWithSaturation(ZBitmap& bitmap, ZColor color) {
   for (ZColor& pixel : bitmap.GetPixels()) Tint(pixel, WithValue(color, ToHSV(pixel).value), color.alpha);
 }
 
+// Lowers the saturation until the hue is a light one.
+ZColor MakeLight(ZColor color) {
+  color = WithValue(color, 255);
+  while (!IsLight(color))
+    for (auto channel : {&ZColor::red, &ZColor::green, &ZColor::blue})
+      color.*channel = static_cast<uint8_t>(color.*channel + (255 - color.*channel) / 8);
+  return color;
+}
+
 void ChangeSaturation(ZBitmap& bitmap, int add, float factor) {
   for (ZColor& pixel : bitmap.GetPixels()) {
     ZColorHSV hsv = ToHSV(pixel);

@@ -13,6 +13,8 @@ void ChangeContrastBrightness(ZBitmap& bitmap, int contrast, int brightness);
 void Colorize(ZBitmap& bitmap, ZColor color);
 /// The hue and the saturation.
 void ColorizeWithSaturation(ZBitmap& bitmap, ZColor color);
+/// A colour of the same hue at full brightness, pale enough to be read on dark grounds.
+ZColor MakeLight(ZColor color);
 /// Multiplies the saturation (0 to 255), then adds to it.
 void ChangeSaturation(ZBitmap& bitmap, int add, float factor);
 /// Mixes each pixel, alpha included, with the mean of its four neighbours. The outermost pixels stay. `amount`: 0 to 1.

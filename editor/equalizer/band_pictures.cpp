@@ -2,6 +2,7 @@
 
 #include <map>
 #include <string>
+#include <tuple>
 
 #include "editor/equalizer/band_marker.h"
 #include "gfx/drawer.h"
@@ -33,12 +34,19 @@ class BandMarker final : public ZCustomContent {
 const ZBitmap& GetBandTypePicture(const FilterKindInfo& type, const ZControl& control, bool enlarged) {
   struct Picture {
     int scale = 0;
+    ZColor color;
     ZBitmap bitmap;
   };
-  static std::map<std::pair<std::string_view, bool>, Picture> pictures;
-  Picture& picture = pictures[{type.icon, enlarged}];
-  if (const int scale = control.ScaleX(enlarged ? 1700 : 1000); scale != picture.scale)
-    picture = {scale, LoadModuleImage(ZString("eq") + type.icon, scale / 1000.0)};
+  static std::map<std::tuple<std::string_view, bool, bool>, Picture> pictures;
+  // The pictures are dark. On dark grounds they take the colour of the text.
+  const ZColor text = control.GetColor(ZStdColor::Text), color(text.red, text.green, text.blue);
+  const bool isOnDark = IsLight(color);
+  Picture& picture = pictures[{type.icon, enlarged, isOnDark}];
+  const int scale = control.ScaleX(enlarged ? 1700 : 1000);
+  if (scale == picture.scale && color == picture.color) return picture.bitmap;
+  picture = {scale, color, LoadModuleImage(ZString("eq") + type.icon, scale / 1000.0)};
+  if (isOnDark)
+    for (ZColor& pixel : picture.bitmap.GetPixels()) pixel = {color.red, color.green, color.blue, pixel.alpha};
   return picture.bitmap;
 }
 

@@ -52,11 +52,11 @@ class TypeButton final : public ZButton {
     if (GetControlType() != ZControlType::NoBackground) return ZButton::PaintBackground(drawer);
     // Pale, since a tile of the full colour would be seen before any value.
     const ZRect tile = ZRect::FromSize({}, GetSize());
-    const ZColor color = GetColor(ZStdColor::Highlight), white(255, 255, 255);
-    drawer.FillRoundRectangle(tile, ScaleX(3), white, ZColorOp::Alphablend);
+    const ZColor color = GetColor(ZStdColor::Highlight), text = GetColor(ZStdColor::Text);
+    if (!IsLight(text)) drawer.FillRoundRectangle(tile, ScaleX(3), ZColor(255, 255, 255), ZColorOp::Alphablend);
     drawer.FillRoundRectangle(tile, ScaleX(3), Faded(color, 76), ZColorOp::Alphablend);
     drawer.RoundRectangle(tile, ScaleX(3), color, ZColorOp::Alphablend);
-    if (GetDrawState() & ZDrawState::Focused) PaintFocusOutline(*this, drawer, GetContrastColor(white), true);
+    if (GetDrawState() & ZDrawState::Focused) PaintFocusOutline(*this, drawer, text, true);
   }
 
  private:

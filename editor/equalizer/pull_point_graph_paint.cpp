@@ -43,7 +43,7 @@ void ZPullPointGraph::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
     const bool inArea = area.Contains(center.x, center.y);
     {
       const ZClipScope clip(drawer, inArea ? editor.GetOverlayRect() : area);
-      PaintHandles(drawer, band, center, Faded(GetBandColor(i), alpha * HandleWeight >> 8));
+      PaintHandles(drawer, band, center, Faded(AdaptToGround(drawer, GetBandColor(i)), alpha * HandleWeight >> 8));
     }
     const ZClipScope clip(drawer, inArea ? editor.LayoutRect : area);
     DrawBandMarker(drawer, center, i, static_cast<uint8_t>(alpha), lit);

@@ -116,7 +116,8 @@ void ZABCDEditor::PaintCorners(ZDrawer& drawer) const {
     // At full strength the blue would hide the letter and the marker.
     drawer.FillRectangle(box, Faded(GetColor(ZStdColor::Blue), 96), Blend);
     drawer.AlignedTextOut(GetFont(), box, CornerNames[corner],
-                          ZTextFlags::Center | ZTextFlags::Middle | ZTextFlags::SingleLine, ZColor(0, 0, 0), Blend);
+                          ZTextFlags::Center | ZTextFlags::Middle | ZTextFlags::SingleLine, GetColor(ZStdColor::Text),
+                          Blend);
   }
 }
 

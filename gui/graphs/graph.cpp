@@ -6,6 +6,7 @@
 #include "core/base/rounding.h"
 #include "core/xml/xml_item.h"
 #include "gfx/drawer.h"
+#include "gui/graphs/graph_drawing.h"
 #include "gui/graphs/graph_editor.h"
 
 ZGraphMapping::Axis::Axis(double from, double to, int firstPixel, int lastPixel)
@@ -37,7 +38,7 @@ void ZGraph::Invalidate() const {
 }
 
 ZColor ZGraph::GetColor(const ZDrawer& drawer) const {
-  ZColor color = OwnColor.alpha != 0 ? OwnColor : drawer.GetStyleColor(ColorIndex);
+  ZColor color = OwnColor.alpha != 0 ? AdaptToGround(drawer, OwnColor) : drawer.GetStyleColor(ColorIndex);
   color.alpha = std::max<uint8_t>(ToInteger<uint8_t>(color.alpha * Opacity), 1);
   return color;
 }

@@ -1,5 +1,12 @@
 #include "gui/graphs/graph_drawing.h"
 
+#include "gfx/bitmap_adjust.h"
+
+ZColor AdaptToGround(const ZDrawer& drawer, ZColor color) {
+  const bool isOnDark = IsLight(drawer.GetStyleColor(ZStdColor::Text));
+  return isOnDark && !IsLight(color) ? MakeLight(color) : color;
+}
+
 ZColor GetShade(ZColor color, int step) {
   const int value = ToHSV(color).value;
   return WithValue(color, static_cast<uint8_t>(std::clamp(value < 128 ? value + step : value - step, 0, 255)));

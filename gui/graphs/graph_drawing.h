@@ -9,6 +9,9 @@ constexpr ZRect RectBetween(ZPoint a, ZPoint b) {
   return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
 }
 
+/// What code or the user has chosen for light grounds: on a dark one, a light colour of the same hue.
+ZColor AdaptToGround(const ZDrawer& drawer, ZColor color);
+
 /// The colour lighter by `step` when it is dark, else darker.
 ZColor GetShade(ZColor color, int step);
 

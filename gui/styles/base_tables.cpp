@@ -82,17 +82,21 @@ void ReadPictures(const ZStyleDefinition& definition, const char* prefix, bool i
   });
 }
 
+/// As the subitem with the colour's name says, if there is one.
+ZColor Tint(ZColor color, ZStdColor which, const ZXMLItem& colors, const ZStyleDefinition& definition) {
+  const ZXMLItem* const item = colors.FindSubItem(EnumText(which));
+  if (!item) return color;
+  ZElementLayout tint;
+  tint.Read(*item, definition);
+  return tint.Tint(color, definition);
+}
+
 void ReadColors(const ZStyleDefinition& definition, ZBaseTables& tables) {
   const ZXMLItem none;
   const ZXMLItem* found = definition.GetRoot().FindSubItem("colors");
   const ZXMLItem& colors = found ? *found : none;
   tables.Colors.ForEach([&](ZStdColor which, ZColor& color) {
-    color = ParseHexadecimal(colors.GetRequiredAttribute(EnumText(which)));
-    if (const ZXMLItem* item = colors.FindSubItem(EnumText(which))) {
-      ZElementLayout tint;
-      tint.Read(*item, definition);
-      color = tint.Tint(color, definition);
-    }
+    color = Tint(ParseHexadecimal(colors.GetRequiredAttribute(EnumText(which))), which, colors, definition);
   });
   int index = 0;
   for (const char* key : {"disabledalpha", "focusedalpha", "highlightedalpha", "clickedalpha"})
@@ -103,7 +107,8 @@ void ReadInvertedColors(const ZStyleDefinition& definition, ZBaseTables& tables)
   const ZXMLItem* colors = definition.GetRoot().FindSubItem("invertedcolors");
   if (!colors) return;
   tables.InvertedColors.ForEach([&](ZStdColor which, std::optional<ZColor>& color) {
-    if (const ZString* text = colors->FindAttribute(EnumText(which))) color = ParseHexadecimal(*text);
+    if (const ZString* text = colors->FindAttribute(EnumText(which)))
+      color = Tint(ParseHexadecimal(*text), which, *colors, definition);
   });
   if (!colors->HasAttribute("icon")) return;
   const ZColor color = ReadColor(*colors, "icon", {});

@@ -226,11 +226,11 @@ void ZTexturedStyle::DrawTreeLine(const ZControl&, ZDrawer& drawer, ZPoint from,
   drawer.DottedLine(from, to, strong, ZColor(strong.red, strong.green, strong.blue, (strong.alpha + 1) / 2));
 }
 
-void ZTexturedStyle::DrawTabItem(const ZControl&, ZDrawer& drawer, const ZRect& rect, bool selected) {
+void ZTexturedStyle::DrawTabItem(const ZControl& control, ZDrawer& drawer, const ZRect& rect, bool selected) {
   const ZElementStates& item = selected ? elements.TabSet.GetSelectedItem(rect.Height()) : elements.TabSet.Item;
   const uint8_t state = drawer.GetEnabled();
   item.Draw(drawer, rect, state);
-  drawer.SetEnabled(WithBit(state, OnDarkFill, item.IsDark(state)));
+  drawer.SetEnabled(state | (IsDark(item, control, state) ? OnDarkFill : OnLightFill));
 }
 
 void ZTexturedStyle::DrawMenuBarItem(const ZControl&, ZDrawer& drawer, const ZRect& rect, bool selected, bool enabled) {

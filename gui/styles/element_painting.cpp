@@ -120,9 +120,9 @@ uint8_t ZElementStates::GetAlpha(uint8_t state) const {
   return StateAlpha[highlighted ? 2 : 0];
 }
 
-bool ZElementStates::IsDark(uint8_t state) const {
+std::optional<ZColor> ZElementStates::GetFill(uint8_t state) const {
   const ZElementState& chosen = Choose(state);
-  return chosen.Images.empty() && chosen.Paint.FillColor.alpha >= 128 && !IsLight(chosen.Paint.FillColor);
+  return chosen.Images.empty() ? std::optional(chosen.Paint.FillColor) : std::nullopt;
 }
 
 void ZElementStates::Draw(ZDrawer& drawer, const ZRect& rect, uint8_t state) const {

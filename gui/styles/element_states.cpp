@@ -22,15 +22,6 @@ void ReadText(const ZXMLItem& item, const char* key, T (*parse)(const ZString&),
   if (text && !text->IsEmpty()) value = parse(*text);
 }
 
-/// Lowers the saturation until the hue is a light one at full brightness. Tinting takes only these two.
-ZColor MakeLight(ZColor color) {
-  color = WithValue(color, 255);
-  while (!IsLight(color))
-    for (auto channel : {&ZColor::red, &ZColor::green, &ZColor::blue})
-      color.*channel = static_cast<uint8_t>(color.*channel + (255 - color.*channel) / 8);
-  return color;
-}
-
 /// A main colour whose alpha is the weight with which it tints.
 ZColor GetTint(const ZElementLayout& layout, const ZStyleDefinition& definition, int index) {
   ZColor color = definition.MainColors[index];

@@ -75,8 +75,8 @@ struct ZElementStates {
   /// Of the first picture of Normal; 0 x 0 without one.
   ZPoint GetImageSize() const;
 
-  /// Whether dark text could not be read on it.
-  bool IsDark(uint8_t state) const;
+  /// The colour behind a control's content, translucent maybe. Nothing where pictures give it.
+  std::optional<ZColor> GetFill(uint8_t state) const;
 
   void Draw(ZDrawer& drawer, const ZRect& rect, uint8_t state) const;
   void DrawFitted(ZDrawer& drawer, const ZRect& rect, uint8_t flags, uint8_t state) const;

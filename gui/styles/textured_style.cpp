@@ -129,12 +129,26 @@ std::optional<bool> ZTexturedStyle::GetInversion(const ZControl& control) const 
 }
 
 bool ZTexturedStyle::IsInverted(const ZControl& control, uint8_t state) const {
+  if (state & (OnDarkFill | OnLightFill)) return state & OnDarkFill;
   const ZElementButton* button = FindButtonElement(control.GetControlType());
   constexpr uint8_t Pressed = ZDrawState::Enabled | ZDrawState::Clicked;
   const bool hasOwnGround = button && button->InvertedImage && (state & Pressed) == Pressed;
   if (!hasOwnGround && ZBaseStyle::IsInverted(control, state)) return true;
   // The user may choose a dark main colour.
-  return state & OnDarkFill || (button && button->GetImage(control.InvertedContent, control.GetSize().y).IsDark(state));
+  return button && IsDark(button->GetImage(control.InvertedContent, control.GetSize().y), control, state);
+}
+
+ZColor ZTexturedStyle::GetGround(const ZControl* control) const {
+  if (!control) return {255, 255, 255};
+  const ZElementStates* const frame = elements.FindFrame(control->GetControlType());
+  const ZColor fill = frame ? frame->Normal.Paint.FillColor : ZColor();
+  return fill.alpha == 255 ? fill : Mix(GetGround(control->Parent), fill, fill.alpha);
+}
+
+bool ZTexturedStyle::IsDark(const ZElementStates& element, const ZControl& control, uint8_t state) const {
+  const std::optional<ZColor> fill = element.GetFill(state);
+  if (!fill) return false;
+  return !IsLight(fill->alpha == 255 ? *fill : Mix(GetGround(control.Parent), *fill, fill->alpha));
 }
 
 int ZTexturedStyle::GetCaptionHeight(ZControlType type, ZCaptionType caption, bool windowFrame) const {

@@ -63,12 +63,16 @@ class ZTexturedStyle : public ZBaseStyle {
   bool IsInverted(const ZControl& control, uint8_t state) const override;
 
  private:
-  /// Beside the bits of ZDrawState: DrawTabItem leaves it in its drawer, and so the tab's content can be read.
-  static constexpr uint8_t OnDarkFill = 16;
+  /// Beside the bits of ZDrawState: DrawTabItem leaves one in its drawer, and so the tab's content can be read.
+  static constexpr uint8_t OnDarkFill = 16, OnLightFill = 32;
 
   ZStringList FindStyleFiles() const;
   const ZElementCaption* FindCaptionElement(ZControlType type, ZCaptionType caption) const;
   const ZElementButton* FindButtonElement(ZControlType type) const;
+  /// The colour on which a child of the control lies.
+  ZColor GetGround(const ZControl* control) const;
+  /// Whether dark text could not be read on the element, in a state of the control.
+  bool IsDark(const ZElementStates& element, const ZControl& control, uint8_t state) const;
   const ZElementScrollBar& GetScrollBarElement(const ZControl& bar) const;
   /// The width of a slider's value box; nothing when it has none, or too little room for one.
   static std::optional<int> GetValueButtonWidth(const ZElementSlider& element, const ZControl& control);

@@ -1,6 +1,8 @@
 // The layout of the editor and its windows holds with each font that the built-in style may fall back to, and at the
-// smallest, a middle and the largest scale. With BRENVIK_SCREENSHOTS, each window is saved into that folder.
+// smallest, a middle and the largest scale. With BRENVIK_SCREENSHOTS, each window is saved into that folder; with
+// BRENVIK_STYLE, all are in the style of that file.
 
+#include "core/io/file_stream.h"
 #include "core/module/resource_container.h"
 #include "editor/colors/style_window.h"
 #include "editor/equalizer/equalizer_view.h"
@@ -37,6 +39,14 @@ struct Layout : EditorTest, testing::WithParamInterface<Look> {
     CloseEditor();
     if (GetParam().percent <= 100) GetDisplay().workArea = {0, 0, 1366, 768};
     if (GetParam().percent >= 200) GetDisplay().workArea = {0, 0, 2560, 1440};
+    if (const char* file = getenv("BRENVIK_STYLE")) {
+      ZXMLItem scale("Configuration");
+      style.WriteConfiguration(scale);
+      ZStdFileStream stream(ZString::FromUTF8(file), ZStdFileStream::Mode::Read);
+      style.LoadResources(stream);
+      for (const char* name : {"ResizeX", "ResizeY"})
+        style.CheckStyleResources().GetIndex().SetAttribute(name, scale.GetAttribute(name));
+    }
     for (const auto& font : style.CheckStyleResources().GetIndex().GetRequiredSubItem("fonts").GetSubItems())
       for (const auto& face : font->GetSubItems())
         if (face->GetAttribute("name").FindNoCase(GetParam().font) != 0) face->SetAttribute("name", "");

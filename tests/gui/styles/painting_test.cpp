@@ -5,6 +5,7 @@
 #include "gui/base/caption_button.h"
 #include "gui/base/styled_controls.h"
 #include "gui/base/window_system.h"
+#include "gui/graphs/graph_drawing.h"
 #include "gui/styles/definition.h"
 #include "gui/widgets/button.h"
 #include "gui/widgets/panel.h"
@@ -170,6 +171,26 @@ TEST_F(Style, ColorsFollowStateAndInversion) {
   EXPECT_EQ(style.GetColor(ZStdColor::Red, &subject, Enabled).red, 160 + 75);
   subject.InvertedContent = true;
   EXPECT_EQ(style.GetColor(ZStdColor::Text, &subject, Enabled), ZColor(30, 30, 30));
+}
+
+TEST_F(Style, ContentIsLightOnDarkGrounds) {
+  LoadStyleFile(DefaultStyle(), MakeStyleFile([](ZXMLItem& root) {
+                  root.SetAttribute(GetMainColorKey(0), "2060FFFF");
+                  root.FindSubItem("panel")->FindSubItem("image")->SetAttribute("color", "202428");
+                }));
+  ZWindow window;
+  auto& button = window.Add<ZPanel>("panel").Add<ZButton>("button", "Delete");
+  EXPECT_FALSE(IsLight(button.GetColor(ZStdColor::Text)));
+  button.SetEnabled(false);  // its fill is translucent then
+  EXPECT_TRUE(IsLight(button.GetColor(ZStdColor::Text)));
+
+  button.InvertedContent = true;
+  const ZColor highlight = button.GetColor(ZStdColor::Highlight);
+  EXPECT_GT(highlight.blue, highlight.red) << "follows the main colour";
+  const ZDrawer drawer = button.CreateDrawer();
+  const ZColor curve = AdaptToGround(drawer, {0, 0, 172}), yellow(255, 240, 0);
+  EXPECT_TRUE(IsLight(curve) && curve.blue > curve.red);
+  EXPECT_EQ(AdaptToGround(drawer, yellow), yellow);
 }
 
 TEST_F(Style, TrackerGeometry) {
