@@ -99,14 +99,13 @@ void ZBandWindow::AddTypeButtons() {
   const auto side = processor ? ZLayoutSide::Side::Left : ZLayoutSide::Side::Top;
   auto& chooser = AddLayout<ZLayoutSide>(side).Add<ZContainer>("bandtype");
   chooser.SetHelp(Translate(
-      "<name>Filter types</name> define what the band does. <value>Peak</value> changes the surroundings of "
-      "its frequency, and <value>shelf</value> types all that lies below or above it. "
-      "<value>Band-shelf</value> types change a whole range evenly; in type B, <reference>Order</reference> "
-      "sets how steep its edges are. <value>Slope</value> types change the level steadily towards the end of "
-      "the spectrum. <value>Band-pass</value> leaves only the surroundings of the frequency, and <value>notch</value> "
-      "removes them. <value>Low-pass</value> removes what lies above the frequency, and "
-      "<value>high-pass</value> what lies below. <value>All-pass</value> changes only the phase.<p>Click "
-      "selects a type. Double-click also closes the window."));
+      "<name>Filter types</name> define what the band does. <value>Peak</value> changes the surroundings of its "
+      "frequency, and <value>shelf</value> types all that lies below or above it. <value>Band-shelf</value> types "
+      "change a whole range evenly; in type B, <reference>Order</reference> sets how steep its edges are. "
+      "<value>Slope</value> types change the level steadily towards the end of the spectrum. <value>Band-pass</value> "
+      "leaves only the surroundings of the frequency, and <value>notch</value> removes them. <value>Low-pass</value> "
+      "removes what lies above the frequency, and <value>high-pass</value> what lies below. <value>All-pass</value> "
+      "changes only the phase.<p>Click selects a type. Double-click also closes the window."));
   auto& rows = chooser.AddLayout<ZLayoutVertical>();
   const auto highestOrder = static_cast<int>(equalizer.GetFieldInfo(BandField::Order).maximum);
   ZLayout* row = nullptr;

@@ -116,6 +116,7 @@ ZButton& ZPresetWindow::AddButton(ZControl& parent, const char* name, const char
                                   const Action& action) {
   auto& button = parent.Layouts.front()->Add<ZButton>(name, ZContentData{.text = Translate(text), .image = icon});
   button.TabStop = false;
+  button.UseParentHelp = true;
   button.OnClicked.AddHandler(this, [this, action](auto&) { Run(action); });
   return button;
 }

@@ -129,6 +129,8 @@ void ZSignalGeneratorEditor::BuildShapePanel(ZControl& panel, bool wide) {
   position->maximumIncrement = 0.1;
   ZControlValue& shape = AddValueRow(rows, "Main shape", "Shape", std::move(position));
   shape.TextEntryEnabled = false;
+  shape.SetHelp(
+      Translate("<name>Main shape</name> selects one of the predefined signals, or a mixture of two adjacent ones."));
   // Room for "45% Disharmonics, 55% Sine square root", or in the row of buttons for "Sine square root".
   shape.MinClientSize.x = wide ? 110 : 250;
   if (wide) shape.LayoutRatio.x *= 3;
@@ -136,13 +138,16 @@ void ZSignalGeneratorEditor::BuildShapePanel(ZControl& panel, bool wide) {
   if (!wide) grid.SetSpan(shape, 2);
 
   const auto addSmoothness = [&]() -> ZControl& {
-    return AddPercentRow(rows, "Smoothness", "Smoothness", Generator->Smoothness);
+    return AddPercentRow(rows, "Smoothness", "Smoothness", Generator->Smoothness,
+                         "<name>Smoothness</name> rounds off abrupt edges of the shape.");
   };
-  AddPercentRow(rows, "Custom shape", "EnvelopeDepth", Generator->EnvelopeDepth);
+  AddPercentRow(rows, "Custom shape", "EnvelopeDepth", Generator->EnvelopeDepth,
+                "<name>Custom shape</name> controls how much of the shape that you have drawn is mixed in.");
   AddEditButton(grid, &ZSignalGeneratorEditor::OnEditCustomShape,
                 "<name>Edit button</name> lets you draw the custom shape.");
   if (wide) addSmoothness();
-  AddPercentRow(rows, "Step sequencer", "StepDepth", Generator->StepDepth);
+  AddPercentRow(rows, "Step sequencer", "StepDepth", Generator->StepDepth,
+                "<name>Step sequencer</name> controls how much of the step sequencer is mixed in.");
   AddEditButton(grid, &ZSignalGeneratorEditor::OpenStepSequencerEditor,
                 "<name>Edit button</name> shows the steps of the step sequencer.");
   if (!wide) grid.SetSpan(addSmoothness(), 2);
@@ -171,8 +176,10 @@ ZControlValue& ZSignalGeneratorEditor::AddValueRow(ZControl& parent, const char*
 }
 
 ZControlValue& ZSignalGeneratorEditor::AddPercentRow(ZControl& parent, const char* label, const char* name,
-                                                     double& field) {
-  return AddValueRow(parent, label, name, MakeBoundValue(mirror.Add(field), 0));
+                                                     double& field, const char* help) {
+  ZControlValue& control = AddValueRow(parent, label, name, MakeBoundValue(mirror.Add(field), 0));
+  control.SetHelp(Translate(help));
+  return control;
 }
 
 void ZSignalGeneratorEditor::AddEditButton(ZLayoutGrid& grid, void (ZSignalGeneratorEditor::*open)(),

@@ -54,7 +54,7 @@ class ZSignalGeneratorEditor : public ZControl, public ZSignalEditorSlot {
   void AddModeButtons();
   void BuildShapePanel(ZControl& panel, bool wide);
   ZControlValue& AddValueRow(ZControl& parent, const char* label, const char* name, ZValueHolder value);
-  ZControlValue& AddPercentRow(ZControl& parent, const char* label, const char* name, double& field);
+  ZControlValue& AddPercentRow(ZControl& parent, const char* label, const char* name, double& field, const char* help);
   void AddEditButton(ZLayoutGrid& grid, void (ZSignalGeneratorEditor::*open)(), const char* help);
 
   void UpdateControls();

@@ -4,6 +4,10 @@
 #include "core/io/path_text.h"
 #include "gui/help/documentation.h"
 #include "gui/help/help_text.h"
+#include "gui/widgets/button.h"
+#include "gui/widgets/check_box.h"
+#include "gui/widgets/control_value.h"
+#include "gui/widgets/selector.h"
 #include "platform/programs.h"
 #include "product/effect.h"
 #include "tests/support/editor/editor_test.h"
@@ -53,6 +57,40 @@ struct EditorHelp : EditorTest {
 
 TEST_F(EditorHelp, OpensForEveryControlThatHasSome) {
   ForEachWindow([&](ZControl& window) { EXPECT_GT(OpenAllHelp(window), &window == &Editor() ? 100 : 5); });
+}
+
+/// Buttons, values, boxes and selectors, except those whose pictures are the same in all windows.
+bool NeedsHelp(ZControl& control) {
+  const std::string name = control.Name.ToUTF8();
+  for (const char* known : {"okbutton", "cancelbutton", "closebutton", "Key"})
+    if (name == known) return false;
+  if (control.Parent && control.Parent->CaptionElement) return false;
+  return dynamic_cast<ZButton*>(&control) || dynamic_cast<ZControlValue*>(&control) ||
+         dynamic_cast<ZCheckBox*>(&control) || dynamic_cast<ZSelector*>(&control);
+}
+
+void ExpectHelpOfAll(ZControl& control, std::string path) {
+  if (!control.IsVisible()) return;
+  path += "/" + control.Name.ToUTF8();
+  if (NeedsHelp(control)) {
+    EXPECT_FALSE(CollectHelp(control).markup.IsEmpty()) << path;
+  }
+  for (ZControl* child : control.Children) ExpectHelpOfAll(*child, path);
+}
+
+TEST_F(EditorHelp, F1ExplainsWhateverReacts) {
+  ExpectHelpOfAll(Editor(), "");
+  const auto expectInWindow = [&](const std::function<void()>& open) {
+    open();
+    ZControl& window = *GetActiveWindow();
+    ASSERT_NE(&window, &Editor());
+    ExpectHelpOfAll(window, "");
+    window.TopLevel.CloseWithOwnedWindows();
+    Settle();
+  };
+  expectInWindow([&] { RightClick(Get("enable4")); });
+  expectInWindow([&] { Click(Get("presetbutton")); });
+  for (const char* button : {"lfo0", "multiparam0"}) expectInWindow([&] { Click({Get(button), {60, 8}}); });
 }
 
 TEST_F(EditorHelp, F1OverTheGraphExplainsBandsButtonsAndZoom) {
