@@ -148,6 +148,46 @@ constexpr struct {
     {{"multiparam0", "List/add"}, "ParameterSelector", "/0"},
 };
 
+/// What windows offer beyond the main one: what opens them, and what is turned or clicked there.
+constexpr struct {
+  const char *button, *control;
+  bool turned = false;
+} details[] = {
+    {"type4", "bandtype/3"},
+    {"type4", "bandtype/7"},
+    {"type4", "Channels/0"},
+    {"type4", "Channels/2"},
+    {"type4", "InvertGain"},
+    {"type4", "CaptionPanel/SideChain"},
+    {"type4", "Dynamics/Mode/Up"},
+    {"type4", "EqBandSettingsDynamic/CaptionPanel/copy"},
+    {"type4", "EqBandSettingsDynamic/CaptionPanel/paste"},
+    {"type4", "CaptionPanel/Linear"},
+    {"type4", "Harmonics/Depth", true},
+    {"type4", "Dynamics/LevelGain", true},
+    {"type4", "Dynamics/LinkChannels", true},
+    {"lfo0", "CRight/Mode/1"},
+    {"lfo0", "CRight/Mode/2"},
+    {"lfo0", "CRight/Mode/3"},
+    {"lfo0", "Sync/enabled"},
+    {"lfo0", "RestoreWhenDisabled"},
+    {"lfo0", "ParameterSettings/Depth", true},
+    {"lfo0", "ParameterSettings/Value", true},
+    {"lfo0", "ParameterSettings/Invert"},
+    {"lfo0", "LFOParameters/List/delete"},
+    {"lfo0", "ModulatorCopy"},
+    {"lfo1", "ModulatorPaste"},
+    {"lfo1", "ModulatorEditor2/CaptionPanel/random"},
+    {"lfo1", "SignalGenerator/CaptionPanel/Random"},
+    {"multiparam0", "global/Mode/Up"},
+    {"multiparam0", "global/ValueMode/Up"},
+    {"multiparam0", "SetDefault"},
+    {"multiparam0", "Normal/Depth", true},
+    {"multiparam0", "Normal/MaxValue", true},
+    {"multiparam0", "MultiParameterEditor1/CaptionPanel/Copy"},
+    {"multiparam1", "MultiParameterEditor2/CaptionPanel/Paste"},
+};
+
 constexpr const char* modulatorCommands[] = {"Randomize", "Randomize (only", "Enable modulators"};
 
 int FindParameter(const char* name) {
@@ -182,8 +222,15 @@ bool ClickText(Stage& stage, const std::string& text) {
   return false;
 }
 
+bool HasWindows(Stage& stage) {
+  return !stage.editor->Inspect().back().path.starts_with("Tarnwell");  // the editor's own controls come first
+}
 void CloseWindows(Stage& stage) {
-  for (int i = 0; i < 4 && stage.editor->Inspect().back().path.find("Tarnwell") != 0; i++) stage.editor->Key("Escape");
+  for (int i = 0; i < 4 && HasWindows(stage); i++) stage.editor->Key("Escape");
+}
+/// A window shows the progress of what takes long.
+void AwaitResult(Stage& stage) {
+  if (!stage.editor->WaitUntil([&] { return !HasWindows(stage); })) throw std::runtime_error("no end is in sight");
 }
 
 /// A slot is written out when it is left, so the others are compared only where nobody goes there.
@@ -196,10 +243,24 @@ void ExpectState(Stage& stage, const std::vector<uint8_t>& before, bool withSlot
     ZXMLItemTreeIterator iterator(*item);
     while (ZXMLItem* const below = iterator.Next()) below->RemoveAttribute("ValueBackup");
   }
+  // Whatever loads settings ends a drawing, which becomes the source's analysis. Morphing loads all slots to begin
+  // with.
+  for (ZXMLItem* const item : {&expected, &state}) item->RemoveSubItems("AutoEqualizer");
   for (int slot = 0; !withSlots && slot < 8; slot++)
     for (ZXMLItem* const item : {&expected, &state}) item->RemoveSubItems("Preset" + ZString::FromInteger(slot));
   const std::string difference = Compare(expected, state);
   if (!difference.empty()) throw std::runtime_error(difference);
+}
+
+/// Whoever only looks changes nothing, and tells the host of nothing.
+void ExpectOnlyLooks(Stage& stage, const std::function<void()>& look) {
+  const std::vector<uint8_t> before = stage.Save();
+  stage.Listen();
+  const int edits = stage.needlessEdits;
+  look();
+  ExpectState(stage, before);
+  stage.Listen();
+  if (stage.needlessEdits != edits) throw std::runtime_error("the host was told of an edit");
 }
 
 constexpr Action actions[] = {
@@ -292,10 +353,10 @@ constexpr Action actions[] = {
      }},
     {Action::User, "look and cancel", std::size(windows),
      [](Stage& stage, int which, double) {
-       const std::vector<uint8_t> before = stage.Save();
-       Click(stage, windows[which]);
-       stage.editor->Key("Escape");
-       ExpectState(stage, before);
+       ExpectOnlyLooks(stage, [&] {
+         Click(stage, windows[which]);
+         stage.editor->Key("Escape");
+       });
      }},
     {Action::User, "go to a slot and back", 8,
      [](Stage& stage, int which, double) {
@@ -353,6 +414,19 @@ constexpr Action actions[] = {
        stage.editor->Choose(modulatorCommands[which]);
        SayYes(stage);
      }},
+    {Action::User, "work a window", std::size(details),
+     [](Stage& stage, int which, double value) {
+       const auto& [button, control, turned] = details[which];
+       if (const auto opener = FindEnabled(stage, button)) stage.editor->Click(opener->At(0.3, 0.25));
+       if (const auto found = FindEnabled(stage, control)) {
+         if (turned)
+           stage.editor->Drag(found->At(), {0, 2 * static_cast<int>(30 * value) - 29});
+         else
+           stage.editor->Click(found->At());
+         SayYes(stage);
+       }
+       CloseWindows(stage);
+     }},
     {Action::User, "equalize", 3,
      [](Stage& stage, int which, double) {
        if (!stage.editor->TryFind("LoadSourceAnalysis")) stage.editor->Click("AutoEqualizer/CaptionPanel/Collapse");
@@ -366,12 +440,12 @@ constexpr Action actions[] = {
        if (which == 0 || !ClickText(stage, which == 1 ? "Equalize" : "Separate")) return;
        SayYes(stage);
        if (!Eventually([&] { return bands() != before; })) throw std::runtime_error("nothing has been equalized");
+       AwaitResult(stage);
      }},
     {Action::User, "set the gain by AGC", 1,
      [](Stage& stage, int, double) {
        stage.editor->Click("SetAGC");
-       const auto isOver = [&] { return stage.editor->Inspect().back().path.starts_with("Tarnwell"); };
-       if (!stage.editor->WaitUntil(isOver)) throw std::runtime_error("the calculation never ends");
+       AwaitResult(stage);
      }},
     {Action::User, "work a bank", 3,
      [](Stage& stage, int which, double value) {
@@ -386,10 +460,10 @@ constexpr Action actions[] = {
      }},
     {Action::User, "reopen the editor", 1,
      [](Stage& stage, int, double) {
-       const std::vector<uint8_t> before = stage.Save();
-       stage.editor->Close();
-       stage.editor->Open();
-       ExpectState(stage, before);
+       ExpectOnlyLooks(stage, [&] {
+         stage.editor->Close();
+         stage.editor->Open();
+       });
      }},
     {Action::User, "learn", Modulators,
      [](Stage& stage, int which, double value) {

@@ -151,20 +151,25 @@ std::string CheckLettingGo(Stage& stage) {
   return "";
 }
 
-/// Plays both until they have forgotten what came before.
+/// Plays both until they have forgotten what came before: a band's release can take 10 seconds, and more than one.
 std::string CompareWithCopy(Stage& stage) {
   const auto copy = MakeCopy(stage);
-  std::vector<float> sounds[2];
-  for (Stage* const each : {&stage, copy.get()}) {
-    each->Rewind();
-    each->Play(static_cast<int>(2 * stage.rate));
-    sounds[each == &stage] = each->Play(4000);
+  stage.Rewind();
+  copy->Rewind();
+  std::string wrong;
+  for (const double seconds : {2, 10, 20, 40}) {
+    std::vector<float> sounds[2];
+    for (Stage* const each : {&stage, copy.get()}) {
+      each->Play(static_cast<int>(seconds * stage.rate));
+      sounds[each == &stage] = each->Play(4000);
+    }
+    double loudest = 0.01;
+    for (const float sample : sounds[0]) loudest = std::max<double>(loudest, std::abs(sample));
+    const double difference = Compare(sounds[0], sounds[1]);
+    if (difference <= 0.01 * loudest) return "";
+    wrong = Format("%g apart from a new instance, at a level of %g", difference, loudest);
   }
-  double loudest = 0.01;
-  for (const float sample : sounds[0]) loudest = std::max<double>(loudest, std::abs(sample));
-  const double difference = Compare(sounds[0], sounds[1]);
-  return difference > 0.01 * loudest ? Format("%g apart from a new instance, at a level of %g", difference, loudest)
-                                     : "";
+  return wrong;
 }
 
 /// Modulators that listen to notes or sound are where new ones are.

@@ -73,6 +73,7 @@ void Stage::Listen() {
   const std::lock_guard hold(toldLock);
   for (const auto& [index, value] : told)
     if (index < Parameters) {
+      needlessEdits += known[index] == value;
       known[index] = value;
       moving.erase(index);
       set.erase(index);

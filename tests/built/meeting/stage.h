@@ -75,6 +75,7 @@ class Stage {
   std::shared_ptr<ZLoadedPlugin> plugin;
   std::vector<double> known;    // by parameter
   std::map<int, double> set;    // by the host, and by nobody since
+  int needlessEdits = 0;        // that told the host what it knew
   std::vector<uint8_t> pocket;  // a state that the host has kept
   double loudest = 0;           // sample since this was last set to 0
   double steady = Input;        // the highest level that lasted
