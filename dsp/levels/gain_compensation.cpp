@@ -19,7 +19,8 @@ void ZAutomaticGainCompensation::Setup(double sampleRate, int channelCount, int 
   weighting = ZAudioFilters::DesignLoudnessWeighting(sampleRate);
   inputLevel.SetLength(sampleRate * windowLength);
   outputLevel.SetLength(sampleRate * windowLength);
-  inputStates = outputStates = {};
+  input = output = {};
+  measuredSteps = 0;
   ringing = std::min(ringing, inputDelay);
   rings = ringing > 0;
   if (rings) {
@@ -29,7 +30,7 @@ void ZAutomaticGainCompensation::Setup(double sampleRate, int channelCount, int 
   delayed = inputDelay > ringing;
   if (delayed)
     for (int c = 0; c < std::min(channelCount, MaxChannels); ++c) delays[c].SetLength(inputDelay - ringing);
-  gain = 1;
+  gain = next = 1;
   secondsPerFrame = 1 / sampleRate;
   secondsHeard = 0;
 }
@@ -40,22 +41,22 @@ double ZAutomaticGainCompensation::BoostShare() const {
 }
 
 template <class Prepare, class Add>
-void ZAutomaticGainCompensation::Measure(States& states, int frames, int channelCount, const Prepare& prepare,
+void ZAutomaticGainCompensation::Measure(Side& side, int frames, int channelCount, const Prepare& prepare,
                                          const Add& add) {
-  constexpr int Part = 256;
   channelCount = std::min(channelCount, MaxChannels);
   if (channelCount <= 0) return;
-  for (int start = 0; start < frames; start += Part) {
-    const int now = std::min(Part, frames - start);
-    float samples[Part], squares[Part] = {};
+  for (int start = 0, now; start < frames; start += now) {
+    now = std::min(Step - side.done, frames - start);
+    float samples[Step], squares[Step] = {};
     for (int c = 0; c < channelCount; ++c) {
       prepare(c, start, samples, now);
       vec::makeFinite(samples, now);
-      if (weightingOn) ZAudioFilters::RunBiquadCascade(weighting, states[c], samples, samples, now);
+      if (weightingOn) ZAudioFilters::RunBiquadCascade(weighting, side.states[c], samples, samples, now);
       vec::addProduct(squares, samples, samples, now);
     }
     vec::scale(squares, 1 / float(channelCount), now);
-    add(squares, now);
+    side.done = (side.done + now) % Step;
+    add(squares, start, now);
   }
 }
 
@@ -67,35 +68,47 @@ void ZAutomaticGainCompensation::MeasureInput(const float* const* channels, int 
     else
       vec::copy(samples, channels[c] + start, n);
   };
-  Measure(inputStates, frames, channelCount, prepare, [&](float* squares, int n) {
+  measuredSteps = 0;
+  Measure(input, frames, channelCount, prepare, [&](float* squares, int, int n) {
     if (rings) {
       earlyInputLevel.Add(squares, n);
       ringingDelay.Process(squares, squares, n);
     }
     inputLevel.Add(squares, n);
+    if (input.done > 0) return;
+    // Of endless blocks, the last step stands for all that have no room.
+    measuredSteps = std::min(measuredSteps + 1, static_cast<int>(inputPowers.size()));
+    inputPowers[measuredSteps - 1] = {inputLevel.Mean(), earlyInputLevel.Mean()};
   });
 }
 
-double ZAutomaticGainCompensation::GetInputPower(double outputPower) const {
+double ZAutomaticGainCompensation::GetInputPower(int step, double outputPower) const {
   if (assumedInputPower) return *assumedInputPower;
-  const double power = inputLevel.Mean();
+  if (measuredSteps == 0) return outputPower;
+  const auto [power, earlyPower] = inputPowers[std::min(step, measuredSteps - 1)];
   if (!rings) return power;
-  const auto [lowest, highest] = std::minmax({power, earlyInputLevel.Mean()});
+  const auto [lowest, highest] = std::minmax(power, earlyPower);
   return std::clamp(outputPower, lowest, highest);
 }
 
-void ZAutomaticGainCompensation::ProcessOutput(float* const* channels, int frames, int channelCount) {
-  if (frames <= 0) return;
-  Measure(
-      outputStates, frames, channelCount,
-      [&](int c, int start, float* samples, int n) { vec::copy(samples, channels[c] + start, n); },
-      [&](const float* squares, int n) { outputLevel.Add(squares, n); });
+void ZAutomaticGainCompensation::ChooseGain(int step) {
   const double outputPower = outputLevel.Mean();
-  double next = 1;
-  if (outputPower >= 1e-10) next = std::clamp(std::sqrt(GetInputPower(outputPower) / outputPower), 0.01, 100.0);
-  secondsHeard += frames * secondsPerFrame;
-  if (next > 1) next = std::pow(next, BoostShare());
-  for (int c = 0; c < channelCount; ++c)
-    vec::ramp(channels[c], channels[c], float(gain), float((next - gain) / frames), frames);
   gain = next;
+  next = 1;
+  if (outputPower >= 1e-10) next = std::clamp(std::sqrt(GetInputPower(step, outputPower) / outputPower), 0.01, 100.0);
+  secondsHeard += Step * secondsPerFrame;
+  if (next > 1) next = std::pow(next, BoostShare());
+}
+
+void ZAutomaticGainCompensation::ProcessOutput(float* const* channels, int frames, int channelCount) {
+  int step = 0;
+  const auto copy = [&](int c, int start, float* samples, int n) { vec::copy(samples, channels[c] + start, n); };
+  Measure(output, frames, channelCount, copy, [&](const float* squares, int start, int n) {
+    outputLevel.Add(squares, n);
+    const int end = output.done > 0 ? output.done : Step;
+    const double more = (next - gain) / Step;
+    for (int c = 0; c < channelCount; ++c)
+      vec::ramp(channels[c] + start, channels[c] + start, float(gain + (end - n) * more), float(more), n);
+    if (output.done == 0) ChooseGain(step++);
+  });
 }

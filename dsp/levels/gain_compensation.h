@@ -16,8 +16,8 @@ std::array<Filter, 2> DesignLoudnessWeighting(double sampleRate);
 }  // namespace ZAudioFilters
 
 /// Auto-gain: matches the output's loudness to the input's, by weighted mean power over a short window. The gain is
-/// limited to 40 dB either way. It starts at 1, and boosts only when the window has been filled. Audio thread, except
-/// for Setup.
+/// limited to 40 dB either way. It starts at 1, and boosts only when the window has been filled. It moves in short
+/// steps of its own, so that blocks of any length sound the same. Audio thread, except for Setup.
 class ZAutomaticGainCompensation {
  public:
   static constexpr int MaxChannels = 8;
@@ -37,27 +37,40 @@ class ZAutomaticGainCompensation {
   void AssumeInputPower(double power) { assumedInputPower = power; }
   /// ... then its output, which is changed in place.
   void ProcessOutput(float* const* channels, int frames, int channelCount);
-  /// The linear gain at the end of the last block.
-  double Gain() const { return gain; }
+  /// The linear gain that follows from all that was measured; the sound has it a step later.
+  double Gain() const { return next; }
 
  private:
-  using States = std::array<std::array<ZAudioFilters::FilterState, 2>, MaxChannels>;
+  static constexpr int Step = 32;  // frames
 
+  struct Side {
+    std::array<std::array<ZAudioFilters::FilterState, 2>, MaxChannels> states;
+    int done = 0;  // frames of the step
+  };
+  struct InputPower {
+    double power, early;
+  };
+
+  /// Calls `add` for each part of a step.
   template <class Prepare, class Add>
-  void Measure(States& states, int frames, int channelCount, const Prepare& prepare, const Add& add);
-  /// What the output is compared with. While it rings ahead, that is any power between the early input's and the
-  /// input's.
-  double GetInputPower(double outputPower) const;
+  void Measure(Side& side, int frames, int channelCount, const Prepare& prepare, const Add& add);
+  /// What the output of a step is compared with. While it rings ahead, that is any power between the early input's and
+  /// the input's.
+  double GetInputPower(int step, double outputPower) const;
+  /// At the end of a step of this block: where the gain goes during the next one.
+  void ChooseGain(int step);
   /// How much of a gain above 1 is used, 0 to 1: a window with little in it would boost the first sound.
   double BoostShare() const;
 
   std::array<ZAudioFilters::Filter, 2> weighting;
   ZMovingAverage inputLevel, earlyInputLevel, outputLevel;
-  States inputStates, outputStates;
+  Side input, output;
+  std::array<InputPower, 512> inputPowers;  // at the ends of the block's steps
+  int measuredSteps = 0;
   std::array<ZAudioFilters::Delay, MaxChannels> delays;
   std::optional<double> assumedInputPower;  // until the next MeasureInput
   ZAudioFilters::Delay ringingDelay;        // of the squared input
   bool delayed = false, rings = false;
-  double gain = 1;  // at the end of the last block
+  double gain = 1, next = 1;  // at the beginning and the end of the step
   double secondsPerFrame = 0, secondsHeard = 0;
 };

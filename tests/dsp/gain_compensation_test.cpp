@@ -84,6 +84,28 @@ TEST(GainCompensation, MakesTheOutputAsLoudAsTheInput) {
   EXPECT_NEAR(FinalGain(compensation, 1, times(2)), 0.5, 1e-3);
 }
 
+// A loud effect is found out as soon in long blocks as in short ones.
+TEST(GainCompensation, BlocksOfAnyLengthSoundTheSame) {
+  const auto play = [](const std::vector<int>& blocks) {
+    ZAutomaticGainCompensation compensation;
+    compensation.Setup(48000, 1, 0);
+    std::vector<float> sound = Noise(48000);
+    for (int at = 0, turn = 0, end = int(sound.size()); at < end; turn++) {
+      const int frames = std::min(blocks[turn % blocks.size()], end - at);
+      float* channel = &sound[at];
+      compensation.MeasureInput(&channel, frames, 1);
+      for (int i = at; i < at + frames; i++) sound[i] *= i < 24000 ? 8 : 0.5f;
+      compensation.ProcessOutput(&channel, frames, 1);
+      at += frames;
+    }
+    return sound;
+  };
+  const std::vector<float> expected = play({32});
+  EXPECT_LT(vec::maxAbs(&expected[64], 20000), 1.5);
+  for (const std::vector<int>& blocks : {std::vector{8192}, {480}, {1, 47, 432}})
+    EXPECT_LT(LargestDifference(play(blocks), expected), 1e-5) << blocks[0];
+}
+
 TEST(GainCompensation, CompensatesForLatency) {
   // The output comes half a second later than the input, which has just become silent.
   const int delay = 24000;
