@@ -26,7 +26,9 @@ ZGraphMapping::ZGraphMapping(const ZGraphRanges& ranges, const ZGraphRanges& vie
       y(ranges.At({0, view.MinY}).y, ranges.At({0, view.MaxY}).y, area.bottom, area.top) {}
 
 ZPoint ZGraphMapping::ToNearestPixel(ZGraphPoint value) const {
-  return {RoundHalfUp(ToPixelX(value.x)), RoundHalfUp(ToPixelY(value.y))};
+  // Hosts keep values with 32 bits. One in the middle between two pixels must not change its side for that.
+  constexpr double HostsRounding = 1e-3;
+  return {RoundHalfUp(ToPixelX(value.x) + HostsRounding), RoundHalfUp(ToPixelY(value.y) + HostsRounding)};
 }
 
 ZGraph::~ZGraph() {
