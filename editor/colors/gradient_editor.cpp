@@ -11,7 +11,7 @@
 
 ZValueToColorEditor::ZValueToColorEditor(ZControl* parent, const ZString& name, Gradient* gradient)
     : ZControl(parent, name), gradient(gradient) {
-  SaveSubControlState = false;
+  TabStop = SaveSubControlState = false;
   OnNotify.AddHandler(this, [this](auto&) { Invalidate(); });
   Presets.Setup(ZModuleUser()->GetMakerDataPath(), Format("ZValueToColor{0}", ColorCount),
                 [this](const ZStoreRecord& record) { StoreColors(record); });

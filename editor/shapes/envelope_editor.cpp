@@ -43,6 +43,7 @@ void EnvelopeEditorContent::StorePreset(const ZStoreRecord& record) {
 ZEnvelopeEditorControl::ZEnvelopeEditorControl(ZControl* parent, const ZString& name,
                                                std::optional<SharedEnvelope> envelope)
     : ZControl(parent, name), EnvelopeEditorContent(*this, "Graph") {
+  TabStop = false;
   SetEnvelope(std::move(envelope));
 }
 

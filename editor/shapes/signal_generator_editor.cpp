@@ -34,6 +34,7 @@ ZSignalGeneratorEditor::ZSignalGeneratorEditor(ZControl* parent, const ZString& 
       presets(presets),
       mirror(Generator),
       mode(*mirror.Add(Generator->Mode)) {
+  TabStop = false;
   AddPresetButtons();
   AddModeButtons();
 

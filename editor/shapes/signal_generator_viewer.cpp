@@ -8,6 +8,7 @@
 ZSignalGeneratorViewer::ZSignalGeneratorViewer(ZControl* parent, const ZString& name, SharedGenerator generator)
     : ZControl(parent, name), generator(std::move(generator)), table(this->generator.CopyTable()) {
   SetControlType(ZControlType::NoBackground);
+  TabStop = false;
   watch.Add([this] { Actualise(); });
 }
 

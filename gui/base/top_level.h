@@ -196,6 +196,8 @@ class ZTopLevel {
   /// Answers whether there is anything to save.
   bool SaveWindowRect(ZXMLItem& item) const;
   void LoadWindowRect(const ZXMLItem& item);
+  /// False when the file can't be right.
+  bool LoadWindowSize(const ZXMLItem& item);
 
   ZControl& root;
   ZControl* owner = nullptr;

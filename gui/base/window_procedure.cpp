@@ -45,6 +45,13 @@ ZSystemEvent::Kind GetMouseKind(const RawInput& input) {
   }
 }
 
+/// In a window above the editor, such keys are meant for what is selected there. Passed on, they would delete regions
+/// or tracks of the host.
+bool Deletes(const RawInput& input) {
+  return input.keyCode == ZKeyCode::Delete || input.keyCode == ZKeyCode::Backspace ||
+         (input.keyCode == 'X' && input.keys & RawInput::Ctrl);
+}
+
 }  // namespace
 
 ZWindowSystemState::ZWindowSystemState(ZWindows& windows, std::unique_ptr<NativeDisplay> display) : windows(windows) {
@@ -243,7 +250,7 @@ bool ZWindowDescriptor::KeyDown(const RawInput& input) {
     event.Char = unit;
     used |= target->DispatchInput(event);
   }
-  return used;
+  return used || (target && !target->TopLevel.IsEmbedded() && Deletes(input));
 }
 
 bool ZWindowDescriptor::KeyUp(const RawInput& input) {

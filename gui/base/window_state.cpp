@@ -26,6 +26,10 @@ ZString ElementName(ZString name) {
   return name;
 }
 
+int ReadLength(const ZXMLItem& item, const char* key, int missing, int least) {
+  return static_cast<int>(item.GetInteger(key, missing, least, FarthestPixel));
+}
+
 }  // namespace
 
 bool ZControl::SaveState(ZXMLItem& item) {
@@ -80,29 +84,30 @@ bool ZTopLevel::SaveWindowRect(ZXMLItem& item) const {
 }
 
 void ZTopLevel::LoadWindowRect(const ZXMLItem& item) {
-  if (!SaveWindowPos && !SaveWindowSize) return;
-  if (!MinimalSizeComputed) root.ComputeMinimalSize();
-  const auto read = [&](const char* key, int missing, int least) {
-    return static_cast<int>(item.GetInteger(key, missing, least, FarthestPixel));
-  };
-  // The window may have been left when the style had another scale.
-  const auto readSize = [&](const char* sizeKey, int missing, const char* scaleKey, int scale) {
-    const double size = static_cast<double>(read(sizeKey, missing, 1)) * scale / read(scaleKey, scale, 1);
-    return static_cast<int>(std::clamp(size, 1.0, 0.0 + FarthestPixel));
-  };
-  const ZPoint size{readSize("windowsizex", root.Size.x, "windowscalex", root.ScaleX(ScaleUnit)),
-                    readSize("windowsizey", root.Size.y, "windowscaley", root.ScaleY(ScaleUnit))};
-  const ZRect area = GetHomeArea();
-  if (size.x > 2 * area.Width() || size.y > 2 * area.Height()) return;  // no user has left it so
+  if (SaveWindowSize && !LoadWindowSize(item)) return;
+  if (SaveWindowPos && item.HasAttribute("windowposx"))
+    chosenPos = {ReadLength(item, "windowposx", root.Pos.x, -FarthestPixel),
+                 ReadLength(item, "windowposy", root.Pos.y, -FarthestPixel)};
+  if (!SaveWindowSize || !item.GetBool("maximized", false)) return;
+  PlaceOnScreen();  // which is where it goes back to
+  Maximize();
+}
 
+bool ZTopLevel::LoadWindowSize(const ZXMLItem& item) {
+  // The window may have been left when the style had another scale.
+  const auto read = [&](const char* sizeKey, int missing, const char* scaleKey, int scale) {
+    const double size = static_cast<double>(ReadLength(item, sizeKey, missing, 1)) * scale;
+    return static_cast<int>(std::clamp(size / ReadLength(item, scaleKey, scale, 1), 1.0, 0.0 + FarthestPixel));
+  };
+  const ZPoint size{read("windowsizex", root.Size.x, "windowscalex", root.ScaleX(ScaleUnit)),
+                    read("windowsizey", root.Size.y, "windowscaley", root.ScaleY(ScaleUnit))};
+  if (!MinimalSizeComputed) root.ComputeMinimalSize();
+  const ZRect area = GetHomeArea();
+  if (size.x > 2 * area.Width() || size.y > 2 * area.Height()) return false;  // no user has left it so
   root.Size = {std::max(std::min(size.x, area.Width()), root.MinSize.x),
                std::max(std::min(size.y, area.Height()), root.MinSize.y)};
   if (root.collapsed) root.CollapsedSize = root.GetStyle().GetCollapsedSize(root);
-  if (item.HasAttribute("windowposx"))
-    chosenPos = {read("windowposx", root.Pos.x, -FarthestPixel), read("windowposy", root.Pos.y, -FarthestPixel)};
-  if (!item.GetBool("maximized", false)) return;
-  PlaceOnScreen();  // which is where it goes back to
-  Maximize();
+  return true;
 }
 
 ZString ZTopLevel::GetStateFilePath() const {

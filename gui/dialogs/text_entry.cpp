@@ -14,6 +14,7 @@ ZEditTextDialog::ZEditTextDialog(ZControl* parent, const ZSharedContent& prompt,
     : ZControl(nullptr, options.multiLine ? "EditDialogMultiLine" : "EditDialog"), multiLine(options.multiLine) {
   TopLevel.InitializeWindow(parent, options.title, true, {}, GetInitialDialogSize(parent));
   SaveSubControlState = AutoDetectMinimalSize = TopLevel.SizesAdapted = false;
+  TopLevel.SaveWindowSize = multiLine;  // names have more keys than values, in a window of the same name
   if (options.title.IsEmpty()) {
     SetCaptionType(ZCaptionType::None);
     TopLevel.DragByCaptionOnly = false;

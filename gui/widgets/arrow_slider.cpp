@@ -20,9 +20,10 @@ void ZArrowSlider::Paint(ZDrawer& drawer) {
   const double position = GetValue()->GetNormalized();
   const ZRect& area = ClientRect;
   const ZColor color = drawer.GetStyleColor(ZStdColor::Shape);
-  if (const uint8_t state = GetDrawState(); state & ~ZDrawState::Enabled)  // the track shows only while it is in use
-    drawer.FillRectangle(area, Faded(color, state & (ZDrawState::Highlighted | ZDrawState::Clicked) ? 30 : 15),
-                         ZColorOp::Alphablend);
+  const uint8_t state = GetDrawState();
+  if (state & (ZDrawState::Highlighted | ZDrawState::Clicked))  // the track shows only while it is in use
+    drawer.FillRectangle(area, Faded(color, 30), ZColorOp::Alphablend);
+  if (state & ZDrawState::Focused) PaintFocusOutline(*this, drawer, color, false);
 
   // At the ends of the range the arrow leans inwards, so that it is seen whole.
   const auto leanInwards = [](int at, int half, int first, int last) {

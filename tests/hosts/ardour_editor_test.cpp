@@ -41,12 +41,14 @@ TEST_P(ArdourEditor, EditsAreSavedAndKeysReachWhomTheyAreMeantFor) {
 
   // The song lowers the output gain as soon as the transport rolls.
   ASSERT_TRUE(editor.LooksLikeTwin("GainOut"));
+  const XWindow bandWindow = editor.OpenWindow("type4");
   WatchKeys(x, FindTopLevel(x, editor.window), editor.window);
   x.Key("space");
   editor.twin.Automate("Output gain", "-6 dB");
   ASSERT_TRUE(editor.LooksLikeTwin("GainOut")) << "Space has not started the transport";
   const Keys presses = TakeHostPresses();
   EXPECT_TRUE(presses.empty() || presses == Keys{"+space"}) << "Ardour may take it in another window, but only once";
+  ASSERT_TRUE(editor.CloseWindow(bandWindow));
 
   editor.OpenTextEntry("MainPluginParameters/Gain");
   x.TakeHostKeys();  // Shift

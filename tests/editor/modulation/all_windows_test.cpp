@@ -190,6 +190,32 @@ TEST_P(EveryWindow, LoadsAndAutomationLeaveNothingStaleOnTheScreen) {
   }
 }
 
+TEST_P(EveryWindow, EachTabStopShowsThatItHasTheFocus) {
+  constexpr int LeastDifference = 30;  // out of 255
+  SetModes(plugin);
+  ZControl& window = Open(Editor());
+  const auto differs = [](ZColor a, ZColor b) {
+    return std::max({std::abs(a.red - b.red), std::abs(a.green - b.green), std::abs(a.blue - b.blue)}) >=
+           LeastDifference;
+  };
+  std::set<const ZControl*> stops;
+  for (;;) {
+    Key(ZKeyCode::Tab);
+    ZControl& focused = *window.TopLevel.GetFocusedControl();
+    if (!stops.insert(&focused).second) break;
+    const ZBitmap with = GetPixels(focused);
+    Key(ZKeyCode::Tab, ZKeys::Shift);
+    const ZBitmap without = GetPixels(focused);
+    Key(ZKeyCode::Tab);
+    ASSERT_EQ(window.TopLevel.GetFocusedControl(), &focused);
+    int changed = 0;
+    for (int y = 0; y < with.GetHeight(); y++)
+      for (int x = 0; x < with.GetWidth(); x++) changed += differs(with.GetRow(y)[x], without.GetRow(y)[x]);
+    EXPECT_GT(changed, 10) << focused.Parent->Name.ToUTF8() << "/" << focused.Name.ToUTF8();
+  }
+  EXPECT_GT(stops.size(), 3u);
+}
+
 TEST_P(EveryWindow, RepaintingPartsChangesNoPixel) {
   Scramble(plugin, 4);
   SetModes(plugin);

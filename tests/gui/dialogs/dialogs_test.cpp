@@ -93,17 +93,20 @@ TEST_F(Dialogs, BoxOfATextThatIsLongerThanTheScreenKeepsItsButtonInReach) {
   ZMessageDialogWindow::ShowError(page, &editor);
 }
 
-TEST_F(Dialogs, TextEntryIsAsHighAsItsOwnPromptNeeds) {
-  std::vector<int> heights;
-  for (const char* prompt : {"", "Name", ""}) {
+TEST_F(Dialogs, TextEntryIsAsLargeAsItsOwnPromptAndKeysNeed) {
+  const auto measure = [&](const char* prompt, const ZCharFilter& filter) {
+    ZPoint size;
     InModal([&](ZControl& dialog) {
-      heights.push_back(dialog.Size.y);
+      size = dialog.Size;
       Key(Enter);
     });
-    (void)ZEditTextDialog::Execute(&editor, prompt, "text");
-  }
-  EXPECT_LT(heights[0], heights[1]);
-  EXPECT_EQ(heights[0], heights[2]);
+    (void)ZEditTextDialog::Execute(&editor, prompt, "1", {.filter = &filter});
+    return size;
+  };
+  const ZPoint value = measure("", ZCharFilter::IntegerFilter), name = measure("Name", ZCharFilter::AllFilter);
+  EXPECT_LT(value.x, name.x);
+  EXPECT_LT(value.y, name.y);
+  EXPECT_EQ(measure("", ZCharFilter::IntegerFilter), value);
 }
 
 TEST_F(Dialogs, TextEntryStartsSelectedAndAnswersOnlyAfterOk) {

@@ -263,8 +263,7 @@ TEST_P(X11Test, UnusedKeysGoToTheHost) {
     dialog->TopLevel.ActivateWindow();
   });
   AWAIT(x.GetFocus() == x.FindWindow("Dialog"));
-  x.Key("a");
-  x.Key("space");
+  for (const char* key : {"a", "Delete", "space"}) x.Key(key);
   ExpectHostKeys("+space-space");
 }
 
