@@ -30,13 +30,13 @@ constexpr bool IsDashed(Analysis which) {
   return which == Analysis::Source;
 }
 
-/// A framed square that the control owns, with a gap in the middle for a dashed line.
+/// A piece of the line as a legend shows it, owned by the control.
 const ZBitmap* MakeSwatch(ZControl& control, Analysis which) {
   const ZColor color = GetAnalysisColor(which);
-  ZBitmap& swatch = control.AdoptObject(std::make_unique<ZBitmap>(control.ScaleX(10), control.ScaleY(10)));
+  ZBitmap& swatch = control.AdoptObject(std::make_unique<ZBitmap>(control.ScaleX(16), control.ScaleY(6)));
   swatch.Fill(color);
   if (IsDashed(which)) {
-    const int width = swatch.GetWidth(), gap = control.ScaleX(2), left = (width - gap) / 2;
+    const int width = swatch.GetWidth(), gap = control.ScaleX(4), left = (width - gap) / 2;
     ZDrawer(swatch).FillRectangle({left, 0, left + gap - 1, swatch.GetHeight() - 1}, GetContrastColor(color),
                                   ZColorOp::Copy);
   }
