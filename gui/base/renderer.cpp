@@ -37,7 +37,15 @@ void TellPainted(ZControl& control) {
   if (control.PaintedCallback.HasHandlers()) control.PaintedCallback.Fire(&control);
 }
 
+/// That of the window which was hidden last, for the next one of its size: memory that the system has to provide anew
+/// can take longer than painting. GUI thread.
+ZBitmap spareBitmap;
+
 }  // namespace
+
+ZRenderer::~ZRenderer() {
+  if (!bitmap.IsEmpty()) spareBitmap = std::move(bitmap);
+}
 
 ZRect ZRenderer::Union(const ZRect& a, const ZRect& b) {
   if (a.IsEmpty() || b.IsEmpty()) return a.IsEmpty() ? b : a;
@@ -67,6 +75,7 @@ bool ZRenderer::InvalidateRect(const ZRect& area) {
 std::vector<ZRect> ZRenderer::Paint() {
   if (painting || !window.TopLevel.IsPrepared()) return {};
   const bool resized = bitmap.GetSize() != window.GetSize();
+  if (resized && spareBitmap.GetSize() == window.GetSize()) bitmap = std::exchange(spareBitmap, {});
   bitmap.Create(window.GetSize());
   std::vector<ZRect> areas = std::exchange(pending, {});
   if (resized || window.TopLevel.FullRepaint) areas = {bitmap.GetBounds()};
@@ -82,7 +91,7 @@ std::vector<ZRect> ZRenderer::Paint() {
 
 void ZRenderer::ReleaseWindowBitmap() {
   if (painting) return;
-  bitmap.Clear();
+  if (!bitmap.IsEmpty()) spareBitmap = std::move(bitmap);
   pending.clear();
 }
 

@@ -11,6 +11,7 @@ class ZControl;
 class ZRenderer {
  public:
   explicit ZRenderer(ZControl& window) : window(window) {}
+  ~ZRenderer();
 
   /// In window coordinates. False when the area was pending already.
   bool InvalidateRect(const ZRect& area);
@@ -19,7 +20,7 @@ class ZRenderer {
   /// What controls invalidate meanwhile waits for the next call. A control that throws spoils only itself.
   std::vector<ZRect> Paint();
   const ZBitmap& GetBitmap() const { return bitmap; }
-  /// Frees the picture of a hidden window.
+  /// For a hidden window: gives its picture's memory away.
   void ReleaseWindowBitmap();
 
   /// A picture of one control with its children, on the backgrounds that lie under it.

@@ -6,6 +6,7 @@
 
 #include "core/xml/xml_item.h"
 #include "gfx/drawer.h"
+#include "gui/base/renderer.h"
 #include "gui/base/style.h"
 #include "gui/layouts/strip_layout.h"
 #include "gui/widgets/panel.h"
@@ -148,6 +149,18 @@ TEST_F(Controls, OnlyWhatChangedIsPaintedAndOverlappingSiblingsStayOnTop) {
   EXPECT_EQ(b.paints, 0);
   EXPECT_EQ(GetPixels(window).GetPixels(), before.GetPixels());
   EXPECT_NE(GetPixel({window, {window.Size.x - 2, 60}}), a.color) << "a control paints outside itself";
+}
+
+TEST_F(Controls, ANewWindowTakesTheMemoryOfTheLastOneAndNothingOfItsPicture) {
+  Show(window);
+  const ZColor* const memory = window.TopLevel.Renderer->GetBitmap().GetRow(0);
+  window.TopLevel.CloseWithOwnedWindows();
+  Settle();
+  ZWindow next("next");
+  next.AddLayout<ZLayoutHorizontal>().Add<Probe>("pale", ZColor(0, 0, 200, 128));
+  Show(next);
+  EXPECT_EQ(next.TopLevel.Renderer->GetBitmap().GetRow(0), memory);
+  EXPECT_EQ(GetPixels(next).GetPixels(), next.CaptureImage().GetPixels());
 }
 
 TEST_F(Controls, FrameDragsMoveAndResizeWithinTheMinimalSize) {
