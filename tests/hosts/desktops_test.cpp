@@ -6,14 +6,14 @@
 namespace {
 
 enum class Host { ArdourVST2, ArdourVST3, Qtractor };
-enum class Manager { Absent, Openbox, I3 };
+enum class Manager { Absent, Openbox, I3, KWin, Xfwm };
 using Desktop = std::tuple<Host, Manager>;
 
 constexpr NativeBox Screen{0, 0, 1600, 1000};
 
 std::string GetName(const Desktop& desktop) {
   constexpr const char* Hosts[] = {"ArdourVST2", "ArdourVST3", "Qtractor"};
-  constexpr const char* Managers[] = {"Bare", "Openbox", "I3"};
+  constexpr const char* Managers[] = {"Bare", "Openbox", "I3", "KWin", "Xfwm"};
   return std::string(Hosts[int(std::get<Host>(desktop))]) + Managers[int(std::get<Manager>(desktop))];
 }
 
@@ -21,7 +21,7 @@ std::vector<Desktop> ListDesktops() {
   std::vector<Desktop> desktops;
   if (getenv("BRENVIK_DESKTOPS"))
     for (const Host host : {Host::ArdourVST2, Host::ArdourVST3, Host::Qtractor})
-      for (const Manager manager : {Manager::Absent, Manager::Openbox, Manager::I3})
+      for (const Manager manager : {Manager::Absent, Manager::Openbox, Manager::I3, Manager::KWin, Manager::Xfwm})
         desktops.emplace_back(host, manager);
   return desktops;
 }
@@ -29,16 +29,20 @@ std::vector<Desktop> ListDesktops() {
 class Desktops : public testing::TestWithParam<Desktop> {
  protected:
   Desktops() {
-    if (manager == Manager::I3) {
-      tiler.emplace(std::vector<std::string>{"i3", "-c", HOST_SCRIPTS "/i3.config"});
-      tiler->Read('@');
-    }
+    if (manager == Manager::I3) StartManager({"i3", "-c", HOST_SCRIPTS "/i3.config"});
+    if (manager == Manager::KWin) StartManager({"env", "KWIN_COMPOSE=N", "dbus-run-session", "kwin_x11"});
+    if (manager == Manager::Xfwm) StartManager({"dbus-run-session", "xfwm4", "--compositor=off"});
     if (host == Host::Qtractor) {
       StartQtractor();
     } else {
       ardour.emplace(format);
       ardour->Start();
     }
+  }
+
+  void StartManager(const std::vector<std::string>& command) {
+    program.emplace(command);
+    EXPECT_TRUE(Eventually([&] { return HasWindowManager(x); })) << command.back();
   }
 
   /// Without a MIDI device Qtractor shows an error, and then works. A double click on the plug-in opens the editor.
@@ -66,9 +70,12 @@ class Desktops : public testing::TestWithParam<Desktop> {
   }
 
   void ExpectOnScreen(XWindow window, const std::string& picture) {
-    const NativeBox box = x.GetBox(window);
-    ASSERT_TRUE(Screen.Contains({box.x, box.y}) && Screen.Contains({box.x + box.width - 1, box.y + box.height - 1}))
-        << picture << " lies at " << box.x << ", " << box.y;
+    NativeBox box;
+    const auto isOnScreen = [&] {  // window managers may move it after it has appeared
+      box = x.GetBox(window);
+      return Screen.Contains({box.x, box.y}) && Screen.Contains({box.x + box.width - 1, box.y + box.height - 1});
+    };
+    ASSERT_TRUE(Eventually(isOnScreen, 5)) << picture << " lies at " << box.x << ", " << box.y;
     EXPECT_TRUE(editor.ShowsWindowLikeTwin(window)) << picture;
     editor.SaveScreenshot(GetName(GetParam()) + "-" + picture);
   }
@@ -80,7 +87,7 @@ class Desktops : public testing::TestWithParam<Desktop> {
                                                           : VirtualDisplay::WindowManager::Absent};
   VirtualDisplay& x = editor.x;
   const TemporaryFolder home;
-  std::optional<ChildProcess> tiler, qtractor;
+  std::optional<ChildProcess> program, qtractor;
   std::optional<ArdourSession> ardour;
 };
 INSTANTIATE_TEST_SUITE_P(, Desktops, testing::ValuesIn(ListDesktops()),

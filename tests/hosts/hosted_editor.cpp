@@ -17,6 +17,19 @@ bool AreOfOneConnection(XWindow a, XWindow b) {
   return a >> NumberBits == b >> NumberBits;
 }
 
+/// The editor and its menus and dialogs, as far as they can be seen.
+std::set<XWindow> FindWindowsOfEditor(VirtualDisplay& x, XWindow editor, XWindow below) {
+  std::set<XWindow> windows;
+  for (const XWindow child : x.GetChildren(below)) {
+    if (!x.CanBeSeen(child)) continue;
+    if (AreOfOneConnection(child, editor))
+      windows.insert(child);
+    else
+      windows.merge(FindWindowsOfEditor(x, editor, child));
+  }
+  return windows;
+}
+
 }  // namespace
 
 HostedEditor::HostedEditor(PluginFormat format, VirtualDisplay::WindowManager manager)
@@ -83,7 +96,10 @@ testing::AssertionResult HostedEditor::ShowsBandLikeTwin() {
 testing::AssertionResult HostedEditor::ShowsWindowLikeTwin(XWindow opened) {
   return AwaitLikeness("the window", [&] {
     const std::vector<uint32_t> shown = x.GetPixels(x.GetBox(opened));
-    const std::vector<uint32_t> wanted = twinDisplay.GetPixels(twinDisplay.GetBox(twinDisplay.GetFocus()));
+    XWindow front = 0;
+    for (const XWindow child : twinDisplay.GetChildren(GetRoot(twinDisplay)))
+      if (twinDisplay.CanBeSeen(child)) front = child;
+    const std::vector<uint32_t> wanted = twinDisplay.GetPixels(twinDisplay.GetBox(front));
     if (shown.size() != wanted.size()) return false;
     // The pointer lights up whatever it happens to be over.
     const int equal = std::inner_product(shown.begin(), shown.end(), wanted.begin(), 0, std::plus(), std::equal_to());
@@ -111,13 +127,18 @@ void HostedEditor::DragBand(NativePoint distance) {
 }
 
 XWindow HostedEditor::OpenWindow(const std::string& path) {
+  const std::set<XWindow> before = FindWindowsOfEditor(x, window, GetRoot(x));
   twin.Click(path);
   x.Click(ToHost(twin.Find(path).At()));
-  XWindow focus = 0;
-  const auto hasOpened = [&] { return (focus = x.GetFocus()) != window && AreOfOneConnection(focus, window); };
-  if (Eventually(hasOpened, PatienceSeconds)) return focus;
+  XWindow opened = 0;
+  const auto hasOpened = [&] {
+    for (const XWindow candidate : FindWindowsOfEditor(x, window, GetRoot(x)))
+      if (!before.contains(candidate)) opened = candidate;
+    return opened && AreOfOneConnection(x.GetFocus(), window);  // a menu leaves the focus to the editor
+  };
+  if (Eventually(hasOpened, PatienceSeconds)) return opened;
   SaveScreenshot("no-window");
-  throw std::runtime_error("No window of the editor has taken the keyboard");
+  throw std::runtime_error("No window of the editor has opened and got the keyboard");
 }
 
 XWindow HostedEditor::OpenTextEntry(const std::string& path) {

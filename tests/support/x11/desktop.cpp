@@ -11,6 +11,14 @@
 
 namespace {
 
+bool HasProperty(Display* display, XWindow window, const char* name) {
+  int count = 0;
+  Atom* const names = XListProperties(display, window, &count);
+  const bool found = std::count(names, names + count, XInternAtom(display, name, False)) > 0;
+  XFree(names);
+  return found;
+}
+
 XWindow FindDropReceiver(Display* display, XWindow target) {
   const auto read = [&](XWindow window, const char* property) {
     Atom type;
@@ -161,10 +169,7 @@ void MoveWindow(VirtualDisplay& x, XWindow window, NativePoint position) {
 XWindow FindTopLevel(VirtualDisplay& x, XWindow window) {
   Display* display = x.GetConnection();
   for (;;) {
-    int count = 0;
-    Atom* const names = XListProperties(display, window, &count);
-    const bool managed = std::count(names, names + count, XInternAtom(display, "WM_STATE", False)) > 0;
-    XFree(names);
+    const bool managed = HasProperty(display, window, "WM_STATE");
     Window root = 0, parent = 0, *children = nullptr;
     unsigned childCount = 0;
     if (managed || !XQueryTree(display, window, &root, &parent, &children, &childCount)) return window;
@@ -172,6 +177,14 @@ XWindow FindTopLevel(VirtualDisplay& x, XWindow window) {
     if (parent == root) return window;
     window = parent;
   }
+}
+
+XWindow GetRoot(VirtualDisplay& x) {
+  return DefaultRootWindow(x.GetConnection());
+}
+
+bool HasWindowManager(VirtualDisplay& x) {
+  return HasProperty(x.GetConnection(), GetRoot(x), "_NET_SUPPORTING_WM_CHECK");
 }
 
 std::string GetTitle(VirtualDisplay& x, XWindow window) {

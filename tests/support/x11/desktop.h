@@ -30,6 +30,8 @@ void AddHangingInputMethod(VirtualDisplay& x, const char* name);
 void MoveWindow(VirtualDisplay& x, XWindow window, NativePoint position);
 /// The window that `window` is embedded in, as the window manager knows it.
 XWindow FindTopLevel(VirtualDisplay& x, XWindow window);
+XWindow GetRoot(VirtualDisplay& x);
+bool HasWindowManager(VirtualDisplay& x);
 /// Empty without one.
 std::string GetTitle(VirtualDisplay& x, XWindow window);
 /// A viewable window whose title contains `text`, at any depth; 0 without one.
