@@ -100,13 +100,12 @@ bool RunsFreely(const ZXMLItem& state) {
 }
 
 /// Modulators step with the blocks, so other blocks give them slightly other steps. On noise, the pitch jumps from one
-/// step to the next. "AGC" finds its gain during the first block, so loud settings begin louder in longer blocks: in
-/// these two cases only equal blocks are compared.
+/// step to the next: there only equal blocks are compared. "AGC" multiplies rounding errors by up to 100.
 std::string CheckRender(Stage& stage) {
   const ZXMLItem state = ReadState(stage.Save());
   const bool isModulated = !stage.FindDriven().empty();
-  const bool isLoose = state.GetBool("AGC", false) || HoldsMode(state, "Pitch");
-  const double allowedOfOthers = isLoose ? INFINITY : isModulated ? 0.03 : 1e-6;
+  const double rounding = state.GetBool("AGC", false) ? 1e-4 : 1e-6;
+  const double allowedOfOthers = HoldsMode(state, "Pitch") ? INFINITY : isModulated ? 0.03 : rounding;
   std::vector<float> first;
   for (const int block : {512, 512, 100}) {
     const auto copy = MakeCopy(stage);
