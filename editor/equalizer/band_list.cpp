@@ -63,9 +63,12 @@ class BandRow final : public ZEventTarget {
     enable.NoOverlay = enable.Switchable = true;
     enable.BindSwitchState(&view.Equalizer.GetBands()[band].Enabled);
     enable.LayoutRatio.x = type.LayoutRatio.x = 0;
-    enable.SetHelp(Translate("Click to switch the band on or off. Right click opens its window."));
+    enable.SetHelp(
+        Translate("<name>Number</name> of a band: click it to switch the band on or off. A right click opens the "
+                  "band's window."));
     type.SetHelp(
-        Translate("Click opens the band's window with the filter types. Right click opens its advanced settings."));
+        Translate("<name>Icon</name> of the filter type: click it to open the band's window, where you choose another. "
+                  "A right click opens the advanced settings. Both work while the band is on."));
     ReportEdits(enable, BandField::Enabled);
     enable.OnRightClick.AddHandler(&view, [this](auto&) { view.ShowBandWindow(band, Floating); });
     type.OnClicked.AddHandler(&view, [this](auto&) { view.ShowBandWindow(band, Floating); });

@@ -1,5 +1,8 @@
 #include "gui/help/help_text.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "core/base/exception.h"
 #include "core/xml/xml_item.h"
 #include "gui/base/caption_button.h"
@@ -29,22 +32,24 @@ ZString GetHeading(const char* text) {
   return "<center invert=1 singleline=1><l2>" + Translate(text) + "</l2></center>";
 }
 
-ZString CollectChildrenHelp(const ZControl& control) {
-  ZString help;
-  if (!control.HasUsageHelp) return help;
+/// Rows of equal controls, such as those of the bands, say the same: each text is told once.
+void CollectChildrenHelp(const ZControl& control, std::vector<ZString>& texts) {
+  if (!control.HasUsageHelp) return;
+  auto add = [&texts](const ZString& text) {
+    if (!text.IsEmpty() && std::ranges::find(texts, text) == texts.end()) texts.push_back(text);
+  };
   for (const auto& button : control.CaptionButtons)
-    if (button->Visible && !button->Help.IsEmpty()) help += Separator + button->Help;
+    if (button->Visible && !button->Help.IsEmpty()) add(Separator + button->Help);
   for (const ZControl* child : control.Children) {
     if (!child->IsVisible() || !child->InParentHelp || child->CaptionElement) continue;
     if (child->NoOwnHelp) {
-      help += CollectChildrenHelp(*child);
+      CollectChildrenHelp(*child, texts);
     } else {
       ZXMLItem record;
       child->GetUsageHelp(record);
-      help += GetInfo(record);
+      add(GetInfo(record));
     }
   }
-  return help;
 }
 
 }  // namespace
@@ -57,8 +62,11 @@ ZHelpText CollectHelp(ZControl& control) {
   subject->GetUsageHelp(record);
 
   ZString body = GetInfo(record);
-  if (const ZString children = CollectChildrenHelp(*subject); !children.IsEmpty())
-    body += children + "<p/><p><i><cgreen>" +
+  std::vector<ZString> children;
+  CollectChildrenHelp(*subject, children);
+  for (const ZString& text : children) body += text;
+  if (!children.empty())
+    body += "<p/><p><i><cgreen>" +
             Translate(
                 "Move mouse cursor on a control and press F1 to get detailed info about it. If the F1 key is captured "
                 "by another application, try using Ctrl+F1, Shift+F1 or another combination.") +

@@ -37,6 +37,11 @@ constexpr FilterKind kindOfBandType[] = {
     FilterKind::HighPass,   FilterKind::AllPass,
 };
 
+ZString WithoutBracket(const ZString& typeText) {
+  const int bracket = typeText.FindNoCase(" (");
+  return bracket < 0 ? typeText : typeText.Mid(0, bracket);
+}
+
 }  // namespace
 
 const ZEnumNames& ZDynamicEqProcessorFilters::NamesOf(FilterType) {
@@ -101,6 +106,10 @@ const FilterKindInfo& BandTypeTable::GetInfo(int type) const {
 int BandTypeTable::FindText(const ZString& text) const {
   for (int type = 0; type < Count(); type++)
     if (EqualNoCase(GetText(type), text)) return type;
+  // The slope in the text is that of the lowest order, while windows show the band's own: the name is enough.
+  const ZString name = WithoutBracket(text);
+  for (int type = 0; type < Count(); type++)
+    if (EqualNoCase(WithoutBracket(GetText(type)), name)) return type;
   return names.Find(text);
 }
 

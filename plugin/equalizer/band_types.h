@@ -87,7 +87,8 @@ class BandTypeTable {
   const FilterKindInfo& GetInfo(int type) const;
   /// The name with its slope and whether it is resonant: "Low-pass (resonant, 12 dB/oct)".
   ZString GetText(int type) const { return text(type); }
-  /// Reads back GetText and the names in files, ignoring case. -1 for anything else.
+  /// Reads GetText, its name alone ("Low-pass": the first of that name) and the names in files, ignoring case. -1 for
+  /// anything else.
   int FindText(const ZString& text) const;
 
   const ZEnumNames& names;  // in files

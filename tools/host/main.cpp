@@ -19,6 +19,7 @@ namespace {
 constexpr const char* Usage = R"(host PLUGIN [SOUND] ["PARAMETER=TEXT" ...] [OPTION ...]
 
 PLUGIN is a library (VST 2.4) or a bundle (VST 3). SOUND is a WAV file, noise, sweep, impulse or sine:HZ.
+Channels 3 and 4 of a WAV file are the side-chain. The tempo is 120.
     host build/Brenvik.so song.wav "Band 4 gain=6 dB" "Band 4 frequency=1 kHz"
 
   -o FILE             where the result goes (SOUND-out.wav)

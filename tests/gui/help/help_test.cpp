@@ -60,6 +60,8 @@ TEST_F(Help, WindowListsItsCaptionButtonsAndVisibleDescendants) {
   for (const char* part : {"Bypass</name>", "Level", "Zoom</name>", "press F1"})
     EXPECT_TRUE(Contains(text, part)) << part;
   EXPECT_FALSE(Contains(text, "Hidden"));
+  plain.Help = label.Help;
+  EXPECT_EQ(CollectHelp(window).markup, text) << "rows of equal controls are told once";
   window.HasUsageHelp = false;
   EXPECT_TRUE(CollectHelp(window).markup.IsEmpty());
 }

@@ -308,6 +308,8 @@ TEST(BandValue, ShowsReadsAndResetsEachKindOfField) {
       {Gain, "0.00 dB", "99", "+24.00 dB", 24, "0.00 dB"},
       {Q, "0.71", "30", "20.00", 0, "0.71"},
       {Type, "Peak", "notch", "Notch (resonant)", 10, "Peak"},
+      {Type, "Peak", "high-pass", "High-pass (resonant, 12 dB/oct)", 12, "Peak"},
+      {Type, "Peak", "Low-pass (resonant, 72 dB/oct)", "Low-pass (resonant, 12 dB/oct)", 11, "Peak"},
       {Order, "72 dB/oct", "24 dB/oct", "24 dB/oct", 1, "12 dB/oct"},
       {HarmonicsMaxCount, "16", "0", "1", 1, "16"},
       {DynamicsAttack, "Auto", "15", "15 ms", 0.015, "Auto"},
