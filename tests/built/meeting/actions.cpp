@@ -343,8 +343,9 @@ constexpr Action actions[] = {
     {Action::User, "click", std::size(buttons), [](Stage& stage, int which, double) { Click(stage, buttons[which]); }},
     {Action::User, "turn", std::size(knobs),
      [](Stage& stage, int which, double value) {
+       const int way = static_cast<int>(120 * value) - 60;  // a few pixels are a click, which opens an entry
        if (const auto knob = FindEnabled(stage, knobs[which]))
-         stage.editor->Drag(knob->At(), {0, 2 * static_cast<int>(60 * value) - 59});  // a mere click opens an entry
+         stage.editor->Drag(knob->At(), {0, way < 0 ? way - 8 : way + 8});
      }},
     {Action::User, "drag band 4 in the graph", 1,
      [](Stage& stage, int, double value) {
@@ -420,7 +421,7 @@ constexpr Action actions[] = {
        if (const auto opener = FindEnabled(stage, button)) stage.editor->Click(opener->At(0.3, 0.25));
        if (const auto found = FindEnabled(stage, control)) {
          if (turned)
-           stage.editor->Drag(found->At(), {0, 2 * static_cast<int>(30 * value) - 29});
+           stage.editor->Drag(found->At(), {0, value < 0.5 ? -20 : 20});
          else
            stage.editor->Click(found->At());
          SayYes(stage);
