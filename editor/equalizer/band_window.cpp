@@ -157,9 +157,11 @@ void ZBandWindow::AddChannelSelector(ZControl& panel) {
 }
 
 void ZBandWindow::AddDynamicsPanel() {
-  ZControl& panel = AddPanel(AddLayout<ZLayoutTop>(), "Dynamics", "Dynamics",
-                             "<name>Dynamics panel</name> contains settings of the dynamics processing which control "
-                             "how the filter behaves depending on input signal.");
+  ZControl& panel =
+      AddPanel(AddLayout<ZLayoutTop>(), "Dynamics", "Dynamics",
+               "<name>Dynamics panel</name> contains settings of the dynamics processing which control "
+               "how the filter behaves depending on input signal. Pass filters, notches and all-passes have no gain, "
+               "and therefore no dynamics.");
   AddCaptionSwitch(panel, {"SideChain", "Side-chain", BandField::DynamicsSideChain,
                            "<name>Side-chain</name> switch makes the band measure input from the side-chain instead of "
                            "the input it is processing. For example, a bass can make room for the bass drum only while "

@@ -137,8 +137,8 @@ void ZBottomBar::CompleteSlotSwitch() {
 void ZBottomBar::AddClipboard() {
   AddButton(
       "copy", ZStdIcon::ClipboardCopy,
-      Translate("<name><img icon=clipboardcopy> button</name> copies current settings to clipboard. Other presets "
-                "and upsampling settings are not copied."),
+      Translate("<name><img icon=clipboardcopy> button</name> copies current settings to clipboard. Other presets (A "
+                "to H) and upsampling settings are not copied."),
       [this] { IgnoreFailure([this] { editor.Shell.CopySettingsToClipboard(); }); });
   AddButton(
       "paste", ZStdIcon::ClipboardPaste,

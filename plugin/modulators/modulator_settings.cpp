@@ -109,11 +109,14 @@ void ZLFO::InitRecords() {
   Enabled.name = "Enabled";
   AutomatedValue = MakeNumberParameter("Automated value", "", "", 0, 1, 0.5, "", &PercentsUnit);
 
-  SyncSwitch = MakeSwitchParameter(
-      "Synchronization", "sync", "<name>Synchronization panel</name> contains parameters for to-host synchronization.",
-      HostSync.enabled);
-  SyncLength = MakeEnumParameter("Length", "synclength__", "<name>Length</name> defines note length, therefore speed.",
-                                 NoteLengths, 9);
+  SyncSwitch = MakeSwitchParameter("Synchronization", "sync",
+                                   "<name>Synchronization panel</name> contains parameters for to-host "
+                                   "synchronization. Use it to move settings in time with the song.",
+                                   HostSync.enabled);
+  SyncLength = MakeEnumParameter(
+      "Length", "synclength__",
+      "<name>Length</name> defines note length, therefore speed. With 1, the shape lasts one bar of 4/4.", NoteLengths,
+      9);
   SyncType = MakeEnumParameter("Type", "synctype",
                                "<name>Type</name> defines note type, such as straight notes or triplets.", NoteTypes);
   SyncPhase = MakeNumberParameter("Phase", "syncphase",
