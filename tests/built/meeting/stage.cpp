@@ -70,15 +70,20 @@ void Stage::Listen() {
     editor->session->Idle();
     for (const ZEditorSession::Edit& edit : editor->session->TakeEdits()) told.emplace_back(edit.index, edit.value);
   }
-  const std::lock_guard hold(toldLock);
-  for (const auto& [index, value] : told)
+  std::vector<std::pair<int, double>> edits;
+  {
+    const std::lock_guard hold(toldLock);
+    edits.swap(told);
+  }
+  for (const auto& [index, value] : edits)
     if (index < Parameters) {
       needlessEdits += known[index] == value;
       known[index] = value;
       moving.erase(index);
       set.erase(index);
     }
-  told.clear();
+  if (!editor)                                                                // else its session does that
+    for (const auto& [index, value] : edits) plugin->Automate(index, value);  // hosts hand edits back
 }
 
 std::string Stage::FindUnknown() {
@@ -99,6 +104,7 @@ void Stage::AwaitPreset() {
   Play(4096);
   plugin->offline = wasOffline;
   if (!Eventually([this] { return FindUnknown().empty(); }, 2)) throw std::runtime_error(FindUnknown());
+  Play(1024);
 }
 
 void Stage::CloseEditor() {
