@@ -440,8 +440,8 @@ constexpr Action actions[] = {
        const ZString before = bands();
        if (which == 0 || !ClickText(stage, which == 1 ? "Equalize" : "Separate")) return;
        SayYes(stage);
-       if (!Eventually([&] { return bands() != before; })) throw std::runtime_error("nothing has been equalized");
-       AwaitResult(stage);
+       // The second time, the result may be the same.
+       if (Eventually([&] { return bands() != before; }, 10)) AwaitResult(stage);
      }},
     {Action::User, "set the gain by AGC", 1,
      [](Stage& stage, int, double) {
