@@ -62,7 +62,7 @@ ZNoteWindowWithAttachement::ZNoteWindowWithAttachement(const ZString& name, cons
                         "next version or even create a template from it. You can specify info about you, which may be "
                         "seen by all users of the preset. Creators of good presets may be also awarded by software for "
                         "free."),
-      .textFlags = ZTextFlags::Justify | ZTextFlags::Middle,
+      .textFlags = ZTextFlags::Middle,
       .image = ZStdBitmap::Notice,
       .spacing = ScaleX(8)};
   AddInformation(*this, information).MinClientSize.x = 300;
