@@ -114,14 +114,17 @@ ZElementSlider::ZElementSlider(const ZXMLItem& item, const ZStyleDefinition& def
 void ZElementRotary::Read(const ZXMLItem& root, const char* name, const ZStyleDefinition& definition) {
   try {
     const ZXMLItem& item = root.GetRequiredSubItem(name);
-    ReadOptional(item, "image", definition, Image);
-    ReadOptional(item, "selector", definition, Selector);
+    KeepRound = ReadInteger(item, "keepround") != 0;
+    // The ring, the body and the pointer fit together only while all are scaled alike.
+    ZStyleDefinition dial = definition;
+    if (KeepRound) dial.ResizeX = dial.ResizeY = std::min(definition.ResizeX, definition.ResizeY);
+    ReadOptional(item, "image", dial, Image);
+    ReadOptional(item, "selector", dial, Selector);
     ReadOptional(item, "valuebutton", definition, ValueButton);
     ReadOptional(item, "background", definition, Background);
     BaseAngle = ReadReal(item, "baseangle", BaseAngle);
     SelectorRatio = std::clamp(ReadReal(item, "selectorratio", SelectorRatio), -100.0, 100.0);
-    KeepRound = ReadInteger(item, "keepround") != 0;
-    if (const ZXMLItem* arc = item.FindSubItem("arc")) Arc = ReadArc(*arc, definition);
+    if (const ZXMLItem* arc = item.FindSubItem("arc")) Arc = ReadArc(*arc, dial);
   } catch (const ZException&) {
     // Styles that were made before these controls existed are still good for all others.
   }

@@ -218,6 +218,14 @@ TEST_F(Style, KnobPointerSweepsFromLowerLeftToLowerRight) {
   }
 }
 
+TEST_F(Style, KnobStaysRoundWhenTheEditorIsWidened) {
+  Subject knob(ZControlType::Knob, {120, 44});
+  const ZBitmap usual = knob.PaintWith(DefaultStyle());
+  const ZBitmap wide = knob.PaintWith(Edited([](ZXMLItem& root) { root.SetAttribute("ResizeX", 2.0); }));
+  for (const int y : {5, 14, 22, 30, 38})
+    for (int x = 5; x < 60; ++x) EXPECT_EQ(wide.GetRow(y)[x], usual.GetRow(y)[x]) << x << ", " << y;
+}
+
 TEST_F(Style, ScrollBarWithNothingToScrollIsAnEmptyTrack) {
   Subject bar(ZControlType::HScrollBar, {420, 10});
   const auto colorAt = [&](int page, int x) {
