@@ -171,7 +171,9 @@ ZString ZFileDialog::GetFileNameWithExtension() const {
 }
 
 ZString ZFileDialog::GetFilePath() const {
-  return CombinePaths(Selector->Tree->GetSelectedPath(), GetFileNameWithExtension());
+  const ZString name = GetFileNameWithExtension();
+  if (!limited && IsAbsolutePath(name)) return NormalizePath(name);
+  return CombinePaths(Selector->Tree->GetSelectedPath(), name);
 }
 
 ZString ZFileDialog::GetFilterText(int index) const {
@@ -200,7 +202,10 @@ void ZFileDialog::ShowFilterMenu() {
 void ZFileDialog::Accept() {
   const ZString path = GetFilePath(), question = Translate("Are you sure you want to rewrite file \"{0}\"?");
   const std::optional<PathKind> kind = Selector->Tree->Reader->GetKind(path);
-  if (!kind) return ZMessageDialogWindow::ShowError(Translate("Sorry, this directory is not accessible."), this);
+  const bool hasFolder =
+      kind != PathKind::Missing || Selector->Tree->Reader->GetKind(GetPathDirectory(path)) == PathKind::Folder;
+  if (!kind || !hasFolder)
+    return ZMessageDialogWindow::ShowError(Translate("Sorry, this directory is not accessible."), this);
   const bool exists = kind != PathKind::Missing;
   if (GetFileNameWithExtension().IsEmpty() || kind == PathKind::Folder || (!nameField && !exists))
     return ZMessageDialogWindow::ShowInformation(Translate("You have to select a file."), this);
@@ -213,8 +218,10 @@ bool ZFileDialog::SaveState(ZXMLItem& item) {
   Selector->SaveState(item.GetOrAddSubItem("Selector"));
   CustomPanel->SaveState(item.GetOrAddSubItem("Custom"));
   if (types.size() > 1) item.SetAttribute("filterindex", filterIndex);
-  item.SetAttribute("Path", GetCurrentPath());
-  item.SetAttribute("FileName", GetFileNameWithExtension());
+  const ZString name = GetFileNameWithExtension();
+  const bool isPath = !limited && IsAbsolutePath(name);
+  item.SetAttribute("Path", isPath ? GetPathDirectory(name) : GetCurrentPath());
+  item.SetAttribute("FileName", isPath ? GetFileName(name) : name);
   return true;
 }
 

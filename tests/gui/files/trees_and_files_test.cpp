@@ -233,6 +233,24 @@ TEST_F(FileDialog, PathOfAFileSelectsIt) {
   }
 }
 
+TEST_F(FileDialog, NameMayBeAWholePath) {
+  Write("d/a.txt");
+  const auto enterName = [&](const ZString& name) {
+    Find<ZEdit>(*dialog, "filename").SetText(name);
+    Key(ZKeyCode::Enter);
+  };
+  const auto saved = Run(ZFileMode::Save, "", [&] {
+    Dismiss();  // there is no such folder
+    enterName(Path("missing/b"));
+    enterName(Path("d/b"));
+  });
+  EXPECT_EQ(saved, Path("d/b.txt"));
+  Run(ZFileMode::Save, "", [&] {
+    EXPECT_EQ(dialog->GetCurrentPath(), Path("d"));
+    EXPECT_EQ(Find<ZEdit>(*dialog, "filename").GetText(), "b");
+  });
+}
+
 TEST_F(FileDialog, HasRoomToMoveItsSplitter) {
   Run(ZFileMode::Load, "", [&] {
     const int width = list->GetSize().x;
