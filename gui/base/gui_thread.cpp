@@ -107,6 +107,7 @@ bool RunOnGuiThreadAfterLoopsOf(std::function<const ZControl*()> findEditor, std
   };
   if (!IsGuiThread()) return PostAndWait(milliseconds, std::move(job), start);
   const auto awaited = std::make_shared<AwaitedJob>(std::move(job));
+  awaited->NoteDelivery();  // whatever becomes of the job, this thread is not stuck
   start([awaited] { awaited->Run(); });
   ZLoopStack::RunReadyJobs();
   return awaited->Wait(0);

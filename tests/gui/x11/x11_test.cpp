@@ -418,6 +418,14 @@ TEST_P(X11Test, HostDeletesTheEditorOnlyAfterItsDialogHasReturned) {
   EXPECT_THROW(RunOnGuiThread([] { throw ZException("For the caller."); }), ZException);
 }
 
+TEST_P(X11Test, CallThatFailsOnTheGuiThreadItselfHoldsUpNoOther) {
+  OpenDialog();
+  std::atomic<int> answer{-1};
+  GlobalEventProcessor.Post([&] { answer = RunOnGuiThreadAfterLoopsOf([this] { return editor.get(); }, [] {}); });
+  AWAIT(answer == false);
+  EXPECT_TRUE(RunOnGuiThreadWithin(10000, [] {}));
+}
+
 TEST_P(X11Test, FailingHandlerShowsAnErrorBox) {
   GlobalEventProcessor.Post([] { throw ZException("Broken."); });
   AWAIT(x.FindWindow("Error") && x.GetFocus() == x.FindWindow("Error"));
