@@ -3,7 +3,6 @@
 #include <map>
 #include <mutex>
 
-#include "core/base/exception.h"
 #include "core/io/path_text.h"
 #include "gui/files/directory_look.h"
 #include "platform/limited_wait.h"
@@ -52,13 +51,18 @@ std::optional<std::any> ZFolderReader::Ask(const ZString& text, std::function<st
     if (desk->open.contains(key) || std::ranges::count_if(desk->open, isUnderWay) >= MostAtOnce) return std::nullopt;
     desk->open[key] = question;
   }
-  RunWithin(Patience, [desk = desk, question, read = std::move(read)] {
-    std::any answer = read();
+  const auto answer = [desk = desk, question, read = std::move(read)] {
+    std::any found = read();
     const std::lock_guard hold(desk->lock);
-    question->answer = std::move(answer);
+    question->answer = std::move(found);
     question->isAnswered = true;
     if (question->isLate) GlobalEventProcessor.Post([desk] { desk->ReportAnswer(); });
-  });
+  };
+  try {
+    RunWithin(Patience, answer);
+  } catch (const std::system_error&) {  // there is no thread to be had
+    answer();
+  }
   const std::lock_guard hold(desk->lock);
   question->isLate = !question->isAnswered;
   return take();
@@ -69,7 +73,7 @@ std::optional<Answer> ZFolderReader::Ask(const ZString& question, std::function<
   std::optional<std::any> answer = Ask(question, std::function<std::any()>([read = std::move(read)]() -> std::any {
                                          try {
                                            return read();
-                                         } catch (const ZException&) {  // a folder that cannot be read
+                                         } catch (...) {  // a folder that cannot be read
                                            return Answer();
                                          }
                                        }));
@@ -104,7 +108,7 @@ std::optional<ZStringList> ZFolderReader::ListFolders(const ZString& path) {
 
 std::optional<ZFolderReader::Listing> ZFolderReader::List(const ZString& path, bool folders,
                                                           const std::optional<ZFile::FileTypes>& types) {
-  ZString question = "files " + path;
+  ZString question = (folders ? "files and folders " : "files ") + path;
   if (types)
     for (const ZFileType& type : *types) question += " " + type.extensions.Join(";");
   return Ask<Listing>(question, [path, folders, types, icons = icons] {

@@ -25,7 +25,7 @@ class ZFolderReader {
  public:
   struct Item {
     ZFile::FileEntry entry;
-    ZBitmap icon;  // see LoadDirectoryIcon; only folders can have one
+    ZBitmap icon;  // see ZDirectoryIcons; only folders can have one
   };
   struct Listing {
     std::vector<Item> items;

@@ -199,6 +199,23 @@ TEST_F(FileDialog, ChoosesExactlyTheFileThatWasClicked) {
   }
 }
 
+TEST_F(FileDialog, LateAnswerGoesToItsOwnQuestion) {
+  Write("d/a.txt");
+  fs::create_directory(folder / "d/inner");
+  ZFolderReader reader;
+  ZEventTarget target;
+  bool isAnswered = false;
+  reader.OnAnswer.AddHandler(&target, [&](auto&) { isAnswered = true; });
+  const int patience = std::exchange(ZFolderReader::Patience, 0);
+  const bool isLate = !reader.List(Path("d"), false, {});
+  ZFolderReader::Patience = patience;
+  if (isLate) {
+    EXPECT_TRUE(WaitUntil([&] { return isAnswered; }));
+  }
+  EXPECT_EQ(reader.List(Path("d"), true, {}).value().items.size(), 2u);
+  EXPECT_EQ(reader.List(Path("d"), false, {}).value().items.size(), 1u);
+}
+
 TEST_F(FileDialog, ChoosesTheFileThatKeysSelected) {
   for (const char* name : {"a", "b", "c"}) Write(std::string("d/") + name + ".txt");
   const auto saved = Run(ZFileMode::Save, "d", [&] {
