@@ -11,17 +11,18 @@
 class ZXMLItem;
 struct ZStoreRecord;
 
+/// Of all buttons that copy or paste settings, untranslated.
+inline constexpr char CopySettingsHelp[] =
+    "<name><img icon=clipboardcopy> button</name> copies the settings to the clipboard.";
+inline constexpr char PasteSettingsHelp[] =
+    "<name><img icon=clipboardpaste> button</name> replaces the settings by those from the clipboard.";
+
 /// A member of the window that shows the object.
 ///
 ///     ZClipboardManager clipboard{{.typeName = "EqBand", .description = "Equalizer band", .extensions = "zeqb"},
 ///                                 [this](const ZStoreRecord& record) { ... }};
 ///     clipboard.OnChange.AddHandler(this, [this](auto&) { Actualise(); });
 ///     clipboard.CreateButtons(*this, true, false);
-inline constexpr char CopySettingsHelp[] =
-    "<name><img icon=clipboardcopy> button</name> copies the settings to the clipboard.";
-inline constexpr char PasteSettingsHelp[] =
-    "<name><img icon=clipboardpaste> button</name> replaces the settings by those from the clipboard.";
-
 class ZClipboardManager : public ZEventTarget {
  public:
   struct Settings {

@@ -5,7 +5,7 @@
 /// A plain top-level window. Its name is that of its state file.
 ///
 ///     auto window = std::make_unique<ZWindow>("EqSettings");
-///     window->InitializeWindow(&editor, "Settings");
+///     window->TopLevel.InitializeWindow(&editor, "Settings");
 ///     ...
 ///     CreateOkCancelButtons(*window, true);    // gui/dialogs/button_rows.h
 ///     ShowDialog(editor, std::move(window), [this](int result) { ... });    // gui/base/open_dialogs.h

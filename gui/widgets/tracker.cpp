@@ -96,9 +96,8 @@ void ZTracker::GetUsageHelp(ZXMLItem& item) const {
   ZControl::GetUsageHelp(item);
   const char* description =
       "Tracker (also known as a slider) is an alternative to common knob control. However the tracker is typically "
-      "quite "
-      "small, easy to use and capable of quite high precision and in most cases provides immediate text or similar "
-      "representation of value you are editing.";
+      "quite small, easy to use and capable of quite high precision and in most cases provides immediate text or "
+      "similar representation of value you are editing.";
   if (!GetMaxValue())
     return WriteUsageHelp(item, "Tracker", description,
                           {Change, Reset, FineSteps, Ends, UndoDrag, IfTextEntry(NumberEntry)});
