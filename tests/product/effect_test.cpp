@@ -520,6 +520,15 @@ TEST_F(Effect, LevelIsMeasuredBeforeThereAreDynamics) {
   effect.RequestUpdate();
   Measure(1000);
   EXPECT_NEAR(Measure(1000), 0, 1e-3) << "the sound stays";
+
+  for (const bool hearsSideChain : {false, true}) {
+    Prepare(1);
+    for (int i = 0; i < Block; i++) side[1][i] = 0.1f * static_cast<float>(std::sin(2 * M_PI * 10 * i / Block));
+    band.DynamicsSideChain = hearsSideChain;
+    const double ofOneChannel = getLevel(-0.01, 0);
+    EXPECT_GT(ofOneChannel, 0.05);
+    EXPECT_NEAR(getLevel(0, 0), ofOneChannel, 0.01 * ofOneChannel) << "side-chain: " << hearsSideChain;
+  }
 }
 
 TEST_F(Effect, MeasuresOneBand) {
