@@ -54,15 +54,14 @@ int64_t ZMemoryStream::Read(void* data, int64_t count) {
 }
 
 ZStream::LineStatus ZMemoryStream::ReadLine(char* buffer, int capacity) {
-  auto status = IsEnd() ? LineStatus::AtEnd : LineStatus::Line;
-  while (!IsEnd()) {
-    char byte = static_cast<char>(bytes[static_cast<size_t>(position++)]);
-    if (byte == '\n') break;
-    if (byte == '\r') continue;
-    *buffer++ = byte;
-    if (--capacity <= 1) {
-      status = LineStatus::BufferFull;
-      break;
+  auto status = IsEnd() ? LineStatus::AtEnd : LineStatus::BufferFull;
+  while (status == LineStatus::BufferFull && capacity > 1) {
+    const char byte = IsEnd() ? '\n' : static_cast<char>(bytes[static_cast<size_t>(position++)]);
+    if (byte == '\n') {
+      status = LineStatus::Line;
+    } else if (byte != '\r') {
+      *buffer++ = byte;
+      capacity--;
     }
   }
   *buffer = 0;

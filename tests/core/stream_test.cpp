@@ -83,6 +83,11 @@ TEST(Stream, ReadsLines) {
       EXPECT_EQ(stream->ReadLine(line, c.capacity), ZStream::LineStatus::AtEnd) << c.text;
     }
   }
+  ZMemoryStream memory = Memory("abc");
+  char noRoom[] = "?!";
+  EXPECT_EQ(memory.ReadLine(noRoom, 1), ZStream::LineStatus::BufferFull);
+  EXPECT_EQ(std::string(noRoom, 2), std::string("\0!", 2));
+
   std::string text(600, 'x');
   text += "\xC3\xA9\n\n";
   Source longLine(text);
