@@ -10,7 +10,6 @@
 #include <numbers>
 
 #include "dsp/filters/biquad_design.h"
-#include "dsp/filters/biquad_taps.h"
 #include "dsp/filters/moving_section.h"
 #include "dsp/filters/pass_filters.h"
 

@@ -2,9 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
-#include "dsp/filters/biquad_taps.h"
+#include "dsp/filters/to_sample.h"
 #include "dsp/math/clones.h"
 #include "dsp/math/lanes.h"
 
@@ -46,13 +45,6 @@ class Section {
   Output last, older;
 };
 
-/// Undefined stays undefined, so that owners notice.
-[[gnu::always_inline]] inline float Finite(double x) {
-  constexpr double most = std::numeric_limits<float>::max();
-  x = most < x ? most : x;
-  return float(x < -most ? -most : x);
-}
-
 template <int Channels>
 [[gnu::always_inline]] inline void RunOne(const CascadeSection& section, const float* const* sources,
                                           float* const* destinations, int count) {
@@ -64,7 +56,7 @@ template <int Channels>
     lastInputs[c] = sources[c][count - 1];
   }
   for (int i = 0; i < count; ++i)
-    for (int c = 0; c < Channels; ++c) destinations[c][i] = Finite(running[c].Step(fixed, sources[c][i]));
+    for (int c = 0; c < Channels; ++c) destinations[c][i] = ToSample(running[c].Step(fixed, sources[c][i]));
   for (int c = 0; c < Channels; ++c)
     *section.states[c] = {running[c].Z1(), running[c].Z2(), lastInputs[c], running[c].Y()};
 }
@@ -122,7 +114,7 @@ template <int Vectors, int Channels>
     }
   };
   const auto putOut = [&](int t) BRENVIK_INLINED {
-    for (int c = 0; c < Channels; ++c) destinations[c][t - (Lanes - 1)] = Finite(y[c][Vectors - 1][3]);
+    for (int c = 0; c < Channels; ++c) destinations[c][t - (Lanes - 1)] = ToSample(y[c][Vectors - 1][3]);
   };
   int t = 0;
   for (; t < Lanes - 1; ++t) step(t, t < count, true);

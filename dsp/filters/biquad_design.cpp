@@ -5,7 +5,6 @@
 #include <numbers>
 
 #include "core/base/exception.h"
-#include "dsp/filters/biquad_taps.h"
 #include "dsp/math/lanes.h"
 
 namespace ZAudioFilters {
@@ -33,6 +32,33 @@ struct Turn {
   const auto two = [&](int i) { return terms[i] + terms[i + 1] * x2; };
   const Double2 sums = (two(0) + two(2) * x4) + x8 * ((two(4) + two(6) * x4) + x8 * (two(8) + terms[10] * x4));
   return {sums[0] * x, sums[1]};
+}
+
+// The coefficient formulas. c: cosine of the angular frequency; amplitude: 10^(dB / 40).
+
+/// Keeps coefficients from being 0.
+constexpr double NearlyZero = 1e-15f;
+
+[[gnu::always_inline]] inline Taps Normalized(double b0, double b1, double b2, double a0, double a1, double a2) {
+  const double f = 1 / a0;
+  return {b0 * f + NearlyZero, b1 * f + NearlyZero, b2 * f + NearlyZero, a1 * f - NearlyZero, a2 * f - NearlyZero};
+}
+
+[[gnu::always_inline]] inline Taps PeakTaps(double c, double alpha, double amplitude) {
+  // All six are multiplied by the amplitude: one division less.
+  const double up = alpha * amplitude * amplitude;
+  return Normalized(amplitude + up, -2 * c * amplitude, amplitude - up, amplitude + alpha, -2 * c * amplitude,
+                    amplitude - alpha);
+}
+
+/// `root` is the square root of the amplitude. A high shelf is a low shelf mirrored at a quarter of the sample rate.
+template <bool High>
+[[gnu::always_inline]] inline Taps ShelfTaps(double c, double alpha, double amplitude, double root) {
+  const double m = High ? -c : c, sign = High ? -1 : 1;
+  const double more = amplitude + 1, less = amplitude - 1, slope = 2 * root * alpha;
+  return Normalized(amplitude * (more - less * m + slope), sign * 2 * amplitude * (less - more * m),
+                    amplitude * (more - less * m - slope), more + less * m + slope, sign * -2 * (less + more * m),
+                    more + less * m - slope);
 }
 
 Taps FirstOrderTaps(FilterType type, double angularFrequency) {
@@ -105,6 +131,12 @@ void Retune(Filter& section, double frequency, double Q) {
   section.Q = Q;
   section.cosine = cosine;
   section.alpha = sine * (0.5 / Q);
+}
+
+void SubtractDirectSignal(Taps& taps) {
+  taps.b0 -= 1;
+  taps.b1 -= taps.a1;
+  taps.b2 -= taps.a2;
 }
 
 void UpdateSectionCascade(std::span<Filter> cascade, std::span<const SectionSpecification> specifications,

@@ -30,6 +30,9 @@ void Retune(Filter& section, double frequency, double Q);
 /// Throws "Invalid filter type." for the first-order types.
 void ComputeBiquadCoefficients(Filter& section, double amplitude);
 
+/// H(z) - 1: the section then passes only what it adds to the signal.
+void SubtractDirectSignal(Taps& taps);
+
 /// The cascade's squared magnitude response at a frequency: 1 is unity gain, 10 log10 of it is dB.
 double PowerResponse(std::span<const Filter> sections, double frequency, double sampleRate);
 

@@ -7,10 +7,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <numbers>
 
 #include "dsp/filters/moving_section.h"
+#include "dsp/filters/to_sample.h"
 #include "dsp/math/clones.h"
 #include "dsp/math/lanes.h"
 #include "dsp/math/vector_math.h"
@@ -90,12 +90,6 @@ BRENVIK_CLONES void DesignMoving(FilterType type, const TuningLine& line, const 
   }
 }
 
-[[gnu::always_inline]] inline float Finite(double x) {
-  constexpr double most = std::numeric_limits<float>::max();
-  x = most < x ? most : x;
-  return float(x < -most ? -most : x);
-}
-
 /// A value holds one channel or two, which take no longer.
 template <class Value>
 struct MovingState {
@@ -114,7 +108,7 @@ struct MovingState {
 [[gnu::always_inline]] inline void RunMoving(const MovingCoefficients& coefficients, FilterState& state, float* samples,
                                              int count) {
   MovingState<double> running{state.x, state.y, state.z1};
-  for (int i = 0; i < count; ++i) samples[i] = Finite(running.Step(coefficients, i, samples[i]));
+  for (int i = 0; i < count; ++i) samples[i] = ToSample(running.Step(coefficients, i, samples[i]));
   state = {running.slope, 0, running.x, running.y};
 }
 
@@ -125,8 +119,8 @@ struct MovingState {
                                Double2{leftState.z1, rightState.z1}};
   for (int i = 0; i < count; ++i) {
     const Double2 y = running.Step(coefficients, i, Double2{left[i], right[i]});
-    left[i] = Finite(y[0]);
-    right[i] = Finite(y[1]);
+    left[i] = ToSample(y[0]);
+    right[i] = ToSample(y[1]);
   }
   leftState = {running.slope[0], 0, running.x[0], running.y[0]};
   rightState = {running.slope[1], 0, running.x[1], running.y[1]};

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <limits>
 
+#include "dsp/filters/to_sample.h"
 #include "dsp/math/clones.h"
 #include "dsp/math/lanes.h"
 
@@ -38,12 +38,6 @@ MovingSection MovingSection::Mixed(const MovingSection& other, double part) cons
 }
 
 namespace {
-
-[[gnu::always_inline]] inline float Finite(double x) {
-  constexpr double most = std::numeric_limits<float>::max();
-  x = most < x ? most : x;
-  return float(x < -most ? -most : x);
-}
 
 /// Up to 4 * Vectors sections side by side: section k works on sample t - k while the first one takes sample t.
 template <int Vectors>
@@ -97,11 +91,11 @@ template <int Vectors>
   for (; t < Lanes - 1; ++t) step1(t, t < count ? source[t] : 0, true);
   for (; t < count; ++t) {
     step1(t, source[t], false);
-    destination[t - (Lanes - 1)] = Finite(y[Vectors - 1][3]);
+    destination[t - (Lanes - 1)] = ToSample(y[Vectors - 1][3]);
   }
   for (; t < count + Lanes - 1; ++t) {
     step1(t, 0, true);
-    destination[t - (Lanes - 1)] = Finite(y[Vectors - 1][3]);
+    destination[t - (Lanes - 1)] = ToSample(y[Vectors - 1][3]);
   }
   for (int k = 0; k < sectionCount; ++k)
     states[k] = MovingSection::MakeState(last[k], to[k], x1[k / 4][k % 4], y[k / 4][k % 4], h[k / 4][k % 4]);

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "dsp/filters/biquad_design.h"
-#include "dsp/filters/biquad_taps.h"
 #include "plugin/equalizer/harmonics.h"
 
 using namespace ZAudioFilters;
