@@ -118,12 +118,12 @@ void ZDynamicEqProcessor::UpdateFilters() {
   ZSynchronizerGuard hold(lock);
   if (sampleRate <= 0) return;
   bool isChanged = false;
-  const auto follow = [&](PassFilter& filter, std::optional<double> frequency, int type) {
-    isChanged |= std::exchange(filter.wantedFrequency, frequency.value_or(0)) != filter.wantedFrequency;
+  const auto follow = [&](PassFilter& filter, double frequency, int type) {
+    isChanged |= std::exchange(filter.wantedFrequency, frequency) != frequency;
     isChanged |= std::exchange(filter.wantedType, type) != type;
   };
-  follow(highPass, GetHighPass(), highPassType);
-  follow(lowPass, GetLowPass(), lowPassType);
+  follow(highPass, GetHighPass().value_or(0), highPassType);
+  follow(lowPass, GetLowPass().value_or(0), lowPassType);
   for (int band = 0; band < BandCount; band++) {
     const BandChange change = FollowSettings(band);
     glides[band].Follow(change);

@@ -249,8 +249,6 @@ void ZDynamicEqProcessor::ProcessDynamic(int index, const float* const* source, 
 void ZDynamicEqProcessor::MoveGains(int index, const float* const* source, float* const* outputs, int frames) {
   const BandRecord& record = records[index];
   const int count = GetChannelCount();
-  // With more than two channels a moving gain is for all of them, unless the band is on no side.
-  const auto actsOn = [&](int c) { return count == 2 ? record.ActsOn(c, count) : record.left || record.right; };
   if (!record.left && !record.right) return;
 
   // One processed channel still hears both sides of a side-chain.
@@ -270,7 +268,7 @@ void ZDynamicEqProcessor::MoveGains(int index, const float* const* source, float
   const float link = static_cast<float>(record.dynamics.link);
   const float own = 2 * (1 - link + link / count), others = 2 * link / count;
   for (int c = 0; c < count; c++) {
-    if (!actsOn(c)) continue;
+    if (count == 2 && !record.ActsOn(c, count)) continue;  // with more channels the gain is for all of them
     vec::scaleCopy(buffers.gains, buffers.detected[c], own, frames);
     for (int other = 0; other < count; other++)
       if (other != c && others != 0) vec::addScaled(buffers.gains, buffers.detected[other], others, frames);

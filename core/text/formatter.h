@@ -34,10 +34,10 @@ class ZFormatter {
   std::unique_ptr<Pattern> pattern;
 };
 
-/// The short form: Format("{0} of {1}", done, total).
-/// As ZString::FromDouble, but a small negative number reads "0.00", not "-0.00".
+/// As ZString::FromDouble, but what is rounded to 0 has no sign: with two decimals, -0.001 reads "0.00" in place of
+/// "-0.00".
 ZString FormatRounded(double value, int decimals);
-
+/// The short form: Format("{0} of {1}", done, total).
 template <class... Arguments>
 ZString Format(const ZString& pattern, const Arguments&... arguments) {
   ZFormatter formatter(pattern);

@@ -22,7 +22,7 @@ void MeterLevels::Add(Channel& channel, Track& track, double value, int frames) 
       old->heldFrames = 0;
     }
   }
-  // Effects add tiny offsets against denormal numbers.
+  // Filters ring out, and followers add tiny numbers against denormals: neither ever reaches 0.
   constexpr double Silence = 1e-10;
   if (!(value >= Silence) || !std::isfinite(value)) value = 0;
   track.power = std::max(value * value, track.power * std::exp(-frames / fallFrames)) + 1e-15f;

@@ -28,8 +28,8 @@ struct Ending {
 struct LateJob {
   std::thread thread;
   std::shared_ptr<Ending> ending;
-  Library code = Library::OpenSelf();
-  LateJob* next = nullptr;
+  Library code;  // stays loaded for the thread
+  LateJob* next;
 };
 
 // A plain list: what is left in it when the process ends must not be destroyed, since the threads may still run.

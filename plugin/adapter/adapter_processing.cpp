@@ -6,7 +6,7 @@
 //     FinishProcessing           the effect's last samples, peaks for the meters
 //     PostProcess                the meters' display
 //
-// During a bypass there is AnalyseBypassedSound alone.
+// During a bypass there are only PassTime and, while somebody looks at it, AnalyseBypassedSound.
 //
 // What moves parameters does so once a piece, before the effect hears it.
 

@@ -81,9 +81,9 @@ class ZAudioPlugin : public ZMIDIProcessor {
   /// The same for a caller that has called LockForBlock itself; `isLocked` is what that returned.
   void ProcessBlock(const float* const* inputs, float* const* outputs, int frames, bool replacing, bool isLocked);
 
-  /// Changes that a host makes within the next block, at one of its frames. The caller holds processingLock, and runs
-  /// the block. Switches
-  /// change at their frame, whatever is continuous with the block, as SetParameter does it.
+  /// Changes that a host makes within the next block, at one of its frames. Switches change there; whatever is
+  /// continuous changes with the whole block, as by SetParameterFromHost. The caller holds processingLock, and then
+  /// runs the block.
   void SetParameterAt(int frame, int identifier, double value);
   void SetBypassAt(int frame, bool next);
 

@@ -80,12 +80,7 @@ void ZEqualizerBase::Edit(int band, BandPoint next) {
 }
 
 void ZEqualizerBase::Edit(std::vector<BandPoint> next) {
-  next.resize(bands.size());
-  {
-    ZSynchronizerGuard hold(lock);
-    std::swap_ranges(bands.begin(), bands.end(), next.begin());
-    UpdateCurves();
-  }
+  SetBands(std::move(next));
   parameters->SendIfChanged();
   UpdateFilters();
 }

@@ -110,6 +110,7 @@ void ZLFO::KeepEdit(int identifier, double value) {
 }
 
 void ZLFO::ReadBackups(std::span<double> values) const {
+  AssertHeld(plugin.channelCountLock);
   if (!isSwitchedOn) return;
   for (const auto& entry : GetParameters())
     if (entry->ParameterEnabled && entry->ValueBackup >= 0 && entry->ParameterID < std::ssize(values))

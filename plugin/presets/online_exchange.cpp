@@ -192,7 +192,7 @@ int ExchangePresetsOnline(ZPresetManagerBase& manager, const ZString& page, cons
     ThrowNoServer();
   }
   advance();
-  const int known = LeaveNewPresets(offered, presets);
+  const int next = LeaveNewPresets(offered, presets);
   advance();
   std::set<std::string> sent;
   try {
@@ -210,8 +210,8 @@ int ExchangePresetsOnline(ZPresetManagerBase& manager, const ZString& page, cons
   int count = 0;
   ChangeSharedDocument(path, presets.name, [&](ZXMLItem& root) {
     MarkSent(root, sent);
-    count = MergePresetItems(root, offered, known);
-    root.SetAttribute(Index, known);
+    count = MergePresetItems(root, offered, next);
+    root.SetAttribute(Index, next);
   });
   advance();
   return count;

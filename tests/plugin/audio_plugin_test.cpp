@@ -213,7 +213,8 @@ TEST(AudioPlugin, ABypassedSoundOutlastsAChangeOfLatency) {
     if (block == 40) plugin.effectLatency = 900, plugin.InitProcessing();
     if (block == 70) plugin.effectLatency = 1100, plugin.InitProcessing();
     plugin.ProcessHostBlock(in, out, Frames);
-    if (block > 20) ASSERT_NEAR(*std::ranges::min_element(out[0]), 0.25f, 1e-3) << block;
+    if (block <= 20) continue;
+    ASSERT_NEAR(*std::ranges::min_element(out[0]), 0.25f, 1e-3) << block;
   }
 }
 

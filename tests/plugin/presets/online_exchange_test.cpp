@@ -124,7 +124,8 @@ TEST_F(OnlineExchange, EndsWhenAnotherHasJustBegunUnlessTheUserAskedForIt) {
   const ZString page = ZString::FromUTF8(server.GetAddress() + "/page.php");
   bool isFirst = true;
   const auto openAnother = [&] {
-    if (std::exchange(isFirst, false)) EXPECT_EQ(ExchangePresetsOnline(manager, page, {}, 7), 0);
+    if (!std::exchange(isFirst, false)) return;
+    EXPECT_EQ(ExchangePresetsOnline(manager, page, {}, 7), 0);
   };
   ExchangePresetsOnline(manager, page, openAnother, 7);
   EXPECT_EQ(server.requests.size(), 2u);
