@@ -113,7 +113,7 @@ void ProcessPresets(ZAdapterEditor& editor) {
     const std::vector<ZXMLItem*> items = CollectPresetItems(document.Root());
     if (position >= std::ssize(items)) return;
     presets.LoadPresetData(*items[position]);
-    presets.CurrentIndex = position;
+    presets.SetCurrentPreset(document.Root(), items[position]);
     loaded = ZPresetPlace::Of(*items[position]);
     loadedContent = items[position]->ToHexText(false);
   };

@@ -328,6 +328,9 @@ TEST_F(OutputGainTest, BatchWritesEachPresetUntilItIsCancelled) {
   });
   Click(Get("SetAGC"), BatchKeys);
   EXPECT_TRUE(plugin.gainCompensation);
+  ZXMLItem shortened = plugin.Presets.OpenDocument().Root();
+  shortened.GetSubItems()[0].Delete();
+  EXPECT_EQ(plugin.Presets.FindCurrentPreset(shortened), 1) << "the last one, also when others change the file";
   EXPECT_NEAR(OutputGainOfPreset(0), 6, 0.2);
   EXPECT_NEAR(OutputGainOfPreset(1), -3, 0.2);
   EXPECT_EQ(OutputGainOfPreset(2), 0);
