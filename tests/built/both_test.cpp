@@ -4,10 +4,9 @@
 #include <thread>
 
 #include "core/base/exception.h"
-#include "core/io/memory_stream.h"
-#include "core/xml/xml_item.h"
 #include "tests/built/built_plugin.h"
 #include "tests/built/own_home.h"
+#include "tests/built/state_item.h"
 
 namespace {
 
@@ -201,12 +200,6 @@ TEST_P(BothInterfaces, RefuseInvalidStatesAndKeepTheirSettings) {
   int gain = plugin->FindParameter("Band 4 gain");
   plugin->SetValue(gain, 0.25);
   std::vector<uint8_t> good = plugin->SaveState();
-  auto compress = [](const char* name) {
-    ZMemoryStream stream;
-    ZXMLItem(name).SaveCompressed(stream);
-    auto bytes = stream.GetBytes();
-    return std::vector<uint8_t>(bytes.begin(), bytes.end());
-  };
   std::vector<uint8_t> damaged = good;
   damaged[damaged.size() / 2] ^= 0x55;
   struct {
@@ -218,7 +211,7 @@ TEST_P(BothInterfaces, RefuseInvalidStatesAndKeepTheirSettings) {
       {"ten bytes", {1, 2, 3, 4, 5, 6, 7, 8, 9, 10}},
       {"half a state", {good.begin(), good.begin() + good.size() / 2}},
       {"a damaged state", damaged},
-      {"another document", compress("preset")},
+      {"another document", WriteState(ZXMLItem("preset"))},
   };
   for (const auto& c : cases) {
     EXPECT_FALSE(plugin->LoadState(c.bytes)) << c.what;
@@ -232,14 +225,8 @@ TEST_P(BothInterfaces, FollowTheSideChain) {
   plugin->SetText(plugin->FindParameter("Band 4 frequency"), "1 kHz");
   plugin->SetText(plugin->FindParameter("Band 4 dynamics"), "12 dB");
   plugin->SetText(plugin->FindParameter("Band 4 threshold"), "-40 dB");
-  std::vector<uint8_t> own = plugin->SaveState();
-  ZMemoryStream stream;
-  stream.SetData(own.data(), static_cast<int64_t>(own.size()));
-  ZXMLItem settings;
-  settings.LoadCompressed(stream);
+  ZXMLItem settings = ReadState(plugin->SaveState());
   settings.GetRequiredSubItem("Graph").GetSubItems()[3].SetAttribute("Dynamics.SideChain", true);
-  ZMemoryStream changed;
-  settings.SaveCompressed(changed);
 
   Channels in(4, 48000), out(2, 48000);
   auto play = [&](float sideChain) {
@@ -249,7 +236,7 @@ TEST_P(BothInterfaces, FollowTheSideChain) {
     return 10 * std::log10(out.Power(0, 24000) / in.Power(0, 24000));
   };
   EXPECT_NEAR(play(0.5f), 0, 0.5) << "the band listens to its own signal";
-  ASSERT_TRUE(plugin->LoadState(changed.GetBytes()));
+  ASSERT_TRUE(plugin->LoadState(WriteState(settings)));
   EXPECT_GT(play(0.5f), 3);
   EXPECT_NEAR(play(0), 0, 0.5);
 }

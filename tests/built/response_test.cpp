@@ -3,8 +3,6 @@
 
 #include <complex>
 
-#include "core/io/memory_stream.h"
-#include "core/xml/xml_item.h"
 #include "tests/built/built_plugin.h"
 
 namespace {

@@ -10,9 +10,8 @@
 #include <thread>
 
 #include "core/base/exception.h"
-#include "core/io/memory_stream.h"
-#include "core/xml/xml_item.h"
 #include "tests/built/built_plugin.h"
+#include "tests/built/state_item.h"
 #include "tests/support/chance.h"
 #include "tests/support/process_use.h"
 
@@ -82,14 +81,9 @@ void Disturb(ZXMLItem& item, Chance& chance, int oneIn) {
 }
 
 State MakeDisturbed(const State& state, Chance& chance) {
-  ZMemoryStream stream, changed;
-  stream.SetData(state.data(), static_cast<int64_t>(state.size()));
-  ZXMLItem settings;
-  settings.LoadCompressed(stream);
+  ZXMLItem settings = ReadState(state);
   Disturb(settings, chance, 1 + chance.Draw(100));
-  settings.SaveCompressed(changed);
-  const auto bytes = changed.GetBytes();
-  return {bytes.begin(), bytes.end()};
+  return WriteState(settings);
 }
 
 /// Hears of edits on any thread.

@@ -1,8 +1,7 @@
 // What hosts keep with their projects: what it holds, and that it brings everything back.
 
-#include "core/io/memory_stream.h"
-#include "core/xml/xml_item.h"
 #include "tests/built/built_plugin.h"
+#include "tests/built/state_item.h"
 
 namespace {
 
@@ -12,14 +11,6 @@ std::unique_ptr<ZLoadedPlugin> Open(const std::string& path = BuiltLibrary()) {
   auto plugin = ZLoadedPlugin::Open(path);
   plugin->Prepare(48000, Block);
   return plugin;
-}
-
-ZXMLItem Read(const std::vector<uint8_t>& state) {
-  ZMemoryStream stream;
-  stream.SetData(state.data(), static_cast<int64_t>(state.size()));
-  ZXMLItem item;
-  item.LoadCompressed(stream);
-  return item;
 }
 
 std::string Attributes(const ZXMLItem& item) {
@@ -35,7 +26,7 @@ std::string SubItems(const ZXMLItem& item) {
 }
 
 TEST(BuiltState, OfANewInstanceIsAsProjectsKnowIt) {
-  const ZXMLItem settings = Read(Open()->SaveState());
+  const ZXMLItem settings = ReadState(Open()->SaveState());
   EXPECT_EQ(settings.name, "settings");
   const std::string ofPresets =
       "HighPassType=HP 12 LowPassType=LP 12 parameterDepth=1 parameterGain=0 parameterGainOut=0 "

@@ -1,7 +1,5 @@
 #include "tests/built/meeting/actions.h"
 
-#include "core/io/memory_stream.h"
-
 namespace {
 
 constexpr int Modulators = 4;
@@ -32,10 +30,7 @@ void ChangeState(Stage& stage, std::string changes, double value) {
       own.AddSubItem(*item);
     }
   }
-  ZMemoryStream stream;
-  state.SaveCompressed(stream, ZXMLItem::Form::Bare);
-  const auto bytes = stream.GetBytes();
-  stage.Load({bytes.begin(), bytes.end()});
+  stage.Load(WriteState(state));
 }
 
 constexpr const char* settings[] = {

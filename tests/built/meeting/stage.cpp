@@ -2,16 +2,6 @@
 
 #include <fstream>
 
-#include "core/io/memory_stream.h"
-
-ZXMLItem ReadState(const std::vector<uint8_t>& state) {
-  ZMemoryStream stream;
-  stream.SetData(state.data(), static_cast<int64_t>(state.size()));
-  ZXMLItem item;
-  item.LoadCompressed(stream);
-  return item;
-}
-
 std::string Compare(const ZXMLItem& a, const ZXMLItem& b) {
   const std::string place = a.name.ToUTF8() + ": ";
   for (const auto& [name, value] : a.GetAttributes())

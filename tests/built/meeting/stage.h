@@ -5,12 +5,9 @@
 #include <set>
 #include <span>
 
-#include "core/xml/xml_item.h"
 #include "tests/built/built_plugin.h"
+#include "tests/built/state_item.h"
 #include "tests/support/driver/editor_driver.h"
-
-/// The settings that a state holds. Throws for one that can't be read.
-ZXMLItem ReadState(const std::vector<uint8_t>& state);
 
 /// The first place where two states differ; nothing where they are the same.
 std::string Compare(const ZXMLItem& a, const ZXMLItem& b);
