@@ -1,5 +1,6 @@
 #include "gui/files/folder_reader.h"
 
+#include <chrono>
 #include <map>
 #include <mutex>
 
@@ -11,6 +12,11 @@ struct ZFolderReader::Question {
   std::any answer;
   bool isAnswered = false;
   bool isLate = false;  // nobody waits for it
+  std::chrono::steady_clock::time_point answerTime;
+
+  bool IsOutdated() const {
+    return isAnswered && std::chrono::steady_clock::now() - answerTime >= std::chrono::milliseconds(Freshness);
+  }
 };
 
 /// The questions whose answers did not come in time, until they are asked again.
@@ -46,6 +52,7 @@ std::optional<std::any> ZFolderReader::Ask(const ZString& text, std::function<st
   const auto question = std::make_shared<Question>();
   {
     const std::lock_guard hold(desk->lock);
+    std::erase_if(desk->open, [](const auto& each) { return each.second->IsOutdated(); });
     if (auto answer = take()) return answer;
     const auto isUnderWay = [](const auto& each) { return !each.second->isAnswered; };
     if (desk->open.contains(key) || std::ranges::count_if(desk->open, isUnderWay) >= MostAtOnce) return std::nullopt;
@@ -55,6 +62,7 @@ std::optional<std::any> ZFolderReader::Ask(const ZString& text, std::function<st
     std::any found = read();
     const std::lock_guard hold(desk->lock);
     question->answer = std::move(found);
+    question->answerTime = std::chrono::steady_clock::now();
     question->isAnswered = true;
     if (question->isLate) GlobalEventProcessor.Post([desk] { desk->ReportAnswer(); });
   };

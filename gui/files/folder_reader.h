@@ -4,7 +4,7 @@
 //     if (const std::optional<bool> answer = reader.HasSubfolders(path))    // within 50 ms, as nearly always
 //       Show(*answer);
 //
-// Later answers fire OnAnswer, and the same question then gets them.
+// Later answers fire OnAnswer, and the same question then gets them, if it comes soon.
 #pragma once
 
 #include <any>
@@ -38,6 +38,8 @@ class ZFolderReader {
 
   /// How long a question waits, in milliseconds.
   static inline int Patience = 50;
+  /// How long a late answer is kept for its question, in milliseconds: the folder may change meanwhile.
+  static inline int Freshness = 2000;
 
   ZFolderReader();
   ~ZFolderReader();

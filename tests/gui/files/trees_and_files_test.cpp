@@ -174,6 +174,18 @@ class FileDialog : public GuiTest {
       Key(ZKeyCode::Enter);
     });
   }
+  /// Asks for the files of the folder, and leaves the answer lying.
+  void ListTooLate(ZFolderReader& reader, const ZString& path) {
+    ZEventTarget target;
+    bool isAnswered = false;
+    reader.OnAnswer.AddHandler(&target, [&](auto&) { isAnswered = true; });
+    const int patience = std::exchange(ZFolderReader::Patience, 0);
+    const bool isLate = !reader.List(path, false, {});
+    ZFolderReader::Patience = patience;
+    if (isLate) {
+      EXPECT_TRUE(WaitUntil([&] { return isAnswered; }));
+    }
+  }
 
   const fs::path folder = fs::path(ZFile::GetSpecialPath(ZFile::SpecialPath::UserProfile).ToUTF8()) / "files";
   ZFileDialog* dialog;
@@ -203,17 +215,19 @@ TEST_F(FileDialog, LateAnswerGoesToItsOwnQuestion) {
   Write("d/a.txt");
   fs::create_directory(folder / "d/inner");
   ZFolderReader reader;
-  ZEventTarget target;
-  bool isAnswered = false;
-  reader.OnAnswer.AddHandler(&target, [&](auto&) { isAnswered = true; });
-  const int patience = std::exchange(ZFolderReader::Patience, 0);
-  const bool isLate = !reader.List(Path("d"), false, {});
-  ZFolderReader::Patience = patience;
-  if (isLate) {
-    EXPECT_TRUE(WaitUntil([&] { return isAnswered; }));
-  }
+  ListTooLate(reader, Path("d"));
   EXPECT_EQ(reader.List(Path("d"), true, {}).value().items.size(), 2u);
   EXPECT_EQ(reader.List(Path("d"), false, {}).value().items.size(), 1u);
+}
+
+TEST_F(FileDialog, FolderIsReadAnewWhenItsLateAnswerIsOld) {
+  Write("d/a.txt");
+  ZFolderReader reader;
+  ListTooLate(reader, Path("d"));
+  Write("d/b.txt");
+  const int freshness = std::exchange(ZFolderReader::Freshness, 0);
+  EXPECT_EQ(reader.List(Path("d"), false, {}).value().items.size(), 2u);
+  ZFolderReader::Freshness = freshness;
 }
 
 TEST_F(FileDialog, ChoosesTheFileThatKeysSelected) {
