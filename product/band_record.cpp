@@ -7,6 +7,7 @@
 #include "dsp/math/vector_ops.h"
 #include "plugin/equalizer/band_parameters.h"
 #include "plugin/equalizer/equalizer_base.h"
+#include "product/rumble_guard.h"
 
 using ZDynamicEqProcessorFilters::ChainSettings, ZDynamicEqProcessorFilters::FilterChain;
 
@@ -197,6 +198,33 @@ bool BandSettings::CanGlideTo(const BandSettings& next) const {
 HarmonicSeries BandSettings::GetSeries() const {
   // Filters without gain have copies as long as these would be heard with a gain next to nothing.
   return HarmonicSeries(harmonics, GetFrequency(), width, HasGain() ? gain : 0.01, depth);
+}
+
+double BandSettings::GetRumbleEdge() const {
+  constexpr double End = 20, Highest = 250;  // Hz
+  constexpr double Farthest = 48;            // dB; no band without copies lifts 20 Hz by more
+  if (kind != FilterKind::LowSlope || harmonics.depth == 0) return RumbleGuard::LowestSound;
+  // Each copy rises evenly from half an octave above its frequency down to 20 Hz, where it reaches its gain.
+  struct Rise {
+    double start, slope;  // log2 of Hz; dB an octave
+  };
+  std::array<Rise, 1 + BandPoint::MaximumHarmonics> rises;
+  int count = 0;
+  HarmonicSeries series = GetSeries();
+  do {
+    const double start = std::log2(series.frequency) + 0.5;
+    if (series.IsOn())
+      rises[count++] = {start, std::max(series.gain, series.gain + series.dynamics) / (start - std::log2(End))};
+  } while (series.Next(sampleRate / 2));
+  const auto getLift = [&](double octave) {
+    double lift = 0;
+    for (const Rise& rise : std::span(rises).first(count)) lift += rise.slope * std::max(rise.start - octave, 0.0);
+    return lift;
+  };
+  double edge = std::log2(End);
+  if (getLift(edge) <= Farthest) return RumbleGuard::LowestSound;
+  while (edge < std::log2(Highest) && getLift(edge) > Farthest) edge += 0.125;
+  return std::exp2(edge);
 }
 
 ChainSettings BandSettings::GetChainSettings(const HarmonicSeries& series) const {

@@ -105,6 +105,8 @@ struct BandSettings {
   bool HasGain() const { return GetFilterKindInfo(kind).hasGain; }
   double GetFrequency() const { return std::exp(logFrequency * std::numbers::ln10); }
   HarmonicSeries GetSeries() const;
+  /// Below this frequency (Hz) a low slope lifts so much that what a movement leaves there can become a bang.
+  double GetRumbleEdge() const;
   /// Builds the record of the series' current harmonic.
   void Build(BandRecord& record, const HarmonicSeries& series, ZEnvelopeComputer& gainCurve) const;
   /// Only the audible filter of the series' current harmonic.

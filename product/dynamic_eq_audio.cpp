@@ -139,7 +139,8 @@ void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* 
         ProcessFixed(next, next + 1, outputs, frames);
     };
     if (guard.IsActive() && IsLowSlope(index))
-      guard.Process(index, outputs, frames, [&] { fades.Process(index, outputs, frames, run); });
+      guard.Process(rumbleEdges[index / RecordsPerBand], index, outputs, frames,
+                    [&] { fades.Process(index, outputs, frames, run); });
     else
       fades.Process(index, outputs, frames, run);
     next += runs;

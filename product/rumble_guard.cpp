@@ -7,9 +7,8 @@ using namespace ZAudioFilters;
 
 namespace {
 
-constexpr double LowestSound = 16;  // Hz
 // Limits of the rumble, as factors of the level of the rest. The first leaves steady tones of 20 Hz alone.
-constexpr double Tight = 2.5, Beginning = 100, Open = 1e5;
+constexpr double Tight = 2.5, Beginning = 100, Open = 2.5e5;
 // dB a second. What a movement leaves in the lowest shelf of a slope fades by 80, faster than the limit opens.
 constexpr double Closing = -3000, Opening = 40, Decay = -60;
 constexpr double HoldSeconds = 0.3;  // until what a movement leaves has grown to its full size
@@ -26,15 +25,18 @@ double GetPart(double excess) {
 }  // namespace
 
 RumbleGuard::RumbleGuard(double sampleRate, int stageCount, int channelCount)
-    : watches(stageCount * channelCount), inputs(channelCount) {
+    : sampleRate(sampleRate), watches(stageCount * channelCount), inputs(channelCount) {
   if (!(sampleRate > 0)) return;
-  DesignHighPass(highPass, LowestSound, sampleRate, HighPassType::HP24);
   const auto perSample = [=](double decibels) { return std::pow(10, decibels / 20 / sampleRate); };
   decay = perSample(Decay);
   closing = perSample(Closing);
   opening = perSample(Opening);
   smoothing = std::min(1 / (SmoothingSeconds * sampleRate), 1.0);
   longestHold = static_cast<int>(HoldSeconds * sampleRate);
+}
+
+void RumbleGuard::SetEdge(double frequency) {
+  if (std::exchange(edge, frequency) != frequency) DesignHighPass(highPass, frequency, sampleRate, HighPassType::HP24);
 }
 
 void RumbleGuard::Wake() {
@@ -74,13 +76,15 @@ void RumbleGuard::Limit(Watch& watch, const float* input, float* output, int fra
     s.z2 = t.b2 * x - t.a2 * y;
     return y;
   };
+  // What one copy of a band lets through must not grow with each of the next ones.
+  const double inputPart = edge > LowestSound ? 1 / Tight : 1;
   Watch w = watch;
   double most = limit;
   const double step = held > 0 ? closing : opening;
   for (int i = 0; i < frames; i++) {
     most = std::max(most * step, Tight);
     const double y = output[i], sound = pass(second, w.highPass[1], pass(first, w.highPass[0], y)), rumble = y - sound;
-    w.sound = std::max({w.sound * decay, std::abs(sound), std::abs(double(input[i]))});
+    w.sound = std::max({w.sound * decay, std::abs(sound), std::abs(double(input[i])) * inputPart});
     w.rumble = std::max(w.rumble * decay, std::abs(rumble));
     const double excess = w.rumble / (most * w.sound + NearlySilent);
     w.part += (GetPart(excess) - w.part) * smoothing;

@@ -96,6 +96,20 @@ TEST(MovingSettings, LowSlopesThatSwingStayBelowTenTimesTheirSound) {
   EXPECT_LT(play(swing, swing), 10 * steady);
 }
 
+// Only copies that together lift the bass beyond all measure lose some of it for a moment.
+TEST(MovingSettings, LowSlopesWithCopiesKeepTheBassWhileTheyMove) {
+  for (const double hertz : {25, 40, 80}) {
+    const auto set = [](ZDynamicEqProcessor& equalizer, double seconds) {
+      SetBand(equalizer, 7, 100, 1, seconds < 2 ? 11.9 : 12);
+      equalizer.GetBands()[3].HarmonicsDepth = 0.6;
+    };
+    const std::vector<float> sound = Play(hertz, 3, set, set);
+    const float steady = GetPeak(std::span(sound).subspan(84000, 9600));
+    for (size_t at = 96000; at + 2400 <= sound.size(); at += 2400)
+      EXPECT_NEAR(GetPeak(std::span(sound).subspan(at, 2400)) / steady, 1, 0.1) << hertz << " Hz, sample " << at;
+  }
+}
+
 // Once the traces of a movement have faded, the slope's own response is all that is left: a slow sound comes through as
 // if nothing had ever moved.
 TEST(MovingSettings, LowSlopesGuardTheirRumbleOnlyAfterMovements) {

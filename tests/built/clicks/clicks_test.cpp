@@ -65,9 +65,14 @@ TEST(Clicks, WhatChangesTheSoundOfALowSlopeIsNoBang) {
     Move move;
     const char* parameter;
     std::vector<unsigned> seeds;
-  } cases[] = {{&TrialRunner::Jump, "input gain", {22, 380, 503}}, {&TrialRunner::Jump, "high-pass", {267, 503}},
-               {&TrialRunner::Jump, "low-pass", {22, 503}},        {&TrialRunner::Jump, "threshold", {291}},
-               {&TrialRunner::Jump, "harmonics", {239}},           {&TrialRunner::Swing, "frequency", {84, 184, 604}},
+  } cases[] = {{&TrialRunner::Jump, "input gain", {22, 380, 503, 971}},
+               {&TrialRunner::Jump, "high-pass", {267, 503}},
+               {&TrialRunner::Jump, "low-pass", {22, 503}},
+               {&TrialRunner::Jump, "threshold", {291}},
+               {&TrialRunner::Jump, "harmonics", {239}},
+               {&TrialRunner::Jump, "semitones", {6}},
+               {&TrialRunner::Swing, "gain", {1429}},
+               {&TrialRunner::Swing, "frequency", {84, 184, 604}},
                {&TrialRunner::Swing, "semitones", {201, 288, 298}}};
   TrialRunner runner(BuiltLibrary());
   runner.type = "LowSlope";
