@@ -25,7 +25,9 @@ std::optional<ZString> ZPresetType::AskPresetName(int count, ZControl& parent) c
   if (preview) return ZString();
   const ZControlRef<> survivor = &parent;
   std::optional<ZString> name = ProposeName(count + 1);
-  do name = ZEditTextDialog::Execute(&parent, Translate("Enter name of the new preset"), *name);
-  while (survivor && name && name->IsEmpty());
+  do {
+    name = ZEditTextDialog::Execute(&parent, Translate("Enter name of the new preset"), *name);
+    if (name) name->Trim();  // blanks alone would leave an empty row in the list
+  } while (survivor && name && name->IsEmpty());
   return survivor ? name : std::nullopt;
 }

@@ -50,7 +50,8 @@ TEST_F(PresetWindow, AddsReplacesAndDeletesPresetsAndFolders) {
   EXPECT_EQ(Shown(), "Drums:");
 
   Enter("Preset 1", "");
-  Enter("", "Kick");
+  Enter("", "  ");
+  Enter("", " Kick");
   Click(Get("listbox/add"));
   EXPECT_EQ(Stored(), "Drums(Kick=now)");
   EXPECT_FALSE(FindWindow("Testpresets"));
