@@ -1,6 +1,7 @@
 #include "plugin/shell/morph.h"
 
 #include <cmath>
+#include <exception>
 
 #include "plugin/effect/effect.h"
 #include "plugin/effect/parameter_adapters.h"
@@ -21,6 +22,7 @@ ZSettingsMorph::ZSettingsMorph(ZTarnwellAudioEffectPlugin& plugin) : plugin(plug
 }
 
 void ZSettingsMorph::ReadSlots() {
+  std::exception_ptr failure;
   {
     ZSynchronizerGuard hold(plugin.stateLock);
     plugin.EndWork();
@@ -30,15 +32,20 @@ void ZSettingsMorph::ReadSlots() {
     plugin.TransferSettings({true, backup});
     plugin.slots[active].CopyFrom(backup);
     values.resize(plugin.GetParameterCount());
-    for (int slot = 0; slot < 4; slot++) {
-      plugin.TransferSettings({false, plugin.slots[slot]});
-      const std::vector<double> unmodulated = plugin.GetUnmodulatedValues();
-      for (size_t i = 0; i < values.size(); i++) values[i][slot] = unmodulated[i];
+    try {
+      for (int slot = 0; slot < 4; slot++) {
+        plugin.TransferSettings({false, plugin.slots[slot]});
+        const std::vector<double> unmodulated = plugin.GetUnmodulatedValues();
+        for (size_t i = 0; i < values.size(); i++) values[i][slot] = unmodulated[i];
+      }
+    } catch (...) {  // a damaged slot must not cost the present settings
+      failure = std::current_exception();
     }
     plugin.TransferSettings({false, backup});
     loadCount = plugin.loadCount;
   }
   plugin.LoadingFinished();
+  if (failure) std::rethrow_exception(failure);
 }
 
 void ZSettingsMorph::Apply(double x, double y) {

@@ -16,7 +16,8 @@ class ZTarnwellAudioEffectPlugin;
 /// Settings that are loaded meanwhile, by the host or by a MIDI program, are a new start. Not on the audio thread.
 class ZSettingsMorph {
  public:
-  /// Reads what the slots hold; the plug-in is silent for that moment and then as it was.
+  /// Reads what the slots hold; the plug-in is silent for that moment and then as it was. Throws when a slot is
+  /// damaged.
   explicit ZSettingsMorph(ZTarnwellAudioEffectPlugin& plugin);
 
   /// The corner of the active slot; the middle for "E" to "H".

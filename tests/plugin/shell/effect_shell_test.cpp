@@ -299,6 +299,18 @@ TEST(Shell, MorphsBetweenFourSlots) {
   plugin.SetHost(nullptr);
 }
 
+TEST(Shell, ASlotThatCannotBeReadLeavesTheSoundAsItWas) {
+  Shell plugin;
+  ZXMLItem state = Save(plugin);
+  state.GetOrAddSubItem("Preset2").SetAttribute("Damaged", 1);
+  Load(plugin, state);
+  plugin.Set("First", 0.875);
+  const std::string before = Text(Save(plugin));
+  EXPECT_THROW(ZSettingsMorph morph(plugin), ZException);
+  EXPECT_EQ(plugin.Get("First"), 0.875);
+  EXPECT_EQ(Text(Save(plugin)), before);
+}
+
 // What drives a parameter has a blend of its own, and must not put another value over the parameter's.
 TEST(Shell, MorphingBlendsWhatIsDriven) {
   constexpr double InA = 0.7, InB = 0.4;
