@@ -5,6 +5,7 @@
 #include <X11/keysym.h>
 
 #include <clocale>
+#include <system_error>
 
 #include "platform/limited_wait.h"
 #include "platform/linux/x11_mouse.h"
@@ -45,10 +46,14 @@ uint8_t ToModifier(uint32_t code) {
 /// thread tries it first, on a connection of its own.
 bool DoesInputMethodAnswer() {
   constexpr int Patience = 1000;  // ms
-  return RunWithin(Patience, [] {
-    if (const auto connection = X11Connection::Open())
-      if (const XIM method = XOpenIM(connection->display, nullptr, nullptr, nullptr)) XCloseIM(method);
-  });
+  try {
+    return RunWithin(Patience, [] {
+      if (const auto connection = X11Connection::Open())
+        if (const XIM method = XOpenIM(connection->display, nullptr, nullptr, nullptr)) XCloseIM(method);
+    });
+  } catch (const std::system_error&) {  // there is no thread to be had
+    return false;
+  }
 }
 
 /// While it lives, a process that the host has left at the locale "C" has one with all letters. An input method can
