@@ -24,6 +24,8 @@ void MoveState(const std::optional<Filter>& from, const std::optional<Filter>& t
 }  // namespace
 
 ZDynamicEqProcessor::ZDynamicEqProcessor() : ZEqualizerBase(Kind::SevenDynamicBands), records(RecordCount) {
+  static_assert(BlockSize <= RumbleGuard::MaximumFrames && BlockSize <= StaticBandMeter::MaximumFrames);
+  static_assert(MaximumChannels <= StaticBandMeter::MaximumChannels);
   UpdateCurves();
 }
 

@@ -8,7 +8,7 @@
 /// Runs the body of a function that a host calls: nothing thrown inside ever reaches the host, which gets `failure`
 /// instead.
 ///
-///     return Guarded(kResultFalse, [&] { plugin->InitProcessing(); return kResultOk; });
+///     return Guarded(False, [&] { plugin->InitProcessing(); return Ok; });
 template <class Result, class Body>
 Result Guarded(Result failure, Body&& body) noexcept {
   try {

@@ -52,10 +52,6 @@ enum class BandField {
   DynamicsGainShapeScale,
 };
 
-constexpr bool IsHostParameter(BandField field) {
-  return field <= BandField::DynamicsThreshold;
-}
-
 struct BandFieldInfo {
   template <class T>
   using Member = ZRelaxed<T> BandPoint::*;
