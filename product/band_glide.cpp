@@ -89,6 +89,26 @@ void BandGlide::TakeForm(const BandSettings& wanted, BandSettings& now) {
   hasForm = true;
 }
 
+BandChange BandGlide::GlideTo(const BandSettings& wanted, BandSettings& now) {
+  // What had no effect yet begins where it is wanted.
+  if (now.harmonics.depth == 0) glides[Semitones].Jump(wanted.harmonics.semitones);
+  if (now.depth == 0) {
+    const auto next = GetNumbers(wanted);
+    for (int i = FirstOfDynamics; i < Count; i++) glides[i].Jump(*next[i]);
+  }
+  BandChange change = BandChange::None;
+  if (news == BandChange::Form || !hasForm) {
+    change = BandChange::Form;
+    TakeForm(wanted, now);
+  } else if (now.attack != wanted.attack || now.release != wanted.release) {
+    change = BandChange::Timing;
+    now.attack = wanted.attack;
+    now.release = wanted.release;
+  }
+  Aim(wanted, now);
+  return change;
+}
+
 /// Decides how the band gets to what is wanted. False: there is nothing left to glide.
 bool BandGlide::Accept(const BandSettings& wanted, bool mayFade, BandSettings& now, Step& step) {
   const bool isHeard = now.IsAudible(), willBeHeard = wanted.IsAudible();
@@ -115,21 +135,7 @@ bool BandGlide::Accept(const BandSettings& wanted, bool mayFade, BandSettings& n
     return true;
   }
   if (isHeard && willBeHeard && now.CanGlideTo(wanted)) {
-    // What had no effect yet begins where it is wanted.
-    if (now.harmonics.depth == 0) glides[Semitones].Jump(wanted.harmonics.semitones);
-    if (now.depth == 0) {
-      const auto next = GetNumbers(wanted);
-      for (int i = FirstOfDynamics; i < Count; i++) glides[i].Jump(*next[i]);
-    }
-    if (news == BandChange::Form || !hasForm) {
-      step.change = BandChange::Form;
-      TakeForm(wanted, now);
-    } else if (now.attack != wanted.attack || now.release != wanted.release) {
-      step.change = BandChange::Timing;
-      now.attack = wanted.attack;
-      now.release = wanted.release;
-    }
-    Aim(wanted, now);
+    step.change = GlideTo(wanted, now);
     return true;
   }
   if (!mayFade) return true;

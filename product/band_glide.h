@@ -26,6 +26,8 @@ class BandGlide {
 
   bool Accept(const BandSettings& wanted, bool mayFade, BandSettings& now, Step& step);
 
+  /// From one filter that is heard to another that is like it. Returns what changes at once.
+  BandChange GlideTo(const BandSettings& wanted, BandSettings& now);
   /// Takes over all that doesn't glide.
   void TakeForm(const BandSettings& wanted, BandSettings& now);
   /// The numbers will glide to those of `aim`.
