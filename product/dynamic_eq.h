@@ -19,7 +19,7 @@
 ///     equalizer.UpdateFilters();                      // after changes of the settings: the filters glide there
 ///     equalizer.ProcessBands(sideChain, outputs, n);  // audio thread, in place
 ///
-/// All three under the equalizer's lock.
+/// The first two take the equalizer's lock; whoever calls the third holds it.
 class ZDynamicEqProcessor : public ZEqualizerBase {
  public:
   static constexpr int MaximumChannels = 8;

@@ -173,7 +173,9 @@ TEST(BandLanes, SettingsGlideInEveryVersion) {
       if (!runner.IsRunning()) runner.Start(lanes);
       int at = tick * Tick;
       for (const int frames : way == Way::InPieces ? std::vector{1, 20, 11} : std::vector{Tick}) {
-        if (at > 0 && way != Way::Anew) EXPECT_TRUE(runner.CanContinue(&sound[0][at], &sound[1][at], frames));
+        if (at > 0 && way != Way::Anew) {
+          EXPECT_TRUE(runner.CanContinue(&sound[0][at], &sound[1][at], frames));
+        }
         runner.Continue(&sound[0][at], &sound[1][at], frames);
         at += frames;
       }
