@@ -25,6 +25,14 @@ namespace {
 
 constexpr double SmallestScale = 0.8, LargestScale = 2, ScaleStep = 0.01;
 
+/// Up to this scale, the editor's own buttons stay on the screen: the way back to this window is one of them.
+double GetLargestScale(const ZControl* editor, ZVector2DT<double> scale) {
+  if (!editor || editor->Window->MinSize.x <= 0) return LargestScale;
+  const double unscaledWidth = editor->Window->MinSize.x / std::max(scale.x, scale.y);
+  const double fitting = editor->GetWorkArea().Width() / unscaledWidth;
+  return std::clamp(std::floor(fitting / ScaleStep) * ScaleStep, 1.0, LargestScale);
+}
+
 /// Shows `error` when `action` throws.
 void ChooseDefinitionFile(ZControl& owner, ZFileMode mode, const char* title, const char* error,
                           std::function<void(const ZString& path)> action) {
@@ -162,8 +170,8 @@ void ZBaseStyleConfiguration::OnSaveDefinitionClick() {
 ZTexturedStyleConfiguration::ZTexturedStyleConfiguration(ZControl* owner, ZTexturedStyle& style)
     : ZBaseStyleConfiguration(owner, style, WithoutControls()),
       texturedStyle(style),
-      ResizeXValue(1, SmallestScale, LargestScale, ScaleStep),
-      ResizeYValue(1, SmallestScale, LargestScale, ScaleStep) {
+      ResizeXValue(1, SmallestScale, GetLargestScale(owner, style.GetResize()), ScaleStep),
+      ResizeYValue(1, SmallestScale, GetLargestScale(owner, style.GetResize()), ScaleStep) {
   constexpr ZPoint FrameCaptionAndButtons{16, 76};
   auto& buttons = AddLayout<ZLayoutBottom>();
   body = &Add<ZFittingScroller>("body", FrameCaptionAndButtons);

@@ -435,4 +435,16 @@ TEST_P(SmallScreen, MenuStyleSlidersAndSettingsAreWithinReach) {
   EXPECT_TRUE(IsSeenWhole(FindBox(settings, "Modulator", "Extreme")));
 }
 
+TEST_P(SmallScreen, NoScaleTakesTheButtonsOutOfReach) {
+  InModal([&](ZControl& window) {
+    for (const double position : {0.5, 1.0}) {
+      for (const char* slider : {"resizex", "resizey"}) Find<ZTracker>(window, slider).SetNormalizedValue(position);
+      Settle();
+    }
+    Click(Find(window, "ok"));
+  });
+  Command("Style");
+  EXPECT_LE(Editor().GetSize().x, 1366);
+}
+
 }  // namespace
