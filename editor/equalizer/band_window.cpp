@@ -16,6 +16,7 @@
 #include "gui/widgets/arrow_slider.h"
 #include "gui/widgets/button.h"
 #include "gui/widgets/check_box.h"
+#include "gui/widgets/fitting_scroller.h"
 #include "gui/widgets/selector.h"
 #include "gui/widgets/static_controls.h"
 #include "gui/widgets/widget_support.h"
@@ -24,6 +25,7 @@
 namespace {
 
 constexpr int ValuesPerRow = 3;
+constexpr ZPoint FrameAndCaption{16, 48};
 
 ZContentData GetTypeContent(const ZEqualizerBase& equalizer, int type, int order, const ZControl& button) {
   const char* const separator = "<p><i>";
@@ -82,12 +84,15 @@ ZBandWindow::ZBandWindow(ZEqualizerView& view, int band)
   clipboard.CreateButtons(*this, true, false);
   clipboard.OnChange.AddHandler(this, [this](auto&) { this->view.Actualise(); });
 
+  auto& scroller = Add<ZFittingScroller>("body", FrameAndCaption);
+  SetClientControl(&scroller);
+  body = &scroller.Container;
   AddTypeButtons();
   AddGeneralPanel();
   if (processor) AddDynamicsPanel();
   AddHarmonicsPanel();
-  CreateOkCancelButtons(*this, false).first->SetFocus();  // else Enter would choose the first type
-  MoveLastLayoutTo(1);                                    // behind the type chooser, and ahead of the panels
+  CreateOkCancelButtons(*body, false).first->SetFocus();  // else Enter would choose the first type
+  body->MoveLastLayoutTo(1);                              // behind the type chooser, and ahead of the panels
   ZBandWindow::Actualise();
 }
 
@@ -97,7 +102,7 @@ ZBandWindow::~ZBandWindow() {
 
 void ZBandWindow::AddTypeButtons() {
   const auto side = processor ? ZLayoutSide::Side::Left : ZLayoutSide::Side::Top;
-  auto& chooser = AddLayout<ZLayoutSide>(side).Add<ZContainer>("bandtype");
+  auto& chooser = body->AddLayout<ZLayoutSide>(side).Add<ZContainer>("bandtype");
   chooser.SetHelp(Translate(
       "<name>Filter types</name> define what the band does. <value>Peak</value> changes the surroundings of its "
       "frequency, and <value>shelf</value> types all that lies below or above it. <value>Band-shelf</value> types "
@@ -126,7 +131,7 @@ void ZBandWindow::AddTypeButtons() {
 }
 
 void ZBandWindow::AddGeneralPanel() {
-  ZControl& panel = AddPanel(AddLayout<ZLayoutTop>(), "settings", "General",
+  ZControl& panel = AddPanel(body->AddLayout<ZLayoutTop>(), "settings", "General",
                              "<name>General panel</name> contains standard filter settings such as frequency or Q.");
   ZCaptionButton& invert = panel.AddCaptionButton("InvertGain", Translate("Invert gain"));
   invert.Help = Translate("<name>Invert gain</name> inverts the gain of the band, e.g. makes -6dB from +6dB.");
@@ -158,7 +163,7 @@ void ZBandWindow::AddChannelSelector(ZControl& panel) {
 
 void ZBandWindow::AddDynamicsPanel() {
   ZControl& panel =
-      AddPanel(AddLayout<ZLayoutTop>(), "Dynamics", "Dynamics",
+      AddPanel(body->AddLayout<ZLayoutTop>(), "Dynamics", "Dynamics",
                "<name>Dynamics panel</name> contains settings of the dynamics processing which control "
                "how the filter behaves depending on input signal. Pass filters, notches and all-passes have no gain, "
                "and therefore no dynamics.");
@@ -234,7 +239,7 @@ void ZBandWindow::AddMeters(ZControl& panel) {
 
 void ZBandWindow::AddHarmonicsPanel() {
   ZControl& panel =
-      AddPanel(AddLayout<ZLayoutVertical>(), "Harmonics", "Harmonics",
+      AddPanel(body->AddLayout<ZLayoutVertical>(), "Harmonics", "Harmonics",
                "<name>Harmonics panel</name> contains parameters of harmonics - cloned bands created at "
                "defined higher frequencies. They help to remove natural noises such as hum, which consist "
                "of a fundamental frequency and its overtones.");

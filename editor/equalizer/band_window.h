@@ -38,6 +38,7 @@ class ZBandWindow final : public ZBandWindowBase {
 
   ZDynamicEqProcessor* const processor;  // null for plain bands
   ZClipboardManager clipboard;
+  ZControl* body = nullptr;           // scrolls where the screen is too small
   std::vector<ZButton*> typeButtons;  // by type
   int shownOrder = -1;                // in their texts
   ZSelector* channels = nullptr;

@@ -435,6 +435,15 @@ TEST_P(SmallScreen, MenuStyleSlidersAndSettingsAreWithinReach) {
   EXPECT_TRUE(IsSeenWhole(FindBox(settings, "Modulator", "Extreme")));
 }
 
+TEST_P(SmallScreen, BandWindowFitsAndScrolls) {
+  Click(Get("type4"));
+  ZControl& window = *FindWindow("EqBandSettingsDynamic");
+  EXPECT_TRUE(IsSeenWhole(window));
+  Wheel(Find(window, "bandtype"), -100);
+  const ZControl& ok = Find(window, "okbutton");
+  EXPECT_EQ(ok.VisibleRect.Height(), ok.GetSize().y);
+}
+
 TEST_P(SmallScreen, NoScaleTakesTheButtonsOutOfReach) {
   InModal([&](ZControl& window) {
     for (const double position : {0.5, 1.0}) {
