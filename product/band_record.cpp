@@ -7,7 +7,6 @@
 #include "dsp/math/vector_ops.h"
 #include "plugin/equalizer/band_parameters.h"
 #include "plugin/equalizer/equalizer_base.h"
-#include "product/rumble_guard.h"
 
 using ZDynamicEqProcessorFilters::ChainSettings, ZDynamicEqProcessorFilters::FilterChain;
 
@@ -200,10 +199,10 @@ HarmonicSeries BandSettings::GetSeries() const {
   return HarmonicSeries(harmonics, GetFrequency(), width, HasGain() ? gain : 0.01, depth);
 }
 
-double BandSettings::GetRumbleEdge() const {
+Rumble BandSettings::GetRumble() const {
   constexpr double End = 20, Highest = 250;  // Hz
   constexpr double Farthest = 48;            // dB; no band without copies lifts 20 Hz by more
-  if (kind != FilterKind::LowSlope || harmonics.depth == 0) return RumbleGuard::LowestSound;
+  if (kind != FilterKind::LowSlope || harmonics.depth == 0) return {};
   // Each copy rises evenly from half an octave above its frequency down to 20 Hz, where it reaches its gain.
   struct Rise {
     double start, slope;  // log2 of Hz; dB an octave
@@ -222,9 +221,9 @@ double BandSettings::GetRumbleEdge() const {
     return lift;
   };
   double edge = std::log2(End);
-  if (getLift(edge) <= Farthest) return RumbleGuard::LowestSound;
+  if (getLift(edge) <= Farthest) return {.grows = getLift(edge) > 0};
   while (edge < std::log2(Highest) && getLift(edge) > Farthest) edge += 0.125;
-  return std::exp2(edge);
+  return {std::exp2(edge), true};
 }
 
 ChainSettings BandSettings::GetChainSettings(const HarmonicSeries& series) const {

@@ -7,6 +7,7 @@
 #include "dsp/filters/moving_gain.h"
 #include "plugin/equalizer/harmonics.h"
 #include "product/band_dynamics.h"
+#include "product/rumble_guard.h"
 
 class ZEqualizerBase;
 
@@ -105,8 +106,8 @@ struct BandSettings {
   bool HasGain() const { return GetFilterKindInfo(kind).hasGain; }
   double GetFrequency() const { return std::exp(logFrequency * std::numbers::ln10); }
   HarmonicSeries GetSeries() const;
-  /// Below this frequency (Hz) a low slope lifts so much that what a movement leaves there can become a bang.
-  double GetRumbleEdge() const;
+  /// Where a low slope lifts so much that what a movement leaves there can become a bang.
+  Rumble GetRumble() const;
   /// Builds the record of the series' current harmonic.
   void Build(BandRecord& record, const HarmonicSeries& series, ZEnvelopeComputer& gainCurve) const;
   /// Only the audible filter of the series' current harmonic.

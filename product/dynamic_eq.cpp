@@ -259,7 +259,7 @@ void ZDynamicEqProcessor::BuildBand(int band, bool jumps) {
   }
   for (int i = 0; i < RecordsPerBand; i++)
     if (isUsed[first + i] && !isWanted[i]) EndRecord(first + i);
-  rumbleEdges[band] = settings[band].GetRumbleEdge();
+  rumbles[band] = settings[band].GetRumble();
 }
 
 void ZDynamicEqProcessor::BuildRecord(int index, const HarmonicSeries& series) {

@@ -208,8 +208,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   std::vector<BandState> otherSide;  // the detectors' for the right side of a side-chain, with one channel alone
   BandLanes lanes;
   FilterFades fades;
-  RumbleGuard guard;                            // of the low slopes
-  std::array<double, BandCount> rumbleEdges{};  // of each band
+  RumbleGuard guard;  // of the low slopes
+  std::array<Rumble, BandCount> rumbles;
   bool isInputMoving = false;
   GlideTicks ticks;
   static constexpr ZAudioFilters::Movement NoTick{1, 1};

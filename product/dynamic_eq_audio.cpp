@@ -139,7 +139,7 @@ void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* 
         ProcessFixed(next, next + 1, outputs, frames);
     };
     if (guard.IsActive() && IsLowSlope(index))
-      guard.Process(rumbleEdges[index / RecordsPerBand], index, outputs, frames,
+      guard.Process(rumbles[index / RecordsPerBand], index, outputs, frames,
                     [&] { fades.Process(index, outputs, frames, run); });
     else
       fades.Process(index, outputs, frames, run);

@@ -35,8 +35,9 @@ RumbleGuard::RumbleGuard(double sampleRate, int stageCount, int channelCount)
   longestHold = static_cast<int>(HoldSeconds * sampleRate);
 }
 
-void RumbleGuard::SetEdge(double frequency) {
-  if (std::exchange(edge, frequency) != frequency) DesignHighPass(highPass, frequency, sampleRate, HighPassType::HP24);
+void RumbleGuard::Expect(const Rumble& next) {
+  if (next.edge != expected.edge) DesignHighPass(highPass, next.edge, sampleRate, HighPassType::HP24);
+  expected = next;
 }
 
 void RumbleGuard::Wake() {
@@ -76,8 +77,8 @@ void RumbleGuard::Limit(Watch& watch, const float* input, float* output, int fra
     s.z2 = t.b2 * x - t.a2 * y;
     return y;
   };
-  // What one copy of a band lets through must not grow with each of the next ones.
-  const double inputPart = edge > LowestSound ? 1 / Tight : 1;
+  // What is let through after one copy must not allow the next one more.
+  const double inputPart = expected.grows ? 1 / Tight : 1;
   Watch w = watch;
   double most = limit;
   const double step = held > 0 ? closing : opening;

@@ -4,18 +4,23 @@
 
 #include "dsp/filters/pass_filters.h"
 
+/// The low sounds that a band may lift too far.
+struct Rumble {
+  double edge = 16;    // Hz; they lie below
+  bool grows = false;  // each copy of the band lifts what the one before has lifted
+};
+
 /// Keeps what moves from becoming a bang. A low slope lifts the sounds below 10 Hz by up to 90 dB. A tone has none, but
 /// whatever changes it within some milliseconds adds a trace of them. So from a movement on, and until its traces have
 /// faded, what lies below an edge is limited to about the level of the rest. Otherwise no sample changes. The edge is
 /// the end of the audible range; for a band whose copies lift much more than that, it is higher.
 ///
 ///     guard.Wake();                                          // while something moves
-///     if (guard.IsActive()) guard.Process(edge, stage, samples, frames, runFilter);
+///     if (guard.IsActive()) guard.Process(rumble, stage, samples, frames, runFilter);
 ///     guard.Advance(frames);                                 // after all stages
 class RumbleGuard {
  public:
   static constexpr int MaximumFrames = 512;
-  static constexpr double LowestSound = 16;  // Hz; the usual edge
 
   RumbleGuard() = default;
   /// `stageCount`: how many filters may be guarded.
@@ -27,10 +32,10 @@ class RumbleGuard {
   void ResetChannel(int channel);
   bool IsActive() const { return isActive; }
 
-  /// `filter` runs over `samples` in place. Rumble is what lies below `edge` (Hz).
+  /// `filter` runs over `samples` in place.
   template <class Function>
-  void Process(double edge, int stage, float* const* samples, int frames, Function&& filter) {
-    SetEdge(edge);
+  void Process(const Rumble& kind, int stage, float* const* samples, int frames, Function&& filter) {
+    Expect(kind);
     for (size_t c = 0; c < inputs.size(); c++) std::copy_n(samples[c], frames, inputs[c].begin());
     filter();
     for (size_t c = 0; c < inputs.size(); c++)
@@ -47,13 +52,13 @@ class RumbleGuard {
     double part = 1;               // of the rumble that remains
   };
 
-  void SetEdge(double frequency);
+  void Expect(const Rumble& next);
   void Limit(Watch& watch, const float* input, float* output, int frames) const;
   double GetLimit(int frames) const;
 
   double sampleRate = 0;
-  double edge = 0;                         // Hz
-  ZAudioFilters::PassFilterBank highPass;  // passes what is above the edge
+  Rumble expected{.edge = 0};
+  ZAudioFilters::PassFilterBank highPass;  // passes what is above its edge
   // Factors a sample.
   double decay = 1;                 // of levels
   double closing = 1, opening = 1;  // of the limit

@@ -66,7 +66,7 @@ TEST(Clicks, WhatChangesTheSoundOfALowSlopeIsNoBang) {
     const char* parameter;
     std::vector<unsigned> seeds;
   } cases[] = {{&TrialRunner::Jump, "input gain", {22, 380, 503, 971}},
-               {&TrialRunner::Jump, "high-pass", {267, 503}},
+               {&TrialRunner::Jump, "high-pass", {267, 503, 32175}},
                {&TrialRunner::Jump, "low-pass", {22, 503}},
                {&TrialRunner::Jump, "threshold", {291}},
                {&TrialRunner::Jump, "harmonics", {239}},
