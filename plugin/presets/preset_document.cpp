@@ -182,6 +182,8 @@ ZXMLItem ZPresetDocument::ReadExportedFolder(const ZString& source) {
   bool incomplete = false;
   imported.LoadFromFile(source, &incomplete);
   if (incomplete) throw ZException(Translate("The file is damaged."));
+  if (!imported.FindSubItem("preset") && !imported.FindSubItem("Directory"))
+    throw ZException(Translate("The file does not contain any presets."));
   return imported;
 }
 

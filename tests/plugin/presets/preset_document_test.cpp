@@ -138,7 +138,7 @@ TEST_F(PresetDocument, ExchangesFolders) {
   document.ExportFolder(place, folder.Path("D.zpresets"));
   document.ImportFolder({}, ZPresetDocument::ReadExportedFolder(folder.Path("D.zpresets")));
   EXPECT_EQ(Names(), "BC");
-  for (const char* text : {"", "no XML", "<p><preset name='"}) {
+  for (const char* text : {"", "no XML", "<p><preset name='", "<settings><band/></settings>"}) {
     folder.Write("D.zpresets", text);
     EXPECT_THROW(document.ImportFolder({}, ZPresetDocument::ReadExportedFolder(folder.Path("D.zpresets"))), ZException)
         << text;
