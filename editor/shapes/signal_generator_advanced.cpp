@@ -8,6 +8,7 @@
 #include "gui/dialogs/button_rows.h"
 #include "gui/layouts/grid_layout.h"
 #include "gui/layouts/strip_layout.h"
+#include "gui/widgets/fitting_scroller.h"
 #include "gui/widgets/static_controls.h"
 #include "gui/widgets/tracker.h"
 #include "plugin/automation/model_editors.h"
@@ -42,14 +43,18 @@ ZSignalGeneratorEditorAdvanced::ZSignalGeneratorEditorAdvanced(ZControl* owner, 
   MinClientSize.x = 300;
   CreateOkCancelButtons(*this, false);
 
-  auto& container = AddLayout<ZLayoutTop>().Add<ZContainer>("Container");
+  constexpr ZPoint FrameCaptionAndButton{16, 80};
+  auto& scroller = Add<ZFittingScroller>("body", FrameCaptionAndButton);
+  SetClientControl(&scroller);
+  ZControl& body = scroller.Container;
+  auto& container = body.AddLayout<ZLayoutTop>().Add<ZContainer>("Container");
   container.EnableSaveState = false;
   BuildSamplePanel(container);
   BuildShapePanel(container, editor);
   BuildHarmonicsPanel(container, editor);
 
   auto& operations = generator->Operations;
-  auto& curves = AddLayout<ZLayoutHorizontal>();
+  auto& curves = body.AddLayout<ZLayoutHorizontal>();
   AddTransform(curves, "Transform", "Shape transformation",
                "<name>Shape transformation graph</name> lets you perform arbitrary modification on the graph shape. Y "
                "axis represents position in the source signal attached to position in the target signal.",

@@ -5,6 +5,7 @@
 ZFittingScroller::ZFittingScroller(ZControl* parent, const ZString& name, ZPoint reserved)
     : ZScroller(parent, name, Bars::None, ZControlType::Empty), reserved(reserved) {
   LayoutsGiveMinimalSize = false;
+  NoOwnHelp = true;  // the window's help tells of the controls inside
 }
 
 ZPoint ZFittingScroller::GetRoom() const {

@@ -10,6 +10,7 @@
 #include "editor/shell/abcd_editor.h"
 #include "gui/base/window_system.h"
 #include "gui/dialogs/menu.h"
+#include "gui/help/help_text.h"
 #include "gui/widgets/check_box.h"
 #include "gui/widgets/edit.h"
 #include "gui/widgets/fitting_scroller.h"
@@ -442,6 +443,7 @@ TEST_P(SmallScreen, BandWindowFitsAndScrolls) {
   Wheel(Find(window, "bandtype"), -100);
   const ZControl& ok = Find(window, "okbutton");
   EXPECT_EQ(ok.VisibleRect.Height(), ok.GetSize().y);
+  EXPECT_GE(CollectHelp(window).markup.FindNoCase("Harmonics panel"), 0);
 }
 
 TEST_P(SmallScreen, NoScaleTakesTheButtonsOutOfReach) {
