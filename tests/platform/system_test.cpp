@@ -105,5 +105,6 @@ TEST(FontsDeathTest, HaveEnglishNamesInAnyLocale) {
     const auto matched = MatchFont("sans-serif", false, false);
     return installed.size() == 1 && installed[0].family == "En" && matched && matched->family == "En";
   };
-  EXPECT_EXIT(std::exit(namesAreEnglish() ? 0 : 1), testing::ExitedWithCode(0), "");
+  // Without the check for leaks at the end: Fontconfig keeps some memory that only FcFini frees.
+  EXPECT_EXIT(std::_Exit(namesAreEnglish() ? 0 : 1), testing::ExitedWithCode(0), "");
 }
