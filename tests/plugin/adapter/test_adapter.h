@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <vector>
 
 #include "core/base/exception.h"
@@ -46,9 +47,9 @@ class TestEffect : public ZPlugin {
   std::array<Call, 64> heard{};
   size_t calls = 0;
   int channels = 0, preparations = 0;
-  int guiPreparations = 0;  // on the event thread
-  int changes = 0;          // of records, from outside
-  int endings = 0;          // how often it was to end its work
+  int guiPreparations = 0;       // on the event thread
+  std::atomic<int> changes = 0;  // of records, from outside
+  int endings = 0;               // how often it was to end its work
   double preparedRate = 0;
   ZParameterRecord records[5];
 };
