@@ -12,7 +12,8 @@ namespace ZAudioFilters {
 namespace {
 
 double GetAngularFrequency(double frequency, double sampleRate) {
-  return std::min(frequency, sampleRate / 2 - 1) * (2 * std::numbers::pi / sampleRate);
+  constexpr double Highest = 0.499;  // of the sample rate; closer to a half, a filter would ring for seconds
+  return std::min(frequency, Highest * sampleRate) * (2 * std::numbers::pi / sampleRate);
 }
 
 struct Turn {

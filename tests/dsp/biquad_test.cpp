@@ -52,9 +52,9 @@ TEST(BiquadDesign, ChangesTheLevelAsDesigned) {
 
 TEST(BiquadDesign, SineAndCosineMatchTheStandardLibrary) {
   for (double rate : {8000.0, 44100.0, 768000.0})
-    for (double hertz = 1; hertz < rate; hertz *= 1.01) {
+    for (double hertz = 1; hertz < 0.499 * rate; hertz *= 1.01) {
       const Filter section = DesignBandFilter(FilterType::Peak, 0, hertz, rate, 0.5);
-      const double angle = 2 * std::numbers::pi * std::min(hertz, rate / 2 - 1) / rate;
+      const double angle = 2 * std::numbers::pi * hertz / rate;
       ASSERT_NEAR(section.cosine, std::cos(angle), 1e-15) << hertz << " Hz at " << rate;
       ASSERT_NEAR(section.alpha, std::sin(angle), 1e-15) << hertz << " Hz at " << rate;
     }
@@ -164,6 +164,16 @@ TEST(BiquadCascade, StaysFiniteAtTheEdges) {
       RunBiquadCascade({&section, 1}, {&state, 1}, x.data() + 10000, x.data() + 10000, 10000);
       for (const float sample : x) ASSERT_TRUE(std::isfinite(sample)) << type << " at " << hertz;
     }
+}
+
+TEST(BiquadCascade, DoesNotRingAboveHalfTheSampleRate) {
+  // A curve made at one rate is played at a lower one.
+  const Filter section = DesignBandFilter(FilterType::HighShelf, 24, 15000, 22050, 6);
+  FilterState state;
+  std::vector<float> x = Noise(10 * 22050);
+  std::fill(x.begin() + 1000, x.end(), 0.f);
+  RunBiquadCascade({&section, 1}, {&state, 1}, x.data(), x.data(), static_cast<int>(x.size()));
+  for (size_t i = 5 * 22050; i < x.size(); ++i) ASSERT_LT(std::abs(x[i]), 1e-5) << i / 22050. << " s";
 }
 
 TEST(Biquad, ACascadeLeavesOutSectionsAboveNyquist) {
