@@ -2,6 +2,8 @@
 
 #include "core/base/random.h"
 #include "core/io/hexa.h"
+#include "core/io/memory_stream.h"
+#include "core/io/zlib_stream.h"
 #include "core/text/number_text.h"
 #include "core/values/store_fields.h"
 #include "dsp/envelopes/envelope_xml.h"
@@ -37,13 +39,19 @@ void StoreAmount(const ZStoreRecord& store, const ZString& name, double& value) 
     store.item.SetAttribute(name, value);
 }
 
-/// The numbers' bytes, compressed, as hexadecimal text.
+/// The numbers' bytes, compressed, as hexadecimal text. Numbers that the text does not have load as 0.
 void StoreBytes(const ZStoreRecord& store, std::span<float> values) {
   const std::span bytes(reinterpret_cast<uint8_t*>(values.data()), values.size_bytes());
-  if (store.saving)
+  if (store.saving) {
     store.item.text = EncodeHex(bytes, true);
-  else
-    DecodeHexToMemory(store.item.text, bytes, true);
+    return;
+  }
+  ZMemoryStream packed;
+  DecodeHexToStream(store.item.text, packed, false);
+  ZZLibStream numbers;
+  numbers.OpenForReading(packed);
+  std::ranges::fill(values, 0.f);
+  numbers.Read(bytes.data(), std::ssize(bytes));
 }
 
 void StoreSteps(Settings& settings, const ZStoreRecord& store) {
@@ -96,7 +104,11 @@ void StoreHarmonics(Settings::HarmonicsSettings& harmonics, const ZStoreRecord& 
   const auto phases = std::span(harmonics.Phases).first(harmonics.Count);
   if (store.saving || item.FindSubItem("Magnitudes")) {
     StoreBytes(store.Below("Magnitudes"), magnitudes);
-    StoreBytes(store.Below("Phases"), phases);
+    // A random mix of presets takes the count from one and the numbers from another, or leaves some out.
+    if (store.saving || item.FindSubItem("Phases"))
+      StoreBytes(store.Below("Phases"), phases);
+    else
+      std::ranges::fill(phases, 0.f);
   } else {
     // The form of older documents.
     SerializeFloatList(store, magnitudes, "X");

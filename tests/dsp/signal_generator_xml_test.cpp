@@ -116,6 +116,17 @@ TEST(SignalGeneratorXml, ReadsOlderAndOddDocuments) {
   EXPECT_EQ(generator.Harmonics.Magnitudes[1], 0.5);
   EXPECT_EQ(generator.Harmonics.Phases[1], 0.25);
 
+  // A random mix of presets: few harmonics of one, the count of another, and no phases.
+  generator.Harmonics.Magnitudes[1] = 0.75;
+  generator.WriteXml(item);
+  harmonics.SetAttribute("Count", 5);
+  harmonics.RemoveSubItems("Phases");
+  generator.Harmonics.Magnitudes[4] = 1;
+  generator.ReadXml(item);
+  EXPECT_EQ(generator.Harmonics.Magnitudes[1], 0.75);
+  EXPECT_EQ(generator.Harmonics.Magnitudes[4], 0);
+  EXPECT_EQ(generator.Harmonics.Phases[1], 0);
+
   ZXMLItem normal("Signal");
   normal.SetAttribute("Mode", "Other");
   normal.SetAttribute("value", "nan");
