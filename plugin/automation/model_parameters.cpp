@@ -50,6 +50,9 @@ ZString ModelParameters::GetValueNameFrom01(int index, double value) const {
 
 double ModelParameters::ParseValueName(int index, const ZString& text) const {
   const ZParameterRecord& form = GetForm(index);
+  // Several values may have one name. A host that hands back what it was shown means the present one.
+  if (const std::optional<double> setting = GetSetting(index); setting && form.texts && form.GetText(*setting) == text)
+    return form.ToNormalized(*setting);
   return form.ToNormalized(form.ParseText(text));
 }
 

@@ -88,6 +88,14 @@ TEST(ModulatorParameters, ReachTheirSettingsAndReadTheirTexts) {
   adapter.Set("LFO 2 - Shape - Step sequencer - Shape 7", 0.5);  // 18.5 rounds up
   EXPECT_EQ(signal.StepTypes[6], 19);
   EXPECT_EQ(adapter.Get("LFO 2 - Shape - Step sequencer - Shape 7"), 19.0 / 37);
+
+  // Some step types share their names.
+  const int step = adapter.ID("LFO 2 - Shape - Step sequencer - Shape 7");
+  for (int type = 0; type <= 37; type++) {
+    adapter.SetParameter(step, type / 37.0);
+    const ZString shown = adapter.GetParameterValueName(step);
+    EXPECT_EQ(adapter.ParseParameterValueName(step, shown), type / 37.0) << shown.ToUTF8();
+  }
 }
 
 // From 10 ms on times have no decimals; on its way to a position and back that time becomes a little less.
