@@ -73,7 +73,10 @@ void ZLoopPlayer::Run() {
     return GetSample(sound, channel, (played + i) % std::max(sound.Frames(), 1));
   };
   for (auto due = Clock::now(); !stopping; played += blockSize) {
-    BetweenBlocks([&] { ProcessBlock(plugin, blockSize, sample, output, 0); });
+    BetweenBlocks([&] {
+      output.channels.resize(plugin.GetOutputChannels(), std::vector<float>(blockSize));  // they may change
+      ProcessBlock(plugin, blockSize, sample, output, 0);
+    });
     for (const auto& channel : output.channels)
       if (!std::ranges::all_of(channel, [](float value) { return std::isfinite(value); })) heardNonFinite = true;
     due = std::max(due + period, Clock::now() + period / 8);  // a late player leaves others time for the lock

@@ -44,6 +44,7 @@ constexpr const char* settings[] = {
     R"(ChannelMode="Mono">)",
     R"(ChannelMode="Stereo">)",
     R"(ChannelMode="Mono + Stereo">)",
+    R"(ChannelMode="Surround" SurroundChannelsEnable="10111110">)",
     R"(MaxLFOBlockSize="32">)",
 };
 
@@ -77,6 +78,7 @@ constexpr int controllers[] = {1, 2, 20, 64};
 
 constexpr double rates[] = {44100, 48000, 96000, 22050};
 constexpr int blocks[] = {512, 64, 2048, 333};
+constexpr int channelCounts[] = {1, 2, 6, 8};
 constexpr const char* presetTriggers[] = {"Preset trigger - previous", "Preset trigger - next"};
 
 constexpr const char* buttons[] = {"enable1",
@@ -130,59 +132,112 @@ constexpr const char* windows[] = {"container/Morph",
                                    "Graph/Settings",
                                    "Graph/HPType"};
 
-/// Windows with "Cancel": what opens them, one after the other, and what can be changed there. The automatic
-/// equalizer's settings keep changes.
-constexpr struct {
-  std::array<const char*, 2> buttons;
-  const char* window;
+enum class Way { Press, Turn, Draw, Type };
+
+/// Something in a window, and what is clicked on the way there: "right:" stands for the right button, "beside:" for the
+/// button to the right, "value:" for the value of a knob.
+struct Spot {
+  std::array<const char*, 4> doors;
   const char* control;
-} cancelled[] = {
-    {{"container/Morph"}, "ABCDEditor", ""},
-    {{"lfo0", "SignalGenerator/edit"}, "signalenvelopeeditor", "/graph"},
-    {{"lfo0", "List/add"}, "ParameterSelector", "/0"},
-    {{"multiparam0", "List/add"}, "ParameterSelector", "/0"},
+  Way way = Way::Press;
 };
 
-/// What windows offer beyond the main one: what opens them, and what is turned or clicked there.
-constexpr struct {
-  const char *button, *control;
-  bool turned = false;
-} details[] = {
-    {"type4", "bandtype/3"},
-    {"type4", "bandtype/7"},
-    {"type4", "Channels/0"},
-    {"type4", "Channels/2"},
-    {"type4", "InvertGain"},
-    {"type4", "CaptionPanel/SideChain"},
-    {"type4", "Dynamics/Mode/Up"},
-    {"type4", "EqBandSettingsDynamic/CaptionPanel/copy"},
-    {"type4", "EqBandSettingsDynamic/CaptionPanel/paste"},
-    {"type4", "CaptionPanel/Linear"},
-    {"type4", "Harmonics/Depth", true},
-    {"type4", "Dynamics/LevelGain", true},
-    {"type4", "Dynamics/LinkChannels", true},
-    {"lfo0", "CRight/Mode/1"},
-    {"lfo0", "CRight/Mode/2"},
-    {"lfo0", "CRight/Mode/3"},
-    {"lfo0", "Sync/enabled"},
-    {"lfo0", "RestoreWhenDisabled"},
-    {"lfo0", "ParameterSettings/Depth", true},
-    {"lfo0", "ParameterSettings/Value", true},
-    {"lfo0", "ParameterSettings/Invert"},
-    {"lfo0", "LFOParameters/List/delete"},
-    {"lfo0", "ModulatorCopy"},
-    {"lfo1", "ModulatorPaste"},
-    {"lfo1", "ModulatorEditor2/CaptionPanel/random"},
-    {"lfo1", "SignalGenerator/CaptionPanel/Random"},
-    {"multiparam0", "global/Mode/Up"},
-    {"multiparam0", "global/ValueMode/Up"},
-    {"multiparam0", "SetDefault"},
-    {"multiparam0", "Normal/Depth", true},
-    {"multiparam0", "Normal/MaxValue", true},
-    {"multiparam0", "MultiParameterEditor1/CaptionPanel/Copy"},
-    {"multiparam1", "MultiParameterEditor2/CaptionPanel/Paste"},
+/// In windows with "Ok" and "Cancel". The automatic equalizer's settings have them too, but keep changes.
+constexpr Spot undecided[] = {
+    {{"container/Morph"}, "ABCDEditor", Way::Turn},
+    {{"lfo0", "SignalGenerator/edit"}, "signalenvelopeeditor/graph", Way::Draw},
+    {{"lfo0", "SignalGenerator/edit", "right:signalenvelopeeditor/graph", "EnvelopeMenu/StepSequencer"},
+     "EnvelopeStepSequencerEditor/graph",
+     Way::Turn},
+    {{"lfo0", "beside:Trackers/StepDepth"}, "StepSequencerEditor/graph", Way::Turn},
+    {{"lfo0", "beside:Trackers/StepDepth"}, "StepSequencerEditor/Types/Type5"},
+    {{"lfo0", "beside:Trackers/StepDepth"}, "StepSequencerEditor/CaptionPanel/Random"},
+    {{"lfo0", "List/add"}, "ParameterSelector/0"},
+    {{"multiparam0", "List/add"}, "ParameterSelector/0"},
+    {{"multiparam0", "global/Info"}, "EditDialogMultiLine/Editor", Way::Type},
+    {{"value:GainOut"}, "EditDialog/Editor", Way::Type},
+    {{"type4", "value:EqBandSettingsDynamic/freq"}, "EditDialog/Editor", Way::Type},
+    {{"Graph/Areas", "Properties/Color"}, "ColorEditor/field", Way::Turn},
 };
 
+/// What other windows offer beyond the main one.
+constexpr Spot details[] = {
+    {{"type4"}, "bandtype/3"},
+    {{"type4"}, "bandtype/7"},
+    {{"type4"}, "Channels/0"},
+    {{"type4"}, "Channels/2"},
+    {{"type4"}, "InvertGain"},
+    {{"type4"}, "CaptionPanel/SideChain"},
+    {{"type4"}, "Dynamics/Mode/Up"},
+    {{"type4"}, "EqBandSettingsDynamic/CaptionPanel/copy"},
+    {{"type4"}, "EqBandSettingsDynamic/CaptionPanel/paste"},
+    {{"type4"}, "CaptionPanel/Linear"},
+    {{"type4"}, "Harmonics/Depth", Way::Turn},
+    {{"type4"}, "Harmonics/Harmonics/1"},
+    {{"type4"}, "Dynamics/LevelGain", Way::Turn},
+    {{"type4"}, "Dynamics/LinkChannels", Way::Turn},
+    {{"type4", "Dynamics/Advanced"}, "Bandpass/CaptionPanel/Enable"},
+    {{"type4", "Dynamics/Advanced"}, "Bandpass/HighPass", Way::Turn},
+    {{"type4", "Dynamics/Advanced", "GainShapeGraph/CaptionPanel/Enable"}, "GainShapeGraph/Graph", Way::Draw},
+    {{"type4", "Dynamics/Advanced"}, "GainShapeGraph/Shift", Way::Turn},
+    {{"lfo0"}, "CRight/Mode/0"},
+    {{"lfo0"}, "CRight/Mode/1"},
+    {{"lfo0"}, "CRight/Mode/2"},
+    {{"lfo0"}, "CRight/Mode/3"},
+    {{"lfo0"}, "CRight/Mode/4"},
+    {{"lfo0", "CRight/Mode/0"}, "Trackers/Shape", Way::Turn},
+    {{"lfo0", "CRight/Mode/0"}, "Trackers/EnvelopeDepth", Way::Turn},
+    {{"lfo0", "CRight/Mode/0"}, "Trackers/StepDepth", Way::Turn},
+    {{"lfo0", "CRight/Mode/0"}, "Trackers/Smoothness", Way::Turn},
+    {{"lfo0", "CRight/Mode/0", "Trackers/Advanced"}, "Harmonics/2", Way::Turn},
+    {{"lfo0", "CRight/Mode/0", "Trackers/Advanced", "container/Transform/CaptionPanel/Enabled"},
+     "container/Transform/Graph",
+     Way::Draw},
+    {{"lfo0", "CRight/Mode/0"}, "Frequency/Frequency", Way::Turn},
+    {{"lfo0", "CRight/Mode/0"}, "PhaseSyncGroup/2"},
+    {{"lfo0", "CRight/Mode/0"}, "Sync/CaptionPanel/enabled"},
+    {{"lfo0", "CRight/Mode/0"}, "Sync/synclength/Up"},
+    {{"lfo0", "CRight/Mode/0"}, "MIDIResetEditor/CaptionPanel/enabled"},
+    {{"lfo0"}, "RestoreWhenDisabled"},
+    {{"lfo0"}, "ParameterSettings/Depth", Way::Turn},
+    {{"lfo0"}, "ParameterSettings/Value", Way::Turn},
+    {{"lfo0"}, "ParameterSettings/Invert"},
+    {{"lfo0"}, "ParameterSettings/RangeMode/Up"},
+    {{"lfo0", "LFOParameters/Shape/CaptionPanel/ShapeEnabled"}, "LFOParameters/Shape/Graph", Way::Draw},
+    {{"lfo0"}, "LFOParameters/List/delete"},
+    {{"lfo0"}, "ModulatorCopy"},
+    {{"lfo1"}, "ModulatorPaste"},
+    {{"lfo1"}, "ModulatorEditor2/CaptionPanel/random"},
+    {{"lfo1", "CRight/Mode/0"}, "SignalGenerator/CaptionPanel/Random"},
+    {{"lfo1", "CRight/Mode/1", "Follower/Advanced"}, "SideChainEq/CaptionPanel/Enabled"},
+    {{"lfo1", "CRight/Mode/2"}, "Envelope.ADSR/Sustain", Way::Turn},
+    {{"lfo1", "CRight/Mode/2", "Envelope.ADSR/CaptionPanel/CustomShape"}, "EditorCustom/envelope", Way::Draw},
+    {{"multiparam0"}, "global/Mode/Up"},
+    {{"multiparam0"}, "global/ValueMode/Up"},
+    {{"multiparam0"}, "SetDefault"},
+    {{"multiparam0"}, "Normal/Depth", Way::Turn},
+    {{"multiparam0"}, "Normal/MaxValue", Way::Turn},
+    {{"multiparam0", "Normal/Shape/CaptionPanel/ShapeEnabled"}, "Normal/Shape/Graph", Way::Draw},
+    {{"multiparam0"}, "MultiParameterEditor1/CaptionPanel/Copy"},
+    {{"multiparam1"}, "MultiParameterEditor2/CaptionPanel/Paste"},
+    {{"Graph/Areas"}, "ListBox/CaptionPanel/Add"},
+    {{"Graph/Areas"}, "ListBox/CaptionPanel/Delete"},
+    {{"Graph/Areas", "ListBox/CaptionPanel/Add"}, "Properties/Max", Way::Turn},
+    {{"Graph/Areas"}, "Globals/RowHeight", Way::Turn},
+    {{"AutoEqualizer/CaptionPanel/settings"}, "EqSettings/envelope/Graph", Way::Draw},
+    {{"AutoEqualizer/CaptionPanel/settings"}, "EqSettings/neveramplify"},
+    {{"AutoEqualizer/CaptionPanel/settings"}, "EqSettings/maxbands", Way::Turn},
+    {{"/CaptionPanel/settings", "MixerModeMenu/1"}, "Controllers/CaptionPanel/Enable"},
+    {{"/CaptionPanel/settings", "MixerModeMenu/1"}, "Controllers/Values/MaxValue", Way::Turn},
+    {{"/CaptionPanel/settings", "MixerModeMenu/1"}, "PresetSwitchTrigger/CaptionPanel/Enable"},
+    {{"/CaptionPanel/settings", "MixerModeMenu/6"}, "okbutton"},  // "Set default settings"
+    {{"CaptionPanel/ChannelMode"}, "ChannelModeMenu/0"},
+    {{"CaptionPanel/ChannelMode"}, "ChannelModeMenu/4"},
+    {{"CaptionPanel/ChannelMode"}, "ChannelModeMenu/5"},
+    {{"CaptionPanel/ChannelMode"}, "ChannelModeMenu/7"},
+};
+
+constexpr const char* editorModes[] = {"Sliders", "Knobs", "Buttons"};
 constexpr const char* modulatorCommands[] = {"Randomize", "Randomize (only", "Enable modulators"};
 
 int FindParameter(const char* name) {
@@ -217,11 +272,54 @@ bool ClickText(Stage& stage, const std::string& text) {
   return false;
 }
 
+void Open(Stage& stage, const std::string& door) {
+  const std::string way = door.substr(0, door.find(':') + 1);
+  const auto found = FindEnabled(stage, door.substr(way.size()));
+  if (!found) return;
+  const NativePoint point = way == "beside:"  ? found->At(1.1)
+                            : way == "value:" ? found->At(0.7, 0.7)
+                                              : found->At(0.3, 0.25);  // some buttons have others at their ends
+  stage.editor->Click(point, way == "right:" ? EditorDriver::Right : EditorDriver::Left);
+}
+
+/// Answers whether the control was there to be worked.
+bool Work(Stage& stage, const Spot& spot, double value) {
+  for (const char* const door : spot.doors)
+    if (door) Open(stage, door);
+  const auto control = FindEnabled(stage, spot.control);
+  if (!control) return false;
+  const int way = static_cast<int>(120 * value) - 60, distance = way < 0 ? way - 8 : way + 8;
+  switch (spot.way) {
+    case Way::Press:
+      stage.editor->Click(control->At());
+      break;
+    case Way::Turn:
+      stage.editor->Drag(control->At(), {distance, -distance});
+      break;
+    case Way::Draw: {
+      const auto pencil = stage.editor->Hold("Control_L");
+      stage.editor->Drag(control->At(0.2 + 0.4 * value, 0.8 - 0.6 * value), {control->box.width / 4, distance});
+      break;
+    }
+    case Way::Type:
+      stage.editor->Type(std::to_string(static_cast<int>(20 * value)));
+      break;
+  }
+  SayYes(stage);
+  return true;
+}
+
 bool HasWindows(Stage& stage) {
   return !stage.editor->Inspect().back().path.starts_with("Tarnwell");  // the editor's own controls come first
 }
 void CloseWindows(Stage& stage) {
   for (int i = 0; i < 4 && HasWindows(stage); i++) stage.editor->Key("Escape");
+}
+/// By the first of the buttons that the spot's window has.
+void Leave(Stage& stage, const Spot& spot, std::initializer_list<const char*> buttons) {
+  const std::string control = spot.control, window = control.substr(0, control.find('/')) + "/";
+  for (const char* const button : buttons)
+    if (FindEnabled(stage, window + button)) return Click(stage, window + button);
 }
 /// A window shows the progress of what takes long.
 void AwaitResult(Stage& stage) {
@@ -295,7 +393,8 @@ constexpr Action actions[] = {
        stage.block = blocks[which];
        stage.Prepare();
      }},
-    {Action::Host, "change the channels", 2, [](Stage& stage, int which, double) { stage.SetChannels(1 + which); }},
+    {Action::Host, "change the channels", std::size(channelCounts),
+     [](Stage& stage, int which, double) { stage.SetChannels(channelCounts[which]); }},
     {Action::Host, "bypass", 2, [](Stage& stage, int which, double) { stage.SetBypass(which == 1); }},
     {Action::Host, "render offline", 2,
      [](Stage& stage, int which, double) {
@@ -342,10 +441,17 @@ constexpr Action actions[] = {
        if (const auto knob = FindEnabled(stage, knobs[which]))
          stage.editor->Drag(knob->At(), {0, way < 0 ? way - 8 : way + 8});
      }},
-    {Action::User, "drag band 4 in the graph", 1,
-     [](Stage& stage, int, double value) {
-       if (const auto graph = FindEnabled(stage, "fillcontainer/Graph"))
-         stage.editor->Drag(graph->At(0.5, 0.5), {static_cast<int>(200 * value) - 100, 30});
+    {Action::User, "work the graph", 5,
+     [](Stage& stage, int which, double value) {
+       const auto graph = FindEnabled(stage, "fillcontainer/Graph");
+       if (!graph) return;
+       const int distance = static_cast<int>(200 * value);
+       const NativePoint band4 = graph->At(0.474, 0.476);  // before anybody has moved it
+       if (which == 0) stage.editor->Drag(band4, {distance - 100, 30});
+       if (which == 1) stage.editor->Wheel(band4, value < 0.5 ? -3 : 3);
+       if (which == 2) stage.editor->DoubleClick(graph->At(0.1 + 0.7 * value, 0.3));
+       if (which == 3) stage.editor->Drag(graph->At(0.058, 0.6), {distance, 0});   // the high-pass
+       if (which == 4) stage.editor->Drag(graph->At(0.893, 0.6), {-distance, 0});  // the low-pass
      }},
     {Action::User, "look and cancel", std::size(windows),
      [](Stage& stage, int which, double) {
@@ -363,19 +469,26 @@ constexpr Action actions[] = {
        Click(stage, "container/presets/" + std::to_string(current));
        ExpectState(stage, before, false);
      }},
-    {Action::User, "change and cancel", std::size(cancelled),
+    {Action::User, "change and cancel", std::size(undecided),
      [](Stage& stage, int which, double value) {
-       const auto& [buttons, window, control] = cancelled[which];
        const std::vector<uint8_t> before = stage.Save();
-       for (const char* const button : buttons)
-         if (const auto found = button ? FindEnabled(stage, button) : std::nullopt)
-           stage.editor->Click(found->At(0.3, 0.25));
-       if (const auto changed = FindEnabled(stage, std::string(window) + control)) {
-         stage.editor->Drag(changed->At(0.5, 0.5), {40, static_cast<int>(100 * value) - 50});
-         stage.editor->Click(std::string(window) + "/cancelbutton");
-       }
+       if (Work(stage, undecided[which], value))
+         Leave(stage, undecided[which], {"cancelbutton", "Cancel", "buttoncancel"});
        CloseWindows(stage);
        ExpectState(stage, before);
+     }},
+    {Action::User, "change and confirm", std::size(undecided),
+     [](Stage& stage, int which, double value) {
+       if (Work(stage, undecided[which], value)) Leave(stage, undecided[which], {"okbutton", "Ok", "buttonok"});
+       CloseWindows(stage);
+     }},
+    {Action::User, "change the editor's mode", std::size(editorModes),
+     [](Stage& stage, int which, double) {
+       ExpectOnlyLooks(stage, [&] {
+         stage.editor->Click("/CaptionPanel/settings");
+         stage.editor->Choose(editorModes[which]);
+         stage.editor->Find("fillcontainer/Graph");
+       });
      }},
     {Action::User, "save a preset, and load it again", 1,
      [](Stage& stage, int, double value) {
@@ -412,15 +525,7 @@ constexpr Action actions[] = {
      }},
     {Action::User, "work a window", std::size(details),
      [](Stage& stage, int which, double value) {
-       const auto& [button, control, turned] = details[which];
-       if (const auto opener = FindEnabled(stage, button)) stage.editor->Click(opener->At(0.3, 0.25));
-       if (const auto found = FindEnabled(stage, control)) {
-         if (turned)
-           stage.editor->Drag(found->At(), {0, value < 0.5 ? -20 : 20});
-         else
-           stage.editor->Click(found->At());
-         SayYes(stage);
-       }
+       Work(stage, details[which], value);
        CloseWindows(stage);
      }},
     {Action::User, "equalize", 3,

@@ -27,12 +27,13 @@ struct Fault {
 struct Place {
   std::string format;
   VirtualDisplay* x;  // null without an editor
+  bool withSurround;
 };
 
 Fault Play(const Place& place, const Sequence& sequence) {
   std::string at = "all is well during";
   try {
-    WritePresets();
+    StartAnew(place.withSurround);
     const auto made = place.x ? std::make_unique<Stage>(place.format, *place.x) : std::make_unique<Stage>(place.format);
     Stage& stage = *made;
     for (const Step& step : sequence) {
@@ -89,8 +90,8 @@ Sequence Shorten(const Place& place, Sequence sequence, const std::string& rule)
 }
 
 void PlayAndReport(unsigned seed, VirtualDisplay& x) {
-  const bool withEditor = seed % 8 < 2;
-  const Place place{seed % 2 ? "Brenvik.so" : "Brenvik.vst3", withEditor ? &x : nullptr};
+  const bool withEditor = seed % 8 < 2, withSurround = seed / 8 % 4 == 0;
+  const Place place{seed % 2 ? "Brenvik.so" : "Brenvik.vst3", withEditor ? &x : nullptr, withSurround};
   Sequence sequence = Draw(seed, withEditor);
   Fault fault = Play(place, sequence);
   if (fault.rule.empty()) return;
@@ -105,7 +106,7 @@ void PlayAndReport(unsigned seed, VirtualDisplay& x) {
     lines += line;
   }
   ADD_FAILURE() << fault.rule << ": " << fault.text << "\n  seed " << seed << ", " << place.format
-                << (withEditor ? " with its editor" : "") << "\n"
+                << (withEditor ? " with its editor" : "") << (withSurround ? " with surround" : "") << "\n"
                 << lines;
 }
 

@@ -132,6 +132,7 @@ std::string CheckLettingGo(Stage& stage) {
   const std::map<int, double> set = stage.set;
   const auto copy = MakeCopy(stage);
   Stage plain(stage.format);
+  plain.Load(WriteState(ZXMLItem("settings")));  // the user may have stored others for new instances
   LetGo(stage);
   LetGo(*copy);
   const ZXMLItem state = ReadState(stage.Save());

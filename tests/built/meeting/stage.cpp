@@ -15,10 +15,13 @@ std::string Compare(const ZXMLItem& a, const ZXMLItem& b) {
   return a.text == b.text ? "" : place + "another text";
 }
 
-void WritePresets() {
-  const auto file = std::filesystem::path(getenv("HOME")) / ".local/share/Tarnwell/Brenvikpresets.xml";
-  std::filesystem::create_directories(file.parent_path());
-  std::ofstream(file) << R"(<presets><preset name="plain"/><preset name="louder" parameterGainOut="6"/></presets>)";
+void StartAnew(bool withSurround) {
+  const auto folder = std::filesystem::path(getenv("HOME")) / ".local/share/Tarnwell";
+  std::filesystem::remove_all(folder);
+  std::filesystem::create_directories(folder);
+  std::ofstream(folder / "Brenvikpresets.xml")
+      << R"(<presets><preset name="plain"/><preset name="louder" parameterGainOut="6"/></presets>)";
+  if (withSurround) std::ofstream(folder / "ZPluginConfiguration.xml") << R"(<Configuration Surround="1"/>)";
 }
 
 const std::vector<std::string>& Stage::Names() {
@@ -51,6 +54,7 @@ Stage::Stage(const std::string& format, VirtualDisplay& x)
 }
 
 void Stage::Begin() {
+  channels = plugin->GetOutputChannels();
   pocket = Save();
   KnowAll();
 }
@@ -143,15 +147,18 @@ void Stage::SetBypass(bool on) {
 }
 
 void Stage::SetChannels(int count) {
-  channels = count;
   if (auto* const vst2 = dynamic_cast<ZLoadedVST2*>(plugin.get())) {
     vst2::SpeakerArrangement speakers{0, count};
-    vst2->Call(vst2::ToEffect::SetSpeakerArrangement, 0, reinterpret_cast<intptr_t>(&speakers), &speakers);
+    if (vst2->Call(vst2::ToEffect::SetSpeakerArrangement, 0, reinterpret_cast<intptr_t>(&speakers), &speakers))
+      channels = count;
   } else if (auto* const vst3 = dynamic_cast<ZLoadedVST3*>(plugin.get())) {
+    static const std::map<int, vst3::Arrangement> arrangements{{1, vst3::MonoArrangement},
+                                                               {2, vst3::StereoArrangement},
+                                                               {6, vst3::Surround51Arrangement},
+                                                               {8, vst3::Music80Arrangement}};
     vst3->component->setActive(0);
-    auto arrangement = count == 1 ? vst3::MonoArrangement : vst3::StereoArrangement;
-    vst3::Arrangement inputs[] = {arrangement, arrangement};
-    vst3->processor->setBusArrangements(inputs, 2, &arrangement, 1);
+    vst3::Arrangement output = arrangements.at(count), inputs[] = {output, output};
+    if (vst3->processor->setBusArrangements(inputs, 2, &output, 1) == vst3::Ok) channels = count;
   }
   Prepare();
 }
@@ -172,26 +179,26 @@ void Stage::Settle() {
 std::vector<float> Stage::Play(int frames, double level) {
   const auto amplitude = static_cast<float>(Input * level);
   std::uniform_real_distribution<float> sample(-amplitude, amplitude);
-  std::vector<float> heard[2];
   Channels in(plugin->GetInputChannels(), block), out(plugin->GetOutputChannels(), block);
+  std::vector<std::vector<float>> heard(out.samples.size());
   for (int at = 0; at < frames; at += block) {
     const int count = std::min(block, frames - at);
     if (level > 0)
       for (int i = 0; i < count; i++)
         for (auto& channel : in.samples) channel[i] = sample(noise);
     plugin->Process(in.pointers.data(), out.pointers.data(), count);
-    for (auto& channel : out.samples)
+    for (size_t side = 0; side < heard.size(); side++) {
+      const std::vector<float>& channel = out.samples[side];
       for (int i = 0; i < count; i++) {
         isFinite = isFinite && std::isfinite(channel[i]);
         loudest = std::max<double>(loudest, std::abs(channel[i]));
       }
-    for (size_t side : {0, 1}) {
-      const std::vector<float>& channel = out.samples[std::min(side, out.samples.size() - 1)];
       heard[side].insert(heard[side].end(), channel.begin(), channel.begin() + count);
     }
   }
   Listen();
-  heard[0].insert(heard[0].end(), heard[1].begin(), heard[1].end());
+  for (size_t side = 1; side < heard.size(); side++)
+    heard[0].insert(heard[0].end(), heard[side].begin(), heard[side].end());
   return heard[0];
 }
 

@@ -12,8 +12,9 @@
 /// The first place where two states differ; nothing where they are the same.
 std::string Compare(const ZXMLItem& a, const ZXMLItem& b);
 
-/// The user has two presets, and no others.
-void WritePresets();
+/// The user has two presets, and else nothing that is remembered from one instance to the next. With surround, new
+/// instances have eight channels in VST 2.4, and offer them in VST 3.
+void StartAnew(bool withSurround);
 
 /// The built plug-in in a host that remembers which value each parameter has: the one that it set last, or was told
 /// last, or found after it had loaded a state.
@@ -41,11 +42,11 @@ class Stage {
   std::vector<uint8_t> Save() { return plugin->SaveState(); }
   void Prepare();
   void SetBypass(bool on);
-  /// 1 or 2 for each bus.
+  /// For each bus: 1, 2, 6 or 8. The plug-in refuses more than 2 without surround.
   void SetChannels(int count);
 
-  /// Plays noise, or silence, and answers what was heard on the left, then on the right. The noise is the same after
-  /// each call of Rewind.
+  /// Plays noise, or silence, and answers what was heard, one channel after the other. The noise is the same after each
+  /// call of Rewind.
   std::vector<float> Play(int frames, double level = 1);
   void Rewind();
   /// Plays until a change is over, and takes note of the level that is left.
@@ -67,7 +68,7 @@ class Stage {
   const std::string format;
   double rate = 48000;
   int block = 512;
-  int channels = 2;
+  int channels = 0;  // of a bus
   std::unique_ptr<EditorDriver> editor;
   std::shared_ptr<ZLoadedPlugin> plugin;
   std::vector<double> known;    // by parameter
