@@ -10,6 +10,7 @@
 #include "gui/layouts/strip_layout.h"
 #include "gui/widgets/button.h"
 #include "gui/widgets/check_box.h"
+#include "gui/widgets/fitting_scroller.h"
 #include "gui/widgets/panel.h"
 #include "gui/widgets/selector.h"
 
@@ -23,8 +24,8 @@ ZString GetTitle(size_t listed, size_t all) {
   return Format(Translate("Properties of {0} points"), static_cast<int>(listed));
 }
 
-ZPanel& AddPanel(ZControl& window, const char* name) {
-  auto& panel = window.AddLayout<ZLayoutTop>().Add<ZPanel>(name);
+ZPanel& AddPanel(ZControl& body, const char* name) {
+  auto& panel = body.AddLayout<ZLayoutTop>().Add<ZPanel>(name);
   panel.SetCaption(Translate(name));
   return panel;
 }
@@ -43,6 +44,10 @@ ZEnvelopeGraphMenu::ZEnvelopeGraphMenu(ZEnvelopeGraph& graph, const ZOnEnvelopeM
   SetShowHelp(ZCaptionFlags::Close);
   TopLevel.AutoSaveState = false;
   CreateOkCancelButtons(*this, false);
+  constexpr ZPoint FrameCaptionAndButton{16, 80};
+  auto& scroller = Add<ZFittingScroller>("body", FrameCaptionAndButton);
+  SetClientControl(&scroller);
+  body = &scroller.Container;
   AddOptions(envelope);
   AddOperations(envelope, request.offerInsert);
   const ControlPoint first = points.Get().empty() ? ControlPoint{.Type = ZEnvelopePointType::Mode1} : points.Get()[0];
@@ -65,7 +70,7 @@ ZButton& ZEnvelopeGraphMenu::AddButton(ZLayout& row, const char* name, const cha
 }
 
 void ZEnvelopeGraphMenu::AddOptions(const ZEnvelope& envelope) {
-  auto& row = AddLayout<ZLayoutTop>();
+  auto& row = body->AddLayout<ZLayoutTop>();
   AddCheckBox(row, "DrawingMode", "Drawing mode",
               "Drawing mode hides smoothing and curvatures and lets you draw the shape.", envelope.DrawingMode,
               [this](bool on) { Edit([on](ZEnvelope& target) { target.DrawingMode = on; }, false); });
@@ -73,7 +78,7 @@ void ZEnvelopeGraphMenu::AddOptions(const ZEnvelope& envelope) {
   AddCheckBox(row, "Locked", "Locked", "Locked points cannot be moved or changed.", allLocked,
               [this](bool on) { SetFlag(ZEnvelope::Locked, on); });
 
-  auto& snapRow = AddLayout<ZLayoutTop>();
+  auto& snapRow = body->AddLayout<ZLayoutTop>();
   if (editor->CanSnapX())
     AddSnapOption(snapRow, "SnaptogridX", "Snap to grid X", &ZEnvelope::SnapToGridX, &ZEnvelope::OverrideUnitsX);
   if (editor->CanSnapY())
@@ -91,7 +96,7 @@ void ZEnvelopeGraphMenu::AddSnapOption(ZLayout& row, const char* name, const cha
 
 void ZEnvelopeGraphMenu::AddOperations(const ZEnvelope& envelope, bool offerInsert) {
   const auto count = std::ssize(envelope.Points);
-  auto& first = AddLayout<ZLayoutTop>();
+  auto& first = body->AddLayout<ZLayoutTop>();
   if (offerInsert) {
     auto& insert = AddButton(first, "Insert", "Insert point", "Creates a point at mouse position.", ZStdIcon::Pencil);
     insert.ModalValue = InsertPointResult;
@@ -100,7 +105,7 @@ void ZEnvelopeGraphMenu::AddOperations(const ZEnvelope& envelope, bool offerInse
   AddButton(first, "StepSequencer", "Step sequencer", "Generates the envelope from step sequencer.", ZStdIcon::Process,
             [this] { OnStepSequencer(); });
 
-  auto& second = AddLayout<ZLayoutTop>();
+  auto& second = body->AddLayout<ZLayoutTop>();
   AddButton(second, "Distribute", "Distribute points", "Makes all points equally spaced.", ZStdIcon::Process,
             [this] { Edit([this](ZEnvelope& target) { points.Distribute(target); }); });
   AddButton(second, "Randomize", "Randomize", "Modifies Y coordinates slightly.", ZStdIcon::Process,
@@ -111,7 +116,7 @@ void ZEnvelopeGraphMenu::AddOperations(const ZEnvelope& envelope, bool offerInse
 }
 
 void ZEnvelopeGraphMenu::AddCurvature(ZEnvelopePointType type) {
-  auto& panel = AddPanel(*this, "Curvature");
+  auto& panel = AddPanel(*body, "Curvature");
   auto& selector = panel.AddLayout<ZLayoutTop>().Add<ZSelector>("Value");
   for (int item = 0; item < ZEnvelope::ControlPointTypeCount; item++)
     selector.AddItem(GetCurveTypeIcon(static_cast<ZEnvelopePointType>(item)));
@@ -125,7 +130,7 @@ void ZEnvelopeGraphMenu::AddCurvature(ZEnvelopePointType type) {
 }
 
 void ZEnvelopeGraphMenu::AddSmoothing(const ControlPoint& shown) {
-  auto& panel = AddPanel(*this, "Smoothing");
+  auto& panel = AddPanel(*body, "Smoothing");
   auto& row = panel.AddLayout<ZLayoutTop>();
   AddCheckBox(row, "LockSides", "Lock sides", "If enabled smoothing factor will be equal on both sides.",
               shown.Has(ZEnvelope::LockSides), [this](bool on) { SetFlag(ZEnvelope::LockSides, on); });

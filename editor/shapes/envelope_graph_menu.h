@@ -43,4 +43,5 @@ class ZEnvelopeGraphMenu : public ZWindowMenu {
   ZEnvelopeGraph* const graph;  // alive while the editor lists it
   const ZPoint position;        // of the click, in the editor
   ListedPoints points;
+  ZControl* body = nullptr;  // all but the button
 };

@@ -11,6 +11,7 @@
 #include "gui/widgets/selector.h"
 #include "plugin/automation/model_editors.h"
 #include "tests/support/gui/gui_test.h"
+#include "tests/support/gui/test_display.h"
 
 namespace {
 
@@ -177,6 +178,19 @@ TEST_F(EnvelopeControl, MenuSetsTheGrid) {
   EXPECT_EQ(std::tuple(envelope.SnapToGridX, envelope.SnapToGridY, envelope.OverrideUnitsX, envelope.OverrideUnitsY),
             std::tuple(false, true, 5, 0));
   EXPECT_EQ(control->GraphEditor.AxisX.Override->Labels.size(), 5u);
+}
+
+TEST_F(EnvelopeControl, MenuScrollsOnASmallScreen) {
+  GetDisplay().workArea = {0, 0, 800, 400};
+  InMenu(At(0.5, 0.95), [&](ZControl& menu) {
+    const auto isWhole = [](ZControl& control) { return control.VisibleRect.Height() == control.GetSize().y; };
+    EXPECT_LE(menu.GetSize().x, 800);
+    EXPECT_LE(menu.GetSize().y, 400);
+    EXPECT_FALSE(isWhole(Find(menu, "Smoothing/Clear")));
+    Wheel(Find(menu, "DrawingMode"), -100);
+    EXPECT_TRUE(isWhole(Find(menu, "Smoothing/Clear")));
+    Click(Find(menu, "okbutton"));
+  });
 }
 
 TEST_F(EnvelopeControl, MenuSurvivesALoadAndTheEndOfItsGraph) {
