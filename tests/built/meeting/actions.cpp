@@ -135,7 +135,7 @@ constexpr const char* windows[] = {"container/Morph",
 enum class Way { Press, Turn, Draw, Type };
 
 /// Something in a window, and what is clicked on the way there: "right:" stands for the right button, "beside:" for the
-/// button to the right, "value:" for the value of a knob.
+/// button to the right, "value:" for Shift, which opens the entry of a value.
 struct Spot {
   std::array<const char*, 4> doors;
   const char* control;
@@ -238,7 +238,18 @@ constexpr Spot details[] = {
 };
 
 constexpr const char* editorModes[] = {"Sliders", "Knobs", "Buttons"};
-constexpr const char* modulatorCommands[] = {"Randomize", "Randomize (only", "Enable modulators"};
+constexpr struct {
+  const char *button, *row;
+} menus[] = {
+    {"LFOMenu", "Randomize"},
+    {"LFOMenu", "Randomize (only"},
+    {"LFOMenu", "Enable modulators"},
+    {"multiparam0/Menu", "Reorder -> Multiparameter 2"},
+    {"multiparam1/Menu", "Reorder -> Multiparameter 4"},
+    {"multiparam0/Menu", "Attach MIDI controller"},
+    {"Graph/HPType", "HP 48"},
+    {"Graph/LPType", "LP 6"},
+};
 
 int FindParameter(const char* name) {
   return static_cast<int>(std::ranges::find(Stage::Names(), name) - Stage::Names().begin());
@@ -276,10 +287,11 @@ void Open(Stage& stage, const std::string& door) {
   const std::string way = door.substr(0, door.find(':') + 1);
   const auto found = FindEnabled(stage, door.substr(way.size()));
   if (!found) return;
-  const NativePoint point = way == "beside:"  ? found->At(1.1)
-                            : way == "value:" ? found->At(0.7, 0.7)
-                                              : found->At(0.3, 0.25);  // some buttons have others at their ends
-  stage.editor->Click(point, way == "right:" ? EditorDriver::Right : EditorDriver::Left);
+  std::optional<EditorDriver::HeldKey> shift;
+  if (way == "value:") shift.emplace(stage.editor->x, "Shift_L");
+  // Some buttons have others at their ends.
+  stage.editor->Click(way == "beside:" ? found->At(1.1) : found->At(0.3, 0.25),
+                      way == "right:" ? EditorDriver::Right : EditorDriver::Left);
 }
 
 /// Answers whether the control was there to be worked.
@@ -432,6 +444,8 @@ constexpr Action actions[] = {
      }},
     {Action::Host, "play silence", 1,
      [](Stage& stage, int, double value) { stage.Play(static_cast<int>(10000 * value), 0); }},
+    {Action::Host, "play what is no sound", 1,
+     [](Stage& stage, int, double value) { stage.Play(512, value < 0.5 ? NAN : INFINITY); }},
     {Action::Host, "play for a while", 1,
      [](Stage& stage, int, double value) { stage.Play(static_cast<int>(50000 * value)); }},
     {Action::User, "click", std::size(buttons), [](Stage& stage, int which, double) { Click(stage, buttons[which]); }},
@@ -517,11 +531,12 @@ constexpr Action actions[] = {
        const auto control = stage.editor->Hold("Control_L");
        stage.editor->Click("presetbutton");
      }},
-    {Action::User, "work all modulators", std::size(modulatorCommands),
+    {Action::User, "choose from a menu", std::size(menus),
      [](Stage& stage, int which, double) {
-       stage.editor->Click("LFOMenu");
-       stage.editor->Choose(modulatorCommands[which]);
+       stage.editor->Click(menus[which].button);
+       stage.editor->Choose(menus[which].row);
        SayYes(stage);
+       CloseWindows(stage);
      }},
     {Action::User, "work a window", std::size(details),
      [](Stage& stage, int which, double value) {
@@ -566,15 +581,15 @@ constexpr Action actions[] = {
          stage.editor->Open();
        });
      }},
-    {Action::User, "learn", Modulators,
+    {Action::User, "learn", 2 * Modulators,
      [](Stage& stage, int which, double value) {
-       const std::string button = "LFOs/lfo" + std::to_string(which);
-       stage.editor->Click(stage.editor->Find(button).At(0.5), EditorDriver::Right);
+       const std::string button = (which < Modulators ? "lfo" : "multiparam") + std::to_string(which % Modulators);
+       stage.editor->Click(button + "/Menu");
        stage.editor->Choose("Clear & Learn");
        SayYes(stage);
        if (const auto knob = FindEnabled(stage, knobs[static_cast<int>(value * 5)]))
          stage.editor->Drag(knob->At(), {0, 40});
-       stage.editor->Click(stage.editor->Find(button).At(0.5));
+       Open(stage, button);
      }},
 };
 

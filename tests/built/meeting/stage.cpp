@@ -178,14 +178,14 @@ void Stage::Settle() {
 
 std::vector<float> Stage::Play(int frames, double level) {
   const auto amplitude = static_cast<float>(Input * level);
-  std::uniform_real_distribution<float> sample(-amplitude, amplitude);
+  std::uniform_real_distribution<float> sample(-1, 1);
   Channels in(plugin->GetInputChannels(), block), out(plugin->GetOutputChannels(), block);
   std::vector<std::vector<float>> heard(out.samples.size());
   for (int at = 0; at < frames; at += block) {
     const int count = std::min(block, frames - at);
-    if (level > 0)
+    if (level != 0)
       for (int i = 0; i < count; i++)
-        for (auto& channel : in.samples) channel[i] = sample(noise);
+        for (auto& channel : in.samples) channel[i] = amplitude * sample(noise);
     plugin->Process(in.pointers.data(), out.pointers.data(), count);
     for (size_t side = 0; side < heard.size(); side++) {
       const std::vector<float>& channel = out.samples[side];
