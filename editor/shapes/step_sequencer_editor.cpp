@@ -20,6 +20,7 @@
 #include "gui/layouts/grid_layout.h"
 #include "gui/layouts/strip_layout.h"
 #include "gui/widgets/button.h"
+#include "gui/widgets/fitting_scroller.h"
 #include "gui/widgets/static_controls.h"
 #include "gui/widgets/tracker.h"
 #include "plugin/automation/model_editors.h"
@@ -127,7 +128,9 @@ void ZStepSequencerEditor::Build(ZControl* owner) {
 }
 
 void ZStepSequencerEditor::AddShapeButtons() {
-  auto& container = AddLayout<ZLayoutLeft>().Add<ZContainer>("Types");
+  constexpr ZPoint RestOfWindow{350, 90};
+  auto& scroller = AddLayout<ZLayoutLeft>().Add<ZFittingScroller>("Types", RestOfWindow);
+  ZControl& container = scroller.Container;
   const auto group = std::make_shared<ZButtonGroup>(&currentType);
   const auto add = [&](ZLayout& layout, int type) {
     auto& button = layout.Add<ZButton>("Type" + ZString::FromInteger(type), GetStepShapeIcon(type));

@@ -55,8 +55,11 @@ ZRect ZTopLevel::GetHomeArea() const {
 
 void ZTopLevel::PlaceOnScreen() {
   if (embedded || !Native || IsWindowMaximized()) return;
-  const ZPoint size = root.GetSize();
   const ZRect area = GetHomeArea();
+  const ZPoint before = root.GetSize();
+  const ZPoint size{std::min(before.x, std::max(area.Width(), root.MinSize.x)),
+                    std::min(before.y, std::max(area.Height(), root.MinSize.y))};
+  if (size != before) SetWindowRect(ZRect::FromSize(root.Pos, size));
   if (chosenPos && !ZRect::FromSize(*chosenPos, size).Intersect(area).IsEmpty())
     SetWindowPosition(MoveInside(*chosenPos, size, area));
   else

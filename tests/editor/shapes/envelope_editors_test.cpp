@@ -315,6 +315,16 @@ TEST_F(StepSequencer, BarsTakeTheChosenShapeAndReachTheHost) {
   EXPECT_EQ(std::pair(generator.StepValues[8], generator.StepTypes[8]), std::pair(1.f, int8_t(0)));
 }
 
+TEST_F(StepSequencer, ShapesScrollOnALowScreen) {
+  GetDisplay().workArea = {0, 0, 1366, 400};
+  Open();
+  EXPECT_LE(window->GetSize().y, 400);
+  Wheel(Find(*window, "Type1"), -100);
+  Click(Find(*window, "Type36"));
+  Draw(0, 0.5);
+  EXPECT_EQ(generator.StepTypes[0], 36);
+}
+
 TEST_F(StepSequencer, CancelTakesBackTheUsersEditsButNotTheHosts) {
   ZStepSequence expected = CopySteps(generator);
   Draw(0, 0.3);
