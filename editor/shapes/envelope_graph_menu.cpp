@@ -195,7 +195,8 @@ void ZEnvelopeGraphMenu::OnStepSequencer() {
   const auto steps = std::make_shared<ZStepSequence>(*graph->Steps);
   const ZGraphRanges ranges = graph->GetRanges();
   const ZStepSequencerEditor::Range range{ranges.MinY, ranges.MaxY, graph->BaseValue};
-  auto window = std::make_unique<ZStepSequencerEditor>(this, "EnvelopeStepSequencerEditor", *steps, range);
+  auto window = std::make_unique<ZStepSequencerEditor>(this, "EnvelopeStepSequencerEditor", *steps, range,
+                                                       editor->AxisY.Renderer);
   ShowDialog(*this, std::move(window), [this, steps](int result) {
     if (GetGraph()) graph->Steps = *steps;
     if (result != ZResult::Ok) return;

@@ -70,8 +70,10 @@ ZStepSequencerEditor::ZStepSequencerEditor(ZControl* owner, const ZString& name,
   Build(owner);
 }
 
-ZStepSequencerEditor::ZStepSequencerEditor(ZControl* owner, const ZString& name, ZStepSequence& sequence, Range range)
+ZStepSequencerEditor::ZStepSequencerEditor(ZControl* owner, const ZString& name, ZStepSequence& sequence, Range range,
+                                           const ZAxisRenderer* valueTexts)
     : ZWindow(name), sequence(&sequence), bars(std::make_unique<Bars>()) {
+  if (valueTexts) valueLabels = *valueTexts;
   sequence.Count = std::clamp(sequence.Count, MinimumSteps, ZStepSequence::MaximumSteps);
   bars->Minimum = range.Minimum;
   bars->Maximum = range.Maximum;
@@ -103,7 +105,7 @@ void ZStepSequencerEditor::Build(ZControl* owner) {
   graphEditor = &Add<ZGraphEditor>("graph");
   graphEditor->MinClientSize = {300, 200};
   graphEditor->AxisX.Renderer = &stepLabels;
-  graphEditor->AxisY.Renderer = &percentLabels;
+  graphEditor->AxisY.Renderer = &valueLabels;
   graphEditor->EnableZoom(false, false);
   graphEditor->AddGraph(*bars);
   SetClientControl(graphEditor);
@@ -199,7 +201,10 @@ void ZStepSequencerEditor::UpdateBase() {
   const bool lowest = generator && edited.BaseLowest;
   if (generator) bars->Base = lowest ? -1 : 0;
   const double minimum = graphEditor->Extent.MinY = lowest ? 0 : bars->Minimum;
-  percentLabels.BuildLabels(RoundHalfUp(100 * minimum), RoundHalfUp(100 * bars->Maximum), 20);
+  if (sequence && !valueLabels.Labels.empty()) return;  // the range of plain bars stays
+  ZAxisRendererPercents percents;
+  percents.BuildLabels(RoundHalfUp(100 * minimum), RoundHalfUp(100 * bars->Maximum), 20);
+  valueLabels = percents;
 }
 
 void ZStepSequencerEditor::StorePreset(const ZStoreRecord& record) {

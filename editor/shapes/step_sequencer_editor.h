@@ -28,8 +28,10 @@ class ZStepSequencerEditor : public ZWindow {
   /// which may be null, gets StepChanged and StepTypeChanged posted for every step that changes. Both outlive the
   /// window.
   ZStepSequencerEditor(ZControl* owner, const ZString& name, ZSignalGenerator& generator, ZSignalEditorSlot* editor);
-  /// Edits plain bars. The sequence outlives the window, and its count is brought into 2 to 32.
-  ZStepSequencerEditor(ZControl* owner, const ZString& name, ZStepSequence& sequence, Range range);
+  /// Edits plain bars. The sequence outlives the window, and its count is brought into 2 to 32. Without texts for the
+  /// range, the values are shown in percents.
+  ZStepSequencerEditor(ZControl* owner, const ZString& name, ZStepSequence& sequence, Range range,
+                       const ZAxisRenderer* valueTexts = nullptr);
   ~ZStepSequencerEditor() override;
 
   /// Of the type "ZStepSequence".
@@ -67,7 +69,7 @@ class ZStepSequencerEditor : public ZWindow {
 
   std::unique_ptr<Bars> bars;
   ZAxisRenderer stepLabels;
-  ZAxisRendererPercents percentLabels;
+  ZAxisRenderer valueLabels;
   ZGraphEditor* graphEditor = nullptr;
   ZControl* countTracker = nullptr;
   ZSettingWatch watch{*this};

@@ -208,9 +208,13 @@ TEST_F(EnvelopeControl, MenuSurvivesALoadAndTheEndOfItsGraph) {
 
 TEST_F(EnvelopeControl, StepSequencerBuildsAStaircaseUnlessCancelled) {
   control->Graph.BaseValue = 0.5;
+  ZAxisRendererVolumedBValues gains;
+  gains.BuildLabels(-24, 24, 6, true);
+  control->GraphEditor.AxisY.Renderer = &gains;
   const auto drawFirstStep = [&](const char* button) {
     InModal([this, button](ZControl& steps) {
       auto& bars = Find<ZGraphEditor>(steps, "graph");
+      EXPECT_EQ(bars.AxisY.Renderer->Labels.back().text, "24 dB");
       Click({bars, bars.GetViewMapping().ToNearestPixel({0.05, 1})});
       Click(Find(steps, button));
     });
