@@ -128,22 +128,36 @@ uint8_t ZSplitter::GetExpandFlags() {
 }
 
 void ZSplitter::Paint(ZDrawer& drawer) {
+  const auto draw = [&](const ZRect& separator, bool vertical, bool isHovered, bool isDragged) {
+    // Only the separator under the pointer reacts to it.
+    ZDrawer separatorDrawer = drawer;
+    separatorDrawer.SetEnabled(GetDrawState() & ~(isHovered ? 0 : ZDrawState::Highlighted));
+    GetStyle().DrawSplitter(*this, separatorDrawer, separator, vertical, isDragged);
+  };
   const ZRect area = ClientRect;
   for (int index = 0; index + 1 < columns.Count(); ++index) {
     const int left = area.left + columns.SeparatorStart(index);
-    GetStyle().DrawSplitter(*this, drawer, {left, area.top, left + columns.thickness - 1, area.bottom}, true,
-                            index == columns.dragged);
+    draw({left, area.top, left + columns.thickness - 1, area.bottom}, true, index == hovered.x,
+         index == columns.dragged);
   }
   for (int index = 0; index + 1 < rows.Count(); ++index) {
     const int top = area.top + rows.SeparatorStart(index);
-    GetStyle().DrawSplitter(*this, drawer, {area.left, top, area.right, top + rows.thickness - 1}, false,
-                            index == rows.dragged);
+    draw({area.left, top, area.right, top + rows.thickness - 1}, false, index == hovered.y, index == rows.dragged);
   }
 }
 
 ZPoint ZSplitter::HitTestSeparators(ZPoint at) const {
   if (!ClientRect.Contains(at.x, at.y)) return {-1, -1};
   return {columns.SeparatorAt(ToClient(at).x), rows.SeparatorAt(ToClient(at).y)};
+}
+
+bool ZSplitter::PreviewInput(ZControl* child, const ZSystemEvent& event) {
+  if (event.Type == ZSystemEvent::MouseMove || event.Type == ZSystemEvent::MouseLeave) {
+    const bool isOnCell = child || event.Type == ZSystemEvent::MouseLeave;
+    const ZPoint hit = isOnCell ? ZPoint{-1, -1} : HitTestSeparators(ToControl(event));
+    if (std::exchange(hovered, hit) != hit) Invalidate();
+  }
+  return ZPanel::PreviewInput(child, event);
 }
 
 bool ZSplitter::ProcessInput(const ZSystemEvent& event) {

@@ -26,6 +26,7 @@ class ZSplitter : public ZPanel {
   ZPoint GetMinimalContentSize() override;
   uint8_t GetExpandFlags() override;
   void Paint(ZDrawer& drawer) override;
+  bool PreviewInput(ZControl* child, const ZSystemEvent& event) override;
   bool ProcessInput(const ZSystemEvent& event) override;
   void CancelPress() override;
   ZCursorChoice GetCursor(ZPoint at) override;
@@ -73,4 +74,5 @@ class ZSplitter : public ZPanel {
 
   std::vector<std::vector<Cell>> cells;  // by row, then by column
   Axis columns, rows;
+  ZPoint hovered{-1, -1};  // the separators under the pointer, as HitTestSeparators tells them
 };

@@ -271,6 +271,17 @@ TEST_F(Splitter, CrossingMovesBothSeparatorsDownToTheMinimalSizes) {
   EXPECT_EQ(Cell(0).Size.x, Cell(0).MinSize.x + 1) << "a lost capture ends the drag";
 }
 
+TEST_F(Splitter, OnlyTheSeparatorUnderThePointerLightsUp) {
+  const ZPoint middle = Crossing().point + ZPoint{1, 1};
+  const Spot vertical{splitter, {middle.x, 10}}, horizontal{splitter, {10, middle.y}};
+  const ZColor idle = GetPixel(vertical);
+  MoveTo(vertical);
+  EXPECT_NE(GetPixel(vertical), idle);
+  EXPECT_EQ(GetPixel(horizontal), idle);
+  MoveTo(Cell(0));
+  EXPECT_EQ(GetPixel(vertical), idle);
+}
+
 TEST_F(Splitter, StateKeepsProportionsAndDamagedStateKeepsTheMinimalSizes) {
   splitter.LoadState(Item({{"columns0", "1"}, {"columns1", "3"}, {"row0", "1e300"}, {"row1", "-5"}, {"row2", "9"}}));
   window.Resize({800, 400});
