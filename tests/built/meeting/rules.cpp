@@ -99,23 +99,27 @@ bool RunsFreely(const ZXMLItem& state) {
   return HoldsMode(state, "Normal") || HoldsMode(state, "Pitch");
 }
 
-/// Modulators step with the blocks, so other blocks give them slightly other steps. On noise, the pitch jumps from one
-/// step to the next: there only equal blocks are compared. "AGC" multiplies rounding errors by up to 100.
+/// Modulators step with the blocks, so other blocks give them slightly other steps; the first one, from what was set to
+/// where the modulator is, can be large. On noise, the pitch jumps from one step to the next: there only equal blocks
+/// are compared. "AGC" multiplies rounding errors by up to 100.
 std::string CheckRender(Stage& stage) {
   const ZXMLItem state = ReadState(stage.Save());
   const bool isModulated = !stage.FindDriven().empty();
   const double rounding = state.GetBool("AGC", false) ? 1e-4 : 1e-6;
   const double allowedOfOthers = HoldsMode(state, "Pitch") ? INFINITY : isModulated ? 0.03 : rounding;
-  std::vector<float> first;
+  std::vector<float> first[2];
   for (const int block : {512, 512, 100}) {
     const auto copy = MakeCopy(stage);
     copy->block = block;
     copy->Prepare();
-    const std::vector<float> sound = copy->Play(20000);
-    if (first.empty()) first = sound;
-    const double allowed = block == 512 ? 0 : allowedOfOthers;
-    if (const double difference = Compare(first, sound); difference > allowed)
-      return Format("%g apart in blocks of %d", difference, block);
+    for (std::vector<float>& before : first) {
+      const std::vector<float> sound = copy->Play(10240);  // whole blocks of 512
+      if (before.empty()) before = sound;
+      const bool isStart = &before == first;
+      const double allowed = block == 512 ? 0 : isStart && isModulated ? INFINITY : allowedOfOthers;
+      if (const double difference = Compare(before, sound); difference > allowed)
+        return Format("%g apart in blocks of %d", difference, block);
+    }
   }
   return "";
 }
