@@ -78,6 +78,7 @@ constexpr int controllers[] = {1, 2, 20, 64};
 
 constexpr double rates[] = {44100, 48000, 96000, 22050};
 constexpr int blocks[] = {512, 64, 2048, 333};
+constexpr int beats[] = {3, 4, 7};
 constexpr int channelCounts[] = {1, 2, 6, 8};
 constexpr const char* presetTriggers[] = {"Preset trigger - previous", "Preset trigger - next"};
 
@@ -198,6 +199,8 @@ constexpr Spot details[] = {
     {{"lfo0", "CRight/Mode/0"}, "Sync/CaptionPanel/enabled"},
     {{"lfo0", "CRight/Mode/0"}, "Sync/synclength/Up"},
     {{"lfo0", "CRight/Mode/0"}, "MIDIResetEditor/CaptionPanel/enabled"},
+    {{"lfo0"}, "AutomationR"},
+    {{"lfo0"}, "AutomationW"},
     {{"lfo0"}, "RestoreWhenDisabled"},
     {{"lfo0"}, "ParameterSettings/Depth", Way::Turn},
     {{"lfo0"}, "ParameterSettings/Value", Way::Turn},
@@ -415,6 +418,8 @@ constexpr Action actions[] = {
      }},
     {Action::Host, "change the tempo", 1,
      [](Stage& stage, int, double value) { stage.plugin->transport.tempo = 20 + 300 * value; }},
+    {Action::Host, "change the time signature", std::size(beats),
+     [](Stage& stage, int which, double) { stage.plugin->transport.numerator = beats[which]; }},
     {Action::Host, "jump", 1,
      [](Stage& stage, int, double value) { stage.plugin->transport.quarters = 100 * value - 10; }},
     {Action::Host, "play or stop", 2,

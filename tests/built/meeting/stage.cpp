@@ -84,6 +84,8 @@ std::string Stage::FindUnknown() {
   std::set<int> driven = FindDriven();
   Listen();
   driven.insert(moving.begin(), moving.end());
+  for (int i = 0; i < Parameters; i++)  // modulators that write them go on meanwhile
+    if (Names()[i].ends_with("Automated value")) driven.insert(i);
   for (int i = 0; i < Parameters; i++)
     if (const double value = plugin->GetValue(i); !driven.contains(i) && !(std::abs(value - known[i]) < 1e-5)) {
       std::ostringstream text;
