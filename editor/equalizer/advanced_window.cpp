@@ -14,7 +14,8 @@ constexpr int ValuesPerRow = 2;
 }  // namespace
 
 ZAdvancedDynamicSettingsWindow::ZAdvancedDynamicSettingsWindow(ZEqualizerView& view, int band)
-    : ZBandWindowBase(view, band, "EqBandAdvancedDynamicSettings", "Band {0} advanced settings") {
+    : ZBandWindowBase(view, band, "EqBandAdvancedDynamicSettings", "Band {0} advanced settings"),
+      monitor(equalizer.monitoredBand == band) {
   CreateOkCancelButtons(*this, false);
   AddGeneralPanel();
   AddBandPassPanel();
@@ -48,6 +49,11 @@ void ZAdvancedDynamicSettingsWindow::AddBandPassPanel() {
       "<name><img icon=play> button</name> enables the band-pass monitoring and hence could be useful to tweak the "
       "band pass.");
   play.OnClick.AddHandler(this, [this](auto&) { SetMonitoredBand(monitor ? band : -1); });
+  // Another such window may take the monitoring over, and ends it when it closes.
+  watch.Add(equalizer.monitoredBand, [this, &play] {
+    monitor = equalizer.monitoredBand == band;
+    if (play.Button) play.Button->Actualise();
+  });
   AddEnableButton(panel, BandField::DynamicsBandPassEnabled,
                   "<name><img icon=enable> button</name> enables the band-pass module. It is off by default to save "
                   "CPU resources.");

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "editor/equalizer/band_window_base.h"
+#include "gui/base/setting_watch.h"
 
 /// "Band n advanced settings": how a dynamic band measures its level, and the curve from that level to its gain.
 /// Listening to the detector's band-pass ends when the window is hidden or destroyed.
@@ -16,5 +17,6 @@ class ZAdvancedDynamicSettingsWindow final : public ZBandWindowBase {
   void SetMonitoredBand(int monitored);
   void OnHide() override;
 
-  bool monitor = false;
+  bool monitor;  // whether the band's detector is heard
+  ZSettingWatch watch{*this};
 };

@@ -268,7 +268,14 @@ TEST_F(EqualizerEditor, DetectorIsHeardOnlyWhileItsWindowIsOpen) {
   EXPECT_NEAR(MeasureGain(10000), 0, 0.1);
 
   RightClick(Get("type4"));
-  monitor(*FindWindow("EqBandAdvancedDynamicSettings"));
+  ZControl& floating = *FindWindow("EqBandAdvancedDynamicSettings");
+  const auto& button = dynamic_cast<ZButton&>(CaptionButton(Find(floating, "Bandpass"), "Monitor"));
+  monitor(floating);
+  InModal([&](ZControl& window) { Click(Find(window, "okbutton")); });
+  Click(CaptionButton(Find(OpenBandWindow(4), "Dynamics"), "Advanced"));
+  EXPECT_NEAR(MeasureGain(10000), 0, 0.1) << "every such window ends it";
+  EXPECT_FALSE(button.IsSwitched()) << "the other window says so";
+  monitor(floating);
   CloseEditor();
   EXPECT_NEAR(MeasureGain(10000), 0, 0.1);
   EXPECT_EQ(equalizer.meterBand, -1);
