@@ -308,7 +308,7 @@ std::unique_ptr<BandFitter> FelquistCore::PrepareFit(FilterFitContext& context, 
 }
 
 void FelquistCore::SetBands(const std::vector<FittedBand>& fitted) {
-  std::vector<BandPoint> bands = equalizer.CopyBands();
+  std::vector<BandPoint> bands = equalizer.CopyUnmodulatedBands();
   for (BandPoint& band : bands) band.Enabled = false;
   std::transform(fitted.begin(), fitted.end(), bands.begin(), MakeBand);
   {
@@ -318,6 +318,11 @@ void FelquistCore::SetBands(const std::vector<FittedBand>& fitted) {
   equalizer.SetBands(std::move(bands));
   equalizer.RequestUpdate();
   onBandsChanged.Post(GlobalEventProcessor, {});
+}
+
+std::vector<BandPoint> FelquistCore::GetLastFit() const {
+  ZSynchronizerGuard hold(lock);
+  return lastFit;
 }
 
 void FelquistCore::StartJob(Job job) {

@@ -101,6 +101,8 @@ class FelquistCore final : public ZEventTarget {
   bool WouldReplaceBands() const;
   /// Sets the bands, or tells the view why not. `separate`: cuts where the source is loud.
   void Equalize(bool separate);
+  /// The bands as its last run has left them; none before the first one.
+  std::vector<BandPoint> GetLastFit() const;
 
   /// Of the running job, 0 to 1; negative without one.
   double GetProgress() const { return progress; }
@@ -162,7 +164,7 @@ class FelquistCore final : public ZEventTarget {
   ZRelaxed<bool> isOffline{false};
 
   mutable ZLock lock;              // for copying what it guards
-  std::vector<BandPoint> lastFit;  // under it: the bands as Equalize has left them
+  std::vector<BandPoint> lastFit;  // under it
   std::optional<Spectrum> analyses[2];
 
   // Written under the equalizer's lock, so that no result comes after the stop.

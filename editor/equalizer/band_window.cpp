@@ -298,15 +298,16 @@ void ZBandWindow::UpdateTypeButtons() {
 }
 
 void ZBandWindow::StoreBand(const ZStoreRecord& record) {
-  BandPoint copy = equalizer.CopyBand(band);
+  BandPoint copy = equalizer.CopyUnmodulatedBands()[band];
   if (record.saving) return ZEqualizerBase::SaveBand(copy, record.item, equalizer.IsDynamic());
   ZEqualizerBase::LoadBand(copy, record.item, equalizer.IsDynamic());
   equalizer.Edit(band, std::move(copy));
 }
 
 void ZBandWindow::OnInvertGain() {
+  const BandPoint set = equalizer.CopyUnmodulatedBands()[band];
   // Subtracting from 0 never gives a negative zero.
-  Edit({{BandField::Gain, 0 - point.Gain}, {BandField::DynamicsDepth, 0 - point.DynamicsDepth}});
+  Edit({{BandField::Gain, 0 - set.Gain}, {BandField::DynamicsDepth, 0 - set.DynamicsDepth}});
 }
 
 void ZBandWindow::OnAdvanced() {

@@ -127,8 +127,12 @@ void ZPullPointGraph::ContinueDrag(ZGraphEditor& editor, const ZSystemEvent& eve
     const ZGraphPoint old{band.Frequency, band.Gain};
     const ZGraphPoint next = event.Ctrl() ? old + ZGraphPoint{moved.x * step * span.x, moved.y * step * span.y}
                                           : GetMapping(editor).ToValue(point + drag->grip);
-    equalizer.Edit(drag->band, {{BandField::Frequency, event.Shift() ? old.x : next.x},
-                                {BandField::Gain, event.Alt() ? old.y : next.y}});
+    const std::pair x{BandField::Frequency, next.x}, y{BandField::Gain, next.y};
+    // What stays is no edit: a modulator may be moving it.
+    if (!event.Shift() && !event.Alt())
+      equalizer.Edit(drag->band, {x, y});
+    else if (event.Shift() != event.Alt())
+      equalizer.Edit(drag->band, {event.Shift() ? y : x});
   } else if (drag->part == Part::Width) {
     equalizer.Edit(drag->band, {{BandField::Q, band.Q + drag->direction * moved.x * step}});
   } else {
@@ -169,7 +173,7 @@ bool ZPullPointGraph::DoubleClick(const ZGraphEditor& editor, ZPoint point) {
     least = distance;
   }
   if (nearest < 0) return false;
-  BandPoint fresh = equalizer.CopyBand(nearest);
+  BandPoint fresh;
   fresh.Reset(equalizer.IsDynamic());
   equalizer.GetFieldInfo(BandField::Frequency).Set(fresh, value.x);
   equalizer.GetFieldInfo(BandField::Gain).Set(fresh, value.y);

@@ -103,8 +103,8 @@ ZAutoEqPanel::ZAutoEqPanel(FelquistCore& core, ZControl& panel, ZAnalyzerView& a
   drawnCurve.Filled = false;
   analyzerView.GraphEditor.InsertGraph(0, drawnCurve, false);
   BuildPanel();
-  core.onBandsChanged.AddHandler(this,
-                                 [this](auto&) { this->equalizerView.Equalizer.GetParameters().SendIfChanged(); });
+  core.onBandsChanged.AddHandler(
+      this, [this](auto&) { this->equalizerView.Equalizer.GetParameters().SendIfChanged(this->core.GetLastFit()); });
   analyzerView.OnResolutionChanged = [&core] { core.FitDrawingToDisplay(); };
   AutoEqualizerChanged();
 }

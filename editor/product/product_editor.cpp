@@ -124,7 +124,7 @@ void ZProductEditor::OnResetBands() {
 
 void ZProductEditor::OnInvertBands() {
   ZEqualizerBase& equalizer = effect.GetEqualizer();
-  std::vector<BandPoint> bands = equalizer.CopyBands();
+  std::vector<BandPoint> bands = equalizer.CopyUnmodulatedBands();
   for (BandPoint& band : bands) band.Gain = 0 - band.Gain;  // never a negative zero
   equalizer.Edit(std::move(bands));
 }

@@ -245,8 +245,7 @@ void ZAudioPlugin::SendAutomation(int identifier, double value) {
   if (host) host->SendAutomation(identifier, value);
 }
 
-void ZAudioPlugin::SendAutomationIfChanged(int identifier) {
-  const double value = GetParameter(identifier);
+void ZAudioPlugin::SendAutomationIfChanged(int identifier, double value) {
   if (std::abs(value - GetHostValue(identifier)) > AutomationAdapter::SmallestChange) SendAutomation(identifier, value);
 }
 

@@ -120,6 +120,8 @@ class ZAudioPlugin : public ZMIDIProcessor {
   /// cancels the parameter's ramp.
   void DriveParameter(int identifier, double value);
   double GetParameter(int identifier) const;
+  /// Of all parameters that hosts see. Those that a modulator moves have the values to which they return.
+  virtual std::vector<double> GetUnmodulatedValues();
   ZString GetParameterName(int identifier) const;
   /// Group, identifier text and name, joined by dashes: unique, and the same in every session.
   ZString GetParameterID(int identifier) const;
@@ -141,8 +143,8 @@ class ZAudioPlugin : public ZMIDIProcessor {
   virtual void SendAutomation(int identifier, double value);
   /// To the host alone: no modulator or multiparameter learns from it.
   void SendParameterToHost(int identifier);
-  /// SendAutomation, unless the host knows the value already.
-  void SendAutomationIfChanged(int identifier);
+  /// The same, unless the host knows the value already.
+  void SendAutomationIfChanged(int identifier, double value);
 
   // What the host takes each parameter's value for: the last one that it set, was told or read. Modulation is not told.
 
@@ -261,8 +263,6 @@ class ZAudioPlugin : public ZMIDIProcessor {
   virtual int GetTailLength() const { return -1; }
   /// Oversampled outputs are clipped to plus and minus this; a negative value means no limit.
   virtual double GetOutputLimit() const { return -1; }
-  /// Of all parameters that hosts see. Those that a modulator moves have the values to which they return.
-  virtual std::vector<double> GetUnmodulatedValues();
   /// The user, the host or a controller has given the parameter this value. Any thread.
   virtual void OnParameterEdited(int identifier, double value) {}
   /// Whether the parameter falls back by itself, so that only a rise of the host's value counts.

@@ -90,15 +90,37 @@ double BandParameters::ParseValueName(int index, const ZString& text) const {
   return info.ToPosition(info.IsContinuous() ? value : RoundHalfUp(value));
 }
 
-void BandParameters::SendIfChanged(int band, BandField field) {
+BandParameters::Values BandParameters::GetValues(const BandPoint& band) const {
+  Values values{};
+  for (int item = 0; item < itemsPerBand; item++) {
+    const BandFieldInfo& info = *slots[item].info;
+    values[item] = info.ToPosition(info.Get(band));
+  }
+  return values;
+}
+
+void BandParameters::SendIfChanged(int band, BandField field, const Values& edited) {
   const int item = static_cast<int>(field);
-  if (owner && item < itemsPerBand) owner->SendAutomationIfChanged(firstIdentifier + band * itemsPerBand + item);
+  if (owner && item < itemsPerBand)
+    owner->SendAutomationIfChanged(firstIdentifier + band * itemsPerBand + item, edited[item]);
 }
 
-void BandParameters::SendIfChanged() {
-  for (int band = 0; band < std::ssize(equalizer.GetBands()); band++) SendIfChanged(band);
+void BandParameters::SendIfChanged(std::span<const BandPoint> edited, int first) {
+  for (const BandPoint& band : edited) {
+    const Values values = GetValues(band);
+    for (int item = 0; item < itemsPerBand; item++) SendIfChanged(first, static_cast<BandField>(item), values);
+    first++;
+  }
 }
 
-void BandParameters::SendIfChanged(int band) {
-  for (int item = 0; item < itemsPerBand; item++) SendIfChanged(band, static_cast<BandField>(item));
+void BandParameters::UndoModulation(std::span<BandPoint> bands) const {
+  if (!owner) return;
+  const std::vector<double> values = owner->GetUnmodulatedValues();
+  for (int index = 0; index < count; index++) {
+    const BandFieldInfo& info = *slots[index].info;
+    BandPoint& band = bands[BandOf(index)];
+    const double value = values[firstIdentifier + index];
+    // The way to a position and back would change the last digits of all others.
+    if (value != info.ToPosition(info.Get(band))) info.Set(band, info.FromPosition(value));
+  }
 }

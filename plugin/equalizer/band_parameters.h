@@ -29,11 +29,15 @@ class BandParameters final : public AutomationAdapter {
   void ClearRamp(int index) override;
   const ZRelaxed<double>* GetStorage(int index) const override { return slots[index].field; }
 
+  /// The values of one band's parameters, as hosts have them.
+  using Values = std::array<double, ItemCount>;
+  Values GetValues(const BandPoint& band) const;
   /// Tells the host of a field that the user has edited, if it is a parameter and the host knows another value.
-  void SendIfChanged(int band, BandField field);
-  /// All fields of the band, or of all bands.
-  void SendIfChanged(int band);
-  void SendIfChanged();
+  void SendIfChanged(int band, BandField field, const Values& edited);
+  /// All fields of these bands; `first` is the number of the first one.
+  void SendIfChanged(std::span<const BandPoint> edited, int first = 0);
+  /// Gives parameters that a modulator moves the values to which they return. `bands` are copies of all bands.
+  void UndoModulation(std::span<BandPoint> bands) const;
 
   /// True while a long block moves parameters in ramps.
   bool IsRamping() const { return rampCount > 0; }

@@ -55,38 +55,42 @@ void ZEqualizerBase::SetBands(std::vector<BandPoint> next) {
   UpdateCurves();
 }
 
-BandPoint ZEqualizerBase::CopyBand(int band) const {
-  ZSynchronizerGuard hold(lock);
-  return bands[band];
+std::vector<BandPoint> ZEqualizerBase::CopyUnmodulatedBands() const {
+  std::vector<BandPoint> copy = CopyBands();
+  parameters->UndoModulation(copy);
+  return copy;
 }
 
 void ZEqualizerBase::Edit(int band, std::initializer_list<std::pair<BandField, double>> values) {
+  BandParameters::Values edited;  // read before a modulator moves them again
   {
     ZSynchronizerGuard hold(lock);
     for (const auto& [field, value] : values) GetFieldInfo(field).Set(bands[band], value);
+    edited = parameters->GetValues(bands[band]);
   }
-  for (const auto& [field, value] : values) parameters->SendIfChanged(band, field);
+  for (const auto& [field, value] : values) parameters->SendIfChanged(band, field, edited);
   UpdateFilters();
 }
 
 void ZEqualizerBase::Edit(int band, BandPoint next) {
+  const BandPoint edited = next;
   {
     ZSynchronizerGuard hold(lock);
     std::swap(bands[band], next);
     UpdateCurves();
   }
-  parameters->SendIfChanged(band);
+  parameters->SendIfChanged({&edited, 1}, band);
   UpdateFilters();
 }
 
 void ZEqualizerBase::Edit(std::vector<BandPoint> next) {
-  SetBands(std::move(next));
-  parameters->SendIfChanged();
+  SetBands(next);
+  parameters->SendIfChanged(next);
   UpdateFilters();
 }
 
 void ZEqualizerBase::ReportEdit(int band, BandField field) {
-  parameters->SendIfChanged(band, field);
+  parameters->SendIfChanged(band, field, parameters->GetValues(bands[band]));
   UpdateFilters();
 }
 

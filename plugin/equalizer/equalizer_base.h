@@ -34,7 +34,8 @@ class ZEqualizerBase : public ZEventTarget {
   std::span<const BandPoint> GetBands() const { return bands; }
   /// Whole bands, curves included. Not on the audio thread.
   std::vector<BandPoint> CopyBands() const;
-  BandPoint CopyBand(int band) const;
+  /// The same as the user has set them, whatever a modulator makes of them meanwhile.
+  std::vector<BandPoint> CopyUnmodulatedBands() const;
   /// For loads and fits. The host is not told, and UpdateFilters or RequestUpdate follows.
   void SetBands(std::vector<BandPoint> next);
 

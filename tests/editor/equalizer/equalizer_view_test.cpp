@@ -209,6 +209,50 @@ TEST_F(EqualizerEditor, BandIsPastedIntoAnotherAndABrokenOneIsRefused) {
   EXPECT_EQ(TextOf("gain2"), "-9.00 dB");
 }
 
+// Modulators move the fields themselves, so what an edit finds there need not be what the user has set.
+TEST_F(EqualizerEditor, EditsOfAModulatedBandStartFromWhatTheUserHasSet) {
+  const std::string gain = "Equalizer band 4 - Gain 4", frequency = "Equalizer band 4 - Frequency 4";
+  const auto press = [&](int number, const char* button) { Click(CaptionButton(OpenBandWindow(number), button)); };
+  struct {
+    const char* edit;
+    std::function<void()> run;
+    const char *gain, *frequency;
+  } cases[] = {
+      {"invert all", [&] { Click(CaptionButton(Get("Bands"), "Invert")); }, "+12.00 dB", "200 Hz"},
+      {"invert one", [&] { Click(CaptionButton(Find(OpenBandWindow(4), "settings"), "InvertGain")); }, "+12.00 dB",
+       "200 Hz"},
+      {"drag upwards",
+       [&] {
+         Drag(Marker(3), {0, -20}, ZKeys::Shift);
+       },
+       nullptr, "200 Hz"},
+      {"drag sideways",
+       [&] {
+         Drag(Marker(3), {20, 0}, ZKeys::Alt);
+       },
+       "-12.00 dB", nullptr},
+      {"copy", [&] { press(4, "copy"), press(4, "paste"); }, "-12.00 dB", "200 Hz"},
+  };
+  for (const auto& c : cases) {
+    Automate(gain, "-12");
+    Automate(frequency, "200");
+    for (const int i : {0, 1}) {
+      ZLFO& modulator = plugin.Modulators[i];
+      modulator.ChooseParameter(0, FindParameter(i == 0 ? gain : frequency));
+      modulator.GetFirst().ParameterEnabled = true;
+      modulator.SwitchOn();
+    }
+    MeasureGain(1000);
+    ASSERT_NE(ParameterText(gain), "-12.00 dB");
+    ASSERT_NE(ParameterText(frequency), "200 Hz");
+    c.run();
+    MeasureGain(1000);
+    for (const int i : {0, 1}) plugin.Modulators[i].SwitchOff();
+    EXPECT_TRUE(!c.gain || ParameterText(gain) == c.gain) << c.edit << ": " << ParameterText(gain);
+    EXPECT_TRUE(!c.frequency || ParameterText(frequency) == c.frequency) << c.edit << ": " << ParameterText(frequency);
+  }
+}
+
 TEST_F(EqualizerEditor, BandOnOneChannelGetsASecondCurve) {
   const auto hasGreenCurve = [&] {
     const ZColor pixel = GetPixel(At(Graph(), std::log10(Band4Hertz) + 0.1, 5));

@@ -252,7 +252,7 @@ TEST(BandParameters, TellTheHostOnlyWhatTheUserChanged) {
 
   Load(equalizer, R"(<settings><Graph><point y="3" q="2"/></Graph></settings>)");
   plugin.RememberHostValues();
-  BandPoint pasted = equalizer.CopyBand(0);
+  BandPoint pasted = equalizer.CopyBands()[0];
   pasted.Gain = 4;
   equalizer.Edit(0, pasted);
   EXPECT_EQ(takeTold(), std::vector{2});
@@ -351,7 +351,7 @@ TEST(BandFields, FilesAreClampedToTheRangesOfTheControls) {
   item.SetAttribute("Dynamics.LevelGain", 60.0);
   item.SetAttribute("Harmonics.MaxCount", 0);
   SevenBands equalizer;
-  BandPoint band = equalizer.CopyBand(2);
+  BandPoint band = equalizer.CopyBands()[2];
   ZEqualizerBase::LoadBand(band, item, true);
   equalizer.Edit(2, band);
   const auto count = MakeBandValue(equalizer, 2, BandField::HarmonicsMaxCount);
