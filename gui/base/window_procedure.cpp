@@ -52,6 +52,11 @@ bool Deletes(const RawInput& input) {
          (input.keyCode == 'X' && input.keys & RawInput::Ctrl);
 }
 
+int CountPixelsInside(const ZRect& area, const ZRect& window) {
+  const ZRect seen = window.Intersect(area);
+  return seen.IsEmpty() ? 0 : seen.Width() * seen.Height();
+}
+
 }  // namespace
 
 ZWindowSystemState::ZWindowSystemState(ZWindows& windows, std::unique_ptr<NativeDisplay> display) : windows(windows) {
@@ -290,8 +295,14 @@ void ZWindowDescriptor::Moved(NativeBox box) {
   constexpr uint32_t PlacingMilliseconds = 1000;
   const bool isNew = system.display.load()->Now() - shownAt < PlacingMilliseconds;
   const ZPoint oldPos = std::exchange(window.Pos, {box.x, box.y});
-  if (window.Pos != oldPos && !isNew) window.TopLevel.KeepPlace();
   const ZPoint size{box.width, box.height};
+  if (window.Pos != oldPos && !isNew) window.TopLevel.KeepPlace();
+  if (isNew && !window.TopLevel.IsEmbedded()) {
+    // i3 leaves room for a title bar that the window does not have, but follows when it is asked again.
+    const ZRect area = window.GetWorkArea();
+    if (CountPixelsInside(area, ZRect::FromSize(oldPos, size)) > CountPixelsInside(area, ToRect(box)))
+      window.TopLevel.SetWindowPosition(oldPos);
+  }
   if (size == window.GetSize() || window.IsCollapsed()) return;
   paintRequested = true;
   window.SetSize(size);

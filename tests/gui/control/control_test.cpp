@@ -277,6 +277,16 @@ TEST_F(WindowState, ComesBackForNamedWindowsAndControls) {
   EXPECT_TRUE(Sample("").TopLevel.GetStateFilePath().IsEmpty());
 }
 
+TEST_F(WindowState, AWindowManagerMayMoveANewWindowButNotOverTheEdgeOfTheScreen) {
+  Sample window("sample");
+  Show(window);
+  for (const auto& [asked, given, kept] : {std::tuple{400, 420, 420}, {870, 890, 870}}) {
+    window.TopLevel.SetWindowPosition({500, asked});
+    GetNative(window).events.Moved({502, given, 300, 200});
+    EXPECT_EQ(window.Pos.y, kept);
+  }
+}
+
 TEST_F(WindowState, WindowsOpenWhereTheUserHasMovedThemAndElseOverTheirOwner) {
   ZWindow owner;
   Show(owner);
