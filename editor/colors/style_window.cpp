@@ -24,12 +24,14 @@
 namespace {
 
 constexpr double SmallestScale = 0.8, LargestScale = 2, ScaleStep = 0.01;
+constexpr double LeastHeight = 0.65;  // of the editor in its host, as a part of its least width
 
 /// Up to this scale, the editor's own buttons stay on the screen: the way back to this window is one of them.
 double GetLargestScale(const ZControl* editor, ZVector2DT<double> scale) {
   if (!editor || editor->Window->MinSize.x <= 0) return LargestScale;
   const double unscaledWidth = editor->Window->MinSize.x / std::max(scale.x, scale.y);
-  const double fitting = editor->GetWorkArea().Width() / unscaledWidth;
+  const ZRect area = editor->GetWorkArea();
+  const double fitting = std::min(area.Width() / unscaledWidth, area.Height() / (unscaledWidth * LeastHeight));
   return std::clamp(std::floor(fitting / ScaleStep) * ScaleStep, 1.0, LargestScale);
 }
 

@@ -6,10 +6,12 @@
 #include "gui/base/caption_button.h"
 #include "gui/dialogs/button_rows.h"
 #include "gui/layouts/strip_layout.h"
+#include "gui/widgets/fitting_scroller.h"
 
 namespace {
 
 constexpr int ValuesPerRow = 2;
+constexpr ZPoint FrameCaptionAndButton{16, 80};
 
 }  // namespace
 
@@ -17,17 +19,19 @@ ZAdvancedDynamicSettingsWindow::ZAdvancedDynamicSettingsWindow(ZEqualizerView& v
     : ZBandWindowBase(view, band, "EqBandAdvancedDynamicSettings", "Band {0} advanced settings"),
       monitor(equalizer.monitoredBand == band) {
   CreateOkCancelButtons(*this, false);
-  AddGeneralPanel();
-  AddBandPassPanel();
-  AddLevelTransformation();
+  auto& scroller = Add<ZFittingScroller>("body", FrameCaptionAndButton);
+  SetClientControl(&scroller);
+  AddGeneralPanel(scroller.Container);
+  AddBandPassPanel(scroller.Container);
+  AddLevelTransformation(scroller.Container);
 }
 
 ZAdvancedDynamicSettingsWindow::~ZAdvancedDynamicSettingsWindow() {
   SetMonitoredBand(-1);
 }
 
-void ZAdvancedDynamicSettingsWindow::AddGeneralPanel() {
-  ZControl& panel = AddPanel(AddLayout<ZLayoutTop>(), "GeneralSettings", "General settings",
+void ZAdvancedDynamicSettingsWindow::AddGeneralPanel(ZControl& body) {
+  ZControl& panel = AddPanel(body.AddLayout<ZLayoutTop>(), "GeneralSettings", "General settings",
                              "<name>General settings panel</name> contains additional parameters, which are too "
                              "scientific to be available from the main band settings.");
   AddSwitcher(panel,
@@ -38,9 +42,9 @@ void ZAdvancedDynamicSettingsWindow::AddGeneralPanel() {
                "least CPU. <b>Squared</b> is a compromise between the two."});
 }
 
-void ZAdvancedDynamicSettingsWindow::AddBandPassPanel() {
+void ZAdvancedDynamicSettingsWindow::AddBandPassPanel(ZControl& body) {
   ZControl& panel =
-      AddPanel(AddLayout<ZLayoutTop>(), "Bandpass", "Band-pass",
+      AddPanel(body.AddLayout<ZLayoutTop>(), "Bandpass", "Band-pass",
                "<name>Band-pass panel</name> contains parameters of the band pass, which you can use to "
                "additionally process the signal used to measure the level of the band. For example, set the "
                "low-pass to 200 Hz to make a band at high frequencies react to the bass.");
@@ -64,10 +68,10 @@ void ZAdvancedDynamicSettingsWindow::AddBandPassPanel() {
              {"LowPassQ", "Low-pass Q", BandField::DynamicsLowPassQ}});
 }
 
-void ZAdvancedDynamicSettingsWindow::AddLevelTransformation() {
+void ZAdvancedDynamicSettingsWindow::AddLevelTransformation(ZControl& body) {
   const SharedEnvelope curve(point.DynamicGainShape, equalizer.lock, [&model = equalizer] { model.UpdateCurves(); });
-  auto& editor = Add<ZEnvelopeEditorControl>("GainShapeGraph", curve);
-  SetClientControl(&editor);
+  auto& editor = body.Add<ZEnvelopeEditorControl>("GainShapeGraph", curve);
+  body.SetClientControl(&editor);
   editor.GraphEditor.MinClientSize = {350, 350};
   editor.SetControlType(ZControlType::Panel);
   editor.SetCaption(Translate("Level transformation"));

@@ -11,9 +11,9 @@ class ZAdvancedDynamicSettingsWindow final : public ZBandWindowBase {
   ~ZAdvancedDynamicSettingsWindow() override;
 
  private:
-  void AddGeneralPanel();
-  void AddBandPassPanel();
-  void AddLevelTransformation();
+  void AddGeneralPanel(ZControl& body);
+  void AddBandPassPanel(ZControl& body);
+  void AddLevelTransformation(ZControl& body);
   void SetMonitoredBand(int monitored);
   void OnHide() override;
 

@@ -6,6 +6,7 @@
 #include "editor/equalizer/equalizer_view.h"
 #include "gui/layouts/grid_layout.h"
 #include "gui/widgets/button.h"
+#include "gui/widgets/fitting_scroller.h"
 #include "gui/widgets/static_controls.h"
 #include "gui/widgets/tracker.h"
 #include "plugin/equalizer/band_value.h"
@@ -29,6 +30,8 @@ constexpr Column Columns[] = {
 constexpr size_t BasicColumnCount = 4;
 constexpr int ButtonColumnCount = 2;
 constexpr uint8_t DisabledMarkerAlpha = 158;
+constexpr int RestOfEditor = 420;  // its height, with a graph in which one can still work
+constexpr int HostFrame = 80;      // the title and tools of the host's window
 
 bool TakesEffect(BandField field, const FilterKindInfo& type) {
   return field == BandField::Frequency || (field == BandField::Q ? type.hasQ : type.hasGain);
@@ -106,7 +109,11 @@ class BandRow final : public ZEventTarget {
 void BuildBandListPanel(ZEqualizerView& view, ZControl& panel, bool showDynamics) {
   const std::span<const Column> columns(Columns, showDynamics ? std::size(Columns) : BasicColumnCount);
   panel.SaveSubControlState = false;
-  auto& grid = panel.AddLayout<ZLayoutGrid>(ButtonColumnCount + static_cast<int>(columns.size()));
+  const int hostFrame = HostFrame * 1000 / panel.ScaleY(1000);  // does not grow with the style
+  auto& scroller = panel.Add<ZFittingScroller>("list", ZPoint{0, RestOfEditor + hostFrame});
+  scroller.MinClientSize.y = 70;  // three rows
+  panel.SetClientControl(&scroller);
+  auto& grid = scroller.Container.AddLayout<ZLayoutGrid>(ButtonColumnCount + static_cast<int>(columns.size()));
   grid.Space = -panel.ScaleY(2);  // a dense table, so that the editor fits a screen of 768 lines
   grid.SkipCells(ButtonColumnCount);
   for (const Column& column : columns)

@@ -15,6 +15,7 @@
 #include "gui/widgets/button.h"
 #include "gui/widgets/check_box.h"
 #include "gui/widgets/edit.h"
+#include "gui/widgets/fitting_scroller.h"
 #include "gui/widgets/static_controls.h"
 #include "gui/widgets/switcher.h"
 #include "gui/widgets/tracker.h"
@@ -49,9 +50,13 @@ MultiParameterEditor::MultiParameterEditor(ZAdapterEditor& editor, ZMultiParamet
       multiParameter(multiParameter) {
   MinClientSize.x = 700;
   AddClipboardButtons("Copy", "Paste");
-  AddGlobalPanel();
+  constexpr ZPoint FrameAndCaption{16, 48};
+  auto& scroller = Add<ZFittingScroller>("body", FrameAndCaption);
+  SetClientControl(&scroller);
+  AddGlobalPanel(scroller.Container);
   const int index = multiParameter.index;
-  AddParametersPanel(autoGain ? [this, autoGain, index] { autoGain(*this, index); } : std::function<void()>());
+  AddParametersPanel(scroller.Container,
+                     autoGain ? [this, autoGain, index] { autoGain(*this, index); } : std::function<void()>());
   Actualise();
   editor.OnMultiParameterChanged.AddHandler(this, [this, index](ZOnItemParams<int>& changed) {
     if (changed.item == index) Actualise();
@@ -61,8 +66,8 @@ MultiParameterEditor::MultiParameterEditor(ZAdapterEditor& editor, ZMultiParamet
   });
 }
 
-void MultiParameterEditor::AddGlobalPanel() {
-  auto& panel = AddLayout<ZLayoutTop>().Add<ZPanel>("global");
+void MultiParameterEditor::AddGlobalPanel(ZControl& body) {
+  auto& panel = body.AddLayout<ZLayoutTop>().Add<ZPanel>("global");
   auto& grid = panel.AddLayout<ZLayoutGrid>(4);
   nameEdit = &AddTextField(panel, "Name", &ZMultiParameter::Name, Texts::Name);
   groupEdit = &AddTextField(panel, "Group", &ZMultiParameter::Group, Texts::Group);
@@ -91,9 +96,9 @@ void MultiParameterEditor::AddGlobalPanel() {
   information.OnClicked.AddHandler(this, [this](auto&) { EditInformation(); });
 }
 
-void MultiParameterEditor::AddParametersPanel(std::function<void()> autoGain) {
-  targets = &Add<ZTargetPanel>("MultiParamParameters", multiParameter);
-  SetClientControl(targets);
+void MultiParameterEditor::AddParametersPanel(ZControl& body, std::function<void()> autoGain) {
+  targets = &body.Add<ZTargetPanel>("MultiParamParameters", multiParameter);
+  body.SetClientControl(targets);
   targets->MinClientSize.x = 150;
   targets->SetHelp(Translate(Texts::ParametersPanel));
   targets->OnNotify.AddHandler(this, [this](auto&) { NotifyEditor(); });

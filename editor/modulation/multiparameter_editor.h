@@ -21,8 +21,8 @@ class MultiParameterEditor final : public ZTargetEditor {
   void Actualise() override;
 
  private:
-  void AddGlobalPanel();
-  void AddParametersPanel(std::function<void()> autoGain);
+  void AddGlobalPanel(ZControl& body);
+  void AddParametersPanel(ZControl& body, std::function<void()> autoGain);
   ZEdit& AddTextField(ZControl& panel, const char* name, ZString ZMultiParameter::*field, const char* help);
   void AddValue(ZControl& panel, ZControl& control, const char* label, const char* help);
   void OnModeChosen();

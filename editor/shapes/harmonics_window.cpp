@@ -9,6 +9,7 @@
 #include "gui/layouts/strip_layout.h"
 #include "gui/widgets/button.h"
 #include "gui/widgets/edit.h"
+#include "gui/widgets/fitting_scroller.h"
 #include "gui/widgets/panel.h"
 #include "plugin/automation/model_editors.h"
 
@@ -53,10 +54,13 @@ ZSignalGeneratorEditorHarmonicsGenerator::ZSignalGeneratorEditorHarmonicsGenerat
   SaveSubControlState = false;
   CreateCloseButton(*this);
 
-  auto& top = AddLayout<ZLayoutTop>();
+  constexpr ZPoint FrameCaptionAndButton{16, 80};
+  auto& scroller = Add<ZFittingScroller>("body", FrameCaptionAndButton);
+  SetClientControl(&scroller);
+  auto& top = scroller.Container.AddLayout<ZLayoutTop>();
   BuildGeneratorPanel(top);
   BuildPostProcessorPanel(top);
-  BuildSamplePanel();
+  BuildSamplePanel(scroller.Container);
   Actualise();
 
   watch.Add([this] {
@@ -128,14 +132,14 @@ void ZSignalGeneratorEditorHarmonicsGenerator::BuildPostProcessorPanel(ZLayout& 
   for (const Setting& setting : settings) AddValue(panel, setting);
 }
 
-void ZSignalGeneratorEditorHarmonicsGenerator::BuildSamplePanel() {
+void ZSignalGeneratorEditorHarmonicsGenerator::BuildSamplePanel(ZControl& body) {
   auto& panel =
-      Describe(Add<ZPanel>("SampleAnalyzer"), "Sample analyzer",
+      Describe(body.Add<ZPanel>("SampleAnalyzer"), "Sample analyzer",
                "<name>Sample analyzer panel</name> contains parameters of the sample analyzer. If there is no sample "
                "loaded, the sample analyzer is turned off. Note that the samples are not stored with the plugin "
                "settings, only path to the target sample file is stored, so it can be used only on the same computer. "
                "However generated harmonics are not destroyed until you modify the settings somehow.");
-  SetClientControl(&panel);
+  body.SetClientControl(&panel);
   AddValue(panel, {"SampleRatio", "Sample ratio", generator->Harmonics.SampleRatio, 0, 1,
                    "<name>Sample ratio</name> controls the ratio between the harmonics generator and the sample "
                    "analyzer. When this is 0% the sample analyzer is disabled. When this is 100% the harmonics "

@@ -27,7 +27,7 @@ class ZSignalGeneratorEditorHarmonicsGenerator : public ZWindow {
 
   void BuildGeneratorPanel(ZLayout& layout);
   void BuildPostProcessorPanel(ZLayout& layout);
-  void BuildSamplePanel();
+  void BuildSamplePanel(ZControl& body);
   void AddValue(ZControl& panel, const Setting& setting);
   ZGraphEditor& AddPicture(ZLayout& layout, const char* name, const char* caption, const char* help);
   /// Stored settings name their sample by its path alone. Posts the reading of that file.

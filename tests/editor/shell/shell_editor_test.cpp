@@ -32,7 +32,7 @@ const ZString NoConnection = "Couldn't connect to Tarnwell server. Please check 
 struct Shell : EditorTest {
   using EditorTest::EditorTest;
 
-  ZSelector& Slots() { return Get<ZSelector>("container/presets"); }
+  ZSelector& Slots() { return Get<ZSelector>("presets"); }
   void ClickSlot(char letter) {
     const ZRect cell = Slots().GetItemRect(letter - 'A');
     Click({Slots(), {(cell.left + cell.right) / 2, (cell.top + cell.bottom) / 2}});
@@ -437,7 +437,7 @@ TEST_P(SmallScreen, MenuStyleSlidersAndSettingsAreWithinReach) {
 }
 
 TEST_P(SmallScreen, BandWindowFitsAndScrolls) {
-  Click(Get("type4"));
+  RightClick(Get("enable1"));
   ZControl& window = *FindWindow("EqBandSettingsDynamic");
   EXPECT_TRUE(IsSeenWhole(window));
   Wheel(Find(window, "bandtype"), -100);
@@ -456,6 +456,7 @@ TEST_P(SmallScreen, NoScaleTakesTheButtonsOutOfReach) {
   });
   Command("Style");
   EXPECT_LE(Editor().GetSize().x, 1366);
+  EXPECT_LE(Editor().GetSize().y, 768 - 80);
 }
 
 }  // namespace

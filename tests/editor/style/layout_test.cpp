@@ -37,8 +37,8 @@ void PrintTo(const Look& look, std::ostream* out) {
 struct Layout : EditorTest, testing::WithParamInterface<Look> {
   Layout() : EditorTest(GetParam().percent / 100.0), style(dynamic_cast<ZBaseStyle&>(Editor().GetStyle())) {
     CloseEditor();
-    if (GetParam().percent <= 100) GetDisplay().workArea = {0, 0, 1366, 768};
-    if (GetParam().percent >= 200) GetDisplay().workArea = {0, 0, 2560, 1440};
+    if (GetParam().percent <= 100) GetDisplay().workArea = {0, 0, 1024, 600};
+    if (GetParam().percent >= 200) GetDisplay().workArea = {0, 0, 1920, 1080};
     if (const char* file = getenv("BRENVIK_STYLE")) {
       ZXMLItem scale("Configuration");
       style.WriteConfiguration(scale);
@@ -172,7 +172,7 @@ TEST_P(Layout, NothingIsCutAndNothingOverlaps) {
   CheckModeless("midi", Command("MIDI settings"));
   CheckModal("style", Command("Style"));
   CheckModal("basestyle", [&] { ZBaseStyleConfiguration(&Editor(), style).TopLevel.ShowModal(&Editor()); });
-  CheckModeless("band", [&] { RightClick(Get("enable4")); });
+  CheckModeless("band", [&] { RightClick(Get("enable1")); });
   for (int page = 0; page < 5; page++) {
     CheckModeless("modulator" + std::to_string(page), [&] {
       Button("lfo0")();
@@ -201,7 +201,7 @@ TEST_P(Layout, HoldsInTheWindowsBehindOtherWindows) {
     return [this, &button = Find(window, path)] { Click(button); };
   };
 
-  RightClick(Get("enable4"));
+  RightClick(Get("enable1"));
   CheckModal("advancedband", press(*GetActiveWindow(), "Dynamics/Advanced"));
   Close(*GetActiveWindow());
 
