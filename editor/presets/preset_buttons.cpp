@@ -78,16 +78,18 @@ ZCaptionButton& CreatePresetsButton(const ZPresetType& type, ZControl& control, 
   ZPresetManagerBase& manager = type.manager;
   ZContentData content{.image = ZStdIcon::Directory};
   if (options.full) content.text = Translate("Presets");
+  const char* const help =
+      options.menu ? "<name>Presets button</name> displays a menu, where you can load and add presets. "
+                     "<control>Edit</control> opens a window where you can manage them."
+                   : "<name>Presets button</name> displays a window where you can load and manage available presets. "
+                     "Hold <control>Ctrl</control> to load a random preset instead.";
   ZCaptionButton& presets =
-      AddButton(control, "presetbutton", content,
-                "<name>Presets button</name> displays a window where you can load and manage available presets. Hold "
-                "<control>Ctrl</control> to load a random preset instead.",
-                [type, &control, menu = options.menu](uint8_t keys) {
-                  if (!menu && (keys & ZKeys::Ctrl))
-                    type.manager.LoadRandomPreset();
-                  else if (!menu || ShowPresetMenu(type, control))
-                    ShowPresetWindow(type, control);
-                });
+      AddButton(control, "presetbutton", content, help, [type, &control, menu = options.menu](uint8_t keys) {
+        if (!menu && (keys & ZKeys::Ctrl))
+          type.manager.LoadRandomPreset();
+        else if (!menu || ShowPresetMenu(type, control))
+          ShowPresetWindow(type, control);
+      });
   if (options.full) {
     AddButton(control, "presetprevious", ZStdIcon::Left, "<name><img icon=left> button</name> loads previous preset.",
               [&manager](uint8_t) { manager.LoadNextPreset(-1); });

@@ -284,6 +284,7 @@ TEST_F(PresetWindow, EndsWithItsEditorOrManagerEvenInADialog) {
 
 TEST_F(PresetWindow, MenuLoadsAddsAndLeadsToTheWindow) {
   ShowEditor({.menu = true});
+  EXPECT_LT(editor->CaptionButtons.at(0)->Help.FindNoCase("Ctrl"), 0) << "the menu opens with Ctrl, too";
   Open();  // without a file there is no menu
   Click(Get("closebutton"));
 
