@@ -41,7 +41,9 @@ void ZGraph::Invalidate() const {
 
 ZColor ZGraph::GetColor(const ZDrawer& drawer) const {
   ZColor color = OwnColor.alpha != 0 ? AdaptToGround(drawer, OwnColor) : drawer.GetStyleColor(ColorIndex);
-  color.alpha = std::max<uint8_t>(ToInteger<uint8_t>(color.alpha * Opacity), 1);
+  // Fading costs a light curve on a dark ground more contrast than a dark one on a light ground.
+  const float opacity = HasDarkGround(drawer) ? std::sqrt(Opacity) : Opacity;
+  color.alpha = std::max<uint8_t>(ToInteger<uint8_t>(color.alpha * opacity), 1);
   return color;
 }
 

@@ -2,9 +2,14 @@
 
 #include "gfx/bitmap_adjust.h"
 
+bool HasDarkGround(const ZDrawer& drawer) {
+  return IsLight(drawer.GetStyleColor(ZStdColor::Text));
+}
+
 ZColor AdaptToGround(const ZDrawer& drawer, ZColor color) {
-  const bool isOnDark = IsLight(drawer.GetStyleColor(ZStdColor::Text));
-  return isOnDark && !IsLight(color) ? MakeLight(color) : color;
+  constexpr int White = 64;  // 256ths; just light enough for text, thin lines would still be dim
+  if (!HasDarkGround(drawer) || IsLight(color)) return color;
+  return Mix(MakeLight(color), ZColor(255, 255, 255, color.alpha), White);
 }
 
 ZColor GetShade(ZColor color, int step) {

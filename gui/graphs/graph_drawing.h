@@ -9,6 +9,8 @@ constexpr ZRect RectBetween(ZPoint a, ZPoint b) {
   return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
 }
 
+bool HasDarkGround(const ZDrawer& drawer);
+
 /// What code or the user has chosen for light grounds: on a dark one, a light colour of the same hue.
 ZColor AdaptToGround(const ZDrawer& drawer, ZColor color);
 

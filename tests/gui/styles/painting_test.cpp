@@ -5,6 +5,7 @@
 #include "gui/base/caption_button.h"
 #include "gui/base/styled_controls.h"
 #include "gui/base/window_system.h"
+#include "gui/graphs/graph.h"
 #include "gui/graphs/graph_drawing.h"
 #include "gui/styles/definition.h"
 #include "gui/widgets/button.h"
@@ -188,9 +189,21 @@ TEST_F(Style, ContentIsLightOnDarkGrounds) {
   const ZColor highlight = button.GetColor(ZStdColor::Highlight);
   EXPECT_GT(highlight.blue, highlight.red) << "follows the main colour";
   const ZDrawer drawer = button.CreateDrawer();
-  const ZColor curve = AdaptToGround(drawer, {0, 0, 172}), yellow(255, 240, 0);
-  EXPECT_TRUE(IsLight(curve) && curve.blue > curve.red);
+  const ZColor yellow(255, 240, 0);
   EXPECT_EQ(AdaptToGround(drawer, yellow), yellow);
+
+  // Lines need a contrast of 3 to 1, half faded ones, too.
+  const auto getBrightness = [](ZColor color) {
+    const auto part = [](int value, double weight) { return weight * std::pow(value / 255.0, 2.2); };
+    return part(color.red, 0.2126) + part(color.green, 0.7152) + part(color.blue, 0.0722) + 0.05;
+  };
+  ZGraph curve;
+  curve.Opacity = 0.5;
+  for (const ZColor color : {ZColor(0, 0, 172), ZColor(172, 0, 172), ZColor(0, 0x40, 0xAC), ZColor(0xAC, 0x40, 0)}) {
+    curve.OwnColor = color;
+    const ZColor ground(0x20, 0x24, 0x28), line = curve.GetColor(drawer);
+    EXPECT_GE(getBrightness(Mix(ground, line, line.alpha)) / getBrightness(ground), 3);
+  }
 }
 
 TEST_F(Style, TrackerGeometry) {
