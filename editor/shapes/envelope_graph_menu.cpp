@@ -39,7 +39,7 @@ ZEnvelopeGraphMenu::ZEnvelopeGraphMenu(ZEnvelopeGraph& graph, const ZOnEnvelopeM
       position(request.position),
       points(graph.GetEnvelope(), request.points) {
   const ZEnvelope envelope = graph.GetEnvelope();
-  SetCaption(GetTitle(points.Get().size(), envelope.Points.size()));
+  SetCaption(GetTitle(points.Get().size(), envelope.Points.size()), ZCaptionType::Large);
   SetControlType(ZControlType::Window);
   SetShowHelp(ZCaptionFlags::Close);
   TopLevel.AutoSaveState = false;

@@ -8,6 +8,7 @@
 #include "gui/base/open_dialogs.h"
 #include "gui/dialogs/button_rows.h"
 #include "gui/dialogs/message_box.h"
+#include "gui/graphs/graph_drawing.h"
 #include "gui/styledtext/document.h"
 #include "plugin/shell/effect_shell.h"
 
@@ -89,7 +90,7 @@ ZCursorChoice ZABCDEditor::GetCursor(ZPoint point) {
 void ZABCDEditor::Paint(ZDrawer& drawer) {
   const auto [left, top, right, bottom] = ClientRect;
   const ZPoint center{(left + right) / 2, (top + bottom) / 2};
-  const ZColor blue = GetColor(ZStdColor::Blue), shape = GetColor(ZStdColor::Shape);
+  const ZColor blue = AdaptToGround(drawer, GetColor(ZStdColor::Blue)), shape = GetColor(ZStdColor::Shape);
   const std::pair<ZPoint, ZPoint> lines[] = {{{left, top}, {right, bottom}},
                                              {{left, bottom}, {right, top}},
                                              {{center.x, top}, {center.x, bottom}},
