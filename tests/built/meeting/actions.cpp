@@ -240,6 +240,31 @@ constexpr Spot details[] = {
     {{"CaptionPanel/ChannelMode"}, "ChannelModeMenu/7"},
 };
 
+/// The second takes back the first.
+constexpr std::array<const char*, 2> reversible[] = {
+    {"AH", "AH"},
+    {"CaptionPanel/Invert", "CaptionPanel/Invert"},
+    {"CaptionPanel/Bypass", "CaptionPanel/Bypass"},
+    {"container/AGC", "container/AGC"},
+    {"enable2", "enable2"},
+    {"Graph/AutoListen", "Graph/AutoListen"},
+    {"Graph/Analyzer", "Graph/Analyzer"},
+    {"Graph/Side-chain", "Graph/Side-chain"},
+    {"Graph/Sonogram", "Graph/Sonogram"},
+    {"upsampling/Up", "upsampling/Down"},
+};
+
+/// What is copied, changed and pasted again, behind the same button.
+constexpr struct {
+  const char *door, *copy, *changed, *paste;
+} copied[] = {
+    {nullptr, "container/copy", "GainOut", "container/paste"},
+    {"type4", "EqBandSettingsDynamic/CaptionPanel/copy", "Harmonics/Depth", "EqBandSettingsDynamic/CaptionPanel/paste"},
+    {"lfo1", "ModulatorCopy", "ParameterSettings/Depth", "ModulatorPaste"},
+    {"multiparam1", "MultiParameterEditor2/CaptionPanel/Copy", "Normal/Depth",
+     "MultiParameterEditor2/CaptionPanel/Paste"},
+};
+
 constexpr const char* editorModes[] = {"Sliders", "Knobs", "Buttons"};
 constexpr struct {
   const char *button, *row;
@@ -486,6 +511,23 @@ constexpr Action actions[] = {
        const std::vector<uint8_t> before = stage.Save();
        Click(stage, "container/presets/" + std::to_string(which));
        Click(stage, "container/presets/" + std::to_string(current));
+       ExpectState(stage, before, false);
+     }},
+    {Action::User, "switch there and back", std::size(reversible),
+     [](Stage& stage, int which, double) {
+       const std::vector<uint8_t> before = stage.Save();
+       for (const char* const button : reversible[which]) Click(stage, button);
+       ExpectState(stage, before, false);
+     }},
+    {Action::User, "copy, change and paste", std::size(copied),
+     [](Stage& stage, int which, double value) {
+       const auto& [door, copy, changed, paste] = copied[which];
+       const std::vector<uint8_t> before = stage.Save();
+       if (door) Open(stage, door);
+       Click(stage, copy);
+       if (const auto knob = FindEnabled(stage, changed)) stage.editor->Drag(knob->At(), {0, value < 0.5 ? -20 : 20});
+       Click(stage, paste);
+       CloseWindows(stage);
        ExpectState(stage, before, false);
      }},
     {Action::User, "change and cancel", std::size(undecided),
