@@ -128,6 +128,7 @@ void Stage::Set(int index, double value) {
 void Stage::RepeatValues() {
   for (int i = 0; i < Parameters; i++) plugin->Automate(i, set.contains(i) ? set[i] : known[i]);
   Play(1024);
+  for (const auto& [index, value] : set) known[index] = plugin->GetValue(index);
 }
 
 void Stage::Load(const std::vector<uint8_t>& state) {
