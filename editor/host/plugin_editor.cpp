@@ -186,6 +186,7 @@ bool ZPluginEditor::ProcessVSTKeyDown(const ZHostKey& key) {
   const bool isTyping = focused && focused->EditsText();
   if (!isTyping && !TopLevel.WorksByKeyboard() && events.keyCode != ZKeyCode::Tab) return false;
   WindowSystem().NoteKeyFromHost();
+  ZWindows::Get()->NoteUserInput(*this);
   bool used = false;
   if (events.character) {
     event.Type = ZSystemEvent::Character;

@@ -8,6 +8,7 @@
 #include "editor/modulation/multiparameter_row.h"
 #include "editor/modulation/output_gain.h"
 #include "editor/modulation/target_windows.h"
+#include "editor/modulation/unsaved_changes.h"
 #include "editor/parameters/parameter_panel.h"
 #include "editor/presets/preset_buttons.h"
 #include "gui/base/caption_button.h"
@@ -77,6 +78,7 @@ ZAdapterEditor::ZAdapterEditor(ZAudioEffectPluginToAudioPluginAdapter& adapter, 
 
 void ZAdapterEditor::CreateEditor() {
   link = Adapter.view.Attach(*this);
+  AddPart<ZUnsavedChanges>(*this);
   ZControl& frame = CreatePresetsBar();
   frame.AddLayout<ZLayoutTop>().Add<ZContainer>("UserControls");
   auto& container = frame.Add<ZContainer>("PluginParametersContainer");

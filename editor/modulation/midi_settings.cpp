@@ -4,6 +4,7 @@
 #include "editor/modulation/adapter_editor.h"
 #include "editor/modulation/controller_panels.h"
 #include "editor/presets/preset_buttons.h"
+#include "gui/base/windows.h"
 #include "gui/dialogs/button_rows.h"
 #include "gui/layouts/strip_layout.h"
 #include "gui/widgets/fitting_scroller.h"
@@ -67,11 +68,14 @@ void ControllerEditor::Actualise() {
 
 void ControllerEditor::DeliverReceivedMessages() {
   ZMIDIControllers& model = editor.Adapter.MIDIControllers;
-  if (const auto message = model.TakeReceivedController()) {
-    controllers->Learn(*message);
-    presetSwitch->Learn(*message);
+  const auto controller = model.TakeReceivedController();
+  const auto note = model.TakeReceivedNote();
+  if (controller || note) ZWindows::Get()->NoteUserInput(*this);  // a panel that learns takes its settings from it
+  if (controller) {
+    controllers->Learn(*controller);
+    presetSwitch->Learn(*controller);
   }
-  if (const auto message = model.TakeReceivedNote()) notes->Learn(*message);
+  if (note) notes->Learn(*note);
 }
 
 void ControllerEditor::ChangeControllers(const std::function<void()>& change) {

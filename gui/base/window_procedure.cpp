@@ -171,6 +171,7 @@ void ZWindowDescriptor::PaintWindow() {
 
 bool ZWindowDescriptor::Input(const RawInput& input) {
   if (input.type == Type::KeyDown || IsActivating(input)) system.lastInputWasKey = input.type == Type::KeyDown;
+  if (input.type != Type::Move) system.windows.NoteUserInput(window);
   bool used = true;  // input that a handler failed on is not the host's
   ZWindows::RunGuarded(
       [&] {
@@ -323,6 +324,7 @@ void ZWindowDescriptor::Gone() {
 bool ZWindowDescriptor::Dropped(const std::vector<std::string>& paths) {
   std::vector<ZString> normalized;
   for (const std::string& path : paths) normalized.push_back(NormalizePath(PathFromSystem(path)));
+  system.windows.NoteUserInput(window);
   bool taken = false;
   ZWindows::RunGuarded([&] { taken = window.DropFiles(normalized); }, &window);
   return taken;

@@ -47,6 +47,10 @@ class ZWindows final : public ZEventLoop {
   bool IgnoresMouse() const;
   /// Fired whenever a window takes the mouse for a drag, and whenever it gives the mouse up or loses it.
   ZCallback<ZOnNotifyParams> OnMouseCapture;
+  /// Fired before a window of ours gets a press, a release, the wheel, a key or dropped files.
+  ZCallback<ZOnItemParams<const ZControl*>> OnUserInput;
+  /// The same for input that comes another way.
+  void NoteUserInput(const ZControl& window) { OnUserInput.Fire({{nullptr, this}, &window}); }
   /// Shows an error box. Without it errors are dropped.
   std::function<void(ZControl* owner, const ZString& message)> ShowError;
 

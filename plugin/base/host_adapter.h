@@ -9,6 +9,8 @@ class ZAudioPluginAdapter {
   /// A change that the user made here. Never on the audio thread.
   virtual void SendAutomation(int identifier, double value) = 0;
   virtual void SendBypassAutomation(bool bypass) = 0;
+  /// The user has changed something that the state holds and that is no parameter: the host has it to save.
+  virtual void SendStateChange() {}
   /// Whether the user holds a mouse button down in an editor: the host records the edits of a drag as one gesture.
   virtual void SetDragging(bool dragging) {}
   /// On the audio thread, within a block.

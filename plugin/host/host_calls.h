@@ -18,7 +18,7 @@ struct ZHostCall {
     BeginEdit,
     Edit,
     EndEdit,
-    StateChanged,  // by an edit of something that the host has no parameter for: it has to be saved
+    StateChanged,  // something that the host has no parameter for: it has to be saved
     LatencyChanged,
     ResizeEditor
   };

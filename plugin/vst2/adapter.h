@@ -32,6 +32,7 @@ class ZAudioPluginVSTAdapter final : public ZAudioPluginAdapter {
   void SendAutomation(int identifier, double value) override;
   /// The interface knows no bypass of the plug-in's own.
   void SendBypassAutomation(bool bypass) override {}
+  void SendStateChange() override { calls.Send({ZHostCall::Kind::StateChanged}); }
   void SetDragging(bool dragging) override { calls.SetDragging(dragging); }
   void GenerateMIDIEvent(int frame, const ZMIDIMessage& message) override;
   void ReportLatency(int samples) override;

@@ -407,6 +407,10 @@ void ZAudioPluginVST3Adapter::SendBypassAutomation(bool bypass) {
   Edit(ZHostInput::Bypass, bypass);
 }
 
+void ZAudioPluginVST3Adapter::SendStateChange() {
+  Guarded([this] { Send({ZHostCall::Kind::StateChanged}); });
+}
+
 void ZAudioPluginVST3Adapter::ReportLatency(int) {
   if (activating.IsSet()) return;
   Guarded([this] { Send({ZHostCall::Kind::LatencyChanged}); });

@@ -130,6 +130,7 @@ class ZAudioPluginVST3Adapter final : public IComponent,
   // ZAudioPluginAdapter
   void SendAutomation(int identifier, double value) override;
   void SendBypassAutomation(bool bypass) override;
+  void SendStateChange() override;
   void SetDragging(bool dragging) override { calls.SetDragging(dragging); }
   void GenerateMIDIEvent(int frame, const ZMIDIMessage& message) override;
   void ReportLatency(int samples) override;

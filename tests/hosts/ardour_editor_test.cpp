@@ -35,6 +35,12 @@ TEST_P(ArdourEditor, EditsAreSavedAndKeysReachWhomTheyAreMeantFor) {
   VirtualDisplay& x = editor.x;
   ardour.Start();
   ASSERT_TRUE(editor.Opens());
+  // Ardour asks whether to save a song that has this mark.
+  const auto isChanged = [&] { return FindTitleWith(x, "*song") != 0; };
+  EXPECT_FALSE(isChanged()) << "the editor has only been opened";
+  editor.Click("AutoListen");
+  EXPECT_TRUE(Eventually(isChanged)) << "a setting that is no parameter";
+  editor.Click("AutoListen");
   editor.DragBand({50, -40});
   ASSERT_TRUE(editor.ShowsBandLikeTwin());
   ASSERT_GT(editor.twin.MeasureGain(1000), 3);

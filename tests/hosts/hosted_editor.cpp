@@ -107,6 +107,11 @@ testing::AssertionResult HostedEditor::ShowsWindowLikeTwin(XWindow opened) {
   });
 }
 
+void HostedEditor::Click(const std::string& path) {
+  twin.Click(path);
+  x.Click(ToHost(twin.Find(path).At()));
+}
+
 void HostedEditor::DragBand(NativePoint distance) {
   const NativePoint from = FindBandMarker(twin), halfway{from.x + distance.x / 2, from.y + distance.y / 2},
                     to{from.x + distance.x, from.y + distance.y};
@@ -128,8 +133,7 @@ void HostedEditor::DragBand(NativePoint distance) {
 
 XWindow HostedEditor::OpenWindow(const std::string& path) {
   const std::set<XWindow> before = FindWindowsOfEditor(x, window, GetRoot(x));
-  twin.Click(path);
-  x.Click(ToHost(twin.Find(path).At()));
+  Click(path);
   XWindow opened = 0;
   const auto hasOpened = [&] {
     for (const XWindow candidate : FindWindowsOfEditor(x, window, GetRoot(x)))

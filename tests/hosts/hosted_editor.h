@@ -23,6 +23,7 @@ class HostedEditor {
   /// Waits until a menu or dialog is on the screen, in front, and painted like the one that the twin has open.
   [[nodiscard]] testing::AssertionResult ShowsWindowLikeTwin(XWindow opened);
 
+  void Click(const std::string& path);
   /// Drags the marker of band 4, which must be the only band that is on.
   void DragBand(NativePoint distance);
   /// Shift and a click on a value control. Answers the window of the text entry, once that has the keyboard.

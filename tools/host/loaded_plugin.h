@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -98,6 +99,8 @@ class ZLoadedPlugin {
     int mistakes = 0;            // edits outside of a gesture, second begins, ends without a begin
   };
   Gestures GetGestures();
+  /// How often the plug-in has said that the host has something other than parameters to save.
+  std::atomic<int> stateChanges{0};
   /// An export of the library; null without one.
   virtual void* FindExport(const char* name) = 0;
 

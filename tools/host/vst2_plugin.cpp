@@ -205,6 +205,9 @@ intptr_t ZLoadedVST2::Answer(ToHost opcode, int index, intptr_t value, void* dat
     }
     case ToHost::IOChanged:
       return 1;
+    case ToHost::UpdateDisplay:
+      stateChanges++;
+      return 1;
     case ToHost::GetSampleRate:
       return static_cast<intptr_t>(rate);
     case ToHost::GetBlockSize:

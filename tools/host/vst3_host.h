@@ -37,6 +37,20 @@ class ZHostApplication final : public ZHostObject<vst3::IHostApplication> {
   }
 };
 
+/// The part of the component handler that hears of changes beyond parameters.
+class ZHostSong final : public ZHostObject<vst3::IComponentHandler2> {
+ public:
+  vst3::Result setDirty(uint8_t state) override {
+    if (state && onDirty) onDirty();
+    return vst3::Ok;
+  }
+  vst3::Result requestOpenEditor(const char*) override { return vst3::False; }
+  vst3::Result startGroupEdit() override { return vst3::False; }
+  vst3::Result finishGroupEdit() override { return vst3::False; }
+
+  std::function<void()> onDirty;
+};
+
 /// Keeps what the plug-in reports.
 class ZHostComponentHandler final : public ZHostObject<vst3::IComponentHandler> {
  public:
@@ -44,6 +58,10 @@ class ZHostComponentHandler final : public ZHostObject<vst3::IComponentHandler> 
     uint32_t parameter;
     double value;
   };
+  vst3::Result queryInterface(const uint8_t* identifier, void** object) override {
+    if (ZHostObject::queryInterface(identifier, object) == vst3::Ok) return vst3::Ok;
+    return song.queryInterface(identifier, object);
+  }
   vst3::Result beginEdit(uint32_t parameter) override { return OnGesture(parameter, true); }
   vst3::Result performEdit(uint32_t parameter, double value) override {
     edits.push_back({parameter, value});
@@ -58,6 +76,7 @@ class ZHostComponentHandler final : public ZHostObject<vst3::IComponentHandler> 
 
   std::function<void(uint32_t parameter, double value)> onEdit;
   std::function<void(uint32_t parameter, bool begins)> onGesture;
+  ZHostSong song;
   std::vector<Edit> edits;
   int32_t restarts = 0;
 

@@ -53,6 +53,7 @@ ZLoadedVST3::ZLoadedVST3(const std::string& path) : module(path), component(modu
   if (!processor || !controller) throw ZException("The plug-in does not process sound.");
   handler.onGesture = [this](uint32_t parameter, bool begins) { ReportGesture(parameter, begins); };
   handler.onEdit = [this](uint32_t parameter, double value) { ReportEdit(parameter, value); };
+  handler.song.onDirty = [this] { stateChanges++; };
   frame.onResize = [this](vst3::ViewRect size) { return onResize({size.right - size.left, size.bottom - size.top}); };
   controller->setComponentHandler(&handler);
 

@@ -260,6 +260,13 @@ TEST_P(Equalizer, HostHearsOfWhatHasChangedAndOfNothingElse) {
   editor.Click("container/presets/1");
   EXPECT_TRUE(editor.Shows("GainOut", "0.00 dB"));
   expectOnly("Output gain");
+
+  // What is no parameter has to be saved too.
+  const int told = editor.plugin->stateChanges;
+  editor.Click("type4");
+  editor.Click("Channels/0");
+  EXPECT_TRUE(editor.WaitUntil([&] { return editor.plugin->stateChanges > told; }));
+  EXPECT_TRUE(editor.GetEdits().empty());
 }
 
 TEST_P(Equalizer, ClosingWhileListeningLeavesTheNormalSound) {
@@ -288,6 +295,7 @@ TEST_P(Equalizer, OpeningEveryWindowChangesNoSetting) {
   editor.Open();
   EXPECT_EQ(editor.plugin->SaveState(), before);
   EXPECT_TRUE(editor.GetEdits().empty());
+  EXPECT_EQ(editor.plugin->stateChanges, 0);
 }
 
 TEST_P(Equalizer, DrawnResponseOfEveryTypeLiesWithinAPixelOfTheSound) {

@@ -30,10 +30,12 @@ class RecordingHost final : public ZAudioPluginAdapter {
 
   std::vector<ZPoint> sizeRequests;
   std::atomic<int> latencyReports{0};
+  std::atomic<int> stateChanges{0};
 
  private:
   void SendAutomation(int identifier, double value) override;
   void SendBypassAutomation(bool bypass) override;
+  void SendStateChange() override { stateChanges++; }
   void GenerateMIDIEvent(int, const ZMIDIMessage&) override {}
   void ReportLatency(int) override { latencyReports++; }
   bool ChangeEditorSize(int width, int height) override;
