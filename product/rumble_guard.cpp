@@ -8,10 +8,12 @@ using namespace ZAudioFilters;
 namespace {
 
 // Limits of the rumble, as factors of the level of the rest. The first leaves steady tones of 20 Hz alone.
-constexpr double Tight = 2.5, Beginning = 100, Open = 2.5e5;
+constexpr double Tight = 2.8, Beginning = 100, Open = 2.5e5;
 // dB a second. What a movement leaves in the lowest shelf of a slope fades by 80, faster than the limit opens.
 constexpr double Closing = -3000, Opening = 40, Decay = -60;
-constexpr double HoldSeconds = 0.3;  // until what a movement leaves has grown to its full size
+constexpr double HoldSeconds = 0.3;   // until what a movement leaves has grown to its full size
+constexpr double ReachSeconds = 0.1;  // what was rumble in one half of a swing still is in the other
+constexpr double RiseSeconds = 0.01;  // of the rest's level: a bang must not lift its own limit
 constexpr double SmoothingSeconds = 0.001;
 constexpr double Whole = 1 - 1e-9, NearlySilent = 1e-15;
 
@@ -25,25 +27,31 @@ double GetPart(double excess) {
 }  // namespace
 
 RumbleGuard::RumbleGuard(double sampleRate, int stageCount, int channelCount)
-    : sampleRate(sampleRate), watches(stageCount * channelCount), inputs(channelCount) {
+    : sampleRate(sampleRate), reaches(stageCount), watches(stageCount * channelCount), inputs(channelCount) {
   if (!(sampleRate > 0)) return;
   const auto perSample = [=](double decibels) { return std::pow(10, decibels / 20 / sampleRate); };
   decay = perSample(Decay);
   closing = perSample(Closing);
   opening = perSample(Opening);
   smoothing = std::min(1 / (SmoothingSeconds * sampleRate), 1.0);
+  rise = std::min(1 / (RiseSeconds * sampleRate), 1.0);
   longestHold = static_cast<int>(HoldSeconds * sampleRate);
+  longestReach = static_cast<int>(ReachSeconds * sampleRate);
 }
 
-void RumbleGuard::Expect(const Rumble& next) {
-  if (next.edge != expected.edge) DesignHighPass(highPass, next.edge, sampleRate, HighPassType::HP24);
-  expected = next;
+void RumbleGuard::Expect(const Rumble& next, int stage, int frames) {
+  Reach& reach = reaches[stage];
+  reach.held -= frames;
+  if (next.edge >= reach.rumble.edge || reach.held <= 0) reach = {next, longestReach};
+  if (reach.rumble.edge != expected.edge) DesignHighPass(highPass, reach.rumble.edge, sampleRate, HighPassType::HP24);
+  expected = reach.rumble;
 }
 
 void RumbleGuard::Wake() {
   held = longestHold;
   if (isActive) return;
   isActive = true;
+  std::ranges::fill(reaches, Reach());
   limit = Beginning;
   run++;
 }
@@ -85,7 +93,8 @@ void RumbleGuard::Limit(Watch& watch, const float* input, float* output, int fra
   for (int i = 0; i < frames; i++) {
     most = std::max(most * step, Tight);
     const double y = output[i], sound = pass(second, w.highPass[1], pass(first, w.highPass[0], y)), rumble = y - sound;
-    w.sound = std::max({w.sound * decay, std::abs(sound), std::abs(double(input[i])) * inputPart});
+    w.sound = std::max(
+        {w.sound * decay, w.sound + (std::abs(sound) - w.sound) * rise, std::abs(double(input[i])) * inputPart});
     w.rumble = std::max(w.rumble * decay, std::abs(rumble));
     const double excess = w.rumble / (most * w.sound + NearlySilent);
     w.part += (GetPart(excess) - w.part) * smoothing;

@@ -35,7 +35,7 @@ class RumbleGuard {
   /// `filter` runs over `samples` in place.
   template <class Function>
   void Process(const Rumble& kind, int stage, float* const* samples, int frames, Function&& filter) {
-    Expect(kind);
+    Expect(kind, stage, frames);
     for (size_t c = 0; c < inputs.size(); c++) std::copy_n(samples[c], frames, inputs[c].begin());
     filter();
     for (size_t c = 0; c < inputs.size(); c++)
@@ -52,7 +52,13 @@ class RumbleGuard {
     double part = 1;               // of the rumble that remains
   };
 
-  void Expect(const Rumble& next);
+  /// The low sounds that a filter lifts, or has lifted a moment ago.
+  struct Reach {
+    Rumble rumble{.edge = 0};
+    int held = 0;  // frames until it may become less
+  };
+
+  void Expect(const Rumble& next, int stage, int frames);
   void Limit(Watch& watch, const float* input, float* output, int frames) const;
   double GetLimit(int frames) const;
 
@@ -63,12 +69,15 @@ class RumbleGuard {
   double decay = 1;                 // of levels
   double closing = 1, opening = 1;  // of the limit
   double smoothing = 1;             // of what remains of the rumble
+  double rise = 1;                  // of the level of the rest
   int longestHold = 0;              // frames
+  int longestReach = 0;             // frames
 
   bool isActive = false;
   int held = 0;                // frames until the limit opens again
   double limit = 0;            // of the rumble, as a factor of the level of the rest
   unsigned run = 0;            // counts the times that the guard became active
+  std::vector<Reach> reaches;  // by stage
   std::vector<Watch> watches;  // for each stage those of all channels
   std::vector<std::array<float, MaximumFrames>> inputs;
 };

@@ -66,20 +66,20 @@ TEST(Clicks, WhatChangesTheSoundOfALowSlopeIsNoBang) {
     const char* parameter;
     std::vector<unsigned> seeds;
   } cases[] = {{&TrialRunner::Jump, "input gain", {22, 380, 503, 971}},
-               {&TrialRunner::Jump, "high-pass", {267, 503, 32175}},
+               {&TrialRunner::Jump, "high-pass", {267, 503, 32175, 50697}},
                {&TrialRunner::Jump, "low-pass", {22, 503}},
                {&TrialRunner::Jump, "threshold", {291}},
                {&TrialRunner::Jump, "harmonics", {239}},
                {&TrialRunner::Jump, "semitones", {6}},
                {&TrialRunner::Swing, "gain", {1429}},
-               {&TrialRunner::Swing, "frequency", {84, 184, 604}},
-               {&TrialRunner::Swing, "semitones", {201, 288, 298}}};
+               {&TrialRunner::Swing, "frequency", {84, 184, 604, 30794}},
+               {&TrialRunner::Swing, "semitones", {201, 288, 298, 50382}}};
   TrialRunner runner(BuiltLibrary());
   runner.type = "LowSlope";
   for (const auto& c : cases)
     for (const unsigned seed : c.seeds) {
       const auto [click, rise] = (runner.*c.move)(FindParameter(c.parameter), seed);
-      EXPECT_LE(rise, 21) << c.parameter << ", seed " << seed << ": " << runner.description;
+      EXPECT_LE(rise, 18) << c.parameter << ", seed " << seed << ": " << runner.description;
     }
 }
 
