@@ -135,22 +135,15 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
 
 bool ZDynamicEqAudioEffectPlugin::ApplyGain(GlidingNumber& level, double factor, float* const* channels,
                                             int channelCount, int frames) {
-  const double target = std::log(factor);
   bool isMoving = false;
-  level.Run(target, frames, [&](int first, int count, double value, double step, double bend) {
-    if (value == target && step == 0 && bend == 0) {
-      if (factor != 1)
-        for (int c = 0; c < channelCount; c++) vec::scale(channels[c] + first, static_cast<float>(factor), count);
-      return;
-    }
-    isMoving = true;
-    const double faster = std::exp(bend);
+  level.Run(factor, frames, [&](int first, int count, const GlidingNumber::Curve& curve) {
+    isMoving |= !curve.IsLevel();
     for (int c = 0; c < channelCount; c++) {
-      double gain = std::exp(value), more = std::exp(step);
-      for (float& sample : std::span(channels[c] + first, size_t(count))) {
-        sample = static_cast<float>(sample * (gain *= more));
-        more *= faster;
-      }
+      float* const samples = channels[c] + first;
+      if (!curve.IsLevel())
+        for (int i = 0; i < count; i++) samples[i] = static_cast<float>(samples[i] * curve.At(i));
+      else if (factor != 1)
+        vec::scale(samples, static_cast<float>(factor), count);
     }
   });
   return isMoving;
@@ -180,11 +173,11 @@ void ZDynamicEqAudioEffectPlugin::FinishPiece() {
   const int channels = equalizer.GetChannelCount(), frames = std::exchange(waiting.frames, 0);
   float* const* const outputs = waiting.outputs;
 
-  saturation.Run(waiting.saturation, frames, [&](int first, int count, double wet, double step, double bend) {
-    step += bend * (count - 1) / 2;
-    if (wet == 0 && step == 0) return;
+  saturation.Run(waiting.saturation, frames, [&](int first, int count, const GlidingNumber::Curve& curve) {
+    const double wet = curve.At(0);
+    if (wet == 0 && curve.IsLevel()) return;
     saturator.wet = static_cast<float>(wet);
-    saturator.wetStep = static_cast<float>(step);
+    saturator.wetStep = static_cast<float>((curve.At(count) - wet) / count);
     for (int c = 0; c < channels; c++) saturator.Process(outputs[c] + first, count);
   });
   ApplyGain(outputLevel, waiting.outputGain, outputs, channels, frames);

@@ -70,7 +70,7 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
     double saturation, outputGain;
   };
   void FinishPiece();
-  /// A gain factor that glides in dB. True while it does.
+  /// A gain factor that glides. True while it does.
   static bool ApplyGain(GlidingNumber& level, double factor, float* const* channels, int channelCount, int frames);
 
   ZModuleUser module;                                         // a host may hold the effect without a plug-in around it

@@ -41,3 +41,14 @@ double Glide::Move(double target, int length) {
   }
   return value = meanSum / length;
 }
+
+void GlidingNumber::StartTick(double target) {
+  std::ranges::copy(points.begin() + 1, points.end(), points.begin());
+  points.back() = glides[1].Advance(glides[0].Advance(target, ticks), ticks);
+  const auto [a, b, c, d, e] = points;
+  curve.terms = {(a + 11 * (b + c) + d) / 24, (d - a + 3 * (c - b)) / 6, (a - b - c + d) / 4, (d - a + 3 * (b - c)) / 6,
+                 (a - 4 * (b + d) + 6 * c + e) / 24};
+  curve.place = 0;
+  curve.step = 1.0 / ticks.frames;
+  left = ticks.frames;
+}

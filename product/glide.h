@@ -41,18 +41,30 @@ class Glide {
   double targetSum = 0, meanSum = 0, lastTarget = 0;
 };
 
-/// A number that glides through blocks of any length, without a corner between the ticks. The first target after a
-/// start is taken at once. Four short averages in a row leave less above 1 kHz than two long ones: what a high-pass
-/// takes off the sound would bare it.
+/// A number that glides through blocks of any length. The first target after a start is taken at once. Four short
+/// averages in a row leave less above 1 kHz than two long ones: what a high-pass takes off the sound would bare it. For
+/// the same reason the ticks are joined by a quartic B-spline, which makes the averages as smooth as if they were taken
+/// of every frame.
 ///
-///     amount.Run(target, frames, [&](int first, int count, double value, double step, double bend) { ... });
+///     amount.Run(target, frames, [&](int first, int count, const GlidingNumber::Curve& curve) { ... });
 class GlidingNumber {
  public:
+  /// The number in a stretch of frames.
+  struct Curve {
+    std::array<double, 5> terms{};  // of a polynomial
+    double place = 0, step = 0;     // 0 to 1 from tick to tick
+
+    bool IsLevel() const { return step == 0; }
+    double At(int frame) const {
+      const double u = place + step * (frame + 1);
+      return terms[0] + u * (terms[1] + u * (terms[2] + u * (terms[3] + u * terms[4])));
+    }
+  };
+
   explicit GlidingNumber(double sampleRate = 48000) : ticks(sampleRate) { ticks.frames /= 2; }
 
   void Restart() { hasStarted = false; }
-  /// Calls `play` for each stretch of frames in which the number goes on from `value` by `step` with each frame, while
-  /// the step grows by `bend`.
+  /// Calls `play` for each stretch.
   template <class Function>
   void Run(double target, int frames, Function&& play) {
     if (!std::exchange(hasStarted, true)) {
@@ -62,29 +74,27 @@ class GlidingNumber {
     }
     for (int first = 0, count; first < frames; first += count) {
       if (left == 0) {
-        if (glides[0].IsResting() && glides[1].IsResting() && points[0] == target && points[1] == target &&
-            points[2] == target)
-          return play(first, frames - first, target, 0.0, 0.0);
-        // A curve that touches the lines between the ends of the ticks in their middles.
-        points = {points[1], points[2], glides[1].Advance(glides[0].Advance(target, ticks), ticks)};
-        value = (points[0] + points[1]) / 2;
-        bend = (points[2] - 2 * points[1] + points[0]) / ticks.frames / ticks.frames;
-        step = (points[1] - points[0]) / ticks.frames + bend / 2;
-        left = ticks.frames;
+        if (IsAt(target)) return play(first, frames - first, Curve{.terms = {target}});
+        StartTick(target);
       }
       count = std::min(left, frames - first);
-      play(first, count, value, step, bend);
-      value += step * count + bend * count * (count - 1) / 2;
-      step += bend * count;
+      play(first, count, curve);
+      curve.place += curve.step * count;
       left -= count;
     }
   }
 
  private:
+  bool IsAt(double target) const {
+    return std::ranges::all_of(glides, &Glide::IsResting) &&
+           std::ranges::all_of(points, [=](double point) { return point == target; });
+  }
+  void StartTick(double target);
+
   GlideTicks ticks;
   std::array<Glide, 2> glides;
   bool hasStarted = false;
-  std::array<double, 3> points{};  // ends of ticks, the newest last
-  double value = 0, step = 0, bend = 0;
+  std::array<double, 5> points{};  // of the last ticks, the newest last
+  Curve curve;
   int left = 0;  // frames of the tick
 };

@@ -106,6 +106,7 @@ Curve Wave(double frequency, double phase = 0) {
 constexpr int Step = 32, Block = 1024;  // frames of a modulator's output, and of the host
 
 /// Moves the output gain from 0 to 12 dB, so that each output of a modulator can be read from the sound.
+constexpr double AudibleDecibels = 12;
 const std::string Audible = Target("Output gain", R"(Value="0.5" MaxValue="0.75" FullRange="4")");
 
 /// A passage, and the output, 0 to 1, that it must have in each step, by the step's first frame.
@@ -129,22 +130,23 @@ auto Automate(const char* name, double value) {
   return [=](ZLoadedPlugin& plugin) { plugin.SetValue(Index(name), value); };
 }
 
-/// What is heard at the end of a step: the gain glides after its parameter in half steps, through four moving averages
-/// of eight of them, and from the middle of one half step to that of the next.
-constexpr int GlidingSteps = 16;
+/// What is heard at the end of a step: the gain's factor glides after its parameter in half steps, through four moving
+/// averages of eight of them, and along a quartic spline through the results.
+constexpr int GlidingSteps = 17;
 double GetHeard(const Curve& output, int at) {
   constexpr int Average = 8;
-  std::vector<double> weights{0.5, 0.5};  // of the half steps, the newest first
+  std::vector<double> weights{1. / 24, 11. / 24, 11. / 24, 1. / 24};  // of the half steps, the newest first
   for (int pass = 0; pass < 4; pass++) {
     std::vector<double> next(weights.size() + Average - 1);
     for (size_t i = 0; i < weights.size(); i++)
       for (int k = 0; k < Average; k++) next[i + k] += weights[i] / Average;
     weights = std::move(next);
   }
-  double heard = 0;
+  double factor = 0;
   for (size_t i = 0; i < weights.size(); i++)
-    heard += weights[i] * output(std::max(at - static_cast<int>(i / 2) * Step, 0));
-  return heard;
+    factor +=
+        weights[i] * std::pow(10, AudibleDecibels / 20 * output(std::max(at - static_cast<int>(i / 2) * Step, 0)));
+  return 20 * std::log10(factor) / AudibleDecibels;
 }
 
 class Modulation : public testing::TestWithParam<const char*> {
@@ -175,7 +177,7 @@ class Modulation : public testing::TestWithParam<const char*> {
     const int settling = passage.from > 0 ? GlidingSteps * Step : 0;  // from what was before
     for (int at = passage.from / Step * Step + settling; at < frames; at += Step) {
       const int last = at + Step - 1;
-      const double heard = 20 * std::log10(out.samples[0][last] / in.samples[0][last]) / 12;
+      const double heard = 20 * std::log10(out.samples[0][last] / in.samples[0][last]) / AudibleDecibels;
       ASSERT_NEAR(heard, GetHeard(passage.output, at), passage.tolerance) << "in the step at " << at;
     }
   }

@@ -173,4 +173,24 @@ TEST(MovingSettings, JumpsSoundTheSameInAllBlocks) {
   }
 }
 
+// A high-pass that takes off the tone bares whatever else its glide holds.
+TEST(GlidingNumber, LeavesNothingAbove2000Hz) {
+  constexpr int Change = 9600, Frames = 2 * Change;
+  std::vector<float> sound(Frames);
+  GlidingNumber gain(Rate);
+  for (int at = 0; at < Frames; at += 100)
+    gain.Run(at < Change ? 1 : 10, 100, [&](int first, int count, const GlidingNumber::Curve& curve) {
+      for (int i = 0; i < count; i++) {
+        const int t = at + first + i;
+        sound[t] = static_cast<float>(0.1 * std::sin(2 * M_PI * 130 * t / Rate) * curve.At(i));
+      }
+    });
+  EXPECT_NEAR(GetPeak(sound), 1, 1e-3);
+  ZAudioFilters::PassFilterBank filter;
+  ZAudioFilters::DesignHighPass(filter, 2000, Rate, ZAudioFilters::HighPassType::HP96);
+  std::array<ZAudioFilters::FilterState, 10> states{};
+  ZAudioFilters::RunBiquadCascade(filter.Sections(), states, sound.data(), sound.data(), Frames);
+  EXPECT_LT(GetPeak(std::span(sound).subspan(Change)), 1e-5);
+}
+
 }  // namespace
