@@ -53,7 +53,7 @@ unsigned FilterFades::RunOldFilters(int stage, const float* const* samples, int 
       vec::copy(part.samples, samples[fade.channel], frames);
     for (int i = 0; i < frames; i++) {
       const float left = std::clamp(fade.left - step * static_cast<float>(i + 1), 0.0f, 1.0f);
-      const float weight = left * left * (3 - 2 * left);
+      const float weight = left * left * left * (10 - left * (15 - 6 * left));
       part.samples[i] *= weight;
       part.weights[i] = weight;
     }
