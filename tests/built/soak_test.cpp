@@ -12,8 +12,9 @@
 #include "core/base/exception.h"
 #include "tests/built/built_plugin.h"
 #include "tests/built/state_item.h"
-#include "tests/support/chance.h"
 #include "tests/support/process_use.h"
+#include "tests/support/variable.h"
+#include "tools/host/chance.h"
 
 namespace {
 

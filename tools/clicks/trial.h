@@ -3,8 +3,8 @@
 #include <memory>
 #include <span>
 
-#include "tests/support/chance.h"
 #include "tools/clicks/click_meter.h"
+#include "tools/host/chance.h"
 #include "tools/host/loaded_plugin.h"
 
 /// A parameter that trials move: one of band 4, or one of the whole plug-in.

@@ -11,7 +11,8 @@
 #include "core/base/exception.h"
 #include "tests/built/meeting/actions.h"
 #include "tests/built/meeting/rules.h"
-#include "tests/support/chance.h"
+#include "tests/support/variable.h"
+#include "tools/host/chance.h"
 
 namespace {
 

@@ -20,6 +20,7 @@
 #include "tests/built/editor/monkey/confinement.h"
 #include "tests/support/process_use.h"
 #include "tests/support/temporary_folder.h"
+#include "tests/support/variable.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <thread>
 
-#include "tests/support/chance.h"
 #include "tests/support/driver/editor_driver.h"
+#include "tools/host/chance.h"
 #include "tools/host/vst3_host.h"
 
 /// One instance of the built plug-in in a host that never leaves it alone. Beside the audio thread, one thread serves,

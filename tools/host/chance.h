@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstdlib>
 #include <random>
 
 /// Random choices that a seed repeats.
@@ -19,9 +18,3 @@ class Chance {
  private:
   std::mt19937 random;
 };
-
-/// The length or the seed of a random run, from the environment.
-inline double ReadVariable(const char* name, double fallback) {
-  const char* text = getenv(name);
-  return text ? std::strtod(text, nullptr) : fallback;
-}
