@@ -23,7 +23,7 @@ struct Reference {
   Complex response = 1;
 
   void Section(const std::string& type, double gain, double frequency, double Q) {
-    const auto bend = [&](double f) { return std::tan(M_PI * std::min(f, rate / 2 - 1) / rate); };
+    const auto bend = [&](double f) { return std::tan(M_PI * std::min(f / rate, 0.499)); };
     const Complex s(0, bend(at) / bend(frequency));
     const double A = std::pow(10, gain / 40), r = std::sqrt(A) / Q;
     if (type == "Peak") response *= (s * s + s * A / Q + 1.0) / (s * s + s / (A * Q) + 1.0);
