@@ -30,7 +30,14 @@ bool ZValueList::FromText(const ZString& text) {
 
 bool ZValueList::ParseText(const ZString& text) {
   const int found = Find(text);
-  return found >= 0 && Set(found);
+  return found >= 0 && SetStepOf(found);
+}
+
+bool ZValueList::SetStepOf(int step) {
+  if (Set(step)) return true;
+  // A choice is written even if it is there already: a modulator may have just passed it.
+  if (step >= 0 && step < GetStepCount()) storage.Set(step);
+  return false;
 }
 
 void ZValueList::LoadNames(const ZXMLItem& item) {

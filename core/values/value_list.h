@@ -41,7 +41,7 @@ class ZValueList : public ZValue {
   int GetStepCount() const override;
   /// Empty for a number without a name.
   ZString GetStepText(int step) const override;
-  bool SetStepOf(int step) override { return Set(step); }
+  bool SetStepOf(int step) override;
 
  protected:
   /// The number of a name, in any case; -1 for an unknown one.

@@ -154,7 +154,10 @@ std::optional<T> ZValueNumber<T>::ReadNumber(const ZString& text) const {
 template <class T>
 bool ZValueNumber<T>::ParseText(const ZString& text) {
   const std::optional<T> number = ReadNumber(text);
-  return number && Set(*number);
+  if (!number || Set(*number)) return number.has_value();
+  // What is typed is written even if it is there already: a modulator may have just passed this value.
+  if (*number == *number) storage.Set(Held(*number));
+  return false;
 }
 
 template <class T>

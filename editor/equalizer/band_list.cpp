@@ -49,7 +49,7 @@ class BandRow final : public ZEventTarget {
     for (const Column& column : columns) {
       auto& slider = grid.Add<ZTracker>(column.name + number, MakeBandValue(view.Equalizer, band, column.field));
       slider.SetHelp(Translate(GetBandFieldHelp(column.field)));
-      ReportEdits(slider, column.field);
+      ServeEdits(slider);
       sliders.emplace_back(&slider, column.field);
     }
     view.OnBandChanged.AddHandler(this, [this](auto& params) {
@@ -64,7 +64,7 @@ class BandRow final : public ZEventTarget {
     enable.SetSwitchedContent(BandMarkerContent(band, 255));
     enable.SetButtonLook(false);
     enable.NoOverlay = enable.Switchable = true;
-    enable.BindSwitchState(&view.Equalizer.GetBands()[band].Enabled);
+    enable.BindSwitchState(GetBandSwitch(view.Equalizer, band, BandField::Enabled));
     enable.LayoutRatio.x = type.LayoutRatio.x = 0;
     enable.SetHelp(
         Translate("<name>Number</name> of a band: click it to switch the band on or off. A right click opens the "
@@ -72,14 +72,14 @@ class BandRow final : public ZEventTarget {
     type.SetHelp(
         Translate("<name>Icon</name> of the filter type: click it to open the band's window, where you choose another. "
                   "A right click opens the advanced settings. Both work while the band is on."));
-    ReportEdits(enable, BandField::Enabled);
+    ServeEdits(enable);
     enable.OnRightClick.AddHandler(&view, [this](auto&) { view.ShowBandWindow(band, Floating); });
     type.OnClicked.AddHandler(&view, [this](auto&) { view.ShowBandWindow(band, Floating); });
     type.OnRightClick.AddHandler(&view, [this](auto&) { view.ShowAdvancedDynamicSettingsWindow(band, Floating); });
   }
 
-  void ReportEdits(ZControl& control, BandField field) {
-    control.OnNotify.AddHandler(&view, [this, field](auto&) { view.ReportEdit(band, field); });
+  void ServeEdits(ZControl& control) {
+    control.OnNotify.AddHandler(&view, [this](auto&) { view.UpdateFilters(); });
   }
 
   void UpdateBandControls() {

@@ -320,9 +320,9 @@ void ZBandWindow::Edit(std::initializer_list<std::pair<BandField, double>> value
   view.Actualise();
 }
 
-void ZBandWindow::OnBandValueChange(std::optional<BandField> field) {
+void ZBandWindow::OnBandValueChange() {
   ResetMeters();
-  ZBandWindowBase::OnBandValueChange(field);
+  ZBandWindowBase::OnBandValueChange();
 }
 
 void ZBandWindow::ResetMeters() {

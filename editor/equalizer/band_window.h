@@ -32,7 +32,7 @@ class ZBandWindow final : public ZBandWindowBase {
   void Edit(std::initializer_list<std::pair<BandField, double>> values);
   void ResetMeters();
   void OnAdvanced();
-  void OnBandValueChange(std::optional<BandField> field) override;
+  void OnBandValueChange() override;
   void OnHide() override;
   void StopMetering();
 

@@ -50,36 +50,30 @@ ZControlValue& ZBandWindowBase::AddSwitcher(ZControl& panel, const Row& row) {
   return switcher;
 }
 
-ZRelaxed<bool>& ZBandWindowBase::GetSwitch(BandField field) const {
-  return point.*std::get<BandFieldInfo::Member<bool>>(equalizer.GetFieldInfo(field).member);
-}
-
 ZCaptionButton& ZBandWindowBase::AddCaptionSwitch(ZControl& panel, const Row& row) {
-  ZCaptionButton& button = panel.AddCaptionButton(row.name, Translate(row.label), true, &GetSwitch(row.field));
-  BindSwitch(button, row.field, row.help);
+  ZCaptionButton& button =
+      panel.AddCaptionButton(row.name, Translate(row.label), true, GetBandSwitch(equalizer, band, row.field));
+  BindSwitch(button, row.help);
   return button;
 }
 
 void ZBandWindowBase::AddEnableButton(ZControl& panel, BandField field, const char* help) {
-  BindSwitch(panel.AddCaptionButton<ZCaptionButtonEnable>(&GetSwitch(field), &panel), field, help);
+  BindSwitch(panel.AddCaptionButton<ZCaptionButtonEnable>(GetBandSwitch(equalizer, band, field), &panel), help);
 }
 
-void ZBandWindowBase::BindSwitch(ZCaptionButton& button, BandField field, const char* help) {
+void ZBandWindowBase::BindSwitch(ZCaptionButton& button, const char* help) {
   button.Help = Translate(help);
-  button.OnClick.AddHandler(this, [this, field](auto&) { view.ReportEdit(band, field); });
+  button.OnClick.AddHandler(this, [this](auto&) { view.UpdateFilters(); });
   switches.push_back(&button);
 }
 
 void ZBandWindowBase::Bind(ZControl& control, std::optional<BandField> field) {
-  control.OnNotify.AddHandler(this, [this, field](auto&) { OnBandValueChange(field); });
+  control.OnNotify.AddHandler(this, [this](auto&) { OnBandValueChange(); });
   bindings.push_back({&control, field});
 }
 
-void ZBandWindowBase::OnBandValueChange(std::optional<BandField> field) {
-  if (field)
-    view.ReportEdit(band, *field);
-  else
-    view.UpdateFilters();
+void ZBandWindowBase::OnBandValueChange() {
+  view.UpdateFilters();
 }
 
 ZControl& ZBandWindowBase::GetControl(BandField field) const {

@@ -35,10 +35,10 @@ class ZBandWindowBase : public ZWindow {
   ZCaptionButton& AddCaptionSwitch(ZControl& panel, const Row& row);
   /// A switch in the panel's caption that also enables the panel's controls.
   void AddEnableButton(ZControl& panel, BandField field, const char* help);
-  /// Has any other control follow the band, and reports its edits. Without a field, hosts don't see what it edits.
+  /// Has any other control follow the band, and its edits heard. The field, if it edits one, is for GetControl.
   void Bind(ZControl& control, std::optional<BandField> field);
-  /// Tells the host, and makes the edit heard and seen.
-  virtual void OnBandValueChange(std::optional<BandField> field);
+  /// Makes the edit heard and seen.
+  virtual void OnBandValueChange();
   /// The first control that was bound to the field.
   ZControl& GetControl(BandField field) const;
 
@@ -53,8 +53,7 @@ class ZBandWindowBase : public ZWindow {
     std::optional<BandField> field;
   };
 
-  ZRelaxed<bool>& GetSwitch(BandField field) const;
-  void BindSwitch(ZCaptionButton& button, BandField field, const char* help);
+  void BindSwitch(ZCaptionButton& button, const char* help);
 
   std::vector<Binding> bindings;
   std::vector<ZCaptionButton*> switches;

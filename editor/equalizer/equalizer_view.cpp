@@ -201,11 +201,6 @@ void ZEqualizerView::ShowWindow(ZControl& window, WindowKind kind) {
   window.TopLevel.ActivateWindow();
 }
 
-void ZEqualizerView::ReportEdit(int band, BandField field) {
-  Equalizer.ReportEdit(band, field);
-  Actualise();
-}
-
 void ZEqualizerView::UpdateFilters() {
   Equalizer.UpdateFilters();
   Actualise();

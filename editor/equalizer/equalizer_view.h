@@ -58,9 +58,7 @@ class ZEqualizerView final : public ZEventTarget {
   /// Only for dynamic bands.
   void ShowAdvancedDynamicSettingsWindow(int band, WindowKind kind);
 
-  /// A control has written the band's field, to which it is bound: the edit is told to the host, heard and seen.
-  void ReportEdit(int band, BandField field);
-  /// The same for settings that hosts don't see.
+  /// A control has written a setting, to which it is bound: the edit is heard and seen.
   void UpdateFilters();
   /// Shows at once whatever has changed.
   void Actualise();

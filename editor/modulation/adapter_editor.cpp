@@ -27,9 +27,16 @@ class PluginParametersExt final : public ZPluginParameters {
       : ZPluginParameters(parent, name), adapter(adapter) {}
 
  private:
+  void OnParameterEdited(int index, double value) override {
+    if (ParameterMainBase* const parameter = FindAdapter(index))
+      parameter->SendAutomationValue(0, parameter->GetRecord().ToNormalized(value));
+  }
   void OnParameterChanged(int index) override {
-    if (ParameterMainBase* const parameter = FindParameterAdapter(adapter, adapter.GetEffect()->GetParameters()[index]))
-      parameter->SendAllAutomation();
+    if (ParameterMainBase* const parameter = FindAdapter(index)) parameter->SendAllAutomation();
+  }
+
+  ParameterMainBase* FindAdapter(int index) const {
+    return FindParameterAdapter(adapter, adapter.GetEffect()->GetParameters()[index]);
   }
 
   ZAudioEffectPluginToAudioPluginAdapter& adapter;

@@ -13,6 +13,7 @@
 #include "gui/widgets/switcher.h"
 #include "gui/widgets/tracker.h"
 #include "gui/widgets/value_button.h"
+#include "plugin/parameters/edited_field.h"
 #include "plugin/parameters/parameter_record.h"
 
 namespace {
@@ -21,8 +22,8 @@ namespace {
 template <class T>
 class ZRecordNumber final : public ZValueNumber<T> {
  public:
-  explicit ZRecordNumber(ZParameterRecord& record)
-      : ZValueNumber<T>(&record.value, static_cast<T>(record.minimum), static_cast<T>(record.maximum), record.unit),
+  ZRecordNumber(const ZParameterRecord& record, ZEditedField& field)
+      : ZValueNumber<T>(&field, static_cast<T>(record.minimum), static_cast<T>(record.maximum), record.unit),
         record(record) {
     this->defaultValue = static_cast<T>(record.defaultValue);
   }
@@ -36,17 +37,18 @@ class ZRecordNumber final : public ZValueNumber<T> {
   const ZParameterRecord& record;
 };
 
-std::unique_ptr<ZValue> MakeNumberValue(ZParameterRecord& record) {
-  if (record.kind == ZParameterKind::Integer) return std::make_unique<ZRecordNumber<int>>(record);
-  auto number = std::make_unique<ZRecordNumber<double>>(record);
+std::unique_ptr<ZValue> MakeNumberValue(const ZParameterRecord& record, ZEditedField& field) {
+  if (record.kind == ZParameterKind::Integer) return std::make_unique<ZRecordNumber<int>>(record, field);
+  auto number = std::make_unique<ZRecordNumber<double>>(record, field);
   number->increment = (record.maximum - record.minimum) * 0.0005;
   number->maximumIncrement = number->increment * 10;
   if (record.curve == ZValueCurve::Linear) return number;
   return std::make_unique<ZValueScale>(std::move(number), record.curve);
 }
 
-ZParameterControl CreateNumberControl(ZParameterRecord& record, ZControl& parent, ZEditorMode mode) {
-  ZValueHolder value = MakeNumberValue(record);
+ZParameterControl CreateNumberControl(const ZParameterRecord& record, ZEditedField& field, ZControl& parent,
+                                      ZEditorMode mode) {
+  ZValueHolder value = MakeNumberValue(record, field);
   if (record.kind == ZParameterKind::Integer && record.appearance.useSwitcher)
     return {&parent.Add<ZSwitcher>(record.identifier, std::move(value))};
   if (mode == ZEditorMode::Buttons) return {&parent.Add<ZValueButton>(record.identifier, std::move(value))};
@@ -56,8 +58,8 @@ ZParameterControl CreateNumberControl(ZParameterRecord& record, ZControl& parent
   return {&knob, false};
 }
 
-ZControl& CreateEnumerationControl(ZParameterRecord& record, ZControl& parent) {
-  auto value = std::make_unique<ZValueList>(&record.value, ZEnumNames(record.valueNames));
+ZControl& CreateEnumerationControl(const ZParameterRecord& record, ZEditedField& field, ZControl& parent) {
+  auto value = std::make_unique<ZValueList>(&field, ZEnumNames(record.valueNames));
   value->defaultValue = static_cast<int>(record.defaultValue);
   if (!record.appearance.useSelector) return parent.Add<ZSwitcher>(record.identifier, std::move(value));
   auto& selector = parent.Add<ZSelector>(record.identifier, std::move(value));
@@ -65,23 +67,24 @@ ZControl& CreateEnumerationControl(ZParameterRecord& record, ZControl& parent) {
   return selector;
 }
 
-ZControl& CreateSwitchControl(ZParameterRecord& record, ZControl& parent) {
-  if (!record.appearance.switchButton) return parent.Add<ZCheckBox>(record.identifier, record.name, &record.value);
+ZControl& CreateSwitchControl(const ZParameterRecord& record, ZEditedField& field, ZControl& parent) {
+  if (!record.appearance.switchButton) return parent.Add<ZCheckBox>(record.identifier, record.name, &field);
   auto& button = parent.Add<ZButton>(record.identifier, record.name);
   button.Switchable = true;
-  button.BindSwitchState(&record.value);
+  button.BindSwitchState(&field);
   return button;
 }
 
-ZParameterControl CreateControl(ZParameterRecord& record, ZControl& parent, ZEditorMode mode) {
+ZParameterControl CreateControl(const ZParameterRecord& record, ZEditedField& field, ZControl& parent,
+                                ZEditorMode mode) {
   switch (record.kind) {
     case ZParameterKind::Number:
     case ZParameterKind::Integer:
-      return CreateNumberControl(record, parent, mode);
+      return CreateNumberControl(record, field, parent, mode);
     case ZParameterKind::Enumeration:
-      return {&CreateEnumerationControl(record, parent)};
+      return {&CreateEnumerationControl(record, field, parent)};
     case ZParameterKind::Boolean:
-      return {&CreateSwitchControl(record, parent), false};
+      return {&CreateSwitchControl(record, field, parent), false};
     case ZParameterKind::Text:
       return {&parent.Add<ZEdit>(record.identifier)};
     default:
@@ -99,8 +102,9 @@ ZString GetHelp(const ZParameterRecord& record) {
 
 }  // namespace
 
-ZParameterControl CreateParameterControl(ZParameterRecord& record, ZControl& parent, ZEditorMode mode) {
-  const ZParameterControl result = CreateControl(record, parent, mode);
+ZParameterControl CreateParameterControl(const ZParameterRecord& record, ZEditedField& field, ZControl& parent,
+                                         ZEditorMode mode) {
+  const ZParameterControl result = CreateControl(record, field, parent, mode);
   if (result.control) result.control->SetHelp(GetHelp(record));
   return result;
 }

@@ -4,6 +4,7 @@
 #include "plugin/base/configuration.h"
 
 class ZControl;
+class ZEditedField;
 struct ZParameterRecord;
 
 struct ZParameterControl {
@@ -11,6 +12,7 @@ struct ZParameterControl {
   bool needsLabel = true;       // false when the control shows the record's name itself
 };
 
-/// Makes a child of `parent` that is named after the record, has its help, and edits its value in place. The edit of a
-/// text record starts empty and is not bound. The record outlives the control.
-ZParameterControl CreateParameterControl(ZParameterRecord& record, ZControl& parent, ZEditorMode mode);
+/// Makes a child of `parent` that is named after the record, has its help, and edits its value through `field`. The
+/// edit of a text record starts empty and is not bound. Record and field outlive the control.
+ZParameterControl CreateParameterControl(const ZParameterRecord& record, ZEditedField& field, ZControl& parent,
+                                         ZEditorMode mode);

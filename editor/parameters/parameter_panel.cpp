@@ -84,6 +84,7 @@ bool ZPluginParameters::Clear() {
   ZControl& target = GetTarget();
   const bool hadControls = !target.Children.empty();
   target.DeleteChildren();
+  fields.clear();
   host = nullptr;
   area = {};
   return hadControls;
@@ -98,7 +99,6 @@ void ZPluginParameters::OnEdited(int index, ZControl& source) {
   host->Call(ZEffectOpcode::ParameterChanged, static_cast<uint64_t>(index));
   mainPanel->UpdateParameterControl(index);
   mainPanel->OnPluginParameterChange.Post(GlobalEventProcessor, {{nullptr, this}, &source, index});
-  mainPanel->OnParameterChanged(index);
 }
 
 // From the effect to the controls.

@@ -2,12 +2,14 @@
 #pragma once
 
 #include <atomic>
+#include <deque>
 
 #include "gui/base/gui_timer.h"
 #include "gui/widgets/panel.h"
 #include "plugin/base/configuration.h"
 #include "plugin/effect/effect_host.h"
 #include "plugin/effect/effect_views.h"
+#include "plugin/parameters/edited_field.h"
 
 class ZLayoutSwitch;
 class ZScroller;
@@ -38,7 +40,10 @@ class ZPluginParameters : public ZPanel, private ZEffectHost, private ZParameter
   ZPluginParameters* GetAdvancedWindow() const { return advancedWindow.get(); }
 
  protected:
-  /// The user or the effect itself has changed a parameter. Not called for values from the host.
+  /// The user has given a parameter this value. Called as it is written: a modulator may move the parameter on before
+  /// the effect hears of the edit.
+  virtual void OnParameterEdited(int index, double value) {}
+  /// The effect itself, or a preset of a group, has changed a parameter. Not called for values from the host.
   virtual void OnParameterChanged(int index) {}
 
  private:
@@ -53,6 +58,11 @@ class ZPluginParameters : public ZPanel, private ZEffectHost, private ZParameter
   ZControl& GetTarget() const;
   void CreateAdvancedWindow(ZEditorMode mode);
   void UpdateControl(int index);
+  /// What the control of a record is bound to.
+  template <class T>
+  ZEditedField& AddField(int index, ZRelaxed<T>& value) {
+    return fields.emplace_back(value, [this, index](double edited) { mainPanel->OnParameterEdited(index, edited); });
+  }
   /// The record has the new value that the user gave it through `source`.
   void OnEdited(int index, ZControl& source);
 
@@ -67,7 +77,8 @@ class ZPluginParameters : public ZPanel, private ZEffectHost, private ZParameter
 
   ZAudioEffectPluginHost* host = nullptr;
   ZEffectEditorArea area;
-  std::vector<Entry> entries;  // by record
+  std::vector<Entry> entries;       // by record
+  std::deque<ZEditedField> fields;  // outlive the controls that are bound to them
   std::unique_ptr<ZPluginParameters> advancedWindow;
   ZPluginParameters* mainPanel = this;  // of the advanced window: the panel that owns it
 

@@ -118,7 +118,7 @@ void ZParameterPanelBuilder::AddRecord(int index, int position) {
 
 void ZParameterPanelBuilder::AddValueControl(int index) {
   ZParameterRecord& record = records[index];
-  const auto [control, needsLabel] = CreateParameterControl(record, *parent, mode);
+  const auto [control, needsLabel] = CreateParameterControl(record, panel.AddField(index, record.value), *parent, mode);
   if (!control) return;
   if (needsLabel) {
     ZContentData text{.text = record.name, .textFlags = ZTextFlags::Middle | ZTextFlags::SingleLine};
@@ -146,7 +146,8 @@ void ZParameterPanelBuilder::PlaceWithoutLabel(ZControl& control) {
 
 void ZParameterPanelBuilder::AddCaptionSwitch(int index) {
   ZParameterRecord& record = records[index];
-  auto& button = borderedGroup->AddCaptionButton(record.identifier, record.name, true, &record.value);
+  auto& button =
+      borderedGroup->AddCaptionButton(record.identifier, record.name, true, &panel.AddField(index, record.value));
   button.Help = record.helpText;
   button.Enabled = record.appearance.enabled;
   ReportClicks(button, index, *borderedGroup);
@@ -189,7 +190,8 @@ void ZParameterPanelBuilder::AddGroup(int index, int position) {
 
   if (appearance.presets) AddPresetButtons(index, group);
   if (record.groupSwitch) {
-    ReportClicks(group.AddCaptionButton("enable", ZStdIcon::Enable, true, record.groupSwitch), index, group);
+    ReportClicks(group.AddCaptionButton("enable", ZStdIcon::Enable, true, &panel.AddField(index, *record.groupSwitch)),
+                 index, group);
     group.SetChildrenEnabled(record.IsOn());
   }
   if (record.helpText.IsEmpty()) group.SetShowHelp(ZCaptionFlags::All & ~ZCaptionFlags::Help);

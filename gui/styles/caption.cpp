@@ -147,7 +147,8 @@ void CaptionBar::UpdateCustomButton(ZCaptionButton& description, int index) {
   // The description deletes its button, so the button's events never find it gone.
   const Action forward = [this, &description] {
     const auto& clicked = static_cast<ZButton&>(*description.Button);
-    if (description.Switch) description.SwitchState.Set(clicked.IsSwitched());
+    // The button has written a bound variable itself, which others may have changed since.
+    if (description.Switch && !description.SwitchState.IsBound()) description.SwitchState.Set(clicked.IsSwitched());
     description.ClickKeys = clicked.ClickKeys;
     description.OnClick.Fire({{nullptr, &control}, &description});
   };

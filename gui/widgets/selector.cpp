@@ -40,7 +40,7 @@ void ZSelector::SetValueReference(const ZValueStorage<int>& index, bool notify) 
 
 void ZSelector::Actualise() {
   Invalidate();
-  if (value) SetValueReference(GetCurrentStep(*value));
+  if (value) selected.Set(GetCurrentStep(*value));
 }
 
 void ZSelector::UpdatePlacement() {

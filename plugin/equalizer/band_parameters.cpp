@@ -26,7 +26,11 @@ BandParameters::BandParameters(ZEqualizerBase& equalizer)
   for (BandPoint& band : equalizer.GetBands())
     for (const BandFieldInfo& info : GetBandFields(equalizer.IsDynamic()).first(itemsPerBand)) {
       const auto* member = std::get_if<BandFieldInfo::Member<double>>(&info.member);
+      const auto send = [this, &info, index = static_cast<int>(slots.size())](double edited) {
+        SendAutomationValue(index, info.ToPosition(edited));
+      };
       slots.push_back({&band, &info, member ? &(band.**member) : nullptr});
+      std::visit([&](auto field) { editedFields.emplace_back(band.*field, send); }, info.member);
     }
   count = static_cast<int>(slots.size());
 }
@@ -97,6 +101,11 @@ BandParameters::Values BandParameters::GetValues(const BandPoint& band) const {
     values[item] = info.ToPosition(info.Get(band));
   }
   return values;
+}
+
+ZEditedField* BandParameters::GetEditedField(int band, BandField field) {
+  const int item = static_cast<int>(field);
+  return item < itemsPerBand ? &editedFields[band * itemsPerBand + item] : nullptr;
 }
 
 void BandParameters::SendIfChanged(int band, BandField field, const Values& edited) {

@@ -5,6 +5,7 @@
 #include "core/base/relaxed.h"
 #include "plugin/base/automation_adapter.h"
 #include "plugin/equalizer/band_fields.h"
+#include "plugin/parameters/edited_field.h"
 
 class ZEqualizerBase;
 
@@ -32,6 +33,9 @@ class BandParameters final : public AutomationAdapter {
   /// The values of one band's parameters, as hosts have them.
   using Values = std::array<double, ItemCount>;
   Values GetValues(const BandPoint& band) const;
+  /// What a control of the field is bound to: the host and the modulators hear of an edit as it is written. Null for a
+  /// field that is no parameter.
+  ZEditedField* GetEditedField(int band, BandField field);
   /// Tells the host of a field that the user has edited, if it is a parameter and the host knows another value.
   void SendIfChanged(int band, BandField field, const Values& edited);
   /// All fields of these bands; `first` is the number of the first one.
@@ -62,5 +66,6 @@ class BandParameters final : public AutomationAdapter {
   ZEqualizerBase& equalizer;
   const int itemsPerBand;
   ZRelaxed<int> rampCount;
-  std::vector<Slot> slots;  // by index
+  std::vector<Slot> slots;                 // by index
+  std::vector<ZEditedField> editedFields;  // the same
 };

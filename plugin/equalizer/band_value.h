@@ -9,10 +9,10 @@
 class ZEqualizerBase;
 
 /// A value bound to a field of a band, with the field's range, curve, text, steps and reset default. Making it changes
-/// nothing. It reads and writes the field atomically and never takes the equalizer's lock; after a change the control
-/// calls ZEqualizerBase::ReportEdit. The equalizer outlives the value.
+/// nothing. It reads and writes the field atomically, and tells the host of each change; the control then has the
+/// filters designed. The equalizer outlives the value.
 ///
 ///     std::unique_ptr<ZValue> gain = MakeBandValue(equalizer, 3, BandField::Gain);
-///
-/// Check boxes and switch buttons bind to the member itself: `&equalizer.GetBands()[3].Enabled`.
 std::unique_ptr<ZValue> MakeBandValue(ZEqualizerBase& equalizer, int band, BandField field);
+/// The same for a check box or a switch button.
+ZValueStorage<bool> GetBandSwitch(ZEqualizerBase& equalizer, int band, BandField field);

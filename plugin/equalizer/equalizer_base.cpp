@@ -89,11 +89,6 @@ void ZEqualizerBase::Edit(std::vector<BandPoint> next) {
   UpdateFilters();
 }
 
-void ZEqualizerBase::ReportEdit(int band, BandField field) {
-  parameters->SendIfChanged(band, field, parameters->GetValues(bands[band]));
-  UpdateFilters();
-}
-
 void ZEqualizerBase::InitDefaultBandPoints() {
   SetBands(MakeDefaultBands());
 }

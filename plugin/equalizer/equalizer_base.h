@@ -52,8 +52,6 @@ class ZEqualizerBase : public ZEventTarget {
   void Edit(int band, BandPoint next);
   /// All bands.
   void Edit(std::vector<BandPoint> next);
-  /// For a control that is bound to a field (see MakeBandValue) and has already written it.
-  void ReportEdit(int band, BandField field);
   /// A pass filter's frequency was moved in the graph.
   virtual void OnPassFilterChanged(bool lowPass) {}
 

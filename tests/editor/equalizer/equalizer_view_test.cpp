@@ -253,6 +253,40 @@ TEST_F(EqualizerEditor, EditsOfAModulatedBandStartFromWhatTheUserHasSet) {
   }
 }
 
+// Controls notify a moment after they have written, and blocks do not wait for that.
+TEST_F(EqualizerEditor, EditsOfModulatedParametersSurviveTheBlocksBeforeTheirReport) {
+  const auto type = [&](const char* control, const char* text) { Get<ZControlValue>(control).EnterValueText(text); };
+  struct {
+    const char* parameter;
+    std::function<void()> edit;
+  } cases[] = {
+      {"Equalizer band 4 - Gain 4", [&] { type("gain4", "5"); }},
+      {"Equalizer band 4 - Frequency 4", [&] { type("freq4", "200"); }},
+      {"Equalizer band 4 - Enable 4", [&] { Get<ZButton>("enable4").Click(); }},
+      {"Output gain", [&] { type("GainOut", "-6"); }},
+  };
+  float sound[480] = {};
+  const float* inputs[ZAudioPlugin::SlotCount] = {sound, sound};
+  float* outputs[ZAudioPlugin::SlotCount] = {sound, sound};
+  ZLFO& modulator = plugin.Modulators[0];
+  for (const auto& c : cases) {
+    modulator.ChooseParameter(0, FindParameter(c.parameter));
+    modulator.GetFirst().ParameterEnabled = true;
+    modulator.SwitchOn();
+    MeasureGain(1000);
+    TakeEditedNames();
+    c.edit();
+    const std::string edited = ParameterText(c.parameter);
+    for (int block = 0; block < 1000 && ParameterText(c.parameter) == edited; block++)
+      plugin.ProcessHostBlock(inputs, outputs, std::size(sound));
+    ASSERT_NE(ParameterText(c.parameter), edited) << c.parameter;
+    Settle();
+    EXPECT_EQ(TakeEditedNames(), Names{c.parameter});
+    modulator.SwitchOff();
+    EXPECT_EQ(ParameterText(c.parameter), edited) << c.parameter;
+  }
+}
+
 TEST_F(EqualizerEditor, BandOnOneChannelGetsASecondCurve) {
   const auto hasGreenCurve = [&] {
     const ZColor pixel = GetPixel(At(Graph(), std::log10(Band4Hertz) + 0.1, 5));

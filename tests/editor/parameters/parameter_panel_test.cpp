@@ -79,6 +79,7 @@ class MadeUpEffect final : public ZPlugin, public ZEffectEditor {
 
 struct Panel : ZPluginParameters {
   using ZPluginParameters::ZPluginParameters;
+  void OnParameterEdited(int index, double) override { reported.push_back(index); }
   void OnParameterChanged(int index) override { reported.push_back(index); }
   std::vector<int> reported;
 };
@@ -121,6 +122,7 @@ TEST_F(ParameterPanel, EveryKindOfControlEditsItsRecord) {
   EXPECT_EQ(effect.records[Title].text, "old!");
   EXPECT_EQ(effect.actions, std::vector<int>{Clear});
   EXPECT_EQ(effect.applied, (std::vector<int>{Amount, Voices, Early, Shape, Solo, Invert, Range, Title}));
+  effect.applied.pop_back();  // no host knows a text
   EXPECT_EQ(panel.reported, effect.applied);
 }
 

@@ -246,8 +246,7 @@ TEST(BandParameters, TellTheHostOnlyWhatTheUserChanged) {
   equalizer.Edit(1, {{BandField::Gain, 1}, {BandField::Q, equalizer.GetField(1, BandField::Q)}, {BandField::Order, 1}});
   EXPECT_EQ(takeTold(), std::vector{13});
   EXPECT_EQ(equalizer.updates, 1);
-  equalizer.GetBands()[1].Gain = 2;  // as a bound control does
-  equalizer.ReportEdit(1, BandField::Gain);
+  MakeBandValue(equalizer, 1, BandField::Gain)->SetFromText("2");
   EXPECT_EQ(takeTold(), std::vector{13});
 
   Load(equalizer, R"(<settings><Graph><point y="3" q="2"/></Graph></settings>)");

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <functional>
+
+#include "core/base/relaxed.h"
+
+/// A parameter's field, as a control is bound to it. `onEdit` gets what the user sets, at once: by the time that the
+/// control notifies, a modulator may have moved the field on.
+///
+///     ZEditedField gain(band.Gain, [&](double edited) { parameters.SendGain(edited); });
+///     panel.Add<ZTracker>("gain", std::make_unique<ZValueNumber<double>>(&gain, -24, 24));
+class ZEditedField {
+ public:
+  template <class T>
+  ZEditedField(ZRelaxed<T>& field, std::function<void(double edited)> onEdit)
+      : read([&field] { return static_cast<double>(field.Get()); }),
+        write([&field, onEdit = std::move(onEdit)](double edited) {
+          field = static_cast<T>(edited);
+          onEdit(edited);
+        }) {}
+
+  operator double() const { return read(); }
+
+  // A ZValueStorage makes a variable of the new value and assigns it to the bound one.
+
+  explicit ZEditedField(double edited) : edited(edited) {}
+  ZEditedField(const ZEditedField&) = default;
+  ZEditedField& operator=(const ZEditedField& next) {
+    write(next.edited);
+    return *this;
+  }
+
+ private:
+  std::function<double()> read;
+  std::function<void(double)> write;
+  double edited = 0;
+};
