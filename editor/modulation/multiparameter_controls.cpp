@@ -6,10 +6,18 @@
 #include "gui/widgets/button.h"
 #include "gui/widgets/control_value.h"
 #include "plugin/adapter/effect_adapter.h"
+#include "plugin/parameters/edited_field.h"
 
 void BindMultiParameterValue(ZControlValue& control, ZAdapterEditor& editor, int index) {
   ZMultiParameter& model = editor.Adapter.MultiParameters[index];
-  auto owned = std::make_unique<ZValuePercents>(&model.Value.value);
+  const auto send = [&editor, &model](double edited) {
+    if (model.IsLearning())  // the host alone hears of it: it must not learn itself
+      editor.Adapter.ZAudioPlugin::SendAutomation(model.GetIdentifier(), edited);
+    else
+      editor.Adapter.SendAutomation(model.GetIdentifier(), edited);
+  };
+  ZEditedField& field = control.AdoptObject(std::make_unique<ZEditedField>(model.Value.value, send));
+  auto owned = std::make_unique<ZValuePercents>(&field);
   ZValuePercents& value = *owned;
   value.textConverter = {[&model] { return model.GetValueText(); },
                          [&model](const ZString& text) { model.SetValueFromText(text); },
@@ -22,7 +30,7 @@ void BindMultiParameterValue(ZControlValue& control, ZAdapterEditor& editor, int
     control.UpdateLayout();  // another mode or first parameter has other texts
   });
   control.OnNotify.AddHandler(&control, [&](auto&) {
-    model.ApplyValue(true);
+    model.ApplyValue(false);
     editor.OnMultiParameterChanged.Fire({{nullptr, &control}, model.index});
   });
 }

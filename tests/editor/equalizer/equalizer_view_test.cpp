@@ -257,13 +257,15 @@ TEST_F(EqualizerEditor, EditsOfAModulatedBandStartFromWhatTheUserHasSet) {
 TEST_F(EqualizerEditor, EditsOfModulatedParametersSurviveTheBlocksBeforeTheirReport) {
   const auto type = [&](const char* control, const char* text) { Get<ZControlValue>(control).EnterValueText(text); };
   struct {
-    const char* parameter;
+    std::string parameter;
     std::function<void()> edit;
   } cases[] = {
       {"Equalizer band 4 - Gain 4", [&] { type("gain4", "5"); }},
       {"Equalizer band 4 - Frequency 4", [&] { type("freq4", "200"); }},
       {"Equalizer band 4 - Enable 4", [&] { Get<ZButton>("enable4").Click(); }},
       {"Output gain", [&] { type("GainOut", "-6"); }},
+      {plugin.GetParameterID(plugin.MultiParameters[0].GetIdentifier()).ToUTF8(),
+       [&] { Get<ZControlValue>("MultiParameters/value").SetNormalizedValue(0.3); }},
   };
   float sound[480] = {};
   const float* inputs[ZAudioPlugin::SlotCount] = {sound, sound};
