@@ -650,9 +650,18 @@ void Run(const Step& step, Stage& stage) {
   const auto action = std::ranges::find(actions, step.action, &Action::name);
   if (action == std::end(actions)) throw std::invalid_argument(step.action);
   const auto run = [&] { action->run(stage, step.which, step.value); };
-  if (action->actor == Action::User || !stage.editor)
+  if (stage.editor) {
+    ZLoopPlayer& player = *stage.editor->session->player;
+    if (action->actor == Action::User)
+      run();
+    else
+      player.BetweenBlocks(run);
+    // Notes and values come with the next block, and what they move with the one after that.
+    const int64_t enough = player.GetPlayedFrames() + 4 * 512;
+    if (!stage.editor->WaitUntil([&] { return player.GetPlayedFrames() >= enough; }))
+      throw std::runtime_error("the sound has stopped");
+  } else {
     run();
-  else
-    stage.editor->session->player->BetweenBlocks(run);
+  }
   stage.Listen();
 }
