@@ -43,10 +43,19 @@ ValueRange GetRange(const ZLFO& modulator, const ZParameterRecord& record) {
   return {record.minimum, record.maximum, record.defaultValue, isThreshold ? ZValueCurve::Square : record.curve};
 }
 
-std::unique_ptr<ZValue> MakeLinearValue(ZParameterRecord& record, const ValueRange& range) {
+/// Where hosts see the record, they hear of its edits.
+template <class T>
+ZValueStorage<T> StorageOf(const ZLFO& modulator, ZParameterRecord& record) {
+  if (ParameterMainBase* const parameter = FindParameterAdapter(modulator.plugin, record))
+    return &parameter->EditedField;
+  return &record.value;
+}
+
+std::unique_ptr<ZValue> MakeLinearValue(const ZLFO& modulator, ZParameterRecord& record, const ValueRange& range) {
   const auto make = [&]<class Value>(std::type_identity<Value>, auto... unit) -> std::unique_ptr<ZValue> {
     using Number = decltype(Value::minimum);
-    auto value = std::make_unique<Value>(&record.value, Number(range.minimum), Number(range.maximum), unit...);
+    auto value = std::make_unique<Value>(StorageOf<Number>(modulator, record), Number(range.minimum),
+                                         Number(range.maximum), unit...);
     value->defaultValue = Number(range.defaultValue);
     if (!record.unit) value->format = record.displayFormat;
     return value;
@@ -60,7 +69,7 @@ std::unique_ptr<ZValue> MakeLinearValue(ZParameterRecord& record, const ValueRan
 
 std::unique_ptr<ZValue> MakeValue(const ZLFO& modulator, ZParameterRecord& record) {
   const ValueRange range = GetRange(modulator, record);
-  std::unique_ptr<ZValue> value = MakeLinearValue(record, range);
+  std::unique_ptr<ZValue> value = MakeLinearValue(modulator, record, range);
   if (range.curve == ZValueCurve::Linear) return value;
   return std::make_unique<ZValueScale>(std::move(value), range.curve);
 }
@@ -172,7 +181,7 @@ void ZModulatorPages::BuildFollowerPage(ZControl& page) {
   auto& threshold = rows.Add<ZTracker>("Threshold", MakeValue(modulator, follower.Threshold));
   threshold.SetHelp(Translate(Texts::Maximize));
   threshold.InParentHelp = false;  // the check box has told it
-  BindAutomation(threshold, follower.Threshold);
+  boundControls.push_back(&threshold);
 
   AddProjection(page, follower, Texts::FollowerProjectPanel, Texts::FollowerInterval);
 
@@ -254,7 +263,7 @@ ZControl& ZModulatorPages::AddValue(ZControl& parent, const ValueRow& row) {
   ZControl& control =
       *CreateValueControl(parent, kind, Translate(row.caption), row.name, MakeValue(modulator, row.record));
   control.SetHelp(Translate(row.help));
-  BindAutomation(control, row.record);
+  boundControls.push_back(&control);
   return control;
 }
 
@@ -290,16 +299,10 @@ void ZModulatorPages::AddProjection(ZControl& page, Settings& settings, const ch
 
 void ZModulatorPages::CreateSideChainCheckBox(ZControl& page) {
   if (modulator.plugin.GetInputBuses() < 2) return;
-  auto& box =
-      page.AddLayout<ZLayoutTop>().Add<ZCheckBox>("SideChain", Translate("Use side-chain"), &modulator.SideChain.value);
+  auto& box = page.AddLayout<ZLayoutTop>().Add<ZCheckBox>("SideChain", Translate("Use side-chain"),
+                                                          StorageOf<int>(modulator, modulator.SideChain));
   box.SetHelp(Translate(Texts::SideChain));
-  BindAutomation(box, modulator.SideChain);
-}
-
-void ZModulatorPages::BindAutomation(ZControl& control, const ZParameterRecord& record) {
-  boundControls.push_back(&control);
-  if (AutomationAdapter* adapter = FindParameterAdapter(modulator.plugin, record))
-    control.OnNotify.AddHandler(this, [adapter](auto&) { adapter->SendAllAutomation(); });
+  boundControls.push_back(&box);
 }
 
 // Events

@@ -44,7 +44,6 @@ class ZModulatorPages : public ZContainer {
   template <class Settings>
   void AddProjection(ZControl& page, Settings& settings, const char* help, const char* intervalHelp);
   void CreateSideChainCheckBox(ZControl& page);
-  void BindAutomation(ZControl& control, const ZParameterRecord& record);
   void ShowAdvancedSettings();
   void UpdateEnabledStates();
 

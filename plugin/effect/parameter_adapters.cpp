@@ -5,7 +5,9 @@
 #include "plugin/effect/effect.h"
 
 ParameterMainBase::ParameterMainBase(ZParameterRecord& record, ZString groupName)
-    : record(record), groupName(std::move(groupName)) {}
+    : EditedField(record.value, [this](double edited) { SendAutomationValue(0, this->record.ToNormalized(edited)); }),
+      record(record),
+      groupName(std::move(groupName)) {}
 
 void ParameterMainBase::SetValue(int index, double value, bool quiet) {
   record.Set(record.FromNormalized(value));

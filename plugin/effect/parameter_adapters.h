@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "plugin/base/automation_adapter.h"
+#include "plugin/parameters/edited_field.h"
 #include "plugin/parameters/parameter_record.h"
 
 class ZPlugin;
@@ -13,6 +14,10 @@ class ZPlugin;
 class ParameterMainBase : public AutomationAdapter {
  public:
   ParameterMainBase(ZParameterRecord& record, ZString groupName = ZString());
+
+  /// What a control of the record is bound to: the host and the modulators hear of an edit as it is written. Not for
+  /// the switch of a group, which has its value elsewhere.
+  ZEditedField EditedField;
 
   ZParameterRecord& GetRecord() const { return record; }
 

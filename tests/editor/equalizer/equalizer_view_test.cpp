@@ -10,6 +10,7 @@
 #include "gui/graphs/graph_editor.h"
 #include "gui/widgets/button.h"
 #include "gui/widgets/selector.h"
+#include "plugin/effect/parameter_adapters.h"
 #include "plugin/equalizer/six_band.h"
 #include "product/effect.h"
 #include "tests/support/editor/editor_test.h"
@@ -266,11 +267,14 @@ TEST_F(EqualizerEditor, EditsOfModulatedParametersSurviveTheBlocksBeforeTheirRep
       {"Output gain", [&] { type("GainOut", "-6"); }},
       {plugin.GetParameterID(plugin.MultiParameters[0].GetIdentifier()).ToUTF8(),
        [&] { Get<ZControlValue>("MultiParameters/value").SetNormalizedValue(0.3); }},
+      {plugin.GetParameterID(FindParameterAdapter(plugin, plugin.Modulators[1].Frequency)->firstIdentifier).ToUTF8(),
+       [&] { Find<ZControlValue>(*FindWindow("ModulatorEditor2"), "Frequency/Frequency").SetNormalizedValue(0.3); }},
   };
   float sound[480] = {};
   const float* inputs[ZAudioPlugin::SlotCount] = {sound, sound};
   float* outputs[ZAudioPlugin::SlotCount] = {sound, sound};
   ZLFO& modulator = plugin.Modulators[0];
+  Click(Get("lfo1"));
   for (const auto& c : cases) {
     modulator.ChooseParameter(0, FindParameter(c.parameter));
     modulator.GetFirst().ParameterEnabled = true;
