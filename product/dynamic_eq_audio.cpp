@@ -72,7 +72,9 @@ void ZDynamicEqProcessor::MeterStaticBand(const float* const* sideChain, const f
   if (metered < 0 || metered >= RecordCount || (isUsed[metered] && records[metered].isDynamic))
     return staticMeter.Reset();
   const int band = metered / RecordsPerBand;
-  ReportLevel(0, 1, staticMeter.Measure(*this, band, inputs, sideChain, GetChannelCount(), frames), frames);
+  std::array<double, StaticBandMeter::MaximumChannels> levels;
+  const int count = staticMeter.Measure(*this, band, inputs, sideChain, GetChannelCount(), frames, levels);
+  for (int c = 0; c < count; c++) ReportLevel(c, count == 1 ? 1 : c, levels[c], frames);
   ReportGain(0, 1, 0, 0, frames);
 }
 

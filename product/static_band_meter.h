@@ -8,10 +8,11 @@ class StaticBandMeter {
  public:
   static constexpr int MaximumChannels = 8, MaximumFrames = 512;
 
-  /// The highest level of a block, 0 for a band that is off or can have no dynamics. `inputs` are what the bands are
-  /// about to process. Audio thread.
-  double Measure(ZEqualizerBase& equalizer, int band, const float* const* inputs, const float* const* sideChain,
-                 int channels, int frames);
+  /// The highest levels of a block, 0 for a band that is off or can have no dynamics. `inputs` are what the bands are
+  /// about to process. Channels that are not fully linked have a level each; else `levels` gets that of all channels at
+  /// its first place. Returns their number. Audio thread.
+  int Measure(ZEqualizerBase& equalizer, int band, const float* const* inputs, const float* const* sideChain,
+              int channels, int frames, std::array<double, MaximumChannels>& levels);
   bool HearsSideChain() const { return settings.sideChain; }
   /// The next block begins with silence. Call while no band is measured.
   void Reset() { measured = -1; }
@@ -22,5 +23,5 @@ class StaticBandMeter {
   BandRecord record;
   ZEnvelopeComputer gainCurve;
   std::array<BandState, MaximumChannels> states;
-  float detected[MaximumFrames], powers[MaximumFrames];
+  float detected[MaximumChannels][MaximumFrames], powers[MaximumFrames];
 };

@@ -521,6 +521,27 @@ TEST_F(Effect, LevelIsMeasuredBeforeThereAreDynamics) {
   Measure(1000);
   EXPECT_NEAR(Measure(1000), 0, 1e-3) << "the sound stays";
 
+  // Channels that are not linked have a level each.
+  band.DynamicsLinkChannels = 0.25;
+  const auto getLevels = [&](double depth) {
+    band.DynamicsDepth = depth;
+    effect.RequestUpdate();
+    for (int block = 0; block < 20; block++) {
+      if (block == 10) equalizer.bandLevel.Reset();
+      for (int i = 0; i < Block; i++) {
+        in[0][i] = 0.1f * static_cast<float>(std::sin(2 * M_PI * 10 * i / Block));
+        in[1][i] = in[0][i] / 10;
+      }
+      Play();
+    }
+    return std::pair(equalizer.bandLevel.GetMaximum(0), equalizer.bandLevel.GetMaximum(1));
+  };
+  const auto [left, right] = getLevels(-0.01);
+  EXPECT_GT(left, 1.5 * right);
+  EXPECT_NEAR(getLevels(0).first, left, 0.01 * left);
+  EXPECT_NEAR(getLevels(0).second, right, 0.01 * left);
+  band.DynamicsLinkChannels = 1;
+
   for (const bool hearsSideChain : {false, true}) {
     Prepare(1);
     for (int i = 0; i < Block; i++) side[1][i] = 0.1f * static_cast<float>(std::sin(2 * M_PI * 10 * i / Block));
