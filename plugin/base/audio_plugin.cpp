@@ -272,11 +272,14 @@ void ZAudioPlugin::RememberHostValues() {
 }
 
 void ZAudioPlugin::SendChangedParametersToHost(const std::function<bool(int)>& isWanted) {
+  const std::vector<double> known(hostValues.begin(), hostValues.end());
   const std::vector<double> values = GetUnmodulatedValues();
-  for (int identifier = 0; identifier < GetParameterCount(); identifier++)
-    if (std::abs(values[identifier] - GetHostValue(identifier)) > AutomationAdapter::SmallestChange &&
-        (!isWanted || isWanted(identifier)))
-      ZAudioPlugin::SendAutomation(identifier, values[identifier]);
+  for (int identifier = 0; identifier < GetParameterCount(); identifier++) {
+    if (std::abs(values[identifier] - known[identifier]) <= AutomationAdapter::SmallestChange) continue;
+    if (isWanted && !isWanted(identifier)) continue;
+    // What the host has set meanwhile is newer than the copies.
+    if (GetHostValue(identifier) == known[identifier]) ZAudioPlugin::SendAutomation(identifier, values[identifier]);
+  }
 }
 
 std::vector<double> ZAudioPlugin::GetUnmodulatedValues() {

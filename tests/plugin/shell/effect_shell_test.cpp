@@ -157,6 +157,14 @@ TEST(Shell, SlotsTellTheHostOnlyWhatItDoesNotKnow) {
   plugin.SendChangedParametersToHost();
   EXPECT_EQ(host.changes, Changes{});
 
+  // It is not told of an older value than it sets at that moment.
+  plugin.SetParameter(first, 0.4);
+  plugin.SendChangedParametersToHost([&](int identifier) {
+    plugin.SetParameterFromHost(identifier, 0.7);
+    return true;
+  });
+  EXPECT_EQ(host.changes, Changes{});
+
   // A modulated parameter counts with the value that the user gave it.
   ZLFO& modulator = plugin.Modulators[0];
   modulator.ChooseParameter(0, modulated);
