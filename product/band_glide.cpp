@@ -39,11 +39,28 @@ bool HasShelves(FilterKind kind) {
   }
 }
 
-/// Low slopes lift all that lies below the sound by up to 90 dB, and with shelves the gains of all copies add up: what
-/// moves them fast becomes a bang.
-double GetFarthestStep(const BandSettings& now, int number) {
+/// The gain that a band and all its copies have together where they overlap, as a factor of the band's own.
+double GetCopiesGain(const BandSettings& band) {
+  if (band.harmonics.depth == 0) return 1;
+  HarmonicSeries series(band.harmonics, band.GetFrequency(), band.width, 1, 0);
+  double sum = 0;
+  do {
+    if (series.IsOn()) sum += std::abs(series.gain);
+  } while (series.Next(band.sampleRate / 2));
+  return sum;
+}
+
+/// Low slopes lift all that lies below the sound by up to 90 dB, and with copies the gains add up: what moves them fast
+/// becomes a bang.
+double GetFarthestStep(const BandSettings& now, int number, bool rises) {
   constexpr double Unlimited = std::numeric_limits<double>::infinity();
   if (number == Copies) return HasShelves(now.kind) ? 0.4 / (1 + std::abs(now.gain) + std::abs(now.depth)) : Unlimited;
+  if (now.kind != FilterKind::LowSlope && number <= Depth && rises && now.harmonics.depth != 0) {
+    // The dynamics of many copies must be able to follow. One copy moves as fast as none.
+    constexpr double Fastest = 30;  // dB a tick
+    const double copies = GetCopiesGain(now);
+    return Fastest / (copies * copies);
+  }
   if (now.kind != FilterKind::LowSlope || number > Frequency) return Unlimited;
   // At 20 Hz they take their time, 45 dB a second, and at 100 Hz they move as fast as others.
   const double octaves = (now.logFrequency - BandPoint::LowestFrequency) / Octave;
@@ -58,6 +75,16 @@ bool IsLow(const BandSettings& band) {
 /// Such a band sounds like none when its gain and its depth are 0.
 bool MovesByGain(const BandSettings& band) {
   return band.HasGain() && !band.alone && !band.monitored;
+}
+
+/// Loud copies that fade one by one would be louder together than before and afterwards. So they go by their gain
+/// before the next ones come.
+bool MustGoFirst(const BandSettings& now, const BandSettings& next) {
+  constexpr double Loud = 90;  // dB, all together
+  const auto isLoud = [](const BandSettings& band) {
+    return band.harmonics.depth != 0 && (std::abs(band.gain) + std::abs(band.depth)) * GetCopiesGain(band) > Loud;
+  };
+  return MovesByGain(now) && MovesByGain(next) && (isLoud(now) || isLoud(next));
 }
 
 }  // namespace
@@ -127,15 +154,23 @@ bool BandGlide::Accept(const BandSettings& wanted, bool mayFade, BandSettings& n
     Aim(wanted, now);
     return true;
   }
-  if (isHeard && !willBeHeard && MovesByGain(now)) {
+  const auto leave = [&] {
     BandSettings silent = now;
     silent.gain = silent.depth = 0;
     Aim(silent, now);
     hasForm = false;
+  };
+  if (isHeard && !willBeHeard && MovesByGain(now)) {
+    leave();
     return true;
   }
   if (isHeard && willBeHeard && now.CanGlideTo(wanted)) {
     step.change = GlideTo(wanted, now);
+    return true;
+  }
+  if (MustGoFirst(now, wanted)) {
+    leave();
+    news = BandChange::Form;  // looks again with each tick
     return true;
   }
   if (!mayFade) return true;
@@ -160,7 +195,7 @@ BandGlide::Step BandGlide::Advance(const BandSettings& wanted, bool mayFade, con
     if (!(moving >> i & 1)) continue;
     double& value = *numbers[i];
     const double last = value, target = glides[i].Advance(aims[i], ticks);
-    if (const double farthest = GetFarthestStep(now, i); std::abs(target - last) <= farthest)
+    if (const double farthest = GetFarthestStep(now, i, target > last); std::abs(target - last) <= farthest)
       value = target;
     else
       value = last + std::copysign(farthest, target - last);

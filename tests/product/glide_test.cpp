@@ -96,6 +96,38 @@ TEST(MovingSettings, LowSlopesThatSwingStayBelowTenTimesTheirSound) {
   EXPECT_LT(play(swing, swing), 10 * steady);
 }
 
+// Copies that overlap add up their gains. While others take their place, they were 15 to 30 times as loud.
+TEST(MovingSettings, ShelvesWithManyCopiesJumpWithoutABang) {
+  struct Settings {
+    double hertz, gain, depth, copies, semitones;
+  };
+  const struct {
+    Settings from, to;
+    double tone;
+  } cases[] = {{{547, 22, 0, 0.92, 29}, {22.6, 22, 0, 0.92, 29}, 318},
+               {{75.9, 12.8, -20, 0.99, 2.5}, {75.9, 12.8, -20, 0.99, 4.3}, 128}};
+  for (const auto& c : cases) {
+    const auto set = [](const Settings& s) {
+      return [s](ZDynamicEqProcessor& equalizer, double) {
+        SetBand(equalizer, static_cast<int>(DynamicBandType::LowShelfHO), s.hertz, 1, s.gain);
+        BandPoint& band = equalizer.GetBands()[3];
+        band.Q = 0.5;
+        band.DynamicsDepth = s.depth;
+        band.DynamicsThreshold = 0.15;
+        band.HarmonicsDepth = s.copies;
+        band.HarmonicsSemitones = s.semitones;
+      };
+    };
+    const auto change = [&](ZDynamicEqProcessor& equalizer, double seconds) {
+      set(seconds >= 1 ? c.to : c.from)(equalizer, 0);
+    };
+    const std::vector<float> sound = Play(c.tone, 2, set(c.from), change);
+    const std::span all(sound);
+    const float steady = std::max({0.5f, GetPeak(all.subspan(43200, 4800)), GetPeak(all.last(4800))});
+    EXPECT_LT(GetPeak(all.last(48000)), 3 * steady) << c.tone;
+  }
+}
+
 // Only copies that together lift the bass beyond all measure lose some of it for a moment.
 TEST(MovingSettings, LowSlopesWithCopiesKeepTheBassWhileTheyMove) {
   for (const double hertz : {25, 40, 80}) {
