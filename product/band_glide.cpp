@@ -78,11 +78,12 @@ bool MovesByGain(const BandSettings& band) {
 }
 
 /// Loud copies that fade one by one would be louder together than before and afterwards. So they go by their gain
-/// before the next ones come.
+/// before the next ones come. Those that make the sound softer don't: without them it would be heard for a moment.
 bool MustGoFirst(const BandSettings& now, const BandSettings& next) {
   constexpr double Loud = 90;  // dB, all together
   const auto isLoud = [](const BandSettings& band) {
-    return band.harmonics.depth != 0 && (std::abs(band.gain) + std::abs(band.depth)) * GetCopiesGain(band) > Loud;
+    return band.harmonics.depth != 0 && band.gain > 0 &&
+           (band.gain + std::abs(band.depth)) * GetCopiesGain(band) > Loud;
   };
   return MovesByGain(now) && MovesByGain(next) && (isLoud(now) || isLoud(next));
 }

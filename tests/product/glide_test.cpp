@@ -96,16 +96,18 @@ TEST(MovingSettings, LowSlopesThatSwingStayBelowTenTimesTheirSound) {
   EXPECT_LT(play(swing, swing), 10 * steady);
 }
 
-// Copies that overlap add up their gains. While others take their place, they were 15 to 30 times as loud.
+// Copies that overlap add up their gains. When others take their place, the sound must not become far louder than
+// before and afterwards, and copies that leave nearly nothing of it must not let it through.
 TEST(MovingSettings, ShelvesWithManyCopiesJumpWithoutABang) {
   struct Settings {
     double hertz, gain, depth, copies, semitones;
   };
   const struct {
     Settings from, to;
-    double tone;
-  } cases[] = {{{547, 22, 0, 0.92, 29}, {22.6, 22, 0, 0.92, 29}, 318},
-               {{75.9, 12.8, -20, 0.99, 2.5}, {75.9, 12.8, -20, 0.99, 4.3}, 128}};
+    double tone, loudest;
+  } cases[] = {{{547, 22, 0, 0.92, 29}, {22.6, 22, 0, 0.92, 29}, 318, 1600},
+               {{75.9, 12.8, -20, 0.99, 2.5}, {75.9, 12.8, -20, 0.99, 4.3}, 128, 1.5},
+               {{828, -18, 0, 0.99, 25}, {828, -18, 0, 0.99, 4}, 78, 0.05}};
   for (const auto& c : cases) {
     const auto set = [](const Settings& s) {
       return [s](ZDynamicEqProcessor& equalizer, double) {
@@ -122,9 +124,7 @@ TEST(MovingSettings, ShelvesWithManyCopiesJumpWithoutABang) {
       set(seconds >= 1 ? c.to : c.from)(equalizer, 0);
     };
     const std::vector<float> sound = Play(c.tone, 2, set(c.from), change);
-    const std::span all(sound);
-    const float steady = std::max({0.5f, GetPeak(all.subspan(43200, 4800)), GetPeak(all.last(4800))});
-    EXPECT_LT(GetPeak(all.last(48000)), 3 * steady) << c.tone;
+    EXPECT_LT(GetPeak(std::span(sound).last(48000)), c.loudest) << c.tone;
   }
 }
 
