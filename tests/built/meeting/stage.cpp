@@ -122,7 +122,10 @@ void Stage::Set(int index, double value) {
   plugin->Automate(index, value);
   Play(1024);                              // up-sampling delays it
   known[index] = plugin->GetValue(index);  // switches and lists have few values
-  moving.erase(index);
+  if (FindDriven().contains(index))
+    moving.insert(index);
+  else
+    moving.erase(index);
 }
 
 void Stage::RepeatValues() {
