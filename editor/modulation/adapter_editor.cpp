@@ -31,6 +31,10 @@ class PluginParametersExt final : public ZPluginParameters {
     if (ParameterMainBase* const parameter = FindAdapter(index))
       parameter->SendAutomationValue(0, parameter->GetRecord().ToNormalized(value));
   }
+  std::optional<double> FindUnmodulatedValue(int index) const override {
+    const ParameterMainBase* const parameter = FindAdapter(index);
+    return parameter ? parameter->FindUnmodulatedRecordValue() : std::nullopt;
+  }
   void OnParameterChanged(int index) override {
     if (ParameterMainBase* const parameter = FindAdapter(index)) parameter->SendAllAutomation();
   }

@@ -16,7 +16,8 @@ void BindMultiParameterValue(ZControlValue& control, ZAdapterEditor& editor, int
     else
       editor.Adapter.SendAutomation(model.GetIdentifier(), edited);
   };
-  ZEditedField& field = control.AdoptObject(std::make_unique<ZEditedField>(model.Value.value, send));
+  ZEditedField& field = control.AdoptObject(std::make_unique<ZEditedField>(
+      model.Value.value, send, [&] { return editor.Adapter.FindUnmodulatedValue(model.GetIdentifier()); }));
   auto owned = std::make_unique<ZValuePercents>(&field);
   ZValuePercents& value = *owned;
   value.textConverter = {[&model] { return model.GetValueText(); },

@@ -43,6 +43,8 @@ class ZPluginParameters : public ZPanel, private ZEffectHost, private ZParameter
   /// The user has given a parameter this value. Called as it is written: a modulator may move the parameter on before
   /// the effect hears of the edit.
   virtual void OnParameterEdited(int index, double value) {}
+  /// What the parameter returns to after a modulation; nothing while no modulator moves it.
+  virtual std::optional<double> FindUnmodulatedValue(int index) const { return std::nullopt; }
   /// The effect itself, or a preset of a group, has changed a parameter. Not called for values from the host.
   virtual void OnParameterChanged(int index) {}
 
@@ -61,7 +63,9 @@ class ZPluginParameters : public ZPanel, private ZEffectHost, private ZParameter
   /// What the control of a record is bound to.
   template <class T>
   ZEditedField& AddField(int index, ZRelaxed<T>& value) {
-    return fields.emplace_back(value, [this, index](double edited) { mainPanel->OnParameterEdited(index, edited); });
+    return fields.emplace_back(
+        value, [this, index](double edited) { mainPanel->OnParameterEdited(index, edited); },
+        [this, index] { return mainPanel->FindUnmodulatedValue(index); });
   }
   /// The record has the new value that the user gave it through `source`.
   void OnEdited(int index, ZControl& source);

@@ -4,6 +4,7 @@
 
 #include "core/base/exception.h"
 #include "core/base/rounding.h"
+#include "core/values/relative_edit.h"
 #include "gfx/clip_scope.h"
 #include "gui/base/cursor_scope.h"
 #include "gui/base/style.h"
@@ -38,7 +39,12 @@ void ZControlValue::OnValueChanged() {
 
 void ZControlValue::StepValue(int count, Limit limit) {
   ZValue* target = GetValue(limit);
-  if (target && count != 0 && target->Increment(count)) OnValueChanged();
+  if (!target || count == 0) return;
+  const bool changed = [&] {
+    const ZRelativeEdit edit;
+    return target->Increment(count);
+  }();
+  if (changed) OnValueChanged();
 }
 
 void ZControlValue::SetNormalizedValue(double position, Limit limit) {

@@ -1,5 +1,6 @@
 #include "gui/widgets/dragged_value.h"
 
+#include "core/values/relative_edit.h"
 #include "gui/widgets/widget_support.h"
 
 ZDraggedValue::ZDraggedValue(ZControl* parent, const ZString& name, ZControlType type, const Rules& rules,
@@ -77,6 +78,7 @@ ZControlValue::Limit ZDraggedValue::LimitFor(const ZSystemEvent& event) const {
 }
 
 void ZDraggedValue::BeginDrag(Button button, const ZSystemEvent& event, bool absolute) {
+  const ZRelativeEdit edit;
   drag = Drag{button, absolute, ToControl(event), GetStyledRange(), rules.stepsPerPixel};
 }
 

@@ -172,6 +172,13 @@ std::vector<double> ZAudioEffectPluginToAudioPluginAdapter::GetUnmodulatedValues
   return values;
 }
 
+std::optional<double> ZAudioEffectPluginToAudioPluginAdapter::FindUnmodulatedValue(int identifier) {
+  ZSynchronizerGuard hold(channelCountLock);
+  for (const ZLFO& modulator : Modulators)
+    if (const auto value = modulator.FindBackup(identifier)) return value;
+  return std::nullopt;
+}
+
 void ZAudioEffectPluginToAudioPluginAdapter::OnParameterEdited(int identifier, double value) {
   ZSynchronizerGuard hold(channelCountLock);
   for (ZLFO& modulator : Modulators) modulator.KeepEdit(identifier, value);

@@ -137,6 +137,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
 
   /// Also passes the edit to modulators and multiparameters in learn mode.
   void SendAutomation(int identifier, double value) override;
+  std::optional<double> FindUnmodulatedValue(int identifier) override;
 
  protected:
   /// Ends the worker and takes this object out of all events.

@@ -122,6 +122,8 @@ class ZAudioPlugin : public ZMIDIProcessor {
   double GetParameter(int identifier) const;
   /// Of all parameters that hosts see. Those that a modulator moves have the values to which they return.
   virtual std::vector<double> GetUnmodulatedValues();
+  /// The value to which a parameter returns; nothing while no modulator moves it.
+  virtual std::optional<double> FindUnmodulatedValue(int identifier) { return std::nullopt; }
   ZString GetParameterName(int identifier) const;
   /// Group, identifier text and name, joined by dashes: unique, and the same in every session.
   ZString GetParameterID(int identifier) const;

@@ -29,6 +29,10 @@ void AutomationAdapter::SendAutomationValue(int index, double value) {
   if (owner) owner->SendAutomation(firstIdentifier + index, value);
 }
 
+std::optional<double> AutomationAdapter::FindUnmodulatedValue(int index) const {
+  return owner ? owner->FindUnmodulatedValue(firstIdentifier + index) : std::nullopt;
+}
+
 void AutomationAdapter::SendAutomationValueWithChange(int index, double value) {
   SendAutomationValue(index, value > 1e-10 ? value - 1e-10 : value + 1e-10);
   SendAutomationValue(index, value);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <optional>
 
 #include "core/base/relaxed.h"
 #include "core/base/string.h"
@@ -59,6 +60,9 @@ class AutomationAdapter : public ZEventTarget {
   /// Sends a slightly different value first, so that the host records a change even if it already has the value.
   void SendAutomationValueWithChange(int index, double value);
   void SendAllAutomation();
+
+  /// See ZAudioPlugin.
+  std::optional<double> FindUnmodulatedValue(int index) const;
 
   int count = 1;
   int firstIdentifier = 0;  // given by the plug-in's numbering

@@ -5,9 +5,16 @@
 #include "plugin/effect/effect.h"
 
 ParameterMainBase::ParameterMainBase(ZParameterRecord& record, ZString groupName)
-    : EditedField(record.value, [this](double edited) { SendAutomationValue(0, this->record.ToNormalized(edited)); }),
+    : EditedField(
+          record.value, [this](double edited) { SendAutomationValue(0, this->record.ToNormalized(edited)); },
+          [this] { return FindUnmodulatedRecordValue(); }),
       record(record),
       groupName(std::move(groupName)) {}
+
+std::optional<double> ParameterMainBase::FindUnmodulatedRecordValue() const {
+  const auto position = FindUnmodulatedValue(0);
+  return position ? std::optional(record.FromNormalized(*position)) : std::nullopt;
+}
 
 void ParameterMainBase::SetValue(int index, double value, bool quiet) {
   record.Set(record.FromNormalized(value));

@@ -20,6 +20,8 @@ class ParameterMainBase : public AutomationAdapter {
   ZEditedField EditedField;
 
   ZParameterRecord& GetRecord() const { return record; }
+  /// What the record returns to after a modulation; nothing while no modulator moves it.
+  std::optional<double> FindUnmodulatedRecordValue() const;
 
   void SetValue(int index, double value, bool quiet) override;
   double GetValue(int index) const override { return record.ToNormalized(record.Get()); }

@@ -29,8 +29,12 @@ BandParameters::BandParameters(ZEqualizerBase& equalizer)
       const auto send = [this, &info, index = static_cast<int>(slots.size())](double edited) {
         SendAutomationValue(index, info.ToPosition(edited));
       };
+      const auto findUnmodulated = [this, &info, index = static_cast<int>(slots.size())] {
+        const auto position = FindUnmodulatedValue(index);
+        return position ? std::optional(info.FromPosition(*position)) : std::nullopt;
+      };
       slots.push_back({&band, &info, member ? &(band.**member) : nullptr});
-      std::visit([&](auto field) { editedFields.emplace_back(band.*field, send); }, info.member);
+      std::visit([&](auto field) { editedFields.emplace_back(band.*field, send, findUnmodulated); }, info.member);
     }
   count = static_cast<int>(slots.size());
 }

@@ -117,6 +117,15 @@ void ZLFO::ReadBackups(std::span<double> values) const {
       values[entry->ParameterID] = entry->ValueBackup;
 }
 
+std::optional<double> ZLFO::FindBackup(int identifier) const {
+  AssertHeld(plugin.channelCountLock);
+  if (!isSwitchedOn) return std::nullopt;
+  for (const auto& entry : GetParameters())
+    if (entry->ParameterEnabled && entry->ParameterID == identifier && entry->ValueBackup >= 0)
+      return entry->ValueBackup;
+  return std::nullopt;
+}
+
 void ZLFO::Restore(const ZValueRangeParameters& entry) {
   AssertHeld(plugin.channelCountLock);
   if (entry.ParameterEnabled && entry.ValueBackup >= 0) plugin.DriveParameter(entry.ParameterID, entry.ValueBackup);

@@ -122,6 +122,8 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   void BackUpParameters();
   /// In `values`, by identifier, replaces those that it moves by the unmodulated ones. Under the lock.
   void ReadBackups(std::span<double> values) const;
+  /// The same for one parameter, if it moves that. Under the lock.
+  std::optional<double> FindBackup(int identifier) const;
   /// A parameter was given this value by anybody but a modulation. If this modulator moves it, it will return there.
   /// Under the lock.
   void KeepEdit(int identifier, double value);

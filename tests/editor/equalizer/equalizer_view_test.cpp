@@ -254,6 +254,49 @@ TEST_F(EqualizerEditor, EditsOfAModulatedBandStartFromWhatTheUserHasSet) {
   }
 }
 
+// The control shows what a modulator makes of the parameter, but the hand moves what the user has set.
+TEST_F(EqualizerEditor, StepsOfAModulatedParameterStartFromWhatTheUserHasSet) {
+  Click(Get("lfo1"));
+  const struct {
+    std::string parameter;
+    ZControlValue& control;
+    const char *set, *stepped;
+  } cases[] = {
+      {"Equalizer band 4 - Gain 4", Get<ZControlValue>("gain4"), "+3.00 dB", "+5.40 dB"},
+      {"Output gain", Get<ZControlValue>("GainOut"), "+3.00 dB", "+4.20 dB"},
+      {plugin.GetParameterID(plugin.MultiParameters[0].GetIdentifier()).ToUTF8(),
+       Get<ZControlValue>("MultiParameters/value"), "30.0%", "35.0%"},
+      {plugin.GetParameterID(FindParameterAdapter(plugin, plugin.Modulators[1].Frequency)->firstIdentifier).ToUTF8(),
+       Find<ZControlValue>(*FindWindow("ModulatorEditor2"), "Frequency/Frequency"), "0.50 Hz", "0.7063 Hz"},
+  };
+  ZLFO& modulator = plugin.Modulators[0];
+  for (const auto& c : cases) {
+    Automate(c.parameter, c.set);
+    modulator.ChooseParameter(0, FindParameter(c.parameter));
+    modulator.GetFirst().ParameterEnabled = true;
+    modulator.SwitchOn();
+    for (int i = 0; i < 2; i++) {
+      MeasureGain(1000);
+      ASSERT_NE(ParameterText(c.parameter), c.set);
+      c.control.StepValue(25);
+    }
+    MeasureGain(1000);
+    modulator.SwitchOff();
+    EXPECT_EQ(ParameterText(c.parameter), c.stepped) << c.parameter;
+  }
+
+  modulator.ChooseParameter(0, FindParameter("Output gain"));
+  modulator.SwitchOn();
+  MeasureGain(1000);
+  Press(Get("GainOut"));
+  MoveBy({0, -10});
+  MeasureGain(1000);
+  Key(ZKeyCode::Escape);
+  Release();
+  modulator.SwitchOff();
+  EXPECT_EQ(ParameterText("Output gain"), "+4.20 dB") << "a drag that was given up";
+}
+
 // Controls notify a moment after they have written, and blocks do not wait for that.
 TEST_F(EqualizerEditor, EditsOfModulatedParametersSurviveTheBlocksBeforeTheirReport) {
   const auto type = [&](const char* control, const char* text) { Get<ZControlValue>(control).EnterValueText(text); };
