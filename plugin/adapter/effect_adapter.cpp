@@ -173,6 +173,8 @@ std::vector<double> ZAudioEffectPluginToAudioPluginAdapter::GetUnmodulatedValues
 }
 
 std::optional<double> ZAudioEffectPluginToAudioPluginAdapter::FindUnmodulatedValue(int identifier) {
+  // Some hosts read all parameters many times a second, and the audio thread would wait for the lock.
+  if (std::ranges::none_of(Modulators, &ZLFO::IsSwitchedOn)) return std::nullopt;
   ZSynchronizerGuard hold(channelCountLock);
   for (const ZLFO& modulator : Modulators)
     if (const auto value = modulator.FindBackup(identifier)) return value;

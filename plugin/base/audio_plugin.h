@@ -124,6 +124,11 @@ class ZAudioPlugin : public ZMIDIProcessor {
   virtual std::vector<double> GetUnmodulatedValues();
   /// The value to which a parameter returns; nothing while no modulator moves it.
   virtual std::optional<double> FindUnmodulatedValue(int identifier) { return std::nullopt; }
+  /// What hosts read. They keep it, and hand it back when they undo an edit or open a project: it must be what was set,
+  /// not what a modulator makes of it at the moment.
+  double GetParameterForHost(int identifier) {
+    return FindUnmodulatedValue(identifier).value_or(GetParameter(identifier));
+  }
   ZString GetParameterName(int identifier) const;
   /// Group, identifier text and name, joined by dashes: unique, and the same in every session.
   ZString GetParameterID(int identifier) const;

@@ -122,7 +122,9 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   void BackUpParameters();
   /// In `values`, by identifier, replaces those that it moves by the unmodulated ones. Under the lock.
   void ReadBackups(std::span<double> values) const;
-  /// The same for one parameter, if it moves that. Under the lock.
+  /// False: it moves nothing. Needs no lock.
+  bool IsSwitchedOn() const { return isSwitchedOn; }
+  /// The same as ReadBackups for one parameter, if it moves that. Under the lock.
   std::optional<double> FindBackup(int identifier) const;
   /// A parameter was given this value by anybody but a modulation. If this modulator moves it, it will return there.
   /// Under the lock.
@@ -192,7 +194,7 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   int resetFrame = -1;  // where a note starts the shape anew within the next piece; -1: nowhere
   ZLFOMode lastMode = ZLFOMode::Normal;
   double beats = 0;           // of the random values while the host stands still
-  bool isSwitchedOn = false;  // as far as the values before modulation are concerned
+  ZRelaxed<bool> isSwitchedOn{false};  // as far as the values before modulation are concerned
 
   std::atomic<bool> hasNewOutput{false};                 // that the host is to record
   ParameterBaseCustom* automatedValueAdapter = nullptr;  // owned by the plug-in

@@ -65,7 +65,7 @@ ZAudioPluginVSTAdapter::ZAudioPluginVSTAdapter(Dispatch host, std::unique_ptr<ZA
     Guarded([&] { Of(e).SetParameter(index, value); });
   };
   effect.getParameter = [](Effect* e, int32_t index) {
-    return Guarded(0.0f, [&] { return static_cast<float>(Of(e).plugin->GetParameter(index)); });
+    return Guarded(0.0f, [&] { return static_cast<float>(Of(e).plugin->GetParameterForHost(index)); });
   };
   effect.object = this;
   effect.parameters = plugin->GetParameterCount();
@@ -130,7 +130,7 @@ intptr_t ZAudioPluginVSTAdapter::Answer(ToEffect opcode, int index, intptr_t val
     case ToEffect::GetParameterLabel:
       return CopyText(plugin->GetParameterUnitsName(index), TextLength, data);
     case ToEffect::GetParameterDisplay:
-      return CopyText(plugin->GetParameterValueName(index), TextLength, data);
+      return CopyText(GetParameterText(index), TextLength, data);
     case ToEffect::GetParameterName:
       if (index < 0 || index >= effect.parameters) return CopyText(ZString(), NameLength, data);
       return CopyText(ZString::FromUTF8(GetShortName(index)), NameLength, data);
@@ -265,6 +265,12 @@ bool ZAudioPluginVSTAdapter::SetSpeakerArrangement(const SpeakerArrangement* in,
   int outputs = !out ? 1 : std::clamp(out->channels, 1, channelsPerGroup);
   plugin->SetProcessingFormat(inputs, outputs);
   return true;
+}
+
+ZString ZAudioPluginVSTAdapter::GetParameterText(int parameter) {
+  const std::optional<double> unmodulated = plugin->FindUnmodulatedValue(parameter);
+  return unmodulated ? plugin->GetParameterValueNameFrom01(parameter, *unmodulated)
+                     : plugin->GetParameterValueName(parameter);
 }
 
 const std::string& ZAudioPluginVSTAdapter::GetShortName(int parameter) {

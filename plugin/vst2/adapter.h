@@ -58,6 +58,7 @@ class ZAudioPluginVSTAdapter final : public ZAudioPluginAdapter {
   intptr_t CanDo(std::string_view what) const;
   bool DescribePin(bool input, int index, PinProperties& pin) const;
   bool SetSpeakerArrangement(const SpeakerArrangement* input, const SpeakerArrangement* output);
+  ZString GetParameterText(int parameter);
   const std::string& GetShortName(int parameter);
   intptr_t GetChunk(void** data);
   intptr_t SetChunk(const void* data, intptr_t size);

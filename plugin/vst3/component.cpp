@@ -332,7 +332,7 @@ double ZAudioPluginVST3Adapter::getParamNormalized(uint32_t parameter) {
     int slot = FindEditSlot(parameter);
     if (auto edit = slot < 0 ? std::nullopt : edits.Find(slot)) return *edit;
     if (parameter == ZHostInput::Bypass) return plugin->IsBypassed();
-    return parameter < ZHostInput::FirstController ? plugin->GetParameter(parameter) : 0;
+    return parameter < ZHostInput::FirstController ? plugin->GetParameterForHost(parameter) : 0;
   });
 }
 

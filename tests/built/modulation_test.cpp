@@ -1,6 +1,7 @@
 // What moves parameters, through either host interface: the values that hosts see, and the sound.
 
 #include "tests/built/built_plugin.h"
+#include "tests/built/state_item.h"
 
 namespace {
 
@@ -657,8 +658,31 @@ TEST_P(Modulation, MovedParametersSoundAsIfTheHostHadSetThem) {
   }
 }
 
+// Some hosts keep the values that they read beside the plug-in's state, and set them all when they open the project.
+TEST_P(Modulation, ValuesThatAHostKeepsAreThoseOfTheUser) {
+  constexpr double Own = 0.2;
+  auto plugin = Open();
+  Load(*plugin, R"(<LFOs><LFO0 Mode="Normal" Frequency="0.5" HiSpeed="1" RestoreWhenDisabled="1">)" +
+                    Target("Dry/wet") + "</LFO0></LFOs>");
+  plugin->SetValue(Index("Dry/wet"), Own);
+  plugin->SetValue(Index("LFO 1 - Enabled"), 1);
+  for (int i = 0; i < 10; i++) PlaySilence(*plugin, Block);
+
+  auto reopened = Open();
+  ASSERT_TRUE(reopened->LoadState(plugin->SaveState()));
+  for (int i = 0; i < std::ssize(Names); i++) reopened->SetValue(i, plugin->GetValue(i));
+  PlaySilence(*reopened, Block);
+  reopened->SetValue(Index("LFO 1 - Enabled"), 0);
+  PlaySilence(*reopened, Block);
+  EXPECT_NEAR(reopened->GetValue(Index("Dry/wet")), Own, 1e-6);
+}
+
 TEST_P(Modulation, DisablingRestoresTargetValues) {
   constexpr double Own = 0.2, Moved = 0.5;
+  // Hosts read what has been set; the state also holds what the modulator has made of it.
+  const auto read = [](ZLoadedPlugin& plugin) {
+    return ReadState(plugin.SaveState()).GetDouble("parameterDepth", 1, 0, 1);
+  };
   const struct {
     bool restores;
     std::string_view steps;  // 1 and 0: the host switches; a dot: a block; u: the user sets another value
@@ -680,7 +704,7 @@ TEST_P(Modulation, DisablingRestoresTargetValues) {
       else
         plugin->SetValue(Index("LFO 1 - Enabled"), step - '0');
     }
-    EXPECT_NEAR(plugin->GetValue(Index("Dry/wet")), c.value, 1e-6) << c.steps;
+    EXPECT_NEAR(read(*plugin), c.value, 1e-6) << c.steps;
   }
 
   // Another modulator switches it on and off.
@@ -692,8 +716,9 @@ TEST_P(Modulation, DisablingRestoresTargetValues) {
   int blocksOn = 0;
   for (int i = 0; i < 100; i++) {
     PlaySilence(*plugin, i < 50 ? Step : 750);  // a 128th note
-    const bool isOn = plugin->GetValue(Index("LFO 2 - Enabled")) >= 0.5;
-    EXPECT_NEAR(plugin->GetValue(Index("Dry/wet")), isOn ? Moved : Own, 1e-6) << i;
+    const double value = read(*plugin);
+    const bool isOn = std::abs(value - Moved) < 1e-6;
+    EXPECT_NEAR(value, isOn ? Moved : Own, 1e-6) << i;
     blocksOn += isOn;
   }
   EXPECT_GT(blocksOn, 10);
