@@ -77,17 +77,6 @@ bool MovesByGain(const BandSettings& band) {
   return band.HasGain() && !band.alone && !band.monitored;
 }
 
-/// Loud copies that fade one by one would be louder together than before and afterwards. So they go by their gain
-/// before the next ones come. Those that make the sound softer don't: without them it would be heard for a moment.
-bool MustGoFirst(const BandSettings& now, const BandSettings& next) {
-  constexpr double Loud = 90;  // dB, all together
-  const auto isLoud = [](const BandSettings& band) {
-    return band.harmonics.depth != 0 && band.gain > 0 &&
-           (band.gain + std::abs(band.depth)) * GetCopiesGain(band) > Loud;
-  };
-  return MovesByGain(now) && MovesByGain(next) && (isLoud(now) || isLoud(next));
-}
-
 }  // namespace
 
 void BandGlide::Jump(const BandSettings& wanted, BandSettings& now) {
@@ -155,23 +144,15 @@ bool BandGlide::Accept(const BandSettings& wanted, bool mayFade, BandSettings& n
     Aim(wanted, now);
     return true;
   }
-  const auto leave = [&] {
+  if (isHeard && !willBeHeard && MovesByGain(now)) {
     BandSettings silent = now;
     silent.gain = silent.depth = 0;
     Aim(silent, now);
     hasForm = false;
-  };
-  if (isHeard && !willBeHeard && MovesByGain(now)) {
-    leave();
     return true;
   }
   if (isHeard && willBeHeard && now.CanGlideTo(wanted)) {
     step.change = GlideTo(wanted, now);
-    return true;
-  }
-  if (MustGoFirst(now, wanted)) {
-    leave();
-    news = BandChange::Form;  // looks again with each tick
     return true;
   }
   if (!mayFade) return true;

@@ -258,7 +258,7 @@ void ZDynamicEqProcessor::BuildBand(int band, bool jumps) {
     } while (!next.alone && series.Next(next.sampleRate / 2));
   }
   for (int i = 0; i < RecordsPerBand; i++)
-    if (isUsed[first + i] && !isWanted[i]) EndRecord(first + i);
+    if (isUsed[first + i] && !isWanted[i]) EndRecord(first + i, jumps);
   rumbles[band] = settings[band].GetRumble();
 }
 
@@ -289,17 +289,17 @@ void ZDynamicEqProcessor::StartRecord(int index, const HarmonicSeries& series, b
     ZDynamicsProcessorFollower::ResetState(state.follower);
     record.dynamics.follower.AttachStateToSettings(state.follower);
     state.gain = isPlaying && isQuiet ? 0 : static_cast<float>(record.gain);
-    state.isNew = record.ActsOn(c, GetChannelCount()) && !isQuiet && FadeIn(index, c);
+    state.isNew = record.ActsOn(c, GetChannelCount()) && !isQuiet && FadeIn(index, c, SharesFade(index, jumps));
   }
 }
 
-void ZDynamicEqProcessor::EndRecord(int index) {
+void ZDynamicEqProcessor::EndRecord(int index, bool jumps) {
   // Also at 0 dB, where it still rings.
   const BandRecord& record = records[index];
   if (IsInLanes(index)) lanes.Finish();
   isUsed[index] = false;
   replaced[0] = record.filter;
-  Replace(index, replaced[0], record.isDynamic, {record.left, record.right});
+  Replace(index, replaced[0], record.isDynamic, {record.left, record.right}, jumps);
 }
 
 void ZDynamicEqProcessor::RebuildRecord(int index, const HarmonicSeries& series, bool jumps) {
@@ -332,7 +332,7 @@ void ZDynamicEqProcessor::RebuildRecord(int index, const HarmonicSeries& series,
 
   if (!wasDynamic)
     for (ChannelState& channel : channels) channel.bands[index].gain = gainBefore;
-  if (jumps || !isPlaying || !TryGlide(index, before, wasDynamic)) Replace(index, before, wasDynamic, actedOn);
+  if (jumps || !isPlaying || !TryGlide(index, before, wasDynamic)) Replace(index, before, wasDynamic, actedOn, jumps);
 }
 
 bool ZDynamicEqProcessor::TryGlide(int index, FilterChain& before, bool wasDynamic) {
@@ -351,15 +351,17 @@ bool ZDynamicEqProcessor::TryGlide(int index, FilterChain& before, bool wasDynam
   return true;
 }
 
-void ZDynamicEqProcessor::Replace(int index, FilterChain& before, bool wasDynamic, std::array<bool, 2> actedOn) {
+void ZDynamicEqProcessor::Replace(int index, FilterChain& before, bool wasDynamic, std::array<bool, 2> actedOn,
+                                  bool jumps) {
   BandRecord& record = records[index];
   record.glide = 0;
+  const bool isShared = SharesFade(index, jumps);
   for (int c = 0; c < GetChannelCount(); c++) {
     BandState& state = channels[c].bands[index];
     if (wasDynamic) state.StopMoving(before);
     const bool fades = ActsOn(actedOn[0], actedOn[1], c, GetChannelCount())
-                           ? isPlaying && this->fades.Start(index, c, before.Sections(), state.filter)
-                           : record.ActsOn(c, GetChannelCount()) && FadeIn(index, c);
+                           ? isPlaying && this->fades.Start(index, c, before.Sections(), state.filter, isShared)
+                           : record.ActsOn(c, GetChannelCount()) && FadeIn(index, c, isShared);
     state.isNew = fades && isUsed[index] && record.ActsOn(c, GetChannelCount());
     std::fill_n(state.filter.begin(), record.filter.Count(), FilterState());
   }

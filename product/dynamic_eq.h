@@ -124,11 +124,11 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void BuildRecord(int index, const HarmonicSeries& series);
   void StartRecord(int index, const HarmonicSeries& series, bool jumps);
   void RebuildRecord(int index, const HarmonicSeries& series, bool jumps);
-  void EndRecord(int index);
+  void EndRecord(int index, bool jumps);
   /// Prepares the way to the record's new filter. False when that needs a fade.
   bool TryGlide(int index, FilterChain& before, bool wasDynamic);
   /// The filter that a record had before fades out, and the new one begins.
-  void Replace(int index, FilterChain& before, bool wasDynamic, std::array<bool, 2> actedOn);
+  void Replace(int index, FilterChain& before, bool wasDynamic, std::array<bool, 2> actedOn, bool jumps);
   void DesignPassFilter(PassFilter& filter, double frequency, bool isLowPass);
   void TellManualRelease(int index);
   bool IsInLanes(int index) const {
@@ -136,7 +136,11 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
                                [&](const BandLanes::Lane& lane) { return lane.record == &records[index]; });
   }
   /// The filter of a stage begins with empty states. False when nothing was heard before.
-  bool FadeIn(int stage, int channel) { return isPlaying && fades.Start(stage, channel, {}, {}); }
+  bool FadeIn(int stage, int channel, bool isShared = false) {
+    return isPlaying && fades.Start(stage, channel, {}, {}, isShared);
+  }
+  /// A band that jumps fades as a whole. Only low slopes fade one by one, since the guard must hear each of them.
+  bool SharesFade(int index, bool jumps) const { return jumps && !IsLowSlope(index); }
   /// Decides which records run, and which of them in SIMD lanes. Needed after a rebuild or a change of meterBand.
   void Arrange();
   void ArrangeLanes();

@@ -122,9 +122,10 @@ void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* 
   pass(HighPassStage, highPass, &ChannelState::highPass);
   pass(LowPassStage, lowPass, &ChannelState::lowPass);
   // Also those that are gone, as long as they fade.
-  for (int index = 0, next = 0; index < RecordCount; index++) {
+  int next = 0;
+  const auto runRecord = [&](int index) {
     const bool runs = next < end && active[next] == index;
-    if (!runs && !fades.IsFading(index)) continue;
+    if (!runs && !fades.IsFading(index)) return;
     const auto run = [&] {
       if (!runs) return;
       for (int c = 0; c < GetChannelCount(); c++)
@@ -146,7 +147,11 @@ void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* 
     else
       fades.Process(index, outputs, frames, run);
     next += runs;
-  }
+  };
+  for (int first = 0; first < RecordCount; first += RecordsPerBand)
+    fades.ProcessShared(first, first + RecordsPerBand - 1, outputs, frames, [&] {
+      for (int i = 0; i < RecordsPerBand; i++) runRecord(first + i);
+    });
   fades.Advance(frames);
   if (guard.IsActive()) guard.Advance(frames);
 }

@@ -17,9 +17,11 @@ constexpr size_t FadesPerChannel = 32;  // a band with all its harmonic copies t
 FilterFades::FilterFades(double sampleRate, int channelCount)
     : slots(FadesPerChannel * channelCount),
       parts(channelCount),
+      sharedParts(channelCount),
       step(static_cast<float>(1 / std::max(sampleRate * FadeSeconds, 1.0))) {}
 
-bool FilterFades::Start(int stage, int channel, std::span<const Filter> sections, std::span<const FilterState> states) {
+bool FilterFades::Start(int stage, int channel, std::span<const Filter> sections, std::span<const FilterState> states,
+                        bool isShared) {
   constexpr double Silence = 1e-9;
   states = states.first(sections.size());
   const auto isSilent = [](const FilterState& s) { return std::abs(s.z1) + std::abs(s.z2) < Silence; };
@@ -30,6 +32,7 @@ bool FilterFades::Start(int stage, int channel, std::span<const Filter> sections
   Fade& fade = runningCount < slots.size() ? slots[runningCount++] : *std::ranges::min_element(slots, {}, &Fade::left);
   fade.stage = stage;
   fade.channel = channel;
+  fade.isShared = isShared;
   fade.left = 1 + Settling;
   fade.count = sections.size();
   std::ranges::copy(sections, fade.sections.begin());
@@ -43,30 +46,41 @@ void FilterFades::StopChannel(int channel) {
 
 unsigned FilterFades::RunOldFilters(int stage, const float* const* samples, int frames) {
   unsigned fading = 0;
-  for (Fade& fade : Running()) {
-    if (fade.stage != stage) continue;
-    fading |= 1u << fade.channel;
-    Part& part = parts[fade.channel];
-    if (fade.count > 0)
-      RunBiquadCascade({fade.sections.data(), fade.count}, fade.states, samples[fade.channel], part.samples, frames);
-    else
-      vec::copy(part.samples, samples[fade.channel], frames);
-    for (int i = 0; i < frames; i++) {
-      const float left = std::clamp(fade.left - step * static_cast<float>(i + 1), 0.0f, 1.0f);
-      const float weight = left * left * left * (10 - left * (15 - 6 * left));
-      part.samples[i] *= weight;
-      part.weights[i] = weight;
-    }
-  }
+  for (Fade& fade : Running())
+    if (fade.stage == stage && !fade.isShared) RunOldFilter(fade, parts[fade.channel], samples, frames, fading);
   return fading;
 }
 
-void FilterFades::Mix(unsigned fading, float* const* samples, int frames) const {
+unsigned FilterFades::RunOldChain(int first, int last, const float* const* samples, int frames) {
+  unsigned fading = 0;
+  for (Fade& fade : Running())
+    if (first <= fade.stage && fade.stage <= last && fade.isShared)
+      RunOldFilter(fade, sharedParts[fade.channel], samples, frames, fading);
+  return fading;
+}
+
+/// The first one in a channel takes the samples, the next ones go on with its result.
+void FilterFades::RunOldFilter(Fade& fade, Part& part, const float* const* samples, int frames, unsigned& fading) {
+  const bool isFirst = !(fading >> fade.channel & 1);
+  const float* const source = isFirst ? samples[fade.channel] : part.samples;
+  fading |= 1u << fade.channel;
+  if (fade.count > 0)
+    RunBiquadCascade({fade.sections.data(), fade.count}, fade.states, source, part.samples, frames);
+  else if (isFirst)
+    vec::copy(part.samples, source, frames);
+  if (!isFirst) return;
+  for (int i = 0; i < frames; i++) {
+    const float left = std::clamp(fade.left - step * static_cast<float>(i + 1), 0.0f, 1.0f);
+    part.weights[i] = left * left * left * (10 - left * (15 - 6 * left));
+  }
+}
+
+void FilterFades::Mix(unsigned fading, std::span<const Part> parts, float* const* samples, int frames) {
   for (size_t channel = 0; channel < parts.size(); channel++) {
     if (!(fading >> channel & 1)) continue;
     const Part& part = parts[channel];
     for (int i = 0; i < frames; i++)
-      samples[channel][i] = samples[channel][i] * (1 - part.weights[i]) + part.samples[i];
+      samples[channel][i] = samples[channel][i] * (1 - part.weights[i]) + part.samples[i] * part.weights[i];
   }
 }
 

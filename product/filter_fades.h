@@ -29,9 +29,9 @@ class FilterFades {
   }
   /// `stage` is any number that names the filter's place; no sections stand for no filter. False, and no fade, for a
   /// filter whose state is silent, and while the stage still fades. When all slots are taken, the fade with the least
-  /// weight gives up its own.
+  /// weight gives up its own. `isShared`: the stage is replaced together with others, and fades in ProcessShared.
   bool Start(int stage, int channel, std::span<const ZAudioFilters::Filter> sections,
-             std::span<const ZAudioFilters::FilterState> states);
+             std::span<const ZAudioFilters::FilterState> states, bool isShared = false);
   void StopChannel(int channel);
 
   /// `filter` runs the stage's current filter over `samples` in place; the old ones are mixed into its result.
@@ -39,7 +39,16 @@ class FilterFades {
   void Process(int stage, float* const* samples, int frames, Function&& filter) {
     const unsigned fading = RunOldFilters(stage, samples, frames);
     filter();
-    Mix(fading, samples, frames);
+    Mix(fading, parts, samples, frames);
+  }
+  /// `filters` runs the stages from `first` to `last`, each with Process. Their shared fade goes from the old chain's
+  /// sound to the new one's. If each stage faded by itself, the chain could be far louder on the way than at both ends:
+  /// the gains of its stages multiply.
+  template <class Function>
+  void ProcessShared(int first, int last, float* const* samples, int frames, Function&& filters) {
+    const unsigned fading = RunOldChain(first, last, samples, frames);
+    filters();
+    Mix(fading, sharedParts, samples, frames);
   }
   /// After all stages have processed these frames.
   void Advance(int frames);
@@ -49,20 +58,23 @@ class FilterFades {
 
   struct Fade {
     int stage, channel;
+    bool isShared;
     float left;  // falls to 0; what is above 1 waits
     size_t count;
     std::array<ZAudioFilters::Filter, MaximumSections> sections;
     std::array<ZAudioFilters::FilterState, MaximumSections> states;
   };
-  /// The old filter's part of the sound of one channel.
+  /// The old filters' part of the sound of one channel.
   struct Part {
-    float samples[MaximumFrames];  // weighted
+    float samples[MaximumFrames];
     float weights[MaximumFrames];
   };
 
   /// Returns a bit for each channel that fades.
   unsigned RunOldFilters(int stage, const float* const* samples, int frames);
-  void Mix(unsigned fading, float* const* samples, int frames) const;
+  unsigned RunOldChain(int first, int last, const float* const* samples, int frames);
+  void RunOldFilter(Fade& fade, Part& part, const float* const* samples, int frames, unsigned& fading);
+  static void Mix(unsigned fading, std::span<const Part> parts, float* const* samples, int frames);
 
   std::span<Fade> Running() { return std::span(slots).first(runningCount); }
   std::span<const Fade> Running() const { return std::span(slots).first(runningCount); }
@@ -74,5 +86,6 @@ class FilterFades {
   std::vector<Fade> slots;  // first those that run
   size_t runningCount = 0;
   std::vector<Part> parts;  // by channel
-  float step = 1;           // what is less left after each sample
+  std::vector<Part> sharedParts;
+  float step = 1;  // what is less left after each sample
 };
