@@ -71,8 +71,11 @@ struct Equalizer : BuiltEditorTest {
       for (int band = 1; band <= BandCount; band++) SetValue(OfBand(band, "Enable"), 0);
       editor.DoubleClick(point);
       Position position{NAN, NAN};
-      for (int band = 1; band <= BandCount; band++)
-        if (Value(OfBand(band, "Enable")) > 0) position = GetPosition(band);
+      EXPECT_TRUE(editor.WaitUntil([&] {
+        for (int band = 1; band <= BandCount; band++)
+          if (Value(OfBand(band, "Enable")) > 0) position = GetPosition(band);
+        return !std::isnan(position.gain);
+      }));
       editor.GetEdits();
       editor.session->player->BetweenBlocks([&] { editor.plugin->LoadState(state); });
       return position;

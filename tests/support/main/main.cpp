@@ -24,8 +24,11 @@ class ExceptionPrinter final : public testing::EmptyTestEventListener {
 
 // Fontconfig publishes its shared data with atomic instructions, which the thread sanitizer cannot see in a library
 // that was built without it. Two copies of the plug-in, each with its own GUI thread, would be reported.
+// Two tests stall a job by the analyzer's lock, which the editor's thread never holds while it takes others.
 extern "C" __attribute__((visibility("default"))) const char* __tsan_default_suppressions() {
-  return "race:libfontconfig.so\n";
+  return "race:libfontconfig.so\n"
+         "deadlock:AnalyzerEditor_LongFile\n"
+         "deadlock:AnalyzerEditor_ClosingTheEditor\n";
 }
 
 // Some tests ask for more memory than there is, which the sanitizers would end them for.
