@@ -603,7 +603,7 @@ template <class Vectors, bool withShelves, Motion moving>
   int i = 0;
   const auto change = [&]() __attribute__((always_inline)) {
     const int steps = start + i - changeTime;
-    if (moving != Motion::None && steps <= lag && (changes >> steps & 1)) changeSettings(steps);
+    if (moving != Motion::None && steps >= 0 && steps <= lag && (changes >> steps & 1)) changeSettings(steps);
   };
   for (const int filled = std::min(lag - start, frames); i < filled; i++) {
     change();
