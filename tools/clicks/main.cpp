@@ -21,6 +21,7 @@ PLUGIN is a library (VST 2.4) or a bundle (VST 3).
   --seed NUMBER    of the first trial (1)
   --only LABEL     moves one parameter
   --type TYPE      of the band that moves, such as LowSlope
+  --copies         the band that moves has many loud harmonic copies
   --jumps, --swings
   --list           shows each trial with its settings
   --save FILE      writes the sound of the last trial
@@ -31,7 +32,7 @@ struct Options {
   std::string plugin, only, type, save;
   int count = 500, threads = 2;
   unsigned seed = 1;
-  bool jumps = true, swings = true, lists = false;
+  bool jumps = true, swings = true, lists = false, copies = false;
 };
 
 Options ReadOptions(int count, char** arguments) {
@@ -50,6 +51,8 @@ Options ReadOptions(int count, char** arguments) {
       options.only = next();
     else if (argument == "--type")
       options.type = next();
+    else if (argument == "--copies")
+      options.copies = true;
     else if (argument == "--jumps")
       options.swings = false;
     else if (argument == "--swings")
@@ -118,8 +121,11 @@ void RunTrials(const char* title, Move move, const Options& options,
 
 void Run(const Options& options) {
   std::vector<std::unique_ptr<TrialRunner>> runners;
-  for (int i = 0; i < std::min(options.threads, options.count); i++)
-    runners.emplace_back(std::make_unique<TrialRunner>(options.plugin))->type = options.type;
+  for (int i = 0; i < std::min(options.threads, options.count); i++) {
+    TrialRunner& runner = *runners.emplace_back(std::make_unique<TrialRunner>(options.plugin));
+    runner.type = options.type;
+    runner.hasLoudCopies = options.copies;
+  }
   if (options.jumps) RunTrials("Jumps of", &TrialRunner::Jump, options, runners);
   if (options.swings) RunTrials("Swings of", &TrialRunner::Swing, options, runners);
   if (!options.save.empty()) WriteWav(options.save, {48000, {runners.back()->sound}});

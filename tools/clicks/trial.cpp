@@ -87,7 +87,10 @@ std::string TrialRunner::MakeBand(const MovedParameter& parameter) {
     band +=
         Format(R"( Dynamics.Depth="%g" Dynamics.Threshold="%g" Dynamics.Attack="%g" Dynamics.Release="%g")", drawGain(),
                0.3 * chance.Value(), 0.03 * chance.Value() * chance.Draw(2), 0.1 * chance.Value() * chance.Draw(2));
-  if (parameter.needsHarmonics || chance.OneIn(8))
+  if (hasLoudCopies)
+    band +=
+        Format(R"( Harmonics.Depth="%g" Harmonics.Semitones="%d")", 0.8 + 0.2 * chance.Value(), 1 + chance.Draw(12));
+  else if (parameter.needsHarmonics || chance.OneIn(8))
     band += Format(R"( Harmonics.Depth="%g" Harmonics.Semitones="%d")", 2 * chance.Value() - 1, 1 + chance.Draw(48));
   return band + "/>";
 }
@@ -148,7 +151,8 @@ ClickMeter::Level TrialRunner::PlaySteadily() {
   constexpr float Overload = 1e8f;  // many copies can make a band so loud that the plug-in begins anew all the time
   const Level settling = Play(SettlingSeconds, LargestBlock, [](double) {});
   Level steady = Play(SteadySeconds, LargestBlock, [](double) {});
-  if (settling.peak > Overload) steady.peak = settling.peak;
+  // What is even louder comes out as silence.
+  if (settling.peak > Overload || steady.peak == 0) steady.peak = std::max(settling.peak, Overload);
   return steady;
 }
 

@@ -40,6 +40,8 @@ class TrialRunner {
 
   /// The moved band's type, as states call it; empty for a random one.
   std::string type;
+  /// The moved band has many harmonic copies, each nearly as strong as the one before.
+  bool hasLoudCopies = false;
 
   // Of the last trial.
 
