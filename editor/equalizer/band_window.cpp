@@ -305,9 +305,9 @@ void ZBandWindow::StoreBand(const ZStoreRecord& record) {
 }
 
 void ZBandWindow::OnInvertGain() {
-  const BandPoint set = equalizer.CopyUnmodulatedBands()[band];
   // Subtracting from 0 never gives a negative zero.
-  Edit({{BandField::Gain, 0 - set.Gain}, {BandField::DynamicsDepth, 0 - set.DynamicsDepth}});
+  const auto invert = [this](BandField field) { return 0 - equalizer.GetUnmodulatedField(band, field); };
+  Edit({{BandField::Gain, invert(BandField::Gain)}, {BandField::DynamicsDepth, invert(BandField::DynamicsDepth)}});
 }
 
 void ZBandWindow::OnAdvanced() {

@@ -121,11 +121,13 @@ void ZPullPointGraph::ContinueDrag(ZGraphEditor& editor, const ZSystemEvent& eve
                           (drag->anchor.y - point.y) / editor.GetScale()};
   const double step = event.Ctrl() ? FineStep : DragStep;
   const ZGraphPoint span{BandRanges.MaxX - BandRanges.MinX, BandRanges.MaxY - BandRanges.MinY};
-  const BandPoint& band = GetBand(drag->band);
+  const auto move = [&](BandField field, double distance) {
+    return equalizer.GetUnmodulatedField(drag->band, field) + distance;
+  };
 
   if (drag->part == Part::Marker) {
-    const ZGraphPoint old{band.Frequency, band.Gain};
-    const ZGraphPoint next = event.Ctrl() ? old + ZGraphPoint{moved.x * step * span.x, moved.y * step * span.y}
+    const ZGraphPoint next = event.Ctrl() ? ZGraphPoint{move(BandField::Frequency, moved.x * step * span.x),
+                                                        move(BandField::Gain, moved.y * step * span.y)}
                                           : GetMapping(editor).ToValue(point + drag->grip);
     const std::pair x{BandField::Frequency, next.x}, y{BandField::Gain, next.y};
     // What stays is no edit: a modulator may be moving it.
@@ -134,9 +136,9 @@ void ZPullPointGraph::ContinueDrag(ZGraphEditor& editor, const ZSystemEvent& eve
     else if (event.Shift() != event.Alt())
       equalizer.Edit(drag->band, {event.Shift() ? y : x});
   } else if (drag->part == Part::Width) {
-    equalizer.Edit(drag->band, {{BandField::Q, band.Q + drag->direction * moved.x * step}});
+    equalizer.Edit(drag->band, {{BandField::Q, move(BandField::Q, drag->direction * moved.x * step)}});
   } else {
-    equalizer.Edit(drag->band, {{BandField::DynamicsDepth, band.DynamicsDepth + moved.y * step * span.y}});
+    equalizer.Edit(drag->band, {{BandField::DynamicsDepth, move(BandField::DynamicsDepth, moved.y * step * span.y)}});
   }
   // The hidden pointer stays on a handle, so the edge of the screen never ends its drag.
   if (drag->part == Part::Marker || !editor.SetCursorPosition(drag->anchor)) drag->anchor = point;
@@ -201,9 +203,9 @@ bool ZPullPointGraph::RightRelease(const ZGraphEditor& editor, ZPoint point) {
 bool ZPullPointGraph::Wheel(const ZGraphEditor& editor, const ZSystemEvent& event) {
   const auto hit = HitTest(editor, editor.ToControl(event));
   if (!hit || hit->part != Part::Marker) return false;
-  const BandPoint& band = GetBand(hit->band);
-  if (!equalizer.types.GetInfo(band.Type).hasQ) return false;
-  equalizer.Edit(hit->band, {{BandField::Q, band.Q + GetWheelSteps(event) * (event.Ctrl() ? FineStep : WheelStep)}});
+  if (!equalizer.types.GetInfo(GetBand(hit->band).Type).hasQ) return false;
+  const double distance = GetWheelSteps(event) * (event.Ctrl() ? FineStep : WheelStep);
+  equalizer.Edit(hit->band, {{BandField::Q, equalizer.GetUnmodulatedField(hit->band, BandField::Q) + distance}});
   PostChange(hit->band);
   return true;
 }

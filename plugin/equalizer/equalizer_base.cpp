@@ -61,6 +61,12 @@ std::vector<BandPoint> ZEqualizerBase::CopyUnmodulatedBands() const {
   return copy;
 }
 
+double ZEqualizerBase::GetUnmodulatedField(int band, BandField field) const {
+  const ZRelativeEdit edit;
+  const ZEditedField* const parameter = parameters->GetEditedField(band, field);
+  return parameter ? *parameter : GetField(band, field);
+}
+
 void ZEqualizerBase::Edit(int band, std::initializer_list<std::pair<BandField, double>> values) {
   BandParameters::Values edited;  // read before a modulator moves them again
   {

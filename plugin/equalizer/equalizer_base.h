@@ -42,6 +42,8 @@ class ZEqualizerBase : public ZEventTarget {
   /// One field, in the unit of its BandFieldInfo; switches are 0 and 1. Reading is atomic and takes no lock.
   const BandFieldInfo& GetFieldInfo(BandField field) const { return GetBandFieldInfo(field, IsDynamic()); }
   double GetField(int band, BandField field) const { return GetFieldInfo(field).Get(bands[band]); }
+  /// The same as the user has set it: edits that move a value by steps start from there.
+  double GetUnmodulatedField(int band, BandField field) const;
 
   // What the user does in an editor, on the event thread. Each of these tells the host of the edited parameters, as far
   // as they differ from what it knows, and designs the filters. A block hears all of an edit or nothing.

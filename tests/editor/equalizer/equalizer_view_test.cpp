@@ -212,45 +212,67 @@ TEST_F(EqualizerEditor, BandIsPastedIntoAnotherAndABrokenOneIsRefused) {
 
 // Modulators move the fields themselves, so what an edit finds there need not be what the user has set.
 TEST_F(EqualizerEditor, EditsOfAModulatedBandStartFromWhatTheUserHasSet) {
-  const std::string gain = "Equalizer band 4 - Gain 4", frequency = "Equalizer band 4 - Frequency 4";
+  constexpr int Count = 3;
+  const struct {
+    std::string name;
+    const char *typed, *shown;
+  } parameters[Count] = {{"Equalizer band 4 - Gain 4", "-12", "-12.00 dB"},
+                         {"Equalizer band 4 - Frequency 4", "200", "200 Hz"},
+                         {"Equalizer band 4 - Q 4", "1", "1.000000"}};
   const auto press = [&](int number, const char* button) { Click(CaptionButton(OpenBandWindow(number), button)); };
-  struct {
+  const auto widthBar = [&] {
+    const Spot marker = Marker(3);
+    return Spot{marker.control, marker.point + ZPoint{30, 0}};
+  };
+  const struct {
     const char* edit;
     std::function<void()> run;
-    const char *gain, *frequency;
+    const char* expected[Count];  // null: anything
   } cases[] = {
-      {"invert all", [&] { Click(CaptionButton(Get("Bands"), "Invert")); }, "+12.00 dB", "200 Hz"},
-      {"invert one", [&] { Click(CaptionButton(Find(OpenBandWindow(4), "settings"), "InvertGain")); }, "+12.00 dB",
-       "200 Hz"},
+      {"invert all", [&] { Click(CaptionButton(Get("Bands"), "Invert")); }, {"+12.00 dB", "200 Hz", "1.000000"}},
+      {"invert one",
+       [&] { Click(CaptionButton(Find(OpenBandWindow(4), "settings"), "InvertGain")); },
+       {"+12.00 dB", "200 Hz", "1.000000"}},
       {"drag upwards",
        [&] {
          Drag(Marker(3), {0, -20}, ZKeys::Shift);
        },
-       nullptr, "200 Hz"},
+       {nullptr, "200 Hz", "1.000000"}},
       {"drag sideways",
        [&] {
          Drag(Marker(3), {20, 0}, ZKeys::Alt);
        },
-       "-12.00 dB", nullptr},
-      {"copy", [&] { press(4, "copy"), press(4, "paste"); }, "-12.00 dB", "200 Hz"},
+       {"-12.00 dB", nullptr, "1.000000"}},
+      {"fine drag upwards",
+       [&] {
+         Drag(Marker(3), {0, -20}, ZKeys::Ctrl);
+       },
+       {"-11.52 dB", "200 Hz", "1.000000"}},
+      {"turn the wheel", [&] { Wheel(Marker(3), 2); }, {"-12.00 dB", "200 Hz", "0.717673"}},
+      {"drag the width",
+       [&] {
+         Drag(widthBar(), {10, 0});
+       },
+       {"-12.00 dB", "200 Hz", "0.717673"}},
+      {"copy", [&] { press(4, "copy"), press(4, "paste"); }, {"-12.00 dB", "200 Hz", "1.000000"}},
   };
   for (const auto& c : cases) {
-    Automate(gain, "-12");
-    Automate(frequency, "200");
-    for (const int i : {0, 1}) {
+    for (int i = 0; i < Count; i++) {
+      Automate(parameters[i].name, parameters[i].typed);
       ZLFO& modulator = plugin.Modulators[i];
-      modulator.ChooseParameter(0, FindParameter(i == 0 ? gain : frequency));
+      modulator.ChooseParameter(0, FindParameter(parameters[i].name));
       modulator.GetFirst().ParameterEnabled = true;
       modulator.SwitchOn();
     }
     MeasureGain(1000);
-    ASSERT_NE(ParameterText(gain), "-12.00 dB");
-    ASSERT_NE(ParameterText(frequency), "200 Hz");
+    for (const auto& parameter : parameters) ASSERT_NE(ParameterText(parameter.name), parameter.shown);
     c.run();
     MeasureGain(1000);
-    for (const int i : {0, 1}) plugin.Modulators[i].SwitchOff();
-    EXPECT_TRUE(!c.gain || ParameterText(gain) == c.gain) << c.edit << ": " << ParameterText(gain);
-    EXPECT_TRUE(!c.frequency || ParameterText(frequency) == c.frequency) << c.edit << ": " << ParameterText(frequency);
+    for (int i = 0; i < Count; i++) plugin.Modulators[i].SwitchOff();
+    for (int i = 0; i < Count; i++) {
+      const std::string text = ParameterText(parameters[i].name);
+      EXPECT_TRUE(!c.expected[i] || text == c.expected[i]) << c.edit << ": " << text;
+    }
   }
 }
 
