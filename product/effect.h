@@ -52,10 +52,6 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
    public:
     explicit Equalizer(ZDynamicEqAudioEffectPlugin& effect) : effect(effect) {}
     void RequestUpdate() override { effect.RequestUpdate(); }
-    void OnPassFilterChanged(bool lowPass) override {
-      const int index = effect.GetControlIndex(lowPass ? GlobalControl::LowPass : GlobalControl::HighPass);
-      if (index >= 0) effect.NotifyParameterChanged(index);
-    }
 
    private:
     ZDynamicEqAudioEffectPlugin& effect;

@@ -96,17 +96,14 @@ void ZEqualizerView::SetupGraphEditor() {
       "the low-pass."));
 }
 
-void ZEqualizerView::InsertPassLines(ZRelaxed<double>& highPass, ZRelaxed<double>& lowPass) {
+void ZEqualizerView::InsertPassLines(const ZValueStorage<double>& highPass, const ZValueStorage<double>& lowPass) {
   for (const bool isLowPass : {false, true}) {
     ZLineGraphVertical& line = isLowPass ? lowPassLine : highPassLine;
-    line.Value = isLowPass ? &lowPass : &highPass;
+    line.Value = isLowPass ? lowPass : highPass;
     line.OwnColor = PassLineColor;
     line.Wide = true;
     line.GivesWayAtEnds = [this](const ZGraphEditor& editor, ZPoint point) { return bandGraph.IsOver(editor, point); };
-    line.OnChange.AddHandler(this, [this, isLowPass](auto&) {
-      UpdateFilters();
-      Equalizer.OnPassFilterChanged(isLowPass);
-    });
+    line.OnChange.AddHandler(this, [this](auto&) { UpdateFilters(); });
     GraphEditor.InsertGraph(0, line);
   }
   Actualise();  // or the first tick would take the lines for a change, and paint the graph again

@@ -42,7 +42,7 @@ class ZEqualizerView final : public ZEventTarget {
   // Optional parts of the display.
 
   /// Lines that drag the frequencies of the two pass filters (log10 of Hz), in front of all graphs added so far.
-  void InsertPassLines(ZRelaxed<double>& highPass, ZRelaxed<double>& lowPass);
+  void InsertPassLines(const ZValueStorage<double>& highPass, const ZValueStorage<double>& lowPass);
   /// The slopes of the pass filters: "HPType" and "LPType".
   void CreatePassTypeControls(ZLayout& layout);
   /// "Areas" and "AutoListen". The presets of the areas are kept in `presetFolder`.

@@ -43,18 +43,10 @@ ValueRange GetRange(const ZLFO& modulator, const ZParameterRecord& record) {
   return {record.minimum, record.maximum, record.defaultValue, isThreshold ? ZValueCurve::Square : record.curve};
 }
 
-/// Where hosts see the record, they hear of its edits.
-template <class T>
-ZValueStorage<T> StorageOf(const ZLFO& modulator, ZParameterRecord& record) {
-  if (ParameterMainBase* const parameter = FindParameterAdapter(modulator.plugin, record))
-    return &parameter->EditedField;
-  return &record.value;
-}
-
 std::unique_ptr<ZValue> MakeLinearValue(const ZLFO& modulator, ZParameterRecord& record, const ValueRange& range) {
   const auto make = [&]<class Value>(std::type_identity<Value>, auto... unit) -> std::unique_ptr<ZValue> {
     using Number = decltype(Value::minimum);
-    auto value = std::make_unique<Value>(StorageOf<Number>(modulator, record), Number(range.minimum),
+    auto value = std::make_unique<Value>(GetEditedStorage<Number>(modulator.plugin, record), Number(range.minimum),
                                          Number(range.maximum), unit...);
     value->defaultValue = Number(range.defaultValue);
     if (!record.unit) value->format = record.displayFormat;
@@ -300,7 +292,7 @@ void ZModulatorPages::AddProjection(ZControl& page, Settings& settings, const ch
 void ZModulatorPages::CreateSideChainCheckBox(ZControl& page) {
   if (modulator.plugin.GetInputBuses() < 2) return;
   auto& box = page.AddLayout<ZLayoutTop>().Add<ZCheckBox>("SideChain", Translate("Use side-chain"),
-                                                          StorageOf<int>(modulator, modulator.SideChain));
+                                                          GetEditedStorage<int>(modulator.plugin, modulator.SideChain));
   box.SetHelp(Translate(Texts::SideChain));
   boundControls.push_back(&box);
 }

@@ -20,6 +20,7 @@
 #include "gui/widgets/switcher.h"
 #include "gui/widgets/tracker.h"
 #include "plugin/adapter/effect_adapter.h"
+#include "plugin/effect/parameter_adapters.h"
 
 namespace Texts = MultiParameterHelp;
 
@@ -32,8 +33,10 @@ ZControl& AddSwitcher(ZControl& panel, const char* name, ZRelaxed<Enum>& mode) {
   return panel.Add<ZSwitcher>(name, std::move(value));
 }
 
-std::unique_ptr<ZValue> MakeSwitchTime(ZParameterRecord& record) {
-  auto seconds = std::make_unique<ZValueTimeMS>(&record.value, record.minimum, record.maximum);
+std::unique_ptr<ZValue> MakeSwitchTime(ZMultiParameter& multiParameter) {
+  ZParameterRecord& record = multiParameter.SwitchTime;
+  auto seconds = std::make_unique<ZValueTimeMS>(GetEditedStorage<double>(multiParameter.plugin, record), record.minimum,
+                                                record.maximum);
   seconds->defaultValue = record.defaultValue;
   seconds->increment = 0.001;
   seconds->maximumIncrement = 0.01;
@@ -76,10 +79,9 @@ void MultiParameterEditor::AddGlobalPanel(ZControl& body) {
   AddValue(panel, mode, "Mode", Texts::Mode);
   AddValue(panel, AddSwitcher(panel, "ValueMode", multiParameter.ValueMode), "Value mode", Texts::ValueMode);
 
-  switchTime = &panel.Add<ZTracker>("SwitchTime", MakeSwitchTime(multiParameter.SwitchTime));
+  switchTime = &panel.Add<ZTracker>("SwitchTime", MakeSwitchTime(multiParameter));
   AddValue(panel, *switchTime, "Switch time", Texts::SwitchTime);
   grid.SetSpan(*switchTime, 3);
-  switchTime->OnNotify.AddHandler(this, [this](auto&) { editor.ReportEdit(multiParameter.SwitchTime); });
 
   auto& setDefault = grid.Add<ZButton>("SetDefault", Translate("Set current value as default"));
   grid.SetSpan(setDefault, 2);

@@ -13,20 +13,18 @@
 
 namespace {
 
-std::unique_ptr<ZValueList> MakeList(ZParameterRecord& record) {
-  auto list = std::make_unique<ZValueList>(&record.value, ZEnumNames(record.valueNames));
+std::unique_ptr<ZValueList> MakeList(const ZLFO& modulator, ZParameterRecord& record) {
+  auto list =
+      std::make_unique<ZValueList>(GetEditedStorage<int>(modulator.plugin, record), ZEnumNames(record.valueNames));
   list->defaultValue = static_cast<int>(record.defaultValue);
   return list;
 }
 
-void AddParameter(ZLFO& modulator, const ZParameterRecord& record, ZControl& control, ZSettingWatch& watch) {
+void AddParameter(const ZParameterRecord& record, ZControl& control, ZSettingWatch& watch) {
   ZControl& panel = *control.Parent;
   AddLabeledControl(panel, Translate(record.name), control);
   control.SetHelp(Translate(record.helpText));
-  control.OnNotify.AddHandler(&panel, [&panel, adapter = FindParameterAdapter(modulator.plugin, record)](auto&) {
-    if (adapter) adapter->SendAllAutomation();
-    panel.PostNotify();
-  });
+  control.OnNotify.AddHandler(&panel, [&panel](auto&) { panel.PostNotify(); });
   watch.Add(record.value, control);
 }
 
@@ -49,10 +47,12 @@ void BuildSynchronizationPanel(ZLFO& modulator, ZControl& panel) {
     panel.PostNotify();
   });
 
-  auto phase = std::make_unique<ZValueDegreesFrom01>(&modulator.SyncPhase.value);
+  auto phase = std::make_unique<ZValueDegreesFrom01>(GetEditedStorage<double>(modulator.plugin, modulator.SyncPhase));
   phase->defaultValue = modulator.SyncPhase.defaultValue;
-  AddParameter(modulator, modulator.SyncLength, panel.Add<ZSwitcher>("synclength", MakeList(modulator.SyncLength)),
-               watch);
-  AddParameter(modulator, modulator.SyncType, panel.Add<ZSwitcher>("synctype", MakeList(modulator.SyncType)), watch);
-  AddParameter(modulator, modulator.SyncPhase, panel.Add<ZTracker>("syncphase", std::move(phase)), watch);
+  const auto addList = [&](const char* name, ZParameterRecord& record) {
+    AddParameter(record, panel.Add<ZSwitcher>(name, MakeList(modulator, record)), watch);
+  };
+  addList("synclength", modulator.SyncLength);
+  addList("synctype", modulator.SyncType);
+  AddParameter(modulator.SyncPhase, panel.Add<ZTracker>("syncphase", std::move(phase)), watch);
 }

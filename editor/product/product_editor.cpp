@@ -14,6 +14,7 @@
 #include "gui/layouts/strip_layout.h"
 #include "gui/widgets/panel.h"
 #include "plugin/adapter/effect_adapter.h"
+#include "plugin/effect/parameter_adapters.h"
 #include "product/effect.h"
 
 namespace {
@@ -86,8 +87,10 @@ void ZProductEditor::CreateEditor(const ZEffectEditorArea& area) {
   CreateBandsPanel(container);
 
   // Last, so that the lines get a press before all other graphs.
-  equalizerView->InsertPassLines(effect.GetControl(GlobalControl::HighPass).value,
-                                 effect.GetControl(GlobalControl::LowPass).value);
+  const auto getFrequency = [this](GlobalControl control) {
+    return GetEditedStorage<double>(window.Adapter, effect.GetControl(control));
+  };
+  equalizerView->InsertPassLines(getFrequency(GlobalControl::HighPass), getFrequency(GlobalControl::LowPass));
 }
 
 void ZProductEditor::CloseEditor() {

@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "core/values/value_storage.h"
 #include "plugin/base/automation_adapter.h"
 #include "plugin/parameters/edited_field.h"
 #include "plugin/parameters/parameter_record.h"
@@ -90,6 +91,13 @@ class ParameterBaseCustom final : public ParameterMainBase {
 /// The host parameter of a record, through which a control reports the user's edits. Null when hosts do not see the
 /// record. Searches all adapters: look it up once, when the control is built.
 ParameterMainBase* FindParameterAdapter(const ZAudioPlugin& plugin, const ZParameterRecord& record);
+
+/// What a control of the record is bound to: the host and the modulators hear of its edits, if they see the record.
+template <class T>
+ZValueStorage<T> GetEditedStorage(const ZAudioPlugin& plugin, ZParameterRecord& record) {
+  if (ParameterMainBase* const parameter = FindParameterAdapter(plugin, record)) return &parameter->EditedField;
+  return &record.value;
+}
 
 /// Makes an adapter for each exposed record and special record of the effect, and adds them to the plug-in; hands the
 /// plug-in's channel-count lock to the effect. Throws "Invalid plugin parameter type.".

@@ -54,8 +54,6 @@ class ZEqualizerBase : public ZEventTarget {
   void Edit(int band, BandPoint next);
   /// All bands.
   void Edit(std::vector<BandPoint> next);
-  /// A pass filter's frequency was moved in the graph.
-  virtual void OnPassFilterChanged(bool lowPass) {}
 
   /// log10 of Hz: the bands are spread evenly over the spectrum.
   double GetDefaultFrequency(int band) const;

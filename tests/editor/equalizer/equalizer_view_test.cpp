@@ -334,6 +334,17 @@ TEST_F(EqualizerEditor, EditsOfModulatedParametersSurviveTheBlocksBeforeTheirRep
        [&] { Get<ZControlValue>("MultiParameters/value").SetNormalizedValue(0.3); }},
       {plugin.GetParameterID(FindParameterAdapter(plugin, plugin.Modulators[1].Frequency)->firstIdentifier).ToUTF8(),
        [&] { Find<ZControlValue>(*FindWindow("ModulatorEditor2"), "Frequency/Frequency").SetNormalizedValue(0.3); }},
+      {plugin.GetParameterID(FindParameterAdapter(plugin, plugin.Modulators[1].SyncPhase)->firstIdentifier).ToUTF8(),
+       [&] { Find<ZControlValue>(*FindWindow("ModulatorEditor2"), "syncphase").SetNormalizedValue(0.3); }},
+      {"High-pass",
+       [&] {
+         const Spot line = At(Graph(), Effect().GetControl(GlobalControl::HighPass).value, 0);
+         const ZPoint at = line.control.AbsPos + line.point;
+         for (const auto& [type, x] : {std::pair{ZSystemEvent::LeftDown, at.x},
+                                       {ZSystemEvent::MouseMove, at.x + 30},
+                                       {ZSystemEvent::LeftUp, at.x + 30}})
+           Graph().DispatchInput({.Type = type, .X = x, .Y = at.y});
+       }},
   };
   float sound[480] = {};
   const float* inputs[ZAudioPlugin::SlotCount] = {sound, sound};

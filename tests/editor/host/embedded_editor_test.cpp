@@ -3,6 +3,7 @@
 #include "core/xml/xml_item.h"
 #include "gui/base/window_system.h"
 #include "gui/base/windows.h"
+#include "gui/graphs/graph_editor.h"
 #include "gui/widgets/edit.h"
 #include "gui/widgets/knob.h"
 #include "gui/widgets/tracker.h"
@@ -49,8 +50,9 @@ TEST_F(EditorTest, KnobEditsAreHeardAndReportedButAutomationIsNotEchoed) {
 }
 
 TEST_F(EditorTest, PassFilterMovedInTheGraphIsReported) {
-  Effect().GetEqualizer().OnPassFilterChanged(true);
-  Settle();
+  auto& graph = Get<ZGraphEditor>("Graph");
+  const ZRect area = graph.GetGraphArea();
+  Drag({graph, {area.right - 1, area.top + 5}}, {-50, 0});
   EXPECT_EQ(TakeEditedNames(), Names{"Low-pass"});
 }
 
