@@ -2,6 +2,7 @@
 #include "gui/widgets/check_box.h"
 #include "gui/widgets/color_button.h"
 #include "tests/gui/widgets/widget_test.h"
+#include "tests/support/gui/test_display.h"
 
 namespace {
 
@@ -122,6 +123,15 @@ TEST_F(Buttons, RepeaterAccelerates) {
   Release();
   Advance(1000);
   EXPECT_EQ(clicks, 18);
+}
+
+TEST_F(Buttons, RepeaterStepsOnceForAShortClickOnWhatTakesLong) {
+  auto& button = AddCounted<ZRepeaterButton>();
+  button.OnClicked.AddHandler(&window, [this](auto&) { GetDisplay().now += 1000; });
+  Show();
+  Click(button);
+  Advance(1000);
+  EXPECT_EQ(clicks, 1);
 }
 
 TEST_F(Buttons, RepeaterStopsWhenNoReleaseWillCome) {

@@ -182,13 +182,17 @@ void EditorDriver::MoveBy(NativePoint distance) {
   Inspect();
 }
 
-void EditorDriver::Press(const Target& target, Button button) {
+void EditorDriver::BeginPress(const Target& target, Button button) {
   const NativePoint point = Resolve(target);
   MoveTo(point);
   AvoidDoubleClick(point);
   x.SetButton(button, true);
   lastPress = point;
   lastPressTime = std::chrono::steady_clock::now();
+}
+
+void EditorDriver::Press(const Target& target, Button button) {
+  BeginPress(target, button);
   Inspect();
 }
 
@@ -198,16 +202,14 @@ void EditorDriver::Release(Button button) {
 }
 
 void EditorDriver::Click(const Target& target, Button button) {
-  Press(target, button);
+  // Users let go while the editor still works on the press. A button that is held until then repeats its step.
+  BeginPress(target, button);
   Release(button);
 }
 
 void EditorDriver::DoubleClick(const Target& target) {
-  const NativePoint point = Resolve(target);
-  MoveTo(point);
-  AvoidDoubleClick(point);
-  for (bool down : {true, false, true, false}) x.SetButton(Left, down);
-  lastPress = point;
+  BeginPress(target, Left);
+  for (bool down : {false, true, false}) x.SetButton(Left, down);
   lastPressTime = std::chrono::steady_clock::now();
   Inspect();
 }

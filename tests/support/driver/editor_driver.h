@@ -137,6 +137,8 @@ class EditorDriver {
  private:
   NativePoint Resolve(const Target& target);
   void AvoidDoubleClick(NativePoint point);
+  /// Does not wait for the editor.
+  void BeginPress(const Target& target, Button button);
 
   const ZPoint position;
   std::vector<ZEditorSession::Edit> edits;
