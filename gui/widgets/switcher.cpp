@@ -1,5 +1,6 @@
 #include "gui/widgets/switcher.h"
 
+#include "core/values/relative_edit.h"
 #include "gui/layouts/strip_layout.h"
 #include "gui/widgets/button.h"
 #include "gui/widgets/usage_help.h"
@@ -23,7 +24,11 @@ void ZSwitcher::AddArrow(const ZString& name, ZStdIcon icon, int direction) {
 }
 
 void ZSwitcher::Switch(int direction) {
-  if (GetValue() && GetValue()->Step(direction)) OnValueChanged();
+  const auto step = [&] {
+    const ZRelativeEdit edit;
+    return GetValue()->Step(direction);
+  };
+  if (GetValue() && step()) OnValueChanged();
 }
 
 bool ZSwitcher::ProcessInput(const ZSystemEvent& event) {

@@ -307,6 +307,19 @@ TEST_F(EqualizerEditor, StepsOfAModulatedParameterStartFromWhatTheUserHasSet) {
     EXPECT_EQ(ParameterText(c.parameter), c.stepped) << c.parameter;
   }
 
+  ZLFO& other = plugin.Modulators[1];
+  const ZParameterRecord& length = other.SyncLength;
+  other.HostSync.enabled = true;
+  const int identifier = FindParameterAdapter(plugin, length)->firstIdentifier;
+  plugin.SetParameterFromHost(identifier, length.ToNormalized(2));
+  modulator.ChooseParameter(0, identifier);
+  modulator.SwitchOn();
+  MeasureGain(1000);
+  ASSERT_GT(length.Get(), 3);
+  Click(Find(*FindWindow("ModulatorEditor2"), "synclength/Up"));
+  modulator.SwitchOff();
+  EXPECT_EQ(length.Get(), 3) << "the arrow of a switcher";
+
   modulator.ChooseParameter(0, FindParameter("Output gain"));
   modulator.SwitchOn();
   MeasureGain(1000);
