@@ -73,7 +73,7 @@ ZAnalyzerWindow::ZAnalyzerWindow(ZControl* owner, ZSpectralAnalyzerAdvanced& ana
   CreateOkCancelButtons(*this, false);
   SetupPresets();
   CreatePresetsButton(settingsPresets, *this);
-  auto& scroller = Add<ZFittingScroller>("body", ZPoint{16, 80});
+  auto& scroller = Add<ZFittingScroller>("body", ZFittingScroller::FrameCaptionAndButton);
   SetClientControl(&scroller);
   ZControl& body = scroller.Container;
   AddSwitches(body);

@@ -11,7 +11,6 @@
 namespace {
 
 constexpr int ValuesPerRow = 2;
-constexpr ZPoint FrameCaptionAndButton{16, 80};
 
 }  // namespace
 
@@ -19,7 +18,7 @@ ZAdvancedDynamicSettingsWindow::ZAdvancedDynamicSettingsWindow(ZEqualizerView& v
     : ZBandWindowBase(view, band, "EqBandAdvancedDynamicSettings", "Band {0} advanced settings"),
       monitor(equalizer.monitoredBand == band) {
   CreateOkCancelButtons(*this, false);
-  auto& scroller = Add<ZFittingScroller>("body", FrameCaptionAndButton);
+  auto& scroller = Add<ZFittingScroller>("body", ZFittingScroller::FrameCaptionAndButton);
   SetClientControl(&scroller);
   AddGeneralPanel(scroller.Container);
   AddBandPassPanel(scroller.Container);

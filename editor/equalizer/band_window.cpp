@@ -25,7 +25,6 @@
 namespace {
 
 constexpr int ValuesPerRow = 3;
-constexpr ZPoint FrameAndCaption{16, 48};
 
 ZContentData GetTypeContent(const ZEqualizerBase& equalizer, int type, int order, const ZControl& button) {
   const char* const separator = "<p><i>";
@@ -84,7 +83,7 @@ ZBandWindow::ZBandWindow(ZEqualizerView& view, int band)
   clipboard.CreateButtons(*this, true, false);
   clipboard.OnChange.AddHandler(this, [this](auto&) { this->view.Actualise(); });
 
-  auto& scroller = Add<ZFittingScroller>("body", FrameAndCaption);
+  auto& scroller = Add<ZFittingScroller>("body", ZFittingScroller::FrameAndCaption);
   SetClientControl(&scroller);
   body = &scroller.Container;
   AddTypeButtons();

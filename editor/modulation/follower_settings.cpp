@@ -45,7 +45,7 @@ ZDynamicsProcessorAdvancedSettings::ZDynamicsProcessorAdvancedSettings(ZControl*
   TopLevel.InitializeWindow(owner, Translate("Advanced settings"));
   SaveSubControlState = false;
   CreateOkCancelButtons(*this, false);
-  auto& scroller = Add<ZFittingScroller>("body", ZPoint{16, 80});
+  auto& scroller = Add<ZFittingScroller>("body", ZFittingScroller::FrameCaptionAndButton);
   SetClientControl(&scroller);
   auto& columns = scroller.Container.AddLayout<ZLayoutHorizontal>();
   auto& left = columns.Add<ZContainer>("left");

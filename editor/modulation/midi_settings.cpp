@@ -28,7 +28,7 @@ ControllerEditor::ControllerEditor(ZAdapterEditor& editor) : ZWindow("MIDISettin
   CreatePresetsButton(presets, *this);
 
   CreateOkCancelButtons(*this, false);
-  auto& body = Add<ZFittingScroller>("Body", ZPoint{16, 80});
+  auto& body = Add<ZFittingScroller>("Body", ZFittingScroller::FrameCaptionAndButton);
   SetClientControl(&body);
   auto& column = body.Container.AddLayout<ZLayoutVertical>();
   controllers = &column.Add<ZControllersPanel>(editor);

@@ -25,8 +25,7 @@ LFOEditor::LFOEditor(ZAdapterEditor& editor, ZLFO& modulator)
       modulator(modulator) {
   MinClientSize.x = 300;
   AddCaptionButtons();
-  constexpr ZPoint FrameAndCaption{16, 48};
-  auto& body = Add<ZFittingScroller>("body", FrameAndCaption);
+  auto& body = Add<ZFittingScroller>("body", ZFittingScroller::FrameAndCaption);
   SetClientControl(&body);
   auto& columns = body.Container.AddLayout<ZLayoutHorizontal>();
   pages = &columns.Add<ZModulatorPages>("CRight", modulator, editor.Adapter.SignalPresets[modulator.index], kind);

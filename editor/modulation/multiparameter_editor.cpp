@@ -53,8 +53,7 @@ MultiParameterEditor::MultiParameterEditor(ZAdapterEditor& editor, ZMultiParamet
       multiParameter(multiParameter) {
   MinClientSize.x = 700;
   AddClipboardButtons("Copy", "Paste");
-  constexpr ZPoint FrameAndCaption{16, 48};
-  auto& scroller = Add<ZFittingScroller>("body", FrameAndCaption);
+  auto& scroller = Add<ZFittingScroller>("body", ZFittingScroller::FrameAndCaption);
   SetClientControl(&scroller);
   AddGlobalPanel(scroller.Container);
   const int index = multiParameter.index;

@@ -15,9 +15,8 @@ ZPluginParameters::ZPluginParameters(ZControl* parent, const ZString& name, bool
   switchLayout = &AddLayout<ZLayoutSwitch>();
   if (withScroller) {
     // A window of its own opens as large as its contents.
-    constexpr ZPoint windowFrame{16, 80};
     scroller = parent ? &switchLayout->Add<ZScroller>("container")
-                      : &switchLayout->Add<ZFittingScroller>("container", windowFrame);
+                      : &switchLayout->Add<ZFittingScroller>("container", ZFittingScroller::FrameCaptionAndButton);
     scroller->UseParentHelp = true;
   }
   fillContainer = &switchLayout->Add<ZContainer>("fillcontainer");

@@ -44,8 +44,7 @@ ZEnvelopeGraphMenu::ZEnvelopeGraphMenu(ZEnvelopeGraph& graph, const ZOnEnvelopeM
   SetShowHelp(ZCaptionFlags::Close);
   TopLevel.AutoSaveState = false;
   CreateOkCancelButtons(*this, false);
-  constexpr ZPoint FrameCaptionAndButton{16, 80};
-  auto& scroller = Add<ZFittingScroller>("body", FrameCaptionAndButton);
+  auto& scroller = Add<ZFittingScroller>("body", ZFittingScroller::FrameCaptionAndButton);
   SetClientControl(&scroller);
   body = &scroller.Container;
   AddOptions(envelope);

@@ -54,8 +54,7 @@ ZSignalGeneratorEditorHarmonicsGenerator::ZSignalGeneratorEditorHarmonicsGenerat
   SaveSubControlState = false;
   CreateCloseButton(*this);
 
-  constexpr ZPoint FrameCaptionAndButton{16, 80};
-  auto& scroller = Add<ZFittingScroller>("body", FrameCaptionAndButton);
+  auto& scroller = Add<ZFittingScroller>("body", ZFittingScroller::FrameCaptionAndButton);
   SetClientControl(&scroller);
   auto& top = scroller.Container.AddLayout<ZLayoutTop>();
   BuildGeneratorPanel(top);

@@ -43,8 +43,7 @@ ZSignalGeneratorEditorAdvanced::ZSignalGeneratorEditorAdvanced(ZControl* owner, 
   MinClientSize.x = 300;
   CreateOkCancelButtons(*this, false);
 
-  constexpr ZPoint FrameCaptionAndButton{16, 80};
-  auto& scroller = Add<ZFittingScroller>("body", FrameCaptionAndButton);
+  auto& scroller = Add<ZFittingScroller>("body", ZFittingScroller::FrameCaptionAndButton);
   SetClientControl(&scroller);
   ZControl& body = scroller.Container;
   auto& container = body.AddLayout<ZLayoutTop>().Add<ZContainer>("Container");

@@ -50,8 +50,7 @@ ZButton& AddButton(ZControl& group, const char* name, const char* text) {
 ZSettingsWindow::ZSettingsWindow(ZShellEditor& editor) : ZWindow("Settings"), editor(editor), plugin(editor.Shell) {
   TopLevel.InitializeWindow(&editor, Translate("Settings"));
   SaveSubControlState = false;
-  constexpr ZPoint FrameAndCaption{16, 48};
-  auto& body = Add<ZFittingScroller>("body", FrameAndCaption);
+  auto& body = Add<ZFittingScroller>("body", ZFittingScroller::FrameAndCaption);
   SetClientControl(&body);
   auto& groups = body.Container.AddLayout<ZLayoutGrid>(1);
   AddGeneralSettings(groups);

@@ -7,6 +7,9 @@
 /// the room that there is, and scrolls.
 class ZFittingScroller : public ZScroller {
  public:
+  /// What the rest of a usual window takes.
+  static constexpr ZPoint FrameAndCaption{16, 48}, FrameCaptionAndButton{16, 80};
+
   /// `reserved` is what the rest of the window takes, at 100 %.
   ZFittingScroller(ZControl* parent, const ZString& name, ZPoint reserved);
 
