@@ -150,7 +150,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
   virtual void SendAutomation(int identifier, double value);
   /// To the host alone: no modulator or multiparameter learns from it.
   void SendParameterToHost(int identifier);
-  /// The same, unless the host knows the value already.
+  /// SendAutomation, unless the host knows the value already.
   void SendAutomationIfChanged(int identifier, double value);
 
   // What the host takes each parameter's value for: the last one that it set, was told or read. Modulation is not told.

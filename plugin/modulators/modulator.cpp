@@ -93,11 +93,7 @@ void ZLFO::BackUpValue(ZValueRangeParameters& entry) {
   if (!masterSwitch || !entry.ParameterEnabled) return;
   double value = plugin.GetParameter(entry.ParameterID);
   // Where another target moves the parameter already, that one knows its unmodulated value.
-  for (const ZLFO& modulator : group)
-    for (const auto& other : modulator.GetParameters())
-      if (modulator.isSwitchedOn && other->ParameterEnabled && other->ParameterID == entry.ParameterID &&
-          other->ValueBackup >= 0)
-        value = other->ValueBackup;
+  for (const ZLFO& modulator : group) value = modulator.FindBackup(entry.ParameterID).value_or(value);
   entry.ValueBackup = value;
 }
 
