@@ -10,6 +10,7 @@
 #include "gui/lists/list_box.h"
 #include "gui/widgets/check_box.h"
 #include "gui/widgets/edit.h"
+#include "gui/widgets/fitting_scroller.h"
 #include "gui/widgets/panel.h"
 #include "gui/widgets/static_controls.h"
 #include "gui/widgets/tracker.h"
@@ -56,9 +57,12 @@ ZAreasWindow::ZAreasWindow(ZControl* owner, ZAreas& areas, const ZString& preset
   TopLevel.InitializeWindow(owner, Translate("Area settings"));
   SaveSubControlState = false;
   CreateOkCancelButtons(*this, false);
-  AddGlobals();
-  AddList();
-  AddProperties();
+  constexpr ZPoint FrameCaptionAndButton{16, 80};
+  auto& scroller = Add<ZFittingScroller>("body", FrameCaptionAndButton);
+  SetClientControl(&scroller);
+  AddGlobals(scroller.Container);
+  AddList(scroller.Container);
+  AddProperties(scroller.Container);
   for (ZControl* control : boundControls) control->OnNotify.AddHandler(this, [this](auto&) { Commit(); });
   ZAreasWindow::Actualise();
 
@@ -79,8 +83,8 @@ void ZAreasWindow::AddTracker(ZControl& panel, const ZString& name, const char* 
   boundControls.push_back(&tracker);
 }
 
-void ZAreasWindow::AddGlobals() {
-  auto& panel = AddLayout<ZLayoutTop>().Add<ZPanel>("Globals");
+void ZAreasWindow::AddGlobals(ZControl& body) {
+  auto& panel = body.AddLayout<ZLayoutTop>().Add<ZPanel>("Globals");
   panel.SetCaption(Translate("Global settings"));
   AddTracker(panel, "RowHeight", "Row height", IntegerValue(&edited.rowHeight, 2, 64));
   AddTracker(panel, "Opacity", "Opacity", std::make_unique<ZValuePercents>(&edited.alpha));
@@ -96,8 +100,8 @@ void ZAreasWindow::AddGlobals() {
             &edited.invertRows);
 }
 
-void ZAreasWindow::AddList() {
-  list = &AddLayout<ZLayoutLeft>().Add<List>("ListBox", *this);
+void ZAreasWindow::AddList(ZControl& body) {
+  list = &body.AddLayout<ZLayoutLeft>().Add<List>("ListBox", *this);
   list->MinClientSize.x = 200;
   list->ItemChecks = list->ItemsMovable = true;
   list->SetCaption(Translate("Areas"));
@@ -120,11 +124,11 @@ void ZAreasWindow::AddList() {
             &ZAreasWindow::OnDelete);
 }
 
-void ZAreasWindow::AddProperties() {
-  properties = &Add<ZPanel>("Properties");
+void ZAreasWindow::AddProperties(ZControl& body) {
+  properties = &body.Add<ZPanel>("Properties");
   properties->SetCaption(Translate("Area properties"));
   properties->MinClientSize.x = 200;
-  SetClientControl(properties);
+  body.SetClientControl(properties);
 
   nameEdit = &properties->Add<ZEdit>("Name");
   AddLabeledControl(*properties, Translate("Name"), *nameEdit);

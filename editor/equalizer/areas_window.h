@@ -28,9 +28,9 @@ class ZAreasWindow : public ZWindow {
  private:
   class List;
 
-  void AddGlobals();
-  void AddList();
-  void AddProperties();
+  void AddGlobals(ZControl& body);
+  void AddList(ZControl& body);
+  void AddProperties(ZControl& body);
   void AddTracker(ZControl& panel, const ZString& name, const char* label, ZValueHolder value);
   void BindSelected();
   /// Hands the edited copy to the model.

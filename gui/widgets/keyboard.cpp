@@ -116,7 +116,9 @@ void ZKeyboardControl::AddKeyRow(ZLayout& panel, const char* characters, int lef
   ZLayout& row = AddRow(panel, characters, leftMargin, rightMargin);
   for (const char16_t character : std::string_view(characters)) {
     const ZString text = ZString::FromChar(character);
-    ZControl& key = AddKey(row, text, text, [this, character] { OnCharacterKey(character); });
+    ZSharedContent letter(text);
+    letter.Edit().border = ZPoint();  // on a narrow screen, the letter needs all of the key
+    ZControl& key = AddKey(row, text, letter, [this, character] { OnCharacterKey(character); });
     key.SetFont(ZStdFont::Large1);
     key.SetEnabled(filter.Accept(character));
   }

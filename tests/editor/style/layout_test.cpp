@@ -12,6 +12,7 @@
 #include "gui/dialogs/message_box.h"
 #include "gui/dialogs/note_window.h"
 #include "gui/dialogs/progress_window.h"
+#include "gui/dialogs/text_entry.h"
 #include "gui/files/choose_file.h"
 #include "gui/graphs/graph_editor.h"
 #include "gui/styles/base_style.h"
@@ -245,7 +246,17 @@ TEST_P(Layout, HoldsInTheWindowsBehindOtherWindows) {
   ZEqualizerView sideChain(follower.GetFollower().SideChainEq, owner.Add<ZGraphEditor>("graph"), kind);
   CheckModeless("plainband", [&] { sideChain.ShowBandWindow(3, ZEqualizerView::WindowKind::Popup); });
 
+  const auto workArea = GetDisplay().workArea;
+  // The style may have got its size on a larger screen.
+  if (GetParam().percent >= 200) GetDisplay().workArea = {0, 0, 1440, 800};
   CheckModal("areas", Button("Graph/Areas"));
+  InModal([this](ZControl& window) {
+    ZControl& key = Find(window, "Keyboard/W");
+    EXPECT_LE(key.GetMinimalContentSize().x, key.BorderRect.Width());
+    Close(window);
+  });
+  ZEditTextDialog::Execute(&Editor(), "Enter name of the new preset", "");
+  GetDisplay().workArea = workArea;
   CheckModal("morphing", Button("Morph"));
   CheckModal("surround", [&] { ZSurroundSettingsWindow(Editor(), Editor()).TopLevel.ShowModal(&Editor()); });
   Editor().GetConfiguration().plugins.SetAttribute("Server", "http://localhost");
