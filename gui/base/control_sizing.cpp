@@ -67,7 +67,7 @@ ZPoint ZControl::SearchPlasticSize(ZPoint least) {
     (error(narrow) > error(wide) ? narrow : wide) = middle;
   }
   Plastic = false;
-  return Max(least, wide);
+  return Max(least, error(narrow) < error(wide) ? narrow : wide);  // the last step may have gone too far
 }
 
 ZPoint ZControl::ComputeNeededSize(bool minimal) {

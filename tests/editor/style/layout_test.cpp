@@ -39,7 +39,8 @@ struct Layout : EditorTest, testing::WithParamInterface<Look> {
   Layout() : EditorTest(GetParam().percent / 100.0), style(dynamic_cast<ZBaseStyle&>(Editor().GetStyle())) {
     CloseEditor();
     if (GetParam().percent <= 100) GetDisplay().workArea = {0, 0, 1024, 600};
-    if (GetParam().percent >= 200) GetDisplay().workArea = {0, 0, 1920, 1080};
+    const bool wide = GetParam().mode == std::string("Sliders");
+    if (GetParam().percent >= 200) GetDisplay().workArea = {0, 0, wide ? 1920 : 1600, 1000};
     if (const char* file = getenv("BRENVIK_STYLE")) {
       ZXMLItem scale("Configuration");
       style.WriteConfiguration(scale);
