@@ -99,11 +99,10 @@ TEST(Flac, ReadsEveryBitDepthAndChannel) {
     ASSERT_EQ(sound.GetLength(), Length);
     EXPECT_EQ(sound.sampleRate, c.rate);
     EXPECT_EQ(sound.bitsPerSample, c.bits);
-    double most = 0;
+    const double rounding = std::ldexp(0.51, 1 - c.bits) + 1e-7;
     for (int channel = 0; channel < c.channels; channel++)
       for (int i = 0; i < Length; i++)
-        most = std::max(most, std::abs(sound.GetChannel(channel)[i] - ToneAt(channel, i, c.rate)));
-    EXPECT_LE(most, std::ldexp(0.51, 1 - c.bits) + 1e-7) << c.bits;
+        ASSERT_NEAR(sound.GetChannel(channel)[i], ToneAt(channel, i, c.rate), rounding) << c.bits << " bits";
   }
 }
 

@@ -2,6 +2,7 @@
 
 #include "dsp/envelopes/envelope_computer.h"
 #include "tests/audio/sound_files.h"
+#include "tests/dsp/signals.h"
 
 namespace {
 
@@ -56,10 +57,8 @@ TEST(Resample, KeepsTonesAndLengths) {
       sound.Resample(c.to, highQuality);
       ASSERT_EQ(sound.GetLength(), c.newLength);
       EXPECT_EQ(sound.sampleRate, c.to);
-      double most = 0;
       for (int i = 100; i < c.newLength - 100 && c.length > 9; i++)
-        most = std::max(most, std::abs(sound.GetChannel(1)[i] - ToneAt(1, i, c.to)));
-      EXPECT_LT(most, highQuality ? 2e-4 : 1e-3) << c.from << " " << highQuality;
+        ASSERT_NEAR(sound.GetChannel(1)[i], ToneAt(1, i, c.to), highQuality ? 2e-4 : 1e-3) << c.from << " at " << i;
     }
   ZAudioData slow = Tones(1, 100'000, 1);
   EXPECT_EQ(MessageOf([&] { slow.Resample(48000); }), "Out of memory.");
@@ -118,10 +117,7 @@ TEST(Resample, GivesTheSameBlockByBlock) {
     whole.Resample(c.to);
     for (int i = 0; i < 3; i++) {
       ASSERT_EQ(int(blocks[i].size()), whole.GetLength()) << c.from;
-      double most = 0;
-      for (size_t k = 0; k < blocks[i].size(); k++)
-        most = std::max<double>(most, std::abs(blocks[i][k] - whole.GetChannel(i)[k]));
-      EXPECT_LT(most, 1e-5) << c.from << " " << c.length;
+      EXPECT_LT(LargestDifference(blocks[i], {whole.GetChannel(i), blocks[i].size()}), 1e-5) << c.from;
     }
   }
 }

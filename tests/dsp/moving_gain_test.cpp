@@ -71,7 +71,7 @@ TEST(MovingGain, NothingThatMovesMakesItGrow) {
       const Filter to = design(tick + 1);
       float* const channel = sound;
       ProcessChainSections({&to, 1}, {&share, 1}, {{&from, 1}, {&share, 1}, Tick}, states, &channel, gain, Tick);
-      for (const float x : sound) loudest = std::max(loudest, std::abs(x));
+      loudest = std::max(loudest, GetPeak(sound));
     }
     EXPECT_LT(loudest, 1) << int(type);
   }

@@ -48,9 +48,7 @@ TEST(MovingSection, GoesOnWhereTheDirectFormEnds) {
       else
         RunMovingCascade(taps, taps, {0, size}, states, &in[start], &out[start], size);
     }
-    double peak = 1;
-    for (float x : expected) peak = std::max<double>(peak, std::abs(x));
-    EXPECT_LT(LargestDifference(out, expected) / peak, 1e-6) << count;
+    EXPECT_LT(LargestDifference(out, expected) / std::max(GetPeak(expected), 1.f), 1e-6) << count;
   }
 }
 
@@ -94,14 +92,12 @@ TEST(MovingSection, NothingThatMovesMakesItGrow) {
     return DesignBandFilter(FilterType::Peak, 24, 40 * std::exp2(std::sin(tick * 32 * 2 * M_PI * 30 / Rate)), Rate, 20);
   };
   FilterState state;
-  float loudest = 0;
   for (int tick = 0; tick < 1500; tick++) {
     float* const samples = &sound[tick * 32];
     const Taps from = design(tick).taps, to = design(tick + 1).taps;
     RunMovingCascade({&from, 1}, {&to, 1}, {0, 32}, {&state, 1}, samples, samples, 32);
-    for (int i = 0; i < 32; i++) loudest = std::max(loudest, std::abs(samples[i]));
   }
-  EXPECT_LT(loudest, 0.4);
+  EXPECT_LT(GetPeak(sound), 0.4);
 }
 
 }  // namespace

@@ -2,15 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include <cmath>
+#include "tests/dsp/signals.h"
 
 namespace {
-
-std::vector<float> Sine(double hertz, double sampleRate, int count) {
-  std::vector<float> samples(count);
-  for (int i = 0; i < count; i++) samples[i] = static_cast<float>(std::sin(2 * M_PI * hertz * i / sampleRate));
-  return samples;
-}
 
 // The level of a tone behind the filter in dB, once it has settled.
 double Measure(ZSideChainFilter& filter, double hertz, double sampleRate = 48000) {

@@ -12,12 +12,6 @@ namespace {
 
 using std::numbers::pi;
 
-std::vector<float> Sine(double frequency, double sampleRate, int count) {
-  std::vector<float> samples(count);
-  for (int i = 0; i < count; i++) samples[i] = float(std::sin(2 * pi * frequency * i / sampleRate));
-  return samples;
-}
-
 double Decibels(double magnitude) {
   return 20 * std::log10(magnitude);
 }

@@ -1,10 +1,7 @@
 #pragma once
 
-#include <algorithm>
-#include <cmath>
-#include <vector>
-
 #include "dsp/math/real_fft.h"
+#include "tests/dsp/signals.h"
 
 /// The peak of all that lies more than 800 Hz from a tone, in the 4096 samples on either side of a place: clicks and
 /// thumps alone. A Blackman window keeps the tone itself out.
@@ -24,7 +21,5 @@ inline double StraySound(const std::vector<float>& samples, int place, double to
       if (bin > 0) part[2 * bin + 1] = 0;
     }
   fft.inverse(part.data());
-  double peak = 0;
-  for (float sample : part) peak = std::max(peak, std::abs(static_cast<double>(sample)));
-  return peak;
+  return GetPeak(part);
 }

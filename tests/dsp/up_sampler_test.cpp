@@ -6,12 +6,6 @@
 
 namespace {
 
-std::vector<float> Sine(int n, double hertz, double rate) {
-  std::vector<float> x(n);
-  for (int i = 0; i < n; ++i) x[i] = float(std::sin(2 * M_PI * hertz / rate * i));
-  return x;
-}
-
 /// The level of a tone at the end of a signal, in dB. A Blackman window keeps other tones out.
 double Level(const std::vector<float>& x, double hertz, double rate) {
   const int n = std::min<int>(int(x.size()), 16384), start = int(x.size()) - n;
@@ -42,7 +36,7 @@ TEST(UpSampler, SuppressesImages) {
     for (const double hertz : {1000.0, 10000.0, 0.42 * way.rate}) {
       ZProcessingState channel;
       channel.Setup(way.factor, way.rate, way.highQuality, n);
-      channel.UpSample(Sine(n, hertz, way.rate).data(), n);
+      channel.UpSample(Sine(hertz, way.rate, n).data(), n);
       const std::vector<float> x(channel.Input(), channel.Input() + n * way.factor);
       EXPECT_NEAR(Level(x, hertz, up), 0, way.highQuality ? 0.001 : 0.2) << way.factor << " " << hertz;
       for (int k = 1; k < way.factor; ++k) {
@@ -63,7 +57,7 @@ TEST(UpSampler, SuppressesAliasing) {
     channel.Setup(way.factor, way.rate, way.highQuality, n);
     std::vector<float> silence(n), out(n);
     channel.UpSample(silence.data(), n);
-    const std::vector<float> tone = Sine(n * way.factor, hertz, up);
+    const std::vector<float> tone = Sine(hertz, up, n * way.factor);
     std::copy(tone.begin(), tone.end(), channel.Output());
     channel.DownSample(out.data(), n, false);
     out.erase(out.begin(), out.begin() + n / 2);
@@ -75,7 +69,7 @@ TEST(UpSampler, DelaysByItsLatencyInBlocksOfAnyLength) {
   for (const Way& way : Ways) {
     const int n = 20000;
     EXPECT_EQ(ZProcessingState::Latency(way.factor, way.rate, way.highQuality), way.latency);
-    const std::vector<float> in = Sine(n, 1000, way.rate);
+    const std::vector<float> in = Sine(1000, way.rate, n);
     std::vector<float> out(n, 1.0f);
     ZProcessingState channel;
     channel.Setup(way.factor, way.rate, way.highQuality, 64);

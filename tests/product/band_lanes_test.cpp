@@ -4,6 +4,7 @@
 
 #include "dsp/filters/moving_section.h"
 #include "dsp/math/vector_ops.h"
+#include "tests/dsp/signals.h"
 
 namespace {
 
@@ -105,16 +106,11 @@ TEST(BandLanes, SIMDMatchesSerialProcessing) {
     };
     const Sound expected = play(ProcessPlainly);
     float peak = 1;
-    for (const auto& channel : expected)
-      for (float sample : channel) peak = std::max(peak, std::abs(sample));
+    for (const auto& channel : expected) peak = std::max(peak, GetPeak(channel));
     for (int version = 0; version < BandLanes::GetVersionCount(); version++) {
       BandLanes runner(version);
       const Sound sound = play([&](auto&&... arguments) { ProcessInLanes(runner, arguments...); });
-      double farthest = 0;
-      for (int c = 0; c < 2; c++)
-        for (size_t i = 0; i < sound[c].size(); i++)
-          farthest = std::max<double>(farthest, std::abs(sound[c][i] - expected[c][i]));
-      EXPECT_LT(farthest / peak, 2e-5) << "trial " << trial << ", blocks of " << longest;
+      EXPECT_LT(LargestDifference(sound, expected) / peak, 2e-5) << "trial " << trial << ", blocks of " << longest;
     }
   }
 }
@@ -188,11 +184,8 @@ TEST(BandLanes, SettingsGlideInEveryVersion) {
     for (int version = 0; version < BandLanes::GetVersionCount(); version++)
       for (const Way way : {Way::InTicks, Way::InPieces, Way::Anew}) {
         const Sound sound = play(version, hasShelves, way);
-        double farthest = 0;
-        for (int c = 0; c < 2; c++)
-          for (size_t i = 0; i < sound[c].size(); i++)
-            farthest = std::max<double>(farthest, std::abs(sound[c][i] - expected[c][i]));
-        EXPECT_LT(farthest, 2e-5) << "version " << version << ", shelves " << hasShelves << ", way " << int(way);
+        EXPECT_LT(LargestDifference(sound, expected), 2e-5)
+            << "version " << version << ", shelves " << hasShelves << ", way " << int(way);
       }
   }
 }

@@ -6,6 +6,7 @@
 
 #include "dsp/filters/biquad_design.h"
 #include "dsp/filters/moving_section.h"
+#include "tests/dsp/signals.h"
 
 namespace {
 
@@ -117,14 +118,6 @@ void PlainEqualize(std::span<const BandPoint> bands, const Sound& sideChain, Sou
   }
 }
 
-double FarthestApart(const Sound& a, const Sound& b) {
-  double farthest = 0;
-  for (size_t channel = 0; channel < a.size(); channel++)
-    for (size_t i = 0; i < a[channel].size(); i++)
-      farthest = std::max<double>(farthest, std::abs(a[channel][i] - b[channel][i]));
-  return farthest;
-}
-
 class DynamicEqualizer : public testing::Test {
  protected:
   DynamicEqualizer() {
@@ -161,10 +154,7 @@ class DynamicEqualizer : public testing::Test {
       at += count;
     }
     PlainEqualize(equalizer.GetBands(), side, expected);
-    double farthest = 0;
-    for (int c = 0; c < channels; c++)
-      for (int i = 0; i < Frames; i++) farthest = std::max<double>(farthest, std::abs(in[c][i] - expected[c][i]));
-    return farthest;
+    return LargestDifference(in, expected);
   }
 
   ZDynamicEqProcessor equalizer;
@@ -235,7 +225,7 @@ TEST_F(DynamicEqualizer, KeepsItsReleaseWhenAChannelIsReset) {
     equalizer.BeginSound();
     equalizer.ResetChannel(0);
   }
-  EXPECT_LT(FarthestApart(sounds[0], sounds[1]), Same);
+  EXPECT_LT(LargestDifference(sounds[0], sounds[1]), Same);
 }
 
 TEST_F(DynamicEqualizer, SwitchesItsBandsWithoutAClick) {
@@ -332,7 +322,7 @@ TEST_F(DynamicEqualizer, PiecesOfABlockSoundLikeBlocks) {
       {"short pieces", {5, 27, 28, 29}, [](auto bands, int i) { bands[6].Gain = i % 7; }},
   };
   for (auto& c : cases)
-    EXPECT_LT(FarthestApart(PlayWithChanges(c.pieces, false, c.change), PlayWithChanges(c.pieces, true, c.change)),
+    EXPECT_LT(LargestDifference(PlayWithChanges(c.pieces, false, c.change), PlayWithChanges(c.pieces, true, c.change)),
               Same)
         << c.name;
 }
@@ -344,7 +334,7 @@ TEST_F(DynamicEqualizer, LanesFollowAChangeOfTheDetectorsMode) {
       for (int i = 0; i < 7; i++) bands[i].DynamicsMode = (piece * frames / 320 + i) % 3;
     });
   };
-  EXPECT_LT(FarthestApart(play(16), play(64)), Same);
+  EXPECT_LT(LargestDifference(play(16), play(64)), Same);
 }
 
 // Bands that only move take a short way to their filters. Another level gain, however near, has them built anew.
@@ -385,7 +375,8 @@ TEST_F(DynamicEqualizer, MovedBandsSoundLikeNewOnes) {
           }
         });
       };
-      EXPECT_LT(FarthestApart(play(false), play(true)), 5 * Same)  // slopes amplify the slow part of rounding errors
+      EXPECT_LT(LargestDifference(play(false), play(true)),
+                5 * Same)  // slopes amplify the slow part of rounding errors
           << form.first << ": " << move.first;
     }
 }

@@ -10,6 +10,7 @@
 #include "plugin/equalizer/response_curve.h"
 #include "product/analysis_files.h"
 #include "product/product.h"
+#include "tests/dsp/signals.h"
 #include "tests/support/audio_thread_guard.h"
 #include "tests/support/temporary_folder.h"
 
@@ -228,7 +229,7 @@ TEST_F(Effect, ChangesItsFiltersWithoutABang) {
         for (int i = 0; i < Block; i++, t++)
           for (auto& samples : in) samples[i] = 0.1f * static_cast<float>(std::sin(2 * M_PI * 4000 * t / Rate + 1));
         Play();
-        for (float sample : out[0]) loudest = std::max(loudest, std::abs(sample));
+        loudest = std::max(loudest, GetPeak(out[0]));
       }
     }
     EXPECT_LT(loudest, 0.3) << c[0].type << " to " << c[1].type;
@@ -376,7 +377,7 @@ TEST_F(Effect, FiltersAreSilentInSilence) {
   Play();
   in[0][0] = 0;
   for (int block = 0; block < 10; block++) Play();
-  EXPECT_LT(*std::ranges::max_element(out[0]), 1e-6) << "ringing";
+  EXPECT_LT(GetPeak(out[0]), 1e-6) << "ringing";
 }
 
 TEST_F(Effect, ListensToOneSpotBandOrDetector) {

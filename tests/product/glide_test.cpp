@@ -1,6 +1,7 @@
 // Settings that jump and swing while a sound plays: only the movement is heard.
 
 #include "product/dynamic_eq.h"
+#include "tests/dsp/signals.h"
 
 namespace {
 
@@ -31,12 +32,6 @@ std::vector<float> Play(double hertz, double seconds, const Change& prepare, con
     at += count;
   }
   return sound;
-}
-
-float GetPeak(std::span<const float> sound) {
-  float peak = 0;
-  for (float sample : sound) peak = std::max(peak, std::abs(sample));
-  return peak;
 }
 
 void SetBand(ZDynamicEqProcessor& equalizer, int type, double hertz, double Q, double gain) {
@@ -191,9 +186,7 @@ TEST(MovingSettings, JumpsSoundTheSameInAllBlocks) {
     const std::vector<float> expected = play({480});
     for (const std::vector<int>& blocks : {std::vector{16}, {1, 7, 64, 33}, {4096}}) {
       const std::vector<float> sound = play(blocks);
-      float farthest = 0;
-      for (size_t i = 0; i < sound.size(); i++) farthest = std::max(farthest, std::abs(sound[i] - expected[i]));
-      EXPECT_LT(farthest, 1e-4) << c.name << ", blocks of " << blocks[0];
+      EXPECT_LT(LargestDifference(sound, expected), 1e-4) << c.name << ", blocks of " << blocks[0];
     }
     const auto prepareAfter = [&](ZDynamicEqProcessor& equalizer, double) {
       equalizer.BindHighPassFrequency(&highPass);
