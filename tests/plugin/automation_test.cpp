@@ -62,15 +62,12 @@ int64_t CreateEffect(void* effect, int opcode, ZEffectArguments* arguments) {
   return ServeEffectInterface<Effect>(effect, opcode, arguments);
 }
 
-struct Host : ZAudioPluginAdapter, ZEffectHost {
+struct Host : TestHost, ZEffectHost {
   std::string log;
   void SendAutomation(int identifier, double value) override {
     log += std::to_string(identifier) + "=" + std::to_string(value) + " ";
   }
-  void SendBypassAutomation(bool) override {}
-  void GenerateMIDIEvent(int, const ZMIDIMessage&) override {}
   void ReportLatency(int samples) override { log += "latency " + std::to_string(samples) + " "; }
-  bool ChangeEditorSize(int, int) override { return false; }
   void OnEffectParameterChanged(int record) override { log += "changed " + std::to_string(record) + " "; }
   void OnEffectParametersRead() override { log += "read "; }
   std::string Take() { return std::exchange(log, {}); }

@@ -70,15 +70,6 @@ struct Effect final : ZPlugin {
   int changes = 0;
 };
 
-struct Host final : ZAudioPluginAdapter {
-  void SendAutomation(int identifier, double) override { heard.push_back(identifier); }
-  void SendBypassAutomation(bool) override {}
-  void GenerateMIDIEvent(int, const ZMIDIMessage&) override {}
-  void ReportLatency(int) override {}
-  bool ChangeEditorSize(int, int) override { return false; }
-  std::vector<int> heard;
-};
-
 struct SpecialRecords : testing::Test {
   SpecialRecords() {
     CreateParameterAutomationAdapters(plugin, effect);
@@ -93,7 +84,7 @@ struct SpecialRecords : testing::Test {
   }
   void Set(const std::string& name, double position) { plugin.SetParameter(ID(name), position); }
 
-  Host host;
+  TestHost host;
   Effect effect;
   TestPlugin plugin;
 };
@@ -290,7 +281,7 @@ TEST_F(SpecialRecords, TellTheHostWhatEditorsChange) {
   GraphEditor editor;
   plugin.ConnectEvents();
   effect.drawnGraph.EnvelopeChanged.Fire(&editor);
-  EXPECT_TRUE(host.heard.empty()) << "no editor yet";
+  EXPECT_TRUE(host.changes.empty()) << "no editor yet";
   const ZViewLink signalLink = effect.toneEditor.Attach(signal);
   const ZViewLink graphLink = effect.curveGraph.Attach(graph);
   const ZViewLink editorLink = effect.drawnEditor.Attach(editor);
@@ -328,9 +319,9 @@ TEST_F(SpecialRecords, TellTheHostWhatEditorsChange) {
   };
   for (const auto& c : cases) {
     c.edit();
-    std::vector<int> expected;
-    for (int i = 0; i < c.count; i++) expected.push_back(ID(c.first) + i);
-    EXPECT_EQ(std::exchange(host.heard, {}), expected) << c.first;
+    TestHost::Changes expected;
+    for (int i = 0; i < c.count; i++) expected.emplace_back(ID(c.first) + i, plugin.GetParameter(ID(c.first) + i));
+    EXPECT_EQ(std::exchange(host.changes, {}), expected) << c.first;
   }
 }
 

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "plugin/base/audio_plugin.h"
+#include "plugin/base/host_adapter.h"
 #include "plugin/effect/parameter_adapters.h"
 
 /// A plug-in whose effect is a function. It records what its effect was called with.
@@ -48,6 +49,20 @@ class TestPlugin : public ZAudioPlugin {
     if (effect) return effect(inputs, outputs, frames);
     for (int channel = 0; channel < channels; channel++) std::copy_n(inputs[channel], frames, outputs[channel]);
   }
+};
+
+/// Keeps what a plug-in tells its host.
+struct TestHost : ZAudioPluginAdapter {
+  using Changes = std::vector<std::pair<int, double>>;
+  void SendAutomation(int identifier, double value) override { changes.emplace_back(identifier, value); }
+  void SendBypassAutomation(bool on) override { bypass = on; }
+  void GenerateMIDIEvent(int, const ZMIDIMessage&) override {}
+  void ReportLatency(int) override { latencyReports++; }
+  bool ChangeEditorSize(int, int) override { return false; }
+
+  Changes changes;
+  bool bypass = false;
+  int latencyReports = 0;
 };
 
 /// A host's block: channels of samples and the pointers to them, in slots.

@@ -8,6 +8,7 @@
 #include "product/product.h"
 #include "tests/dsp/signals.h"
 #include "tests/dsp/stray_sound.h"
+#include "tests/support/settings.h"
 
 namespace {
 
@@ -50,11 +51,9 @@ double Decibels(double level) {
 
 /// What a click on a slot does.
 void LoadWithOutputGain(Player& player, double decibels) {
-  ZXMLItem settings("settings");
-  ZStoreRecord save{true, settings}, load{false, settings};
-  player.plugin.Store(save);
+  ZXMLItem settings = Save(player.plugin);
   settings.SetAttribute("parameterGainOut", decibels);
-  player.plugin.Store(load);
+  Load(player.plugin, settings);
 }
 
 /// While the plug-in is busy, a block is silent.

@@ -1,9 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "core/io/memory_stream.h"
-#include "core/xml/xml_item.h"
-#include "plugin/base/audio_plugin.h"
 #include "product/product.h"
+#include "tests/support/settings.h"
+#include "tests/support/xml_text.h"
 
 namespace {
 
@@ -87,14 +86,6 @@ constexpr const char* StoredSettings = R"(<settings>
 </NoteControllers>
 </settings>)";
 
-ZXMLItem Read(const char* text) {
-  ZMemoryStream stream;
-  stream.SetData(reinterpret_cast<const uint8_t*>(text), static_cast<int64_t>(strlen(text)));
-  ZXMLItem item;
-  item.Load(stream);
-  return item;
-}
-
 /// The items below `saved` hold the attributes of those below `expected`, and no others.
 void ExpectStored(const ZXMLItem& expected, ZXMLItem& saved, const std::string& place) {
   for (const auto& item : expected.GetSubItems()) {
@@ -115,13 +106,10 @@ void ExpectStored(const ZXMLItem& expected, ZXMLItem& saved, const std::string& 
 
 TEST(StoredKeys, AreThoseOfUsersFiles) {
   const auto plugin = CreatePluginObject();
-  ZXMLItem settings = Read(StoredSettings);
-  ZStoreRecord loading{false, settings};
-  plugin->Store(loading);
-  ZXMLItem saved("settings");
-  ZStoreRecord saving{true, saved};
-  plugin->Store(saving);
-  ExpectStored(Read(StoredSettings), saved, "");
+  const ZXMLItem settings = ParseXml(StoredSettings);
+  Load(*plugin, settings);
+  ZXMLItem saved = Save(*plugin);
+  ExpectStored(settings, saved, "");
 }
 
 }  // namespace

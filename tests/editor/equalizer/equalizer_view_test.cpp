@@ -10,7 +10,6 @@
 #include "gui/graphs/graph_editor.h"
 #include "gui/widgets/button.h"
 #include "gui/widgets/selector.h"
-#include "plugin/effect/parameter_adapters.h"
 #include "plugin/equalizer/six_band.h"
 #include "product/effect.h"
 #include "tests/support/editor/editor_test.h"
@@ -43,6 +42,13 @@ class EqualizerEditor : public EditorTest {
   ZControl& OpenBandWindow(int number) {
     RightClick(Get("enable" + std::to_string(number)));
     return *FindWindow("EqBandSettingsDynamic");
+  }
+  /// Switches a modulator on that moves this parameter.
+  void Modulate(const std::string& parameter, int index = 0) {
+    ZLFO& modulator = plugin.Modulators[index];
+    modulator.ChooseParameter(0, FindParameter(parameter));
+    modulator.GetFirst().ParameterEnabled = true;
+    modulator.SwitchOn();
   }
 
   ZDynamicEqProcessor& equalizer = Effect().GetEqualizer();
@@ -259,10 +265,7 @@ TEST_F(EqualizerEditor, EditsOfAModulatedBandStartFromWhatTheUserHasSet) {
   for (const auto& c : cases) {
     for (int i = 0; i < Count; i++) {
       Automate(parameters[i].name, parameters[i].typed);
-      ZLFO& modulator = plugin.Modulators[i];
-      modulator.ChooseParameter(0, FindParameter(parameters[i].name));
-      modulator.GetFirst().ParameterEnabled = true;
-      modulator.SwitchOn();
+      Modulate(parameters[i].name, i);
     }
     MeasureGain(1000);
     for (const auto& parameter : parameters) ASSERT_NE(ParameterText(parameter.name), parameter.shown);
@@ -286,17 +289,14 @@ TEST_F(EqualizerEditor, StepsOfAModulatedParameterStartFromWhatTheUserHasSet) {
   } cases[] = {
       {"Equalizer band 4 - Gain 4", Get<ZControlValue>("gain4"), "+3.00 dB", "+5.40 dB"},
       {"Output gain", Get<ZControlValue>("GainOut"), "+3.00 dB", "+4.20 dB"},
-      {plugin.GetParameterID(plugin.MultiParameters[0].GetIdentifier()).ToUTF8(),
-       Get<ZControlValue>("MultiParameters/value"), "30.0%", "35.0%"},
-      {plugin.GetParameterID(FindParameterAdapter(plugin, plugin.Modulators[1].Frequency)->firstIdentifier).ToUTF8(),
-       Find<ZControlValue>(*FindWindow("ModulatorEditor2"), "Frequency/Frequency"), "0.50 Hz", "0.7063 Hz"},
+      {"MultiParameter 1", Get<ZControlValue>("MultiParameters/value"), "30.0%", "35.0%"},
+      {"LFO 2 - Frequency", Find<ZControlValue>(*FindWindow("ModulatorEditor2"), "Frequency/Frequency"), "0.50 Hz",
+       "0.7063 Hz"},
   };
   ZLFO& modulator = plugin.Modulators[0];
   for (const auto& c : cases) {
     Automate(c.parameter, c.set);
-    modulator.ChooseParameter(0, FindParameter(c.parameter));
-    modulator.GetFirst().ParameterEnabled = true;
-    modulator.SwitchOn();
+    Modulate(c.parameter);
     for (int i = 0; i < 2; i++) {
       MeasureGain(1000);
       ASSERT_NE(ParameterText(c.parameter), c.set);
@@ -310,18 +310,15 @@ TEST_F(EqualizerEditor, StepsOfAModulatedParameterStartFromWhatTheUserHasSet) {
   ZLFO& other = plugin.Modulators[1];
   const ZParameterRecord& length = other.SyncLength;
   other.HostSync.enabled = true;
-  const int identifier = FindParameterAdapter(plugin, length)->firstIdentifier;
-  plugin.SetParameterFromHost(identifier, length.ToNormalized(2));
-  modulator.ChooseParameter(0, identifier);
-  modulator.SwitchOn();
+  plugin.SetParameterFromHost(FindParameter("LFO 2 - Length"), length.ToNormalized(2));
+  Modulate("LFO 2 - Length");
   MeasureGain(1000);
   ASSERT_GT(length.Get(), 3);
   Click(Find(*FindWindow("ModulatorEditor2"), "synclength/Up"));
   modulator.SwitchOff();
   EXPECT_EQ(length.Get(), 3) << "the arrow of a switcher";
 
-  modulator.ChooseParameter(0, FindParameter("Output gain"));
-  modulator.SwitchOn();
+  Modulate("Output gain");
   MeasureGain(1000);
   Press(Get("GainOut"));
   MoveBy({0, -10});
@@ -343,11 +340,10 @@ TEST_F(EqualizerEditor, EditsOfModulatedParametersSurviveTheBlocksBeforeTheirRep
       {"Equalizer band 4 - Frequency 4", [&] { type("freq4", "200"); }},
       {"Equalizer band 4 - Enable 4", [&] { Get<ZButton>("enable4").Click(); }},
       {"Output gain", [&] { type("GainOut", "-6"); }},
-      {plugin.GetParameterID(plugin.MultiParameters[0].GetIdentifier()).ToUTF8(),
-       [&] { Get<ZControlValue>("MultiParameters/value").SetNormalizedValue(0.3); }},
-      {plugin.GetParameterID(FindParameterAdapter(plugin, plugin.Modulators[1].Frequency)->firstIdentifier).ToUTF8(),
+      {"MultiParameter 1", [&] { Get<ZControlValue>("MultiParameters/value").SetNormalizedValue(0.3); }},
+      {"LFO 2 - Frequency",
        [&] { Find<ZControlValue>(*FindWindow("ModulatorEditor2"), "Frequency/Frequency").SetNormalizedValue(0.3); }},
-      {plugin.GetParameterID(FindParameterAdapter(plugin, plugin.Modulators[1].SyncPhase)->firstIdentifier).ToUTF8(),
+      {"LFO 2 - Phase",
        [&] { Find<ZControlValue>(*FindWindow("ModulatorEditor2"), "syncphase").SetNormalizedValue(0.3); }},
       {"High-pass",
        [&] {
@@ -365,9 +361,7 @@ TEST_F(EqualizerEditor, EditsOfModulatedParametersSurviveTheBlocksBeforeTheirRep
   ZLFO& modulator = plugin.Modulators[0];
   Click(Get("lfo1"));
   for (const auto& c : cases) {
-    modulator.ChooseParameter(0, FindParameter(c.parameter));
-    modulator.GetFirst().ParameterEnabled = true;
-    modulator.SwitchOn();
+    Modulate(c.parameter);
     MeasureGain(1000);
     TakeEditedNames();
     c.edit();

@@ -1,6 +1,5 @@
 #include "plugin/host/embedded_editor.h"
 
-#include "core/xml/xml_item.h"
 #include "gui/base/window_system.h"
 #include "gui/base/windows.h"
 #include "gui/graphs/graph_editor.h"
@@ -11,6 +10,7 @@
 #include "product/effect.h"
 #include "tests/support/editor/editor_test.h"
 #include "tests/support/gui/test_display.h"
+#include "tests/support/settings.h"
 
 namespace {
 
@@ -57,11 +57,9 @@ TEST_F(EditorTest, PassFilterMovedInTheGraphIsReported) {
 }
 
 TEST_F(EditorTest, LoadedStateShowsInTheKnobs) {
-  ZXMLItem state("Settings");
-  ZStoreRecord saving{true, state}, loading{false, state};
-  plugin.Store(saving);
+  const ZXMLItem state = Save(plugin);
   Automate("Output gain", "5 dB");
-  plugin.Store(loading);
+  Load(plugin, state);
   Settle();
   EXPECT_EQ(TextOf("GainOut"), "0.00 dB");
 }

@@ -11,28 +11,13 @@
 #include "gui/widgets/check_box.h"
 #include "gui/widgets/tab_set.h"
 #include "product/product.h"
+#include "tests/editor/modulation/each_control.h"
 #include "tests/support/editor/editor_test.h"
+#include "tests/support/settings.h"
 
 namespace {
 
 using Plugin = ZTarnwellAudioEffectPlugin;
-
-void ForEachControl(ZControl& root, const std::function<void(ZControl&)>& visit) {
-  visit(root);
-  for (ZControl* child : root.Children) ForEachControl(*child, visit);
-}
-
-ZXMLItem Save(Plugin& plugin) {
-  ZXMLItem state("state");
-  ZStoreRecord record{true, state};
-  plugin.Store(record);
-  return state;
-}
-
-void Load(Plugin& plugin, ZXMLItem state) {
-  ZStoreRecord record{false, state};
-  plugin.Store(record);
-}
 
 /// The state, and the host parameters too: the state leaves out those that are not in use.
 std::vector<std::string> Describe(Plugin& plugin) {

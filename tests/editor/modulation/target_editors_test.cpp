@@ -10,7 +10,9 @@
 #include "gui/widgets/static_controls.h"
 #include "gui/widgets/tab_set.h"
 #include "plugin/host/embedded_editor.h"
+#include "tests/editor/modulation/each_control.h"
 #include "tests/support/editor/editor_test.h"
+#include "tests/support/settings.h"
 
 namespace {
 
@@ -18,11 +20,6 @@ const std::string Gain4 = "Equalizer band 4 - Gain 4", Frequency4 = "Equalizer b
 
 ZPoint MiddleOf(const ZRect& rect) {
   return {(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
-}
-
-void ForEachControl(ZControl& root, const std::function<void(ZControl&)>& visit) {
-  visit(root);
-  for (ZControl* child : root.Children) ForEachControl(*child, visit);
 }
 
 /// The two kinds of windows have the same list of targets.
@@ -72,18 +69,11 @@ struct TargetEditors : EditorTest {
     }
     return rows;
   }
-  ZXMLItem Save() {
-    ZXMLItem state("state");
-    ZStoreRecord record{true, state};
-    plugin.Store(record);
-    return state;
-  }
-  void Load(ZXMLItem state) {
-    ZStoreRecord record{false, state};
-    plugin.Store(record);
+  void Load(const ZXMLItem& state) {
+    ::Load(plugin, state);
     Settle();
   }
-  ZString SavedText() { return Save().ToHexText(false); }
+  ZString SavedText() { return Save(plugin).ToHexText(false); }
 
   ZLFO& lfo = plugin.Modulators[0];
   ZMultiParameter& multi = plugin.MultiParameters[0];
@@ -209,10 +199,10 @@ TEST_P(BothEditors, ShapeOfTheSelectedTargetIsEditedAndApplied) {
 TEST_P(BothEditors, LoadIsShownAtOnceEvenDuringADragOrUnderTheSelector) {
   Pick("Parameter", "Output gain");
   TypeValue(Setting("Depth"), "40");
-  const ZXMLItem single = Save();
+  const ZXMLItem single = Save(plugin);
   Pick("add", Gain4);
   Pick("add", Frequency4);
-  const ZXMLItem three = Save();
+  const ZXMLItem three = Save(plugin);
 
   Press({Setting("Depth"), {20, 8}});
   MoveBy({-10, 0});
@@ -296,7 +286,7 @@ TEST_P(BothEditors, HelpTextsAreValidMarkup) {
 }
 
 TEST_F(TargetEditors, OpeningChangesNothingWhateverTheWindowsShowedLast) {
-  const ZXMLItem fresh = Save();
+  const ZXMLItem fresh = Save(plugin);
   Open(Modulator);
   for (const char* name : {"AutomationR", "RestoreWhenDisabled", "Invert", "High-speed", "MIDIResetEditor/enabled"})
     Click(In(name));
@@ -399,12 +389,12 @@ TEST_F(TargetEditors, FollowerKeepsAnRMSLengthBeyondTheHostsRange) {
   Click(Get("lfo0/enable0"));
   MeasureGain(1000, -18, 0.05);
   EXPECT_DOUBLE_EQ(lfo.Follower.RMSLength.Current(), 0.05);
-  Load(Save());
+  Load(Save(plugin));
   EXPECT_DOUBLE_EQ(lfo.Follower.RMSLength.Current(), 0.05);
 }
 
 TEST_F(TargetEditors, ModePagesEnableWhatTakesEffectAndFollowALoad) {
-  const ZXMLItem fresh = Save();
+  const ZXMLItem fresh = Save(plugin);
   Open(Modulator);
   const auto isEnabled = [&](const char* path) { return In(path).IsEnabledInTree(); };
   const auto expectState = [&](bool edited) {

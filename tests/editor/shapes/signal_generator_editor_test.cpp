@@ -7,7 +7,6 @@
 #include <numbers>
 
 #include "core/io/path_text.h"
-#include "core/xml/xml_parser.h"
 #include "editor/shapes/signal_generator_viewer.h"
 #include "gui/base/style.h"
 #include "gui/files/file_dialog.h"
@@ -19,16 +18,11 @@
 #include "tests/audio/file_bytes.h"
 #include "tests/support/editor/editor_test.h"
 #include "tests/support/failure_message.h"
+#include "tests/support/xml_text.h"
 
 namespace {
 
 constexpr double TwoPi = 2 * std::numbers::pi;
-
-ZXMLItem Parse(const std::string& text) {
-  ZXMLItem item;
-  ZXMLParser(item).ParseDocument(text);
-  return item;
-}
 
 class GeneratorEditor : public EditorTest {
  protected:
@@ -71,7 +65,7 @@ class GeneratorEditor : public EditorTest {
     return {graph, graph.GetGraphs()[0]->GetMapping(graph).ToNearestPixel({x, y})};
   }
   void Load(const std::string& settings) {
-    ZXMLItem item = Parse(settings);
+    ZXMLItem item = ParseXml(settings);
     signal.ReadXml(item);
     Tick();
   }
@@ -127,7 +121,7 @@ TEST_F(GeneratorEditor, ValuesGoBothWaysBetweenEditorAndHost) {
 
 TEST_F(GeneratorEditor, AnEditKeepsWhatWasLoadedUnderIt) {
   Press(Part("Viewer"));
-  ZXMLItem item = Parse(R"(<Signal Mode="Normal" value="11" Smoothness="0.25"/>)");
+  ZXMLItem item = ParseXml(R"(<Signal Mode="Normal" value="11" Smoothness="0.25"/>)");
   signal.ReadXml(item);
   MoveBy({20, 0}, ZKeys::LeftButton);  // before the editor's next tick
   Release();
@@ -152,7 +146,7 @@ TEST_F(GeneratorEditor, OpeningWindowsChangesNothing) {
   Click(Find(OpenHarmonicsGenerator(), "closebutton"));
   window->TopLevel.HideWindow();
 
-  ZXMLItem item = Parse(R"(<Signal Mode="Normal" value="2.345"><Operations HarmonicPhase3="-0.5"/></Signal>)");
+  ZXMLItem item = ParseXml(R"(<Signal Mode="Normal" value="2.345"><Operations HarmonicPhase3="-0.5"/></Signal>)");
   signal.ReadXml(item);
   const auto wave = Wave();
   TakeEditedNames();
@@ -395,17 +389,17 @@ TEST_F(GeneratorEditor, HarmonicsComeFromAnAudioFile) {
 
 TEST_F(GeneratorEditor, DefinitionMakesAnEditorWithItsOwnGenerator) {
   ZWindow defined;
-  defined.LoadFromXml(Parse(R"(<window><top><signalgeneratoreditor id="wave" type="tRIANGLE"/></top></window>)"));
+  defined.LoadFromXml(ParseXml(R"(<window><top><signalgeneratoreditor id="wave" type="tRIANGLE"/></top></window>)"));
   Show(defined);
   EXPECT_EQ(TextOf(Find(defined, "wave/Shape")), "Triangle");
   EXPECT_EQ(signal.ShapePosition, 5);
-  EXPECT_EQ(MessageOf([&] { Find(defined, "wave").LoadFromXml(Parse(R"(<e type="Blob"/>)")); }),
+  EXPECT_EQ(MessageOf([&] { Find(defined, "wave").LoadFromXml(ParseXml(R"(<e type="Blob"/>)")); }),
             "Unknown signal shape Blob.");
 }
 
 TEST_F(GeneratorEditor, OnlyAPrivateGeneratorIsKeptInTheWindowState) {
   ZWindow defined;
-  defined.LoadFromXml(Parse(R"(<window><top><signalgeneratoreditor id="saved" type="Triangle"/>
+  defined.LoadFromXml(ParseXml(R"(<window><top><signalgeneratoreditor id="saved" type="Triangle"/>
                                             <signalgeneratoreditor id="loaded"/></top></window>)"));
   auto& bound =
       defined.AddLayout<ZLayoutTop>().Add<ZSignalGeneratorEditor>("bound", signal, nullptr, ZValueControlKind::Tracker);

@@ -21,6 +21,7 @@
 #include "tests/support/editor/editor_test.h"
 #include "tests/support/gui/test_display.h"
 #include "tests/support/plain_text.h"
+#include "tests/support/settings.h"
 #include "tests/support/web_server.h"
 
 namespace fs = std::filesystem;
@@ -63,15 +64,8 @@ struct Shell : EditorTest {
       EXPECT_TRUE(WaitUntil([&] { return window.TopLevel.ModalResult != ZResult::None; }));
     });
   }
-  ZXMLItem SaveState() {
-    ZXMLItem state("settings");
-    ZStoreRecord record{true, state};
-    plugin.Store(record);
-    return state;
-  }
-  void LoadState(ZXMLItem& state) {
-    ZStoreRecord record{false, state};
-    plugin.Store(record);
+  void LoadState(const ZXMLItem& state) {
+    Load(plugin, state);
     Tick();
   }
   fs::path DataFile(const char* name) { return CombinePaths(Editor().GetModule().GetModuleDataPath(), name).ToUTF8(); }
@@ -99,7 +93,7 @@ TEST_F(Shell, SlotsKeepTheirSettingsAndABGoesBack) {
   EXPECT_EQ(Slots().GetSelected(), 7);
   EXPECT_NEAR(MeasureGain(1000), 3, 0.01);
 
-  ZXMLItem project = SaveState();
+  ZXMLItem project = Save(plugin);
   ClickSlot('B');
   LoadState(project);
   Click(Get("AH"));
@@ -107,7 +101,7 @@ TEST_F(Shell, SlotsKeepTheirSettingsAndABGoesBack) {
 }
 
 TEST_F(Shell, ALoadedStateShowsInTheHeaderTheBarAndTheOpenSettings) {
-  ZXMLItem state = SaveState();
+  ZXMLItem state = Save(plugin);
   for (const auto& [key, value] : {std::pair{"upsampling", "3"},
                                    {"hqupsampling", "0"},
                                    {"PresetIndex", "3"},
@@ -303,7 +297,7 @@ TEST_F(Morphing, TheBlendReplacesTheActiveSlotOrGoesToE) {
 }
 
 TEST_F(Morphing, CancelKeepsAStateThatTheHostHasLoaded) {
-  ZXMLItem state = SaveState();
+  ZXMLItem state = Save(plugin);
   TypeValue(Get("GainOut"), "7");
   for (const bool drags : {false, true}) {
     InModal([&](ZControl& window) {

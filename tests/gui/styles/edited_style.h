@@ -3,6 +3,7 @@
 
 #include "core/module/resource_container.h"
 #include "gui/styles/textured_style.h"
+#include "tests/support/xml_text.h"
 
 using DefinitionEdit = std::function<void(ZXMLItem& root)>;
 
@@ -21,14 +22,6 @@ inline void LoadStyleFile(ZStyle& style, const std::string& bytes) {
   stream.SetData(bytes.data(), std::ssize(bytes));
   style.LoadResources(stream);
   style.Load(style.Owner);
-}
-
-inline ZXMLItem ParseXml(const std::string& text) {
-  ZMemoryStream stream;
-  stream.SetData(text.data(), std::ssize(text));
-  ZXMLItem item;
-  item.Load(stream);
-  return item;
 }
 
 /// Puts `xml` in the place of the subitem of the same name.

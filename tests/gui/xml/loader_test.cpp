@@ -1,5 +1,4 @@
 #include "core/values/value.h"
-#include "core/xml/xml_parser.h"
 #include "gui/help/help_text.h"
 #include "gui/layouts/grid_layout.h"
 #include "gui/styledtext/document.h"
@@ -9,17 +8,12 @@
 #include "gui/xml/value_loader.h"
 #include "tests/support/failure_message.h"
 #include "tests/support/gui/gui_test.h"
+#include "tests/support/xml_text.h"
 
 namespace {
 
-ZXMLItem Parse(const std::string& text) {
-  ZXMLItem item;
-  ZXMLParser(item).ParseDocument(text);
-  return item;
-}
-
 struct XmlLoader : GuiTest {
-  void Load(const std::string& elements) { window.LoadFromXml(Parse("<window>" + elements + "</window>")); }
+  void Load(const std::string& elements) { window.LoadFromXml(ParseXml("<window>" + elements + "</window>")); }
   ZWindow window;
 };
 
@@ -101,12 +95,12 @@ TEST(ValueLoader, TypesHaveTheirDefaultsAndReadTheirDefinition) {
       {"type=\"double\" max=\"900\" value=\"500.5\"", 500.5},
   };
   for (const auto& c : cases) {
-    const auto value = CreateValueFromXml(Parse(std::string("<value ") + c.attributes + "/>"));
+    const auto value = CreateValueFromXml(ParseXml(std::string("<value ") + c.attributes + "/>"));
     EXPECT_DOUBLE_EQ(std::stod(value->ToText().ToUTF8()), c.number) << c.attributes;
   }
-  EXPECT_EQ(CreateValueFromXml(Parse(R"(<value type="stdcolor" value="red"/>)"))->GetText(), "red");
-  EXPECT_EQ(CreateValueFromXml(Parse(R"(<value type="frequencies"/>)")), nullptr);
-  EXPECT_EQ(MessageOf([] { CreateValueFromXml(Parse("<value/>")); }), "Could not find required attribute (type).");
+  EXPECT_EQ(CreateValueFromXml(ParseXml(R"(<value type="stdcolor" value="red"/>)"))->GetText(), "red");
+  EXPECT_EQ(CreateValueFromXml(ParseXml(R"(<value type="frequencies"/>)")), nullptr);
+  EXPECT_EQ(MessageOf([] { CreateValueFromXml(ParseXml("<value/>")); }), "Could not find required attribute (type).");
 }
 
 }  // namespace

@@ -42,19 +42,12 @@ TEST(EffectAdapter, PreparesAndRunsTheEffect) {
 }
 
 TEST(EffectAdapter, PreparesTheEffectsViewWhileAnEditorIsOpen) {
-  struct View final : ZAdapterView {
-    void ModulatorsChanged() override {}
-    void MultiParameterChanged(int) override {}
-    void ControllersChanged() override {}
-    void SettingsLoaded() override {}
-  } view;
+  TestView view;
   TestAdapter adapter;
   for (const bool isOpen : {true, false}) {
     const ZViewLink link = isOpen ? adapter.view.Attach(view) : ZViewLink();
     adapter.InitProcessing();
-    std::promise<void> delivered;
-    GlobalEventProcessor.Post([&] { delivered.set_value(); });
-    delivered.get_future().wait();
+    AwaitPosted(GlobalEventProcessor);
     EXPECT_EQ(adapter.Effect().guiPreparations, 1);
   }
 }
@@ -62,8 +55,7 @@ TEST(EffectAdapter, PreparesTheEffectsViewWhileAnEditorIsOpen) {
 TEST(EffectAdapter, MovesParametersInShortSteps) {
   TestAdapter adapter;
   ZLFO& modulator = adapter.Modulators[0];
-  modulator.ChooseParameter(0, adapter.ID("First"));
-  modulator.GetFirst().ParameterEnabled = true;
+  Aim(modulator, adapter.ID("First"));
   modulator.AutomationR = true;
   modulator.AutomatedValue.value = 0.75;
   modulator.SwitchOn();
@@ -83,8 +75,7 @@ TEST(EffectAdapter, MovesParametersInShortSteps) {
 TEST(EffectAdapter, EditsWhileAllModulatorsAreOffLast) {
   TestAdapter adapter;
   ZLFO& modulator = adapter.Modulators[0];
-  modulator.ChooseParameter(0, adapter.ID("First"));
-  modulator.GetFirst().ParameterEnabled = true;
+  Aim(modulator, adapter.ID("First"));
   modulator.SwitchOn();
   for (const bool onAgain : {false, true}) {
     adapter.Run(100);
@@ -115,11 +106,9 @@ TEST(EffectAdapter, EditsWhileAllModulatorsAreOffLast) {
   // Older states hold the unmodulated values even so.
   adapter.SwitchModulators(true);
   modulator.SwitchOn();
-  ZXMLItem state;
-  ZStoreRecord save{true, state}, load{false, state};
-  adapter.Store(save);
+  ZXMLItem state = Save(adapter);
   state.GetOrAddSubItem("LFOs").SetAttribute("Enabled", false);
-  adapter.Store(load);
+  Load(adapter, state);
   adapter.Set("Second", 0.25);
   modulator.SwitchOff();
   EXPECT_NEAR(adapter.Get("Second"), 0.25, 1e-9);
@@ -128,7 +117,7 @@ TEST(EffectAdapter, EditsWhileAllModulatorsAreOffLast) {
 TEST(EffectAdapter, RaisedTriggersStepThroughPresets) {
   TestAdapter adapter;
   const auto waitFor = [&](int steps) {
-    for (int i = 0; i < 500 && adapter.presetSteps != steps; i++) std::this_thread::sleep_for(1ms);
+    AwaitPosted(adapter.GetWorker());  // steps come first
     EXPECT_EQ(adapter.presetSteps, steps);
   };
   adapter.Set("Preset trigger - next", 1);
@@ -144,7 +133,7 @@ TEST(EffectAdapter, RaisedTriggersStepThroughPresets) {
 
 TEST(EffectAdapter, AStateEndsTheStepsThatWereAskedForBefore) {
   TestAdapter adapter;
-  std::promise<void> isBusy, mayGoOn, isDone;
+  std::promise<void> isBusy, mayGoOn;
   adapter.GetWorker().Post([&] {
     isBusy.set_value();
     mayGoOn.get_future().wait();
@@ -153,8 +142,7 @@ TEST(EffectAdapter, AStateEndsTheStepsThatWereAskedForBefore) {
   adapter.SwitchPreset(1);
   Load(adapter, Save(adapter));
   mayGoOn.set_value();
-  adapter.GetWorker().Post([&] { isDone.set_value(); });  // steps come first
-  isDone.get_future().wait();
+  AwaitPosted(adapter.GetWorker());  // steps come first
   EXPECT_EQ(adapter.presetSteps, 0);
 }
 
@@ -172,13 +160,11 @@ TEST(EffectAdapter, TakesUpTheMeasuredGain) {
 TEST(EffectAdapter, BlocksNeitherAllocateNorWait) {
   TestAdapter adapter;
   for (ZLFO& modulator : adapter.Modulators) {
-    modulator.ChooseParameter(0, adapter.ID("MultiParameter 1"));
-    modulator.GetFirst().ParameterEnabled = modulator.AutomationR = true;
+    Aim(modulator, adapter.ID("MultiParameter 1"));
+    modulator.AutomationR = true;
     modulator.SwitchOn();
   }
-  ZMultiParameter& driven = adapter.MultiParameters[0];
-  driven.ChooseParameter(0, adapter.ID("First"));
-  driven.GetFirst().ParameterEnabled = true;
+  Aim(adapter.MultiParameters[0], adapter.ID("First"));
   ZMultiParameter& trigger = adapter.MultiParameters[1];
   trigger.Mode = ZMultiParameterMode::Trigger;
   trigger.Value.value = 1;
@@ -205,8 +191,7 @@ TEST(EffectAdapter, PlaysWhileEverythingIsEditedSavedAndLoaded) {
   adapter.SetMaxBlockSize(64);
   adapter.InitProcessing();
   ZMultiParameter& multi = adapter.MultiParameters[0];
-  multi.ChooseParameter(0, adapter.ID("LFO 1 - Frequency"));
-  multi.GetFirst().ParameterEnabled = true;
+  Aim(multi, adapter.ID("LFO 1 - Frequency"));
   adapter.MIDIControllers.AssignController("MultiParameter 1");
 
   std::atomic<bool> done{false};
@@ -238,11 +223,9 @@ TEST(EffectAdapter, PlaysWhileEverythingIsEditedSavedAndLoaded) {
     adapter.SendAutomation(adapter.ID("First"), 0.9);
     learner.StopLearning();
     multi.StopLearning();
-    ZXMLItem item("settings");
-    ZStoreRecord save{true, item}, load{false, item};
-    adapter.Store(save);
+    const ZXMLItem state = Save(adapter);
     multi.RemoveParameter(1);
-    adapter.Store(load);
+    Load(adapter, state);
     adapter.Modulators[i % 4].Mode = static_cast<ZLFOMode>(i % 5);
     adapter.Modulators[i % 4].SwitchOn();
     adapter.MoveMultiParameter(0, i % 4);
@@ -334,8 +317,7 @@ TEST_F(ChangingAdapter, TargetsFollowExtraParametersByName) {
   multi.ChooseParameter(0, low);
   multi.AddParameter(0, high);
   ZLFO& modulator = adapter.Modulators[0];
-  modulator.ChooseParameter(0, low);
-  modulator.GetFirst().ParameterEnabled = true;
+  Aim(modulator, low);
   const ZController& controller = adapter.MIDIControllers.Controllers[adapter.MIDIControllers.AssignController("High")];
 
   Effect().List({"New", "Newer", "High"});

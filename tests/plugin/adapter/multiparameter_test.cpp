@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <future>
-
 #include "core/base/exception.h"
 #include "core/base/random.h"
 #include "tests/plugin/adapter/test_adapter.h"
@@ -32,9 +30,7 @@ class MultiParameter : public testing::Test {
 
 TEST_F(MultiParameter, AppliesAnotherOneThatHasItsValueAlready) {
   Add("MultiParameter 2");
-  ZMultiParameter& other = adapter.MultiParameters[1];
-  other.ChooseParameter(0, adapter.ID("First"));
-  other.GetFirst().ParameterEnabled = true;
+  Aim(adapter.MultiParameters[1], adapter.ID("First"));
   adapter.Set("First", 0.1);
   Turn(0.5);
   EXPECT_EQ(adapter.Get("First"), 0.5);
@@ -103,8 +99,7 @@ TEST_F(MultiParameter, MayMoveItselfAndOthersInACircle) {
   itself.MaxValue.value = 0.5;
   other.MaxValue.value = 0.5;
   ZMultiParameter& back = adapter.MultiParameters[1];
-  back.ChooseParameter(0, adapter.ID("MultiParameter 1"));
-  back.GetFirst().ParameterEnabled = true;
+  Aim(back, adapter.ID("MultiParameter 1"));
   multi.ValueMode = back.ValueMode = ZMultiParameterValueMode::ByFirstParameter;
   Turn(1);
   EXPECT_EQ(adapter.Get("First"), 1);
@@ -393,16 +388,14 @@ TEST_F(MultiParameter, HostCopiesOfRangesFollowTheirEntries) {
 
 TEST_F(MultiParameter, DoesNotLearnWhatAModulatorWrites) {
   ZLFO& modulator = adapter.Modulators[0];
-  modulator.ChooseParameter(0, adapter.ID("First"));
-  modulator.GetFirst().ParameterEnabled = modulator.AutomationW = true;
+  Aim(modulator, adapter.ID("First"));
+  modulator.AutomationW = true;
   modulator.SwitchOn();
   adapter.SetOffline(true);
   multi.StartLearning(true);
   for (int i = 0; i < 4; i++) {
     adapter.Run(100);
-    std::promise<void> delivered;
-    GlobalEventProcessor.Post([&] { delivered.set_value(); });
-    delivered.get_future().wait();
+    AwaitPosted(GlobalEventProcessor);
   }
   multi.StopLearning();
   EXPECT_FALSE(multi.GetFirst().ParameterEnabled) << multi.GetFirst().ParameterName.ToUTF8();

@@ -1,12 +1,10 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
-#include <future>
 #include <set>
 #include <thread>
 
 #include "core/base/random.h"
-#include "plugin/base/host_adapter.h"
 #include "plugin/effect/group_presets.h"
 #include "tests/plugin/adapter/test_adapter.h"
 
@@ -61,8 +59,7 @@ TEST(Randomize, GivesModulatorsTargetsOfTheSound) {
 TEST(Randomize, MovesSettings) {
   TestAdapter adapter;
   ZLFO& modulator = adapter.Modulators[0];
-  modulator.ChooseParameter(0, adapter.ID("First"));
-  modulator.GetFirst().ParameterEnabled = true;
+  Aim(modulator, adapter.ID("First"));
   modulator.SwitchOn();
   adapter.Run(1000);
   adapter.GenerateRandomSettings(0.1);
@@ -146,15 +143,11 @@ TEST(Randomize, ABankLeavesOtherRangesAndAllHostParametersAlone) {
 }
 
 TEST(Randomize, HostHearsOfABankOnlyWhatHasChanged) {
-  struct Host final : ZAudioPluginAdapter {
+  struct Host final : TestHost {
     void SendAutomation(int identifier, double value) override {
       if (identifier == 1) second = value;
       told++;
     }
-    void SendBypassAutomation(bool) override {}
-    void GenerateMIDIEvent(int, const ZMIDIMessage&) override {}
-    void ReportLatency(int) override {}
-    bool ChangeEditorSize(int, int) override { return false; }
     std::atomic<double> second{0.3};
     std::atomic<int> told{0};
   } host;
@@ -171,9 +164,7 @@ TEST(Randomize, HostHearsOfABankOnlyWhatHasChanged) {
   host.told = 0;
   adapter.Set("MultiParameter 1", 0.5);
   adapter.RandomizeBank(0, 0);
-  std::promise<void> idle;
-  adapter.GetWorker().Post([&] { idle.set_value(); });
-  idle.get_future().wait();
+  AwaitPosted(adapter.GetWorker());
   EXPECT_EQ(host.told, 1) << "it stands on the new bank";
 }
 

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <atomic>
+#include <future>
 #include <vector>
 
 #include "core/base/exception.h"
@@ -10,6 +11,7 @@
 #include "plugin/effect/effect.h"
 #include "tests/plugin/test_plugin.h"
 #include "tests/support/own_folders.h"
+#include "tests/support/settings.h"
 
 /// Copies its input. Records "First" to "Fourth", 0 to 10, and an output gain.
 class TestEffect : public ZPlugin {
@@ -86,16 +88,29 @@ class TestAdapter final : public TestedPlugin<ZAudioEffectPluginToAudioPluginAda
   void LoadAdjacentPreset(int step) override { presetSteps += step > 0 ? 100 : 1; }
 };
 
-inline ZXMLItem Save(ZAudioPlugin& plugin) {
-  ZXMLItem item("settings");
-  ZStoreRecord record{true, item};
-  plugin.Store(record);
-  return item;
+/// An editor that counts what it is told.
+struct TestView final : ZAdapterView {
+  void ModulatorsChanged() override { calls++; }
+  void MultiParameterChanged(int) override { calls++; }
+  void ControllersChanged() override { calls++; }
+  void SettingsLoaded() override { calls++; }
+  std::atomic<int> calls{0};
+};
+
+/// Gives a modulator or multiparameter its first target.
+inline void Aim(ZParameterToEditContainer& driver, int identifier) {
+  driver.ChooseParameter(0, identifier);
+  driver.GetFirst().ParameterEnabled = true;
 }
-inline void Load(ZAudioPlugin& plugin, ZXMLItem item) {
-  ZStoreRecord record{false, item};
-  plugin.Store(record);
+
+/// Waits for all that was posted to a worker, or to the event thread, before.
+template <class Queue>
+void AwaitPosted(Queue& queue) {
+  std::promise<void> done;
+  queue.Post([&] { done.set_value(); });
+  done.get_future().wait();
 }
+
 inline std::string Text(const ZXMLItem& item) {
   return item.ToHexText(false).ToUTF8();
 }

@@ -33,10 +33,7 @@ class Played {
     pitch.ParameterName = "Fourth";
     pitch.ParameterID = adapter.ID("Fourth");
     pitch.Enabled.value = 1;
-    for (ZParameterToEditContainer* container : Containers()) {
-      container->ChooseParameter(0, adapter.ID("Third"));
-      container->GetFirst().ParameterEnabled = true;
-    }
+    for (ZParameterToEditContainer* container : Containers()) Aim(*container, adapter.ID("Third"));
     adapter.Modulators[0].Mode = ZLFOMode::MIDIEnvelope;
     adapter.Modulators[0].Envelope.Trigger = ZLFOEnvelopeMode::MIDI;
     adapter.Modulators[0].AutomationW = true;

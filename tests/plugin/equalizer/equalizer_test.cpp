@@ -1,13 +1,13 @@
 #include <numeric>
 
 #include "core/io/memory_stream.h"
-#include "core/xml/xml_item.h"
 #include "dsp/filters/biquad_design.h"
 #include "plugin/equalizer/band_parameters.h"
 #include "plugin/equalizer/band_value.h"
 #include "plugin/equalizer/six_band.h"
 #include "plugin/equalizer/value_q.h"
 #include "tests/plugin/test_plugin.h"
+#include "tests/support/xml_text.h"
 
 namespace {
 
@@ -23,14 +23,6 @@ class SevenBands : public ZEqualizerBase {
   ZRelaxed<double> highPass{BandPoint::LowestFrequency}, lowPass{BandPoint::HighestFrequency};
 };
 
-ZXMLItem Read(const char* text) {
-  ZMemoryStream stream;
-  stream.SetData(text, strlen(text));
-  ZXMLItem item;
-  item.Load(stream);
-  return item;
-}
-
 std::string Write(ZEqualizerBase& equalizer) {
   ZXMLItem item("settings");
   ZStoreRecord record{true, item};
@@ -42,7 +34,7 @@ std::string Write(ZEqualizerBase& equalizer) {
 }
 
 void Load(ZEqualizerBase& equalizer, const char* text) {
-  ZXMLItem item = Read(text);
+  ZXMLItem item = ParseXml(text);
   ZStoreRecord record{false, item};
   equalizer.Serialize(record);
 }

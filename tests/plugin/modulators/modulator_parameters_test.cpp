@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <future>
-
 #include "core/base/random.h"
 #include "plugin/automation/model_editors.h"
 #include "tests/plugin/adapter/test_adapter.h"
@@ -21,22 +19,10 @@ struct EnvelopeEditor final : ZADSREditorSlot {
   int shown = 0;
 };
 
-struct Host final : ZAudioPluginAdapter {
-  void SendAutomation(int identifier, double value) override { heard.emplace_back(identifier, value); }
-  void SendBypassAutomation(bool) override {}
-  void GenerateMIDIEvent(int, const ZMIDIMessage&) override {}
-  void ReportLatency(int) override {}
-  bool ChangeEditorSize(int, int) override { return false; }
-  using Heard = std::vector<std::pair<int, double>>;
-  Heard heard;
-};
-
 /// What an editor's timer does, and all that it posts.
 void UpdateEditors(ZAudioPlugin& plugin) {
   plugin.UpdateEditors();
-  std::promise<void> delivered;
-  GlobalEventProcessor.Post([&] { delivered.set_value(); });
-  delivered.get_future().wait();
+  AwaitPosted(GlobalEventProcessor);
 }
 
 TEST(ModulatorParameters, ReachTheirSettingsAndReadTheirTexts) {
@@ -106,7 +92,7 @@ TEST(ModulatorParameters, ShowTheSettingItself) {
 }
 
 TEST(ModulatorParameters, TellTheHostWhatEditorsChange) {
-  Host host;
+  TestHost host;
   TestAdapter adapter;
   adapter.SetHost(&host);
   ZLFO& modulator = adapter.Modulators[1];
@@ -119,10 +105,10 @@ TEST(ModulatorParameters, TellTheHostWhatEditorsChange) {
   adapter.ConnectEvents();  // another window has opened
 
   const auto expectSent = [&](const char* first, int count) {
-    Host::Heard expected;
+    TestHost::Changes expected;
     for (int i = adapter.ID(first); i < adapter.ID(first) + count; i++)
       expected.emplace_back(i, adapter.GetParameter(i));
-    EXPECT_EQ(std::exchange(host.heard, {}), expected) << first;
+    EXPECT_EQ(std::exchange(host.changes, {}), expected) << first;
   };
   signal.ShapeParameterChanged.Fire(&signal);
   expectSent("LFO 2 - Shape - Shape", 4);
@@ -139,7 +125,7 @@ TEST(ModulatorParameters, TellTheHostWhatEditorsChange) {
   modulator.Signal.StepTypes[31] = 37;
   signal.StepTypeChanged.Fire({{}, 31});
   const int last = adapter.ID("LFO 2 - Shape - Step sequencer - Shape 32");
-  EXPECT_EQ(host.heard, (Host::Heard{{last, 1 - 1e-10}, {last, 1}}));
+  EXPECT_EQ(host.changes, (TestHost::Changes{{last, 1 - 1e-10}, {last, 1}}));
 }
 
 TEST(ModulatorParameters, HaveTheirWindowsShowWhatHostsChange) {
@@ -169,20 +155,14 @@ TEST(ModulatorParameters, HaveTheirWindowsShowWhatHostsChange) {
 }
 
 TEST(ModulatorParameters, ThatNoEditorShowsLeaveEditorsAlone) {
-  struct View final : ZAdapterView {
-    void ModulatorsChanged() override { changes++; }
-    void MultiParameterChanged(int) override {}
-    void ControllersChanged() override {}
-    void SettingsLoaded() override {}
-    int changes = 0;
-  } view;
+  TestView view;
   TestAdapter adapter;
   const ZViewLink link = adapter.view.Attach(view);
   for (const auto& [name, changes] :
        {std::pair{"LFO 1 - Frequency", 1}, {"LFO 1 - Automated value", 0}, {"LFO 1 - Parameter 3 Range", 0}}) {
     adapter.Set(name, 0.3);
     UpdateEditors(adapter);
-    EXPECT_EQ(std::exchange(view.changes, 0), changes) << name;
+    EXPECT_EQ(view.calls.exchange(0), changes) << name;
   }
 }
 

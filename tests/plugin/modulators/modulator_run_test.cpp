@@ -442,15 +442,11 @@ TEST(Modulator, WithoutATargetKeepsTheUsersEdits) {
 }
 
 TEST(Modulator, HostsRecordTheOutput) {
-  struct Host final : ZAudioPluginAdapter {
+  struct Host final : TestHost {
     void SendAutomation(int identifier, double value) override {
       last = value;
       parameter = identifier;
     }
-    void SendBypassAutomation(bool) override {}
-    void GenerateMIDIEvent(int, const ZMIDIMessage&) override {}
-    void ReportLatency(int) override {}
-    bool ChangeEditorSize(int, int) override { return false; }
     std::atomic<int> parameter{-1};
     std::atomic<double> last{-1};
   } host;

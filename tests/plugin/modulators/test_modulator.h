@@ -26,8 +26,7 @@ class ModulatedAdapter final : public ZAudioEffectPluginToAudioPluginAdapter {
 
   void Prepare() { EXPECT_TRUE(InitProcessing()); }
   void Move(int index, const char* parameter) {
-    Modulators[index].ChooseParameter(0, FindParameterByIdentifier(parameter));
-    Modulators[index].GetFirst().ParameterEnabled = true;
+    Aim(Modulators[index], FindParameterByIdentifier(parameter));
     Modulators[index].SwitchOn();
   }
   void Run(int frames) {

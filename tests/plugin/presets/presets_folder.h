@@ -8,8 +8,8 @@
 
 #include "core/io/hexa.h"
 #include "core/io/memory_stream.h"
-#include "core/xml/xml_item.h"
 #include "tests/support/web_server.h"
+#include "tests/support/xml_text.h"
 
 /// XML with the quotes that it needs.
 inline std::string Quoted(std::string text) {
@@ -40,12 +40,7 @@ struct PresetsFolder {
 };
 
 inline ZXMLItem Parse(const std::string& markup) {
-  const std::string text = Quoted(markup);
-  ZMemoryStream stream;
-  stream.SetData(text.data(), static_cast<int64_t>(text.size()));
-  ZXMLItem item;
-  EXPECT_TRUE(item.Load(stream));
-  return item;
+  return ParseXml(Quoted(markup));
 }
 
 /// The answer of an exchange server that has these presets to give.

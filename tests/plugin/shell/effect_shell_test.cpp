@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <future>
 #include <set>
 
 #include "plugin/host/state_transfer.h"
@@ -19,23 +18,7 @@ class Shell final : public TestedPlugin<ZTarnwellAudioEffectPlugin> {
     SelectSlot(slot);
     WaitForWorker();
   }
-  void WaitForWorker() {
-    std::promise<void> done;
-    GetWorker().Post([&] { done.set_value(); });
-    done.get_future().wait();
-  }
-};
-
-/// Hears what a host is told.
-struct Host final : ZAudioPluginAdapter {
-  void SendAutomation(int identifier, double value) override { changes.emplace_back(identifier, value); }
-  void SendBypassAutomation(bool on) override { bypass = on; }
-  void GenerateMIDIEvent(int, const ZMIDIMessage&) override {}
-  void ReportLatency(int) override { latencyReports++; }
-  bool ChangeEditorSize(int, int) override { return false; }
-  std::vector<std::pair<int, double>> changes;
-  bool bypass = false;
-  int latencyReports = 0;
+  void WaitForWorker() { AwaitPosted(GetWorker()); }
 };
 
 TEST(Shell, KeepsEightSetsOfSettings) {
@@ -105,12 +88,7 @@ TEST(Shell, GoesBackToThePreviousSlot) {
     EXPECT_EQ(plugin.GetActiveSlot(), expected);
   }
   // Programs count while an editor shows the slots, and only then.
-  struct View final : ZAdapterView {
-    void ModulatorsChanged() override {}
-    void MultiParameterChanged(int) override {}
-    void ControllersChanged() override {}
-    void SettingsLoaded() override {}
-  } view;
+  TestView view;
   for (bool shown : {false, true}) {
     const ZViewLink link = shown ? plugin.view.Attach(view) : ZViewLink();
     plugin.ProcessMIDIEvent(0, {0xC0, 10, 0});
@@ -121,7 +99,7 @@ TEST(Shell, GoesBackToThePreviousSlot) {
 
 TEST(Shell, TellsTheHostOfBypassAndLatency) {
   Shell plugin;
-  Host host;
+  TestHost host;
   plugin.SetHost(&host);
   plugin.SwitchBypass(true);
   EXPECT_TRUE(plugin.IsBypassed());
@@ -133,10 +111,10 @@ TEST(Shell, TellsTheHostOfBypassAndLatency) {
 // Hosts record whatever they are told: a click on a slot must not write hundreds of automation lanes.
 TEST(Shell, SlotsTellTheHostOnlyWhatItDoesNotKnow) {
   Shell plugin;
-  Host host;
+  TestHost host;
   plugin.SetHost(&host);
   const int first = plugin.ID("First"), modulated = plugin.ID("Second");
-  using Changes = std::vector<std::pair<int, double>>;
+  using Changes = TestHost::Changes;
   const auto switchTo = [&](int slot) {
     host.changes.clear();
     plugin.SwitchTo(slot);
@@ -167,8 +145,7 @@ TEST(Shell, SlotsTellTheHostOnlyWhatItDoesNotKnow) {
 
   // A modulated parameter counts with the value that the user gave it.
   ZLFO& modulator = plugin.Modulators[0];
-  modulator.ChooseParameter(0, modulated);
-  modulator.GetFirst().ParameterEnabled = true;
+  Aim(modulator, modulated);
   modulator.AutomationR = true;
   modulator.AutomatedValue.value = 1;
   modulator.SwitchOn();
@@ -259,7 +236,7 @@ TEST(Shell, WorkEndsBeforeOtherSettingsCome) {
 
 TEST(Shell, TellsTheHostOfASliderThatLearns) {
   Shell plugin;
-  Host host;
+  TestHost host;
   plugin.SetHost(&host);
   ZMultiParameter& multi = plugin.MultiParameters[0];
   multi.StartLearning(true);
@@ -270,13 +247,13 @@ TEST(Shell, TellsTheHostOfASliderThatLearns) {
   multi.StopLearning();
   plugin.SetHost(nullptr);
   const int slider = plugin.ID("MultiParameter 1");
-  EXPECT_EQ(host.changes, (std::vector<std::pair<int, double>>{{slider, 0.7}, {slider, 0.8}}));
+  EXPECT_EQ(host.changes, (TestHost::Changes{{slider, 0.7}, {slider, 0.8}}));
   EXPECT_FALSE(multi.GetFirst().ParameterEnabled) << "it does not learn itself";
 }
 
 TEST(Shell, MorphsBetweenFourSlots) {
   Shell plugin;
-  Host host;
+  TestHost host;
   for (int slot = 1; slot < 4; slot++) {
     plugin.SwitchTo(slot);
     plugin.Set("First", slot / 10.0);
@@ -336,8 +313,8 @@ TEST(Shell, MorphingBlendsWhatIsDriven) {
       {"modulator",
        [](Shell& plugin, bool inB) {
          ZLFO& modulator = plugin.Modulators[0];
-         modulator.ChooseParameter(0, plugin.ID("First"));
-         modulator.GetFirst().ParameterEnabled = modulator.RestoreWhenDisabled = true;
+         Aim(modulator, plugin.ID("First"));
+         modulator.RestoreWhenDisabled = true;
          inB ? modulator.SwitchOff() : modulator.SwitchOn();
        }},
   };
@@ -346,8 +323,7 @@ TEST(Shell, MorphingBlendsWhatIsDriven) {
     for (const bool inB : {false, true}) {
       plugin.SwitchTo(inB);
       ZMultiParameter& multi = plugin.MultiParameters[0];
-      multi.ChooseParameter(0, plugin.ID("First"));
-      multi.GetFirst().ParameterEnabled = true;
+      Aim(multi, plugin.ID("First"));
       multi.SwitchTime.value = 0;
       c.drive(plugin, inB);
       plugin.Set("First", inB ? InB : InA);
