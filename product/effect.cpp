@@ -84,6 +84,16 @@ void ZDynamicEqAudioEffectPlugin::Store(ZStoreRecord& record) {
   StoreKept(record, "AutoEqPanelCollapsed", autoEqPanelCollapsed);
 }
 
+void ZDynamicEqAudioEffectPlugin::RemoveAutomatedSettings(ZXMLItem& item) const {
+  for (const char* const name : {"HighPassF", "LowPassF", "BandsPanelCollapsed", "AutoEqPanelCollapsed"})
+    item.RemoveAttribute(name);
+  if (ZXMLItem* const analyzer = item.FindSubItem("Analyzer")) analyzer->RemoveAttribute("Smoothness");
+  if (const ZXMLItem* const graph = item.FindSubItem("Graph"))
+    for (ZXMLItem& band : ZXMLItemsNamed(*graph, "point"))
+      for (const BandFieldInfo& field : GetBandFields(true).first(BandParameters::ItemCount))
+        band.RemoveAttribute(field.key);
+}
+
 void ZDynamicEqAudioEffectPlugin::SetProcessing(double rate, int channels, int) {
   equalizer.SetProcessing(rate, channels);
   inputLevel = outputLevel = saturation = GlidingNumber(rate);

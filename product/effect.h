@@ -29,6 +29,7 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
   void Update() override;
   void RandomizeParameters(double amount) override;
   void Store(ZStoreRecord& record) override;
+  void RemoveAutomatedSettings(ZXMLItem& item) const override;
   void EndWork() override { automaticEqualizer.EndWork(); }
 
   void SetProcessing(double rate, int channels, int maximumBlock) override;

@@ -4,7 +4,6 @@
 #include "core/xml/xml_item.h"
 #include "plugin/adapter/effect_adapter.h"
 #include "plugin/effect/effect.h"
-#include "plugin/equalizer/band_parameters.h"
 
 namespace {
 
@@ -20,12 +19,6 @@ void RemoveRecords(ZXMLItem& state, std::span<const ZParameterRecord> records) {
     state.RemoveAttribute(name);
     state.RemoveAttribute(name + "Enum");
   }
-}
-
-void RemoveBands(const ZXMLItem& graph) {
-  for (ZXMLItem& band : ZXMLItemsNamed(graph, "point"))
-    for (const BandFieldInfo& field : GetBandFields(true).first(BandParameters::ItemCount))
-      band.RemoveAttribute(field.key);
 }
 
 /// Of modulators or multiparameters. Hosts see the range of the first target only.
@@ -46,10 +39,7 @@ ZByteBuffer SaveUnautomatedState(ZAudioEffectPluginToAudioPluginAdapter& plugin)
   plugin.Store(record);
 
   RemoveRecords(state, plugin.GetEffect()->GetParameters());
-  Remove(&state, {"HighPassF", "LowPassF"});
-  Remove(&state, {"BandsPanelCollapsed", "AutoEqPanelCollapsed"});  // nobody wants to be asked whether to save these
-  Remove(state.FindSubItem("Analyzer"), {"Smoothness"});
-  if (const ZXMLItem* const graph = state.FindSubItem("Graph")) RemoveBands(*graph);
+  plugin.GetEffect()->RemoveAutomatedSettings(state);
   for (const char* const name : {"LFOs", "MultiParameters"})
     if (const ZXMLItem* const drivers = state.FindSubItem(name)) RemoveDrivers(*drivers);
 

@@ -98,6 +98,9 @@ class ZPlugin : public ZEventTarget {
 
   /// Settings besides the records, saved and loaded by one function.
   virtual void Store(ZStoreRecord& record) {}
+  /// Removes from what Store has saved the values of parameters, and what only the editor's look depends on: see
+  /// SaveUnautomatedState.
+  virtual void RemoveAutomatedSettings(ZXMLItem& item) const {}
   void WriteParameters(ZXMLItem& item);
   void ReadParameters(const ZXMLItem& item);
   /// The group that begins with record `first`, for presets of a single group.
