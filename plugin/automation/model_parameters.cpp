@@ -7,7 +7,7 @@ ZParameterRecord ModelParameters::Form(ZString name, double minimum, double maxi
 }
 
 ModelParameters::ModelParameters(const ZModelPlace& place, Forms forms, int settings, Getter get, Setter set)
-    : onChange(place.onChange), forms(std::move(forms)), get(std::move(get)), set(std::move(set)) {
+    : onChange(place.onChange), forms(std::move(forms)), get(std::move(get)), set(std::move(set)), driven(settings) {
   count = settings;
   groupText = place.groupText;
   identifierText = place.identifierText;
@@ -21,6 +21,16 @@ void ModelParameters::SetValue(int index, double value, bool quiet) {
     if (onChange) onChange();
   }
   if (!quiet) owner->NeedUpdateEditor(*this);
+}
+
+void ModelParameters::Drive(int index, double value) {
+  AutomationAdapter::Drive(index, value);
+  driven[index] = GetValue(index);
+}
+
+bool ModelParameters::IsAsModulated(int index) const {
+  ZSynchronizerGuard hold(owner->channelCountLock);
+  return FindUnmodulatedValue(index) && GetValue(index) == driven[index];
 }
 
 std::optional<double> ModelParameters::GetSetting(int index) const {
@@ -63,7 +73,8 @@ void ModelParameters::ConnectEvents() {
 void ModelParameters::SendFirstOn(ZEvent<ZOnNotifyParams>& event, int settings) {
   event.RemoveTarget(this);
   event.AddHandler(this, [this, settings](ZOnNotifyParams&) {
-    for (int i = 0; i < settings; i++) SendAutomation(i);
+    for (int i = 0; i < settings; i++)
+      if (!IsAsModulated(i)) SendAutomation(i);
   });
 }
 

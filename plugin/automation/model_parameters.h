@@ -33,7 +33,8 @@ class ModelParameters : public AutomationAdapter {
   /// Listens to the model's editor, if there is one, with the calls below. On the event thread, any number of times.
   std::function<void(ModelParameters&)> connectEvents;
 
-  // What the host is told when an editor raises the event: once, however often it was asked for.
+  // What the host is told when an editor raises the event: once, however often it was asked for. Of several settings,
+  // those that only a modulator has changed are left out.
 
   void SendAllOn(ZEvent<ZOnNotifyParams>& event) { SendFirstOn(event, count); }
   void SendFirstOn(ZEvent<ZOnNotifyParams>& event, int settings);
@@ -42,6 +43,7 @@ class ModelParameters : public AutomationAdapter {
   void SendItemOn(ZEvent<ZOnItemParams<int>>& event, int first = 0, int stride = 1, bool withChange = false);
 
   void SetValue(int index, double value, bool quiet) override;
+  void Drive(int index, double value) override;
   double GetValue(int index) const override;
   ZString GetName(int index) const override;
   ZString GetValueName(int index) const override;
@@ -58,8 +60,10 @@ class ModelParameters : public AutomationAdapter {
 
  private:
   std::optional<double> GetSetting(int index) const;
+  bool IsAsModulated(int index) const;
 
   const Forms forms;
   const Getter get;
   const Setter set;
+  std::vector<double> driven;  // the value that each setting was last driven to; under channelCountLock
 };

@@ -121,6 +121,24 @@ TEST(ModulatorParameters, TellTheHostWhatEditorsChange) {
   envelope.EnvelopeChanged.Fire(&envelope);
   expectSent("LFO 2 - Envelope - Delay", 11);
 
+  // A setting that a modulator moves is no edit, unless it was edited as well.
+  const int shape = adapter.ID("LFO 2 - Shape - Shape");
+  ZLFO& driver = adapter.Modulators[0];
+  driver.ChooseParameter(0, shape);
+  driver.GetFirst().ParameterEnabled = true;
+  driver.SwitchOn();
+  {
+    ZSynchronizerGuard hold(adapter.channelCountLock);
+    adapter.DriveParameter(shape, 0.7);
+  }
+  signal.ShapeParameterChanged.Fire(&signal);
+  expectSent("LFO 2 - Shape - Custom morph", 3);
+  modulator.Signal.ShapePosition = 3;
+  signal.ShapeParameterChanged.Fire(&signal);
+  expectSent("LFO 2 - Shape - Shape", 4);
+  driver.SwitchOff();
+  EXPECT_EQ(adapter.GetParameter(shape), 3 / 15.0);
+
   // Hosts record a type also when they know it already.
   modulator.Signal.StepTypes[31] = 37;
   signal.StepTypeChanged.Fire({{}, 31});
