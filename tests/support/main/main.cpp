@@ -35,8 +35,11 @@ extern "C" __attribute__((visibility("default"))) const char* __tsan_default_sup
 extern "C" __attribute__((visibility("default"))) const char* __asan_default_options() {
   return "allocator_may_return_null=1";
 }
+// The thread sanitizer of GCC 12 takes the variables that a library keeps for each thread for those of an old C library
+// when they begin 16 bytes into a page. It then reads their size from the memory before them, and ends the program with
+// "failed to allocate".
 extern "C" __attribute__((visibility("default"))) const char* __tsan_default_options() {
-  return "allocator_may_return_null=1";
+  return "allocator_may_return_null=1:intercept_tls_get_addr=0";
 }
 
 int main(int count, char** arguments) {
