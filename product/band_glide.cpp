@@ -157,8 +157,9 @@ bool BandGlide::Accept(const BandSettings& wanted, bool mayFade, BandSettings& n
   }
   if (!mayFade) return true;
   jump(true);
-  // A low filter would remember for long what it has not heard. At 0 dB it has nothing to remember.
-  if (!willBeHeard || !MovesByGain(wanted) || !IsLow(wanted)) return false;
+  // A low filter would remember for long what it has not heard. At 0 dB it has nothing to remember. But a gain that
+  // rises would add to a low tone what a far lift of the treble makes a bang.
+  if (!willBeHeard || !MovesByGain(wanted) || !IsLow(wanted) || wanted.LiftsTrebleFar()) return false;
   now.gain = NextToNothing;
   now.depth = 0;
   glides[Gain].Jump(now.gain);

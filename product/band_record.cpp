@@ -185,6 +185,7 @@ bool BandSettings::CanGlideTo(const BandSettings& next) const {
   if (!ZDynamicEqProcessorFilters::CanGlide(kind, width, next.width, alone)) return false;
   if (depth != 0 && next.depth != 0 && (mode != next.mode || shape != next.shape || hasCurve != next.hasCurve))
     return false;
+  if (logFrequency != next.logFrequency && (LiftsTrebleFar() || next.LiftsTrebleFar())) return false;
 
   const HarmonicSettings &from = harmonics, &to = next.harmonics;
   if (from.depth == 0 || to.depth == 0) return true;
@@ -192,6 +193,16 @@ bool BandSettings::CanGlideTo(const BandSettings& next) const {
   // The last copy moves farthest.
   const double steps = from.linear ? std::log2(from.maximumCount + 1) : from.maximumCount;
   return steps * std::abs(from.semitones - to.semitones) * Octave / 12 <= Farthest;
+}
+
+bool BandSettings::LiftsTrebleFar() const {
+  if (kind != FilterKind::HighSlope || alone || harmonics.depth == 0) return false;
+  double lift = 0;
+  HarmonicSeries series = GetSeries();
+  do {
+    if (series.IsOn()) lift += std::max(series.gain, series.gain + series.dynamics);
+  } while (series.Next(sampleRate / 2));
+  return lift > FarthestGain;
 }
 
 HarmonicSeries BandSettings::GetSeries() const {

@@ -289,7 +289,7 @@ void ZDynamicEqProcessor::StartRecord(int index, const HarmonicSeries& series, b
     ZDynamicsProcessorFollower::ResetState(state.follower);
     record.dynamics.follower.AttachStateToSettings(state.follower);
     state.gain = isPlaying && isQuiet ? 0 : static_cast<float>(record.gain);
-    state.isNew = record.ActsOn(c, GetChannelCount()) && !isQuiet && FadeIn(index, c, SharesFade(index, jumps));
+    state.isNew = record.ActsOn(c, GetChannelCount()) && !isQuiet && FadeIn(index, c, GetFadeKind(index, jumps));
   }
 }
 
@@ -355,13 +355,13 @@ void ZDynamicEqProcessor::Replace(int index, FilterChain& before, bool wasDynami
                                   bool jumps) {
   BandRecord& record = records[index];
   record.glide = 0;
-  const bool isShared = SharesFade(index, jumps);
+  const FilterFades::Kind kind = GetFadeKind(index, jumps);
   for (int c = 0; c < GetChannelCount(); c++) {
     BandState& state = channels[c].bands[index];
     if (wasDynamic) state.StopMoving(before);
     const bool fades = ActsOn(actedOn[0], actedOn[1], c, GetChannelCount())
-                           ? isPlaying && this->fades.Start(index, c, before.Sections(), state.filter, isShared)
-                           : record.ActsOn(c, GetChannelCount()) && FadeIn(index, c, isShared);
+                           ? isPlaying && this->fades.Start(index, c, before.Sections(), state.filter, kind)
+                           : record.ActsOn(c, GetChannelCount()) && FadeIn(index, c, kind);
     state.isNew = fades && isUsed[index] && record.ActsOn(c, GetChannelCount());
     std::fill_n(state.filter.begin(), record.filter.Count(), FilterState());
   }

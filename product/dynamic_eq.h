@@ -136,11 +136,15 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
                                [&](const BandLanes::Lane& lane) { return lane.record == &records[index]; });
   }
   /// The filter of a stage begins with empty states. False when nothing was heard before.
-  bool FadeIn(int stage, int channel, bool isShared = false) {
-    return isPlaying && fades.Start(stage, channel, {}, {}, isShared);
+  bool FadeIn(int stage, int channel, FilterFades::Kind kind = FilterFades::Kind::Single) {
+    return isPlaying && fades.Start(stage, channel, {}, {}, kind);
   }
   /// A band that jumps fades as a whole. Only low slopes fade one by one, since the guard must hear each of them.
-  bool SharesFade(int index, bool jumps) const { return jumps && !IsLowSlope(index); }
+  FilterFades::Kind GetFadeKind(int index, bool jumps) const {
+    if (!jumps || IsLowSlope(index)) return FilterFades::Kind::Single;
+    return settings[index / RecordsPerBand].LiftsTrebleFar() ? FilterFades::Kind::SharedSlow
+                                                             : FilterFades::Kind::Shared;
+  }
   /// Decides which records run, and which of them in SIMD lanes. Needed after a rebuild or a change of meterBand.
   void Arrange();
   void ArrangeLanes();

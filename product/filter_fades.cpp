@@ -9,7 +9,8 @@ using namespace ZAudioFilters;
 namespace {
 
 constexpr double FadeSeconds = 0.01;
-constexpr float Settling = 0.5;         // of a fade's length: for so long the new filter runs unheard, and settles
+// Of a fade's length: for so long the new filter runs unheard, and settles.
+constexpr float Settling = 0.5, SlowSettling = 8;
 constexpr size_t FadesPerChannel = 32;  // a band with all its harmonic copies takes 17
 
 }  // namespace
@@ -21,7 +22,7 @@ FilterFades::FilterFades(double sampleRate, int channelCount)
       step(static_cast<float>(1 / std::max(sampleRate * FadeSeconds, 1.0))) {}
 
 bool FilterFades::Start(int stage, int channel, std::span<const Filter> sections, std::span<const FilterState> states,
-                        bool isShared) {
+                        Kind kind) {
   constexpr double Silence = 1e-9;
   states = states.first(sections.size());
   const auto isSilent = [](const FilterState& s) { return std::abs(s.z1) + std::abs(s.z2) < Silence; };
@@ -32,8 +33,8 @@ bool FilterFades::Start(int stage, int channel, std::span<const Filter> sections
   Fade& fade = runningCount < slots.size() ? slots[runningCount++] : *std::ranges::min_element(slots, {}, &Fade::left);
   fade.stage = stage;
   fade.channel = channel;
-  fade.isShared = isShared;
-  fade.left = 1 + Settling;
+  fade.isShared = kind != Kind::Single;
+  fade.left = 1 + (kind == Kind::SharedSlow ? SlowSettling : Settling);
   fade.count = sections.size();
   std::ranges::copy(sections, fade.sections.begin());
   std::ranges::copy(states, fade.states.begin());

@@ -18,6 +18,12 @@ class FilterFades {
  public:
   static constexpr int MaximumFrames = 512;
 
+  enum class Kind {
+    Single,
+    Shared,      // the stage is replaced together with others, and fades in ProcessShared
+    SharedSlow,  // the new filters need longer to settle: 80 ms
+  };
+
   FilterFades() = default;
   FilterFades(double sampleRate, int channelCount);
 
@@ -29,9 +35,9 @@ class FilterFades {
   }
   /// `stage` is any number that names the filter's place; no sections stand for no filter. False, and no fade, for a
   /// filter whose state is silent, and while the stage still fades. When all slots are taken, the fade with the least
-  /// weight gives up its own. `isShared`: the stage is replaced together with others, and fades in ProcessShared.
+  /// weight gives up its own.
   bool Start(int stage, int channel, std::span<const ZAudioFilters::Filter> sections,
-             std::span<const ZAudioFilters::FilterState> states, bool isShared = false);
+             std::span<const ZAudioFilters::FilterState> states, Kind kind = Kind::Single);
   void StopChannel(int channel);
 
   /// `filter` runs the stage's current filter over `samples` in place; the old ones are mixed into its result.

@@ -83,4 +83,18 @@ TEST(Clicks, WhatChangesTheSoundOfALowSlopeIsNoBang) {
     }
 }
 
+// Together they lift the treble by more than 100 dB: these were bangs of 25 to 60 dB.
+TEST(Clicks, AHighSlopeWithLoudCopiesMovesItsFrequencyWithoutABang) {
+  TrialRunner runner(BuiltLibrary());
+  runner.type = "HighSlope";
+  runner.hasLoudCopies = true;
+  const auto check = [&](Move move, std::initializer_list<unsigned> seeds) {
+    for (const unsigned seed : seeds)
+      EXPECT_LE((runner.*move)(FindParameter("frequency"), seed).rise, 18)
+          << "seed " << seed << ": " << runner.description;
+  };
+  check(&TrialRunner::Jump, {6, 227, 587});
+  check(&TrialRunner::Swing, {25, 57, 162, 172});
+}
+
 }  // namespace
