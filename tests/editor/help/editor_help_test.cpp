@@ -91,6 +91,11 @@ TEST_F(EditorHelp, F1ExplainsWhateverReacts) {
   expectInWindow([&] { RightClick(Get("enable4")); });
   expectInWindow([&] { Click(Get("presetbutton")); });
   for (const char* button : {"lfo0", "multiparam0"}) expectInWindow([&] { Click({Get(button), {60, 8}}); });
+  InModal([](ZControl& morphing) {
+    EXPECT_FALSE(CollectHelp(morphing).markup.IsEmpty());
+    morphing.TopLevel.CloseWithOwnedWindows();
+  });
+  Click(Get("Morph"));
 }
 
 TEST_F(EditorHelp, F1OverTheGraphExplainsBandsButtonsAndZoom) {
