@@ -46,6 +46,8 @@ TEST(LimitedWait, LeavesAJobThatDoesNotEndAndReleasesItLater) {
   EXPECT_EQ(owned.use_count(), 2) << "the job goes on";
   answer.set_value();
   while (owned.use_count() > 1) ReleaseLateJobs();
+  // Its thread ends a moment later. Without such threads the call returns at once.
+  for (int i = 0; i < 1000; i++) ReleaseLateJobs();
 }
 
 // Runs in a process of its own: the font system reads its configuration and the locale once.
