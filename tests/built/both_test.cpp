@@ -7,6 +7,7 @@
 #include "tests/built/built_plugin.h"
 #include "tests/built/own_home.h"
 #include "tests/built/state_item.h"
+#include "tests/dsp/signals.h"
 
 namespace {
 
@@ -73,11 +74,7 @@ TEST_P(BothInterfaces, SoundTheSameInBlocksOfAnyLength) {
   EXPECT_GT(whole->Power(0), 0.01);
   for (const auto& lengths : std::vector<std::vector<int>>{{1, 0, 63, 64, 511}, {Block + 1}, {7000}}) {
     auto cut = play(lengths);
-    float difference = 0;
-    for (int c = 0; c < 2; c++)
-      for (int i = 0; i < Frames; i++)
-        difference = std::max(difference, std::abs(cut->samples[c][i] - whole->samples[c][i]));
-    EXPECT_LT(difference, 1e-5) << "blocks of " << lengths[0];
+    EXPECT_LT(LargestDifference(cut->samples, whole->samples), 1e-5) << "blocks of " << lengths[0];
   }
 }
 
@@ -164,10 +161,8 @@ TEST_P(BothInterfaces, ChangeTheirStateWithoutAClick) {
 
 TEST_P(BothInterfaces, KeepAStateWhenTheHostThenSetsEveryParameter) {
   const OwnHome home;
-  const std::filesystem::path presets =
-      std::filesystem::path(getenv("HOME")) / ".local/share/Tarnwell/Brenvikpresets.xml";
-  std::filesystem::create_directories(presets.parent_path());
-  std::ofstream(presets) << R"(<presets><preset name="a"/><preset name="b" parameterGain="6"/></presets>)";
+  std::ofstream(GetUserFile("Brenvikpresets.xml"))
+      << R"(<presets><preset name="a"/><preset name="b" parameterGain="6"/></presets>)";
   const std::string settings =
       R"(<settings><MultiParameters><MultiParameter0 Value="0.8"><Parameter ParameterName="Equalizer band 4 - Gain 4")"
       R"( Value="0" MaxValue="1" FullRange="4"/></MultiParameter0></MultiParameters></settings>)";

@@ -61,8 +61,7 @@ TEST_P(MIDISources, MoveParameters) {
 }
 
 TEST_P(MIDISources, StepThroughPresets) {
-  const auto file = std::filesystem::path(getenv("HOME")) / ".local/share/Tarnwell/Brenvikpresets.xml";
-  std::filesystem::create_directories(file.parent_path());
+  const std::filesystem::path file = GetUserFile("Brenvikpresets.xml");
   std::ofstream(file) << R"(<presets><preset name="a"/><preset name="b" parameterGainOut="6"/></presets>)";
   Open(R"(<PreviousNextPresetController Enabled="1" Controller="20"/>)");
   const auto outputAfter = [&](uint8_t value) {

@@ -2,6 +2,7 @@
 
 #include "tests/built/built_plugin.h"
 #include "tests/built/state_item.h"
+#include "tests/dsp/signals.h"
 
 namespace {
 
@@ -230,10 +231,9 @@ TEST_P(Modulation, EveryModeMovesTheSoundAtItsTime) {
         EXPECT_NEAR(played.decibels, 48 * (played.value - 0.5), 0.1) << c.name << " " << block;
       }
       // Each moment sounds the same, whichever block of the host it lies in.
-      double difference = 0;
-      for (size_t i = 0; i < sound.size(); i++)
-        difference = std::max<double>(difference, std::abs(sound[i] - played.sound[i]));
-      EXPECT_LT(difference, 1e-5) << c.name;
+      if (!sound.empty()) {
+        EXPECT_LT(LargestDifference(sound, played.sound), 1e-5) << c.name;
+      }
       sound = played.sound;
     }
   }
@@ -644,17 +644,12 @@ TEST_P(Modulation, MovedParametersSoundAsIfTheHostHadSetThem) {
     }
     return out.samples[0];
   };
-  const auto distance = [](const std::vector<float>& a, const std::vector<float>& b) {
-    double largest = 0;
-    for (size_t i = 0; i < a.size(); i++) largest = std::max<double>(largest, std::abs(a[i] - b[i]));
-    return largest;
-  };
   const std::vector<float> untouched = play("Dry/wet", "LFO 1 - Enabled", 0);
   for (int i = 0; i < Index("Equalizer band 2 - Enable 2"); i++) {
     if (Names[i] == "Smoothness") continue;  // of the analyzer
     const std::vector<float> moved = play(Names[i], "LFO 1 - Enabled", 1);
-    EXPECT_LT(distance(moved, play(Names[i], Names[i], Value)), 1e-5) << Names[i];
-    EXPECT_GT(distance(moved, untouched), 1e-3) << Names[i];
+    EXPECT_LT(LargestDifference(moved, play(Names[i], Names[i], Value)), 1e-5) << Names[i];
+    EXPECT_GT(LargestDifference(moved, untouched), 1e-3) << Names[i];
   }
 }
 

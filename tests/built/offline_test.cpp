@@ -18,14 +18,11 @@ struct Change {
 class Offline : public testing::TestWithParam<const char*> {
  protected:
   static void SetUpTestSuite() {
-    std::filesystem::create_directories(PresetsFile().parent_path());
     std::ofstream(PresetsFile()) << R"(<presets><preset name="a"/><preset name="b" parameterGainOut="6"/></presets>)";
   }
 
   static void TearDownTestSuite() { std::filesystem::remove(PresetsFile()); }
-  static std::filesystem::path PresetsFile() {
-    return std::filesystem::path(getenv("HOME")) / ".local/share/Tarnwell/Brenvikpresets.xml";
-  }
+  static std::filesystem::path PresetsFile() { return GetUserFile("Brenvikpresets.xml"); }
 
   static std::unique_ptr<ZLoadedPlugin> Open(const std::string& settings) {
     auto plugin = ZLoadedPlugin::Open(BuiltPlugin(GetParam()));

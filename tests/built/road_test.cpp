@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "tests/built/built_plugin.h"
+#include "tests/dsp/signals.h"
 #include "tests/support/audio_thread_guard.h"
 
 namespace {
@@ -127,8 +128,7 @@ TEST_F(Road, LongBlocksRampAgainstZipperNoise) {
   plugin->SetText(gain, "12 dB");
   Play(in, out, Long);
   for (int i = 0; i < Long; i += 480) {
-    double peak = 0;
-    for (int k = 0; k < 48; k++) peak = std::max<double>(peak, std::abs(out.samples[0][i + k]));
+    const double peak = GetPeak(std::span(out.samples[0]).subspan(i, 48));
     const double glided = std::max(i - 0.005 * Rate, 0.0);                   // settings glide 5 ms behind
     EXPECT_NEAR(20 * std::log10(peak / 0.1), 12 * glided / Long, 0.6) << i;  // the filter itself takes its time
   }
@@ -176,9 +176,7 @@ TEST_F(Road, ChangesWhileItPlays) {
 }
 
 TEST_F(Road, SurroundHasEightChannelsOnceTheUserWantsIt) {
-  const std::filesystem::path file =
-      std::filesystem::path(getenv("HOME")) / ".local/share/Tarnwell/ZPluginConfiguration.xml";
-  std::filesystem::create_directories(file.parent_path());
+  const std::filesystem::path file = GetUserFile("ZPluginConfiguration.xml");
   std::ofstream(file) << "<Configuration Surround=\"1\"/>";
   Open("ChannelMode=\"Surround\" SurroundChannelsEnable=\"10111110\"", 12);
   std::filesystem::remove(file);

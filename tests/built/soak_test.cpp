@@ -329,13 +329,11 @@ TEST(Soak, NothingBreaksThePlugin) {
   const int calm = std::clamp(static_cast<int>(seconds / 100), 1, 20);
   std::printf("%g s of sound for each of %d instances, seed %u\n", seconds, Instances, seed);
 
-  const std::filesystem::path folder = std::filesystem::path(getenv("HOME")) / ".local/share/Tarnwell";
-  std::filesystem::create_directories(folder);
   // Other tests of this program have the same folder, and step through no presets.
   const struct PresetsFile {
     ~PresetsFile() { std::filesystem::remove(path); }
     std::filesystem::path path;
-  } presets{folder / "Brenvikpresets.xml"};
+  } presets{GetUserFile("Brenvikpresets.xml")};
   std::ofstream(presets.path)
       << R"(<presets><preset name="a"><Graph><point y="12"/></Graph></preset><preset name="b" parameterGain="6"/>)"
          R"(<Directory Name="c"><preset name="d"><LFOs><LFO0 Enabled="1"/></LFOs></preset></Directory></presets>)";
@@ -347,7 +345,7 @@ TEST(Soak, NothingBreaksThePlugin) {
   std::vector<std::unique_ptr<Instance>> instances;
   for (int i = 0; i < Instances; i++) {
     // Half of the users want surround.
-    const std::filesystem::path configuration = folder / "ZPluginConfiguration.xml";
+    const std::filesystem::path configuration = GetUserFile("ZPluginConfiguration.xml");
     if (i % 4 > 1) std::ofstream(configuration) << "<Configuration Surround=\"1\"/>";
     instances.push_back(std::make_unique<Instance>(i, seed, calm, pool));
     std::filesystem::remove(configuration);

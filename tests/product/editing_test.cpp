@@ -7,23 +7,15 @@
 #include "plugin/shell/effect_shell.h"
 #include "plugin/shell/morph.h"
 #include "product/product.h"
-#include "tests/support/own_folders.h"
+#include "tests/plugin/adapter/test_adapter.h"
 
 namespace {
-
-struct View final : ZAdapterView {
-  void ModulatorsChanged() override { calls++; }
-  void MultiParameterChanged(int) override { calls++; }
-  void ControllersChanged() override { calls++; }
-  void SettingsLoaded() override { calls++; }
-  std::atomic<int> calls{0};
-};
 
 TEST(Editing, NeverBreaksTheSound) {
   constexpr int Frames = 256, Edits = 100;
   const auto owned = CreatePluginObject();
   auto& plugin = static_cast<ZTarnwellAudioEffectPlugin&>(*owned);
-  View view;
+  TestView view;
   ZViewLink link = plugin.view.Attach(view);
   plugin.SetHostSampleRate(44100);
   plugin.SetMaxBlockSize(Frames);

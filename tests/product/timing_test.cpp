@@ -3,6 +3,7 @@
 #include "plugin/host/block_runner.h"
 #include "plugin/shell/effect_shell.h"
 #include "product/product.h"
+#include "tests/plugin/adapter/test_adapter.h"
 
 namespace {
 
@@ -51,8 +52,7 @@ TEST(Timing, NotesAndSwitchesMeetTheirSound) {
           ZLFO& modulator = plugin.Modulators[0];
           modulator.Mode = ZLFOMode::MIDIEnvelope;
           modulator.Envelope.Trigger = ZLFOEnvelopeMode::MIDI;
-          modulator.ChooseParameter(0, plugin.FindParameterByIdentifier("Output gain"));
-          modulator.GetFirst().ParameterEnabled = true;
+          Aim(modulator, plugin.FindParameterByIdentifier("Output gain"));
           modulator.MIDIEnvelope.Set(&ZADSRSettings::Attack, 0.001);
           modulator.SwitchOn();
         }

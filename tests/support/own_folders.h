@@ -25,4 +25,11 @@ class OwnFolders : public testing::Environment {
   std::filesystem::path home;
 };
 
+/// A path among the files that the plug-in keeps for the user. Makes its folder.
+inline std::filesystem::path GetUserFile(const std::string& name) {
+  const auto path = std::filesystem::path(getenv("HOME")) / ".local/share/Tarnwell" / name;
+  std::filesystem::create_directories(path.parent_path());
+  return path;
+}
+
 inline const auto* ownFolders = testing::AddGlobalTestEnvironment(new OwnFolders);

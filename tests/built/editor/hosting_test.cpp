@@ -266,10 +266,13 @@ TEST_P(HostingWithWindowManager, TextEntryGetsTheKeyboard) {
   EXPECT_TRUE(editor.Shows("GainOut", "+1.50 dB"));
 }
 
-TEST(VST3View, NegotiatesSizesAndIgnoresViewsThatAreNeverAttached) {
+struct VST3View : testing::Test {
   VirtualDisplay x;
-  EditorDriver editor(x, PluginFormat::VST3);
-  auto& plugin = static_cast<ZLoadedVST3&>(*editor.plugin);
+  EditorDriver editor{x, PluginFormat::VST3};
+  ZLoadedVST3& plugin = static_cast<ZLoadedVST3&>(*editor.plugin);
+};
+
+TEST_F(VST3View, NegotiatesSizesAndIgnoresViewsThatAreNeverAttached) {
   for (const char* name : {"Editor", "", static_cast<const char*>(nullptr)})
     EXPECT_EQ(plugin.controller->createView(name), nullptr);
   {
@@ -300,10 +303,7 @@ TEST(VST3View, NegotiatesSizesAndIgnoresViewsThatAreNeverAttached) {
   EXPECT_EQ(plugin.frame.references, 1u);
 }
 
-TEST(VST3View, MayBeClosedAndReplacedFromInsideAnEdit) {
-  VirtualDisplay x;
-  EditorDriver editor(x, PluginFormat::VST3);
-  auto& plugin = static_cast<ZLoadedVST3&>(*editor.plugin);
+TEST_F(VST3View, MayBeClosedAndReplacedFromInsideAnEdit) {
   bool wasReplaced = false;
   plugin.handler.onEdit = [&](uint32_t, double) {
     if (std::exchange(wasReplaced, true)) return;
@@ -318,10 +318,7 @@ TEST(VST3View, MayBeClosedAndReplacedFromInsideAnEdit) {
   EXPECT_TRUE(editor.Shows("GainOut", "-6.00 dB"));
 }
 
-TEST(VST3View, CallsAHostWithoutARunLoopFromWithinItsOwnCallsOnly) {
-  VirtualDisplay x;
-  EditorDriver editor(x, PluginFormat::VST3);
-  auto& plugin = static_cast<ZLoadedVST3&>(*editor.plugin);
+TEST_F(VST3View, CallsAHostWithoutARunLoopFromWithinItsOwnCallsOnly) {
   editor.Close();
   plugin.frame.offersRunLoop = false;
   editor.Open();

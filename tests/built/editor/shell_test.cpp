@@ -4,6 +4,7 @@
 
 #include "tests/built/built_plugin.h"
 #include "tests/built/own_home.h"
+#include "tests/dsp/signals.h"
 #include "tests/support/driver/editor_driver.h"
 
 namespace {
@@ -222,10 +223,7 @@ TEST_P(ShellScenarios, OpeningAndClosingTheEditorChangesNoSample) {
     const auto twin = ZLoadedPlugin::Open(GetParam() == PluginFormat::VST2 ? BuiltLibrary() : BuiltBundle());
     Recorder without(*twin, state);
     while (without.blockCount < withEditor.blockCount) without.RecordBlock();
-    float largest = 0;
-    for (size_t i = 0; i < without.output.size(); i++)
-      largest = std::max(largest, std::abs(without.output[i] - withEditor.output[i]));
-    return largest;
+    return LargestDifference(without.output, withEditor.output);
   };
   EXPECT_EQ(getLargestChange([&] {
               editor->Click("type4", EditorDriver::Right);

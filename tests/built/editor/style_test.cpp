@@ -7,6 +7,7 @@
 #include "gui/styles/built_in_resources.h"
 #include "tests/built/own_home.h"
 #include "tests/support/driver/editor_driver.h"
+#include "tests/support/own_folders.h"
 
 namespace {
 
@@ -23,9 +24,7 @@ std::string MakeStyleFile(const std::function<void(ZXMLItem& root)>& edit) {
 
 struct UserStyle : testing::Test {
   static void Write(const std::string& name, const std::string& bytes) {
-    const auto path = std::filesystem::path(getenv("HOME")) / ".local/share/Tarnwell" / name;
-    std::filesystem::create_directories(path.parent_path());
-    std::ofstream(path, std::ios::binary) << bytes;
+    std::ofstream(GetUserFile(name), std::ios::binary) << bytes;
   }
   static void Configure(const std::string& text) { Write("Tarnwell Brenvik/Style.cfg", text); }
 

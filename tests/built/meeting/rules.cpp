@@ -1,5 +1,7 @@
 #include "tests/built/meeting/rules.h"
 
+#include "tests/dsp/signals.h"
+
 namespace {
 
 template <class... Values>
@@ -18,13 +20,6 @@ std::unique_ptr<Stage> MakeCopy(Stage& stage) {
   copy->SetChannels(stage.channels);
   copy->Load(stage.Save());
   return copy;
-}
-
-/// The largest difference of two sounds.
-double Compare(const std::vector<float>& a, const std::vector<float>& b) {
-  double largest = 0;
-  for (size_t i = 0; i < a.size(); i++) largest = std::max<double>(largest, std::abs(a[i] - b[i]));
-  return largest;
 }
 
 /// The texts of the main window's knobs are those that the host shows. Closes the editor, since what follows wants the
@@ -117,7 +112,7 @@ std::string CheckRender(Stage& stage) {
       if (before.empty()) before = sound;
       const bool isStart = &before == first;
       const double allowed = block == 512 ? 0 : isStart && isModulated ? INFINITY : allowedOfOthers;
-      if (const double difference = Compare(before, sound); difference > allowed)
+      if (const double difference = LargestDifference(before, sound); difference > allowed)
         return Format("%g apart in blocks of %d", difference, block);
     }
   }
@@ -167,9 +162,8 @@ std::string CompareWithCopy(Stage& stage) {
       each->Play(static_cast<int>(seconds * stage.rate));
       sounds[each == &stage] = each->Play(4000);
     }
-    double loudest = 0.01;
-    for (const float sample : sounds[0]) loudest = std::max<double>(loudest, std::abs(sample));
-    const double difference = Compare(sounds[0], sounds[1]);
+    const float loudest = std::max(GetPeak(sounds[0]), 0.01f);
+    const double difference = LargestDifference(sounds[0], sounds[1]);
     if (difference <= 0.01 * loudest) return "";
     wrong = Format("%g apart from a new instance, at a level of %g", difference, loudest);
   }

@@ -16,12 +16,10 @@ std::string Compare(const ZXMLItem& a, const ZXMLItem& b) {
 }
 
 void StartAnew(bool withSurround) {
-  const auto folder = std::filesystem::path(getenv("HOME")) / ".local/share/Tarnwell";
-  std::filesystem::remove_all(folder);
-  std::filesystem::create_directories(folder);
-  std::ofstream(folder / "Brenvikpresets.xml")
+  std::filesystem::remove_all(GetUserFile(""));
+  std::ofstream(GetUserFile("Brenvikpresets.xml"))
       << R"(<presets><preset name="plain"/><preset name="louder" parameterGainOut="6"/></presets>)";
-  if (withSurround) std::ofstream(folder / "ZPluginConfiguration.xml") << R"(<Configuration Surround="1"/>)";
+  if (withSurround) std::ofstream(GetUserFile("ZPluginConfiguration.xml")) << R"(<Configuration Surround="1"/>)";
 }
 
 const std::vector<std::string>& Stage::Names() {
