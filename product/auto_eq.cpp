@@ -11,6 +11,7 @@
 #include "dsp/envelopes/envelope_xml.h"
 #include "dsp/math/vector_math.h"
 #include "dsp/math/vector_ops.h"
+#include "plugin/base/automation_adapter.h"
 #include "plugin/equalizer/equalizer_base.h"
 #include "product/analysis_files.h"
 
@@ -247,13 +248,17 @@ bool FelquistCore::CanEqualize() const {
 }
 
 bool FelquistCore::WouldReplaceBands() const {
-  const std::span<const BandPoint> bands = std::as_const(equalizer).GetBands();
+  const std::vector<BandPoint> bands = equalizer.CopyUnmodulatedBands();
   ZSynchronizerGuard hold(lock);
   for (size_t i = 0; i < bands.size(); i++) {
     const BandPoint& band = bands[i];
     const bool isHeard =
         band.Enabled && (!equalizer.types.GetInfo(band.Type).hasGain || band.Gain != 0 || band.DynamicsDepth != 0);
-    const auto isAsFitted = [&](const BandFieldInfo& field) { return field.Get(band) == field.Get(lastFit[i]); };
+    // What a modulator moves has come back from a position, which may change its last digits.
+    const auto isAsFitted = [&](const BandFieldInfo& field) {
+      return std::abs(field.ToPosition(field.Get(band)) - field.ToPosition(field.Get(lastFit[i]))) <=
+             AutomationAdapter::SmallestChange;
+    };
     if (isHeard && !(i < lastFit.size() && std::ranges::all_of(GetBandFields(true), isAsFitted))) return true;
   }
   return false;

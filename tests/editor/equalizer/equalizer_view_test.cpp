@@ -376,6 +376,29 @@ TEST_F(EqualizerEditor, EditsOfModulatedParametersSurviveTheBlocksBeforeTheirRep
   }
 }
 
+TEST_F(EqualizerEditor, AutomaticEqualizerKnowsItsBandsWhileAModulatorMovesThem) {
+  FelquistCore& core = Effect().GetAutomaticEqualizer();
+  core.ToggleAnalysis(FelquistCore::Analysis::Target);
+  MeasureGain(1000);
+  core.ToggleAnalysis(FelquistCore::Analysis::Target);
+  core.SwitchDrawing(true);
+  core.SwitchDrawing(false);
+  core.Equalize(false);
+  ASSERT_TRUE(WaitUntil([&] { return core.GetProgress() < 0; }));
+  Settle();
+  ASSERT_NE(bands[0].Gain, 0);
+  ASSERT_FALSE(core.WouldReplaceBands());
+
+  ZLFO& modulator = plugin.Modulators[0];
+  modulator.ChooseParameter(0, FindParameter("Equalizer band 1 - Gain 1"));
+  modulator.GetFirst().ParameterEnabled = true;
+  modulator.SwitchOn();
+  MeasureGain(1000);
+  EXPECT_FALSE(core.WouldReplaceBands());
+  TypeValue(Get("gain1"), "7");
+  EXPECT_TRUE(core.WouldReplaceBands());
+}
+
 TEST_F(EqualizerEditor, BandOnOneChannelGetsASecondCurve) {
   const auto hasGreenCurve = [&] {
     const ZColor pixel = GetPixel(At(Graph(), std::log10(Band4Hertz) + 0.1, 5));
