@@ -135,5 +135,10 @@ void ZLFO::DoWork() {
   Signal.RenderIfPending();
   // No edit of the user's, so nothing may learn from it.
   if (hasNewOutput.exchange(false))
-    GlobalEventProcessor.Post(*this, [this] { plugin.SendParameterToHost(automatedValueAdapter->firstIdentifier); });
+    GlobalEventProcessor.Post(*this, [this] {
+      const int identifier = automatedValueAdapter->firstIdentifier;
+      if (std::abs(plugin.GetParameter(identifier) - plugin.GetHostValue(identifier)) >
+          AutomationAdapter::SmallestChange)
+        plugin.SendParameterToHost(identifier);
+    });
 }

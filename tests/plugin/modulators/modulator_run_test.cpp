@@ -446,9 +446,11 @@ TEST(Modulator, HostsRecordTheOutput) {
     void SendAutomation(int identifier, double value) override {
       last = value;
       parameter = identifier;
+      count++;
     }
     std::atomic<int> parameter{-1};
     std::atomic<double> last{-1};
+    std::atomic<int> count{0};
   } host;
   ModulatedAdapter adapter;
   adapter.SetHost(&host);
@@ -464,6 +466,17 @@ TEST(Modulator, HostsRecordTheOutput) {
   EXPECT_NEAR(host.last, 1, 1e-3);
   EXPECT_EQ(host.parameter, adapter.FindParameterByIdentifier("LFO 1 - Automated value"));
   EXPECT_NEAR(adapter.Output(), 1, 1e-3);
+
+  adapter.modulator.Frequency.value = 0;
+  const auto run = [&] {
+    for (int i = 0; i < 20; i++) {
+      adapter.Run(Step);
+      std::this_thread::sleep_for(1ms);
+    }
+    return host.count.load();
+  };
+  const int count = run();
+  EXPECT_EQ(run(), count) << "an output that stands still";
   adapter.SetHost(nullptr);
 }
 
