@@ -50,12 +50,19 @@ bool ZAudioEffectPluginToAudioPluginAdapter::Initialize(const ZString& productNa
     effect->SetWorker(worker);
     SetupPresets();
     presetStepRequest = worker.AddRequest([this] {
-      if (const int step = pendingPresetStep.exchange(0)) LoadAdjacentPreset(step);
+      const int step = pendingPresetStep.exchange(0);
+      if (step == 0) return;
+      const int loads = loadCount;
+      LoadAdjacentPreset(step);
+      if (loadCount != loads) TellHostOfChanges(true);
     });
     renderRequest = worker.AddRequest([this] {
       for (ZLFO& modulator : Modulators) modulator.DoWork();
     });
-    hostUpdateRequest = worker.AddRequest([this] { SendChangedParametersToHost(); });
+    hostUpdateRequest = worker.AddRequest([this] {
+      SendChangedParametersToHost();
+      if (hasNewState.exchange(false) && GetHost()) GetHost()->SendStateChange();
+    });
     return true;
   } catch (const ZException&) {
     return false;

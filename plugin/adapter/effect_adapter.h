@@ -78,10 +78,12 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   /// The step itself. On the worker.
   virtual void LoadAdjacentPreset(int step) { Presets.LoadNextPreset(step); }
 
-  /// After a load that the host has not made: the worker tells it of all parameters that have changed. Any thread,
-  /// never waits.
-  void TellHostOfChanges() {
-    if (!isInTrial) worker.Request(hostUpdateRequest);
+  /// After a load that the host has not made: the worker tells it of all parameters that have changed. `byMIDI`: that
+  /// there is something to save, too, which the editor tells only of what its user does. Any thread, never waits.
+  void TellHostOfChanges(bool byMIDI = false) {
+    if (isInTrial) return;
+    if (byMIDI) hasNewState = true;
+    worker.Request(hostUpdateRequest);
   }
 
   /// For long jobs, and for work that the audio thread defers.
@@ -219,6 +221,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   ZParameterRecord presetTriggerPrevious, presetTriggerNext;  // hosts step through the presets by raising them
   ZRelaxed<bool> wasPreviousUp{false}, wasNextUp{false};      // at the last block
   std::atomic<int> pendingPresetStep{0};
+  std::atomic<bool> hasNewState{false};                                 // of which hostUpdateRequest is to tell
   int presetStepRequest = 0, renderRequest = 0, hostUpdateRequest = 0;  // numbers of the worker's jobs
 
   ZRelaxed<int> stateVersion{0x00070A00};   // of the last state that was loaded

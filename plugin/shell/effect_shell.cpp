@@ -87,6 +87,7 @@ void ZTarnwellAudioEffectPlugin::CompleteRequests() {
 }
 
 void ZTarnwellAudioEffectPlugin::OnChangePreset() {
+  const bool isByMIDI = isRequestedByMIDI.exchange(false);
   {
     ZSynchronizerGuard hold(stateLock);
     const int next = requestedSlot;
@@ -100,13 +101,15 @@ void ZTarnwellAudioEffectPlugin::OnChangePreset() {
     activeSlot = next;
   }
   LoadingFinished();
-  TellHostOfChanges();
+  TellHostOfChanges(isByMIDI);
 }
 
 void ZTarnwellAudioEffectPlugin::ProcessProgramChange(int frame, double time, int channel, int program) {
   ZAudioEffectPluginToAudioPluginAdapter::ProcessProgramChange(frame, time, channel, program);
   // Programs choose slots only while the user sees them change.
-  if (view) SelectSlot(program % SlotCount);
+  if (!view) return;
+  isRequestedByMIDI = true;
+  SelectSlot(program % SlotCount);
 }
 
 // Clipboard and configuration

@@ -53,6 +53,7 @@ class ZTarnwellAudioEffectPlugin : public ZAudioEffectPluginToAudioPluginAdapter
   ZRelaxed<int> previousSlot{-1};
 
   std::atomic<int> requestedSlot{0};
+  std::atomic<bool> isRequestedByMIDI{false};
   int slotRequest = 0;  // number of the worker's job
   ZRelaxed<bool> automationCompatibilityMode{true};
 };

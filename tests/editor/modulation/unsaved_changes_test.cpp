@@ -28,6 +28,15 @@ struct UnsavedChanges : EditorTest {
     RightClick(Get("enable4"));
     return *FindWindow("EqBandSettingsDynamic");
   }
+  /// Until the worker has done what the message asks for.
+  void PlayMIDI(const ZMIDIMessage& message) {
+    plugin.ProcessMIDIEvent(0, message);
+    for (int i = 0; i < 2; i++) {  // what it loads, and what it tells the host then
+      std::atomic<bool> isDone{false};
+      plugin.GetWorker().Post([&] { isDone = true; });
+      EXPECT_TRUE(WaitUntil([&] { return isDone.load(); }));
+    }
+  }
   /// How often the host is told in the two seconds after `act`.
   int CountReports(const std::function<void()>& act) {
     const int before = host.stateChanges;
@@ -39,6 +48,9 @@ struct UnsavedChanges : EditorTest {
 
 TEST_F(UnsavedChanges, HostIsToldOnceOfEachAndNeverOfALook) {
   LoadDrivers();
+  plugin.Presets.AddPreset("one");
+  plugin.MIDIControllers.PresetSwitchEnabled = true;
+  plugin.MIDIControllers.PresetSwitchController = 20;
   const struct {
     const char* what;
     int reports;
@@ -47,6 +59,18 @@ TEST_F(UnsavedChanges, HostIsToldOnceOfEachAndNeverOfALook) {
       {"a setting without a parameter", 1, [&] { Click(Get("AGC")); }},
       {"one in another window", 1, [&] { Click(Find(OpenBand(), "Dynamics/SideChain")); }},
       {"another slot, which the worker loads", 1, [&] { Click(Get("AH")); }},
+      {"another slot, which a MIDI program chooses", 1,
+       [&] {
+         PlayMIDI({0xC0, 3, 0});
+       }},
+      {"that slot again", 0,
+       [&] {
+         PlayMIDI({0xC0, 3, 0});
+       }},
+      {"a preset, which a MIDI controller chooses", 1,
+       [&] {
+         PlayMIDI({0xB0, 20, 127});
+       }},
       {"a change just before the editor closes", 1,
        [&] {
          Click(Get("AutoListen"));
