@@ -36,7 +36,10 @@ class PluginParametersExt final : public ZPluginParameters {
     return parameter ? parameter->FindUnmodulatedRecordValue() : std::nullopt;
   }
   void OnParameterChanged(int index) override {
-    if (ParameterMainBase* const parameter = FindAdapter(index)) parameter->SendAllAutomation();
+    const ParameterMainBase* const parameter = FindAdapter(index);
+    if (!parameter) return;
+    const int identifier = parameter->firstIdentifier;
+    adapter.SendAutomationIfChanged(identifier, adapter.GetParameterForHost(identifier));
   }
 
   ParameterMainBase* FindAdapter(int index) const {
@@ -133,8 +136,9 @@ void ZAdapterEditor::FollowMultiParameter(int index, ZEventTarget& target, const
   });
 }
 
-void ZAdapterEditor::ReportEdit(const ZParameterRecord& record) {
-  if (ParameterMainBase* const parameter = FindParameterAdapter(Adapter, record)) parameter->SendAllAutomation();
+void ZAdapterEditor::ReportEdit(const ZParameterRecord& record, double edited) {
+  if (ParameterMainBase* const parameter = FindParameterAdapter(Adapter, record))
+    parameter->SendAutomationValue(0, record.ToNormalized(edited));
 }
 
 void ZAdapterEditor::OnEditorDestroyed() {

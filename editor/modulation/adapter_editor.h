@@ -46,8 +46,9 @@ class ZAdapterEditor : public ZPluginEditor, private ZAdapterView {
 
   /// Calls `update` now, and after each change of the multiparameter and each load for as long as `target` lives.
   void FollowMultiParameter(int index, ZEventTarget& target, const std::function<void()>& update);
-  /// Tells the host that the user has edited a record. Nothing for a record that hosts do not see.
-  void ReportEdit(const ZParameterRecord& record);
+  /// Tells the host that the user has given a record this value, which a modulator may have moved on since. Nothing for
+  /// a record that hosts do not see.
+  void ReportEdit(const ZParameterRecord& record, double edited);
 
  protected:
   void CreateEditor() override;

@@ -84,10 +84,8 @@ ZBankPanel::Column ZBankPanel::AddColumn(ZLayout& row, int bank) {
                        std::function<void()> action) {
     AddButton(stack, name, content, help, std::move(action)).InParentHelp = bank == 0;
   };
-  add("Load", ZStdIcon::Load, Texts::Load, [this, bank] {
-    multiParameter.LoadBank(bank);
-    editor.ReportEdit(multiParameter.Value);
-  });
+  add("Load", ZStdIcon::Load, Texts::Load,
+      [this, bank] { editor.ReportEdit(multiParameter.Value, multiParameter.LoadBank(bank)); });
   add("Save", ZStdIcon::Save, Texts::Save, [this, bank] { multiParameter.SaveBank(bank); });
   add("Random", Translate("R"), Texts::Random,
       [this, bank] { editor.Adapter.RandomizeBank(multiParameter.index, bank); });
@@ -147,8 +145,7 @@ void ZBankPanel::ShowBankProcessMenu(int bank) {
   processMenu = std::make_unique<ZMenu>(nullptr, "PresetProcessMenu");
   for (int to = 0; to < shownBankCount; to++) {
     const auto move = [this, bank, to] {
-      multiParameter.MoveBank(bank, to);
-      editor.ReportEdit(multiParameter.Value);
+      editor.ReportEdit(multiParameter.Value, multiParameter.MoveBank(bank, to));
       PostNotify();
     };
     const ZString text = Translate("Move to bank ") + ZString::FromInteger(to + 1);

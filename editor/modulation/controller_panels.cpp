@@ -18,6 +18,7 @@
 #include "gui/widgets/switcher.h"
 #include "gui/widgets/tracker.h"
 #include "plugin/adapter/effect_adapter.h"
+#include "plugin/effect/parameter_adapters.h"
 
 namespace {
 
@@ -34,19 +35,19 @@ constexpr char NoteModeHelp[] =
 /// A row of a controller list. Its check box is the controller's switch.
 class ZControllerListBoxItem final : public ZListItem {
  public:
-  ZControllerListBoxItem(const ZMIDIControllers& model, ZControllerBase& controller)
-      : Controller(controller), model(model) {}
+  ZControllerListBoxItem(const ZMIDIControllers& model, const ZAudioPlugin& plugin, ZControllerBase& controller)
+      : model(model), controller(controller), enabled(GetEditedStorage<bool>(plugin, controller.Enabled)) {}
 
-  ZControllerBase& Controller;
-
-  ZString GetText() const override { return model.GetTargetName(Controller); }
+  ZString GetText() const override { return model.GetTargetName(controller); }
   ZCheckBoxState GetCheck() const override {
-    return Controller.Enabled.IsOn() ? ZCheckBoxState::On : ZCheckBoxState::Off;
+    return controller.Enabled.IsOn() ? ZCheckBoxState::On : ZCheckBoxState::Off;
   }
-  void SetCheck(ZCheckBoxState state) override { Controller.Enabled.value = state != ZCheckBoxState::Off; }
+  void SetCheck(ZCheckBoxState state) override { enabled.Set(state != ZCheckBoxState::Off); }
 
  private:
   const ZMIDIControllers& model;
+  const ZControllerBase& controller;
+  ZValueStorage<bool> enabled;
 };
 
 ZCaptionButton& AddLearnButton(ZControl& panel, bool* learning) {
@@ -105,11 +106,11 @@ void ZControllerPanelBase::CreateList(const ZString& name) {
   rows.MinClientSize.x = 220;
   rows.ItemChecks = true;
   rows.SavesItemState = false;
-  for (int index = 0; index < ZMIDIControllers::Count; index++) rows.Emplace(model, controllerAt(index));
+  for (int index = 0; index < ZMIDIControllers::Count; index++)
+    rows.Emplace(model, editor.Adapter, controllerAt(index));
   rows.OnSelect.AddHandler(this, [this](auto&) {
     if (list->GetCurrentIndex() != selected) BindSelected();
   });
-  rows.OnCheck.AddHandler(this, [this](auto& checked) { editor.ReportEdit(checked.item->Controller.Enabled); });
 }
 
 void ZControllerPanelBase::AddField(ZControlValue& control, const char* label, const char* help, MakeValue makeValue) {
@@ -124,17 +125,18 @@ ZControl& ZControllerPanelBase::AddSwitcher(ZControl& panel, const char* name, c
   return switcher;
 }
 
-void ZControllerPanelBase::AddTracker(const char* name, const char* label, const char* help, const FindRecord& recordAt,
-                                      MakeValue makeValue) {
-  if (!makeValue)
-    makeValue = [this, recordAt](int index) {
-      ZParameterRecord& record = recordAt(index);
-      return std::make_unique<ZTargetValue<double>>(editor.Adapter, &controllerAt(index).ParameterID, &record.value,
-                                                    record.defaultValue);
-    };
-  auto& tracker = valuesPanel->Add<ZTracker>(name);
-  tracker.OnNotify.AddHandler(this, [this, recordAt](auto&) { editor.ReportEdit(recordAt(selected)); });
-  AddField(tracker, label, help, std::move(makeValue));
+void ZControllerPanelBase::AddTracker(const char* name, const char* label, const char* help, MakeValue makeValue) {
+  AddField(valuesPanel->Add<ZTracker>(name), label, help, std::move(makeValue));
+}
+
+void ZControllerPanelBase::AddTargetTracker(const char* name, const char* label, const char* help,
+                                            FindRecord recordAt) {
+  AddTracker(name, label, help, [this, recordAt = std::move(recordAt)](int index) {
+    ZParameterRecord& record = recordAt(index);
+    return std::make_unique<ZTargetValue<double>>(editor.Adapter, &controllerAt(index).ParameterID,
+                                                  GetEditedStorage<double>(editor.Adapter, record),
+                                                  record.defaultValue);
+  });
 }
 
 void ZControllerPanelBase::Select(int index, bool learn) {
@@ -183,36 +185,33 @@ ZControllersPanel::ZControllersPanel(ZControl* parent, ZAdapterEditor& editor)
   AddSwitcher(*midiPanel, "Controller", "Controller", SourceHelp, [&](int i) {
     return MakeMIDISourceValue(&table[i].Controller);
   }).MinClientSize.x = 190;  // for the longest name
-  AddTracker(
+  AddTargetTracker(
       "Value", "Value",
       "<name>Value</name> defines center value (or minimum in case <reference>interval mode</reference> is used).",
       [&](int i) -> auto& { return table[i].Value; });
-  AddTracker(
+  AddTargetTracker(
       "MaxValue", "Max value",
       "<name>Max value</name> defines maximum value in case <reference>interval mode</reference> is used.",
       [&](int i) -> auto& { return table[i].MaxValue; });
-  AddTracker(
-      "Depth", "Depth",
-      "<name>Depth</name> defines the value range, size of the interval from which the values are used.",
-      [&](int i) -> auto& { return table[i].Range; },
-      [&](int i) {
-        auto depth = std::make_unique<ZValuePercents>(&table[i].Range.value);
-        depth->defaultValue = table[i].Range.defaultValue;
-        return depth;
-      });
+  AddTracker("Depth", "Depth",
+             "<name>Depth</name> defines the value range, size of the interval from which the values are used.",
+             [&](int i) {
+               auto depth = std::make_unique<ZValuePercents>(GetEditedStorage<double>(editor.Adapter, table[i].Range));
+               depth->defaultValue = table[i].Range.defaultValue;
+               return depth;
+             });
   AddSwitcher(*valuesPanel, "RangeMode", "Range mode", RangeModeHelp,
               [&](int i) { return std::make_unique<ZValueEnum<ZRangeMode>>(&table[i].RangeMode); });
 
   invert = &valuesPanel->AddLayout<ZLayoutTop>().Add<ZCheckBox>("Invert", Translate("Invert"));
   invert->SetHelp(
       Translate("<name>Invert</name> checkbox inverts the controller shape, so minimum becomes maximum etc."));
-  invert->OnNotify.AddHandler(this, [&, this](auto&) { editor.ReportEdit(table[selected].Invert); });
   BindSelected();
 }
 
 void ZControllersPanel::BindSelected() {
   ZControllerPanelBase::BindSelected();
-  invert->SetState(&model.Controllers[selected].Invert.value);
+  invert->SetState(GetEditedStorage<int>(editor.Adapter, model.Controllers[selected].Invert));
 }
 
 void ZControllersPanel::Learn(ZMIDIControllers::Received message) {
@@ -235,12 +234,12 @@ ZNoteControllersPanel::ZNoteControllersPanel(ZControl* parent, ZAdapterEditor& e
               [&](int i) { return std::make_unique<ZValueMIDINote>(&table[i].Note); });
   AddSwitcher(*valuesPanel, "Mode", "Mode", NoteModeHelp,
               [&](int i) { return std::make_unique<ZValueEnum<ZNoteControllerMode>>(&table[i].Mode); });
-  AddTracker(
+  AddTargetTracker(
       "MinValue", "Min value",
       "<name>Min value</name> defines minimum value for the target parameter.", [&](int i) -> auto& {
         return table[i].Value;
       });
-  AddTracker(
+  AddTargetTracker(
       "MaxValue", "Max value",
       "<name>Max value</name> defines maximum value for the target parameter.", [&](int i) -> auto& {
         return table[i].MaxValue;

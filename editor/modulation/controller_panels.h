@@ -43,9 +43,9 @@ class ZControllerPanelBase : public ZMIDIPanel {
   // These add a labelled control that follows the selection.
 
   ZControl& AddSwitcher(ZControl& panel, const char* name, const char* label, const char* help, MakeValue makeValue);
-  /// For a record that hosts see. Without `makeValue` it is shown in the units of the controller's parameter.
-  void AddTracker(const char* name, const char* label, const char* help, const FindRecord& recordAt,
-                  MakeValue makeValue = {});
+  void AddTracker(const char* name, const char* label, const char* help, MakeValue makeValue);
+  /// Shows a record in the units of the controller's parameter.
+  void AddTargetTracker(const char* name, const char* label, const char* help, FindRecord recordAt);
 
   /// Calls `assign` with the index of each controller that is learning.
   void AssignLearners(const std::function<void(int index)>& assign);

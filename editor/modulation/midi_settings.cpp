@@ -79,12 +79,10 @@ void ControllerEditor::DeliverReceivedMessages() {
 }
 
 void ControllerEditor::ChangeControllers(const std::function<void()>& change) {
-  const ZMIDIControllers& model = editor.Adapter.MIDIControllers;
-  std::vector<std::pair<const ZParameterRecord*, double>> before;
-  const auto remember = [&](const auto&... records) { (before.emplace_back(&records, records.value), ...); };
-  for (const ZController& c : model.Controllers) remember(c.Enabled, c.Value, c.MaxValue, c.Range, c.Invert);
-  for (const ZNoteController& c : model.NoteControllers) remember(c.Enabled, c.Value, c.MaxValue);
-  change();
-  for (const auto& [record, value] : before)
-    if (record->value != value) editor.ReportEdit(*record);
+  auto& adapter = editor.Adapter;
+  adapter.ReplaceSettings(change);
+  adapter.SendChangedParametersToHost([&](int identifier) {
+    const ZString& group = adapter.FindAutomationAdapter(identifier)->groupText;
+    return group == "MIDI controllers" || group == "MIDI note controllers";
+  });
 }

@@ -90,7 +90,7 @@ void ZModulatorRow::OnEnableClicked(int index) {
     modulator.SwitchOn();
   else
     modulator.SwitchOff();
-  editor.ReportEdit(modulator.Enabled);
+  editor.ReportEdit(modulator.Enabled, enable);
   editor.OnModulatorsChanged.Fire(this);
 }
 

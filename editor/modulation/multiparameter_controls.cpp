@@ -45,8 +45,7 @@ void BindMultiParameterSwitch(ZButton& button, ZAdapterEditor& editor, int index
     if (model.IsSwitch()) update();
   });
   button.OnClicked.AddHandler(&button, [&](auto&) {
-    model.StartSwitch();
-    editor.ReportEdit(model.Value);
+    editor.ReportEdit(model.Value, model.StartSwitch());
     editor.OnMultiParameterChanged.Fire({{nullptr, &button}, model.index});
   });
 }

@@ -141,7 +141,7 @@ void MultiParameterEditor::AddValue(ZControl& panel, ZControl& control, const ch
 
 void MultiParameterEditor::OnModeChosen() {
   multiParameter.SetMode(lastMode = chosenMode);
-  if (multiParameter.IsSwitch()) editor.ReportEdit(multiParameter.Value);
+  if (multiParameter.IsSwitch()) editor.ReportEdit(multiParameter.Value, 0);
 }
 
 void MultiParameterEditor::EditInformation() {
@@ -158,7 +158,7 @@ void MultiParameterEditor::SaveTo(ZXMLItem& item) {
 }
 
 void MultiParameterEditor::LoadFrom(ZXMLItem& item) {
-  multiParameter.LoadFrom(item);
+  editor.Adapter.ReplaceSettings([&] { multiParameter.LoadFrom(item); });
 }
 
 void MultiParameterEditor::NotifyEditor() {

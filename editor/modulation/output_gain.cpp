@@ -30,8 +30,7 @@ class ZMeasurementScope {
 };
 
 void ApplyMeasuredGain(ZAdapterEditor& editor) {
-  auto& adapter = editor.Adapter;
-  if (adapter.ApplyGainCompensation(adapter.GetCompensationGain())) editor.ReportEdit(*adapter.FindOutputGain());
+  editor.Adapter.ApplyGainCompensation(editor.Adapter.GetCompensationGain());
 }
 
 /// Shows the window modally and calls `step` with 1 to `count`, one every StepMilliseconds. Ends early when the window
@@ -88,8 +87,7 @@ void AutoGainBanks(ZAdapterEditor& editor, ZControl& owner, int multiParameter) 
   ZMultiParameter& model = editor.Adapter.MultiParameters.at(multiParameter);
   const auto show = [&] { editor.OnMultiParameterChanged.Fire({{nullptr, &editor}, multiParameter}); };
   const auto load = [&](int bank) {
-    model.LoadBank(bank);
-    editor.ReportEdit(model.Value);
+    editor.ReportEdit(model.Value, model.LoadBank(bank));
     show();
   };
   Measure(editor, owner, model.BankCount, load, [&](int bank) { model.SaveBank(bank); });

@@ -15,6 +15,7 @@
 #include "gui/widgets/check_box.h"
 #include "gui/widgets/static_controls.h"
 #include "gui/widgets/switcher.h"
+#include "plugin/parameters/edited_field.h"
 
 namespace {
 
@@ -105,13 +106,19 @@ void ZTargetPanel::AddRangeControls(ZControl& parent, ZValueControlKind kind) {
     Watch(*control, help);
     return control;
   };
-  const auto inTargetUnits = [&](double& number) {
-    return std::make_unique<ZTargetValue<double>>(model.Container.plugin, values, number);
+  const auto storageOf = [&](int field, double& number) -> ZValueStorage<double> {
+    const auto findUnmodulated = [this, field] { return model.FindUnmodulated(selected.GetEntry(), field); };
+    const auto waitForSync = [](double) {};
+    return &AdoptObject(std::make_unique<ZEditedField>(number, waitForSync, findUnmodulated));
   };
-  auto range = std::make_unique<ZValuePercents>(&values.Range);
+  const auto inTargetUnits = [&](int field, double& number) {
+    return std::make_unique<ZTargetValue<double>>(model.Container.plugin, &values.ParameterID, storageOf(field, number),
+                                                  0.5);
+  };
+  auto range = std::make_unique<ZValuePercents>(storageOf(2, values.Range));
   range->defaultValue = 1;
-  value = add("Value", "Value", inTargetUnits(values.Value), ValueHelp);
-  maxValue = add("MaxValue", "Maximal value", inTargetUnits(values.MaxValue), MaximalValueHelp);
+  value = add("Value", "Value", inTargetUnits(0, values.Value), ValueHelp);
+  maxValue = add("MaxValue", "Maximal value", inTargetUnits(1, values.MaxValue), MaximalValueHelp);
   depth = add("Depth", "Depth", std::move(range), DepthHelp);
 
   auto& row = parent.AddLayout<ZLayoutTop>();

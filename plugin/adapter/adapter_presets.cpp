@@ -21,11 +21,10 @@ void ZAudioEffectPluginToAudioPluginAdapter::SetupPresets() {
   });
   for (ZLFO& modulator : Modulators) {
     // Their presets leave alone what is moved, and whether it is.
-    modulator.Presets.Setup(folder, "ZModulator", [&modulator, tellEditor](const ZStoreRecord& record) {
-      if (record.saving)
-        modulator.SaveTo(record.item, false);
-      else
-        modulator.LoadFrom(record.item, false);
+    modulator.Presets.Setup(folder, "ZModulator", [this, &modulator, tellEditor](const ZStoreRecord& record) {
+      if (record.saving) return modulator.SaveTo(record.item, false);
+      const std::unique_ptr<ZSignalGenerator> shape = modulator.DrawShape(record.item);
+      ReplaceSettings([&] { modulator.LoadFrom(record.item, false, shape.get()); });
       tellEditor(record);
     });
     SignalPresets[modulator.index].Setup(folder, "ZSignalGenerator", [&modulator](const ZStoreRecord& record) {
@@ -76,7 +75,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreModulators(const ZStoreRecord&
     if (item) targets = modulator.ReadTargets(*item);
     shape = item ? modulator.DrawShape(*item) : std::make_unique<ZSignalGenerator>();
   }
-  ReplaceModulators([&] {
+  ReplaceSettings([&] {
     for (ZLFO& modulator : Modulators) {
       auto& [item, targets, shape] = read[modulator.index];
       if (item)
@@ -90,10 +89,10 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreModulators(const ZStoreRecord&
 void ZAudioEffectPluginToAudioPluginAdapter::LoadModulator(ZLFO& modulator, ZXMLItem& item) {
   ZLFO::ParameterList targets = modulator.ReadTargets(item);
   const std::unique_ptr<ZSignalGenerator> shape = modulator.DrawShape(item);
-  ReplaceModulators([&] { modulator.LoadSettings(item, targets, *shape); });
+  ReplaceSettings([&] { modulator.LoadSettings(item, targets, *shape); });
 }
 
-void ZAudioEffectPluginToAudioPluginAdapter::ReplaceModulators(const std::function<void()>& load) {
+void ZAudioEffectPluginToAudioPluginAdapter::ReplaceSettings(const std::function<void()>& load) {
   ZSynchronizerGuard hold(channelCountLock);
   // What no longer moves a parameter leaves it as the user had it, and what does from now on goes back to that value:
   // the one that was saved is of another time.

@@ -1,6 +1,7 @@
 #include "plugin/adapter/effect_adapter.h"
 
 #include "core/base/exception.h"
+#include "core/values/relative_edit.h"
 #include "core/values/unit_text.h"
 #include "core/xml/xml_item.h"
 #include "plugin/base/configuration.h"
@@ -48,6 +49,7 @@ bool ZAudioEffectPluginToAudioPluginAdapter::Initialize(const ZString& productNa
     effectHost->hook = [this](ZEffectHostOpcode opcode) { OnEffectCall(opcode); };
     RememberNewSettings();
     effect->SetWorker(worker);
+    effect->replaceSettings = [this](const std::function<void()>& load) { ReplaceSettings(load); };
     SetupPresets();
     presetStepRequest = worker.AddRequest([this] {
       const int step = pendingPresetStep.exchange(0);
@@ -157,7 +159,11 @@ bool ZAudioEffectPluginToAudioPluginAdapter::ApplyGainCompensation(double factor
   if (!gain) return false;
   if (!(factor > 0)) return true;
   const auto index = static_cast<int>(gain - effect->GetParameters().data());
-  gain->Set(gain->Get() + 20 * std::log10(factor));
+  {
+    const ZRelativeEdit edit;
+    auto level = GetEditedStorage<double>(*this, *gain);
+    level.Set(gain->HoldToRange(level.Get() + 20 * std::log10(factor)));
+  }
   effect->SetParameter(index);
   effect->RequestUpdate();
   if (AutomationAdapter* parameter = FindParameterAdapter(*this, *gain)) NeedUpdateEditor(*parameter);

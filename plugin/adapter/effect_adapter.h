@@ -112,6 +112,9 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   /// Replaces the modulator's settings and targets, not those of its parameters. Throws when they are damaged, and has
   /// changed nothing. `item` is what ZLFO::SaveTo has saved.
   void LoadModulator(ZLFO& modulator, ZXMLItem& item);
+  /// Runs `load`, by which the user replaces some settings, with channelCountLock held. Modulators that move one of
+  /// them take the new value for the unmodulated one.
+  void ReplaceSettings(const std::function<void()>& load);
   /// The master switch. While it is off, the targets have their unmodulated values, and edits of them last.
   void SwitchModulators(bool on);
 
@@ -193,8 +196,6 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   ModulatorShapes DrawShapes(const ZXMLItem& settings) const;
   void StoreStandardSettings(const ZStoreRecord& record, ModulatorShapes shapes);
   void StoreModulators(const ZStoreRecord& record);
-  /// Runs `load`, which replaces modulators while their parameters stay.
-  void ReplaceModulators(const std::function<void()>& load);
   void BackUpModulatedParameters();
   void GenerateRandomModulatorSettings();
   void RandomizeModulators(const std::function<bool(const ZLFO&)>& isWanted);

@@ -111,7 +111,7 @@ bool ZMultiParameter::IsSwitchedOn() const {
   return switching ? direction > 0 : position >= 0.5;
 }
 
-void ZMultiParameter::StartSwitch() {
+double ZMultiParameter::StartSwitch() {
   ZSynchronizerGuard hold(plugin.channelCountLock);
   const bool isSwitch = Mode == ZMultiParameterMode::Switch;
   if (!switching)
@@ -119,7 +119,9 @@ void ZMultiParameter::StartSwitch() {
   else if (isSwitch || direction < 0)
     direction = -direction;
   switching = true;
-  Value.value = isSwitch && direction > 0;
+  const double next = isSwitch && direction > 0;
+  Value.value = next;
+  return next;
 }
 
 bool ZMultiParameter::FollowSwitch() {
@@ -232,9 +234,11 @@ void ZMultiParameter::ChangeBanks(const std::function<void(std::span<float>)>& c
   ApplyValue(false);
 }
 
-void ZMultiParameter::LoadBank(int bank) {
-  Value.Set(static_cast<double>(bank) / (BankCount - 1));
+double ZMultiParameter::LoadBank(int bank) {
+  const double place = static_cast<double>(bank) / (BankCount - 1);
+  Value.Set(place);
   ApplyValue(false);
+  return place;
 }
 
 void ZMultiParameter::SaveBank(int bank) {
@@ -244,10 +248,11 @@ void ZMultiParameter::SaveBank(int bank) {
     entry->Banks[bank] = static_cast<float>(plugin.GetParameter(entry->ParameterID));
 }
 
-void ZMultiParameter::MoveBank(int from, int to) {
+double ZMultiParameter::MoveBank(int from, int to) {
   from = std::clamp(from, 0, BankCount - 1);
   to = std::clamp(to, 0, BankCount - 1);
-  Value.Set(static_cast<double>(to) / (BankCount - 1));
+  const double place = static_cast<double>(to) / (BankCount - 1);
+  Value.Set(place);
   ChangeBanks([=](std::span<float> banks) {
     const auto first = banks.begin();
     if (from < to)
@@ -255,6 +260,7 @@ void ZMultiParameter::MoveBank(int from, int to) {
     else
       std::rotate(first + to, first + from, first + from + 1);
   });
+  return place;
 }
 
 void ZMultiParameter::ReverseBanks() {

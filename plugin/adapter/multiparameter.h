@@ -47,7 +47,8 @@ class ZMultiParameter final : public ZParameterToEditContainer {
   bool IsSwitch() const { return Mode == ZMultiParameterMode::Switch || Mode == ZMultiParameterMode::Trigger; }
   /// What the button shows. A Trigger is never on.
   bool IsSwitchedOn() const;
-  void StartSwitch();
+  /// Answers the new value.
+  double StartSwitch();
   /// Before each block, under the lock: starts a glide when the value has changed sides. True while it glides.
   bool CheckSwitch() { return IsSwitch() && FollowSwitch(); }
   /// Audio thread, under the lock.
@@ -63,11 +64,12 @@ class ZMultiParameter final : public ZParameterToEditContainer {
 
   // Banks, 0 to BankCount - 1: each holds a value for every parameter of the list. Not on the audio thread.
 
-  /// Moves the value to the bank, and so the parameters.
-  void LoadBank(int bank);
+  /// Moves the value to the bank, and so the parameters. Answers the new value.
+  double LoadBank(int bank);
   /// Keeps the parameters' present values in it.
   void SaveBank(int bank);
-  void MoveBank(int from, int to);
+  /// The value goes with the bank, and is answered.
+  double MoveBank(int from, int to);
   void ReverseBanks();
   /// By the values of one entry.
   void SortBanks(int entry, bool descending);

@@ -68,8 +68,14 @@ void ZTargetModel::Write(int entry, const ZTargetValues& before, const ZTargetVa
   }
   for (int i = 0; i < RangeFields; i++) {
     if (edited.*RangeValues[i] == before.*RangeValues[i]) continue;
-    if (AutomationAdapter* adapter = FindRangeAdapter(entry, i)) adapter->SendAllAutomation();
+    if (AutomationAdapter* adapter = FindRangeAdapter(entry, i))
+      adapter->SendAutomationValue(0, edited.*RangeValues[i]);
   }
+}
+
+std::optional<double> ZTargetModel::FindUnmodulated(int entry, int field) const {
+  const AutomationAdapter* const adapter = FindRangeAdapter(entry, field);
+  return adapter ? adapter->FindUnmodulatedValue(0) : std::nullopt;
 }
 
 SharedEnvelope ZTargetModel::GetShape(int entry) const {

@@ -61,13 +61,13 @@ void ZPlugin::WriteParameterGroup(int first, ZXMLItem& item) {
 }
 
 void ZPlugin::ReadParameterGroup(int first, const ZXMLItem& item) {
-  {
+  replaceSettings([&] {
     ZSynchronizerGuard hold(*lock);
     ::ReadParameterGroup(information.parameters, first, item);
     OnParametersRead();
     Update();
     CommitParameterValues();
-  }
+  });
   NotifyParametersRead();
 }
 

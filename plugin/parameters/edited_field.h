@@ -14,15 +14,16 @@
 ///     panel.Add<ZTracker>("gain", std::make_unique<ZValueNumber<double>>(&gain, -24, 24));
 class ZEditedField {
  public:
-  template <class T>
-  ZEditedField(ZRelaxed<T>& field, std::function<void(double edited)> onEdit,
+  /// A ZRelaxed, or the number that a draft has of one.
+  template <class Field>
+  ZEditedField(Field& field, std::function<void(double edited)> onEdit,
                std::function<std::optional<double>()> findUnmodulated)
       : read([&field, findUnmodulated = std::move(findUnmodulated)] {
           const auto unmodulated = ZRelativeEdit::IsRunning() ? findUnmodulated() : std::nullopt;
-          return unmodulated.value_or(static_cast<double>(field.Get()));
+          return unmodulated.value_or(static_cast<double>(field));
         }),
         write([&field, onEdit = std::move(onEdit)](double edited) {
-          field = static_cast<T>(edited);
+          field = edited;
           onEdit(edited);
         }) {}
 

@@ -5,10 +5,12 @@
 #include "core/io/clipboard.h"
 #include "editor/equalizer/band_pictures.h"
 #include "editor/equalizer/band_ranges.h"
+#include "editor/modulation/midi_settings.h"
 #include "editor/shapes/envelope_editor.h"
 #include "gui/base/caption_button.h"
 #include "gui/graphs/graph_editor.h"
 #include "gui/widgets/button.h"
+#include "gui/widgets/check_box.h"
 #include "gui/widgets/selector.h"
 #include "plugin/equalizer/six_band.h"
 #include "product/effect.h"
@@ -331,7 +333,16 @@ TEST_F(EqualizerEditor, StepsOfAModulatedParameterStartFromWhatTheUserHasSet) {
 
 // Controls notify a moment after they have written, and blocks do not wait for that.
 TEST_F(EqualizerEditor, EditsOfModulatedParametersSurviveTheBlocksBeforeTheirReport) {
+  Click(Get("lfo1"));
+  Click(Get("multiparam0"));
+  ZControl &modulatorWindow = *FindWindow("ModulatorEditor2"), &multiWindow = *FindWindow("MultiParameterEditor1");
+  ControllerEditor& midiWindow = Editor().GetControllerEditor();
+  midiWindow.Open();
+  Editor().TopLevel.ActivateWindow();
   const auto type = [&](const char* control, const char* text) { Get<ZControlValue>(control).EnterValueText(text); };
+  const auto turn = [](ZControl& window, const char* control) {
+    Find<ZControlValue>(window, control).SetNormalizedValue(0.3);
+  };
   struct {
     std::string parameter;
     std::function<void()> edit;
@@ -341,10 +352,13 @@ TEST_F(EqualizerEditor, EditsOfModulatedParametersSurviveTheBlocksBeforeTheirRep
       {"Equalizer band 4 - Enable 4", [&] { Get<ZButton>("enable4").Click(); }},
       {"Output gain", [&] { type("GainOut", "-6"); }},
       {"MultiParameter 1", [&] { Get<ZControlValue>("MultiParameters/value").SetNormalizedValue(0.3); }},
-      {"LFO 2 - Frequency",
-       [&] { Find<ZControlValue>(*FindWindow("ModulatorEditor2"), "Frequency/Frequency").SetNormalizedValue(0.3); }},
-      {"LFO 2 - Phase",
-       [&] { Find<ZControlValue>(*FindWindow("ModulatorEditor2"), "syncphase").SetNormalizedValue(0.3); }},
+      {"LFO 2 - Frequency", [&] { turn(modulatorWindow, "Frequency/Frequency"); }},
+      {"LFO 2 - Phase", [&] { turn(modulatorWindow, "syncphase"); }},
+      {"MultiParameter 1 - Switch time", [&] { turn(multiWindow, "SwitchTime"); }},
+      {"MIDI controllers - Controller 1 Value", [&] { turn(midiWindow, "Controllers/Value"); }},
+      {"MIDI controllers - Controller 1 Range", [&] { turn(midiWindow, "Controllers/Depth"); }},
+      {"MIDI controllers - Controller 1 Invert", [&] { Find<ZCheckBox>(midiWindow, "Controllers/Invert").Toggle(); }},
+      {"MIDI note controllers - Note controller 1 MaxValue", [&] { turn(midiWindow, "Notes/MaxValue"); }},
       {"High-pass",
        [&] {
          const Spot line = At(Graph(), Effect().GetControl(GlobalControl::HighPass).value, 0);
@@ -359,7 +373,6 @@ TEST_F(EqualizerEditor, EditsOfModulatedParametersSurviveTheBlocksBeforeTheirRep
   const float* inputs[ZAudioPlugin::SlotCount] = {sound, sound};
   float* outputs[ZAudioPlugin::SlotCount] = {sound, sound};
   ZLFO& modulator = plugin.Modulators[0];
-  Click(Get("lfo1"));
   for (const auto& c : cases) {
     Modulate(c.parameter);
     MeasureGain(1000);
@@ -389,10 +402,7 @@ TEST_F(EqualizerEditor, AutomaticEqualizerKnowsItsBandsWhileAModulatorMovesThem)
   ASSERT_NE(bands[0].Gain, 0);
   ASSERT_FALSE(core.WouldReplaceBands());
 
-  ZLFO& modulator = plugin.Modulators[0];
-  modulator.ChooseParameter(0, FindParameter("Equalizer band 1 - Gain 1"));
-  modulator.GetFirst().ParameterEnabled = true;
-  modulator.SwitchOn();
+  Modulate("Equalizer band 1 - Gain 1");
   MeasureGain(1000);
   EXPECT_FALSE(core.WouldReplaceBands());
   TypeValue(Get("gain1"), "7");

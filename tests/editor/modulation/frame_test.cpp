@@ -199,6 +199,22 @@ TEST_F(MIDISettingsTest, LearningReachesAllArmedSlotsAndEndsWithTheWindow) {
   EXPECT_EQ(model.PresetSwitchController, 3);
 }
 
+TEST_F(MIDISettingsTest, AssigningReplacesWhatAModulatorMoves) {
+  const std::string value = "MIDI controllers - Controller 1 Value";
+  Automate(value, "40%");
+  ZLFO& modulator = plugin.Modulators[0];
+  modulator.ChooseParameter(0, FindParameter(value));
+  modulator.GetFirst().ParameterEnabled = true;
+  modulator.SwitchOn();
+  MeasureGain(1000);
+  TakeEditedNames();
+  window.AssignController("Multiparameter 1");
+  MeasureGain(1000);
+  EXPECT_EQ(TakeEditedNames(), (Names{"MIDI controllers - Controller 1 Enabled", value}));
+  modulator.SwitchOff();
+  EXPECT_EQ(plugin.GetParameter(FindParameter(value)), 0);
+}
+
 TEST_F(MIDISettingsTest, OpeningChangesNothingWhateverTheLastWindowShowed) {
   Settle();
   const ZXMLItem before = SaveSettings();

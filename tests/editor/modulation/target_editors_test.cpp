@@ -435,6 +435,40 @@ TEST_F(TargetEditors, RandomMixesPresetsAndShiftUndoesItOnce) {
   EXPECT_EQ(lfo.Mode, ZLFOMode::Envelope);
 }
 
+TEST_F(TargetEditors, StepsOfAModulatedRangeStartFromWhatTheUserHasSet) {
+  Open(Modulator);
+  Automate("LFO 1 - Range", "30%");
+  ZLFO& other = plugin.Modulators[1];
+  other.ChooseParameter(0, FindParameter("LFO 1 - Range"));
+  other.GetFirst().ParameterEnabled = true;
+  other.SwitchOn();
+  MeasureGain(1000);
+  ASSERT_NE(ParameterText("LFO 1 - Range"), "30.0%");
+  dynamic_cast<ZControlValue&>(Setting("Depth")).StepValue(25);
+  MeasureGain(1000);
+  other.SwitchOff();
+  EXPECT_EQ(ParameterText("LFO 1 - Range"), "32.5%");
+}
+
+TEST_F(TargetEditors, PastingReplacesWhatAModulatorMoves) {
+  multi.SwitchTime.value = 2;
+  Open(MultiParameter);
+  const auto click = [&](const char* name) {
+    for (const auto& button : window->CaptionButtons)
+      if (button->Name == name) Click(*button->Button);
+  };
+  click("Copy");
+  Automate("MultiParameter 1 - Switch time", "1 s");
+  lfo.ChooseParameter(0, FindParameter("MultiParameter 1 - Switch time"));
+  lfo.GetFirst().ParameterEnabled = true;
+  lfo.SwitchOn();
+  MeasureGain(1000);
+  click("Paste");
+  MeasureGain(1000);
+  lfo.SwitchOff();
+  EXPECT_DOUBLE_EQ(multi.SwitchTime.Get(), 2);
+}
+
 TEST_F(TargetEditors, NameModeAndInformationReachTheModelAndFollowAReorder) {
   Open(MultiParameter);
   Click({In("Name"), {20, 8}});

@@ -1,10 +1,13 @@
 #include <gtest/gtest.h>
 
 #include <deque>
+#include <filesystem>
 #include <future>
 #include <string>
 #include <thread>
 
+#include "plugin/effect/group_presets.h"
+#include "plugin/effect/parameter_adapters.h"
 #include "tests/plugin/adapter/test_adapter.h"
 #include "tests/support/audio_thread_guard.h"
 
@@ -155,6 +158,47 @@ TEST(EffectAdapter, TakesUpTheMeasuredGain) {
   EXPECT_NEAR(gain.value, 6.0206, 1e-4);
   adapter.ApplyGainCompensation(1e6);
   EXPECT_EQ(gain.value, 24);
+
+  ZLFO& modulator = adapter.Modulators[0];
+  modulator.ChooseParameter(0, adapter.ID("Output gain"));
+  modulator.GetFirst().ParameterEnabled = true;
+  modulator.SwitchOn();
+  adapter.Run(300);
+  ASSERT_NE(gain.value, 24);
+  adapter.ApplyGainCompensation(0.5);
+  modulator.SwitchOff();
+  EXPECT_NEAR(gain.value, 24 - 6.0206, 1e-4);
+}
+
+TEST(EffectAdapter, PresetsReplaceWhatAModulatorMoves) {
+  struct Grouped final : TestEffect {
+    Grouped() {
+      records[2] = MakeSwitchParameter("Group", "Group", "", groupSwitch);
+      presets.Setup(ZModuleUser()->GetMakerDataPath(), "Group", *this, 2);
+    }
+    ZRelaxed<bool> groupSwitch;
+    ZPresetManagerPluginGroupBase presets;
+  };
+  ZAudioEffectPluginToAudioPluginAdapter adapter;
+  ASSERT_TRUE(adapter.Initialize("Test", "Tarnwell", ServeEffectInterface<Grouped>));
+  auto& effect = static_cast<Grouped&>(*adapter.GetEffect());
+  ZLFO &modulator = adapter.Modulators[0], &other = adapter.Modulators[1];
+  modulator.GetFirst().ParameterEnabled = true;
+  const struct {
+    ZPresetManagerBase& presets;
+    ZParameterRecord& record;
+  } cases[] = {{effect.presets, effect.records[3]}, {other.Presets, other.Frequency}};
+  for (const auto& [presets, record] : cases) {
+    record.Set(0.5);
+    presets.AddPreset("a");
+    record.Set(0.25);
+    modulator.ChooseParameter(0, FindParameterAdapter(adapter, record)->firstIdentifier);
+    modulator.SwitchOn();
+    EXPECT_TRUE(presets.LoadPresetAt(presets.CountPresets() - 1));
+    modulator.SwitchOff();
+    EXPECT_DOUBLE_EQ(record.Get(), 0.5) << presets.TypeName.ToUTF8();
+    std::filesystem::remove(presets.GetPresetRootDirectory().ToUTF8());
+  }
 }
 
 TEST(EffectAdapter, BlocksNeitherAllocateNorWait) {
