@@ -57,8 +57,7 @@ ZAreasWindow::ZAreasWindow(ZControl* owner, ZAreas& areas, const ZString& preset
   TopLevel.InitializeWindow(owner, Translate("Area settings"));
   SaveSubControlState = false;
   CreateOkCancelButtons(*this, false);
-  constexpr ZPoint FrameCaptionAndButton{16, 80};
-  auto& scroller = Add<ZFittingScroller>("body", FrameCaptionAndButton);
+  auto& scroller = Add<ZFittingScroller>("body", ZFittingScroller::FrameCaptionAndButton);
   SetClientControl(&scroller);
   AddGlobals(scroller.Container);
   AddList(scroller.Container);

@@ -4,6 +4,7 @@
 // Any handler may delete the control that it was called for, so each step checks that it still lives.
 
 #include "gui/base/control.h"
+#include "gui/base/gui_timer.h"
 #include "gui/base/style.h"
 #include "gui/base/window_system.h"
 
@@ -17,6 +18,26 @@ ZSystemEvent PointerEvent(const ZControl& control, ZSystemEvent::Kind type) {
 bool TakesMouse(const ZControl* control) {
   return control && control->Focusable && control->IsEnabledInTree() && control->IsShowing();
 }
+
+/// What took the wheel keeps it while the pointer rests and the wheel turns on. Else scrolling would bring a slider
+/// under the pointer, and the next notch would change its value.
+struct WheelTurn {
+  const ZControl* holder = nullptr;  // only compared: it may be deleted
+  ZPoint point;
+  uint32_t time = 0;  // of GuiMilliseconds
+
+  bool IsHeldAbove(const ZControl& control, const ZSystemEvent& event) const {
+    constexpr uint32_t LongestPause = 500;
+    constexpr int UnsteadyHand = 4;  // pixels
+    const ZPoint moved = event.Pos() - point;
+    if (GuiMilliseconds() - time > LongestPause || std::max(std::abs(moved.x), std::abs(moved.y)) > UnsteadyHand)
+      return false;
+    const ZControl* above = control.Parent;
+    while (above && above != holder) above = above->Parent;
+    return above;
+  }
+};
+WheelTurn wheelTurn;  // GUI thread
 
 }  // namespace
 
@@ -61,9 +82,12 @@ bool ZControl::DispatchMouse(const ZSystemEvent& event) {
 }
 
 bool ZControl::HandleInput(const ZSystemEvent& event) {
+  const bool isWheel = event.Type == ZSystemEvent::MouseWheel;
+  if (isWheel && wheelTurn.IsHeldAbove(*this, event)) return false;
   const ZControlRef<> self = this;
   ProcessMousePress(event);
   const bool used = !self || ProcessInput(event);
+  if (isWheel && used) wheelTurn = {this, event.Pos(), GuiMilliseconds()};
   if (self) ProcessMouseRelease(event, used);
   return used || !self;
 }

@@ -1,9 +1,11 @@
 #include "gui/widgets/static_controls.h"
 
+#include "core/values/value_units.h"
 #include "gui/layouts/strip_layout.h"
 #include "gui/widgets/button.h"
 #include "gui/widgets/scroll_bar.h"
 #include "gui/widgets/scroller.h"
+#include "gui/widgets/tracker.h"
 #include "tests/support/gui/gui_test.h"
 
 namespace {
@@ -88,6 +90,26 @@ TEST_F(StaticControls, ScrollerMovesItsContainerWithinTheContent) {
   scroller.Actualise();
   EXPECT_EQ(content.AbsPos.y, top);
   EXPECT_FALSE(scroller.VerticalScrollBar.IsEnabled());
+}
+
+TEST_F(StaticControls, ScrollingByWheelChangesNoValueThatComesUnderThePointer) {
+  auto& scroller = AddClient<ZScroller>("scroller");
+  auto& column = scroller.Container.AddLayout<ZLayoutTop>();
+  column.Add<ZSpacer>("above", ZPoint{50, 100});
+  auto& rows = scroller.Container.AddLayout<ZLayoutTop>().Add<ZContainer>("rows");
+  auto& value = rows.AddLayout<ZLayoutVertical>().Add<ZTracker>("value", std::make_unique<ZValuePercents>(0.5));
+  value.MinClientSize.y = 200;
+  value.TabStop = false;  // else the focus scrolls there
+  scroller.Container.AddLayout<ZLayoutTop>().Add<ZSpacer>("below", ZPoint{50, 900});
+  Show(window);
+  const Spot spot{scroller, {30, 90}};
+  for (int i = 0; i < 6; i++) Wheel(spot, -1);
+  EXPECT_EQ(scroller.VerticalScrollBar.Position, 6 * 16);
+  EXPECT_EQ(value.GetValue()->GetNormalized(), 0.5);
+  Advance(1000);
+  Wheel(spot, -1);
+  EXPECT_EQ(scroller.VerticalScrollBar.Position, 6 * 16);
+  EXPECT_LT(value.GetValue()->GetNormalized(), 0.5) << "a new turn";
 }
 
 TEST_F(StaticControls, FocusThatMovesOutOfViewScrollsAfterIt) {
