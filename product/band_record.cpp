@@ -237,6 +237,34 @@ Rumble BandSettings::GetRumble() const {
   return {std::exp2(edge), true};
 }
 
+bool BandSettings::MaySwell() const {
+  constexpr double Farthest = 48;  // dB
+  if (harmonics.depth == 0 || !HasGain() || !IsAudible()) return false;
+  struct Lift {
+    double octave, gain, reach;  // log2 of Hz; dB; octaves to where half the gain is left
+  };
+  std::array<Lift, 1 + BandPoint::MaximumHarmonics> lifts;
+  int count = 0;
+  HarmonicSeries series = GetSeries();
+  do {
+    const double gain = std::max(series.gain, series.gain + series.dynamics);
+    if (!series.IsOn() || gain <= 0) continue;
+    const double reach = GetSide(kind) != Side::Middle ? HUGE_VAL
+                         : kind == FilterKind::Peak    ? std::asinh(0.5 / series.Q) / std::numbers::ln2
+                                                       : std::log2(std::exp2(3 * series.width) + 0.1);
+    lifts[count++] = {std::log2(series.frequency), gain, reach};
+  } while (series.Next(sampleRate / 2));
+  const std::span all = std::span(lifts).first(count);
+  return std::ranges::any_of(all, [&](const Lift& at) {
+    double sum = 0;
+    for (const Lift& lift : all) {
+      const double distance = (lift.octave - at.octave) / lift.reach;
+      sum += lift.gain / (1 + distance * distance);
+    }
+    return sum > Farthest;
+  });
+}
+
 ChainSettings BandSettings::GetChainSettings(const HarmonicSeries& series) const {
   return {kind, HasGain() ? series.gain : 0, series.frequency, sampleRate, series.Q, series.width, order};
 }

@@ -111,6 +111,8 @@ struct BandSettings {
   bool LiftsTrebleFar() const;
   /// Where a low slope lifts so much that what a movement leaves there can become a bang.
   Rumble GetRumble() const;
+  /// True when the band's copies lift some sound together as no single band can, so that movement needs a SwellGuard.
+  bool MaySwell() const;
   /// Builds the record of the series' current harmonic.
   void Build(BandRecord& record, const HarmonicSeries& series, ZEnvelopeComputer& gainCurve) const;
   /// Only the audible filter of the series' current harmonic.

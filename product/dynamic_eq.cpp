@@ -25,6 +25,7 @@ void MoveState(const std::optional<Filter>& from, const std::optional<Filter>& t
 
 ZDynamicEqProcessor::ZDynamicEqProcessor() : ZEqualizerBase(Kind::SevenDynamicBands), records(RecordCount) {
   static_assert(BlockSize <= RumbleGuard::MaximumFrames && BlockSize <= StaticBandMeter::MaximumFrames);
+  static_assert(BlockSize <= SwellGuard::MaximumFrames);
   static_assert(MaximumChannels <= StaticBandMeter::MaximumChannels);
   UpdateCurves();
 }
@@ -35,10 +36,12 @@ void ZDynamicEqProcessor::SetProcessing(double rate, int channelCount) {
   std::vector<BandState> nextSide(channelCount == 1 ? RecordCount : 0);
   FilterFades nextFades(rate, channelCount);
   RumbleGuard nextGuard(rate, RecordCount, channelCount);
+  SwellGuard nextSwells(rate, BandCount, channelCount);
   ZSynchronizerGuard hold(lock);
   lanes.Finish();
   std::swap(fades, nextFades);
   std::swap(guard, nextGuard);
+  std::swap(swells, nextSwells);
   if (!next.empty() || channelCount == 0) channels.swap(next);
   otherSide.swap(nextSide);
   // Bands are silent when they are built.
@@ -59,6 +62,7 @@ void ZDynamicEqProcessor::ForgetSettings() {
   tick = NoTick;
   isSettling = isPlaying = false;
   isUsed = {};
+  maySwell = {};
   Arrange();
 }
 
@@ -162,6 +166,12 @@ void ZDynamicEqProcessor::JumpToSettings() {
 void ZDynamicEqProcessor::StartTick() {
   tick = {0, ticks.frames};
   bool isRebuilt = false;
+  isWaitingForLevel = false;
+  for (int band = 0; band < BandCount; band++) {
+    if (!maySwell[band] && (glides[band].IsResting() || !wanted[band].MaySwell())) continue;
+    swells.Wake(band);
+    isWaitingForLevel |= maySwell[band] && swells.IsListening(band);
+  }
   isSettling = AdvancePassFilter(highPass, false);
   isSettling |= AdvancePassFilter(lowPass, true);
   for (int band = 0; band < BandCount; band++) isSettling |= AdvanceBand(band, isRebuilt);
@@ -174,6 +184,7 @@ bool ZDynamicEqProcessor::AdvanceBand(int band, bool& isRebuilt) {
   for (int i = first; i <= last; i++)
     if (isUsed[i] && std::exchange(records[i].isMoving, false))
       hasLeavingSections |= HasLeavingSections(records[i].filter);
+  if (isWaitingForLevel && !hasLeavingSections) return true;
   const auto [change, jumps] =
       glides[band].Advance(ranBands ? wanted[band] : switchedOff, !fades.IsFading(first, last), ticks, settings[band]);
   if (change == BandChange::None && !hasLeavingSections) return !glides[band].IsResting();
@@ -260,6 +271,7 @@ void ZDynamicEqProcessor::BuildBand(int band, bool jumps) {
   for (int i = 0; i < RecordsPerBand; i++)
     if (isUsed[first + i] && !isWanted[i]) EndRecord(first + i, jumps);
   rumbles[band] = settings[band].GetRumble();
+  maySwell[band] = settings[band].MaySwell();
 }
 
 void ZDynamicEqProcessor::BuildRecord(int index, const HarmonicSeries& series) {
@@ -384,6 +396,7 @@ bool ZDynamicEqProcessor::AdvancePassFilter(PassFilter& filter, bool isLowPass) 
   if (wantedFrequency == filter.frequency && (wantedFrequency == 0 || filter.wantedType == filter.type) &&
       filter.logFrequency.IsResting())
     return false;
+  if (isWaitingForLevel) return true;
   const double target = std::log2(std::max(wantedFrequency, 1.0));
   const bool glides = wantedFrequency > 0 && filter.frequency > 0 && filter.wantedType == filter.type &&
                       std::abs(target - std::log2(filter.frequency)) <= FarthestGlide;
@@ -413,6 +426,7 @@ void ZDynamicEqProcessor::ResetChannel(int channel) {
   lanes.Finish();
   fades.StopChannel(channel);
   guard.ResetChannel(channel);
+  swells.ResetChannel(channel);
   isInputMoving = isPlaying;  // for filters that begin, all sound does
   ChannelState& state = channels[channel];
   state.highPass = state.lowPass = {};

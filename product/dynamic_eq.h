@@ -12,6 +12,7 @@
 #include "product/joined_filters.h"
 #include "product/rumble_guard.h"
 #include "product/static_band_meter.h"
+#include "product/swell_guard.h"
 
 /// The dynamic equalizer: a high-pass and a low-pass, then seven bands whose gains can follow a level. Zero latency.
 ///
@@ -52,6 +53,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void BeginSound() {
     isPlaying = false;
     guard.Stop();
+    swells.Stop();
   }
   /// The input of the next block is changed within some milliseconds: see RumbleGuard.
   void ExpectMovement() { isInputMoving = true; }
@@ -218,6 +220,9 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   FilterFades fades;
   RumbleGuard guard;  // of the low slopes
   std::array<Rumble, BandCount> rumbles;
+  SwellGuard swells;
+  std::array<bool, BandCount> maySwell{};
+  bool isWaitingForLevel = false;  // all that glides waits until the guard knows how loud the bands are
   bool isInputMoving = false;
   GlideTicks ticks;
   static constexpr ZAudioFilters::Movement NoTick{1, 1};

@@ -35,6 +35,8 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
   for (int done = 0, count; done < frames; done += count) {
     if (isSettling && tick.done >= tick.length) StartTick();
     if (hasLowSlope && (isSettling || isInputMoving)) guard.Wake();
+    for (int band = 0; isInputMoving && band < BandCount; band++)
+      if (maySwell[band]) swells.Wake(band);
     count = std::min({frames - done, BlockSize, isSettling ? tick.length - tick.done : BlockSize});
     const bool needsSides = (hearsSideChain || staticMeter.HearsSideChain()) && sideChain;
     for (int c = 0; c < GetChannelCount(); c++) piece[c] = outputs[c] + done;
@@ -55,7 +57,7 @@ void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* con
   const int end = isMonitoring ? 0 : activeCount.Get();  // of the records that run
   if (!isMonitoring) MeterStaticBand(sideChain, outputs, frames);
   const bool isSwitching = IsSwitchingMonitor();
-  const bool runsOneByOne = fades.IsActive() || guard.IsActive();
+  const bool runsOneByOne = fades.IsActive() || guard.IsActive() || swells.IsActive();
   if (isMonitoring || isSwitching || runsOneByOne || !lanes.CanContinue(outputs[0], outputs[1], frames)) lanes.Finish();
   if (runsOneByOne)
     ProcessOneByOne(sideChain, outputs, frames, end);
@@ -148,10 +150,18 @@ void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* 
       fades.Process(index, outputs, frames, run);
     next += runs;
   };
-  for (int first = 0; first < RecordCount; first += RecordsPerBand)
-    fades.ProcessShared(first, first + RecordsPerBand - 1, outputs, frames, [&] {
-      for (int i = 0; i < RecordsPerBand; i++) runRecord(first + i);
-    });
+  for (int band = 0; band < BandCount; band++) {
+    const int first = band * RecordsPerBand;
+    const auto run = [&] {
+      fades.ProcessShared(first, first + RecordsPerBand - 1, outputs, frames, [&] {
+        for (int i = 0; i < RecordsPerBand; i++) runRecord(first + i);
+      });
+    };
+    if (swells.IsActive(band))
+      swells.Process(band, outputs, frames, run);
+    else
+      run();
+  }
   fades.Advance(frames);
   if (guard.IsActive()) guard.Advance(frames);
 }

@@ -123,6 +123,33 @@ TEST(MovingSettings, ShelvesWithManyCopiesJumpWithoutABang) {
   }
 }
 
+// Copies that overlap can lift what a tone doesn't hold by hundreds of dB, so that the traces of a movement would
+// become a bang. What is loud by itself stays so.
+TEST(MovingSettings, ShelvesWithManyCopiesAreAsLoudAsBeforeWhileTheyMove) {
+  const struct {
+    double hertz, gain, nextGain, width, copies, semitones, tone;
+  } cases[] = {{31.5, 23.7, 20, 0.987, 0.857, 1, 66.8},
+               {31.5, 20, 23.7, 0.987, 0.857, 1, 66.8},
+               {31.5, 20, 15, 0.9, 0.9, 1, 300},
+               {100, 12, 11.9, 0.5, 0.9, 12, 40}};
+  for (const auto& c : cases) {
+    const auto set = [&](ZDynamicEqProcessor& equalizer, double seconds) {
+      SetBand(equalizer, static_cast<int>(DynamicBandType::LowShelfHO), c.hertz, 1, seconds < 3 ? c.gain : c.nextGain);
+      BandPoint& band = equalizer.GetBands()[3];
+      band.Q = c.width;
+      band.HarmonicsDepth = c.copies;
+      band.HarmonicsSemitones = c.semitones;
+    };
+    const std::vector<float> sound = Play(c.tone, 8, set, set);
+    const auto getPeak = [&](double from, double to) {
+      return GetPeak(std::span(sound).subspan(from * Rate, (to - from) * Rate));
+    };
+    const float before = getPeak(2.5, 3), after = getPeak(7, 8);
+    EXPECT_LT(getPeak(3, 7), 10 * std::max({before, after, 0.5f})) << c.tone;
+    for (double at = 3; at < 7; at += 0.05) EXPECT_GT(getPeak(at, at + 0.05), 0.4 * std::min(before, after)) << at;
+  }
+}
+
 // Only copies that together lift the bass beyond all measure lose some of it for a moment.
 TEST(MovingSettings, LowSlopesWithCopiesKeepTheBassWhileTheyMove) {
   for (const double hertz : {25, 40, 80}) {

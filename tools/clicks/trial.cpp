@@ -113,7 +113,6 @@ void TrialRunner::Begin(const MovedParameter& parameter, unsigned seed, const st
       R"(<settings MaxLFOBlockSize="32"><Graph>)" + bands + "</Graph><LFOs>" + modulators + "</LFOs></settings>";
   if (!plugin->LoadState({reinterpret_cast<const uint8_t*>(state.data()), state.size()}))
     throw ZException("The plug-in refuses its settings.");
-  plugin->Prepare(Rate, LargestBlock);  // no sound of the last trial rings on
   plugin->Automate(parameter.index, chance.Value());
   plugin->transport.quarters = 0;
   tonePhase = 0;
@@ -149,7 +148,9 @@ ClickMeter::Level TrialRunner::PlaySteadily() {
   constexpr double SettlingSeconds = 0.8;  // enough for all but the lowest narrow bands
   constexpr double SteadySeconds = 0.05;   // three waves of the lowest tone
   constexpr float Overload = 1e8f;  // many copies can make a band so loud that the plug-in begins anew all the time
-  const Level settling = Play(SettlingSeconds, LargestBlock, [](double) {});
+  plugin->Prepare(Rate, LargestBlock);  // what a movement has left does not ring on
+  Play(SettlingSeconds / 2, LargestBlock, [](double) {});
+  const Level settling = Play(SettlingSeconds / 2, LargestBlock, [](double) {});
   Level steady = Play(SteadySeconds, LargestBlock, [](double) {});
   // What is even louder comes out as silence.
   if (settling.peak > Overload || steady.peak == 0) steady.peak = std::max(settling.peak, Overload);

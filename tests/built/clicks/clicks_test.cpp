@@ -97,4 +97,25 @@ TEST(Clicks, AHighSlopeWithLoudCopiesMovesItsFrequencyWithoutABang) {
   check(&TrialRunner::Swing, {25, 57, 162, 172});
 }
 
+// Copies that overlap lift the traces of a movement by hundreds of dB: these were bangs of 20 to 70 dB.
+TEST(Clicks, WhatMovesABandWithManyLoudCopiesIsNoBang) {
+  const struct {
+    const char* type;
+    Move move;
+    const char* parameter;
+    unsigned seed;
+  } cases[] = {
+      {"LowShelfHO", &TrialRunner::Jump, "high-pass", 1010}, {"LowShelfHO", &TrialRunner::Jump, "input gain", 1010},
+      {"LowShelfHO", &TrialRunner::Jump, "threshold", 104},  {"Peak", &TrialRunner::Jump, "threshold", 104},
+      {"HighShelfHO", &TrialRunner::Jump, "frequency", 16},  {"BandShelfHO", &TrialRunner::Swing, "gain", 133},
+      {"HighSlope", &TrialRunner::Swing, "frequency", 3029}, {"Peak", &TrialRunner::Swing, "frequency", 700015}};
+  TrialRunner runner(BuiltLibrary());
+  runner.hasLoudCopies = true;
+  for (const auto& c : cases) {
+    runner.type = c.type;
+    const auto [click, rise] = (runner.*c.move)(FindParameter(c.parameter), c.seed);
+    EXPECT_LE(rise, 18) << c.parameter << ", seed " << c.seed << ": " << runner.description;
+  }
+}
+
 }  // namespace
