@@ -11,7 +11,7 @@ namespace {
 constexpr double FadeSeconds = 0.01;
 // Of a fade's length: for so long the new filter runs unheard, and settles.
 constexpr float Settling = 0.5, SlowSettling = 8;
-constexpr size_t FadesPerChannel = 32;  // a band with all its harmonic copies takes 17
+constexpr size_t FadesPerChannel = 64;  // for three bands at a time: with all harmonic copies, one takes 17
 
 }  // namespace
 

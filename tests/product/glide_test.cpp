@@ -150,6 +150,26 @@ TEST(MovingSettings, ShelvesWithManyCopiesAreAsLoudAsBeforeWhileTheyMove) {
   }
 }
 
+// The fades of a slope whose copies lift the treble far take long. They must leave room for those of other bands.
+TEST(MovingSettings, BandsWithManyCopiesJumpOneAfterTheOtherWithoutAClick) {
+  const auto set = [](ZDynamicEqProcessor& equalizer, double seconds) {
+    SetBand(equalizer, static_cast<int>(DynamicBandType::HighSlope), seconds < 1 ? 1000 : 1400, 1, 5.2);
+    BandPoint &slope = equalizer.GetBands()[3], &other = equalizer.GetBands()[4];
+    slope.HarmonicsDepth = 0.95;
+    slope.HarmonicsSemitones = 1;
+    other.Enabled = true;
+    other.Type = 0;
+    other.Frequency = std::log10(seconds < 1.02 ? 100 : 400);
+    other.Gain = 9;
+    other.Q = 0.3;
+    other.HarmonicsDepth = 0.9;
+    other.HarmonicsSemitones = 3;
+  };
+  const std::vector<float> sound = Play(100, 1.5, set, set);
+  for (size_t t = 24000; t < sound.size(); t++)
+    ASSERT_NEAR(sound[t] - 2 * sound[t - 1] + sound[t - 2], 0, 0.001) << "sample " << t;
+}
+
 // Only copies that together lift the bass beyond all measure lose some of it for a moment.
 TEST(MovingSettings, LowSlopesWithCopiesKeepTheBassWhileTheyMove) {
   for (const double hertz : {25, 40, 80}) {
