@@ -183,8 +183,11 @@ void EditorDriver::MoveBy(NativePoint distance) {
 }
 
 void EditorDriver::BeginPress(const Target& target, Button button) {
-  const NativePoint point = Resolve(target);
+  NativePoint point = Resolve(target);
   MoveTo(point);
+  // A new window is elsewhere until the window manager has put it into its frame.
+  x.AwaitWindowManager();
+  for (NativePoint now; (now = Resolve(target)) != point; point = now) MoveTo(now);
   AvoidDoubleClick(point);
   x.SetButton(button, true);
   lastPress = point;

@@ -143,6 +143,22 @@ void VirtualDisplay::RequestClose(XWindow window) {
   Sync();
 }
 
+// It takes one event after the other, so that its answer to a question is also the end of what came before.
+void VirtualDisplay::AwaitWindowManager() {
+  if (!windowManager) return;
+  const Window root = DefaultRootWindow(display), unmanaged = XCreateSimpleWindow(display, root, 0, 0, 1, 1, 0, 0, 0);
+  const Atom question = XInternAtom(display, "_NET_REQUEST_FRAME_EXTENTS", False);
+  XEvent event{.xclient = {.type = ClientMessage, .window = unmanaged, .message_type = question, .format = 32}};
+  XSendEvent(display, root, False, SubstructureNotifyMask | SubstructureRedirectMask, &event);
+  const bool answered = Eventually([&] {
+    int count = 0;
+    XFree(XListProperties(display, unmanaged, &count));
+    return count > 0;
+  });
+  XDestroyWindow(display, unmanaged);
+  if (!answered) throw std::runtime_error("The window manager does not answer");
+}
+
 void VirtualDisplay::MoveTo(NativePoint point) {
   XTestFakeMotionEvent(display, DefaultScreen(display), point.x, point.y, CurrentTime);
   Sync();

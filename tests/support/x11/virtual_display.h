@@ -62,6 +62,9 @@ class VirtualDisplay {
   /// What a window manager sends for its close command.
   void RequestClose(XWindow window);
 
+  /// Returns when the window manager, if there is one, has dealt with all that has happened so far.
+  void AwaitWindowManager();
+
   // The user. Points are on the screen; buttons count from 1 (left), and 4 and 5 are the wheel.
 
   void MoveTo(NativePoint point);
