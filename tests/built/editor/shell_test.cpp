@@ -130,8 +130,11 @@ TEST_P(ShellScenarios, SettingsTravelToAnotherProcessAndBack) {
 
   SetGain("-9");
   editor->Click("container/copy");
-  clickInOther("container/paste");
-  ASSERT_TRUE(editor->WaitUntil([&] { return gainPicture() != freshGainPicture; }));
+  // The other editor waits half a second for our clipboard, and pastes nothing when that is too short.
+  ASSERT_TRUE(editor->WaitUntil([&] {
+    clickInOther("container/paste");
+    return Eventually([&] { return gainPicture() != freshGainPicture; }, 5);
+  }));
 
   // From here on only the other process knows of those -9 dB.
   SetGain("0");

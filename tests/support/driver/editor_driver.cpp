@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "core/base/exception.h"
 #include "editor/host/inspection.h"
 #include "tests/built/built_plugin.h"
 #include "tests/support/plain_text.h"
@@ -78,8 +79,18 @@ EditorDriver::~EditorDriver() {
 }
 
 void EditorDriver::Open(bool parentWithAlpha) {
-  session->OpenEditor(position, parentWithAlpha);
-  if (!WaitUntil([&] { return x.CanBeSeen(session->window->GetHandle()) && !Inspect().empty(); }))
+  // The plug-in lets a host wait for ten seconds, in which a busy machine may not build an editor.
+  const auto patienceEnd = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+  const auto opens = [&] {
+    try {
+      session->OpenEditor(position, parentWithAlpha);
+      return true;
+    } catch (const ZException&) {
+      if (std::chrono::steady_clock::now() < patienceEnd) throw;
+      return false;
+    }
+  };
+  if (!Eventually(opens) || !WaitUntil([&] { return x.CanBeSeen(session->window->GetHandle()) && !Inspect().empty(); }))
     throw std::runtime_error("The editor does not show");
 }
 

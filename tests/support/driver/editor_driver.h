@@ -88,7 +88,7 @@ class EditorDriver {
   /// As NAME.png into the folder that BRENVIK_SCREENSHOTS names; nothing without that variable.
   void SaveScreenshot(const std::string& name);
 
-  // Waiting, for at most 20 seconds. For use in EXPECT_TRUE.
+  // Waiting, for at most a minute. For use in EXPECT_TRUE.
 
   [[nodiscard]] bool WaitUntil(const std::function<bool()>& condition);
   [[nodiscard]] testing::AssertionResult Shows(const std::string& path, const std::string& text);

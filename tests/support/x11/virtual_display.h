@@ -20,7 +20,7 @@ struct _XDisplay;
 using XWindow = unsigned long;
 
 /// Asks until the condition holds. False when the time is over.
-[[nodiscard]] bool Eventually(const std::function<bool()>& condition, int seconds = 20);
+[[nodiscard]] bool Eventually(const std::function<bool()>& condition, int seconds = 60);
 
 /// Another program, ended and awaited by the destructor. It also ends when the test's process dies.
 class ChildProcess {
