@@ -141,6 +141,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::TransferSettings(const ZStoreRecord
   ZSynchronizerGuard holdProcessing(processingLock);
   ZSynchronizerGuard holdEditor(editorLock);
   TakeTimedParameters();
+  RestoreModulatedParameters();  // what the new settings don't hold stays as the user has it
   try {
     effect->ReadParameters(record.item);
   } catch (...) {

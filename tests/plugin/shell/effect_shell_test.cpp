@@ -45,6 +45,21 @@ TEST(Shell, KeepsEightSetsOfSettings) {
   EXPECT_EQ(Text(Save(other)), Text(fresh));
 }
 
+// Slots without MIDI controllers leave those alone.
+TEST(Shell, SlotsKeepTheUsersValueOfAModulatedController) {
+  Shell plugin;
+  const char* const value = "MIDI controllers - Controller 1 Value";
+  plugin.Set(value, 0.4);
+  ZLFO& modulator = plugin.Modulators[0];
+  modulator.ChooseParameter(0, plugin.ID(value));
+  modulator.GetFirst().ParameterEnabled = true;
+  modulator.SwitchOn();
+  plugin.Run(300);
+  ASSERT_NE(plugin.Get(value), 0.4);
+  plugin.SwitchTo(1);
+  EXPECT_EQ(plugin.Get(value), 0.4);
+}
+
 // Hosts save on their own threads. Whatever moment that is, a state must not mix two slots.
 TEST(Shell, SavesWholeStatesWhileSlotsSwitchAndSoundRuns) {
   Shell plugin;
