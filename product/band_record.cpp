@@ -188,11 +188,21 @@ bool BandSettings::CanGlideTo(const BandSettings& next) const {
   if (logFrequency != next.logFrequency && (LiftsTrebleFar() || next.LiftsTrebleFar())) return false;
 
   const HarmonicSettings &from = harmonics, &to = next.harmonics;
+  // Copies of filters without gain come and go at once. One by one, they would bare the clicks of those before them.
+  if (!alone && !HasGain() && (from.depth * to.depth < 0 || CountCopies() != next.CountCopies())) return false;
   if (from.depth == 0 || to.depth == 0) return true;
   if (from.linear != to.linear || from.maximumCount != to.maximumCount || from.on != to.on) return false;
   // The last copy moves farthest.
   const double steps = from.linear ? std::log2(from.maximumCount + 1) : from.maximumCount;
   return steps * std::abs(from.semitones - to.semitones) * Octave / 12 <= Farthest;
+}
+
+int BandSettings::CountCopies() const {
+  if (harmonics.depth == 0) return 0;
+  HarmonicSeries series = GetSeries();
+  int count = 0;
+  while (series.Next(sampleRate / 2)) count += series.IsOn();
+  return count;
 }
 
 bool BandSettings::LiftsTrebleFar() const {

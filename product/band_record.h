@@ -106,6 +106,8 @@ struct BandSettings {
   bool HasGain() const { return GetFilterKindInfo(kind).hasGain; }
   double GetFrequency() const { return std::exp(logFrequency * std::numbers::ln10); }
   HarmonicSeries GetSeries() const;
+  /// Harmonic copies that are heard.
+  int CountCopies() const;
   /// True for a high slope whose copies together lift the treble by more than any single band can. The trace of treble
   /// that a gliding frequency adds to a low tone would become a bang.
   bool LiftsTrebleFar() const;

@@ -39,10 +39,9 @@ void Check(Runners& both, const Limits& limits, Move move, int trials) {
 }
 
 TEST(Clicks, JumpsMakeNoSoundOfTheirOwn) {
-  // Clicks seem loud where copies of a narrow band-pass leave nearly nothing of the tone: see "harmonics".
   const Limits cases[] = {
       {"gain", -70, -60, 5},       {"Q", -60, -40, 5},           {"frequency", -95, -60, 5},
-      {"harmonics", -50, 10, 5},   {"semitones", -55, -40, 5},   {"type", -90, -80, 5},
+      {"harmonics", -60, -45, 5},  {"semitones", -55, -40, 5},   {"type", -90, -80, 5},
       {"on, off", -60, -40, 5},    {"dynamics", -75, -45, 5},    {"threshold", -75, -45, 5},
       {"attack", -75, -45, 5},     {"release", -75, -45, 5},     {"dry/wet", -75, -45, 5},
       {"input gain", -55, -45, 5}, {"output gain", -70, -45, 5}, {"saturation", -70, -45, 5},
