@@ -160,11 +160,13 @@ function(brenvik_tests)
         target_link_libraries(${program} PRIVATE test_support test_main)
         gtest_discover_tests(${program} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
     endforeach()
-    # The plug-in in a real host, installed as users install it.
-    foreach(kind VST2 VST3)
-        add_test(NAME Ardour.${kind} COMMAND ${CMAKE_SOURCE_DIR}/tests/hosts/ardour ${CMAKE_BINARY_DIR} ${kind})
-        set_tests_properties(Ardour.${kind} PROPERTIES TIMEOUT 120)
-    endforeach()
+    # The plug-in in a real host, installed as users install it. Hosts cannot load one that was built with a sanitizer.
+    if(NOT CMAKE_BUILD_TYPE MATCHES "^(Asan|Tsan)$")
+        foreach(kind VST2 VST3)
+            add_test(NAME Ardour.${kind} COMMAND ${CMAKE_SOURCE_DIR}/tests/hosts/ardour ${CMAKE_BINARY_DIR} ${kind})
+            set_tests_properties(Ardour.${kind} PROPERTIES TIMEOUT 120)
+        endforeach()
+    endif()
 endfunction()
 
 function(brenvik_benchmarks)
