@@ -352,6 +352,7 @@ TEST(VST2Editor, ItsSizeMayBeAskedForWhileAnotherThreadClosesIt) {
 
 TEST(LastInstance, LeavesNoThreadAndNoConnection) {
   VirtualDisplay x;
+  std::thread([] {}).join();  // the first thread of a process makes the thread sanitizer start one of its own, for good
   const size_t threads = CountThreads(), descriptors = CountDescriptors();
   for (PluginFormat format : {PluginFormat::VST2, PluginFormat::VST3})
     EditorDriver(x, format).TypeValue("GainOut", "1");
