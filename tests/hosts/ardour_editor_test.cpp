@@ -18,10 +18,13 @@ struct ArdourEditor : testing::TestWithParam<PluginFormat> {
     editor.x.Key(key);
   }
 
-  void SaveAndQuit() {
+  void Save() {
     const auto savedBefore = ardour.GetSaveTime();
     PressWithControl("s");
     ASSERT_TRUE(Eventually([&] { return ardour.GetSaveTime() != savedBefore; }, HostedEditor::PatienceSeconds));
+  }
+  void SaveAndQuit() {
+    Save();
     PressWithControl("q");
     EXPECT_EQ(ardour.AwaitEnd(), 0);
   }
@@ -37,10 +40,14 @@ TEST_P(ArdourEditor, EditsAreSavedAndKeysReachWhomTheyAreMeantFor) {
   ASSERT_TRUE(editor.Opens());
   // Ardour asks whether to save a song that has this mark.
   const auto isChanged = [&] { return FindTitleWith(x, "*song") != 0; };
+  const auto isUnchanged = [&] { return !isChanged(); };
   EXPECT_FALSE(isChanged()) << "the editor has only been opened";
   editor.Click("AutoListen");
   EXPECT_TRUE(Eventually(isChanged)) << "a setting that is no parameter";
+  Save();
+  EXPECT_TRUE(Eventually(isUnchanged));
   editor.Click("AutoListen");
+  EXPECT_TRUE(Eventually(isChanged)) << "the same setting, after the song was saved";
   editor.DragBand({50, -40});
   ASSERT_TRUE(editor.ShowsBandLikeTwin());
   ASSERT_GT(editor.twin.MeasureGain(1000), 3);
@@ -56,12 +63,15 @@ TEST_P(ArdourEditor, EditsAreSavedAndKeysReachWhomTheyAreMeantFor) {
   EXPECT_TRUE(presses.empty() || presses == Keys{"+space"}) << "Ardour may take it in another window, but only once";
   ASSERT_TRUE(editor.CloseWindow(bandWindow));
 
+  Save();
+  EXPECT_TRUE(Eventually(isUnchanged));
   editor.OpenTextEntry("MainPluginParameters/Gain");
   x.TakeHostKeys();  // Shift
   editor.TypeAndEnter("-1.25 db");
   ASSERT_TRUE(editor.twin.Shows("MainPluginParameters/Gain", "-1.25 dB"));
   ASSERT_TRUE(editor.LooksLikeTwin("MainPluginParameters/Gain"));
   EXPECT_EQ(TakeHostPresses(), Keys{});
+  EXPECT_TRUE(Eventually(isChanged)) << "Ardour hears of an edit in the next block";
   editor.SaveScreenshot("ardour-edited");
 
   SaveAndQuit();
