@@ -154,7 +154,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void ProcessPiece(const float* const* sideChain, float* const* outputs, int frames);
   /// The fast path: adjacent static bands as one biquad cascade, adjacent dynamic bands in SIMD lanes.
   void ProcessJoined(const float* const* sideChain, float* const* outputs, int frames, int end);
-  /// The slow path during crossfades, and while low slopes are guarded: one filter after the other.
+  /// The slow path during crossfades, and while bands are guarded: what fades, is dynamic or guarded runs by itself.
   void ProcessOneByOne(const float* const* sideChain, float* const* outputs, int frames, int end);
   const float* const* GetDetectorSource(int index, const float* const* sideChain, float* const* outputs) const {
     return settings[index / RecordsPerBand].sideChain ? sideChain : outputs;

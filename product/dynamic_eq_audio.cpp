@@ -121,13 +121,26 @@ void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* 
       }
     });
   };
-  pass(HighPassStage, highPass, &ChannelState::highPass);
-  pass(LowPassStage, lowPass, &ChannelState::lowPass);
+  // Copies can lift the rounding noise of a filter's output by hundreds of dB. So the other static filters run as one
+  // cascade here too. Those before position `done` have run; -1 stands for the pass filters.
+  int next = 0, done = -1;
+  const auto runWaiting = [&] { done = ProcessFixed(done, next, outputs, frames); };
+  if (fades.IsFading(HighPassStage, LowPassStage) || highPass.isNew || lowPass.isNew) {
+    pass(HighPassStage, highPass, &ChannelState::highPass);
+    pass(LowPassStage, lowPass, &ChannelState::lowPass);
+    done = 0;
+  }
   // Also those that are gone, as long as they fade.
-  int next = 0;
   const auto runRecord = [&](int index) {
     const bool runs = next < end && active[next] == index;
     if (!runs && !fades.IsFading(index)) return;
+    const auto isNew = [=](const ChannelState& channel) { return channel.bands[index].isNew; };
+    if (!records[index].isDynamic && !fades.IsFading(index) && !(guard.IsActive() && IsLowSlope(index)) &&
+        std::ranges::none_of(channels, isNew)) {
+      next++;
+      return;
+    }
+    runWaiting();
     const auto run = [&] {
       if (!runs) return;
       for (int c = 0; c < GetChannelCount(); c++)
@@ -149,12 +162,17 @@ void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* 
     else
       fades.Process(index, outputs, frames, run);
     next += runs;
+    done = next;
   };
   for (int band = 0; band < BandCount; band++) {
-    const int first = band * RecordsPerBand;
+    const int first = band * RecordsPerBand, last = first + RecordsPerBand - 1;
+    const bool isFading = fades.IsFading(first, last);
+    // A guard with a tight limit must hear what the bands before have lifted.
+    if (isFading || (next > 0 && swells.IsHolding(band))) runWaiting();
     const auto run = [&] {
-      fades.ProcessShared(first, first + RecordsPerBand - 1, outputs, frames, [&] {
-        for (int i = 0; i < RecordsPerBand; i++) runRecord(first + i);
+      fades.ProcessShared(first, last, outputs, frames, [&] {
+        for (int i = first; i <= last; i++) runRecord(i);
+        if (isFading || swells.IsActive(band)) runWaiting();
       });
     };
     if (swells.IsActive(band))
@@ -162,6 +180,7 @@ void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* 
     else
       run();
   }
+  runWaiting();
   fades.Advance(frames);
   if (guard.IsActive()) guard.Advance(frames);
 }

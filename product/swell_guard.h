@@ -27,6 +27,8 @@ class SwellGuard {
   bool IsActive(int band) const { return bands[band].isActive; }
   /// The level before the movement is not known yet.
   bool IsListening(int band) const { return bands[band].toHear > 0; }
+  /// Something has moved a moment ago, and the limit is tight.
+  bool IsHolding(int band) const { return bands[band].held > 0 && !IsListening(band); }
 
   /// `filter` runs over `samples` in place.
   template <class Function>

@@ -150,6 +150,21 @@ TEST(MovingSettings, ShelvesWithManyCopiesAreAsLoudAsBeforeWhileTheyMove) {
   }
 }
 
+TEST(MovingSettings, ABandIsHeardThroughShelvesWithManyCopiesThatMove) {
+  const auto set = [](ZDynamicEqProcessor& equalizer, double seconds) {
+    SetBand(equalizer, static_cast<int>(DynamicBandType::HighShelf), 3000, 1, 8 + std::sin(4 * M_PI * seconds));
+    BandPoint &shelf = equalizer.GetBands()[3], &peak = equalizer.GetBands()[0];
+    shelf.HarmonicsDepth = 0.95;
+    shelf.HarmonicsSemitones = 2;
+    peak.Enabled = true;
+    peak.Type = 0;
+    peak.Frequency = 2;
+    peak.Gain = seconds < 0.5 ? 0 : 24;
+  };
+  const std::vector<float> sound = Play(100, 1, set, set);
+  EXPECT_NEAR(GetPeak(std::span(sound).last(4800)), 7.9, 0.2);
+}
+
 // The fades of a slope whose copies lift the treble far take long. They must leave room for those of other bands.
 TEST(MovingSettings, BandsWithManyCopiesJumpOneAfterTheOtherWithoutAClick) {
   const auto set = [](ZDynamicEqProcessor& equalizer, double seconds) {
