@@ -145,12 +145,20 @@ ClickMeter::Level TrialRunner::Play(double seconds, int block, const Function& b
 }
 
 ClickMeter::Level TrialRunner::PlaySteadily() {
-  constexpr double SettlingSeconds = 0.8;  // enough for all but the lowest narrow bands
-  constexpr double SteadySeconds = 0.05;   // three waves of the lowest tone
-  constexpr float Overload = 1e8f;  // many copies can make a band so loud that the plug-in begins anew all the time
+  constexpr double SettlingSeconds = 0.4;  // twice is enough for all but the lowest narrow bands
+  constexpr double LongestSettling = 8;
+  constexpr double SteadySeconds = 0.05;  // three waves of the lowest tone
+  // Many copies can make a band so loud that the plug-in begins anew all the time.
+  constexpr float Overload = 1e8f;
   plugin->Prepare(Rate, LargestBlock);  // what a movement has left does not ring on
-  Play(SettlingSeconds / 2, LargestBlock, [](double) {});
-  const Level settling = Play(SettlingSeconds / 2, LargestBlock, [](double) {});
+  Level settling = Play(SettlingSeconds, LargestBlock, [](double) {}), before;
+  // In many copies, what the beginning of the tone leaves can grow for seconds.
+  double seconds = SettlingSeconds;
+  do {
+    before = settling;
+    settling = Play(SettlingSeconds, LargestBlock, [](double) {});
+    seconds += SettlingSeconds;
+  } while (seconds < LongestSettling && settling.peak > 1.2 * std::max<double>(before.peak, Amplitude));
   Level steady = Play(SteadySeconds, LargestBlock, [](double) {});
   // What is even louder comes out as silence.
   if (settling.peak > Overload || steady.peak == 0) steady.peak = std::max(settling.peak, Overload);
