@@ -18,6 +18,12 @@ constexpr double LowestFrequency = BandPoint::LowestFrequency, HighestFrequency 
 
 enum class Side { Middle, Low, High };
 
+/// The height of the peak that a narrow shelf has beside its edge, in dB: above the shelf when that lifts, else beyond.
+double GetShelfPeak(double gain, double Q) {
+  const double part = std::pow(10, -std::abs(gain) / 20), peak = Q * (1 - part);
+  return std::max(10 * std::log10(peak * peak + part), 0.0);
+}
+
 /// Where in the spectrum the filter works.
 Side GetSide(FilterKind kind) {
   switch (kind) {
@@ -253,12 +259,19 @@ bool BandSettings::MaySwell() const {
   struct Lift {
     double octave, gain, reach;  // log2 of Hz; dB; octaves to where half the gain is left
   };
-  std::array<Lift, 1 + BandPoint::MaximumHarmonics> lifts;
+  std::array<Lift, 2 * (1 + BandPoint::MaximumHarmonics)> lifts;
   int count = 0;
   HarmonicSeries series = GetSeries();
   do {
-    const double gain = std::max(series.gain, series.gain + series.dynamics);
-    if (!series.IsOn() || gain <= 0) continue;
+    if (!series.IsOn()) continue;
+    const double moved = series.gain + series.dynamics, gain = std::max(series.gain, moved);
+    if (kind == FilterKind::LowShelf || kind == FilterKind::HighShelf) {
+      const double peak = GetShelfPeak(std::max(std::abs(series.gain), std::abs(moved)), series.Q);
+      // It falls to half its height where the resonance has lost that.
+      const double reach = std::asinh(0.5 * std::pow(10, peak / 40) / series.Q) / std::numbers::ln2;
+      if (peak > 0) lifts[count++] = {std::log2(series.frequency), peak, reach};
+    }
+    if (gain <= 0) continue;
     const double reach = GetSide(kind) != Side::Middle ? HUGE_VAL
                          : kind == FilterKind::Peak    ? std::asinh(0.5 / series.Q) / std::numbers::ln2
                                                        : std::log2(std::exp2(3 * series.width) + 0.1);
