@@ -170,7 +170,7 @@ void ZDynamicEqProcessor::StartTick() {
   for (int band = 0; band < BandCount; band++) {
     if (!maySwell[band] && (glides[band].IsResting() || !wanted[band].MaySwell())) continue;
     swells.Wake(band);
-    isWaitingForLevel |= maySwell[band] && swells.IsListening(band);
+    isWaitingForLevel |= maySwell[band] && swells.GetTimeToHear(band) > 0;
   }
   isSettling = AdvancePassFilter(highPass, false);
   isSettling |= AdvancePassFilter(lowPass, true);

@@ -55,8 +55,9 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
     guard.Stop();
     swells.Stop();
   }
-  /// The input of the next block is changed within some milliseconds: see RumbleGuard.
-  void ExpectMovement() { isInputMoving = true; }
+  /// The input of the next block is changed within some milliseconds: see RumbleGuard. Returns how many frames that
+  /// should wait, until the guard of bands that may swell knows how loud they are.
+  int ExpectMovement();
   /// Clears the channel's filter and follower states.
   void ResetChannel(int channel);
 
@@ -116,6 +117,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void JumpToSettings();
   /// Moves all filters one tick further towards what is wanted. At the end of the tick they are where they then stand.
   void StartTick();
+  /// Of the bands that may swell. Returns the frames until their guards know how loud all of them are.
+  int WakeSwellGuards();
   /// These return false when everything stands where it is wanted.
   bool AdvanceBand(int band, bool& isRebuilt);
   bool AdvancePassFilter(PassFilter& filter, bool isLowPass);

@@ -35,8 +35,7 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
   for (int done = 0, count; done < frames; done += count) {
     if (isSettling && tick.done >= tick.length) StartTick();
     if (hasLowSlope && (isSettling || isInputMoving)) guard.Wake();
-    for (int band = 0; isInputMoving && band < BandCount; band++)
-      if (maySwell[band]) swells.Wake(band);
+    if (isInputMoving) WakeSwellGuards();
     count = std::min({frames - done, BlockSize, isSettling ? tick.length - tick.done : BlockSize});
     const bool needsSides = (hearsSideChain || staticMeter.HearsSideChain()) && sideChain;
     for (int c = 0; c < GetChannelCount(); c++) piece[c] = outputs[c] + done;
@@ -50,6 +49,21 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
   }
   isInputMoving = false;
   if (!MayWait(static_cast<int>(lanes.GetBands().size()))) lanes.Finish();
+}
+
+int ZDynamicEqProcessor::ExpectMovement() {
+  isInputMoving = true;
+  return WakeSwellGuards();
+}
+
+int ZDynamicEqProcessor::WakeSwellGuards() {
+  int timeToHear = 0;
+  for (int band = 0; band < BandCount; band++) {
+    if (!maySwell[band]) continue;
+    swells.Wake(band);
+    timeToHear = std::max(timeToHear, swells.GetTimeToHear(band));
+  }
+  return timeToHear;
 }
 
 void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* const* outputs, int frames) {

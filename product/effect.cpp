@@ -124,9 +124,9 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
   equalizer.bandsOn = !automaticEqualizer.IsListening();
   automaticEqualizer.FeedInput(inputs, frames, channels);
   for (int c = 0; c < channels; c++) vec::sanitize(outputs[c], inputs[c], frames);
-  if (ApplyGain(inputLevel, GetGainParameterRamp(GetControl(GlobalControl::InputGain), frames).end, outputs, channels,
-                frames))
-    equalizer.ExpectMovement();
+  const double inputGain = GetGainParameterRamp(GetControl(GlobalControl::InputGain), frames).end;
+  const int wait = inputLevel.IsLeavingFor(inputGain) ? equalizer.ExpectMovement() : 0;
+  if (ApplyGain(inputLevel, inputGain, outputs, channels, frames, wait)) equalizer.ExpectMovement();
   const bool isFiltered = !equalizer.IsIdle();
   equalizer.ProcessBands(inputs + SideChainSlot, outputs, frames);
 
@@ -144,18 +144,19 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
 }
 
 bool ZDynamicEqAudioEffectPlugin::ApplyGain(GlidingNumber& level, double factor, float* const* channels,
-                                            int channelCount, int frames) {
+                                            int channelCount, int frames, int wait) {
   bool isMoving = false;
-  level.Run(factor, frames, [&](int first, int count, const GlidingNumber::Curve& curve) {
+  const auto play = [&](int first, int count, const GlidingNumber::Curve& curve) {
     isMoving |= !curve.IsLevel();
     for (int c = 0; c < channelCount; c++) {
       float* const samples = channels[c] + first;
       if (!curve.IsLevel())
         for (int i = 0; i < count; i++) samples[i] = static_cast<float>(samples[i] * curve.At(i));
-      else if (factor != 1)
-        vec::scale(samples, static_cast<float>(factor), count);
+      else if (curve.terms[0] != 1)
+        vec::scale(samples, static_cast<float>(curve.terms[0]), count);
     }
-  });
+  };
+  level.Run(factor, frames, play, wait);
   return isMoving;
 }
 

@@ -78,7 +78,7 @@ void SwellGuard::Limit(const Band& band, Watch& watch, const float* input, float
     }
     w.peak = std::max(w.peak, std::abs(double(output[i])));
     const double sound = w.GetSound();
-    if (band.toHear > 0)
+    if (i < band.toHear)
       w.level = std::max(w.level, sound);
     else if (sound * w.part < w.level)
       w.level *= decay;

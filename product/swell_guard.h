@@ -10,7 +10,7 @@
 /// below that doesn't change.
 ///
 ///     guard.Wake(band);                            // while something moves
-///     if (guard.IsListening(band)) return;         // a band that is loud already waits with its movement
+///     if (guard.GetTimeToHear(band) > 0) return;   // a band that is loud already waits with its movement
 ///     if (guard.IsActive(band)) guard.Process(band, samples, frames, runBand);
 class SwellGuard {
  public:
@@ -25,10 +25,10 @@ class SwellGuard {
   void ResetChannel(int channel);
   bool IsActive() const { return activeCount > 0; }
   bool IsActive(int band) const { return bands[band].isActive; }
-  /// The level before the movement is not known yet.
-  bool IsListening(int band) const { return bands[band].toHear > 0; }
+  /// Frames until the level before the movement is known.
+  int GetTimeToHear(int band) const { return bands[band].toHear; }
   /// Something has moved a moment ago, and the limit is tight.
-  bool IsHolding(int band) const { return bands[band].held > 0 && !IsListening(band); }
+  bool IsHolding(int band) const { return bands[band].held > 0 && bands[band].toHear == 0; }
 
   /// `filter` runs over `samples` in place.
   template <class Function>
