@@ -30,11 +30,19 @@ struct Label {
   }
 };
 
-Label PlacePeakLabel(const ZGraphEditor& editor, const ZDrawer& drawer, ZPoint peak, double frequency) {
+/// Below all texts that it would cover. `texts` are in order from the top.
+ZRect KeepClear(ZRect box, const std::vector<ZRect>& texts) {
+  for (const ZRect& text : texts)
+    if (!box.Intersect(text).IsEmpty()) box = box.Moved(0, text.bottom + 1 - box.top);
+  return box;
+}
+
+Label PlacePeakLabel(const ZGraphEditor& editor, const ZDrawer& drawer, ZPoint peak, double frequency,
+                     const std::vector<ZRect>& texts) {
   const ZString text = FormatFrequency(frequency) + "\n" + FormatNoteName(frequency);
   const ZPoint padding = GetLabelBoxPadding(drawer);
   const ZPoint size = MeasureText(GetLabelFont(drawer), text) + padding + padding;
-  const ZRect box = editor.PlaceLabel({peak.x, peak.y - drawer.ScaleY(LabelDistance)}, size);
+  const ZRect box = KeepClear(editor.PlaceLabel({peak.x, peak.y - drawer.ScaleY(LabelDistance)}, size), texts);
   const ZPoint start{box.left > peak.x ? box.left : box.right, (box.top + box.bottom) / 2};
   return {text, peak, start, RectBetween(start, peak).Grown(drawer.ScaleX(DotRadius)), box};
 }
@@ -63,13 +71,19 @@ void ZPeakLabelGraph::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
       for (const ZSpectrumPeak& peak : curve->GetPeaks()) peaks.push_back({peak, curve});
   std::ranges::stable_sort(peaks, std::greater<>(), &Peak::level);
 
+  std::vector<ZRect> texts;
+  for (const ZGraph* graph : editor.GetGraphs())
+    if (graph->Visible) std::ranges::copy(graph->GetTextBoxes(editor, drawer), std::back_inserter(texts));
+  std::ranges::sort(texts, {}, &ZRect::top);
+
   const ZRect& area = editor.GetGraphArea();
   const ZClipScope clip(drawer, area);
   std::vector<Label> labels;
   for (const Peak& peak : peaks) {
     const ZPoint point = peak.curve->GetMapping(editor).ToNearestPixel({peak.position, peak.level});
     if (!area.Contains(point.x, point.y)) continue;
-    const Label label = PlacePeakLabel(editor, drawer, point, peak.GetFrequency());
+    const Label label = PlacePeakLabel(editor, drawer, point, peak.GetFrequency(), texts);
+    if (label.box.bottom > area.bottom) continue;
     if (std::ranges::any_of(labels, [&](const Label& other) { return label.Disturbs(other); })) continue;
     labels.push_back(label);
     PaintPeakLabel(drawer, label, peak.curve->GetColor(drawer), peak.rank);

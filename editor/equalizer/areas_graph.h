@@ -12,6 +12,7 @@ class ZAreasGraph : public ZGraph {
 
   ZGraphRanges GetRanges() const override;
   void Paint(ZGraphEditor& editor, ZDrawer& drawer) override;
+  std::vector<ZRect> GetTextBoxes(const ZGraphEditor& editor, const ZDrawer& drawer) const override;
 
  private:
   ZAreas& areas;

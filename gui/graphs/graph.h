@@ -5,6 +5,7 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "core/base/geometry.h"
 #include "core/threads/event.h"
@@ -91,6 +92,8 @@ class ZGraph : public ZEventTarget {
 
   /// May run several times for one picture, each time with another clip rectangle.
   virtual void Paint(ZGraphEditor&, ZDrawer&) {}
+  /// Where it paints texts that stand still. Labels that come and go keep clear of them.
+  virtual std::vector<ZRect> GetTextBoxes(const ZGraphEditor&, const ZDrawer&) const { return {}; }
   /// True when the event was used; later graphs then don't see it.
   virtual bool ProcessInput(ZGraphEditor&, const ZSystemEvent&) { return false; }
   /// No release will follow the last press: end any drag.

@@ -5,12 +5,14 @@
 #include "core/io/clipboard.h"
 #include "core/io/path_text.h"
 #include "editor/analyzer/analyzer_view.h"
+#include "editor/equalizer/areas_graph.h"
 #include "editor/product/auto_eq_settings.h"
 #include "gui/base/caption_button.h"
 #include "gui/graphs/graph_editor.h"
 #include "gui/styledtext/document.h"
 #include "gui/widgets/button.h"
 #include "gui/widgets/tab_set.h"
+#include "plugin/equalizer/areas.h"
 #include "product/analysis_files.h"
 #include "product/auto_eq_parameters.h"
 #include "product/effect.h"
@@ -184,6 +186,28 @@ TEST_F(AnalyzerView, PeakLabelsOfTwoCurvesNeverCoverEachOther) {
   EXPECT_NE(hasLabelOf(Magenta), hasLabelOf(Yellow));
   for (int i = 0; i < 20; i++) Play(200, 0.1f);
   EXPECT_TRUE(hasLabelOf(Magenta) && hasLabelOf(Yellow)) << "far apart";
+}
+
+TEST_F(AnalyzerView, PeakLabelsKeepClearOfTheNamesOfAreas) {
+  ZAreas areas;
+  areas.alpha = 1;
+  areas.items = {{.name = "Violoncello", .minimum = std::log10(100), .maximum = std::log10(1000)}};
+  areas.items[0].color.alpha = 0;  // the labels below it keep their colours
+  ZAreasGraph names(areas);
+  graph.AddGraph(names);
+  const ZRect& area = graph.GetGraphArea();
+  const int middle = int(graph.GetViewMapping().ToPixelX(PositionOf(316)));
+  const auto getName = [&] {
+    std::vector<ZColor> pixels;
+    for (int y = area.top + 4; y < area.top + 14; y++)
+      for (int x = middle - 10; x < middle + 25; x++) pixels.push_back(GetPixel({graph, {x, y}}));
+    return pixels;
+  };
+  Play(230, 0.1f, 1);  // with the label where the name is
+  const std::vector<ZColor> name = getName();
+  analyzer.processors[0].peaks = true;
+  Play(230, 0.1f, 1);
+  EXPECT_TRUE(getName() == name);
 }
 
 TEST_F(AnalyzerView, DecayFallsOnceForEachTickHoweverOftenItIsPainted) {
