@@ -72,7 +72,7 @@ void LFOEditor::OnRandom(bool undo) {
 }
 
 void LFOEditor::SaveTo(ZXMLItem& item) {
-  modulator.SaveTo(item);
+  editor.Adapter.SaveModulator(modulator, item);
 }
 
 void LFOEditor::LoadFrom(ZXMLItem& item) {

@@ -154,7 +154,7 @@ void MultiParameterEditor::EditInformation() {
 }
 
 void MultiParameterEditor::SaveTo(ZXMLItem& item) {
-  multiParameter.SaveTo(item);
+  editor.Adapter.ReplaceSettings([&] { multiParameter.SaveTo(item); });
 }
 
 void MultiParameterEditor::LoadFrom(ZXMLItem& item) {

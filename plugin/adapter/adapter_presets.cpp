@@ -22,16 +22,20 @@ void ZAudioEffectPluginToAudioPluginAdapter::SetupPresets() {
   for (ZLFO& modulator : Modulators) {
     // Their presets leave alone what is moved, and whether it is.
     modulator.Presets.Setup(folder, "ZModulator", [this, &modulator, tellEditor](const ZStoreRecord& record) {
-      if (record.saving) return modulator.SaveTo(record.item, false);
+      if (record.saving) return SaveModulator(modulator, record.item, false);
       const std::unique_ptr<ZSignalGenerator> shape = modulator.DrawShape(record.item);
       ReplaceSettings([&] { modulator.LoadFrom(record.item, false, shape.get()); });
       tellEditor(record);
     });
-    SignalPresets[modulator.index].Setup(folder, "ZSignalGenerator", [&modulator](const ZStoreRecord& record) {
-      if (record.saving)
-        modulator.Signal.WriteXml(record.item);
-      else
-        modulator.Signal.ReadXml(record.item);
+    SignalPresets[modulator.index].Setup(folder, "ZSignalGenerator", [this, &modulator](const ZStoreRecord& record) {
+      std::unique_ptr<ZSignalGenerator> shape;
+      if (record.saving) {
+        ReplaceSettings([&] { shape = modulator.CopyShape(); });
+        return shape->WriteXml(record.item);
+      }
+      shape = modulator.CopyShape();
+      shape->ReadXml(record.item);
+      ReplaceSettings([&] { modulator.TakeShape(*shape); });
     });
   }
 
@@ -60,7 +64,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::SetDefaultSettingsToCurrent() {
 void ZAudioEffectPluginToAudioPluginAdapter::StoreModulators(const ZStoreRecord& record) {
   const auto nameOf = [](const ZLFO& modulator) { return "LFO" + ZString::FromInteger(modulator.index); };
   if (record.saving) {
-    for (ZLFO& modulator : Modulators) modulator.SaveTo(record.item.GetOrAddSubItem(nameOf(modulator)));
+    for (ZLFO& modulator : Modulators) SaveModulator(modulator, record.item.GetOrAddSubItem(nameOf(modulator)));
     return;
   }
   // Whatever may refuse the preset comes first, for all four.
@@ -84,6 +88,12 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreModulators(const ZStoreRecord&
         modulator.CreateValues(*shape);
     }
   });
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::SaveModulator(ZLFO& modulator, ZXMLItem& item, bool withTargets) {
+  std::unique_ptr<ZSignalGenerator> shape;
+  ReplaceSettings([&] { shape = modulator.SaveSettings(item, withTargets); });
+  ZLFO::SaveShape(item, *shape);
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::LoadModulator(ZLFO& modulator, ZXMLItem& item) {

@@ -109,11 +109,13 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void RandomizeBank(int multiParameter, int bank);
   /// Restores the targets of all enabled modulators to their unmodulated values.
   void RestoreModulatedParameters();
+  /// As ZLFO::SaveTo, with the user's values of the settings that modulators move. For presets and the clipboard.
+  void SaveModulator(ZLFO& modulator, ZXMLItem& item, bool withTargets = true);
   /// Replaces the modulator's settings and targets, not those of its parameters. Throws when they are damaged, and has
   /// changed nothing. `item` is what ZLFO::SaveTo has saved.
   void LoadModulator(ZLFO& modulator, ZXMLItem& item);
   /// Runs `load`, by which the user replaces some settings, with channelCountLock held. Modulators that move one of
-  /// them take the new value for the unmodulated one.
+  /// them take the new value for the unmodulated one. What `load` reads or saves are the unmodulated values.
   void ReplaceSettings(const std::function<void()>& load);
   /// The master switch. While it is off, the targets have their unmodulated values, and edits of them last.
   void SwitchModulators(bool on);

@@ -101,6 +101,13 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   void SaveTo(ZXMLItem& item, bool withTargets = true);
   /// Complete, or throws and changes nothing. `shape` is what DrawShape has made of the same item.
   void LoadFrom(ZXMLItem& item, bool withTargets = true, const ZSignalGenerator* shape = nullptr);
+  /// Saving in two steps, for callers that hold the lock. The first answers a copy of the shape, whose text takes long;
+  /// the second writes that, without the lock.
+  std::unique_ptr<ZSignalGenerator> SaveSettings(ZXMLItem& item, bool withTargets);
+  static void SaveShape(ZXMLItem& item, const ZSignalGenerator& shape);
+  /// The shape with the index of its preset.
+  std::unique_ptr<ZSignalGenerator> CopyShape() const;
+  void TakeShape(const ZSignalGenerator& shape);
   /// Renders the wave table of the item's settings. This is the slowest part of a load, so callers that mute the output
   /// do it beforehand.
   std::unique_ptr<ZSignalGenerator> DrawShape(ZXMLItem& item) const;
@@ -193,7 +200,7 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   double phase = 0;     // of the shape, 0 to 1
   int resetFrame = -1;  // where a note starts the shape anew within the next piece; -1: nowhere
   ZLFOMode lastMode = ZLFOMode::Normal;
-  double beats = 0;           // of the random values while the host stands still
+  double beats = 0;                    // of the random values while the host stands still
   ZRelaxed<bool> isSwitchedOn{false};  // as far as the values before modulation are concerned
 
   std::atomic<bool> hasNewOutput{false};                 // that the host is to record

@@ -13,18 +13,37 @@ constexpr int LongestNote = 7;  // note lengths are stored as powers of two, abo
 
 }  // namespace
 
-std::unique_ptr<ZSignalGenerator> ZLFO::DrawShape(ZXMLItem& item) const {
+std::unique_ptr<ZSignalGenerator> ZLFO::CopyShape() const {
   auto shape = std::make_unique<ZSignalGenerator>();
   shape->CopyFrom(Signal);
   shape->CurrentPresetIndex = Signal.CurrentPresetIndex.Get();
+  return shape;
+}
+
+void ZLFO::TakeShape(const ZSignalGenerator& shape) {
+  Signal.CopyFrom(shape);
+  Signal.CurrentPresetIndex = shape.CurrentPresetIndex.Get();
+}
+
+std::unique_ptr<ZSignalGenerator> ZLFO::DrawShape(ZXMLItem& item) const {
+  std::unique_ptr<ZSignalGenerator> shape = CopyShape();
   shape->ReadXml(item.GetOrAddSubItem("Signal"));
   return shape;
 }
 
 // Saving only reads, and what needs the lock for that takes it by itself: a block would wait for all this text.
 void ZLFO::SaveTo(ZXMLItem& item, bool withTargets) {
+  SaveShape(item, *SaveSettings(item, withTargets));
+}
+
+std::unique_ptr<ZSignalGenerator> ZLFO::SaveSettings(ZXMLItem& item, bool withTargets) {
   if (withTargets) SaveParameters(item, 0, true);
   StoreValues({true, item}, withTargets, nullptr);
+  return CopyShape();
+}
+
+void ZLFO::SaveShape(ZXMLItem& item, const ZSignalGenerator& shape) {
+  shape.WriteXml(item.GetOrAddSubItem("Signal"));
 }
 
 void ZLFO::LoadFrom(ZXMLItem& item, bool withTargets, const ZSignalGenerator* shape) {
@@ -66,10 +85,9 @@ void ZLFO::StoreValues(const ZStoreRecord& record, bool withSwitch, const ZSigna
   StoreListed(record.Below("Random"), "Random");
   StoreListed(record.Below("Pitch"), "Pitch");
   if (record.saving) {
-    Signal.WriteXml(record.item.GetOrAddSubItem("Signal"));
+    record.item.GetOrAddSubItem("Signal");  // SaveShape fills it
   } else {
-    Signal.CopyFrom(*shape);
-    Signal.CurrentPresetIndex = shape->CurrentPresetIndex.Get();
+    TakeShape(*shape);
   }
   StoreSync(record.Below("Sync"));
 }

@@ -450,18 +450,19 @@ TEST_F(TargetEditors, StepsOfAModulatedRangeStartFromWhatTheUserHasSet) {
   EXPECT_EQ(ParameterText("LFO 1 - Range"), "32.5%");
 }
 
-TEST_F(TargetEditors, PastingReplacesWhatAModulatorMoves) {
+TEST_F(TargetEditors, CopyAndPasteWorkWithTheUsersValueOfWhatAModulatorMoves) {
   multi.SwitchTime.value = 2;
   Open(MultiParameter);
   const auto click = [&](const char* name) {
     for (const auto& button : window->CaptionButtons)
       if (button->Name == name) Click(*button->Button);
   };
-  click("Copy");
-  Automate("MultiParameter 1 - Switch time", "1 s");
   lfo.ChooseParameter(0, FindParameter("MultiParameter 1 - Switch time"));
   lfo.GetFirst().ParameterEnabled = true;
   lfo.SwitchOn();
+  MeasureGain(1000);
+  click("Copy");
+  Automate("MultiParameter 1 - Switch time", "1 s");
   MeasureGain(1000);
   click("Paste");
   MeasureGain(1000);

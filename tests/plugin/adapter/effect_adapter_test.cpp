@@ -201,6 +201,28 @@ TEST(EffectAdapter, PresetsReplaceWhatAModulatorMoves) {
   }
 }
 
+// Of the modulator's own settings, its shape among them, and of all modulators together.
+TEST(EffectAdapter, PresetsOfModulatorsHoldTheUsersValuesOfWhatAnotherOneMoves) {
+  TestAdapter adapter;
+  ZLFO &mover = adapter.Modulators[0], &moved = adapter.Modulators[1];
+  constexpr const char* Shape = "LFO 2 - Shape - Shape";
+  ZPresetManagerBase* const managers[] = {&moved.Presets, &adapter.SignalPresets[1], &adapter.ModulatorsPresets};
+  for (ZPresetManagerBase* const presets : managers) {
+    adapter.Set(Shape, 0.25);
+    Aim(mover, adapter.ID(Shape));
+    mover.SwitchOn();
+    adapter.Run(300);
+    ASSERT_GT(std::abs(adapter.Get(Shape) - 0.25), 0.01);
+    presets->AddPreset("a");
+    adapter.Set(Shape, 1);
+    adapter.Run(300);
+    EXPECT_TRUE(presets->LoadPresetAt(presets->CountPresets() - 1));
+    mover.SwitchOff();
+    EXPECT_NEAR(adapter.Get(Shape), 0.25, 1e-9) << presets->TypeName.ToUTF8();
+    std::filesystem::remove(presets->GetPresetRootDirectory().ToUTF8());
+  }
+}
+
 TEST(EffectAdapter, BlocksNeitherAllocateNorWait) {
   TestAdapter adapter;
   for (ZLFO& modulator : adapter.Modulators) {
