@@ -158,7 +158,7 @@ void MultiParameterEditor::SaveTo(ZXMLItem& item) {
 }
 
 void MultiParameterEditor::LoadFrom(ZXMLItem& item) {
-  editor.Adapter.ReplaceSettings([&] { multiParameter.LoadFrom(item); });
+  editor.Adapter.LoadMultiParameter(multiParameter, item);
 }
 
 void MultiParameterEditor::NotifyEditor() {

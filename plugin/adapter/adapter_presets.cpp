@@ -102,6 +102,11 @@ void ZAudioEffectPluginToAudioPluginAdapter::LoadModulator(ZLFO& modulator, ZXML
   ReplaceSettings([&] { modulator.LoadSettings(item, targets, *shape); });
 }
 
+void ZAudioEffectPluginToAudioPluginAdapter::LoadMultiParameter(ZMultiParameter& multiParameter, ZXMLItem& item) {
+  ZMultiParameter::ParameterList targets = multiParameter.ReadTargets(item);
+  ReplaceSettings([&] { multiParameter.LoadSettings(item, targets); });
+}
+
 void ZAudioEffectPluginToAudioPluginAdapter::ReplaceSettings(const std::function<void()>& load) {
   ZSynchronizerGuard hold(channelCountLock);
   // What no longer moves a parameter leaves it as the user had it, and what does from now on goes back to that value:

@@ -114,6 +114,8 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   /// Replaces the modulator's settings and targets, not those of its parameters. Throws when they are damaged, and has
   /// changed nothing. `item` is what ZLFO::SaveTo has saved.
   void LoadModulator(ZLFO& modulator, ZXMLItem& item);
+  /// The same for a multiparameter; `item` is what ZMultiParameter::SaveTo has saved.
+  void LoadMultiParameter(ZMultiParameter& multiParameter, ZXMLItem& item);
   /// Runs `load`, by which the user replaces some settings, with channelCountLock held. Modulators that move one of
   /// them take the new value for the unmodulated one. What `load` reads or saves are the unmodulated values.
   void ReplaceSettings(const std::function<void()>& load);

@@ -331,12 +331,20 @@ void ZMultiParameter::SaveTo(ZXMLItem& item) {
 }
 
 void ZMultiParameter::LoadFrom(ZXMLItem& item) {
+  ParameterList targets = ReadTargets(item);
+  LoadSettings(item, targets);
+}
+
+ZMultiParameter::ParameterList ZMultiParameter::ReadTargets(ZXMLItem& item) const {
   const bool hasBanks = ParseEnum<ZMultiParameterMode>(item.GetAttribute("Mode")) == ZMultiParameterMode::Banks;
   const int banks = static_cast<int>(item.GetInteger("BankCount", 4, FewestBanks, ZValueRangeParameters::MaximumBanks));
-  ParameterList next = LoadParameters(item, hasBanks ? banks : 0, false);  // dies with the old ones, after the lock
+  return LoadParameters(item, hasBanks ? banks : 0, false);
+}
+
+void ZMultiParameter::LoadSettings(ZXMLItem& item, ParameterList& targets) {
   ZSynchronizerGuard hold(plugin.channelCountLock);
   StoreValues({false, item});
-  SwapParameters(next);
+  SwapParameters(targets);
   CancelLearning();
   StoreSwitch({false, item});
 }

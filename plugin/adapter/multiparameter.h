@@ -78,6 +78,10 @@ class ZMultiParameter final : public ZParameterToEditContainer {
   void SaveTo(ZXMLItem& item);
   /// Loading that throws changes nothing.
   void LoadFrom(ZXMLItem& item);
+  /// Loading in two steps. Only the first throws, and it needs no lock; the second swaps the targets in, and leaves the
+  /// old ones in `targets` to be freed outside of the lock.
+  ParameterList ReadTargets(ZXMLItem& item) const;
+  void LoadSettings(ZXMLItem& item, ParameterList& targets);
 
   /// Takes a value and moves nothing; a switch stands at once where it says. Under the lock.
   void PlaceValue(double value);

@@ -359,6 +359,20 @@ TEST_F(MultiParameter, KeepsItsSettingsInItems) {
   EXPECT_FALSE(adapter.MultiParameters[0].GetFirst().ParameterEnabled);
 }
 
+TEST_F(MultiParameter, BlocksDoNotWaitWhileTargetsAreRead) {
+  multi.Mode = ZMultiParameterMode::Banks;
+  ZXMLItem damaged("MultiParameter");
+  multi.SaveTo(damaged);
+  damaged.GetSubItems()[0].text = "no digits";
+  std::future<void> loading;
+  {
+    ZSynchronizerGuard block(adapter.channelCountLock);
+    loading = std::async(std::launch::async, [&] { adapter.LoadMultiParameter(multi, damaged); });
+    EXPECT_EQ(loading.wait_for(std::chrono::seconds(20)), std::future_status::ready);
+  }
+  EXPECT_THROW(loading.get(), ZException);
+}
+
 TEST_F(MultiParameter, HostCopiesOfRangesFollowTheirEntries) {
   const char* const copy = "MultiParameter 1 - Parameter 2 Value";
   ASSERT_GE(adapter.ID(copy), 0);
