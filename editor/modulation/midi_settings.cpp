@@ -23,7 +23,8 @@ ControllerEditor::ControllerEditor(ZAdapterEditor& editor) : ZWindow("MIDISettin
 
   presets.Setup(editor.GetModule().GetMakerDataPath(), editor.Adapter.Presets.TypeName + "Controllers",
                 [this](const ZStoreRecord& record) {
-                  ChangeControllers([&] { this->editor.Adapter.MIDIControllers.StoreControllers(record); });
+                  this->editor.Adapter.MIDIControllers.StoreControllers(
+                      record, false, [this](const auto& step) { ChangeControllers(step); });
                 });
   CreatePresetsButton(presets, *this);
 

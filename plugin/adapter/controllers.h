@@ -29,6 +29,9 @@ struct ZControllerBase {
   ZParameterRecord Value;     // where the movement starts, or its middle; of a switch, off
   ZParameterRecord MaxValue;  // where it ends in an interval; of a switch, on
   ZRelaxed<int> Channel{0};
+
+ protected:
+  void TakeSettings(const ZControllerBase& source);
 };
 
 /// Maps a MIDI controller to one parameter. Its source is a CC number or one of the names below.
@@ -42,7 +45,10 @@ struct ZController : ZControllerBase {
   ZParameterRecord Invert;
   ZRelaxed<int> Controller{1};
 
-  void Store(const ZStoreRecord& record, ZAudioPlugin& plugin);
+  /// Takes over everything but the records' identity, to which hosts are bound. Under the lock.
+  void TakeSettings(const ZController& source);
+  /// For one that no other thread knows.
+  void Store(const ZStoreRecord& record, const ZAudioPlugin& plugin);
 };
 
 /// Maps MIDI notes to one parameter: by their pitch, or as a switch.
@@ -50,7 +56,10 @@ struct ZNoteController : ZControllerBase {
   ZRelaxed<ZNoteControllerMode> Mode{ZNoteControllerMode::Logarithmic};
   ZRelaxed<int> Note{48};  // of the switches
 
-  void Store(const ZStoreRecord& record, ZAudioPlugin& plugin);
+  // As those of ZController.
+
+  void TakeSettings(const ZNoteController& source);
+  void Store(const ZStoreRecord& record, const ZAudioPlugin& plugin);
 };
 
 /// The plug-in's MIDI mapping: its controllers and note controllers. Attached to the plug-in as a MIDI processor.
@@ -95,9 +104,12 @@ class ZMIDIControllers final : public ZMIDIProcessorBase {
   /// Points controllers that are off at the multiparameters: the first one, and one for each that has a name.
   void AssignDefaultControllers(std::span<const bool> hasName);
 
+  /// Runs a step that copies the tables. Blocks wait for it.
+  using Exchange = std::function<void(const std::function<void()>& step)>;
   /// The tables, without the switches. `all`: saves also those that are as new, which loading otherwise only switches
-  /// off.
-  void StoreControllers(const ZStoreRecord& record, bool all = false);
+  /// off. Not on the audio thread.
+  void StoreControllers(
+      const ZStoreRecord& record, bool all = false, const Exchange& exchange = [](const auto& step) { step(); });
 
   /// Adds the parameters that hosts see, once. `onChange` is called on the event thread, for `target`, when editors
   /// should show them anew.

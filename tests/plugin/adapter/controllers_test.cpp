@@ -2,6 +2,7 @@
 
 #include "core/base/exception.h"
 #include "tests/plugin/adapter/test_adapter.h"
+#include "tests/support/audio_thread_guard.h"
 
 namespace {
 
@@ -185,6 +186,21 @@ TEST_F(Controllers, KeepTheirSettingsInItems) {
   EXPECT_EQ(midi.Controllers[0].Controller, ZController::VelocityOn);
   EXPECT_EQ(midi.NoteControllers[0].Mode, ZNoteControllerMode::Linear);
   EXPECT_EQ(midi.NoteControllers[0].Note, 0);
+}
+
+TEST_F(Controllers, BlocksDoNotWaitWhileTextsAreReadAndWritten) {
+  if (!AudioThreadGuard::IsAvailable()) GTEST_SKIP();
+  for (const char* name : {"First", "Second", "Third"}) Assign(name, 20);
+  midi.NoteControllers[7].Enabled.value = 1;
+  ZXMLItem item("settings");
+  for (bool saving : {true, false}) {
+    std::string slow;
+    midi.StoreControllers({saving, item}, true, [&](const auto& step) {
+      AudioThreadGuard guard(slow, {&adapter.channelCountLock});
+      step();
+    });
+    EXPECT_EQ(slow, "") << saving;
+  }
 }
 
 TEST_F(Controllers, ANoteUnderThePedalEndsOnce) {
