@@ -253,6 +253,13 @@ void ZAudioPlugin::SendParameterToHost(int identifier) {
   ZAudioPlugin::SendAutomation(identifier, GetParameter(identifier));
 }
 
+void ZAudioPlugin::SendModulationToHost(int identifier) {
+  const double value = GetParameter(identifier);
+  if (std::abs(value - GetHostValue(identifier)) <= AutomationAdapter::SmallestChange) return;
+  hostValues[identifier] = value;
+  if (host) host->SendModulation(identifier, value);
+}
+
 void ZAudioPlugin::SetParameterFromHost(int identifier, double value) {
   if (identifier < 0 || identifier >= GetParameterCount() || !std::isfinite(value)) return;
   value = std::clamp(value, 0.0, 1.0);

@@ -150,6 +150,8 @@ class ZAudioPlugin : public ZMIDIProcessor {
   virtual void SendAutomation(int identifier, double value);
   /// To the host alone: no modulator or multiparameter learns from it.
   void SendParameterToHost(int identifier);
+  /// What a modulator has written, unless the host knows the value already.
+  void SendModulationToHost(int identifier);
   /// SendAutomation, unless the host knows the value already.
   void SendAutomationIfChanged(int identifier, double value);
 

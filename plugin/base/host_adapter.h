@@ -8,6 +8,8 @@ class ZAudioPluginAdapter {
  public:
   /// A change that the user made here. Never on the audio thread.
   virtual void SendAutomation(int identifier, double value) = 0;
+  /// What a modulator has written, for the host to record. Where it has no such parameter, there is nothing to save.
+  virtual void SendModulation(int identifier, double value) { SendAutomation(identifier, value); }
   virtual void SendBypassAutomation(bool bypass) = 0;
   /// The user has changed something that the state holds and that is no parameter: the host has it to save.
   virtual void SendStateChange() {}

@@ -135,10 +135,5 @@ void ZLFO::DoWork() {
   Signal.RenderIfPending();
   // No edit of the user's, so nothing may learn from it.
   if (hasNewOutput.exchange(false))
-    GlobalEventProcessor.Post(*this, [this] {
-      const int identifier = automatedValueAdapter->firstIdentifier;
-      if (std::abs(plugin.GetParameter(identifier) - plugin.GetHostValue(identifier)) >
-          AutomationAdapter::SmallestChange)
-        plugin.SendParameterToHost(identifier);
-    });
+    GlobalEventProcessor.Post(*this, [this] { plugin.SendModulationToHost(automatedValueAdapter->firstIdentifier); });
 }

@@ -308,6 +308,10 @@ void ZAudioPluginVSTAdapter::SendAutomation(int identifier, double value) {
   calls.Send(isKnown ? ZHostCall{ZHostCall::Kind::Edit, identifier, value} : ZHostCall{ZHostCall::Kind::StateChanged});
 }
 
+void ZAudioPluginVSTAdapter::SendModulation(int identifier, double value) {
+  if (identifier < effect.parameters) SendAutomation(identifier, value);
+}
+
 void ZAudioPluginVSTAdapter::ReportLatency(int samples) {
   effect.delay = samples;
   calls.Send({ZHostCall::Kind::LatencyChanged});

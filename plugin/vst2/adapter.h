@@ -30,6 +30,7 @@ class ZAudioPluginVSTAdapter final : public ZAudioPluginAdapter {
   ~ZAudioPluginVSTAdapter();
 
   void SendAutomation(int identifier, double value) override;
+  void SendModulation(int identifier, double value) override;
   /// The interface knows no bypass of the plug-in's own.
   void SendBypassAutomation(bool bypass) override {}
   void SendStateChange() override { calls.Send({ZHostCall::Kind::StateChanged}); }

@@ -403,6 +403,10 @@ void ZAudioPluginVST3Adapter::SendAutomation(int identifier, double value) {
   if (identifier >= 0 && identifier < plugin->GetParameterCount()) Edit(identifier, value);
 }
 
+void ZAudioPluginVST3Adapter::SendModulation(int identifier, double value) {
+  if (identifier < automatableCount) SendAutomation(identifier, value);
+}
+
 void ZAudioPluginVST3Adapter::SendBypassAutomation(bool bypass) {
   Edit(ZHostInput::Bypass, bypass);
 }

@@ -129,6 +129,7 @@ class ZAudioPluginVST3Adapter final : public IComponent,
 
   // ZAudioPluginAdapter
   void SendAutomation(int identifier, double value) override;
+  void SendModulation(int identifier, double value) override;
   void SendBypassAutomation(bool bypass) override;
   void SendStateChange() override;
   void SetDragging(bool dragging) override { calls.SetDragging(dragging); }

@@ -443,7 +443,7 @@ TEST(Modulator, WithoutATargetKeepsTheUsersEdits) {
 
 TEST(Modulator, HostsRecordTheOutput) {
   struct Host final : TestHost {
-    void SendAutomation(int identifier, double value) override {
+    void SendModulation(int identifier, double value) override {
       last = value;
       parameter = identifier;
       count++;

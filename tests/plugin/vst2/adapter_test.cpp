@@ -3,6 +3,7 @@
 #include <future>
 
 #include "platform/clock.h"
+#include "plugin/host/known_hosts.h"
 #include "plugin/vst2/short_names.h"
 #include "tests/plugin/test_plugin.h"
 #include "tools/host/vst2_plugin.h"
@@ -11,12 +12,12 @@ namespace {
 
 TestPlugin* created = nullptr;
 
-template <bool Surround>
+template <bool Surround, int ParameterCount = 1>
 std::unique_ptr<ZAudioPlugin> CreateTestPlugin() {
   auto plugin = std::make_unique<TestPlugin>(2, Surround);
   plugin->acceptsMIDIInput = true;
-  static ZParameterRecord record = MakeNumberParameter("Amount", "Amount", "", 0, 1, 0.5);
-  CreateCustomParameter(*plugin, record, "", 0);
+  static std::vector<ZParameterRecord> records(ParameterCount, MakeNumberParameter("Amount", "Amount", "", 0, 1, 0.5));
+  for (ZParameterRecord& record : records) CreateCustomParameter(*plugin, record, "", 0);
   plugin->UpdateAutomationAdapters();
   created = plugin.get();
   return plugin;
@@ -115,7 +116,7 @@ TEST_F(VST2Adapter, WritesTextsInUTF8AndNoMoreThanHostsHaveRoomFor) {
   EXPECT_EQ(std::string(pin.beyond, sizeof pin.beyond), std::string(sizeof pin.beyond, 'x'));
 }
 
-/// Hears edits with the letters of their gestures: begin, edit and end.
+/// Hears edits with the letters of their gestures: begin, edit and end. "*" marks the song as changed.
 struct ArdourLikeHost {
   static intptr_t Answer(vst2::Effect*, int32_t opcode, int32_t index, intptr_t, void* data, float value) {
     using vst2::ToHost;
@@ -133,6 +134,9 @@ struct ArdourLikeHost {
         return 1;
       case ToHost::EndEdit:
         heard += "x";
+        return 1;
+      case ToHost::UpdateDisplay:
+        heard += "*";
         return 1;
       default:
         return 0;
@@ -170,6 +174,21 @@ TEST(VST2Ardour, GetsGesturesOnTheAudioThreadAndBareEditsWithoutIt) {
   EXPECT_EQ(ArdourLikeHost::Take(), "5");
   EXPECT_EQ(takeFromBlock(), "x");
   EXPECT_EQ(takeFromBlock(), "");
+  effect->dispatch(effect, static_cast<int32_t>(vst2::ToEffect::Close), 0, 0, nullptr, 0);
+}
+
+TEST(VST2Ardour, SavesEditsOfParametersThatItDoesNotHaveButNoModulation) {
+  constexpr int Last = MostParametersForArdour;
+  constexpr ZProduct product{"Test", "Maker", "Fx", "1.0", 1, 1234, &CreateTestPlugin<false, Last + 1>};
+  vst2::Effect* const effect = vst2::ZAudioPluginVSTAdapter::Create(&ArdourLikeHost::Answer, product);
+  ASSERT_NE(effect, nullptr);
+  ZAudioPluginAdapter& host = *created->GetHost();
+  host.SendModulation(Last, 0.1);
+  EXPECT_EQ(ArdourLikeHost::Take(), "");
+  host.SendModulation(Last - 1, 0.2);
+  EXPECT_EQ(ArdourLikeHost::Take(), "2");
+  host.SendAutomation(Last, 0.3);
+  EXPECT_EQ(ArdourLikeHost::Take(), "*");
   effect->dispatch(effect, static_cast<int32_t>(vst2::ToEffect::Close), 0, 0, nullptr, 0);
 }
 

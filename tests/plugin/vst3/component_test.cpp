@@ -189,11 +189,14 @@ TEST(VST3Ardour, SeesNoMoreParametersThanItCanBearButSavesTheOthersToo) {
   EXPECT_EQ(automatable, MostParametersForArdour);
   adapter->SendAutomation(1, 0.7);
   adapter->getParamNormalized(0);
+  adapter->SendModulation(2, 0.7);
+  adapter->SendModulation(Count - 1, 0.7);
+  adapter->getParamNormalized(0);
   EXPECT_FALSE(song.dirty);
   adapter->SendAutomation(Count - 1, 0.7);
   adapter->getParamNormalized(0);
   EXPECT_TRUE(song.dirty);
-  EXPECT_EQ(handler.edited, std::vector<uint32_t>{1});
+  EXPECT_EQ(handler.edited, (std::vector<uint32_t>{1, 2}));
   adapter->terminate();
   adapter->release();
 }
