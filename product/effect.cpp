@@ -125,8 +125,10 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
   automaticEqualizer.FeedInput(inputs, frames, channels);
   for (int c = 0; c < channels; c++) vec::sanitize(outputs[c], inputs[c], frames);
   const double inputGain = GetGainParameterRamp(GetControl(GlobalControl::InputGain), frames).end;
-  const int wait = inputLevel.IsLeavingFor(inputGain) ? equalizer.ExpectMovement() : 0;
-  if (ApplyGain(inputLevel, inputGain, outputs, channels, frames, wait)) equalizer.ExpectMovement();
+  if (inputLevel.IsLeavingFor(inputGain))
+    BeginMovingInput(inputGain, outputs, frames);
+  else if (ApplyGain(inputLevel, inputGain, outputs, channels, frames))
+    equalizer.ExpectMovement();
   const bool isFiltered = !equalizer.IsIdle();
   equalizer.ProcessBands(inputs + SideChainSlot, outputs, frames);
 
@@ -143,20 +145,27 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
   if (!equalizer.IsWaiting()) FinishPiece();
 }
 
+void ZDynamicEqAudioEffectPlugin::BeginMovingInput(double next, float* const* outputs, int frames) {
+  const int channels = equalizer.GetChannelCount(), wait = std::min(equalizer.ExpectMovement(), frames);
+  ApplyGain(inputLevel, inputLevel.GetStart(), outputs, channels, wait);
+  float* rest[ZDynamicEqProcessor::MaximumChannels];
+  for (int c = 0; c < channels; c++) rest[c] = outputs[c] + wait;
+  ApplyGain(inputLevel, next, rest, channels, frames - wait);
+}
+
 bool ZDynamicEqAudioEffectPlugin::ApplyGain(GlidingNumber& level, double factor, float* const* channels,
-                                            int channelCount, int frames, int wait) {
+                                            int channelCount, int frames) {
   bool isMoving = false;
-  const auto play = [&](int first, int count, const GlidingNumber::Curve& curve) {
+  level.Run(factor, frames, [&](int first, int count, const GlidingNumber::Curve& curve) {
     isMoving |= !curve.IsLevel();
     for (int c = 0; c < channelCount; c++) {
       float* const samples = channels[c] + first;
       if (!curve.IsLevel())
         for (int i = 0; i < count; i++) samples[i] = static_cast<float>(samples[i] * curve.At(i));
-      else if (curve.terms[0] != 1)
-        vec::scale(samples, static_cast<float>(curve.terms[0]), count);
+      else if (factor != 1)
+        vec::scale(samples, static_cast<float>(factor), count);
     }
-  };
-  level.Run(factor, frames, play, wait);
+  });
   return isMoving;
 }
 

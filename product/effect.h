@@ -67,9 +67,10 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
     double saturation, outputGain;
   };
   void FinishPiece();
-  /// A gain factor that glides, after `wait` frames at the earliest. True while it does.
-  static bool ApplyGain(GlidingNumber& level, double factor, float* const* channels, int channelCount, int frames,
-                        int wait = 0);
+  /// "Input gain" leaves for another factor, once the equalizer is ready for that.
+  void BeginMovingInput(double next, float* const* outputs, int frames);
+  /// A gain factor that glides. True while it does.
+  static bool ApplyGain(GlidingNumber& level, double factor, float* const* channels, int channelCount, int frames);
 
   ZModuleUser module;                                         // a host may hold the effect without a plug-in around it
   std::array<ZParameterRecord, GlobalControlCount> controls;  // absent ones last

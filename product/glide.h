@@ -64,11 +64,13 @@ class GlidingNumber {
   explicit GlidingNumber(double sampleRate = 48000) : ticks(sampleRate) { ticks.frames /= 2; }
 
   void Restart() { hasStarted = false; }
-  /// True when it stands still and would begin to move.
+  /// True when it stands still, at another number.
   bool IsLeavingFor(double target) const { return hasStarted && left == 0 && points[0] != target && IsAt(points[0]); }
-  /// Calls `play` for each stretch. A number that stands still doesn't leave in the first `wait` frames.
+  /// Where it stands, or has left.
+  double GetStart() const { return points[0]; }
+  /// Calls `play` for each stretch.
   template <class Function>
-  void Run(double target, int frames, Function&& play, int wait = 0) {
+  void Run(double target, int frames, Function&& play) {
     if (!std::exchange(hasStarted, true)) {
       for (Glide& glide : glides) glide.Jump(target);
       points.fill(target);
@@ -77,11 +79,6 @@ class GlidingNumber {
     for (int first = 0, count; first < frames; first += count) {
       if (left == 0) {
         if (IsAt(target)) return play(first, frames - first, Curve{.terms = {target}});
-        if (first < wait && IsAt(points[0])) {
-          count = std::min(wait, frames) - first;
-          play(first, count, Curve{.terms = {points[0]}});
-          continue;
-        }
         StartTick(target);
       }
       count = std::min(left, frames - first);
