@@ -108,8 +108,8 @@ bool ZPullPointGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& eve
 }
 
 void ZPullPointGraph::BeginDrag(const ZGraphEditor& editor, Hit hit, ZPoint point) {
-  const ZPoint center = GetCenter(editor, hit.band);
-  drag = Drag{hit, point, point.x < center.x ? -1 : 1, center - point};
+  const ZGraphPoint center = GetMapping(editor).ToPixel({GetBand(hit.band).Frequency, GetBand(hit.band).Gain});
+  drag = Drag{hit, point, point.x < center.x ? -1 : 1, {center.x - point.x, center.y - point.y}};
   equalizer.currentBand = hit.band;
   Invalidate();
 }
@@ -126,9 +126,11 @@ void ZPullPointGraph::ContinueDrag(ZGraphEditor& editor, const ZSystemEvent& eve
   };
 
   if (drag->part == Part::Marker) {
-    const ZGraphPoint next = event.Ctrl() ? ZGraphPoint{move(BandField::Frequency, moved.x * step * span.x),
-                                                        move(BandField::Gain, moved.y * step * span.y)}
-                                          : GetMapping(editor).ToValue(point + drag->grip);
+    const ZGraphMapping mapping = GetMapping(editor);
+    const ZGraphPoint next =
+        event.Ctrl() ? ZGraphPoint{move(BandField::Frequency, moved.x * step * span.x),
+                                   move(BandField::Gain, moved.y * step * span.y)}
+                     : ZGraphPoint{mapping.ToValueX(point.x + drag->grip.x), mapping.ToValueY(point.y + drag->grip.y)};
     const std::pair x{BandField::Frequency, next.x}, y{BandField::Gain, next.y};
     // What stays is no edit: a modulator may be moving it.
     if (!event.Shift() && !event.Alt())

@@ -46,9 +46,9 @@ class ZPullPointGraph : public ZGraph {
     int band;
   };
   struct Drag : Hit {
-    ZPoint anchor;  // moves are measured from here
-    int direction;  // of a width drag: -1 for the left bar, 1 for the right one
-    ZPoint grip;    // from the pointer to the middle of the marker
+    ZPoint anchor;     // moves are measured from here
+    int direction;     // of a width drag: -1 for the left bar, 1 for the right one
+    ZGraphPoint grip;  // from the pointer to the exact place of the band, in pixels
   };
 
   const BandPoint& GetBand(int index) const;

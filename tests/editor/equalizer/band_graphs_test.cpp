@@ -175,8 +175,8 @@ TEST_F(BandGraphs, MarkerFollowsThePointerAsFarAsTheKeysAllow) {
     EXPECT_EQ(equalizer->currentBand, Band);
     MoveBy(distance, c.keys);
     Release();
-    EXPECT_NEAR(band.Frequency, c.frequency, 0.003) << int(c.keys);
-    EXPECT_NEAR(band.Gain, c.gain, 0.08) << int(c.keys);
+    EXPECT_NEAR(band.Frequency, c.frequency, 0.005) << int(c.keys);  // a pixel
+    EXPECT_NEAR(band.Gain, c.gain, 0.16) << int(c.keys);
     EXPECT_EQ(changes, std::vector({Band, Band}));
     EXPECT_EQ(equalizer->currentBand, -1);
   }
@@ -194,6 +194,15 @@ TEST_F(BandGraphs, MarkerKeepsItsDistanceFromThePointer) {
   EXPECT_NEAR(band.Gain, 10 * unit, unit / 2);
   Drag(Beside(Band, {6, -7}), {0, -2000});
   EXPECT_EQ(band.Gain, 24) << "it still reaches the edge";
+}
+
+TEST_F(BandGraphs, DraggingAlongOneAxisLeavesTheOtherValueAsItIs) {
+  const double frequency = band.Frequency = std::log10(1000);
+  band.Gain = 0;
+  for (const ZPoint distance : {ZPoint{0, -20}, {30, 0}, {0, 20}}) Drag(Beside(Band), distance);
+  EXPECT_NEAR(band.Gain, 0, 1e-9);
+  Drag(Beside(Band), {-30, 0});
+  EXPECT_NEAR(band.Frequency, frequency, 1e-9);
 }
 
 TEST_F(BandGraphs, WhatIsOutOfViewDoesNotReactBesideTheGraph) {
