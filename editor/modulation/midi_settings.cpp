@@ -84,6 +84,6 @@ void ControllerEditor::ChangeControllers(const std::function<void()>& change) {
   adapter.ReplaceSettings(change);
   adapter.SendChangedParametersToHost([&](int identifier) {
     const ZString& group = adapter.FindAutomationAdapter(identifier)->groupText;
-    return group == "MIDI controllers" || group == "MIDI note controllers";
+    return group == ZMIDIControllers::ControllerGroup || group == ZMIDIControllers::NoteControllerGroup;
   });
 }

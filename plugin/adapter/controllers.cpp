@@ -206,12 +206,12 @@ void ZMIDIControllers::CreateControllerParameters(ZEventTarget& target, const st
   for (int i = 0; i < Count; i++) {
     ZController& c = Controllers[i];
     for (ZParameterRecord* record : {&c.Enabled, &c.Value, &c.MaxValue, &c.Range, &c.Invert})
-      add(*record, prefix("Controller ", i), "MIDI controllers");
+      add(*record, prefix("Controller ", i), ControllerGroup);
   }
   for (int i = 0; i < Count; i++) {
     ZNoteController& c = NoteControllers[i];
     for (ZParameterRecord* record : {&c.Enabled, &c.Value, &c.MaxValue})
-      add(*record, prefix("Note controller ", i), "MIDI note controllers");
+      add(*record, prefix("Note controller ", i), NoteControllerGroup);
   }
 }
 

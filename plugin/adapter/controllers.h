@@ -66,6 +66,8 @@ struct ZNoteController : ZControllerBase {
 class ZMIDIControllers final : public ZMIDIProcessorBase {
  public:
   static constexpr int Count = 32;
+  /// The groups under which hosts list the parameters of controllers and note controllers.
+  static constexpr const char *ControllerGroup = "MIDI controllers", *NoteControllerGroup = "MIDI note controllers";
 
   explicit ZMIDIControllers(ZAudioPlugin& plugin) : plugin(plugin) {}
 

@@ -11,8 +11,8 @@ namespace {
 void ChooseRandomTargets(ZLFO& modulator) {
   // Whatever belongs to a modulator, a multiparameter or a controller: it would move what moves it.
   ZStringList excluded;
-  for (const char* word :
-       {"LFO", "MultiParameter", "Shape", "Synchronization", "MIDI controllers", "MIDI note controllers"})
+  for (const char* word : {"LFO", "MultiParameter", "Shape", "Synchronization", ZMIDIControllers::ControllerGroup,
+                           ZMIDIControllers::NoteControllerGroup})
     excluded.Add(word);
   while (modulator.RemoveParameter(1)) {
   }
