@@ -4,6 +4,7 @@
 #include "editor/equalizer/band_help.h"
 #include "editor/equalizer/band_pictures.h"
 #include "editor/equalizer/equalizer_view.h"
+#include "editor/host/plugin_editor.h"
 #include "gui/layouts/grid_layout.h"
 #include "gui/widgets/button.h"
 #include "gui/widgets/fitting_scroller.h"
@@ -31,7 +32,6 @@ constexpr size_t BasicColumnCount = 4;
 constexpr int ButtonColumnCount = 2;
 constexpr uint8_t DisabledMarkerAlpha = 158;
 constexpr int RestOfEditor = 420;  // its height, with a graph in which one can still work
-constexpr int HostFrame = 80;      // the title and tools of the host's window
 
 bool TakesEffect(BandField field, const FilterKindInfo& type) {
   return field == BandField::Frequency || (field == BandField::Q ? type.hasQ : type.hasGain);
@@ -109,7 +109,7 @@ class BandRow final : public ZEventTarget {
 void BuildBandListPanel(ZEqualizerView& view, ZControl& panel, bool showDynamics) {
   const std::span<const Column> columns(Columns, showDynamics ? std::size(Columns) : BasicColumnCount);
   panel.SaveSubControlState = false;
-  const int hostFrame = HostFrame * 1000 / panel.ScaleY(1000);  // does not grow with the style
+  const int hostFrame = ZPluginEditor::HostFrameHeight * 1000 / panel.ScaleY(1000);  // does not grow with the style
   auto& scroller = panel.Add<ZFittingScroller>("list", ZPoint{0, RestOfEditor + hostFrame});
   scroller.MinClientSize.y = 70;  // three rows
   panel.SetClientControl(&scroller);

@@ -70,8 +70,7 @@ void ZPluginEditor::PrepareEditorWindow(ZPoint size) {
 
 ZPoint ZPluginEditor::LimitMinimalSize(ZPoint needed) {
   // On a low screen the graph gives way, so that the lowest row stays in reach.
-  constexpr int HostFrame = 80;  // the title and tools of the host's window
-  int height = std::max(GetWorkArea().Height() - HostFrame, needed.y * 2 / 3);
+  int height = std::max(GetWorkArea().Height() - HostFrameHeight, needed.y * 2 / 3);
   // New colours leave the window as large as it is.
   if (TopLevel.KeepWindowSize && FitsScale()) height = std::min(height, Size.y);
   return {needed.x, std::min(needed.y, height)};

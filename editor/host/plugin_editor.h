@@ -17,6 +17,9 @@ class ZAudioPlugin;
 
 class ZPluginEditor : public ZControl {
  public:
+  /// What the title and tools of the host's window take of the screen's height, in pixels.
+  static constexpr int HostFrameHeight = 80;
+
   /// `minimalClientSize` is given at 100 %.
   ZPluginEditor(ZAudioPlugin& plugin, ZPoint minimalClientSize, ZEditorMode defaultMode = ZEditorMode::Sliders);
 
