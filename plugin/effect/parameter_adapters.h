@@ -55,7 +55,6 @@ class ParameterBase final : public ParameterMainBase {
  public:
   ParameterBase(ZPlugin& effect, ZParameterRecord& record, int recordIndex, ZString groupName);
 
-  int GetRecordIndex() const { return recordIndex; }
   void Randomize(double amount) override { record.Randomize(amount); }
   void UpdateEditor() override;
 
