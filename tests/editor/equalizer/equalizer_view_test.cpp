@@ -45,13 +45,6 @@ class EqualizerEditor : public EditorTest {
     RightClick(Get("enable" + std::to_string(number)));
     return *FindWindow("EqBandSettingsDynamic");
   }
-  /// Switches a modulator on that moves this parameter.
-  void Modulate(const std::string& parameter, int index = 0) {
-    ZLFO& modulator = plugin.Modulators[index];
-    modulator.ChooseParameter(0, FindParameter(parameter));
-    modulator.GetFirst().ParameterEnabled = true;
-    modulator.SwitchOn();
-  }
 
   ZDynamicEqProcessor& equalizer = Effect().GetEqualizer();
   const std::span<BandPoint> bands = equalizer.GetBands();

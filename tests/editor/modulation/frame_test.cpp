@@ -202,10 +202,7 @@ TEST_F(MIDISettingsTest, LearningReachesAllArmedSlotsAndEndsWithTheWindow) {
 TEST_F(MIDISettingsTest, AssigningReplacesWhatAModulatorMoves) {
   const std::string value = "MIDI controllers - Controller 1 Value";
   Automate(value, "40%");
-  ZLFO& modulator = plugin.Modulators[0];
-  modulator.ChooseParameter(0, FindParameter(value));
-  modulator.GetFirst().ParameterEnabled = true;
-  modulator.SwitchOn();
+  ZLFO& modulator = Modulate(value);
   MeasureGain(1000);
   TakeEditedNames();
   window.AssignController("Multiparameter 1");

@@ -438,10 +438,7 @@ TEST_F(TargetEditors, RandomMixesPresetsAndShiftUndoesItOnce) {
 TEST_F(TargetEditors, StepsOfAModulatedRangeStartFromWhatTheUserHasSet) {
   Open(Modulator);
   Automate("LFO 1 - Range", "30%");
-  ZLFO& other = plugin.Modulators[1];
-  other.ChooseParameter(0, FindParameter("LFO 1 - Range"));
-  other.GetFirst().ParameterEnabled = true;
-  other.SwitchOn();
+  ZLFO& other = Modulate("LFO 1 - Range", 1);
   MeasureGain(1000);
   ASSERT_NE(ParameterText("LFO 1 - Range"), "30.0%");
   dynamic_cast<ZControlValue&>(Setting("Depth")).StepValue(25);
@@ -457,9 +454,7 @@ TEST_F(TargetEditors, CopyAndPasteWorkWithTheUsersValueOfWhatAModulatorMoves) {
     for (const auto& button : window->CaptionButtons)
       if (button->Name == name) Click(*button->Button);
   };
-  lfo.ChooseParameter(0, FindParameter("MultiParameter 1 - Switch time"));
-  lfo.GetFirst().ParameterEnabled = true;
-  lfo.SwitchOn();
+  Modulate("MultiParameter 1 - Switch time");
   MeasureGain(1000);
   click("Copy");
   Automate("MultiParameter 1 - Switch time", "1 s");

@@ -160,8 +160,7 @@ TEST(EffectAdapter, TakesUpTheMeasuredGain) {
   EXPECT_EQ(gain.value, 24);
 
   ZLFO& modulator = adapter.Modulators[0];
-  modulator.ChooseParameter(0, adapter.ID("Output gain"));
-  modulator.GetFirst().ParameterEnabled = true;
+  Aim(modulator, adapter.ID("Output gain"));
   modulator.SwitchOn();
   adapter.Run(300);
   ASSERT_NE(gain.value, 24);
@@ -183,7 +182,6 @@ TEST(EffectAdapter, PresetsReplaceWhatAModulatorMoves) {
   ASSERT_TRUE(adapter.Initialize("Test", "Tarnwell", ServeEffectInterface<Grouped>));
   auto& effect = static_cast<Grouped&>(*adapter.GetEffect());
   ZLFO &modulator = adapter.Modulators[0], &other = adapter.Modulators[1];
-  modulator.GetFirst().ParameterEnabled = true;
   const struct {
     ZPresetManagerBase& presets;
     ZParameterRecord& record;
@@ -192,7 +190,7 @@ TEST(EffectAdapter, PresetsReplaceWhatAModulatorMoves) {
     record.Set(0.5);
     presets.AddPreset("a");
     record.Set(0.25);
-    modulator.ChooseParameter(0, FindParameterAdapter(adapter, record)->firstIdentifier);
+    Aim(modulator, FindParameterAdapter(adapter, record)->firstIdentifier);
     modulator.SwitchOn();
     EXPECT_TRUE(presets.LoadPresetAt(presets.CountPresets() - 1));
     modulator.SwitchOff();

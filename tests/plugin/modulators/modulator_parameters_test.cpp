@@ -124,8 +124,7 @@ TEST(ModulatorParameters, TellTheHostWhatEditorsChange) {
   // A setting that a modulator moves is no edit, unless it was edited as well.
   const int shape = adapter.ID("LFO 2 - Shape - Shape");
   ZLFO& driver = adapter.Modulators[0];
-  driver.ChooseParameter(0, shape);
-  driver.GetFirst().ParameterEnabled = true;
+  Aim(driver, shape);
   driver.SwitchOn();
   {
     ZSynchronizerGuard hold(adapter.channelCountLock);

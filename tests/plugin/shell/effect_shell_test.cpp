@@ -51,8 +51,7 @@ TEST(Shell, SlotsKeepTheUsersValueOfAModulatedController) {
   const char* const value = "MIDI controllers - Controller 1 Value";
   plugin.Set(value, 0.4);
   ZLFO& modulator = plugin.Modulators[0];
-  modulator.ChooseParameter(0, plugin.ID(value));
-  modulator.GetFirst().ParameterEnabled = true;
+  Aim(modulator, plugin.ID(value));
   modulator.SwitchOn();
   plugin.Run(300);
   ASSERT_NE(plugin.Get(value), 0.4);

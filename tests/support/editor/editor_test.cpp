@@ -113,6 +113,14 @@ std::string EditorTest::ParameterText(const std::string& name) const {
   return plugin.GetParameterValueName(FindParameter(name)).ToUTF8();
 }
 
+ZLFO& EditorTest::Modulate(const std::string& name, int modulator) {
+  ZLFO& moving = plugin.Modulators[modulator];
+  moving.ChooseParameter(0, FindParameter(name));
+  moving.GetFirst().ParameterEnabled = true;
+  moving.SwitchOn();
+  return moving;
+}
+
 EditorTest::Names EditorTest::TakeEditedNames() {
   Names names;
   for (const RecordingHost::Edit& edit : host.TakeEdits()) {

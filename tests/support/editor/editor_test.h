@@ -82,6 +82,8 @@ class EditorTest : public GuiTest {
   /// Sets a parameter to the value that it shows as `text`, as automation does, and lets the editor follow.
   void Automate(const std::string& name, const ZString& text);
   std::string ParameterText(const std::string& name) const;
+  /// Has a modulator move the parameter, and switches it on.
+  ZLFO& Modulate(const std::string& name, int modulator = 0);
   /// The parameters that the host was told of since the last call, each once, in the order of their first edits.
   Names TakeEditedNames();
 
