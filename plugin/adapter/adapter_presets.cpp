@@ -107,15 +107,6 @@ void ZAudioEffectPluginToAudioPluginAdapter::LoadMultiParameter(ZMultiParameter&
   ReplaceSettings([&] { multiParameter.LoadSettings(item, targets); });
 }
 
-void ZAudioEffectPluginToAudioPluginAdapter::ReplaceSettings(const std::function<void()>& load) {
-  ZSynchronizerGuard hold(channelCountLock);
-  // What no longer moves a parameter leaves it as the user had it, and what does from now on goes back to that value:
-  // the one that was saved is of another time.
-  RestoreModulatedParameters();
-  load();
-  BackUpModulatedParameters();
-}
-
 void ZAudioEffectPluginToAudioPluginAdapter::LoadActivePreset(int index) {
   const std::vector<ActivePresetRecord>& records = ActivePresets.GetRecords();
   if (index < 0 || index >= static_cast<int>(records.size())) return;

@@ -178,27 +178,6 @@ void ZAudioEffectPluginToAudioPluginAdapter::SendAutomation(int identifier, doub
   for (ZMultiParameter& multiParameter : MultiParameters) multiParameter.LearnParameterChange(identifier, value);
 }
 
-std::vector<double> ZAudioEffectPluginToAudioPluginAdapter::GetUnmodulatedValues() {
-  std::vector<double> values = ZAudioPlugin::GetUnmodulatedValues();
-  ZSynchronizerGuard hold(channelCountLock);
-  for (const ZLFO& modulator : Modulators) modulator.ReadBackups(values);
-  return values;
-}
-
-std::optional<double> ZAudioEffectPluginToAudioPluginAdapter::FindUnmodulatedValue(int identifier) {
-  // Some hosts read all parameters many times a second, and the audio thread would wait for the lock.
-  if (std::ranges::none_of(Modulators, &ZLFO::IsSwitchedOn)) return std::nullopt;
-  ZSynchronizerGuard hold(channelCountLock);
-  for (const ZLFO& modulator : Modulators)
-    if (const auto value = modulator.FindBackup(identifier)) return value;
-  return std::nullopt;
-}
-
-void ZAudioEffectPluginToAudioPluginAdapter::OnParameterEdited(int identifier, double value) {
-  ZSynchronizerGuard hold(channelCountLock);
-  for (ZLFO& modulator : Modulators) modulator.KeepEdit(identifier, value);
-}
-
 bool ZAudioEffectPluginToAudioPluginAdapter::IsTrigger(int identifier) const {
   return std::ranges::any_of(MultiParameters, [=](const ZMultiParameter& multiParameter) {
     return multiParameter.Mode == ZMultiParameterMode::Trigger && multiParameter.GetIdentifier() == identifier;

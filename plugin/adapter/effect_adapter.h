@@ -92,21 +92,13 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   /// Reorders the multiparameters. Host automation stays with the positions. Not on the audio thread.
   void MoveMultiParameter(int from, int to);
 
-  // Randomization. Not on the audio thread.
+  /// Adds the factor to the effect's output gain; one that is not above 0 changes nothing.
+  bool ApplyGainCompensation(double factor) override;
+  /// Null when the effect has none.
+  ZParameterRecord* FindOutputGain() const;
 
-  /// Randomizes every setting by up to `amount`; 1 replaces all of them, and the modulators too.
-  void GenerateRandomSettings(double amount);
-  /// Mixes the user's presets and randomizes the modulators. Returns ZPresetMix::weight; 0 when there are too few
-  /// presets, and nothing has changed.
-  int GenerateRandomSettingsSmart();
-  /// Randomizes only the named multiparameters.
-  void GenerateRandomSettingsForMultiParameters(double amount);
-  /// Gives up to three modulators random targets and settings, and disables the others.
-  void RandomizeModulators();
-  /// The same for those that are on.
-  void RandomizeEnabledModulators();
-  /// Fills a multiparameter's bank with random values of its parameters, and moves it there. All else is as before.
-  void RandomizeBank(int multiParameter, int bank);
+  // Parameters that modulators move. Not on the audio thread.
+
   /// Restores the targets of all enabled modulators to their unmodulated values.
   void RestoreModulatedParameters();
   /// As ZLFO::SaveTo, with the user's values of the settings that modulators move. For presets and the clipboard.
@@ -122,10 +114,21 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   /// The master switch. While it is off, the targets have their unmodulated values, and edits of them last.
   void SwitchModulators(bool on);
 
-  /// Adds the factor to the effect's output gain; one that is not above 0 changes nothing.
-  bool ApplyGainCompensation(double factor) override;
-  /// Null when the effect has none.
-  ZParameterRecord* FindOutputGain() const;
+  // Randomization. Not on the audio thread.
+
+  /// Randomizes every setting by up to `amount`; 1 replaces all of them, and the modulators too.
+  void GenerateRandomSettings(double amount);
+  /// Mixes the user's presets and randomizes the modulators. Returns ZPresetMix::weight; 0 when there are too few
+  /// presets, and nothing has changed.
+  int GenerateRandomSettingsSmart();
+  /// Randomizes only the named multiparameters.
+  void GenerateRandomSettingsForMultiParameters(double amount);
+  /// Gives up to three modulators random targets and settings, and disables the others.
+  void RandomizeModulators();
+  /// The same for those that are on.
+  void RandomizeEnabledModulators();
+  /// Fills a multiparameter's bank with random values of its parameters, and moves it there. All else is as before.
+  void RandomizeBank(int multiParameter, int bank);
 
   // Towards an editor
 

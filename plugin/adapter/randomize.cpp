@@ -122,29 +122,6 @@ void ZAudioEffectPluginToAudioPluginAdapter::RandomizeModulators(const std::func
   if (failure) std::rethrow_exception(failure);
 }
 
-void ZAudioEffectPluginToAudioPluginAdapter::RestoreModulatedParameters() {
-  ZSynchronizerGuard hold(channelCountLock);
-  for (ZLFO& modulator : Modulators)
-    if (modulator.Enabled.IsOn()) modulator.RestoreParameters();
-}
-
-void ZAudioEffectPluginToAudioPluginAdapter::SwitchModulators(bool on) {
-  ZSynchronizerGuard hold(channelCountLock);
-  if (ModulatorsEnabled == on) return;
-  if (!on) RestoreModulatedParameters();
-  ModulatorsEnabled = on;
-  BackUpModulatedParameters();
-  for (ZLFO& modulator : Modulators) modulator.BeginSound();
-}
-
-void ZAudioEffectPluginToAudioPluginAdapter::BackUpModulatedParameters() {
-  ZSynchronizerGuard hold(channelCountLock);
-  for (ZLFO& modulator : Modulators)
-    if (modulator.Enabled.IsOn()) modulator.ForgetBackups();
-  for (ZLFO& modulator : Modulators)
-    if (modulator.Enabled.IsOn()) modulator.BackUpParameters();
-}
-
 void ZAudioEffectPluginToAudioPluginAdapter::RandomizeBank(int multiParameter, int bank) {
   ZMultiParameter& target = MultiParameters.at(static_cast<size_t>(multiParameter));
   worker.Complete(hostUpdateRequest);  // it would tell of trial settings
