@@ -7,13 +7,11 @@
 #include <stdexcept>
 
 #include "tests/support/temporary_folder.h"
+#include "tests/support/variable.h"
 
 /// A fresh home folder, for a test that must neither find the preferences of others nor leave its own behind.
 class OwnHome {
  public:
-  OwnHome() { setenv("HOME", folder.GetPath("").ToUTF8().c_str(), 1); }
-  ~OwnHome() { setenv("HOME", before.c_str(), 1); }
-
   /// Adds an attribute to the configuration that an open editor has written, as a user does by hand.
   void Configure(const std::string& attribute) const {
     for (const std::filesystem::path& path : std::filesystem::recursive_directory_iterator(getenv("HOME"))) {
@@ -29,6 +27,6 @@ class OwnHome {
   }
 
  private:
-  const std::string before = getenv("HOME");
   const TemporaryFolder folder;
+  const ScopedVariable home{"HOME", folder.GetPath("").ToUTF8()};
 };

@@ -13,6 +13,7 @@
 #include "core/xml/shared_document.h"
 #include "platform/folders.h"
 #include "tests/support/failure_message.h"
+#include "tests/support/variable.h"
 
 namespace fs = std::filesystem;
 
@@ -152,15 +153,15 @@ TEST_F(FileSystemTest, RunsProgramsAndHandsTheRestToTheDesktop) {
   Write("bin/seven", "#!/bin/sh\nexit 7\n");
   fs::permissions(folder / "bin/seven", fs::perms::owner_all);
   EXPECT_EQ(ZFile::Execute(At("bin\\seven"), {}, {}, true), 7);
+  EXPECT_THROW(ZFile::Execute(At("missing")), ZException);
 
   // A desktop that writes down what it is asked to open.
   Write("bin/xdg-open", "#!/bin/sh\necho \"$LD_LIBRARY_PATH$1\" >>" + (folder / "opened").string() + "\n");
   fs::permissions(folder / "bin/xdg-open", fs::perms::owner_all);
   Write("a document.txt", "exit");
   fs::permissions(folder / "a document.txt", fs::perms::owner_all);  // it is no program all the same
-  const std::string path = getenv("PATH");
-  setenv("PATH", ((folder / "bin").string() + ":" + path).c_str(), 1);
-  setenv("LD_LIBRARY_PATH", "/of/the/host", 1);
+  const ScopedVariable searchPath("PATH", (folder / "bin").string() + ":" + getenv("PATH"));
+  const ScopedVariable libraryPath("LD_LIBRARY_PATH", "/of/the/host");
   const struct {
     std::function<void()> open;
     std::string opened;
@@ -179,21 +180,12 @@ TEST_F(FileSystemTest, RunsProgramsAndHandsTheRestToTheDesktop) {
       std::this_thread::sleep_for(std::chrono::milliseconds(10));
     EXPECT_EQ(Read("opened"), expected);
   }
-  unsetenv("LD_LIBRARY_PATH");
-  setenv("PATH", path.c_str(), 1);
-  EXPECT_THROW(ZFile::Execute(At("missing")), ZException);
 }
 
 TEST_F(FileSystemTest, KnowsTheFoldersOfTheSystem) {
   Write("user-dirs.dirs", "# comment\nXDG_DOCUMENTS_DIR=\"$HOME/Papers/\"\nXDG_DESKTOP_DIR=\"relative\"\n");
-  struct Variable {
-    Variable(const char* name, const std::string& value) : name(name), old(getenv(name) ? getenv(name) : "") {
-      setenv(name, value.c_str(), 1);
-    }
-    ~Variable() { old.empty() ? unsetenv(name) : setenv(name, old.c_str(), 1); }
-    const char* name;
-    std::string old;
-  } home("HOME", "/home/ann"), config("XDG_CONFIG_HOME", folder.string()), data("XDG_DATA_HOME", "not/absolute");
+  const ScopedVariable home("HOME", "/home/ann"), config("XDG_CONFIG_HOME", folder.string()),
+      data("XDG_DATA_HOME", "not/absolute");
   using enum ZFile::SpecialPath;
   auto path = [](ZFile::SpecialPath kind) { return ZFile::GetSpecialPath(kind).ToUTF8(); };
   EXPECT_EQ(path(UserData), "/home/ann/.local/share/Tarnwell");

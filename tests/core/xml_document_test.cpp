@@ -14,6 +14,7 @@
 #include "core/io/zlib_stream.h"
 #include "core/xml/xml_item.h"
 #include "tests/support/failure_message.h"
+#include "tests/support/variable.h"
 
 namespace fs = std::filesystem;
 
@@ -267,7 +268,7 @@ TEST(XMLDocument, NumbersInAnyLanguage) {
       "cd '" + folder.string() + "' && localedef -c -i source -f ISO-8859-1 ./comma 2>/dev/null";
   // It warns of all that the source leaves out.
   [[maybe_unused]] const int warnings = std::system(command.c_str());
-  setenv("LOCPATH", folder.c_str(), 1);
+  const ScopedVariable locales("LOCPATH", folder.string());
   const bool hasComma = std::setlocale(LC_NUMERIC, "comma") != nullptr;
   char shown[8];
   std::snprintf(shown, sizeof shown, "%.1f", 0.5);
@@ -276,7 +277,6 @@ TEST(XMLDocument, NumbersInAnyLanguage) {
   Load(loaded, Saved(item));
   const double number = loaded.GetDouble("x", 7, -100, 100);
   std::setlocale(LC_NUMERIC, "C");
-  unsetenv("LOCPATH");
   fs::remove_all(folder);
   if (!hasComma) GTEST_SKIP() << "This system can make no locale.";
   EXPECT_STREQ(shown, "0,5");

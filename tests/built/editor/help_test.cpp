@@ -6,6 +6,7 @@
 
 #include "tests/built/own_home.h"
 #include "tests/support/driver/editor_driver.h"
+#include "tests/support/variable.h"
 
 namespace {
 
@@ -24,12 +25,10 @@ TEST(EditorHelp, BrowserShowsAllControlsAndF1TheOneUnderThePointer) {
   VirtualDisplay x;
   EditorDriver editor(x, PluginFormat::VST3);
 
-  const std::string programs = getenv("PATH");
-  setenv("PATH", (folder.string() + ":" + programs).c_str(), 1);
+  const ScopedVariable searchPath("PATH", folder.string() + ":" + getenv("PATH"));
   editor.Click("/CaptionPanel/Help");
   editor.Click("help/Generate");
   EXPECT_TRUE(editor.WaitUntil([&] { return fs::exists(log) && fs::file_size(log) > 0; }));
-  setenv("PATH", programs.c_str(), 1);
 
   const fs::path page = ReadAll(log);
   const std::string html = std::regex_replace(ReadAll(page), std::regex("%20"), " ");

@@ -6,6 +6,7 @@
 #include "tests/built/own_home.h"
 #include "tests/support/driver/editor_driver.h"
 #include "tests/support/process_use.h"
+#include "tests/support/variable.h"
 #include "tests/support/x11/desktop.h"
 
 namespace {
@@ -361,8 +362,7 @@ TEST(LastInstance, LeavesNoThreadAndNoConnection) {
 }
 
 TEST(WithoutDisplay, EditorFailsAndSoundGoesOn) {
-  VirtualDisplay x;  // puts the variable back
-  unsetenv("DISPLAY");
+  const ScopedVariable display("DISPLAY", nullptr);
   for (const std::string& path : {BuiltLibrary(), BuiltBundle()}) {
     const auto plugin = ZLoadedPlugin::Open(path);
     plugin->Prepare(48000, 512);

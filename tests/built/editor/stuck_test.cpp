@@ -7,6 +7,7 @@
 #include "tests/built/own_home.h"
 #include "tests/support/driver/editor_driver.h"
 #include "tests/support/stuck_disk.h"
+#include "tests/support/variable.h"
 #include "tests/support/x11/desktop.h"
 
 namespace {
@@ -129,10 +130,9 @@ TEST_P(Stuck, SampleOfAProject) {
 
 TEST_P(Stuck, InputMethod) {
   AddHangingInputMethod(x, "hanging");
-  setenv("XMODIFIERS", "@im=hanging", 1);
+  const ScopedVariable inputMethod("XMODIFIERS", "@im=hanging");
   ExpectEditorOpens();
   ExpectHostGoesOn();
-  unsetenv("XMODIFIERS");
 }
 
 }  // namespace

@@ -22,6 +22,7 @@
 #include "tests/support/gui/test_display.h"
 #include "tests/support/plain_text.h"
 #include "tests/support/settings.h"
+#include "tests/support/variable.h"
 #include "tests/support/web_server.h"
 
 namespace fs = std::filesystem;
@@ -329,8 +330,8 @@ TEST_F(Shell, WithoutAServerOnlineCommandsFailAtOnce) {
 
 TEST_F(Shell, PagesAndMailGoToTheDesktop) {
   const TemporaryFolder programs;
-  const std::string searchPath = getenv("PATH"), log = programs.GetPath("opened").ToUTF8();
-  setenv("PATH", programs.GetPath("").ToUTF8().c_str(), 1);
+  const std::string log = programs.GetPath("opened").ToUTF8();
+  const ScopedVariable searchPath("PATH", programs.GetPath("").ToUTF8());
   ExpectBox("Could not open your mail client.", "okbutton");
   Command("Mail support");
 
@@ -344,7 +345,6 @@ TEST_F(Shell, PagesAndMailGoToTheDesktop) {
     std::string opened;
     EXPECT_TRUE(WaitUntil([&] { return std::ifstream(log) >> opened && opened == address; })) << opened;
   }
-  setenv("PATH", searchPath.c_str(), 1);
 }
 
 TEST_F(Shell, UpdateCheckTellsWhatTheServerAnswered) {

@@ -15,6 +15,7 @@
 #include "gui/widgets/zoomer.h"
 #include "platform/programs.h"
 #include "tests/support/gui/gui_test.h"
+#include "tests/support/variable.h"
 
 namespace {
 
@@ -123,13 +124,11 @@ TEST_F(Help, ShowsTheCursorsOfControlsDuringAJobAndAfterIt) {
 TEST_F(Help, BrowserButtonOpensAPageNamedAfterTheControl) {
   folder.Write("xdg-open", "#!/bin/sh\necho \"$1\" > \"$0.log\"\n");
   std::filesystem::permissions(PathToSystem(folder.GetPath("xdg-open")), std::filesystem::perms::owner_all);
-  const std::string programs = getenv("PATH");
-  setenv("PATH", PathToSystem(folder.GetPath("")).c_str(), 1);
+  const ScopedVariable searchPath("PATH", PathToSystem(folder.GetPath("")));
   label.Name = "Tarnwell ../Level";
   InModal([&](ZControl& viewer) { Click(Find(viewer, "Generate")); });
   label.ShowContextHelp(0, label);
   Settle();
-  setenv("PATH", programs.c_str(), 1);
 
   const ZString expected = ZModuleUser()->GetMakerDataPath() + "/Documentations/..Level_documentation.htm";
   EXPECT_TRUE(Contains(Read(expected), "<h3>Level"));

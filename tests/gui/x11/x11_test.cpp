@@ -20,6 +20,7 @@
 #include "tests/support/gui/probe.h"
 #include "tests/support/own_folders.h"
 #include "tests/support/temporary_folder.h"
+#include "tests/support/variable.h"
 #include "tests/support/x11/desktop.h"
 #include "tests/support/x11/virtual_display.h"
 
@@ -230,23 +231,21 @@ TEST_P(X11Test, KeysAndTheirText) {
 }
 
 TEST_P(X11Test, DeadKeysComposeEvenIfTheUsersInputMethodDoesNotRun) {
-  setenv("XMODIFIERS", "@im=absent", 1);
+  const ScopedVariable inputMethod("XMODIFIERS", "@im=absent");
   ClickEditor();
   ReplaceKeySymbol(x, "grave", "dead_acute");
   x.Key("dead_acute");
   x.Key("e");
   ExpectLog(*editor, "'é' ");
   EXPECT_STREQ(setlocale(LC_CTYPE, nullptr), "C") << "it is the host's";
-  unsetenv("XMODIFIERS");
 }
 
 TEST_P(X11Test, KeysAreTypedEvenIfTheUsersInputMethodHangs) {
   AddHangingInputMethod(x, "hanging");
-  setenv("XMODIFIERS", "@im=hanging", 1);
+  const ScopedVariable inputMethod("XMODIFIERS", "@im=hanging");
   ClickEditor();
   x.Key("a");
   ExpectLog(*editor, "+65 'a' -65 ");
-  unsetenv("XMODIFIERS");
 }
 
 TEST_P(X11Test, UnusedKeysGoToTheHost) {
@@ -474,11 +473,10 @@ TEST_P(X11Test, SurvivesTheEndOfItsConnection) {
     editor->probe.Refresh();
   };
   RunOnGuiThread(callAsTheHostMay);
-  const std::string display = getenv("DISPLAY");
-  setenv("DISPLAY", "nowhere", true);
-  EXPECT_FALSE(OnGui([] { return StartGui(); }));
-
-  setenv("DISPLAY", display.c_str(), true);
+  {
+    const ScopedVariable display("DISPLAY", "nowhere");
+    EXPECT_FALSE(OnGui([] { return StartGui(); }));
+  }
   EXPECT_TRUE(OnGui([] { return StartGui(); }));
   RunOnGuiThread(callAsTheHostMay);
   RunOnGuiThread([this] {
@@ -660,9 +658,8 @@ TEST(GuiThread, HandsTheClipboardOverWhenItEnds) {
 }
 
 TEST(GuiThread, ShowsWindowsOnAServerWithoutColouredPointers) {
-  const VirtualDisplay restoresTheVariable;
   ChildProcess server({"Xvfb", "-displayfd", "1", "-extension", "RENDER", "-nolisten", "tcp", "-noreset"});
-  setenv("DISPLAY", (":" + server.Read('\n')).c_str(), 1);
+  const ScopedVariable display("DISPLAY", ":" + server.Read('\n'));
   const ZEventThreadUser user;
   EXPECT_TRUE(OnGui([] { return StartGui(); }));
   RunOnGuiThread([] {
@@ -673,8 +670,7 @@ TEST(GuiThread, ShowsWindowsOnAServerWithoutColouredPointers) {
 }
 
 TEST(GuiThread, EventsGoOnWithoutADisplay) {
-  const VirtualDisplay restoresTheVariable;
-  unsetenv("DISPLAY");
+  const ScopedVariable display("DISPLAY", nullptr);
   const ZEventThreadUser user;
   EXPECT_FALSE(OnGui([] { return StartGui(); }));
   EXPECT_TRUE(OnGui([] { return IsGuiThread(); }));

@@ -60,16 +60,7 @@ void ConfigureScale(ZStyle& style, double scale) {
 
 }  // namespace
 
-TestGui::Variable::Variable(const char* name, const char* value) : name(name) {
-  if (const char* old = getenv(name)) before = old;
-  value ? setenv(name, value, 1) : unsetenv(name);
-}
-
-TestGui::Variable::~Variable() {
-  before ? setenv(name, before->c_str(), 1) : unsetenv(name);
-}
-
-TestGui::TestGui(double scale) : homeVariable("HOME", home.GetPath("").ToUTF8().c_str()) {
+TestGui::TestGui(double scale) : homeVariable("HOME", home.GetPath("").ToUTF8()) {
   CloseOnDeactivateDefault = true;  // as in the product
   TabletMode = false;
   ZFolderReader::Patience = 20000;  // a busy machine must not change what a dialog shows

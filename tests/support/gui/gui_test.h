@@ -19,6 +19,7 @@
 #include "gfx/bitmap.h"
 #include "gui/base/window.h"
 #include "tests/support/temporary_folder.h"
+#include "tests/support/variable.h"
 
 class TestDisplay;
 class TestWindow;
@@ -106,17 +107,6 @@ class TestGui {
   const TemporaryFolder& GetHome() const { return home; }
 
  private:
-  /// Sets an environment variable, or with null removes it, until it is destroyed.
-  class Variable {
-   public:
-    Variable(const char* name, const char* value);
-    ~Variable();
-
-   private:
-    const char* name;
-    std::optional<std::string> before;
-  };
-
   static ZControl& FindByPath(ZControl& root, const std::string& path);
   void QueueMoveTo(Spot spot, uint8_t keys);
   void QueueKey(uint32_t code, uint8_t keys, std::u16string text);
@@ -126,7 +116,7 @@ class TestGui {
   void OnIdle();
 
   TemporaryFolder home;
-  Variable homeVariable, dataVariable{"XDG_DATA_HOME", nullptr}, configVariable{"XDG_CONFIG_HOME", nullptr};
+  ScopedVariable homeVariable, dataVariable{"XDG_DATA_HOME", nullptr}, configVariable{"XDG_CONFIG_HOME", nullptr};
   std::deque<std::function<void(ZControl&)>> scripts;
   const ZControl* scriptedDialog = nullptr;  // its script is running
   std::vector<ZString> errors;
