@@ -5,7 +5,7 @@
 
 namespace {
 
-/// What glides, in the order of `reaches`.
+/// What glides, in the order of `Reaches`.
 template <class Settings>
 auto GetNumbers(Settings& s) {
   return std::array{
@@ -13,7 +13,7 @@ auto GetNumbers(Settings& s) {
       &s.threshold, &s.levelGain, &s.curveShift,   &s.curveScale};
 }
 /// How much of a band each number changes.
-constexpr BandChange reaches[] = {BandChange::Strength, BandChange::Strength, BandChange::Tuning,   BandChange::Tuning,
+constexpr BandChange Reaches[] = {BandChange::Strength, BandChange::Strength, BandChange::Tuning,   BandChange::Tuning,
                                   BandChange::Form,     BandChange::Form,     BandChange::Strength, BandChange::Form,
                                   BandChange::Form,     BandChange::Form};
 constexpr int Gain = 0, Depth = 1, Frequency = 2, Copies = 4, Semitones = 5, FirstOfDynamics = 6;
@@ -80,7 +80,7 @@ bool MovesByGain(const BandSettings& band) {
 }  // namespace
 
 void BandGlide::Jump(const BandSettings& wanted, BandSettings& now) {
-  static_assert(std::size(reaches) == Count);
+  static_assert(std::size(Reaches) == Count);
   now = wanted;
   const auto numbers = GetNumbers(now);
   for (int i = 0; i < Count; i++) glides[i].Jump(*numbers[i]);
@@ -182,7 +182,7 @@ BandGlide::Step BandGlide::Advance(const BandSettings& wanted, bool mayFade, con
       value = target;
     else
       value = last + std::copysign(farthest, target - last);
-    if (value != last) step.change = std::max(step.change, reaches[i]);
+    if (value != last) step.change = std::max(step.change, Reaches[i]);
     if (glides[i].IsResting() && value == target) moving &= ~(1u << i);
   }
   if (moving != 0 && now.gain == 0 && now.depth == 0) now.gain = NextToNothing;

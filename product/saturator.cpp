@@ -13,7 +13,7 @@ constexpr float Pi = std::numbers::pi_v<float>;
 struct CurveRow {
   float scale, gain;
 };
-constexpr CurveRow rows[] = {
+constexpr CurveRow Rows[] = {
     {Pi / 2, 2 / Pi},    {1.1941918983186133f, 0.837386354243376f},
     {1, 0.5f},           {1, 1},
     {Pi, 1 / Pi},        {3, 1.0f / 3},
@@ -52,7 +52,7 @@ float Bend(SoftSaturator::Curve curve, float x) {
 
 void SoftSaturator::Configure(Curve nextCurve, double nextKnee) {
   curve = nextCurve < Curve::Sine || nextCurve > Curve::Identity ? Curve::Identity : nextCurve;
-  const CurveRow& row = rows[static_cast<int>(curve)];
+  const CurveRow& row = Rows[static_cast<int>(curve)];
   knee = static_cast<float>(nextKnee);
   const float range = 1 - knee;
   scale = row.scale / (range > 0 ? range : 1);

@@ -25,7 +25,7 @@ namespace {
 using Settings = ZSignalGeneratorSettings;
 using Period = Settings::Period;
 constexpr int Size = Settings::PeriodSize;
-constexpr double pi = std::numbers::pi;
+constexpr double Pi = std::numbers::pi;
 
 bool IsSet(double value) {
   return std::abs(value) >= 1e-50;
@@ -164,7 +164,7 @@ vec::RealFFT GetTransform() {
 void RenderHarmonics(const Settings::HarmonicsSettings& harmonics, float* signal) {
   vec::zero(signal, Size);
   for (int k = 0; k < harmonics.Count; k++) {
-    const double angle = harmonics.Phases[k] * 2 * pi;
+    const double angle = harmonics.Phases[k] * 2 * Pi;
     const double amplitude = harmonics.Magnitudes[k] * harmonics.Magnitudes[k];
     signal[2 * k + 2] = static_cast<float>(amplitude * std::sin(angle));
     signal[2 * k + 3] = static_cast<float>(-amplitude * std::cos(angle));
@@ -214,7 +214,7 @@ void AnalyzeHarmonics(Settings::HarmonicsSettings& harmonics, std::span<const fl
   vec::normalizeToUnitRange(magnitudes, magnitudes, Count);
   for (int k = 0; k < Count; k++) {
     // The transform's phases are those of cosines.
-    const double turns = std::fmod(phases[k] / (2 * pi) + 1.25, 1.0);
+    const double turns = std::fmod(phases[k] / (2 * Pi) + 1.25, 1.0);
     harmonics.Phases[k] = magnitudes[k] > 0.001f && turns < 0.99999 ? static_cast<float>(turns) : 0;
   }
 }

@@ -28,7 +28,7 @@ using namespace lanes;
 
 namespace {
 
-constexpr int smallest = 128;  // smaller sizes don't fill the vectors of the first pass
+constexpr int Smallest = 128;  // smaller sizes don't fill the vectors of the first pass
 
 #define INLINE [[gnu::always_inline]] inline
 #define UNROLLED _Pragma("GCC unroll 16")  // so that small arrays become registers
@@ -268,7 +268,7 @@ INLINE void writeExchanged(Split z, float* x, int m, float scale) {
 
 /// Small sizes: the sums as they are defined.
 void transformSmall(float* x, int n, bool inverse, float scale) {
-  double in[smallest], out[smallest], cosines[smallest];
+  double in[Smallest], out[Smallest], cosines[Smallest];
   for (int i = 0; i < n; ++i) {
     in[i] = x[i];
     cosines[i] = std::cos(2 * std::numbers::pi * i / n);
@@ -301,7 +301,7 @@ RealFFT::RealFFT(int size, bool divideInverse, float gain, int widest)
     : length(size < 2 ? 0 : int(std::bit_floor(unsigned(size)))) {
   if (length == 0) return;
   inverseScale = gain / (divideInverse ? float(length) : 1);
-  if (length < smallest) return;
+  if (length < Smallest) return;
   int width = lanes::widest();
   while (width > 4 && (width > widest || width * width > length / 2)) width /= 2;
   tables = std::make_shared<Tables>(length / 2, width);
@@ -309,7 +309,7 @@ RealFFT::RealFFT(int size, bool divideInverse, float gain, int widest)
 }
 
 void RealFFT::forward(const float* samples, const float* window, float* spectrum) {
-  if (length < smallest) {
+  if (length < Smallest) {
     window ? multiply(spectrum, samples, window, length) : copy(spectrum, samples, length);
     return length ? transformSmall(spectrum, length, false, 1) : void();
   }
@@ -321,7 +321,7 @@ void RealFFT::forward(const float* samples, const float* window, float* spectrum
 }
 
 void RealFFT::inverse(float* spectrum) {
-  if (length < smallest) return length ? transformSmall(spectrum, length, true, inverseScale) : void();
+  if (length < Smallest) return length ? transformSmall(spectrum, length, true, inverseScale) : void();
   const Split z(work, tables->m);
   runInWidth(tables->width, [&]<class V>() BRENVIK_INLINED {
     join<V>(*tables, spectrum);

@@ -17,7 +17,7 @@ namespace vec {
 
 namespace {
 
-constexpr float smallest = std::numeric_limits<float>::min(), largest = std::numeric_limits<float>::max();
+constexpr float Smallest = std::numeric_limits<float>::min(), Largest = std::numeric_limits<float>::max();
 
 /// The constant term first.
 template <class... Rest>
@@ -30,7 +30,7 @@ template <class... Rest>
 
 // x = 2^k m with m from sqrt(1/2) to sqrt(2); log x = k log 2 + log m.
 [[gnu::always_inline]] inline float logOf(float x) {
-  constexpr int32_t least = std::bit_cast<int32_t>(smallest), most = std::bit_cast<int32_t>(largest);
+  constexpr int32_t least = std::bit_cast<int32_t>(Smallest), most = std::bit_cast<int32_t>(Largest);
   constexpr int32_t root = std::bit_cast<int32_t>(std::numbers::sqrt2_v<float> / 2);
   int32_t bits = std::bit_cast<int32_t>(x);
   bits = bits > least ? bits : least;
@@ -60,7 +60,7 @@ template <class... Rest>
 [[gnu::always_inline]] inline float phaseOf(float re, float im) {
   const float across = std::abs(re), up = std::abs(im);
   const float less = up < across ? up : across, more = up < across ? across : up;
-  const float t = less / (more > smallest ? more : smallest), u = t * t;
+  const float t = less / (more > Smallest ? more : Smallest), u = t * t;
   float angle = t * polynomial(u, 0.99999999f, -0.33333094f, 0.19993054f, -0.14207134f, 0.10654678f, -0.075336771f,
                                0.043039380f, -0.016283016f, 0.0029035546f);
   angle = up > across ? std::numbers::pi_v<float> / 2 - angle : angle;
@@ -81,7 +81,7 @@ BRENVIK_CLONES void exp(float* d, int n) {
 void power(float* d, float exponent, int n) {
   for (int i = 0; i < n; ++i) {
     const float result = std::pow(d[i] > 0 ? d[i] : 0.0f, exponent);
-    d[i] = result < largest ? result : largest;
+    d[i] = result < Largest ? result : Largest;
   }
 }
 

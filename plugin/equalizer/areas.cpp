@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int lastRow = 1000;  // far more than any graph shows; keeps sums of rows and heights in range
+constexpr int LastRow = 1000;  // far more than any graph shows; keeps sums of rows and heights in range
 
 void SaveItem(const ZAreas::Item& area, ZXMLItem& item) {
   item.AddSubItem("Min").SetAttribute("value", area.minimum);
@@ -33,8 +33,8 @@ ZAreas::Item LoadItem(const ZXMLItem& item) {
   area.maximum = ReadFrequency(item, "Max");
   area.color = ParseHexadecimal(item.GetAttribute("Color"));
   area.enabled = static_cast<int>(item.GetInteger("Enabled", 1, INT32_MIN, INT32_MAX) & 3);
-  area.row = static_cast<int>(item.GetInteger("Row", 0, -lastRow, lastRow));
-  area.height = static_cast<int>(item.GetInteger("Height", 1, 0, lastRow));
+  area.row = static_cast<int>(item.GetInteger("Row", 0, -LastRow, LastRow));
+  area.height = static_cast<int>(item.GetInteger("Height", 1, 0, LastRow));
   area.name = item.GetAttribute("Name", area.name);
   return area;
 }
@@ -85,7 +85,7 @@ void ZAreas::Store(const ZStoreRecord& record) {
   } else {
     items.swap(loaded);
   }
-  StoreField(record, "RowHeight", rowHeight, 20, 1, lastRow);
+  StoreField(record, "RowHeight", rowHeight, 20, 1, LastRow);
   StoreField(record, "FromTop", fromTop, false);
   StoreField(record, "InvertRows", invertRows, false);
   StoreField(record, "MaximizeRows", maximizeRows, false);

@@ -13,16 +13,16 @@ namespace {
 constexpr struct {
   const char* name;
   bool interpolated;
-} items[BandParameters::ItemCount] = {
+} Items[BandParameters::ItemCount] = {
     {"Enable ", false},   {"Frequency ", true},           {"Gain ", true},     {"Q ", true},       {"Type ", false},
     {"Harmonics ", true}, {"Harmonics semitones ", true}, {"Dynamics ", true}, {"Attack ", false}, {"Release ", false},
     {"Threshold ", false}};
-constexpr int plainItemCount = static_cast<int>(BandField::HarmonicsSemitones) + 1;
+constexpr int PlainItemCount = static_cast<int>(BandField::HarmonicsSemitones) + 1;
 
 }  // namespace
 
 BandParameters::BandParameters(ZEqualizerBase& equalizer)
-    : equalizer(equalizer), itemsPerBand(equalizer.IsDynamic() ? ItemCount : plainItemCount) {
+    : equalizer(equalizer), itemsPerBand(equalizer.IsDynamic() ? ItemCount : PlainItemCount) {
   for (BandPoint& band : equalizer.GetBands())
     for (const BandFieldInfo& info : GetBandFields(equalizer.IsDynamic()).first(itemsPerBand)) {
       const auto* member = std::get_if<BandFieldInfo::Member<double>>(&info.member);
@@ -60,7 +60,7 @@ double BandParameters::GetValue(int index) const {
 }
 
 bool BandParameters::IsInterpolated(int index) const {
-  return items[index % itemsPerBand].interpolated;
+  return Items[index % itemsPerBand].interpolated;
 }
 
 void BandParameters::SetRamp(int index, double value) {
@@ -76,7 +76,7 @@ void BandParameters::ClearRamp(int index) {
 
 ZString BandParameters::GetName(int index) const {
   ZString number = ZString::FromInteger(BandOf(index) + 1);
-  return "Equalizer band " + number + " - " + items[index % itemsPerBand].name + number;
+  return "Equalizer band " + number + " - " + Items[index % itemsPerBand].name + number;
 }
 
 ZString BandParameters::GetValueName(int index) const {

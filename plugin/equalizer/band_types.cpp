@@ -8,7 +8,7 @@
 namespace {
 
 // icon, gain, order, Q, Q as percent, new row, maximum Q
-constexpr FilterKindInfo filterKinds[] = {
+constexpr FilterKindInfo FilterKinds[] = {
     {"peak", true, false, true, false, true, 10},       {"bandshelf", true, false, true, true, true, 10},
     {"bandshelf", true, true, true, true, false, 10},   {"lowshelf", true, false, true, true, true, 10},
     {"highshelf", true, false, true, true, false, 10},  {"lowslope", true, false, false, false, true, 1},
@@ -21,7 +21,7 @@ constexpr FilterKindInfo filterKinds[] = {
 };
 
 // The six-band equalizer's.
-constexpr FilterKindInfo genericKinds[] = {
+constexpr FilterKindInfo GenericKinds[] = {
     {"peak", true, false, true, false, true, 10},       {"lowshelf", true, false, true, false, true, 10},
     {"highshelf", true, false, true, false, false, 10}, {"lowpass", false, true, true, false, true, 10},
     {"highpass", false, true, true, false, false, 10},  {"lowpass", false, true, false, false, true, 10},
@@ -29,7 +29,7 @@ constexpr FilterKindInfo genericKinds[] = {
     {"notch", false, false, true, false, false, 10},
 };
 
-constexpr FilterKind kindOfBandType[] = {
+constexpr FilterKind KindOfBandType[] = {
     FilterKind::Peak,       FilterKind::BandShelfHO, FilterKind::BandShelfOrderHO,
     FilterKind::LowShelfHO, FilterKind::HighShelfHO, FilterKind::LowShelf,
     FilterKind::HighShelf,  FilterKind::LowSlope,    FilterKind::HighSlope,
@@ -62,11 +62,11 @@ const ZEnumNames& NamesOf(ZDynamicBandEqShape) {
 }
 
 const FilterKindInfo& GetFilterKindInfo(FilterKind kind) {
-  return filterKinds[static_cast<int>(kind)];
+  return FilterKinds[static_cast<int>(kind)];
 }
 
 FilterKind GetFilterKind(DynamicBandType type) {
-  return kindOfBandType[static_cast<int>(type)];
+  return KindOfBandType[static_cast<int>(type)];
 }
 
 ZString FormatDynamicFilterTypeText(FilterKind kind, int order, const ZString& separator) {
@@ -91,12 +91,12 @@ ZString FormatFilterTypeName(DynamicBandType type, int order, const ZString& sep
 const BandTypeTable DynamicBandTypes{
     NamesOf(DynamicBandType()),
     [](int type) { return FormatFilterTypeName(static_cast<DynamicBandType>(type), 1); },
-    [](int type) { return &GetFilterKindInfo(kindOfBandType[type]); },
+    [](int type) { return &GetFilterKindInfo(KindOfBandType[type]); },
 };
 const BandTypeTable GenericBandTypes{
     NamesOf(ZAudioFilters::FilterType()),
     [](int type) { return FormatFilterSlope(static_cast<ZAudioFilters::FilterType>(type), 1); },
-    [](int type) { return &genericKinds[type]; },
+    [](int type) { return &GenericKinds[type]; },
 };
 
 const FilterKindInfo& BandTypeTable::GetInfo(int type) const {

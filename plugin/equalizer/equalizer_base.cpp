@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr int firstEnabledBand = 3;
-constexpr double lowestHighPass = 21, highestLowPass = 19999;  // Hz; beyond, the filter is off
+constexpr int FirstEnabledBand = 3;
+constexpr double LowestHighPass = 21, HighestLowPass = 19999;  // Hz; beyond, the filter is off
 
 }  // namespace
 
@@ -35,7 +35,7 @@ std::vector<BandPoint> ZEqualizerBase::MakeDefaultBands() const {
   for (int i = 0; i < count; i++) {
     fresh[i].Reset(IsDynamic());
     fresh[i].Frequency = GetDefaultFrequency(i);
-    fresh[i].Enabled = i == firstEnabledBand;
+    fresh[i].Enabled = i == FirstEnabledBand;
   }
   fresh.front().Type = types.names.Find(IsDynamic() ? "LowShelfHO" : "LowShelf");
   fresh.back().Type = types.names.Find(IsDynamic() ? "HighShelfHO" : "HighShelf");
@@ -118,12 +118,12 @@ std::optional<double> ZEqualizerBase::GetHighPass() const {
   if (!highPassFrequency || *highPassFrequency <= BandPoint::LowestFrequency) return {};
   if (GetSoloBand() >= 0 || listening) return {};
   double frequency = std::pow(10, *highPassFrequency);
-  return frequency >= lowestHighPass ? std::optional(frequency) : std::nullopt;
+  return frequency >= LowestHighPass ? std::optional(frequency) : std::nullopt;
 }
 
 std::optional<double> ZEqualizerBase::GetLowPass() const {
   if (!lowPassFrequency || *lowPassFrequency >= BandPoint::HighestFrequency) return {};
   if (GetSoloBand() >= 0 || listening) return {};
   double frequency = std::pow(10, *lowPassFrequency);
-  return frequency <= highestLowPass ? std::optional(frequency) : std::nullopt;
+  return frequency <= HighestLowPass ? std::optional(frequency) : std::nullopt;
 }

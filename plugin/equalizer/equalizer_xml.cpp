@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr double lowest = BandPoint::LowestFrequency, highest = BandPoint::HighestFrequency;
+constexpr double Lowest = BandPoint::LowestFrequency, Highest = BandPoint::HighestFrequency;
 
 void SaveField(const BandPoint& band, const BandFieldInfo& info, ZXMLItem& item) {
   double value = info.Get(band);
@@ -86,7 +86,7 @@ void ZEqualizerBase::SerializePoints(const ZStoreRecord& record, std::vector<Ban
   if (clearFirst) points.clear();
   for (const ZXMLItem& item : ZXMLItemsNamed(record.item, name)) {
     BandPoint point;
-    point.Frequency = lowest;
+    point.Frequency = Lowest;
     point.Reset(dynamic);
     LoadBand(point, item, dynamic);
     points.push_back(std::move(point));
@@ -123,8 +123,8 @@ void ZEqualizerBase::SerializePassFilter(ZStoreRecord& record, ZRelaxed<double>*
   const char* frequencyName = lowPass ? "LowPassF" : "HighPassF";
   const char* typeName = lowPass ? "LowPassType" : "HighPassType";
   const ZEnumNames& names = lowPass ? NamesOf(ZAudioFilters::LowPassType()) : NamesOf(ZAudioFilters::HighPassType());
-  double off = lowPass ? highest : lowest;
-  StoreField(record, frequencyName, *frequency, off, lowest, highest);
+  double off = lowPass ? Highest : Lowest;
+  StoreField(record, frequencyName, *frequency, off, Lowest, Highest);
   if (record.saving)
     record.item.SetAttribute(typeName, names.GetName(type));
   else if (const ZString* name = record.item.FindAttribute(typeName))
