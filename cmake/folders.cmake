@@ -76,8 +76,8 @@ endfunction()
 
 # One program for each folder below ROOT that holds sources, named after its path: tests/plugin/vst2 gives
 # plugin_vst2_tests. It is linked with the library that the path begins with, else with all of them. What stands below
-# "built" or "hosts" loads the plug-in as hosts do, from beside its own program. Such programs, and those of the host interfaces, use
-# the small host's parts.
+# "built" or "hosts" loads the plug-in as hosts do, from beside its own program. The programs below "built", and those of
+# the host interfaces, use the small host's parts.
 function(brenvik_programs root suffix headers out)
     file(GLOB_RECURSE files RELATIVE ${CMAKE_SOURCE_DIR}/${root} CONFIGURE_DEPENDS ${root}/*.cpp)
     list(FILTER files EXCLUDE REGEX "^support/")

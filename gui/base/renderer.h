@@ -15,7 +15,6 @@ class ZRenderer {
 
   /// In window coordinates. False when the area was pending already.
   bool InvalidateRect(const ZRect& area);
-  bool HasPendingAreas() const { return !pending.empty(); }
   /// Brings the picture to the window's size and paints the pending areas. Returns them, for copying to the screen.
   /// What controls invalidate meanwhile waits for the next call. A control that throws spoils only itself.
   std::vector<ZRect> Paint();

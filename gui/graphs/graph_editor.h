@@ -82,7 +82,7 @@ class ZGraphEditor : public ZControl {
   /// Between normalized positions and pixels.
   ZGraphMapping GetViewMapping() const { return {{}, view, area}; }
 
-  /// The nearest line of the grid, or 0 or 1. Normalized. An axis that CanSnap denies returns the position itself.
+  /// The nearest line of the grid, or 0 or 1. Normalized. Without a grid, the position itself.
   double SnapX(double position) const { return Snap(snapValuesX, position); }
   double SnapY(double position) const { return Snap(snapValuesY, position); }
   /// Whether the last paint drew the grid of a renderer.

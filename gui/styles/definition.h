@@ -7,8 +7,8 @@
 #include "core/module/resource_container.h"
 #include "gfx/bitmap.h"
 
-/// Malformed numbers read as 0. Integers are clamped to +-1000: the editor puts dozens of most lengths side by side, and
-/// its window must still open.
+/// Malformed numbers read as 0. Integers are clamped to +-1000: the editor puts dozens of most lengths side by side,
+/// and its window must still open.
 int ReadInteger(const ZXMLItem& item, const ZString& key, int missing = 0);
 /// Throws "Could not find required attribute ({0}).".
 int ReadRequiredInteger(const ZXMLItem& item, const ZString& key);

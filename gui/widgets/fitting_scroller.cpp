@@ -34,7 +34,7 @@ void ZFittingScroller::UpdatePlacement() {
   const ZPoint needed = Container.MinSize;
   {
     const ZSuspendLayout suspended(*this);  // the scroller is being placed just now
-    const ZPoint bars = GetBarSizes();  // each bar takes room that the other direction may need
+    const ZPoint bars = GetBarSizes();      // each bar takes room that the other direction may need
     const bool vertical = needed.y > Size.y || (needed.x > Size.x && needed.y + bars.y > Size.y);
     VerticalScrollBar.SetVisible(vertical);
     HorizontalScrollBar.SetVisible(needed.x + (vertical ? bars.x : 0) > Size.x);

@@ -36,8 +36,8 @@ class ZAudioEffectPluginHost {
 
   int64_t Call(ZEffectOpcode opcode, uint64_t first = 0, uint64_t second = 0) const;
 
-  /// Serves the opcodes that concern the plug-in and not its editor: 1 and 4 to 7. Set before other threads know the
-  /// effect; may be empty.
+  /// Serves the opcodes that concern the plug-in: all but ParametersRead and ParameterChanged, which are for
+  /// `listener`. Set before other threads know the effect; may be empty.
   std::function<void(ZEffectHostOpcode)> hook;
   ZViewSlot<ZEffectHost> listener{&listenerLock};
 

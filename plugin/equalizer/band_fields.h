@@ -59,7 +59,7 @@ struct BandFieldInfo {
   const char* key;  // the attribute in files
   std::variant<Member<double>, Member<int>, Member<bool>> member;
   double minimum, maximum;
-  double defaultValue;  // of Frequency and Enabled see also ZEqualizerBase::InitDefaultBandPoints
+  double defaultValue;  // of Frequency and Enabled see also ZEqualizerBase::MakeDefaultBands
   const ZUnit* unit;    // the text that users read and type
   ZValueCurve curve = ZValueCurve::Linear;
   const ZEnumNames& (*names)() = nullptr;  // set when files hold the value by name

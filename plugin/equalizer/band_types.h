@@ -7,7 +7,7 @@
 
 namespace ZDynamicEqProcessorFilters {
 
-/// The band of the seven-band equalizer. HO: of high order.
+/// The types of bands in the seven-band equalizer. HO: of high order.
 enum class FilterType {
   Peak,
   BandShelfHO,
@@ -33,7 +33,7 @@ const ZEnumNames& NamesOf(FilterType);
 enum class ZDynamicBandEqMode { FilteredCompensated, Filtered, EntireSpectrum };
 const ZEnumNames& NamesOf(ZDynamicBandEqMode);
 
-/// Fallback: Squared.
+/// How the gain follows the detected level. Parse takes an unknown name for Squared.
 enum class ZDynamicBandEqShape { Linear, Squared, Logarithmic };
 const ZEnumNames& NamesOf(ZDynamicBandEqShape);
 

@@ -77,7 +77,7 @@ class ZEqualizerBase : public ZEventTarget {
   static void SaveBand(const BandPoint& band, ZXMLItem& item, bool dynamic);
   /// What the item lacks takes its default, but for position, gain and type.
   static void LoadBand(BandPoint& band, const ZXMLItem& item, bool dynamic);
-  /// A list of any length, as sub-items called `name`. Saving and loading both append.
+  /// A list of any length, as sub-items called `name`. Saving appends, and so does loading unless `clearFirst`.
   static void SerializePoints(const ZStoreRecord& record, std::vector<BandPoint>& points, const ZString& name,
                               bool dynamic, bool clearFirst);
 
@@ -112,7 +112,7 @@ class ZEqualizerBase : public ZEventTarget {
   ZRelaxed<bool> channelsDiffer;            // the two channels have curves of their own
   std::atomic<bool> filtersChanged{false};  // the editor draws its curves anew
 
-  /// Guards the band's curves and the designed filters. Null: the owner keeps changes and processing apart.
+  /// Guards the bands' curves and the designed filters. Null: the owner keeps changes and processing apart.
   ZSynchronizer* lock = nullptr;
 
  private:

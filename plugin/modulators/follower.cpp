@@ -37,7 +37,7 @@ void ZModulatorFollower::Prepare(double rate) {
   sampleRate = rate;
   SideChain.SetSideChainSampleRate(rate);
   ZDynamicsProcessorFollower::ResetState(state);
-  state.Mean = {};  // gives back what a higher rate needed
+  state.Mean = {};                                // gives back what a higher rate needed
   state.Mean.SetLength(LongestRMSLength * rate);  // longer windows never come: blocks don't allocate
 }
 

@@ -117,8 +117,8 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   void LoadSettings(ZXMLItem& item, ParameterList& targets, const ZSignalGenerator& shape);
   ZPresetManagerBase Presets;  // of the settings alone
 
-  // The values of the enabled targets are backed up when the modulator is enabled, by whatever means, and restored when
-  // it is disabled.
+  // The values of the enabled targets are backed up when the modulator is switched on, by whatever means. SwitchOff
+  // restores them; when a host switches it off, that depends on RestoreWhenDisabled.
 
   void SwitchOn();
   void SwitchOff();
@@ -201,7 +201,7 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   int resetFrame = -1;  // where a note starts the shape anew within the next piece; -1: nowhere
   ZLFOMode lastMode = ZLFOMode::Normal;
   double beats = 0;                    // of the random values while the host stands still
-  ZRelaxed<bool> isSwitchedOn{false};  // as far as the values before modulation are concerned
+  ZRelaxed<bool> isSwitchedOn{false};  // follows Enabled; the backups count while it is true
 
   std::atomic<bool> hasNewOutput{false};                 // that the host is to record
   ParameterBaseCustom* automatedValueAdapter = nullptr;  // owned by the plug-in
