@@ -81,7 +81,7 @@ void ControllerEditor::DeliverReceivedMessages() {
 
 void ControllerEditor::ChangeControllers(const std::function<void()>& change) {
   auto& adapter = editor.Adapter;
-  adapter.ReplaceSettings(change);
+  adapter.RunUnmodulated(change);
   adapter.SendChangedParametersToHost([&](int identifier) {
     const ZString& group = adapter.FindAutomationAdapter(identifier)->groupText;
     return group == ZMIDIControllers::ControllerGroup || group == ZMIDIControllers::NoteControllerGroup;

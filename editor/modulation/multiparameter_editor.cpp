@@ -154,7 +154,7 @@ void MultiParameterEditor::EditInformation() {
 }
 
 void MultiParameterEditor::SaveTo(ZXMLItem& item) {
-  editor.Adapter.ReplaceSettings([&] { multiParameter.SaveTo(item); });
+  editor.Adapter.RunUnmodulated([&] { multiParameter.SaveTo(item); });
 }
 
 void MultiParameterEditor::LoadFrom(ZXMLItem& item) {

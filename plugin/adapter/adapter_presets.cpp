@@ -24,31 +24,36 @@ void ZAudioEffectPluginToAudioPluginAdapter::SetupPresets() {
     modulator.Presets.Setup(folder, "ZModulator", [this, &modulator, tellEditor](const ZStoreRecord& record) {
       if (record.saving) return SaveModulator(modulator, record.item, false);
       const std::unique_ptr<ZSignalGenerator> shape = modulator.DrawShape(record.item);
-      ReplaceSettings([&] { modulator.LoadFrom(record.item, false, shape.get()); });
+      RunUnmodulated([&] { modulator.LoadFrom(record.item, false, shape.get()); });
       tellEditor(record);
     });
     SignalPresets[modulator.index].Setup(folder, "ZSignalGenerator", [this, &modulator](const ZStoreRecord& record) {
       std::unique_ptr<ZSignalGenerator> shape;
       if (record.saving) {
-        ReplaceSettings([&] { shape = modulator.CopyShape(); });
+        RunUnmodulated([&] { shape = modulator.CopyShape(); });
         return shape->WriteXml(record.item);
       }
       shape = modulator.CopyShape();
       shape->ReadXml(record.item);
-      ReplaceSettings([&] { modulator.TakeShape(*shape); });
+      RunUnmodulated([&] { modulator.TakeShape(*shape); });
     });
   }
+}
 
-  // New instances start with what the user has stored.
-  if (std::optional<ZXMLItem> settings = ZConfiguration(GetModule()).GetDefaultSettings()) {
-    ZStoreRecord record{false, *settings};
-    try {
-      Store(record);
-    } catch (const ZException&) {
-      // Without them the plug-in still starts.
-    }
+void ZAudioEffectPluginToAudioPluginAdapter::LoadDefaultSettings() {
+  std::optional<ZXMLItem> settings = ZConfiguration(GetModule()).GetDefaultSettings();
+  if (!settings) return;
+  ZStoreRecord record{false, *settings};
+  try {
+    Store(record);
+  } catch (const ZException&) {
+    // Without them the plug-in still starts.
   }
-  ActivePresets.LoadFile(GetPathIn(folder, name + "presets.active"));
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::ReadActivePresets() {
+  ActivePresets.LoadFile(GetPathIn(GetModule().GetMakerDataPath(), name + "presets.active"));
+  // Default settings carry a choice of their own.
   ActivePresets.Edit = true;
   ActivePresets.CurrentActivePreset = 0;
 }
@@ -79,7 +84,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreModulators(const ZStoreRecord&
     if (item) targets = modulator.ReadTargets(*item);
     shape = item ? modulator.DrawShape(*item) : std::make_unique<ZSignalGenerator>();
   }
-  ReplaceSettings([&] {
+  RunUnmodulated([&] {
     for (ZLFO& modulator : Modulators) {
       auto& [item, targets, shape] = read[modulator.index];
       if (item)
@@ -92,19 +97,19 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreModulators(const ZStoreRecord&
 
 void ZAudioEffectPluginToAudioPluginAdapter::SaveModulator(ZLFO& modulator, ZXMLItem& item, bool withTargets) {
   std::unique_ptr<ZSignalGenerator> shape;
-  ReplaceSettings([&] { shape = modulator.SaveSettings(item, withTargets); });
+  RunUnmodulated([&] { shape = modulator.SaveSettings(item, withTargets); });
   ZLFO::SaveShape(item, *shape);
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::LoadModulator(ZLFO& modulator, ZXMLItem& item) {
   ZLFO::ParameterList targets = modulator.ReadTargets(item);
   const std::unique_ptr<ZSignalGenerator> shape = modulator.DrawShape(item);
-  ReplaceSettings([&] { modulator.LoadSettings(item, targets, *shape); });
+  RunUnmodulated([&] { modulator.LoadSettings(item, targets, *shape); });
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::LoadMultiParameter(ZMultiParameter& multiParameter, ZXMLItem& item) {
   ZMultiParameter::ParameterList targets = multiParameter.ReadTargets(item);
-  ReplaceSettings([&] { multiParameter.LoadSettings(item, targets); });
+  RunUnmodulated([&] { multiParameter.LoadSettings(item, targets); });
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::LoadActivePreset(int index) {

@@ -49,8 +49,10 @@ bool ZAudioEffectPluginToAudioPluginAdapter::Initialize(const ZString& productNa
     effectHost->hook = [this](ZEffectHostOpcode opcode) { OnEffectCall(opcode); };
     RememberNewSettings();
     effect->SetWorker(worker);
-    effect->replaceSettings = [this](const std::function<void()>& load) { ReplaceSettings(load); };
+    effect->replaceSettings = [this](const std::function<void()>& load) { RunUnmodulated(load); };
     SetupPresets();
+    LoadDefaultSettings();
+    ReadActivePresets();
     presetStepRequest = worker.AddRequest([this] {
       const int step = pendingPresetStep.exchange(0);
       if (step == 0) return;

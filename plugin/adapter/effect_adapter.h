@@ -108,9 +108,9 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void LoadModulator(ZLFO& modulator, ZXMLItem& item);
   /// The same for a multiparameter; `item` is what ZMultiParameter::SaveTo has saved.
   void LoadMultiParameter(ZMultiParameter& multiParameter, ZXMLItem& item);
-  /// Runs `load`, by which the user replaces some settings, with channelCountLock held. Modulators that move one of
-  /// them take the new value for the unmodulated one. What `load` reads or saves are the unmodulated values.
-  void ReplaceSettings(const std::function<void()>& load);
+  /// Runs `access`, which saves or replaces settings for the user, while all parameters have the values that the user
+  /// has set. Modulators take the values that it leaves for the unmodulated ones. With channelCountLock held.
+  void RunUnmodulated(const std::function<void()>& access);
   /// The master switch. While it is off, the targets have their unmodulated values, and edits of them last.
   void SwitchModulators(bool on);
 
@@ -208,6 +208,9 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void RandomizeModulators(const std::function<bool(const ZLFO&)>& isWanted);
   void FillBankAtRandom(ZMultiParameter& target, int bank);
   void SetupPresets();
+  /// What the user has stored for new instances.
+  void LoadDefaultSettings();
+  void ReadActivePresets();
   void RememberNewSettings();
   void RunModulation(const ZEffectHostData& data, const float* const* inputs, int frames);
   void FeedMeters(const float* const* inputs, const float* const* outputs, int frames, bool isBypassed);

@@ -12,12 +12,12 @@ void ZAudioEffectPluginToAudioPluginAdapter::SwitchModulators(bool on) {
   for (ZLFO& modulator : Modulators) modulator.BeginSound();
 }
 
-void ZAudioEffectPluginToAudioPluginAdapter::ReplaceSettings(const std::function<void()>& load) {
+void ZAudioEffectPluginToAudioPluginAdapter::RunUnmodulated(const std::function<void()>& access) {
   ZSynchronizerGuard hold(channelCountLock);
   // What no longer moves a parameter leaves it as the user had it, and what does from now on goes back to that value:
   // the one that was saved is of another time.
   RestoreModulatedParameters();
-  load();
+  access();
   BackUpModulatedParameters();
 }
 
