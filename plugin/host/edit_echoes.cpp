@@ -15,11 +15,21 @@ void ZSentValues::Add(int slot, float value) {
   } while (!slots[slot].newest.compare_exchange_weak(before, number));
 }
 
+void ZEditEchoes::BeginDrag(int identifier) {
+  draggedSince[FindSlot(identifier)] = std::max(GetMilliseconds(), 1u);
+}
+
+void ZEditEchoes::Expect(int identifier, double value) {
+  const int slot = FindSlot(identifier);
+  draggedSince[slot] = 0;
+  sent.Add(slot, static_cast<float>(value));
+}
+
 // Hosts may skip values, so whatever was sent before the match will not come any more. A value that was sent twice
 // counts as the earlier one, since the later one may still come.
 bool ZEditEchoes::Take(int identifier, double value) {
   const int slot = FindSlot(identifier);
-  const uint32_t now = GetMilliseconds();
+  const uint32_t dragged = draggedSince[slot], now = GetMilliseconds();
   uint32_t newest = 0, match = 0;
   sent.VisitNewestFirst(slot, [&](const ZSentValues::Sent& edit) {
     if (newest == 0) newest = edit.number;
@@ -28,5 +38,5 @@ bool ZEditEchoes::Take(int identifier, double value) {
     return true;
   });
   if (newest) sent.Forget(slot, match ? match : newest);
-  return match;
+  return match || (dragged && now - dragged <= LifetimeMilliseconds);
 }

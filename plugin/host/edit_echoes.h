@@ -53,19 +53,24 @@ class ZSentValues {
 };
 
 /// Recognizes the user's own edits when the host hands them back. Hosts do that a block or more later, when a drag has
-/// moved on: taking such an echo would pull the parameter back, audibly and visibly. Any thread, lock-free.
+/// moved on: taking such an echo would pull the parameter back, audibly and visibly. So would the automation that a
+/// host plays until it hears of a drag. Any thread, lock-free.
 class ZEditEchoes {
  public:
   /// An edit that has not come back within this time is no longer expected.
   static constexpr uint32_t LifetimeMilliseconds = 500;
 
   /// All identifiers that are no parameters share one place.
-  explicit ZEditEchoes(int parameterCount) : parameterCount(parameterCount), sent(parameterCount + 1) {}
+  explicit ZEditEchoes(int parameterCount)
+      : parameterCount(parameterCount), sent(parameterCount + 1), draggedSince(parameterCount + 1) {}
+
+  /// The user drags a parameter, and the host is about to hear of it.
+  void BeginDrag(int identifier);
 
   /// The host is being told of this edit.
-  void Expect(int identifier, double value) { sent.Add(FindSlot(identifier), static_cast<float>(value)); }
-  /// Whether a value from the host is an expected echo. Any other value means that the host has taken the parameter
-  /// over, and ends the wait for its echoes.
+  void Expect(int identifier, double value);
+  /// Whether a value from the host is an expected echo, or older than a drag. Any other value means that the host has
+  /// taken the parameter over, and ends the wait for its echoes.
   bool Take(int identifier, double value);
 
  private:
@@ -75,4 +80,5 @@ class ZEditEchoes {
 
   const int parameterCount;
   ZSentValues sent;
+  std::vector<std::atomic<uint32_t>> draggedSince;  // in milliseconds; 0 once the host has heard of the drag
 };

@@ -17,8 +17,13 @@ void ZHostCalls::Send(const ZHostCall& call) {
   if (IsHeld(call.identifier)) return Queue(hold, {call});
   const ZHostCall begin{Kind::BeginEdit, call.identifier}, end{Kind::EndEdit, call.identifier};
   if (!dragging) return Queue(hold, {begin, call, end});
-  begun.push_back(call.identifier);
+  BeginDrag(call.identifier);
   Queue(hold, {begin, call});
+}
+
+void ZHostCalls::BeginDrag(int identifier) {
+  begun.push_back(identifier);
+  echoes.BeginDrag(identifier);
 }
 
 bool ZHostCalls::ReplaceWaiting(const ZHostCall& edit) {
@@ -33,7 +38,7 @@ bool ZHostCalls::ReplaceWaiting(const ZHostCall& edit) {
     // The waiting gesture goes on until the drag ends.
     waiting.erase(
         std::find_if(place, waiting.end(), [&](const auto& call) { return isOfParameter(call, Kind::EndEdit); }));
-    begun.push_back(edit.identifier);
+    BeginDrag(edit.identifier);
   }
   return true;
 }

@@ -70,12 +70,14 @@ class ZHostCalls final : private ZThread {
   /// Drops what waits and ends the courier; later calls are dropped too.
   void Finish();
 
-  /// Whether a value that the host sets is merely an edit of ours coming back. Also on the audio thread.
+  /// Whether a value that the host sets is merely an edit of ours coming back, or automation from before it heard that
+  /// the user drags the parameter. Also on the audio thread.
   bool IsEcho(int identifier, double value) { return echoes.Take(identifier, value); }
 
  private:
   int Run() override;
   bool IsHeld(int identifier) const { return std::ranges::find(begun, identifier) != begun.end(); }
+  void BeginDrag(int identifier);
   /// False when no edit of the parameter waits.
   bool ReplaceWaiting(const ZHostCall& edit);
   /// Sees to the delivery as well, which may give up `hold` meanwhile.

@@ -29,6 +29,11 @@ void ZBlockEdits::SendWithoutBlocks() {
   if (GetMilliseconds() - lastBlock >= PatienceMilliseconds) SendAll(false);
 }
 
+bool ZBlockEdits::IsUntoldDrag(int identifier) const {
+  if (identifier < 0 || identifier >= static_cast<int>(parameters.size())) return false;
+  return parameters[identifier].held && !parameters[identifier].begun;
+}
+
 void ZBlockEdits::SendAll(bool withGestures) {
   if (!hasNews || sending.test_and_set()) return;
   hasNews = false;
@@ -36,7 +41,7 @@ void ZBlockEdits::SendAll(bool withGestures) {
     Parameter& parameter = parameters[i];
     const bool isChanged = parameter.changed.exchange(false);  // first, since a gesture begins before its first edit
     const bool isHeld = parameter.held;
-    if (withGestures && (isHeld || isChanged) && !std::exchange(parameter.begun, true)) send({Kind::BeginEdit, i});
+    if (withGestures && (isHeld || isChanged) && !parameter.begun.exchange(true)) send({Kind::BeginEdit, i});
     if (isChanged) send({Kind::Edit, i, parameter.value});
     if (isHeld || !parameter.begun) continue;
     if (withGestures) {

@@ -24,13 +24,15 @@ class ZBlockEdits {
   void SendInBlock();
   /// Sends the edits if no blocks come. The end of a gesture that a block has begun stays for the next block.
   void SendWithoutBlocks();
+  /// Whether the user drags a parameter and no block has told the host yet. Any thread.
+  bool IsUntoldDrag(int identifier) const;
 
  private:
   struct Parameter {
     std::atomic<float> value{0};
     std::atomic<bool> changed{false};  // since it was last sent
     std::atomic<bool> held{false};
-    bool begun = false;  // for the host; while `sending`
+    std::atomic<bool> begun{false};  // for the host
   };
   void SendAll(bool withGestures);
 

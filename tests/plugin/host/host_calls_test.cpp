@@ -168,6 +168,20 @@ TEST_F(HostCalls, LateEchoesOfADragAreIgnored) {
   calls.StopQueueing();
 }
 
+TEST_F(HostCalls, AutomationFromBeforeTheHostHeardOfADragIsIgnored) {
+  ReadySignal signal;
+  calls.StartQueueing(&signal);
+  calls.Send({Kind::Edit, 3, 0.1});
+  EXPECT_FALSE(calls.IsEcho(3, 0.5)) << "a single edit";
+  calls.SetDragging(true);
+  calls.Send({Kind::Edit, 4, 0.1});
+  EXPECT_TRUE(calls.IsEcho(4, 0.5));
+  EXPECT_FALSE(calls.IsEcho(5, 0.5)) << "another parameter";
+  calls.Flush();
+  EXPECT_FALSE(calls.IsEcho(4, 0.5)) << "the host goes on although it knows";
+  calls.StopQueueing();
+}
+
 TEST(EditEchoes, AreRememberedForSeveralChangesOfAllParameters) {
   constexpr int Parameters = 958, Changes = 4;
   ZEditEchoes echoes(Parameters);

@@ -165,7 +165,12 @@ TEST(VST2Ardour, GetsGesturesOnTheAudioThreadAndBareEditsWithoutIt) {
   host.SetDragging(true);
   host.SendAutomation(0, 0.3);
   host.SendAutomation(0, 0.4);
+  created->SetParameter(0, 0.4);
+  effect->setParameter(effect, 0, 0.9f);
+  EXPECT_NEAR(created->GetParameter(0), 0.4, 1e-6) << "automation from before the host heard of the drag";
   EXPECT_EQ(takeFromBlock(), "b4");
+  effect->setParameter(effect, 0, 0.9f);
+  EXPECT_NEAR(created->GetParameter(0), 0.9, 1e-6) << "a host that goes on although it knows";
 
   // The plug-in is switched off in the middle of the drag.
   SleepMilliseconds(vst2::ZBlockEdits::PatienceMilliseconds);
