@@ -108,8 +108,8 @@ bool ZPullPointGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& eve
 }
 
 void ZPullPointGraph::BeginDrag(const ZGraphEditor& editor, Hit hit, ZPoint point) {
-  const ZGraphPoint center = GetMapping(editor).ToPixel({GetBand(hit.band).Frequency, GetBand(hit.band).Gain});
-  drag = Drag{hit, point, point.x < center.x ? -1 : 1, {center.x - point.x, center.y - point.y}};
+  const BandPoint& band = GetBand(hit.band);
+  drag = Drag{hit, point, point.x < GetCenter(editor, hit.band).x ? -1 : 1, point, {band.Frequency, band.Gain}};
   equalizer.currentBand = hit.band;
   Invalidate();
 }
@@ -126,11 +126,14 @@ void ZPullPointGraph::ContinueDrag(ZGraphEditor& editor, const ZSystemEvent& eve
   };
 
   if (drag->part == Part::Marker) {
-    const ZGraphMapping mapping = GetMapping(editor);
-    const ZGraphPoint next =
-        event.Ctrl() ? ZGraphPoint{move(BandField::Frequency, moved.x * step * span.x),
-                                   move(BandField::Gain, moved.y * step * span.y)}
-                     : ZGraphPoint{mapping.ToValueX(point.x + drag->grip.x), mapping.ToValueY(point.y + drag->grip.y)};
+    ZGraphPoint next;
+    if (event.Ctrl()) {
+      next = {move(BandField::Frequency, moved.x * step * span.x), move(BandField::Gain, moved.y * step * span.y)};
+    } else {
+      const ZGraphMapping mapping = GetMapping(editor);
+      const ZGraphPoint from = mapping.ToValue(drag->press), to = mapping.ToValue(point);
+      next = {drag->start.x + (to.x - from.x), drag->start.y + (to.y - from.y)};
+    }
     const std::pair x{BandField::Frequency, next.x}, y{BandField::Gain, next.y};
     // What stays is no edit: a modulator may be moving it.
     if (!event.Shift() && !event.Alt())

@@ -46,9 +46,10 @@ class ZPullPointGraph : public ZGraph {
     int band;
   };
   struct Drag : Hit {
-    ZPoint anchor;     // moves are measured from here
-    int direction;     // of a width drag: -1 for the left bar, 1 for the right one
-    ZGraphPoint grip;  // from the pointer to the exact place of the band, in pixels
+    ZPoint anchor;      // moves are measured from here
+    int direction;      // of a width drag: -1 for the left bar, 1 for the right one
+    ZPoint press;       // where it began,
+    ZGraphPoint start;  // and where the band was then
   };
 
   const BandPoint& GetBand(int index) const;

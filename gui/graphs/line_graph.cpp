@@ -41,10 +41,14 @@ bool ZLineGraphVertical::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& 
   const ZPoint point = editor.ToControl(event);
   if (event.Type == ZSystemEvent::LeftDown && IsNear(editor, point)) {
     dragging = true;
+    pressX = point.x;
+    startValue = Value->Get();
   } else if (event.Type == ZSystemEvent::LeftUp && dragging) {
     dragging = false;
   } else if (event.Type == ZSystemEvent::MouseMove && dragging) {
-    Value->Set(std::clamp(GetMapping(editor).ToValueX(point.x), Ranges.MinX, Ranges.MaxX));
+    const ZGraphMapping mapping = GetMapping(editor);
+    const double moved = mapping.ToValueX(point.x) - mapping.ToValueX(pressX);
+    Value->Set(std::clamp(startValue + moved, Ranges.MinX, Ranges.MaxX));
     OnChange.Post(GlobalEventProcessor, {{nullptr, this}});
   } else {
     return false;

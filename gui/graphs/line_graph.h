@@ -33,6 +33,8 @@ class ZLineGraphVertical : public ZGraphWithRanges {
   bool IsNear(const ZGraphEditor& editor, ZPoint point) const;
 
   bool dragging = false;
+  int pressX = 0;         // where the drag began,
+  double startValue = 0;  // and the value then
 };
 
 /// For a frequency from 20 Hz to 20 kHz, in log10 of Hz.

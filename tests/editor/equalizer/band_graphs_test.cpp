@@ -203,6 +203,10 @@ TEST_F(BandGraphs, DraggingAlongOneAxisLeavesTheOtherValueAsItIs) {
   EXPECT_NEAR(band.Gain, 0, 1e-9);
   Drag(Beside(Band), {-30, 0});
   EXPECT_NEAR(band.Frequency, frequency, 1e-9);
+
+  band.Gain = 0;
+  Drag(Beside(Band, {2, -3}), {50, 0});
+  EXPECT_EQ(band.Gain, 0);
 }
 
 TEST_F(BandGraphs, WhatIsOutOfViewDoesNotReactBesideTheGraph) {

@@ -296,7 +296,10 @@ TEST_F(GraphEditor, LineIsDraggedWithinItsRange) {
   const ZPoint onLine = At(1.0 / 3, 0.5).point;
   Drag({editor, onLine + ZPoint{4, 0}}, {50, 0});
   EXPECT_EQ(changes, 0);
-  Drag({editor, onLine + ZPoint{3, 0}}, At(2.0 / 3, 0.5).point - onLine - ZPoint{3, 0});
+  Drag({editor, onLine + ZPoint{3, 0}}, {0, 5});
+  EXPECT_EQ(frequency, std::log10(200)) << "it keeps its distance from the pointer";
+  changes = 0;
+  Drag({editor, onLine + ZPoint{3, 0}}, At(2.0 / 3, 0.5).point - onLine);
   EXPECT_NEAR(std::pow(10, frequency), 2000, 20);
   Drag(At(2.0 / 3, 0.5), {900, 0});
   EXPECT_EQ(frequency, 4.301029995663981);
