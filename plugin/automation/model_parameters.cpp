@@ -74,7 +74,7 @@ void ModelParameters::SendFirstOn(ZEvent<ZOnNotifyParams>& event, int settings) 
   event.RemoveTarget(this);
   event.AddHandler(this, [this, settings](ZOnNotifyParams&) {
     for (int i = 0; i < settings; i++)
-      if (!IsAsModulated(i)) SendAutomation(i);
+      if (!IsAsModulated(i)) owner->SendAutomationIfChanged(firstIdentifier + i, GetValue(i));
   });
 }
 

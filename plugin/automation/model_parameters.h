@@ -34,7 +34,7 @@ class ModelParameters : public AutomationAdapter {
   std::function<void(ModelParameters&)> connectEvents;
 
   // What the host is told when an editor raises the event: once, however often it was asked for. Of several settings,
-  // those that only a modulator has changed are left out.
+  // those that the host knows already and those that only a modulator has changed are left out.
 
   void SendAllOn(ZEvent<ZOnNotifyParams>& event) { SendFirstOn(event, count); }
   void SendFirstOn(ZEvent<ZOnNotifyParams>& event, int settings);

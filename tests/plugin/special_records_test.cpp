@@ -318,11 +318,19 @@ TEST_F(SpecialRecords, TellTheHostWhatEditorsChange) {
       {[&] { effect.drawnGraph.EnvelopeChanged.Fire(&editor); }, "Drawn - Point 1 X", 20},
   };
   for (const auto& c : cases) {
+    std::vector<double> known;
+    for (int i = 0; i < c.count; i++) known.push_back(plugin.GetParameter(ID(c.first) + i));
+    for (int i = 0; i < c.count; i++) plugin.SetParameter(ID(c.first) + i, known[i] > 0.5 ? 0.2 : 0.8);
     c.edit();
-    TestHost::Changes expected;
-    for (int i = 0; i < c.count; i++) expected.emplace_back(ID(c.first) + i, plugin.GetParameter(ID(c.first) + i));
+    TestHost::Changes expected;  // points that the envelope lacks stay as they are
+    for (int i = 0; i < c.count; i++)
+      if (const double value = plugin.GetParameter(ID(c.first) + i); value != known[i])
+        expected.emplace_back(ID(c.first) + i, value);
+    EXPECT_EQ(expected.empty(), c.count == 0) << c.first;
     EXPECT_EQ(std::exchange(host.changes, {}), expected) << c.first;
   }
+  graph.EnvelopeChanged.Fire(&graph);
+  EXPECT_EQ(host.changes, TestHost::Changes{}) << "the host knows all values";
 }
 
 TEST_F(SpecialRecords, HaveEditorsShowWhatHostsChange) {

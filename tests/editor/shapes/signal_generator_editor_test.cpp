@@ -110,7 +110,7 @@ TEST_F(GeneratorEditor, ValuesGoBothWaysBetweenEditorAndHost) {
   TypeValue(Part("StepDepth"), "40");
   EXPECT_DOUBLE_EQ(signal.StepDepth, 0.4);
   EXPECT_NE(Wave(), sine);
-  EXPECT_TRUE(WasEdited("LFO 1 - Shape - Step sequencer"));
+  EXPECT_EQ(TakeEditedNames(), Names{"LFO 1 - Shape - Step sequencer"});
 
   const ZBitmap picture = GetPixels(Part("Viewer"));
   Automate("LFO 1 - Shape - Shape", "Rectangle");

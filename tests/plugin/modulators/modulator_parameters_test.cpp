@@ -110,14 +110,25 @@ TEST(ModulatorParameters, TellTheHostWhatEditorsChange) {
       expected.emplace_back(i, adapter.GetParameter(i));
     EXPECT_EQ(std::exchange(host.changes, {}), expected) << first;
   };
+  const auto edit = [&](const char* first, int count) {
+    for (int i = adapter.ID(first); i < adapter.ID(first) + count; i++)
+      adapter.SetParameter(i, adapter.GetParameter(i) > 0.5 ? 0.2 : 0.8);
+  };
+  edit("LFO 2 - Shape - Shape", 4);
   signal.ShapeParameterChanged.Fire(&signal);
   expectSent("LFO 2 - Shape - Shape", 4);
+  edit("LFO 2 - Shape - Smoothness", 1);
+  signal.ShapeParameterChanged.Fire(&signal);
+  expectSent("LFO 2 - Shape - Smoothness", 1);
+  edit("LFO 2 - Shape - Transformations - Phase", 4);
   signal.ShapeModifierChanged.Fire(&signal);
   expectSent("LFO 2 - Shape - Transformations - Phase", 4);
+  edit("LFO 2 - Shape - Transformations - Phase", 1);
   signal.PhaseChanged.Fire(&signal);
   expectSent("LFO 2 - Shape - Transformations - Phase", 1);
   signal.StepChanged.Fire({{}, 6});
   expectSent("LFO 2 - Shape - Step sequencer - Value 7", 1);
+  edit("LFO 2 - Envelope - Delay", 11);
   envelope.EnvelopeChanged.Fire(&envelope);
   expectSent("LFO 2 - Envelope - Delay", 11);
 
@@ -131,10 +142,10 @@ TEST(ModulatorParameters, TellTheHostWhatEditorsChange) {
     adapter.DriveParameter(shape, 0.7);
   }
   signal.ShapeParameterChanged.Fire(&signal);
-  expectSent("LFO 2 - Shape - Custom morph", 3);
+  expectSent("LFO 2 - Shape - Shape", 0);
   modulator.Signal.ShapePosition = 3;
   signal.ShapeParameterChanged.Fire(&signal);
-  expectSent("LFO 2 - Shape - Shape", 4);
+  expectSent("LFO 2 - Shape - Shape", 1);
   driver.SwitchOff();
   EXPECT_EQ(adapter.GetParameter(shape), 3 / 15.0);
 
