@@ -108,8 +108,9 @@ bool ZPullPointGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& eve
 }
 
 void ZPullPointGraph::BeginDrag(const ZGraphEditor& editor, Hit hit, ZPoint point) {
-  const BandPoint& band = GetBand(hit.band);
-  drag = Drag{hit, point, point.x < GetCenter(editor, hit.band).x ? -1 : 1, point, {band.Frequency, band.Gain}};
+  const ZGraphPoint start{equalizer.GetUnmodulatedField(hit.band, BandField::Frequency),
+                          equalizer.GetUnmodulatedField(hit.band, BandField::Gain)};
+  drag = Drag{hit, point, point.x < GetCenter(editor, hit.band).x ? -1 : 1, point, start};
   equalizer.currentBand = hit.band;
   Invalidate();
 }

@@ -49,7 +49,7 @@ class ZPullPointGraph : public ZGraph {
     ZPoint anchor;      // moves are measured from here
     int direction;      // of a width drag: -1 for the left bar, 1 for the right one
     ZPoint press;       // where it began,
-    ZGraphPoint start;  // and where the band was then
+    ZGraphPoint start;  // and where the user had put the band
   };
 
   const BandPoint& GetBand(int index) const;

@@ -1,5 +1,6 @@
 #include "gui/graphs/line_graph.h"
 
+#include "core/values/relative_edit.h"
 #include "gui/graphs/graph_drawing.h"
 #include "gui/graphs/graph_editor.h"
 
@@ -42,6 +43,7 @@ bool ZLineGraphVertical::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& 
   if (event.Type == ZSystemEvent::LeftDown && IsNear(editor, point)) {
     dragging = true;
     pressX = point.x;
+    const ZRelativeEdit edit;
     startValue = Value->Get();
   } else if (event.Type == ZSystemEvent::LeftUp && dragging) {
     dragging = false;

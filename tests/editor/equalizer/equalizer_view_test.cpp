@@ -244,6 +244,11 @@ TEST_F(EqualizerEditor, EditsOfAModulatedBandStartFromWhatTheUserHasSet) {
          Drag(Marker(3), {20, 0}, ZKeys::Alt);
        },
        {"-12.00 dB", nullptr, "1.000000"}},
+      {"drag sideways without a key",
+       [&] {
+         Drag(Marker(3), {20, 0});
+       },
+       {"-12.00 dB", nullptr, "1.000000"}},
       {"fine drag upwards",
        [&] {
          Drag(Marker(3), {0, -20}, ZKeys::Ctrl);
@@ -322,6 +327,14 @@ TEST_F(EqualizerEditor, StepsOfAModulatedParameterStartFromWhatTheUserHasSet) {
   Release();
   modulator.SwitchOff();
   EXPECT_EQ(ParameterText("Output gain"), "+4.20 dB") << "a drag that was given up";
+
+  Automate("High-pass", "100 Hz");
+  Modulate("High-pass");
+  MeasureGain(1000);
+  ASSERT_NE(ParameterText("High-pass"), "100 Hz");
+  Drag(At(Graph(), Effect().GetControl(GlobalControl::HighPass).value, 0), {0, 9});
+  modulator.SwitchOff();
+  EXPECT_EQ(ParameterText("High-pass"), "100 Hz") << "a line in the graph that was not moved sideways";
 }
 
 // Controls notify a moment after they have written, and blocks do not wait for that.
