@@ -11,7 +11,7 @@
 
 struct ZStoreRecord;
 
-/// Fallback: Mix.
+/// The channels whose spectra are shown. Fallback: Mix.
 enum class ZSpectralAnalyzerChannelMode { Left, Right, Mix, LeftAndRight };
 const ZEnumNames& NamesOf(ZSpectralAnalyzerChannelMode);
 

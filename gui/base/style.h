@@ -37,8 +37,8 @@ struct ZControlRects {
 ///     style->Load(owner);                // before any query
 ///
 /// Pointers to icons, bitmaps, fonts and cursors stay valid as long as the style lives, also across Load. Sizes are in
-/// pixels. `state` is a control's drawing state: 1 enabled, 2 focused, 4 under the pointer, 8 pressed. Controls whose
-/// picture depends on their values offer them through the interfaces of styled_controls.h.
+/// pixels. `state` is how a control is drawn, in ZDrawState bits. Controls whose picture depends on their values offer
+/// them through the interfaces of styled_controls.h.
 class ZStyle : public ZDrawerStyle {
  public:
   /// The windows for which the style was loaded.

@@ -33,7 +33,7 @@ const ZEnumNames& NamesOf(FilterType);
 enum class ZDynamicBandEqMode { FilteredCompensated, Filtered, EntireSpectrum };
 const ZEnumNames& NamesOf(ZDynamicBandEqMode);
 
-/// How the gain follows the detected level. Parse takes an unknown name for Squared.
+/// How the gain follows the detected level. Fallback: Squared.
 enum class ZDynamicBandEqShape { Linear, Squared, Logarithmic };
 const ZEnumNames& NamesOf(ZDynamicBandEqShape);
 
