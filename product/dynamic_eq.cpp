@@ -47,6 +47,7 @@ void ZDynamicEqProcessor::SetProcessing(double rate, int channelCount) {
   // Bands are silent when they are built.
   for (ChannelState& channel : channels) channel.highPass = channel.lowPass = {};
   highPass = lowPass = {};
+  isInputMoving |= isPlaying;  // new filters meet a sound that goes on
   sampleRate = rate;
   ticks = GlideTicks(rate);
   bandLevel.SetSampleRate(rate);

@@ -70,6 +70,12 @@ TEST(MovingSettings, LowSlopesComeWithoutABang) {
   const std::vector<float> sound = Play(90, 4, set(18), [](auto&&...) {});
   const float steady = GetPeak(std::span(sound).last(4800));
   EXPECT_LT(GetPeak(Play(90, 2, set(-18), change)), 10 * std::max(steady, 0.5f));
+  // As when a preset is loaded.
+  const auto load = [&](ZDynamicEqProcessor& equalizer, double seconds) {
+    if (seconds == 0.5) equalizer.SetProcessing(Rate, 1);
+    change(equalizer, seconds);
+  };
+  EXPECT_LT(GetPeak(Play(90, 2, set(-18), load)), 10 * std::max(steady, 0.5f));
 }
 
 // What swings there reaches the sounds below 10 Hz, which the slope lifts most.
