@@ -79,6 +79,16 @@ bool MovesByGain(const BandSettings& band) {
 
 }  // namespace
 
+bool BandGlide::NeedsFade(const BandSettings& from, const BandSettings& to) {
+  const auto isSlow = [](const BandSettings& band) {  // see GetFarthestStep
+    return band.IsAudible() && (band.kind == FilterKind::LowSlope || band.MaySwell());
+  };
+  if (from == to) return false;
+  if (isSlow(from) || isSlow(to)) return true;
+  if (from.IsAudible() && to.IsAudible()) return !from.CanGlideTo(to);
+  return (from.IsAudible() && !MovesByGain(from)) || (to.IsAudible() && !MovesByGain(to));
+}
+
 void BandGlide::Jump(const BandSettings& wanted, BandSettings& now) {
   static_assert(std::size(Reaches) == Count);
   now = wanted;
@@ -87,6 +97,18 @@ void BandGlide::Jump(const BandSettings& wanted, BandSettings& now) {
   news = BandChange::None;
   hasForm = true;
   moving = 0;
+}
+
+void BandGlide::Begin(const BandSettings& wanted, BandSettings& now, bool mayRise) {
+  Jump(wanted, now);
+  // A low filter would remember for long what it has not heard. At 0 dB it has nothing to remember. But a gain that
+  // rises would add to a low tone what a far lift of the treble makes a bang.
+  if (!wanted.IsAudible() || !MovesByGain(wanted) || !(mayRise || IsLow(wanted)) || wanted.LiftsTrebleFar()) return;
+  now.gain = NextToNothing;
+  now.depth = 0;
+  glides[Gain].Jump(now.gain);
+  glides[Depth].Jump(0);
+  Aim(wanted, now);
 }
 
 void BandGlide::Aim(const BandSettings& aim, const BandSettings& now) {
@@ -156,15 +178,8 @@ bool BandGlide::Accept(const BandSettings& wanted, bool mayFade, BandSettings& n
     return true;
   }
   if (!mayFade) return true;
-  jump(true);
-  // A low filter would remember for long what it has not heard. At 0 dB it has nothing to remember. But a gain that
-  // rises would add to a low tone what a far lift of the treble makes a bang.
-  if (!willBeHeard || !MovesByGain(wanted) || !IsLow(wanted) || wanted.LiftsTrebleFar()) return false;
-  now.gain = NextToNothing;
-  now.depth = 0;
-  glides[Gain].Jump(now.gain);
-  glides[Depth].Jump(0);
-  Aim(wanted, now);
+  Begin(wanted, now);
+  step = {BandChange::Form, true};
   return false;
 }
 

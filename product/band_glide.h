@@ -17,8 +17,12 @@ class BandGlide {
   void Follow(BandChange change) { news = std::max(news, change); }
   /// Takes all at once: nothing is heard yet.
   void Jump(const BandSettings& wanted, BandSettings& now);
+  /// Takes another filter that fades in. It may begin without gain, and then glides on.
+  void Begin(const BandSettings& wanted, BandSettings& now, bool mayRise = false);
   /// One tick. `mayFade` is false while the band still fades; what needs a fade then waits.
   Step Advance(const BandSettings& wanted, bool mayFade, const GlideTicks& ticks, BandSettings& now);
+  /// False when a band gets from one to the other within some milliseconds by gliding.
+  static bool NeedsFade(const BandSettings& from, const BandSettings& to);
   bool IsResting() const { return moving == 0 && news == BandChange::None; }
 
  private:

@@ -150,18 +150,86 @@ void ZDynamicEqProcessor::UpdateFilters() {
 void ZDynamicEqProcessor::JumpToSettings() {
   ranBands = bandsOn;
   for (auto [filter, isLowPass] : {std::pair(&highPass, false), std::pair(&lowPass, true)}) {
+    const double frequency = ranBands ? filter->wantedFrequency : 0;
+    filter->isNew = wholeFade.IsActive() && frequency > 0 && filter->IsAnother(frequency);
     filter->type = filter->wantedType;
     filter->logFrequency.Jump(std::log2(std::max(filter->wantedFrequency, 1.0)));
-    DesignPassFilter(*filter, ranBands ? filter->wantedFrequency : 0, isLowPass);
+    DesignPassFilter(*filter, frequency, isLowPass);
     filter->isMoving = false;
   }
   for (int band = 0; band < BandCount; band++) {
-    glides[band].Jump(ranBands ? wanted[band] : switchedOff, settings[band]);
-    BuildBand(band, false);
+    const BandSettings& next = ranBands ? wanted[band] : switchedOff;
+    const bool jumps = BandGlide::NeedsFade(settings[band], next);
+    if (wholeFade.IsActive() && (jumps || !settings[band].IsAudible()))
+      glides[band].Begin(next, settings[band], next.MaySwell());
+    else
+      glides[band].Jump(next, settings[band]);
+    BuildBand(band, jumps);
   }
   tick = NoTick;
   isSettling = false;
   Arrange();
+}
+
+bool ZDynamicEqProcessor::FadeToSettings() {
+  ZSynchronizerGuard hold(lock);
+  if (!isPlaying || playedMonitor >= 0) return false;
+  bool needsFade = false;
+  for (int band = 0; band < BandCount; band++) {
+    const BandSettings& next = ranBands ? wanted[band] : switchedOff;
+    if (settings[band] != next && next.IsAudible() && next.LiftsTrebleFar()) return false;  // it must settle for long
+    needsFade |= BandGlide::NeedsFade(settings[band], next);
+  }
+  for (const PassFilter* const filter : {&highPass, &lowPass})
+    needsFade |= filter->IsAnother(ranBands ? filter->wantedFrequency : 0);
+  if (!needsFade) return false;
+  lanes.Finish();
+  EndTick();
+  if (wholeFade.HasHardlyBegun())
+    wholeFade.StartAgain();
+  else
+    KeepOldFilters();
+  for (int c = 0; c < GetChannelCount(); c++) fades.StopChannel(c);
+  guard.Stop();
+  swells.Stop();
+  isPlaying = false;
+  JumpToSettings();
+  isPlaying = isInputMoving = isSettling = true;
+  tick = {0, ticks.frames};  // filters that go on move to their new settings
+  return true;
+}
+
+void ZDynamicEqProcessor::EndTick() {
+  const auto arrive = [this](std::span<const Filter> sections, std::span<const Taps> origin, auto& states) {
+    if (tick.done >= tick.length) return;
+    for (size_t i = 0; i < sections.size(); i++) states[i] = PassOn(origin[i], sections[i].taps, tick, states[i]);
+  };
+  for (ChannelState& channel : channels) {
+    if (highPass.isMoving) arrive(highPass.bank.Sections(), highPass.origin, channel.highPass);
+    if (lowPass.isMoving) arrive(lowPass.bank.Sections(), lowPass.origin, channel.lowPass);
+    for (int i = 0; i < activeCount; i++)
+      if (const BandRecord& record = records[active[i]]; record.isMoving && !record.isDynamic)
+        arrive(record.filter.Sections(), record.origin.taps, channel.bands[active[i]].filter);
+  }
+  for (BandRecord& record : records) record.isMoving = false;
+  tick = NoTick;
+}
+
+void ZDynamicEqProcessor::KeepOldFilters() {
+  wholeFade.Start(sampleRate, GetChannelCount());
+  for (int c = 0; c < GetChannelCount(); c++) {
+    ChannelState& state = channels[c];
+    wholeFade.Add(c, highPass.bank.Sections(), state.highPass);
+    wholeFade.Add(c, lowPass.bank.Sections(), state.lowPass);
+    for (int i = 0; i < activeCount; i++) {
+      const BandRecord& record = records[active[i]];
+      if (!record.ActsOn(c, GetChannelCount())) continue;
+      BandState band = state.bands[active[i]];
+      replaced[0] = record.filter;
+      if (record.isDynamic) band.StopMoving(replaced[0]);
+      wholeFade.Add(c, replaced[0].Sections(), band.filter);
+    }
+  }
 }
 
 void ZDynamicEqProcessor::StartTick() {
@@ -345,7 +413,8 @@ void ZDynamicEqProcessor::RebuildRecord(int index, const HarmonicSeries& series,
 
   if (!wasDynamic)
     for (ChannelState& channel : channels) channel.bands[index].gain = gainBefore;
-  if (jumps || !isPlaying || !TryGlide(index, before, wasDynamic)) Replace(index, before, wasDynamic, actedOn, jumps);
+  if (jumps || !(isPlaying || wholeFade.IsActive()) || !TryGlide(index, before, wasDynamic))
+    Replace(index, before, wasDynamic, actedOn, jumps);
 }
 
 bool ZDynamicEqProcessor::TryGlide(int index, FilterChain& before, bool wasDynamic) {
@@ -372,10 +441,11 @@ void ZDynamicEqProcessor::Replace(int index, FilterChain& before, bool wasDynami
   for (int c = 0; c < GetChannelCount(); c++) {
     BandState& state = channels[c].bands[index];
     if (wasDynamic) state.StopMoving(before);
-    const bool fades = ActsOn(actedOn[0], actedOn[1], c, GetChannelCount())
-                           ? isPlaying && this->fades.Start(index, c, before.Sections(), state.filter, kind)
+    const bool fades = isPlaying && ActsOn(actedOn[0], actedOn[1], c, GetChannelCount())
+                           ? this->fades.Start(index, c, before.Sections(), state.filter, kind)
                            : record.ActsOn(c, GetChannelCount()) && FadeIn(index, c, kind);
     state.isNew = fades && isUsed[index] && record.ActsOn(c, GetChannelCount());
+    if (state.isNew) state.gain = static_cast<float>(record.gain);  // that of another filter tells nothing
     std::fill_n(state.filter.begin(), record.filter.Count(), FilterState());
   }
 }
@@ -426,6 +496,7 @@ bool ZDynamicEqProcessor::AdvancePassFilter(PassFilter& filter, bool isLowPass) 
 void ZDynamicEqProcessor::ResetChannel(int channel) {
   lanes.Finish();
   fades.StopChannel(channel);
+  wholeFade.Stop();
   guard.ResetChannel(channel);
   swells.ResetChannel(channel);
   isInputMoving = isPlaying;  // for filters that begin, all sound does

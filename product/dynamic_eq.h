@@ -13,6 +13,7 @@
 #include "product/rumble_guard.h"
 #include "product/static_band_meter.h"
 #include "product/swell_guard.h"
+#include "product/whole_fade.h"
 
 /// The dynamic equalizer: a high-pass and a low-pass, then seven bands whose gains can follow a level. Zero latency.
 ///
@@ -31,6 +32,11 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void SetProcessing(double rate, int channelCount);
   /// Takes note of what is set. The next blocks move the filters there; without any, they jump.
   void UpdateFilters() override;
+  /// After UpdateFilters, when all settings may be others and the sound GoesOn: fades over if a band would have to.
+  /// False when the bands glide.
+  bool FadeToSettings();
+  /// For gains before and behind the bands that jump with such a fade: see WholeFade.
+  void ScaleOldSound(double input, double output) { wholeFade.Scale(input, output); }
   void UpdateCurves() override;
   /// A missing side-chain is silent.
   void ProcessBands(const float* const* sideChain, float* const* outputs, int frames);
@@ -46,12 +52,17 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   /// True when no filter runs and no meter is fed.
   bool IsIdle() const {
     return activeCount + highPass.bank.count + lowPass.bank.count == 0 && !isSettling && !fades.IsActive() &&
-           metered < 0 && bandsOn == ranBands && !IsSwitchingMonitor();
+           !wholeFade.IsActive() && metered < 0 && bandsOn == ranBands && !IsSwitchingMonitor();
   }
 
+  /// True while a sound plays that SetProcessing with these values would cut.
+  bool GoesOn(double rate, int channelCount) const {
+    return isPlaying && rate == sampleRate && channelCount == GetChannelCount();
+  }
   /// The next block does not go on from the last one, so that nothing has to fade in.
   void BeginSound() {
     isPlaying = false;
+    wholeFade.Stop();
     guard.Stop();
     swells.Stop();
   }
@@ -101,6 +112,9 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
     std::array<ZAudioFilters::Taps, 10> origin;
     bool isMoving = false;  // from `origin` to `bank`, within a tick
     bool isNew = false;     // has heard nothing yet, and fades in
+
+    /// The wanted one at this frequency, 0 for none.
+    bool IsAnother(double next) const { return next != frequency || (next > 0 && wantedType != type); }
   };
   struct Buffers {
     float detected[MaximumChannels][BlockSize];
@@ -130,6 +144,10 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void StartRecord(int index, const HarmonicSeries& series, bool jumps);
   void RebuildRecord(int index, const HarmonicSeries& series, bool jumps);
   void EndRecord(int index, bool jumps);
+  /// What moves within the current tick arrives now.
+  void EndTick();
+  /// All that is heard goes on in `wholeFade`.
+  void KeepOldFilters();
   /// Prepares the way to the record's new filter. False when that needs a fade.
   bool TryGlide(int index, FilterChain& before, bool wasDynamic);
   /// The filter that a record had before fades out, and the new one begins.
@@ -142,7 +160,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   }
   /// The filter of a stage begins with empty states. False when nothing was heard before.
   bool FadeIn(int stage, int channel, FilterFades::Kind kind = FilterFades::Kind::Single) {
-    return isPlaying && fades.Start(stage, channel, {}, {}, kind);
+    return isPlaying ? fades.Start(stage, channel, {}, {}, kind) : wholeFade.IsActive();
   }
   /// A band that jumps fades as a whole. Only low slopes fade one by one, since the guard must hear each of them.
   FilterFades::Kind GetFadeKind(int index, bool jumps) const {
@@ -221,6 +239,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   std::vector<BandState> otherSide;  // the detectors' for the right side of a side-chain, with one channel alone
   BandLanes lanes;
   FilterFades fades;
+  WholeFade wholeFade;
   RumbleGuard guard;  // of the low slopes
   std::array<Rumble, BandCount> rumbles;
   SwellGuard swells;

@@ -71,9 +71,11 @@ void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* con
   const int end = isMonitoring ? 0 : activeCount.Get();  // of the records that run
   if (!isMonitoring) MeterStaticBand(sideChain, outputs, frames);
   const bool isSwitching = IsSwitchingMonitor();
-  const bool runsOneByOne = fades.IsActive() || guard.IsActive() || swells.IsActive();
+  const bool runsOneByOne = fades.IsActive() || wholeFade.IsActive() || guard.IsActive() || swells.IsActive();
   if (isMonitoring || isSwitching || runsOneByOne || !lanes.CanContinue(outputs[0], outputs[1], frames)) lanes.Finish();
-  if (runsOneByOne)
+  if (wholeFade.IsActive())
+    wholeFade.Process(outputs, frames, [&] { ProcessOneByOne(sideChain, outputs, frames, end); });
+  else if (runsOneByOne)
     ProcessOneByOne(sideChain, outputs, frames, end);
   else
     ProcessJoined(sideChain, outputs, frames, end);

@@ -95,10 +95,19 @@ void ZDynamicEqAudioEffectPlugin::RemoveAutomatedSettings(ZXMLItem& item) const 
 }
 
 void ZDynamicEqAudioEffectPlugin::SetProcessing(double rate, int channels, int) {
-  equalizer.SetProcessing(rate, channels);
-  inputLevel = outputLevel = saturation = GlidingNumber(rate);
+  // Settings that are loaded while a sound plays don't cut it.
+  const bool goesOn = equalizer.GoesOn(rate, channels);
+  if (!goesOn) {
+    equalizer.SetProcessing(rate, channels);
+    inputLevel = outputLevel = saturation = GlidingNumber(rate);
+  }
   automaticEqualizer.SetSampleRate(rate);
   Update();
+  if (!goesOn || !equalizer.FadeToSettings()) return;
+  const double input = GetInputFactor(1), output = GetOutputFactor(1);
+  equalizer.ScaleOldSound(inputLevel.Get() / input, outputLevel.Get() / output);
+  inputLevel.Jump(input);
+  outputLevel.Jump(output);
 }
 
 void ZDynamicEqAudioEffectPlugin::ProcessUpdate() {
@@ -124,7 +133,7 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
   equalizer.bandsOn = !automaticEqualizer.IsListening();
   automaticEqualizer.FeedInput(inputs, frames, channels);
   for (int c = 0; c < channels; c++) vec::sanitize(outputs[c], inputs[c], frames);
-  const double inputGain = GetGainParameterRamp(GetControl(GlobalControl::InputGain), frames).end;
+  const double inputGain = GetInputFactor(frames);
   if (inputLevel.IsLeavingFor(inputGain))
     BeginMovingInput(inputGain, outputs, frames);
   else if (ApplyGain(inputLevel, inputGain, outputs, channels, frames))
@@ -140,8 +149,7 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
   waiting.frames = frames;
   waiting.isFiltered = isFiltered;
   waiting.saturation = GetControl(GlobalControl::SoftSaturation).Current();
-  const double dryWet = GetControl(GlobalControl::DryWet).Current();
-  waiting.outputGain = GetGainParameterRamp(GetControl(GlobalControl::OutputGain), frames).Partly(dryWet, dryWet).end;
+  waiting.outputGain = GetOutputFactor(frames);
   if (!equalizer.IsWaiting()) FinishPiece();
 }
 
@@ -151,6 +159,15 @@ void ZDynamicEqAudioEffectPlugin::BeginMovingInput(double next, float* const* ou
   float* rest[ZDynamicEqProcessor::MaximumChannels];
   for (int c = 0; c < channels; c++) rest[c] = outputs[c] + wait;
   ApplyGain(inputLevel, next, rest, channels, frames - wait);
+}
+
+double ZDynamicEqAudioEffectPlugin::GetInputFactor(int frames) {
+  return GetGainParameterRamp(GetControl(GlobalControl::InputGain), frames).end;
+}
+
+double ZDynamicEqAudioEffectPlugin::GetOutputFactor(int frames) {
+  const double dryWet = GetControl(GlobalControl::DryWet).Current();
+  return GetGainParameterRamp(GetControl(GlobalControl::OutputGain), frames).Partly(dryWet, dryWet).end;
 }
 
 bool ZDynamicEqAudioEffectPlugin::ApplyGain(GlidingNumber& level, double factor, float* const* channels,

@@ -69,6 +69,9 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
   void FinishPiece();
   /// "Input gain" leaves for another factor, once the equalizer is ready for that.
   void BeginMovingInput(double next, float* const* outputs, int frames);
+  /// What the gains now are set to, before and behind the bands.
+  double GetInputFactor(int frames);
+  double GetOutputFactor(int frames);
   /// A gain factor that glides. True while it does.
   static bool ApplyGain(GlidingNumber& level, double factor, float* const* channels, int channelCount, int frames);
 

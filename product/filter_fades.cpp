@@ -9,8 +9,7 @@ using namespace ZAudioFilters;
 namespace {
 
 constexpr double FadeSeconds = 0.01;
-// Of a fade's length: for so long the new filter runs unheard, and settles.
-constexpr float Settling = 0.5, SlowSettling = 8;
+constexpr float SlowSettling = 8;
 constexpr size_t FadesPerChannel = 64;  // for three bands at a time: with all harmonic copies, one takes 17
 
 }  // namespace
@@ -19,7 +18,11 @@ FilterFades::FilterFades(double sampleRate, int channelCount)
     : slots(FadesPerChannel * channelCount),
       parts(channelCount),
       sharedParts(channelCount),
-      step(static_cast<float>(1 / std::max(sampleRate * FadeSeconds, 1.0))) {}
+      step(GetStep(sampleRate)) {}
+
+float FilterFades::GetStep(double sampleRate) {
+  return static_cast<float>(1 / std::max(sampleRate * FadeSeconds, 1.0));
+}
 
 bool FilterFades::Start(int stage, int channel, std::span<const Filter> sections, std::span<const FilterState> states,
                         Kind kind) {
@@ -70,10 +73,7 @@ void FilterFades::RunOldFilter(Fade& fade, Part& part, const float* const* sampl
   else if (isFirst)
     vec::copy(part.samples, source, frames);
   if (!isFirst) return;
-  for (int i = 0; i < frames; i++) {
-    const float left = std::clamp(fade.left - step * static_cast<float>(i + 1), 0.0f, 1.0f);
-    part.weights[i] = left * left * left * (10 - left * (15 - 6 * left));
-  }
+  for (int i = 0; i < frames; i++) part.weights[i] = GetWeight(fade.left - step * static_cast<float>(i + 1));
 }
 
 void FilterFades::Mix(unsigned fading, std::span<const Part> parts, float* const* samples, int frames) {

@@ -17,6 +17,16 @@
 class FilterFades {
  public:
   static constexpr int MaximumFrames = 512;
+  /// Of a fade's length: for so long the new filter runs unheard, and settles.
+  static constexpr float Settling = 0.5;
+
+  /// How much of a fade passes with each sample.
+  static float GetStep(double sampleRate);
+  /// The old sound's part of the mixture, when `left` of the fade, 1 to 0, is left.
+  static float GetWeight(float left) {
+    left = std::clamp(left, 0.0f, 1.0f);
+    return left * left * left * (10 - left * (15 - 6 * left));
+  }
 
   enum class Kind {
     Single,

@@ -68,14 +68,18 @@ class GlidingNumber {
   bool IsLeavingFor(double target) const { return hasStarted && left == 0 && points[0] != target && IsAt(points[0]); }
   /// Where it stands, or has left.
   double GetStart() const { return points[0]; }
+  /// Stands at the value at once.
+  void Jump(double next) {
+    for (Glide& glide : glides) glide.Jump(next);
+    points.fill(next);
+    left = 0;
+    hasStarted = true;
+  }
+  double Get() const { return left > 0 ? curve.At(-1) : points.back(); }
   /// Calls `play` for each stretch.
   template <class Function>
   void Run(double target, int frames, Function&& play) {
-    if (!std::exchange(hasStarted, true)) {
-      for (Glide& glide : glides) glide.Jump(target);
-      points.fill(target);
-      left = 0;
-    }
+    if (!hasStarted) Jump(target);
     for (int first = 0, count; first < frames; first += count) {
       if (left == 0) {
         if (IsAt(target)) return play(first, frames - first, Curve{.terms = {target}});

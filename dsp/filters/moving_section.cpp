@@ -128,6 +128,11 @@ FilterState PassOn(const Taps& from, const Taps& to, const FilterState& state) {
   return MovingSection::MakeState(MovingSection(to), to, state.x, state.y, MovingSection(from).GetSlope(state));
 }
 
+FilterState PassOn(const Taps& from, const Taps& to, Movement movement, const FilterState& state) {
+  const MovingSection end(to), now = MovingSection(from).Mixed(end, double(movement.done) / movement.length);
+  return MovingSection::MakeState(end, to, state.x, state.y, now.GetSlope(state));
+}
+
 double BeginSection(const Filter& section, FilterState& state, double x) {
   constexpr double SlowFilter = 250;  // Hz; most sounds are faster
   const Taps& taps = section.taps;

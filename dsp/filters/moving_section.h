@@ -54,6 +54,8 @@ void RunMovingCascade(std::span<const Taps> from, std::span<const Taps> to, Move
 
 /// The state for another design that goes on with what the section has heard: the step of a filter that moves in steps.
 FilterState PassOn(const Taps& from, const Taps& to, const FilterState& state);
+/// The same at the end of a movement that is cut short: the section stands at `to` from now on.
+FilterState PassOn(const Taps& from, const Taps& to, Movement movement, const FilterState& state);
 
 /// The state of a section that has heard nothing yet, as if the first sample `x` had stood there for long. Returns the
 /// section's output.

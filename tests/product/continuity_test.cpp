@@ -9,6 +9,7 @@
 #include "tests/dsp/signals.h"
 #include "tests/dsp/stray_sound.h"
 #include "tests/support/settings.h"
+#include "tests/support/xml_text.h"
 
 namespace {
 
@@ -99,6 +100,52 @@ TEST(Continuity, NothingClicksOrThumps) {
         EXPECT_LE(Decibels(StraySound(player.heard, place, tone, player.Rate)), c.loudest)
             << c.what << ", " << tone << " Hz, " << factor << "x";
       }
+}
+
+void LoadBands(Player& player, const std::string& bands) {
+  Load(player.plugin, ParseXml("<settings><Graph>" + bands + "</Graph></settings>"));
+}
+
+// Filters that begin anew ring up: the same two low slopes, loaded again, were 70 dB louder than before and after. And
+// what fades band by band may be louder on the way than at both ends.
+TEST(Continuity, OtherBandsAreNoBang) {
+  const std::string slopes =
+      R"(<point type="LowSlope" x="1.676" y="22"/><point type="LowSlope" x="1.397" y="17"/><point enabled="0"/>)";
+  const std::string low = R"(<point type="LowShelfHO" x="1.676" y="-18.7"/>)";
+  const struct {
+    const char* what;
+    std::string before;
+    std::vector<std::string> loads;  // 9 ms apart
+    double tone;
+  } cases[] = {
+      {"the same low slopes", slopes, {slopes}, 65},
+      {"shelves that trade places",
+       R"(<point type="HighShelf" x="2.5" y="24"/><point type="LowShelf" x="3.5" y="-24"/>)",
+       {R"(<point type="LowShelf" x="3.5" y="-24"/><point type="HighShelf" x="2.5" y="24"/>)"},
+       1000},
+      {"there and back", low, {R"(<point type="HighShelfHO" x="1.676" y="-12.6"/>)", low}, 114},
+      {"many copies", "<point/>", {R"(<point type="LowShelfHO" x="1.676" y="12.3" Harmonics.Depth="0.98"/>)"}, 1477},
+  };
+  for (const auto& c : cases) {
+    Player player(64);
+    LoadBands(player, c.before);
+    player.PlayTone(c.tone, 0.25);
+    const auto play = [&](double seconds) {
+      player.heard.clear();
+      player.Play(seconds);
+      return GetPeak(player.heard);
+    };
+    play(1);
+    const double before = play(0.1);
+    double onTheWay = 0;
+    for (const std::string& bands : c.loads) {
+      LoadBands(player, bands);
+      onTheWay = std::max<double>(onTheWay, play(0.009));
+    }
+    onTheWay = std::max<double>(onTheWay, play(2));
+    const double loudest = std::max<double>({0.25, before, play(0.1)});
+    EXPECT_LE(Decibels(onTheWay / loudest), 8) << c.what;
+  }
 }
 
 TEST(Continuity, ABypassedSoundIsUntouched) {
