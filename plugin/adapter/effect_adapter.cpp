@@ -49,7 +49,7 @@ bool ZAudioEffectPluginToAudioPluginAdapter::Initialize(const ZString& productNa
     effectHost->hook = [this](ZEffectHostOpcode opcode) { OnEffectCall(opcode); };
     RememberNewSettings();
     effect->SetWorker(worker);
-    effect->replaceSettings = [this](const std::function<void()>& load) { RunUnmodulated(load); };
+    effect->runUnmodulated = [this](const std::function<void()>& access) { RunUnmodulated(access); };
     SetupPresets();
     LoadDefaultSettings();
     ReadActivePresets();

@@ -57,11 +57,11 @@ void ZPlugin::ReadParameters(const ZXMLItem& item) {
 }
 
 void ZPlugin::WriteParameterGroup(int first, ZXMLItem& item) {
-  ::WriteParameterGroup(information.parameters, first, item);
+  runUnmodulated([&] { ::WriteParameterGroup(information.parameters, first, item); });
 }
 
 void ZPlugin::ReadParameterGroup(int first, const ZXMLItem& item) {
-  replaceSettings([&] {
+  runUnmodulated([&] {
     ZSynchronizerGuard hold(*lock);
     ::ReadParameterGroup(information.parameters, first, item);
     OnParametersRead();

@@ -108,8 +108,8 @@ class ZPlugin : public ZEventTarget {
   void WriteParameterGroup(int first, ZXMLItem& item);
   void ReadParameterGroup(int first, const ZXMLItem& item);
   virtual void OnParametersRead() {}
-  /// Runs `load`, by which the user replaces a group. A plug-in that modulates the effect sets it.
-  std::function<void(const std::function<void()>& load)> replaceSettings = [](const auto& load) { load(); };
+  /// Runs `access`, which saves or replaces a group, on the user's values. A plug-in that modulates the effect sets it.
+  std::function<void(const std::function<void()>& access)> runUnmodulated = [](const auto& access) { access(); };
   /// Other settings are about to take the place of these: what the user has started with them, such as a capture of
   /// sound or a long job, ends, and leaves its result in them. Not on the audio thread, without the lock.
   virtual void EndWork() {}

@@ -169,7 +169,7 @@ TEST(EffectAdapter, TakesUpTheMeasuredGain) {
   EXPECT_NEAR(gain.value, 24 - 6.0206, 1e-4);
 }
 
-TEST(EffectAdapter, PresetsReplaceWhatAModulatorMoves) {
+TEST(EffectAdapter, PresetsReplaceWhatAModulatorMovesAndHoldTheUsersValue) {
   struct Grouped final : TestEffect {
     Grouped() {
       records[2] = MakeSwitchParameter("Group", "Group", "", groupSwitch);
@@ -194,6 +194,13 @@ TEST(EffectAdapter, PresetsReplaceWhatAModulatorMoves) {
     modulator.SwitchOn();
     EXPECT_TRUE(presets.LoadPresetAt(presets.CountPresets() - 1));
     modulator.SwitchOff();
+    EXPECT_DOUBLE_EQ(record.Get(), 0.5) << presets.TypeName.ToUTF8();
+    modulator.SwitchOn();
+    record.Set(0.75);  // as the modulator does
+    presets.AddPreset("b");
+    modulator.SwitchOff();
+    record.Set(0);
+    EXPECT_TRUE(presets.LoadPresetAt(presets.CountPresets() - 1));
     EXPECT_DOUBLE_EQ(record.Get(), 0.5) << presets.TypeName.ToUTF8();
     std::filesystem::remove(presets.GetPresetRootDirectory().ToUTF8());
   }
