@@ -246,7 +246,9 @@ void ZAudioPlugin::SendAutomation(int identifier, double value) {
 }
 
 void ZAudioPlugin::SendAutomationIfChanged(int identifier, double value) {
-  if (std::abs(value - GetHostValue(identifier)) > AutomationAdapter::SmallestChange) SendAutomation(identifier, value);
+  const bool isVisible = identifier < GetParameterCount();  // temporary parameters are not
+  if (!isVisible || std::abs(value - GetHostValue(identifier)) > AutomationAdapter::SmallestChange)
+    SendAutomation(identifier, value);
 }
 
 void ZAudioPlugin::SendParameterToHost(int identifier) {

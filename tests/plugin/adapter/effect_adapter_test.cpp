@@ -6,6 +6,8 @@
 #include <string>
 #include <thread>
 
+#include "dsp/envelopes/adsr.h"
+#include "plugin/automation/model_editors.h"
 #include "plugin/effect/group_presets.h"
 #include "plugin/effect/parameter_adapters.h"
 #include "tests/plugin/adapter/test_adapter.h"
@@ -401,6 +403,38 @@ TEST_F(ChangingAdapter, TargetsFollowExtraParametersByName) {
   Run(600);
   EXPECT_EQ(Effect().extras[2].Get(), 10);
   EXPECT_EQ(Effect().extras[0].Get(), 5);
+}
+
+// Hosts know nothing of them.
+TEST(EffectAdapter, EditsOfExtraEnvelopesAreLearned) {
+  struct Shaped final : TestEffect {
+    Shaped() {
+      record.name = "Note";
+      record.model = ZADSRModel{&note, &editor};
+      information.hasExtraParameters = true;
+      information.extraSpecialRecords.push_back(&record);
+    }
+    ZADSR note;
+    ZViewSlot<ZADSREditorSlot> editor;
+    ZSpecialRecord record;
+  };
+  struct Editor final : ZADSREditorSlot {
+    void Actualise() override {}
+  } editor;
+  ZAudioEffectPluginToAudioPluginAdapter adapter;
+  ASSERT_TRUE(adapter.Initialize("Test", "Tarnwell", ServeEffectInterface<Shaped>));
+  const ZViewLink link = static_cast<Shaped&>(*adapter.GetEffect()).editor.Attach(editor);
+  adapter.ConnectEvents();
+  const int delay = adapter.FindParameterByIdentifier("Note - Delay");
+  ASSERT_GE(delay, adapter.GetParameterCount());
+  ZMultiParameter& multi = adapter.MultiParameters[0];
+  multi.StartLearning(true);
+  for (const double value : {0.2, 0.8}) {
+    adapter.SetParameter(delay, value);
+    editor.EnvelopeChanged.Fire(&editor);
+  }
+  multi.StopLearning();
+  EXPECT_EQ(multi.GetFirst().ParameterID, delay);
 }
 
 TEST_F(ChangingAdapter, BlocksFollowTheEffectsLimitUpToThePreparedSize) {
