@@ -42,6 +42,7 @@ void ZDynamicEqProcessor::SetProcessing(double rate, int channelCount) {
   std::swap(fades, nextFades);
   std::swap(guard, nextGuard);
   std::swap(swells, nextSwells);
+  wholeFade.Stop();  // its old filters are those of other channels
   if (!next.empty() || channelCount == 0) channels.swap(next);
   otherSide.swap(nextSide);
   // Bands are silent when they are built.

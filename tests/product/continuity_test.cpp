@@ -148,6 +148,18 @@ TEST(Continuity, OtherBandsAreNoBang) {
   }
 }
 
+TEST(Continuity, OneOfTwoChannelsGoesOnWhileBothFadeOver) {
+  Player player(64);
+  LoadBands(player, R"(<point type="LowShelfHO" x="1.676" y="-18"/>)");
+  player.PlayTone(300, 0.25);
+  player.Play(0.1);
+  LoadBands(player, R"(<point type="HighShelfHO" x="1.676" y="-12"/>)");
+  Load(player.plugin, ParseXml(R"(<settings ChannelMode="Left"/>)"));
+  player.heard.clear();
+  player.Play(0.1);
+  EXPECT_NEAR(GetPeak(player.heard), 0.25, 0.01);
+}
+
 TEST(Continuity, ABypassedSoundIsUntouched) {
   Player player(64);
   const std::vector<float> noise = Noise(48000);
