@@ -193,7 +193,15 @@ void ZAudioEffectPluginToAudioPluginAdapter::SwitchBypass(bool on) {
 
 void ZAudioEffectPluginToAudioPluginAdapter::Panic() {
   ResetInterpolation();
-  InitProcessing();
+  {
+    ZSynchronizerGuard holdProcessing(processingLock);  // no block goes on with the old sound meanwhile
+    {
+      ZSynchronizerGuard holdChannels(channelCountLock);
+      ResetEffect(false);
+    }
+    PrepareProcessing();
+  }
+  TellHostOfLatency();
   if (GetHost()) GetHost()->ReportLatency(GetLatencySamples());
 }
 

@@ -160,6 +160,21 @@ TEST(Continuity, OneOfTwoChannelsGoesOnWhileBothFadeOver) {
   EXPECT_NEAR(GetPeak(player.heard), 0.25, 0.01);
 }
 
+// What a broken plug-in before this one has left would ring for long.
+TEST(Continuity, PanicSilencesTheFilters) {
+  Player player(64);
+  LoadBands(player, R"(<point type="Peak" x="1.5" y="24" q="1"/>)");
+  player.PlayTone(32, 1e6);
+  player.Play(0.5);
+  player.sound = [](size_t) { return 0.f; };
+  player.Play(0.1);
+  player.plugin.Panic();
+  player.Play(0.1);
+  player.heard.clear();
+  player.Play(0.1);
+  EXPECT_EQ(GetPeak(player.heard), 0);
+}
+
 TEST(Continuity, ABypassedSoundIsUntouched) {
   Player player(64);
   const std::vector<float> noise = Noise(48000);
