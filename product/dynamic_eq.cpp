@@ -500,7 +500,7 @@ void ZDynamicEqProcessor::ResetChannel(int channel) {
   wholeFade.Stop();
   guard.ResetChannel(channel);
   swells.ResetChannel(channel);
-  isInputMoving = isPlaying;  // for filters that begin, all sound does
+  isInputMoving |= isPlaying;  // for filters that begin, all sound does
   ChannelState& state = channels[channel];
   state.highPass = state.lowPass = {};
   if (highPass.bank.count > 0) FadeIn(HighPassStage, channel);

@@ -61,7 +61,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   }
   /// The next block does not go on from the last one, so that nothing has to fade in.
   void BeginSound() {
-    isPlaying = false;
+    isPlaying = isInputMoving = false;
     wholeFade.Stop();
     guard.Stop();
     swells.Stop();

@@ -77,9 +77,14 @@ bool ZAudioPlugin::PrepareProcessing() {
     latency = processing->latency;
     OnProcessingPrepared();
   }
+  if (processing && next && !processing->HasChannelsOf(*next)) ResetEffect(true);
   if (seam.IsNewSound()) return processing != nullptr;
   if (!processing || !next || !processing->GoOnFrom(*next)) seam.Hide();
   return processing != nullptr;
+}
+
+bool ZAudioPlugin::Processing::HasChannelsOf(const Processing& other) const {
+  return midSide == other.midSide && invertRight == other.invertRight && processedChannels == other.processedChannels;
 }
 
 bool ZAudioPlugin::Processing::GoOnFrom(Processing& old) {

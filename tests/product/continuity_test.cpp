@@ -160,6 +160,21 @@ TEST(Continuity, OneOfTwoChannelsGoesOnWhileBothFadeOver) {
   EXPECT_NEAR(GetPeak(player.heard), 0.25, 0.01);
 }
 
+// The filters go on with other sounds: the middle for the left side.
+TEST(Continuity, AnotherChannelModeIsNoBang) {
+  for (const ZChannelMode mode : {ZChannelMode::Left, ZChannelMode::MonoStereo, ZChannelMode::LeftRightNegative}) {
+    Player player(64);
+    LoadBands(player, R"(<point type="LowSlope" x="1.676" y="22"/><point type="LowSlope" x="1.397" y="17"/>)");
+    player.PlayTone(65, 0.25);
+    player.Play(2);
+    player.heard.clear();
+    player.plugin.channelMode = mode;
+    player.plugin.InitProcessing();
+    player.Play(2);
+    EXPECT_LT(Decibels(GetPeak(player.heard)), 20) << static_cast<int>(mode);
+  }
+}
+
 // What a broken plug-in before this one has left would ring for long.
 TEST(Continuity, PanicSilencesTheFilters) {
   Player player(64);
