@@ -420,7 +420,8 @@ void ZDynamicEqProcessor::RebuildRecord(int index, const HarmonicSeries& series,
 
 bool ZDynamicEqProcessor::TryGlide(int index, FilterChain& before, bool wasDynamic) {
   BandRecord& record = records[index];
-  if (wasDynamic) before.SetGain(channels[0].bands[index].gain);
+  const int heard = record.left || GetChannelCount() == 1 ? 0 : 1;
+  if (wasDynamic) before.SetGain(channels[heard].bands[index].gain);
   record.isMoving = Connect(before, record.filter, record.origin);
   if (!record.isMoving) return false;
   for (ChannelState& channel : channels) {

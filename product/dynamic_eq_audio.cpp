@@ -356,6 +356,7 @@ void ZDynamicEqProcessor::MoveGain(int index, int first, int count, float* const
     states[i] = state.filter.data();
     state.gain = gains[frames - 1];
   }
+  if (isShared) channels[0].bands[index].gain = gains[frames - 1];  // also of a band that is on the right only
   ProcessChainSections(record.filter.Sections(), record.filter.Shares(),
                        {record.motion.tunings, record.motion.shares, record.motion.isRetuning ? left : 0},
                        {states, size_t(count)}, outputs + first, gains, frames);

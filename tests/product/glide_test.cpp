@@ -59,6 +59,37 @@ TEST(MovingSettings, SwingsNeverMakeABandGrow) {
   }
 }
 
+// What a band does to the right side doesn't depend on whether it is on the left one, too. Its gain once came from that
+// of the silent side: a bang of 20 dB.
+TEST(MovingSettings, ADynamicBandOnOneSideMovesAsOnBoth) {
+  for (const double link : {1.0, 0.5}) {
+    const auto play = [=](bool left) {
+      ZDynamicEqProcessor equalizer;
+      for (BandPoint& band : equalizer.GetBands()) band.Enabled = false;
+      SetBand(equalizer, 0, 250, 0.7, 9);
+      BandPoint& band = equalizer.GetBands()[3];
+      band.Enabled = true;
+      band.Left = left;
+      band.DynamicsDepth = -16;
+      band.DynamicsLinkChannels = link;
+      equalizer.SetProcessing(Rate, 2);
+      std::vector<float> sound[2];
+      for (std::vector<float>& side : sound) side = Sine(300, Rate, 24000);
+      for (int at = 0; at < 24000; at += 480) {
+        if (at == 4800) band.DynamicsDepth = 0;
+        if (at == 9600) band.DynamicsDepth = -12;
+        if (at == 14400) band.Gain = 0;
+        if (at == 19200) band.Enabled = false;
+        equalizer.UpdateFilters();
+        float* const channels[] = {&sound[0][at], &sound[1][at]};
+        equalizer.ProcessBands(nullptr, channels, 480);
+      }
+      return sound[1];
+    };
+    EXPECT_LT(LargestDifference(play(false), play(true)), 1e-4) << "linked by " << link;
+  }
+}
+
 // A low slope lifts 0 Hz by 50 dB and more: switched on within some milliseconds, it would bang 100 times as loud.
 TEST(MovingSettings, LowSlopesComeWithoutABang) {
   const auto set = [](double gain) {
