@@ -35,14 +35,15 @@ void ZDynamicEqProcessor::SetProcessing(double rate, int channelCount) {
   std::vector<ChannelState> next(channelCount == GetChannelCount() ? 0 : channelCount);
   std::vector<BandState> nextSide(channelCount == 1 ? RecordCount : 0);
   FilterFades nextFades(rate, channelCount);
+  WholeFade nextWholeFade(rate, channelCount);
   RumbleGuard nextGuard(rate, RecordCount, channelCount);
   SwellGuard nextSwells(rate, BandCount, channelCount);
   ZSynchronizerGuard hold(lock);
   lanes.Finish();
   std::swap(fades, nextFades);
+  std::swap(wholeFade, nextWholeFade);
   std::swap(guard, nextGuard);
   std::swap(swells, nextSwells);
-  wholeFade.Stop();  // its old filters are those of other channels
   if (!next.empty() || channelCount == 0) channels.swap(next);
   otherSide.swap(nextSide);
   // Bands are silent when they are built.
@@ -160,8 +161,9 @@ void ZDynamicEqProcessor::JumpToSettings() {
   }
   for (int band = 0; band < BandCount; band++) {
     const BandSettings& next = ranBands ? wanted[band] : switchedOff;
-    const bool jumps = BandGlide::NeedsFade(settings[band], next);
-    if (wholeFade.IsActive() && (jumps || !settings[band].IsAudible()))
+    const bool jumps =
+        BandGlide::NeedsFade(settings[band], next) || (wholeFade.IsActive() && !settings[band].IsAudible());
+    if (wholeFade.IsActive() && jumps)
       glides[band].Begin(next, settings[band], next.MaySwell());
     else
       glides[band].Jump(next, settings[band]);
@@ -178,7 +180,6 @@ bool ZDynamicEqProcessor::FadeToSettings() {
   bool needsFade = false;
   for (int band = 0; band < BandCount; band++) {
     const BandSettings& next = ranBands ? wanted[band] : switchedOff;
-    if (settings[band] != next && next.IsAudible() && next.LiftsTrebleFar()) return false;  // it must settle for long
     needsFade |= BandGlide::NeedsFade(settings[band], next);
   }
   for (const PassFilter* const filter : {&highPass, &lowPass})
@@ -190,6 +191,23 @@ bool ZDynamicEqProcessor::FadeToSettings() {
     wholeFade.StartAgain();
   else
     KeepOldFilters();
+  JumpUnheard();
+  return true;
+}
+
+void ZDynamicEqProcessor::BeginWithinSound() {
+  if (channels.empty()) return;
+  BeginPlaying();
+  for (int c = 0; c < GetChannelCount(); c++) ResetChannel(c);
+  wholeFade.Start();
+  settings = {};
+  highPass.frequency = lowPass.frequency = 0;
+  JumpUnheard();
+}
+
+void ZDynamicEqProcessor::JumpUnheard() {
+  const auto isSlow = [](const BandSettings& band) { return band.IsAudible() && band.LiftsTrebleFar(); };
+  if (std::ranges::any_of(wanted, isSlow)) wholeFade.SettleSlowly();
   for (int c = 0; c < GetChannelCount(); c++) fades.StopChannel(c);
   guard.Stop();
   swells.Stop();
@@ -197,7 +215,6 @@ bool ZDynamicEqProcessor::FadeToSettings() {
   JumpToSettings();
   isPlaying = isInputMoving = isSettling = true;
   tick = {0, ticks.frames};  // filters that go on move to their new settings
-  return true;
 }
 
 void ZDynamicEqProcessor::EndTick() {
@@ -217,7 +234,7 @@ void ZDynamicEqProcessor::EndTick() {
 }
 
 void ZDynamicEqProcessor::KeepOldFilters() {
-  wholeFade.Start(sampleRate, GetChannelCount());
+  wholeFade.Start();
   for (int c = 0; c < GetChannelCount(); c++) {
     ChannelState& state = channels[c];
     wholeFade.Add(c, highPass.bank.Sections(), state.highPass);

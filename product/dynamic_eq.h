@@ -59,6 +59,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   bool GoesOn(double rate, int channelCount) const {
     return isPlaying && rate == sampleRate && channelCount == GetChannelCount();
   }
+  /// The next block goes on from a sound that has not been processed: the bands begin anew, and fade in.
+  void BeginWithinSound();
   /// The next block does not go on from the last one, so that nothing has to fade in.
   void BeginSound() {
     isPlaying = isInputMoving = false;
@@ -144,6 +146,10 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void StartRecord(int index, const HarmonicSeries& series, bool jumps);
   void RebuildRecord(int index, const HarmonicSeries& series, bool jumps);
   void EndRecord(int index, bool jumps);
+  /// From now on, what changes glides or fades.
+  void BeginPlaying();
+  /// All at once, while `wholeFade` still plays the old sound alone.
+  void JumpUnheard();
   /// What moves within the current tick arrives now.
   void EndTick();
   /// All that is heard goes on in `wholeFade`.

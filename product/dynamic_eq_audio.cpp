@@ -13,11 +13,7 @@ using namespace ZAudioFilters;
 
 void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* const* outputs, int frames) {
   if (channels.empty()) return;
-  if (!isPlaying && (isSettling || bandsOn != ranBands)) JumpToSettings();
-  if (!std::exchange(isPlaying, true)) {
-    playedMonitor = monitored;
-    monitorVolume = 1;
-  }
+  BeginPlaying();
   if (bandsOn != ranBands) {
     ranBands = bandsOn;
     for (BandGlide& glide : glides) glide.Follow(BandChange::Form);
@@ -49,6 +45,14 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
   }
   isInputMoving = false;
   if (!MayWait(static_cast<int>(lanes.GetBands().size()))) lanes.Finish();
+}
+
+void ZDynamicEqProcessor::BeginPlaying() {
+  if (isPlaying) return;
+  if (isSettling || bandsOn != ranBands) JumpToSettings();
+  isPlaying = true;
+  playedMonitor = monitored;
+  monitorVolume = 1;
 }
 
 int ZDynamicEqProcessor::ExpectMovement() {

@@ -199,10 +199,9 @@ void ZDynamicEqAudioEffectPlugin::AnalyseBypassedSound(const float* const* input
 }
 
 void ZDynamicEqAudioEffectPlugin::Reset(bool goesOn) {
-  if (!goesOn) {
-    equalizer.BeginSound();
-    for (GlidingNumber* number : {&inputLevel, &outputLevel, &saturation}) number->Restart();
-  }
+  if (goesOn) return equalizer.BeginWithinSound();
+  equalizer.BeginSound();
+  for (GlidingNumber* number : {&inputLevel, &outputLevel, &saturation}) number->Restart();
   for (int c = 0; c < equalizer.GetChannelCount(); c++) equalizer.ResetChannel(c);
 }
 

@@ -9,7 +9,6 @@ using namespace ZAudioFilters;
 namespace {
 
 constexpr double FadeSeconds = 0.01;
-constexpr float SlowSettling = 8;
 constexpr size_t FadesPerChannel = 64;  // for three bands at a time: with all harmonic copies, one takes 17
 
 }  // namespace

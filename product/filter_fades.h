@@ -18,7 +18,7 @@ class FilterFades {
  public:
   static constexpr int MaximumFrames = 512;
   /// Of a fade's length: for so long the new filter runs unheard, and settles.
-  static constexpr float Settling = 0.5;
+  static constexpr float Settling = 0.5, SlowSettling = 8;
 
   /// How much of a fade passes with each sample.
   static float GetStep(double sampleRate);

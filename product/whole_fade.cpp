@@ -4,13 +4,11 @@
 
 using namespace ZAudioFilters;
 
-void WholeFade::Start(double sampleRate, int channelCount) {
-  channels.resize(channelCount);
+void WholeFade::Start() {
   for (Channel& channel : channels) {
     channel.sections.clear();
     channel.states.clear();
   }
-  step = FilterFades::GetStep(sampleRate);
   left = Longest;
   inputFactor = outputFactor = 1;
 }
@@ -34,7 +32,7 @@ void WholeFade::Mix(float* const* samples, int frames) {
   for (int i = 0; i < frames; i++) {
     const float weight = FilterFades::GetWeight(left - step * static_cast<float>(i + 1));
     for (size_t c = 0; c < channels.size(); c++)
-      samples[c][i] = samples[c][i] * (1 - weight) + channels[c].samples[i] * weight;
+      samples[c][i] += (channels[c].samples[i] - samples[c][i]) * weight;  // exact where both are the same
   }
   left -= step * static_cast<float>(frames);
   if (left < step) left = 0;

@@ -2,8 +2,9 @@
 // while the new ones settle unheard. If each band faded by itself, the sound could be far louder on the way than at
 // both ends, and filters that began anew would ring up.
 //
-//     fade.Start(48000, 2);                          // not on the audio thread: allocates
-//     fade.Add(channel, oldSections, oldStates);     // in the order in which they run
+//     WholeFade fade(48000, 2);
+//     fade.Start();                                  // from a sound without filters, or from those that follow:
+//     fade.Add(channel, oldSections, oldStates);     // in their order; not on the audio thread, since it allocates
 //     fade.Process(samples, frames, runNewFilters);  // while IsActive
 #pragma once
 
@@ -16,14 +17,19 @@ class WholeFade {
  public:
   static constexpr int MaximumFrames = FilterFades::MaximumFrames;
 
+  WholeFade() = default;
+  WholeFade(double sampleRate, int channelCount) : channels(channelCount), step(FilterFades::GetStep(sampleRate)) {}
+
   bool IsActive() const { return left > 0; }
   /// Most of what is heard still is the old sound.
   bool HasHardlyBegun() const { return left > 0.5f; }
-  void Start(double sampleRate, int channelCount);
+  void Start();
   void Add(int channel, std::span<const ZAudioFilters::Filter> sections,
            std::span<const ZAudioFilters::FilterState> states);
   /// The new filters are others once more, and settle.
   void StartAgain() { left = Longest; }
+  /// The new filters need longer for that: 80 ms.
+  void SettleSlowly() { left = 1 + FilterFades::SlowSettling; }
   void Stop() { left = 0; }
 
   /// The gains before and behind the filters have jumped. With these factors the old sound stays as loud as it was.

@@ -77,8 +77,8 @@ bool ZAudioPlugin::PrepareProcessing() {
     latency = processing->latency;
     OnProcessingPrepared();
   }
-  if (processing && next && !processing->HasChannelsOf(*next)) ResetEffect(true);
   if (seam.IsNewSound()) return processing != nullptr;
+  if (processing && next && !processing->HasChannelsOf(*next)) ResetEffect(true);
   if (!processing || !next || !processing->GoOnFrom(*next)) seam.Hide();
   return processing != nullptr;
 }

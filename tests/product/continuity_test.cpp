@@ -34,6 +34,12 @@ struct Player {
   void Play(double seconds) {
     for (int block = 0; block < seconds * Rate / frames; block++) PlayBlock();
   }
+  /// Of these seconds alone.
+  double PlayForPeak(double seconds) {
+    heard.clear();
+    Play(seconds);
+    return GetPeak(heard);
+  }
   void PlayTone(double hertz, double gain) {
     sound = [=, this](size_t i) { return static_cast<float>(gain * std::sin(2 * M_PI * hertz * i / Rate)); };
   }
@@ -106,11 +112,12 @@ void LoadBands(Player& player, const std::string& bands) {
   Load(player.plugin, ParseXml("<settings><Graph>" + bands + "</Graph></settings>"));
 }
 
+const std::string slopes =
+    R"(<point type="LowSlope" x="1.676" y="22"/><point type="LowSlope" x="1.397" y="17"/><point enabled="0"/>)";
+
 // Filters that begin anew ring up: the same two low slopes, loaded again, were 70 dB louder than before and after. And
 // what fades band by band may be louder on the way than at both ends.
 TEST(Continuity, OtherBandsAreNoBang) {
-  const std::string slopes =
-      R"(<point type="LowSlope" x="1.676" y="22"/><point type="LowSlope" x="1.397" y="17"/><point enabled="0"/>)";
   const std::string low = R"(<point type="LowShelfHO" x="1.676" y="-18.7"/>)";
   const struct {
     const char* what;
@@ -130,20 +137,15 @@ TEST(Continuity, OtherBandsAreNoBang) {
     Player player(64);
     LoadBands(player, c.before);
     player.PlayTone(c.tone, 0.25);
-    const auto play = [&](double seconds) {
-      player.heard.clear();
-      player.Play(seconds);
-      return GetPeak(player.heard);
-    };
-    play(1);
-    const double before = play(0.1);
+    player.Play(1);
+    const double before = player.PlayForPeak(0.1);
     double onTheWay = 0;
     for (const std::string& bands : c.loads) {
       LoadBands(player, bands);
-      onTheWay = std::max<double>(onTheWay, play(0.009));
+      onTheWay = std::max<double>(onTheWay, player.PlayForPeak(0.009));
     }
-    onTheWay = std::max<double>(onTheWay, play(2));
-    const double loudest = std::max<double>({0.25, before, play(0.1)});
+    onTheWay = std::max<double>(onTheWay, player.PlayForPeak(2));
+    const double loudest = std::max<double>({0.25, before, player.PlayForPeak(0.1)});
     EXPECT_LE(Decibels(onTheWay / loudest), 8) << c.what;
   }
 }
@@ -188,6 +190,23 @@ TEST(Continuity, PanicSilencesTheFilters) {
   player.heard.clear();
   player.Play(0.1);
   EXPECT_EQ(GetPeak(player.heard), 0);
+}
+
+// The bands begin while the sound is under way: these were 25 and 70 dB louder than it.
+TEST(Continuity, TheEndOfABypassIsNoBang) {
+  const std::string copies = R"(<point type="LowShelfHO" x="1.676" y="12.3" Harmonics.Depth="0.98"/>)";
+  for (const std::string& bands : {slopes, copies})
+    for (const bool hasPlayed : {false, true}) {
+      Player player(64);
+      LoadBands(player, bands);
+      player.PlayTone(65, 0.25);
+      if (hasPlayed) player.Play(1);
+      player.plugin.SetBypass(true);
+      player.Play(0.5);
+      player.plugin.SetBypass(false);
+      const double onTheWay = player.PlayForPeak(2);
+      EXPECT_LE(Decibels(onTheWay / std::max<double>(0.25, player.PlayForPeak(0.1))), 15) << bands;
+    }
 }
 
 TEST(Continuity, ABypassedSoundIsUntouched) {
