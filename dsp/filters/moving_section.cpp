@@ -134,13 +134,20 @@ FilterState PassOn(const Taps& from, const Taps& to, Movement movement, const Fi
 }
 
 double BeginSection(const Filter& section, FilterState& state, double x) {
-  constexpr double SlowFilter = 250;  // Hz; most sounds are faster
+  constexpr double SlowFilter = 250, LowestSound = 30;  // Hz; most sounds are faster than the one, all than the other
   const Taps& taps = section.taps;
+  const MovingSection moving(taps);
   const double low = (taps.b0 + taps.b1 + taps.b2) / (1 + taps.a1 + taps.a2);
   const double high = (taps.b0 - taps.b1 + taps.b2) / (1 - taps.a1 + taps.a2);
+  if (section.type == FilterType::HighPass && section.frequency < LowestSound) {
+    // What it takes for a standing sound would fade for long, and bands behind it lift that.
+    const double m = (moving.hFromX1 - moving.hFromX + high * moving.turn) / 2;
+    state = MovingSection::MakeState(moving, taps, x, high * x, -m * x);
+    return high * x;
+  }
   const bool isFast = HasGain(section.type) ? section.frequency < SlowFilter : std::abs(high) < std::abs(low);
   const double y = (isFast ? high : low) * x;
-  state = MovingSection::MakeState(MovingSection(taps), taps, x, y, 0);
+  state = MovingSection::MakeState(moving, taps, x, y, 0);
   return y;
 }
 

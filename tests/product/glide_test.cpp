@@ -109,6 +109,19 @@ TEST(MovingSettings, LowSlopesComeWithoutABang) {
   EXPECT_LT(GetPeak(Play(90, 2, set(-18), load)), 10 * std::max(steady, 0.5f));
 }
 
+// The high-pass fades in. If it took the tone's momentary value for one that has stood there for long, it would let go
+// of that so slowly that a shelf behind it makes a thump of it.
+TEST(MovingSettings, ALowHighPassComesWithoutAThump) {
+  ZRelaxed<double> highPass = std::log10(20);
+  const auto set = [&](ZDynamicEqProcessor& equalizer, double seconds) {
+    equalizer.BindHighPassFrequency(&highPass);
+    SetBand(equalizer, 3, 200, 0.7, 24);
+    highPass = std::log10(seconds < 0.2 ? 20 : 25);
+  };
+  const std::vector<float> sound = Play(1003, 0.5, set, set);
+  EXPECT_LT(GetPeak(std::span(sound).subspan(9600)), 1.2 * GetPeak(std::span(sound).first(9600).last(4800)));
+}
+
 // What swings there reaches the sounds below 10 Hz, which the slope lifts most.
 TEST(MovingSettings, LowSlopesThatSwingStayBelowTenTimesTheirSound) {
   constexpr double Low = 23.4, High = 33, Swing = 90;  // Hz
