@@ -11,6 +11,16 @@ ZDraggedValue::ZDraggedValue(ZControl* parent, const ZString& name, ZControlType
   InitializeControlType(*this, type);
 }
 
+int ZDraggedValue::LimitTextWidth(int width) const {
+  constexpr int WidestNumber = 100;  // pixels at 100 %
+  return std::min(width, ScaleX(GetMaxValue() ? 2 * WidestNumber : WidestNumber));
+}
+
+ZPoint ZDraggedValue::GetMinimalContentSize() {
+  const ZPoint size = ZControlValue::GetMinimalContentSize();
+  return {LimitTextWidth(size.x), size.y};
+}
+
 bool ZDraggedValue::ProcessInput(const ZSystemEvent& event) {
   switch (event.Type) {
     case ZSystemEvent::LeftDown:

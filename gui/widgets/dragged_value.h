@@ -14,6 +14,7 @@ class ZDraggedValue : public ZControlValue {
  public:
   bool IsDragging() const { return drag.has_value(); }
 
+  ZPoint GetMinimalContentSize() override;
   bool ProcessInput(const ZSystemEvent& event) override;
   void CancelPress() override;
   ZCursorChoice GetCursor(ZPoint at) override;
@@ -49,6 +50,10 @@ class ZDraggedValue : public ZControlValue {
   /// Whether a click with these modifiers, in control coordinates, opens the text entry.
   bool AsksForTextEntry(ZPoint at, uint8_t keys) const;
   bool AsksForTextEntry(const ZSystemEvent& event) const;
+
+  /// The room to ask for when the value's text is as wide as `width`: a number gets all that it needs, but a long name
+  /// is shortened instead of widening the window.
+  int LimitTextWidth(int width) const;
 
   /// For usage help: the line, or none when text entry is disabled.
   const char* IfTextEntry(const char* line) const { return TextEntryEnabled ? line : nullptr; }

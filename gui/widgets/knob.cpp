@@ -49,14 +49,17 @@ ZPoint ZKnob::GetMinimalContentSize() {
   Actualise();
   ZDrawer drawer = CreateDrawer();
   const ZPoint ofValue = GetShownValue().ComputeSize(drawer), ofLabel = GetShownLabel().ComputeSize(drawer);
-  return {std::max(ofValue.x, ofLabel.x), std::max(ofValue.y, ofLabel.y)};
+  return {std::max(LimitTextWidth(ofValue.x), ofLabel.x), std::max(ofValue.y, ofLabel.y)};
 }
 
 void ZKnob::Paint(ZDrawer& drawer) {
   const ZRect area = GetStyle().OffsetContentRect(*this, BorderRect);
   const int middle = (area.top + area.bottom) / 2;
   GetShownLabel().Draw(drawer, {area.left, area.top, area.right, middle});
-  GetShownValue().Draw(drawer, {area.left, middle, area.right, area.bottom});
+  ZContentData value = GetShownValue();
+  value.border = {0, GetMetric(ZStyleMetric::YBorderInZContent)};  // a text may need all the width
+  if (value.ComputeSize(drawer).x > area.Width()) value.border->x = ScaleX(3);
+  value.DrawShortened(drawer, {area.left, middle, area.right, area.bottom});
 }
 
 bool ZKnob::IsOnValueText(ZPoint at) const {

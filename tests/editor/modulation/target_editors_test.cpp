@@ -278,6 +278,20 @@ TEST_P(BothEditors, PasteBringsBackWhatWasCopied) {
   EXPECT_EQ(SavedText(), copied);
 }
 
+TEST_P(BothEditors, LongNamesOfValuesDontWidenTheWindow) {
+  for (const ZEditorMode mode : {ZEditorMode::Knobs, ZEditorMode::Buttons, ZEditorMode::Sliders}) {
+    Editor().GetConfiguration().SetEditorMode(mode);
+    const auto measureWith = [&](const char* target) {
+      Model().ChooseParameter(0, FindParameter(target));
+      CloseEditor();
+      OpenEditor();
+      return Open(GetParam()).MinSize.x;
+    };
+    const int usual = measureWith("Output gain");
+    EXPECT_LE(measureWith("LFO 2 - Shape - Shape"), usual * 1.2) << TextOf(Setting("Value"));
+  }
+}
+
 TEST_P(BothEditors, HelpTextsAreValidMarkup) {
   ForEachControl(*window, [](ZControl& control) {
     EXPECT_NO_THROW(ZSTML{control.Help}) << control.Name.ToUTF8();
@@ -518,6 +532,21 @@ TEST_F(TargetEditors, SliderHasRoomForTheFirstParametersTexts) {
   EXPECT_GT(slider.GetValueTextWidth(), before);
   Choose("ValueMode", "Percents");
   EXPECT_EQ(slider.GetValueTextWidth(), before);
+}
+
+TEST_F(TargetEditors, LongNamesOnMultiparametersDontWidenTheEditor) {
+  const auto measureWith = [&](const char* target) {
+    for (ZMultiParameter& shown : plugin.MultiParameters) {
+      shown.ChooseParameter(0, FindParameter(target));
+      shown.ValueMode = ZMultiParameterValueMode::ByFirstParameter;
+    }
+    CloseEditor();
+    OpenEditor();
+    return Editor().MinSize.x;
+  };
+  const int usual = measureWith("Output gain");
+  Automate("LFO 2 - Shape - Shape", "50% Disharmonics");
+  EXPECT_EQ(measureWith("LFO 2 - Shape - Shape"), usual) << TextOf("multiparam0/value");
 }
 
 struct Banks : TargetEditors {
