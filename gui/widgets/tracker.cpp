@@ -41,11 +41,12 @@ void ZTracker::UpdatePlacement() {
 
 int ZTracker::MeasureValueText() const {
   if (!GetValue()) return 0;
-  // Measured at fixed positions, so that the track keeps its length during a drag.
+  // Measured at fixed positions, so that the track keeps its length during a drag: enough to meet each of 17 names.
+  constexpr int Steps = 16;
   ZDrawer drawer = CreateDrawer();
   int width = 0;
-  for (const double position : {0.0, 0.5, 1.0}) {
-    const ZContentData text{.text = GetValue()->GetDisplayTextOf(position),
+  for (int step = 0; step <= Steps; step++) {
+    const ZContentData text{.text = GetValue()->GetDisplayTextOf(step / double{Steps}),
                             .border = ZPoint{ScaleX(GetMetric(ZStyleMetric::ValueBorderX) ? 5 : 3), 0}};
     width = std::max(width, text.ComputeSize(drawer).x);
   }

@@ -359,6 +359,20 @@ TEST_F(ValueControls, NumberIsDraggedOrClicked) {
   EXPECT_EQ(value.Get(), 100);
 }
 
+TEST_F(ValueControls, TrackerHasRoomForEachNameOfItsValue) {
+  std::set<int> widths;
+  for (int place = 0; place < 17; place++) {
+    const char* names[17];
+    std::ranges::fill(names, "On");
+    names[place] = "High-pass (resonant)";
+    auto& tracker = Add<ZTracker>(std::make_unique<ZValueList>(0, ZEnumNames(names)));
+    Show();
+    widths.insert(tracker.GetValueTextWidth());
+    window.DeleteChildren();
+  }
+  EXPECT_EQ(widths.size(), 1u);
+}
+
 TEST_F(ValueControls, WithoutAValueInputIsIgnoredUntilADefinitionBringsOne) {
   auto& tracker = Add<ZTracker>();
   Show();
