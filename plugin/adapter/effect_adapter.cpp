@@ -194,12 +194,10 @@ void ZAudioEffectPluginToAudioPluginAdapter::SwitchBypass(bool on) {
 void ZAudioEffectPluginToAudioPluginAdapter::Panic() {
   ResetInterpolation();
   {
-    ZSynchronizerGuard holdProcessing(processingLock);  // no block goes on with the old sound meanwhile
-    {
-      ZSynchronizerGuard holdChannels(channelCountLock);
-      ResetEffect(false);
-    }
+    ZSynchronizerGuard holdProcessing(processingLock);
     PrepareProcessing();
+    ZSynchronizerGuard holdChannels(channelCountLock);
+    ResetEffect(true);
   }
   TellHostOfLatency();
   if (GetHost()) GetHost()->ReportLatency(GetLatencySamples());

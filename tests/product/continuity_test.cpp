@@ -190,6 +190,13 @@ TEST(Continuity, PanicSilencesTheFilters) {
   player.heard.clear();
   player.Play(0.1);
   EXPECT_EQ(GetPeak(player.heard), 0);
+
+  LoadBands(player, slopes);
+  player.PlayTone(65, 0.25);
+  player.Play(1);
+  player.plugin.Panic();
+  const double onTheWay = player.PlayForPeak(2);
+  EXPECT_LE(Decibels(onTheWay / player.PlayForPeak(0.1)), 15) << "they begin within a sound";
 }
 
 // The bands begin while the sound is under way: these were 25 and 70 dB louder than it.
