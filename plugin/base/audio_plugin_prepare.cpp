@@ -78,13 +78,14 @@ bool ZAudioPlugin::PrepareProcessing() {
     OnProcessingPrepared();
   }
   if (seam.IsNewSound()) return processing != nullptr;
-  if (processing && next && !processing->HasChannelsOf(*next)) ResetEffect(true);
+  if (processing && next && !processing->FeedsEffectAs(*next)) ResetEffect(true);
   if (!processing || !next || !processing->GoOnFrom(*next)) seam.Hide();
   return processing != nullptr;
 }
 
-bool ZAudioPlugin::Processing::HasChannelsOf(const Processing& other) const {
-  return midSide == other.midSide && invertRight == other.invertRight && processedChannels == other.processedChannels;
+bool ZAudioPlugin::Processing::FeedsEffectAs(const Processing& other) const {
+  return midSide == other.midSide && invertRight == other.invertRight && processedChannels == other.processedChannels &&
+         hostSampleRate == other.hostSampleRate && factor == other.factor;
 }
 
 bool ZAudioPlugin::Processing::GoOnFrom(Processing& old) {

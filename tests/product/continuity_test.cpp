@@ -162,18 +162,28 @@ TEST(Continuity, OneOfTwoChannelsGoesOnWhileBothFadeOver) {
   EXPECT_NEAR(GetPeak(player.heard), 0.25, 0.01);
 }
 
-// The filters go on with other sounds: the middle for the left side.
-TEST(Continuity, AnotherChannelModeIsNoBang) {
-  for (const ZChannelMode mode : {ZChannelMode::Left, ZChannelMode::MonoStereo, ZChannelMode::LeftRightNegative}) {
+// The filters meet other sounds, the middle for the left side, or another rate.
+TEST(Continuity, OtherChannelsAndUpsamplingAreNoBang) {
+  const auto choose = [](ZChannelMode mode) {
+    return [mode](ZAudioPlugin& plugin) {
+      plugin.channelMode = mode;
+      plugin.InitProcessing();
+    };
+  };
+  const struct {
+    const char* what;
+    std::function<void(ZAudioPlugin&)> change;
+  } cases[] = {{"left", choose(ZChannelMode::Left)},
+               {"middle and side", choose(ZChannelMode::MonoStereo)},
+               {"inverted right side", choose(ZChannelMode::LeftRightNegative)},
+               {"up-sampling", [](ZAudioPlugin& plugin) { plugin.SetUpsamplingFactor(2); }}};
+  for (const auto& c : cases) {
     Player player(64);
-    LoadBands(player, R"(<point type="LowSlope" x="1.676" y="22"/><point type="LowSlope" x="1.397" y="17"/>)");
+    LoadBands(player, slopes);
     player.PlayTone(65, 0.25);
     player.Play(2);
-    player.heard.clear();
-    player.plugin.channelMode = mode;
-    player.plugin.InitProcessing();
-    player.Play(2);
-    EXPECT_LT(Decibels(GetPeak(player.heard)), 20) << static_cast<int>(mode);
+    c.change(player.plugin);
+    EXPECT_LT(Decibels(player.PlayForPeak(2)), 10) << c.what;
   }
 }
 
