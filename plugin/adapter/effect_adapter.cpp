@@ -195,9 +195,8 @@ void ZAudioEffectPluginToAudioPluginAdapter::Panic() {
   ResetInterpolation();
   {
     ZSynchronizerGuard holdProcessing(processingLock);
+    PrepareEffect(processingRate, 0, preparedBlock);  // without channels it forgets the sound
     PrepareProcessing();
-    ZSynchronizerGuard holdChannels(channelCountLock);
-    ResetEffect(true);
   }
   TellHostOfLatency();
   if (GetHost()) GetHost()->ReportLatency(GetLatencySamples());

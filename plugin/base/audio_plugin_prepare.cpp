@@ -78,14 +78,13 @@ bool ZAudioPlugin::PrepareProcessing() {
     OnProcessingPrepared();
   }
   if (seam.IsNewSound()) return processing != nullptr;
-  if (processing && next && !processing->FeedsEffectAs(*next)) ResetEffect(true);
   if (!processing || !next || !processing->GoOnFrom(*next)) seam.Hide();
   return processing != nullptr;
 }
 
-bool ZAudioPlugin::Processing::FeedsEffectAs(const Processing& other) const {
-  return midSide == other.midSide && invertRight == other.invertRight && processedChannels == other.processedChannels &&
-         hostSampleRate == other.hostSampleRate && factor == other.factor;
+bool ZAudioPlugin::Processing::HasOtherSounds(const Processing& old) const {
+  return processedChannels.size() == old.processedChannels.size() &&
+         (midSide != old.midSide || invertRight != old.invertRight || processedChannels != old.processedChannels);
 }
 
 bool ZAudioPlugin::Processing::GoOnFrom(Processing& old) {
@@ -132,7 +131,10 @@ std::unique_ptr<ZAudioPlugin::Processing> ZAudioPlugin::Prepare() {
 
   const int filterLatency = ZProcessingState::Latency(p.factor, p.hostSampleRate, p.highQuality);
   inputDelay = filterLatency * p.factor / 2;
-  PrepareEffect(sampleRate, static_cast<int>(p.processedChannels.size()), p.maximumBlock * p.factor);
+  const int effectBlock = p.maximumBlock * p.factor;
+  // Without channels the effect forgets the sound. It goes on when it has as many as before.
+  if (processing && p.HasOtherSounds(*processing)) PrepareEffect(sampleRate, 0, effectBlock);
+  PrepareEffect(sampleRate, static_cast<int>(p.processedChannels.size()), effectBlock);
   p.internalLatency = std::max(GetProcessingLatency(), 0);
   const int effectLatency = p.internalLatency / p.factor;
   p.latency = effectLatency + filterLatency;

@@ -88,8 +88,8 @@ struct ZAudioPlugin::Processing {
   void CreateUpSamplers();
   /// Finds the internal buffers, and fills `effectBlock`.
   void ConnectEffect();
-  /// Whether the effect's channels hold the same sounds, sides or middle and side, at the same rate.
-  bool FeedsEffectAs(const Processing& other) const;
+  /// Whether the effect has as many channels as before, but with other sounds: middle and side for left and right.
+  bool HasOtherSounds(const Processing& old) const;
   /// Takes over whatever of the sound still fits: settings are replaced while it plays. False when the output may step.
   bool GoOnFrom(Processing& old);
 

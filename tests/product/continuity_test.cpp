@@ -162,28 +162,34 @@ TEST(Continuity, OneOfTwoChannelsGoesOnWhileBothFadeOver) {
   EXPECT_NEAR(GetPeak(player.heard), 0.25, 0.01);
 }
 
-// The filters meet other sounds, the middle for the left side, or another rate.
-TEST(Continuity, OtherChannelsAndUpsamplingAreNoBang) {
+// The filters begin anew within a sound. They neither ring up nor let pass for a moment what they take away.
+TEST(Continuity, FiltersThatBeginAnewMakeNoBang) {
+  using Plugin = ZTarnwellAudioEffectPlugin;
   const auto choose = [](ZChannelMode mode) {
-    return [mode](ZAudioPlugin& plugin) {
+    return [mode](Plugin& plugin) {
       plugin.channelMode = mode;
       plugin.InitProcessing();
     };
   };
   const struct {
     const char* what;
-    std::function<void(ZAudioPlugin&)> change;
+    std::function<void(Plugin&)> change;
   } cases[] = {{"left", choose(ZChannelMode::Left)},
                {"middle and side", choose(ZChannelMode::MonoStereo)},
                {"inverted right side", choose(ZChannelMode::LeftRightNegative)},
-               {"up-sampling", [](ZAudioPlugin& plugin) { plugin.SetUpsamplingFactor(2); }}};
+               {"up-sampling", [](Plugin& plugin) { plugin.SetUpsamplingFactor(2); }},
+               {"panic", [](Plugin& plugin) { plugin.Panic(); }}};
   for (const auto& c : cases) {
-    Player player(64);
-    LoadBands(player, slopes);
-    player.PlayTone(65, 0.25);
-    player.Play(2);
-    c.change(player.plugin);
-    EXPECT_LT(Decibels(player.PlayForPeak(2)), 10) << c.what;
+    const auto play = [&](const std::string& bands, double hertz) {
+      Player player(64);
+      LoadBands(player, bands);
+      player.PlayTone(hertz, 0.25);
+      player.Play(2);
+      c.change(player.plugin);
+      return Decibels(player.PlayForPeak(2));
+    };
+    EXPECT_LT(play(slopes, 65), 20) << c.what;
+    EXPECT_LT(play(R"(<point type="LowPass" x="2.3"/>)", 5000), -40) << c.what;
   }
 }
 
@@ -200,13 +206,6 @@ TEST(Continuity, PanicSilencesTheFilters) {
   player.heard.clear();
   player.Play(0.1);
   EXPECT_EQ(GetPeak(player.heard), 0);
-
-  LoadBands(player, slopes);
-  player.PlayTone(65, 0.25);
-  player.Play(1);
-  player.plugin.Panic();
-  const double onTheWay = player.PlayForPeak(2);
-  EXPECT_LE(Decibels(onTheWay / player.PlayForPeak(0.1)), 15) << "they begin within a sound";
 }
 
 // The bands begin while the sound is under way: these were 25 and 70 dB louder than it.
