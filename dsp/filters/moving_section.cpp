@@ -139,7 +139,8 @@ double BeginSection(const Filter& section, FilterState& state, double x) {
   const MovingSection moving(taps);
   const double low = (taps.b0 + taps.b1 + taps.b2) / (1 + taps.a1 + taps.a2);
   const double high = (taps.b0 - taps.b1 + taps.b2) / (1 - taps.a1 + taps.a2);
-  if (section.type == FilterType::HighPass && section.frequency < LowestSound) {
+  if ((section.type == FilterType::HighPass && section.frequency < LowestSound) ||
+      (section.type == FilterType::BandPass && section.frequency < SlowFilter)) {
     // What it takes for a standing sound would fade for long, and bands behind it lift that.
     const double m = (moving.hFromX1 - moving.hFromX + high * moving.turn) / 2;
     state = MovingSection::MakeState(moving, taps, x, high * x, -m * x);

@@ -109,17 +109,24 @@ TEST(MovingSettings, LowSlopesComeWithoutABang) {
   EXPECT_LT(GetPeak(Play(90, 2, set(-18), load)), 10 * std::max(steady, 0.5f));
 }
 
-// The high-pass fades in. If it took the tone's momentary value for one that has stood there for long, it would let go
-// of that so slowly that a shelf behind it makes a thump of it.
-TEST(MovingSettings, ALowHighPassComesWithoutAThump) {
-  ZRelaxed<double> highPass = std::log10(20);
-  const auto set = [&](ZDynamicEqProcessor& equalizer, double seconds) {
-    equalizer.BindHighPassFrequency(&highPass);
-    SetBand(equalizer, 3, 200, 0.7, 24);
-    highPass = std::log10(seconds < 0.2 ? 20 : 25);
-  };
-  const std::vector<float> sound = Play(1003, 0.5, set, set);
-  EXPECT_LT(GetPeak(std::span(sound).subspan(9600)), 1.2 * GetPeak(std::span(sound).first(9600).last(4800)));
+// Low filters that fade in. If they took a tone's momentary value for one that has stood there for long, they would let
+// go of that so slowly that a shelf behind them makes a thump of it.
+TEST(MovingSettings, LowFiltersComeWithoutAThump) {
+  for (const bool isBand : {false, true}) {
+    ZRelaxed<double> highPass = std::log10(20);
+    const auto set = [&](ZDynamicEqProcessor& equalizer, double seconds) {
+      equalizer.BindHighPassFrequency(&highPass);
+      SetBand(equalizer, 3, 200, 0.7, 24);
+      highPass = std::log10(seconds < 0.2 || isBand ? 20 : 25);
+      BandPoint& bandPass = equalizer.GetBands()[0];
+      bandPass.Type = 9;
+      bandPass.Frequency = std::log10(25);
+      bandPass.Enabled = isBand && seconds >= 0.2;
+    };
+    const std::vector<float> sound = Play(5003, 0.5, set, set);
+    const float before = GetPeak(std::span(sound).first(9600).last(4800));
+    EXPECT_LT(GetPeak(std::span(sound).subspan(9600)), 1.2 * before) << (isBand ? "band-pass" : "high-pass");
+  }
 }
 
 // What swings there reaches the sounds below 10 Hz, which the slope lifts most.
