@@ -1,9 +1,9 @@
 // The adapter's part of a block, all with the channel-count lock held:
 //
 //     PreProcess                 how long the pieces may be
-//     PrepareForProcessingOnce   preset triggers, shapes that the worker is to draw
+//     PrepareForProcessingOnce   shapes that the worker is to draw
 //     Process, for each piece    modulators 1 to 4, multiparameters with a switch, then the effect
-//     FinishProcessing           the effect's last samples, peaks for the meters
+//     FinishProcessing           preset triggers, the effect's last samples, peaks for the meters
 //     PostProcess                the meters' display
 //
 // During a bypass there are only PassTime and, while somebody looks at it, AnalyseBypassedSound.
@@ -76,7 +76,6 @@ void ZAudioEffectPluginToAudioPluginAdapter::PrepareForProcessingOnce(int frames
     effect->isOffline = IsOffline();
     effect->BeginBlock(frames);
   }
-  CheckPresetTriggers();
   if (!ModulatorsEnabled) return;
   for (ZLFO& modulator : Modulators) {
     if (!modulator.HasWork()) continue;
@@ -105,6 +104,8 @@ void ZAudioEffectPluginToAudioPluginAdapter::Process(const float* const* inputs,
 
 void ZAudioEffectPluginToAudioPluginAdapter::FinishProcessing(const float* const* inputs, float* const* outputs,
                                                               int frames) {
+  // Only now do triggers that a modulator holds up stand there again: between blocks they may have the user's values.
+  CheckPresetTriggers();
   if (effect) effect->FinishBlock();
   if (meters) FeedMeters(inputs, outputs, frames, false);
 }

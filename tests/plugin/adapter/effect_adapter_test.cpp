@@ -136,6 +136,23 @@ TEST(EffectAdapter, RaisedTriggersStepThroughPresets) {
   waitFor(101);
 }
 
+TEST(EffectAdapter, ATriggerThatAModulatorHoldsUpStepsOnceHoweverOftenSettingsAreSaved) {
+  TestAdapter adapter;
+  ZLFO& modulator = adapter.Modulators[0];
+  Aim(modulator, adapter.ID("Preset trigger - next"));
+  modulator.SwitchOn();
+  for (int i = 0; i < 200 && adapter.Get("Preset trigger - next") < 0.8; i++) adapter.Run(16);
+  adapter.Run(1);
+  for (int i = 0; i < 2; i++) {
+    AwaitPosted(adapter.GetWorker());  // steps come first
+    EXPECT_EQ(adapter.presetSteps, 100);
+    adapter.RunUnmodulated([] {});
+    adapter.Run(1);
+    ASSERT_GT(adapter.Get("Preset trigger - next"), 0.7);
+    adapter.Run(1);
+  }
+}
+
 TEST(EffectAdapter, AStateEndsTheStepsThatWereAskedForBefore) {
   TestAdapter adapter;
   std::promise<void> isBusy, mayGoOn;
