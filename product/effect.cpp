@@ -103,9 +103,12 @@ void ZDynamicEqAudioEffectPlugin::SetProcessing(double rate, int channels, int) 
   }
   automaticEqualizer.SetSampleRate(rate);
   Update();
-  if (!goesOn || !equalizer.FadeToSettings()) return;
+  if (goesOn && equalizer.FadeToSettings()) JumpToGains(inputLevel.Get(), outputLevel.Get());
+}
+
+void ZDynamicEqAudioEffectPlugin::JumpToGains(double oldInput, double oldOutput) {
   const double input = GetInputFactor(1), output = GetOutputFactor(1);
-  equalizer.ScaleOldSound(inputLevel.Get() / input, outputLevel.Get() / output);
+  equalizer.ScaleOldSound(oldInput / input, oldOutput / output);
   inputLevel.Jump(input);
   outputLevel.Jump(output);
 }
@@ -199,7 +202,10 @@ void ZDynamicEqAudioEffectPlugin::AnalyseBypassedSound(const float* const* input
 }
 
 void ZDynamicEqAudioEffectPlugin::Reset(bool goesOn) {
-  if (goesOn) return equalizer.BeginWithinSound();
+  if (goesOn) {
+    equalizer.BeginWithinSound();
+    return JumpToGains(1, 1);  // the bypassed sound had none
+  }
   equalizer.BeginSound();
   for (GlidingNumber* number : {&inputLevel, &outputLevel, &saturation}) number->Restart();
   for (int c = 0; c < equalizer.GetChannelCount(); c++) equalizer.ResetChannel(c);

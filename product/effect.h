@@ -69,6 +69,8 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
   void FinishPiece();
   /// "Input gain" leaves for another factor, once the equalizer is ready for that.
   void BeginMovingInput(double next, float* const* outputs, int frames);
+  /// While the old filters run on. Their sound keeps the gains that it had.
+  void JumpToGains(double oldInput, double oldOutput);
   /// What the gains now are set to, before and behind the bands.
   double GetInputFactor(int frames);
   double GetOutputFactor(int frames);

@@ -225,6 +225,19 @@ TEST(Continuity, TheEndOfABypassIsNoBang) {
     }
 }
 
+// Until the bands have settled, the gains would lift what these take away.
+TEST(Continuity, TheEndOfABypassWaitsWithTheGains) {
+  Player player(64);
+  const char* const settings =
+      R"(<settings parameterGain="12" parameterGainOut="12"><Graph><point type="LowPass" x="2"/></Graph></settings>)";
+  Load(player.plugin, ParseXml(settings));
+  player.PlayTone(1000, 0.25);
+  player.plugin.SetBypass(true);
+  player.Play(0.5);
+  player.plugin.SetBypass(false);
+  EXPECT_LE(Decibels(player.PlayForPeak(0.5) / 0.25), 1);
+}
+
 TEST(Continuity, ABypassedSoundIsUntouched) {
   Player player(64);
   const std::vector<float> noise = Noise(48000);
