@@ -37,6 +37,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   bool FadeToSettings();
   /// For gains before and behind the bands that jump with such a fade: see WholeFade.
   void ScaleOldSound(double input, double output) { wholeFade.Scale(input, output); }
+  /// True while the old sound of such a fade is heard.
+  bool IsFadingOver() const { return wholeFade.IsActive(); }
   void UpdateCurves() override;
   /// A missing side-chain is silent.
   void ProcessBands(const float* const* sideChain, float* const* outputs, int frames);

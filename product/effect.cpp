@@ -141,7 +141,7 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
     BeginMovingInput(inputGain, outputs, frames);
   else if (ApplyGain(inputLevel, inputGain, outputs, channels, frames))
     equalizer.ExpectMovement();
-  const bool isFiltered = !equalizer.IsIdle();
+  const bool isFiltered = !equalizer.IsIdle(), isFadingOver = equalizer.IsFadingOver();
   equalizer.ProcessBands(inputs + SideChainSlot, outputs, frames);
 
   if (waiting.frames > 0) FinishPiece();
@@ -152,6 +152,8 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
   waiting.frames = frames;
   waiting.isFiltered = isFiltered;
   waiting.saturation = GetControl(GlobalControl::SoftSaturation).Current();
+  // It goes after the old sound, which may be far louder without it.
+  if (isFadingOver) waiting.saturation = std::max(waiting.saturation, saturation.Get());
   waiting.outputGain = GetOutputFactor(frames);
   if (!equalizer.IsWaiting()) FinishPiece();
 }
