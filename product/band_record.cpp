@@ -255,7 +255,8 @@ Rumble BandSettings::GetRumble() const {
 
 bool BandSettings::MaySwell() const {
   constexpr double Farthest = 48;  // dB
-  if (harmonics.depth == 0 || !HasGain() || !IsAudible()) return false;
+  const bool resonates = kind == FilterKind::LowPass || kind == FilterKind::HighPass;
+  if (harmonics.depth == 0 || !(HasGain() || resonates) || !IsAudible()) return false;
   struct Lift {
     double octave, gain, reach;  // log2 of Hz; dB; octaves to where half the gain is left
   };
@@ -265,13 +266,14 @@ bool BandSettings::MaySwell() const {
   do {
     if (!series.IsOn()) continue;
     const double moved = series.gain + series.dynamics, gain = std::max(series.gain, moved);
-    if (kind == FilterKind::LowShelf || kind == FilterKind::HighShelf) {
-      const double peak = GetShelfPeak(std::max(std::abs(series.gain), std::abs(moved)), series.Q);
+    if (resonates || kind == FilterKind::LowShelf || kind == FilterKind::HighShelf) {
+      const double peak = resonates ? 20 * std::log10(series.Q)
+                                    : GetShelfPeak(std::max(std::abs(series.gain), std::abs(moved)), series.Q);
       // It falls to half its height where the resonance has lost that.
       const double reach = std::asinh(0.5 * std::pow(10, peak / 40) / series.Q) / std::numbers::ln2;
       if (peak > 0) lifts[count++] = {std::log2(series.frequency), peak, reach};
     }
-    if (gain <= 0) continue;
+    if (gain <= 0 || resonates) continue;
     const double reach = GetSide(kind) != Side::Middle ? HUGE_VAL
                          : kind == FilterKind::Peak    ? std::asinh(0.5 / series.Q) / std::numbers::ln2
                                                        : std::log2(std::exp2(3 * series.width) + 0.1);

@@ -213,6 +213,9 @@ void ZDynamicEqProcessor::JumpUnheard() {
   swells.Stop();
   isPlaying = false;
   JumpToSettings();
+  // Bands with gain begin without it. The others ring at once, which must not pass for their level.
+  for (int band = 0; band < BandCount; band++)
+    if (maySwell[band] && !settings[band].HasGain()) swells.Wake(band, true);
   isPlaying = isInputMoving = isSettling = true;
   tick = {0, ticks.frames};  // filters that go on move to their new settings
 }

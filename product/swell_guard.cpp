@@ -33,11 +33,11 @@ SwellGuard::SwellGuard(double sampleRate, int bandCount, int channelCount)
   longestHold = static_cast<int>(HoldSeconds * sampleRate);
 }
 
-void SwellGuard::Wake(int index) {
+void SwellGuard::Wake(int index, bool isNew) {
   Band& band = bands[index];
   const auto own = std::span(watches).subspan(index * inputs.size(), inputs.size());
   if (!band.isActive) {
-    band = {.isActive = true, .toHear = halfWave / 2};
+    band = {.isActive = true, .toHear = isNew ? 0 : halfWave / 2};
     activeCount++;
     std::ranges::fill(own, Watch());
   } else if (band.held == 0) {

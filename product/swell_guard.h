@@ -19,7 +19,8 @@ class SwellGuard {
   SwellGuard() = default;
   SwellGuard(double sampleRate, int bandCount, int channelCount);
 
-  void Wake(int band);
+  /// A new band has no level from before: only its input counts.
+  void Wake(int band, bool isNew = false);
   /// What comes next doesn't go on from the last sound.
   void Stop();
   void ResetChannel(int channel);

@@ -207,6 +207,41 @@ TEST(MovingSettings, ShelvesWithManyCopiesAreAsLoudAsBeforeWhileTheyMove) {
   }
 }
 
+// Where the copies' resonances overlap, they lift what a tone doesn't hold by up to 200 dB: these were bangs of 30 to
+// 80 dB.
+TEST(MovingSettings, ResonantPassFiltersWithManyCopiesComeWithoutABang) {
+  const struct {
+    DynamicBandType type;
+    double hertz, width, depth, copies, semitones;
+    bool isLinear;
+  } cases[] = {{DynamicBandType::HighPass, 112, 0.55, 20, -0.36, 7, true},
+               {DynamicBandType::HighPass, 112, 0.3, 0, 0.9, 1, false},
+               {DynamicBandType::LowPass, 112, 0.55, -20, -0.36, 7, true},
+               {DynamicBandType::LowPass, 40, 0.3, 0, 0.9, 1, false}};
+  enum class Way { Copies, Switch, Load };
+  for (const auto& c : cases)
+    for (const Way way : {Way::Copies, Way::Switch, Way::Load}) {
+      const auto set = [&](ZDynamicEqProcessor& equalizer, double seconds) {
+        const bool isOn = seconds >= 0.2;
+        SetBand(equalizer, static_cast<int>(c.type), c.hertz, 1, 0);
+        BandPoint& band = equalizer.GetBands()[3];
+        band.Q = c.width;
+        band.Order = 0;
+        band.DynamicsDepth = c.depth;
+        band.HarmonicsLinear = c.isLinear;
+        band.HarmonicsSemitones = c.semitones;
+        band.HarmonicsDepth = isOn || way != Way::Copies ? c.copies : 0;
+        band.Enabled = isOn || way == Way::Copies;
+        if (way != Way::Load || seconds != 0.2) return;
+        equalizer.UpdateFilters();
+        equalizer.FadeToSettings();
+      };
+      const std::vector<float> sound = Play(1000, 1.2, set, set);
+      EXPECT_LT(GetPeak(std::span(sound).subspan(9600)), 5)
+          << "type " << static_cast<int>(c.type) << ", copies of " << c.copies << ", way " << static_cast<int>(way);
+    }
+}
+
 TEST(MovingSettings, ABandIsHeardThroughShelvesWithManyCopiesThatMove) {
   const auto set = [](ZDynamicEqProcessor& equalizer, double seconds) {
     SetBand(equalizer, static_cast<int>(DynamicBandType::HighShelf), 3000, 1, 8 + std::sin(4 * M_PI * seconds));
