@@ -159,10 +159,15 @@ void ZDynamicEqProcessor::JumpToSettings() {
     DesignPassFilter(*filter, frequency, isLowPass);
     filter->isMoving = false;
   }
+  // A band that stays hears another sound behind one that jumps. Where hundreds of dB come or go, it begins anew too.
+  bool hasJumped = false, hasSwollen = false;
   for (int band = 0; band < BandCount; band++) {
     const BandSettings& next = ranBands ? wanted[band] : switchedOff;
-    const bool jumps =
-        BandGlide::NeedsFade(settings[band], next) || (wholeFade.IsActive() && !settings[band].IsAudible());
+    const bool swells = wholeFade.IsActive() && (settings[band].MaySwell() || next.MaySwell());
+    const bool jumps = BandGlide::NeedsFade(settings[band], next) || hasSwollen || (hasJumped && swells) ||
+                       (wholeFade.IsActive() && !settings[band].IsAudible());
+    hasJumped |= jumps && (settings[band].IsAudible() || next.IsAudible());
+    hasSwollen |= jumps && swells;
     if (wholeFade.IsActive() && jumps)
       glides[band].Begin(next, settings[band], next.MaySwell());
     else

@@ -119,6 +119,7 @@ const std::string slopes =
 // what fades band by band may be louder on the way than at both ends.
 TEST(Continuity, OtherBandsAreNoBang) {
   const std::string low = R"(<point type="LowShelfHO" x="1.676" y="-18.7"/>)";
+  const std::string notch = R"(<point type="Notch" x="1.526" Harmonics.Depth="0.937"/>)";
   const struct {
     const char* what;
     std::string before;
@@ -132,6 +133,10 @@ TEST(Continuity, OtherBandsAreNoBang) {
        1000},
       {"there and back", low, {R"(<point type="HighShelfHO" x="1.676" y="-12.6"/>)", low}, 114},
       {"many copies", "<point/>", {R"(<point type="LowShelfHO" x="1.676" y="12.3" Harmonics.Depth="0.98"/>)"}, 1477},
+      {"a notch behind many copies that go",
+       R"(<point type="LowShelfHO" y="14.7" Harmonics.Depth="0.98"/>)" + notch,
+       {R"(<point enabled="0"/>)" + notch},
+       73.6},
   };
   for (const auto& c : cases) {
     Player player(64);
