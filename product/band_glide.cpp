@@ -151,16 +151,16 @@ BandChange BandGlide::GlideTo(const BandSettings& wanted, BandSettings& now) {
 /// Decides how the band gets to what is wanted. False: there is nothing left to glide.
 bool BandGlide::Accept(const BandSettings& wanted, bool mayFade, BandSettings& now, Step& step) {
   const bool isHeard = now.IsAudible(), willBeHeard = wanted.IsAudible();
-  const auto jump = [&](bool jumps) {
+  const auto jumpUnheard = [&] {
     Jump(wanted, now);
-    step = {BandChange::Form, jumps};
+    step = {BandChange::Form, false};
   };
   if (!isHeard && !willBeHeard) {
-    jump(false);
+    jumpUnheard();
     return false;
   }
   if (!isHeard && MovesByGain(wanted)) {
-    jump(false);
+    jumpUnheard();
     now.gain = now.depth = 0;
     for (int i : {Gain, Depth}) glides[i].Jump(0);
     Aim(wanted, now);

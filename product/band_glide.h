@@ -17,7 +17,7 @@ class BandGlide {
   void Follow(BandChange change) { news = std::max(news, change); }
   /// Takes all at once: nothing is heard yet.
   void Jump(const BandSettings& wanted, BandSettings& now);
-  /// Takes another filter that fades in. It may begin without gain, and then glides on.
+  /// Takes another filter that fades in. Low ones begin without gain, and glide on; with `mayRise`, so do the others.
   void Begin(const BandSettings& wanted, BandSettings& now, bool mayRise = false);
   /// One tick. `mayFade` is false while the band still fades; what needs a fade then waits.
   Step Advance(const BandSettings& wanted, bool mayFade, const GlideTicks& ticks, BandSettings& now);

@@ -18,7 +18,7 @@ constexpr double LowestFrequency = BandPoint::LowestFrequency, HighestFrequency 
 
 enum class Side { Middle, Low, High };
 
-/// The height of the peak that a narrow shelf has beside its edge, in dB: above the shelf when that lifts, else beyond.
+/// The height of the peak beside a narrow shelf's edge, in dB: above the shelf when that lifts, else above 0.
 double GetShelfPeak(double gain, double Q) {
   const double part = std::pow(10, -std::abs(gain) / 20), peak = Q * (1 - part);
   return std::max(10 * std::log10(peak * peak + part), 0.0);
@@ -269,7 +269,7 @@ bool BandSettings::MaySwell() const {
     if (resonates || kind == FilterKind::LowShelf || kind == FilterKind::HighShelf) {
       const double peak = resonates ? 20 * std::log10(series.Q)
                                     : GetShelfPeak(std::max(std::abs(series.gain), std::abs(moved)), series.Q);
-      // It falls to half its height where the resonance has lost that.
+      // To where a resonance of this Q has lost half the peak's decibels.
       const double reach = std::asinh(0.5 * std::pow(10, peak / 40) / series.Q) / std::numbers::ln2;
       if (peak > 0) lifts[count++] = {std::log2(series.frequency), peak, reach};
     }

@@ -36,20 +36,20 @@ void ZDynamicEqProcessor::SetProcessing(double rate, int channelCount) {
   std::vector<BandState> nextSide(channelCount == 1 ? RecordCount : 0);
   FilterFades nextFades(rate, channelCount);
   WholeFade nextWholeFade(rate, channelCount);
-  RumbleGuard nextGuard(rate, RecordCount, channelCount);
-  SwellGuard nextSwells(rate, BandCount, channelCount);
+  RumbleGuard nextRumbleGuard(rate, RecordCount, channelCount);
+  SwellGuard nextSwellGuard(rate, BandCount, channelCount);
   ZSynchronizerGuard hold(lock);
   lanes.Finish();
   std::swap(fades, nextFades);
   std::swap(wholeFade, nextWholeFade);
-  std::swap(guard, nextGuard);
-  std::swap(swells, nextSwells);
+  std::swap(rumbleGuard, nextRumbleGuard);
+  std::swap(swellGuard, nextSwellGuard);
   if (!next.empty() || channelCount == 0) channels.swap(next);
   otherSide.swap(nextSide);
   // Bands are silent when they are built.
   for (ChannelState& channel : channels) channel.highPass = channel.lowPass = {};
   highPass = lowPass = {};
-  isInputMoving |= isPlaying;  // new filters meet a sound that goes on
+  wakesGuards |= isPlaying;  // the new filters begin in the middle of a sound
   sampleRate = rate;
   ticks = GlideTicks(rate);
   bandLevel.SetSampleRate(rate);
@@ -159,15 +159,15 @@ void ZDynamicEqProcessor::JumpToSettings() {
     DesignPassFilter(*filter, frequency, isLowPass);
     filter->isMoving = false;
   }
-  // A band that stays hears another sound behind one that jumps. Where hundreds of dB come or go, it begins anew too.
-  bool hasJumped = false, hasSwollen = false;
+  // A band that stays hears another sound behind one that jumps. If one of the two may swell, it begins anew as well.
+  bool hasJumped = false, hasSwellingJumped = false;
   for (int band = 0; band < BandCount; band++) {
     const BandSettings& next = ranBands ? wanted[band] : switchedOff;
     const bool swells = wholeFade.IsActive() && (settings[band].MaySwell() || next.MaySwell());
-    const bool jumps = BandGlide::NeedsFade(settings[band], next) || hasSwollen || (hasJumped && swells) ||
+    const bool jumps = BandGlide::NeedsFade(settings[band], next) || hasSwellingJumped || (hasJumped && swells) ||
                        (wholeFade.IsActive() && !settings[band].IsAudible());
     hasJumped |= jumps && (settings[band].IsAudible() || next.IsAudible());
-    hasSwollen |= jumps && swells;
+    hasSwellingJumped |= jumps && swells;
     if (wholeFade.IsActive() && jumps)
       glides[band].Begin(next, settings[band], next.MaySwell());
     else
@@ -211,17 +211,17 @@ void ZDynamicEqProcessor::BeginWithinSound() {
 }
 
 void ZDynamicEqProcessor::JumpUnheard() {
-  const auto isSlow = [](const BandSettings& band) { return band.IsAudible() && band.LiftsTrebleFar(); };
-  if (std::ranges::any_of(wanted, isSlow)) wholeFade.SettleSlowly();
+  const auto settlesSlowly = [](const BandSettings& band) { return band.IsAudible() && band.LiftsTrebleFar(); };
+  if (std::ranges::any_of(wanted, settlesSlowly)) wholeFade.SettleSlowly();
   for (int c = 0; c < GetChannelCount(); c++) fades.StopChannel(c);
-  guard.Stop();
-  swells.Stop();
+  rumbleGuard.Stop();
+  swellGuard.Stop();
   isPlaying = false;
   JumpToSettings();
   // Bands with gain begin without it. The others ring at once, which must not pass for their level.
   for (int band = 0; band < BandCount; band++)
-    if (maySwell[band] && !settings[band].HasGain()) swells.Wake(band, true);
-  isPlaying = isInputMoving = isSettling = true;
+    if (maySwell[band] && !settings[band].HasGain()) swellGuard.Wake(band, true);
+  isPlaying = wakesGuards = isSettling = true;
   tick = {0, ticks.frames};  // filters that go on move to their new settings
 }
 
@@ -264,8 +264,8 @@ void ZDynamicEqProcessor::StartTick() {
   isWaitingForLevel = false;
   for (int band = 0; band < BandCount; band++) {
     if (!maySwell[band] && (glides[band].IsResting() || !wanted[band].MaySwell())) continue;
-    swells.Wake(band);
-    isWaitingForLevel |= maySwell[band] && swells.GetTimeToHear(band) > 0;
+    swellGuard.Wake(band);
+    isWaitingForLevel |= maySwell[band] && swellGuard.GetTimeToHear(band) > 0;
   }
   isSettling = AdvancePassFilter(highPass, false);
   isSettling |= AdvancePassFilter(lowPass, true);
@@ -468,10 +468,10 @@ void ZDynamicEqProcessor::Replace(int index, FilterChain& before, bool wasDynami
   for (int c = 0; c < GetChannelCount(); c++) {
     BandState& state = channels[c].bands[index];
     if (wasDynamic) state.StopMoving(before);
-    const bool fades = isPlaying && ActsOn(actedOn[0], actedOn[1], c, GetChannelCount())
-                           ? this->fades.Start(index, c, before.Sections(), state.filter, kind)
-                           : record.ActsOn(c, GetChannelCount()) && FadeIn(index, c, kind);
-    state.isNew = fades && isUsed[index] && record.ActsOn(c, GetChannelCount());
+    const bool hasFade = isPlaying && ActsOn(actedOn[0], actedOn[1], c, GetChannelCount())
+                             ? fades.Start(index, c, before.Sections(), state.filter, kind)
+                             : record.ActsOn(c, GetChannelCount()) && FadeIn(index, c, kind);
+    state.isNew = hasFade && isUsed[index] && record.ActsOn(c, GetChannelCount());
     if (state.isNew) state.gain = static_cast<float>(record.gain);  // that of another filter tells nothing
     std::fill_n(state.filter.begin(), record.filter.Count(), FilterState());
   }
@@ -524,9 +524,9 @@ void ZDynamicEqProcessor::ResetChannel(int channel) {
   lanes.Finish();
   fades.StopChannel(channel);
   wholeFade.Stop();
-  guard.ResetChannel(channel);
-  swells.ResetChannel(channel);
-  isInputMoving |= isPlaying;  // for filters that begin, all sound does
+  rumbleGuard.ResetChannel(channel);
+  swellGuard.ResetChannel(channel);
+  wakesGuards |= isPlaying;
   ChannelState& state = channels[channel];
   state.highPass = state.lowPass = {};
   if (highPass.bank.count > 0) FadeIn(HighPassStage, channel);

@@ -1,3 +1,21 @@
+// Settings change while a sound plays, and nothing but the change itself may be heard. What sees to that depends on
+// what changes:
+//
+//     a setting moves                     BandGlide: numbers glide, and the filters follow them from tick to tick. For
+//                                         the frequencies of pass filters AdvancePassFilter does that
+//     a filter becomes another one        FilterFades: a crossfade of that filter, or of its band with all copies
+//     all settings are loaded anew        WholeFade, begun by FadeToSettings: one crossfade of the whole equalizer
+//     the sound comes back from a bypass  the same, begun by BeginWithinSound
+//     other channels, another rate        SetProcessing: all filters begin at once; ZOutputSeam hides the step
+//     a detector is monitored             SwitchMonitor: the volume falls to 0 and rises again
+//
+// Each of these leaves traces of other frequencies in the sound. Some bands lift those by up to hundreds of dB: a bang.
+// So two guards limit the output of such bands, from the change on until its traces have faded:
+//
+//     low slopes                          RumbleGuard: only the lowest frequencies, compared with the rest
+//     bands with many copies that overlap SwellGuard: the whole output, compared with the input and the level before
+//
+// At rest none of this runs.
 #pragma once
 
 #include <array>
@@ -32,8 +50,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void SetProcessing(double rate, int channelCount);
   /// Takes note of what is set. The next blocks move the filters there; without any, they jump.
   void UpdateFilters() override;
-  /// After UpdateFilters, when all settings may be others and the sound GoesOn: fades over if a band would have to.
-  /// False when the bands glide.
+  /// After UpdateFilters, when all settings may be others and the sound GoesOn: begins a WholeFade if any filter would
+  /// have to fade. False: they all get there as after any other change.
   bool FadeToSettings();
   /// For gains before and behind the bands that jump with such a fade: see WholeFade.
   void ScaleOldSound(double input, double output) { wholeFade.Scale(input, output); }
@@ -65,13 +83,13 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void BeginWithinSound();
   /// The next block does not go on from the last one, so that nothing has to fade in.
   void BeginSound() {
-    isPlaying = isInputMoving = false;
+    isPlaying = wakesGuards = false;
     wholeFade.Stop();
-    guard.Stop();
-    swells.Stop();
+    rumbleGuard.Stop();
+    swellGuard.Stop();
   }
-  /// The input of the next block is changed within some milliseconds: see RumbleGuard. Returns how many frames that
-  /// should wait, until the guard of bands that may swell knows how loud they are.
+  /// The input of the next block is changed within some milliseconds, so that the guards must be awake. Returns how
+  /// many frames the change should wait: until the SwellGuard knows how loud its bands are.
   int ExpectMovement();
   /// Clears the channel's filter and follower states.
   void ResetChannel(int channel);
@@ -131,11 +149,12 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void ForgetSettings();
   /// What is set for a band now, into `wanted`.
   BandChange FollowSettings(int band);
-  /// All at once, without a glide or a fade.
+  /// All at once. While `wholeFade` plays the old sound, filters that are others begin within it; otherwise nothing was
+  /// heard yet.
   void JumpToSettings();
   /// Moves all filters one tick further towards what is wanted. At the end of the tick they are where they then stand.
   void StartTick();
-  /// Of the bands that may swell. Returns the frames until their guards know how loud all of them are.
+  /// For the bands that may swell. Returns the frames until the guard knows how loud all of them are.
   int WakeSwellGuards();
   /// These return false when everything stands where it is wanted.
   bool AdvanceBand(int band, bool& isRebuilt);
@@ -166,11 +185,11 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
     return std::ranges::any_of(lanes.GetBands(),
                                [&](const BandLanes::Lane& lane) { return lane.record == &records[index]; });
   }
-  /// The filter of a stage begins with empty states. False when nothing was heard before.
+  /// A filter begins at a stage that had none. False when nothing was heard before, so that it may begin from silence.
   bool FadeIn(int stage, int channel, FilterFades::Kind kind = FilterFades::Kind::Single) {
     return isPlaying ? fades.Start(stage, channel, {}, {}, kind) : wholeFade.IsActive();
   }
-  /// A band that jumps fades as a whole. Only low slopes fade one by one, since the guard must hear each of them.
+  /// A band that jumps fades as a whole. Only low slopes fade one by one, since the RumbleGuard must hear each of them.
   FilterFades::Kind GetFadeKind(int index, bool jumps) const {
     if (!jumps || IsLowSlope(index)) return FilterFades::Kind::Single;
     return settings[index / RecordsPerBand].LiftsTrebleFar() ? FilterFades::Kind::SharedSlow
@@ -248,12 +267,12 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   BandLanes lanes;
   FilterFades fades;
   WholeFade wholeFade;
-  RumbleGuard guard;  // of the low slopes
+  RumbleGuard rumbleGuard;  // of the low slopes
   std::array<Rumble, BandCount> rumbles;
-  SwellGuard swells;
+  SwellGuard swellGuard;  // of the bands that may swell
   std::array<bool, BandCount> maySwell{};
-  bool isWaitingForLevel = false;  // all that glides waits until the guard knows how loud the bands are
-  bool isInputMoving = false;
+  bool isWaitingForLevel = false;  // all that glides waits until the SwellGuard knows how loud its bands are
+  bool wakesGuards = false;        // in the next block, although no setting moves
   GlideTicks ticks;
   static constexpr ZAudioFilters::Movement NoTick{1, 1};
   ZAudioFilters::Movement tick = NoTick;                // the current one

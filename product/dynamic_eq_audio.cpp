@@ -30,8 +30,8 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
   const float* sidePiece[MaximumChannels] = {};
   for (int done = 0, count; done < frames; done += count) {
     if (isSettling && tick.done >= tick.length) StartTick();
-    if (hasLowSlope && (isSettling || isInputMoving)) guard.Wake();
-    if (isInputMoving) WakeSwellGuards();
+    if (hasLowSlope && (isSettling || wakesGuards)) rumbleGuard.Wake();
+    if (wakesGuards) WakeSwellGuards();
     count = std::min({frames - done, BlockSize, isSettling ? tick.length - tick.done : BlockSize});
     const bool needsSides = (hearsSideChain || staticMeter.HearsSideChain()) && sideChain;
     for (int c = 0; c < GetChannelCount(); c++) piece[c] = outputs[c] + done;
@@ -43,7 +43,7 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
     tick.done += count;
     framesToCome -= count;
   }
-  isInputMoving = false;
+  wakesGuards = false;
   if (!MayWait(static_cast<int>(lanes.GetBands().size()))) lanes.Finish();
 }
 
@@ -56,7 +56,7 @@ void ZDynamicEqProcessor::BeginPlaying() {
 }
 
 int ZDynamicEqProcessor::ExpectMovement() {
-  isInputMoving = true;
+  wakesGuards = true;
   return WakeSwellGuards();
 }
 
@@ -64,8 +64,8 @@ int ZDynamicEqProcessor::WakeSwellGuards() {
   int timeToHear = 0;
   for (int band = 0; band < BandCount; band++) {
     if (!maySwell[band]) continue;
-    swells.Wake(band);
-    timeToHear = std::max(timeToHear, swells.GetTimeToHear(band));
+    swellGuard.Wake(band);
+    timeToHear = std::max(timeToHear, swellGuard.GetTimeToHear(band));
   }
   return timeToHear;
 }
@@ -75,7 +75,7 @@ void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* con
   const int end = isMonitoring ? 0 : activeCount.Get();  // of the records that run
   if (!isMonitoring) MeterStaticBand(sideChain, outputs, frames);
   const bool isSwitching = IsSwitchingMonitor();
-  const bool runsOneByOne = fades.IsActive() || wholeFade.IsActive() || guard.IsActive() || swells.IsActive();
+  const bool runsOneByOne = fades.IsActive() || wholeFade.IsActive() || rumbleGuard.IsActive() || swellGuard.IsActive();
   if (isMonitoring || isSwitching || runsOneByOne || !lanes.CanContinue(outputs[0], outputs[1], frames)) lanes.Finish();
   if (wholeFade.IsActive())
     wholeFade.Process(outputs, frames, [&] { ProcessOneByOne(sideChain, outputs, frames, end); });
@@ -155,7 +155,7 @@ void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* 
     const bool runs = next < end && active[next] == index;
     if (!runs && !fades.IsFading(index)) return;
     const auto isNew = [=](const ChannelState& channel) { return channel.bands[index].isNew; };
-    if (!records[index].isDynamic && !fades.IsFading(index) && !(guard.IsActive() && IsLowSlope(index)) &&
+    if (!records[index].isDynamic && !fades.IsFading(index) && !(rumbleGuard.IsActive() && IsLowSlope(index)) &&
         std::ranges::none_of(channels, isNew)) {
       next++;
       return;
@@ -176,9 +176,9 @@ void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* 
       else
         ProcessFixed(next, next + 1, outputs, frames);
     };
-    if (guard.IsActive() && IsLowSlope(index))
-      guard.Process(rumbles[index / RecordsPerBand], index, outputs, frames,
-                    [&] { fades.Process(index, outputs, frames, run); });
+    if (rumbleGuard.IsActive() && IsLowSlope(index))
+      rumbleGuard.Process(rumbles[index / RecordsPerBand], index, outputs, frames,
+                          [&] { fades.Process(index, outputs, frames, run); });
     else
       fades.Process(index, outputs, frames, run);
     next += runs;
@@ -187,22 +187,22 @@ void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* 
   for (int band = 0; band < BandCount; band++) {
     const int first = band * RecordsPerBand, last = first + RecordsPerBand - 1;
     const bool isFading = fades.IsFading(first, last);
-    // A guard with a tight limit must hear what the bands before have lifted.
-    if (isFading || (next > 0 && swells.IsHolding(band))) runWaiting();
+    // With a tight limit, the guard must hear what the bands before have lifted.
+    if (isFading || (next > 0 && swellGuard.IsHolding(band))) runWaiting();
     const auto run = [&] {
       fades.ProcessShared(first, last, outputs, frames, [&] {
         for (int i = first; i <= last; i++) runRecord(i);
-        if (isFading || swells.IsActive(band)) runWaiting();
+        if (isFading || swellGuard.IsActive(band)) runWaiting();
       });
     };
-    if (swells.IsActive(band))
-      swells.Process(band, outputs, frames, run);
+    if (swellGuard.IsActive(band))
+      swellGuard.Process(band, outputs, frames, run);
     else
       run();
   }
   runWaiting();
   fades.Advance(frames);
-  if (guard.IsActive()) guard.Advance(frames);
+  if (rumbleGuard.IsActive()) rumbleGuard.Advance(frames);
 }
 
 void ZDynamicEqProcessor::BeginFilter(std::span<const Filter> sections, FilterState* states, float firstSample) {

@@ -10,10 +10,10 @@ struct Rumble {
   bool grows = false;  // each copy of the band lifts what the one before has lifted
 };
 
-/// Keeps what moves from becoming a bang. A low slope lifts the sounds below 10 Hz by up to 90 dB. A tone has none, but
-/// whatever changes it within some milliseconds adds a trace of them. So from a movement on, and until its traces have
-/// faded, what lies below an edge is limited to about the level of the rest. Otherwise no sample changes. The edge is
-/// the end of the audible range; for a band whose copies lift much more than that, it is higher.
+/// Keeps low slopes from making a bang of what moves. They lift the sounds below 10 Hz by up to 90 dB. A tone has none,
+/// but whatever changes it within some milliseconds adds a trace of them. So from a movement on, and until its traces
+/// have faded, what lies below an edge is limited to about the level of the rest. Otherwise no sample changes. The edge
+/// is the end of the audible range; for a band whose copies lift much more than that, it is higher.
 ///
 ///     guard.Wake();                                          // while something moves
 ///     if (guard.IsActive()) guard.Process(rumble, stage, samples, frames, runFilter);

@@ -9,7 +9,7 @@ void WholeFade::Start() {
     channel.sections.clear();
     channel.states.clear();
   }
-  left = Longest;
+  left = Beginning;
   inputFactor = outputFactor = 1;
 }
 

@@ -27,7 +27,7 @@ class WholeFade {
   void Add(int channel, std::span<const ZAudioFilters::Filter> sections,
            std::span<const ZAudioFilters::FilterState> states);
   /// The new filters are others once more, and settle.
-  void StartAgain() { left = Longest; }
+  void StartAgain() { left = Beginning; }
   /// The new filters need longer for that: 80 ms.
   void SettleSlowly() { left = 1 + FilterFades::SlowSettling; }
   void Stop() { left = 0; }
@@ -47,7 +47,7 @@ class WholeFade {
   }
 
  private:
-  static constexpr float Longest = 1 + FilterFades::Settling;
+  static constexpr float Beginning = 1 + FilterFades::Settling;  // of `left`
 
   struct Channel {
     std::vector<ZAudioFilters::Filter> sections;

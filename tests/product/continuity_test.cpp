@@ -115,8 +115,8 @@ void LoadBands(Player& player, const std::string& bands) {
 const std::string slopes =
     R"(<point type="LowSlope" x="1.676" y="22"/><point type="LowSlope" x="1.397" y="17"/><point enabled="0"/>)";
 
-// Filters that begin anew ring up: the same two low slopes, loaded again, were 70 dB louder than before and after. And
-// what fades band by band may be louder on the way than at both ends.
+// Filters that begin anew ring up: two low slopes, loaded again, would be 70 dB louder than before and after. And what
+// fades band by band may be louder on the way than at both ends.
 TEST(Continuity, OtherBandsAreNoBang) {
   const std::string low = R"(<point type="LowShelfHO" x="1.676" y="-18.7"/>)";
   const std::string notch = R"(<point type="Notch" x="1.526" Harmonics.Depth="0.937"/>)";
@@ -227,7 +227,7 @@ TEST(Continuity, PanicSilencesTheFilters) {
   EXPECT_EQ(GetPeak(player.heard), 0);
 }
 
-// The bands begin while the sound is under way: these were 25 and 70 dB louder than it.
+// The bands begin while the sound is under way: with empty states, these would be 25 and 70 dB louder than it.
 TEST(Continuity, TheEndOfABypassIsNoBang) {
   const std::string copies = R"(<point type="LowShelfHO" x="1.676" y="12.3" Harmonics.Depth="0.98"/>)";
   for (const std::string& bands : {slopes, copies})

@@ -59,8 +59,8 @@ TEST(MovingSettings, SwingsNeverMakeABandGrow) {
   }
 }
 
-// What a band does to the right side doesn't depend on whether it is on the left one, too. Its gain once came from that
-// of the silent side: a bang of 20 dB.
+// What a band does to the right side doesn't depend on whether it is on the left one, too. If its gain came from that
+// of the silent side, it would begin with a bang of 20 dB.
 TEST(MovingSettings, ADynamicBandOnOneSideMovesAsOnBoth) {
   for (const double link : {1.0, 0.5}) {
     const auto play = [=](bool left) {
@@ -101,7 +101,7 @@ TEST(MovingSettings, LowSlopesComeWithoutABang) {
   const std::vector<float> sound = Play(90, 4, set(18), [](auto&&...) {});
   const float steady = GetPeak(std::span(sound).last(4800));
   EXPECT_LT(GetPeak(Play(90, 2, set(-18), change)), 10 * std::max(steady, 0.5f));
-  // As when a preset is loaded.
+  // As when another channel mode is chosen.
   const auto load = [&](ZDynamicEqProcessor& equalizer, double seconds) {
     if (seconds == 0.5) equalizer.SetProcessing(Rate, 1);
     change(equalizer, seconds);
@@ -207,8 +207,8 @@ TEST(MovingSettings, ShelvesWithManyCopiesAreAsLoudAsBeforeWhileTheyMove) {
   }
 }
 
-// Where the copies' resonances overlap, they lift what a tone doesn't hold by up to 200 dB: these were bangs of 30 to
-// 80 dB.
+// Where the copies' resonances overlap, they lift what a tone doesn't hold by up to 200 dB. Unguarded, these are bangs
+// of 30 to 80 dB.
 TEST(MovingSettings, ResonantPassFiltersWithManyCopiesComeWithoutABang) {
   const struct {
     DynamicBandType type;
