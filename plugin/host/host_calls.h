@@ -72,7 +72,7 @@ class ZHostCalls final : private ZThread {
 
   /// Whether a value that the host sets is merely an edit of ours coming back, or automation from before it heard that
   /// the user drags the parameter. Also on the audio thread.
-  bool IsEcho(int identifier, double value) { return echoes.Take(identifier, value); }
+  bool IsOutdated(int identifier, double value) { return echoes.Take(identifier, value); }
 
  private:
   int Run() override;

@@ -297,9 +297,10 @@ intptr_t ZAudioPluginVSTAdapter::SetChunk(const void* data, intptr_t size) {
 
 void ZAudioPluginVSTAdapter::SetParameter(int identifier, float value) {
   // Hosts answer an edit by setting that parameter: some from within the call, others later.
-  const bool isEcho = calls.IsEcho(identifier, value) || (editsInBlocks && editsInBlocks->IsUntoldDrag(identifier));
+  const bool isOutdated =
+      calls.IsOutdated(identifier, value) || (editsInBlocks && editsInBlocks->IsUntoldDrag(identifier));
   // Some set every parameter once more after a state. A multiparameter would then move its targets off their values.
-  if (!isEcho && !automating.IsSet()) plugin->SetParameterFromHost(identifier, value);
+  if (!isOutdated && !automating.IsSet()) plugin->SetParameterFromHost(identifier, value);
 }
 
 void ZAudioPluginVSTAdapter::SendAutomation(int identifier, double value) {

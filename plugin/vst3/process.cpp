@@ -32,7 +32,7 @@ void ZAudioPluginVST3Adapter::TakeParameters(IParameterChanges& changes) {
     uint32_t identifier = queue->getParameterId();
     // What the host echoes of our own edits, from within the call or later, is not news.
     bool isEcho = identifier < ZHostInput::FirstController && editing.IsSet();
-    if (isEcho || identifier > ZHostInput::Bypass || calls.IsEcho(static_cast<int>(identifier), value)) continue;
+    if (isEcho || identifier > ZHostInput::Bypass || calls.IsOutdated(static_cast<int>(identifier), value)) continue;
     blocks.input.AddParameter(static_cast<int>(identifier), value, frame);
     if (int slot = FindEditSlot(identifier); slot >= 0) edits.Override(slot, value);
   }

@@ -159,12 +159,12 @@ TEST_F(HostCalls, LateEchoesOfADragAreIgnored) {
   calls.StartQueueing(&signal);
   SendFromGuiThread({{Kind::Edit, 3, 0.1}, {Kind::Edit, 3, 0.2}, {Kind::Edit, 3, 0.3}, {Kind::Edit, 4, 0.7}});
   calls.Flush();
-  EXPECT_FALSE(calls.IsEcho(5, 0.2)) << "another parameter";
-  EXPECT_TRUE(calls.IsEcho(3, 0.2f));
-  EXPECT_TRUE(calls.IsEcho(3, 0.3));
-  EXPECT_FALSE(calls.IsEcho(3, 0.3)) << "each edit comes back once";
-  EXPECT_FALSE(calls.IsEcho(4, 0.9));
-  EXPECT_FALSE(calls.IsEcho(4, 0.7)) << "automation has taken the parameter over";
+  EXPECT_FALSE(calls.IsOutdated(5, 0.2)) << "another parameter";
+  EXPECT_TRUE(calls.IsOutdated(3, 0.2f));
+  EXPECT_TRUE(calls.IsOutdated(3, 0.3));
+  EXPECT_FALSE(calls.IsOutdated(3, 0.3)) << "each edit comes back once";
+  EXPECT_FALSE(calls.IsOutdated(4, 0.9));
+  EXPECT_FALSE(calls.IsOutdated(4, 0.7)) << "automation has taken the parameter over";
   calls.StopQueueing();
 }
 
@@ -172,13 +172,13 @@ TEST_F(HostCalls, AutomationFromBeforeTheHostHeardOfADragIsIgnored) {
   ReadySignal signal;
   calls.StartQueueing(&signal);
   calls.Send({Kind::Edit, 3, 0.1});
-  EXPECT_FALSE(calls.IsEcho(3, 0.5)) << "a single edit";
+  EXPECT_FALSE(calls.IsOutdated(3, 0.5)) << "a single edit";
   calls.SetDragging(true);
   calls.Send({Kind::Edit, 4, 0.1});
-  EXPECT_TRUE(calls.IsEcho(4, 0.5));
-  EXPECT_FALSE(calls.IsEcho(5, 0.5)) << "another parameter";
+  EXPECT_TRUE(calls.IsOutdated(4, 0.5));
+  EXPECT_FALSE(calls.IsOutdated(5, 0.5)) << "another parameter";
   calls.Flush();
-  EXPECT_FALSE(calls.IsEcho(4, 0.5)) << "the host goes on although it knows";
+  EXPECT_FALSE(calls.IsOutdated(4, 0.5)) << "the host goes on although it knows";
   calls.StopQueueing();
 }
 
