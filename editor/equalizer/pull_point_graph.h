@@ -46,10 +46,10 @@ class ZPullPointGraph : public ZGraph {
     int band;
   };
   struct Drag : Hit {
-    ZPoint anchor;      // moves are measured from here
+    ZPoint anchor;      // where the last step ended: handles and fine drags go from step to step
     int direction;      // of a width drag: -1 for the left bar, 1 for the right one
-    ZPoint press;       // where it began,
-    ZGraphPoint start;  // and where the user had put the band
+    ZPoint press;       // a marker follows the pointer from here,
+    ZGraphPoint start;  // and from where the user had put the band
   };
 
   const BandPoint& GetBand(int index) const;

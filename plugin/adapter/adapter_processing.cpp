@@ -104,7 +104,8 @@ void ZAudioEffectPluginToAudioPluginAdapter::Process(const float* const* inputs,
 
 void ZAudioEffectPluginToAudioPluginAdapter::FinishProcessing(const float* const* inputs, float* const* outputs,
                                                               int frames) {
-  // Only now do triggers that a modulator holds up stand there again: between blocks they may have the user's values.
+  // After the modulators: one may hold a trigger up that RunUnmodulated has let down between the blocks, and that is no
+  // new step.
   CheckPresetTriggers();
   if (effect) effect->FinishBlock();
   if (meters) FeedMeters(inputs, outputs, frames, false);

@@ -14,8 +14,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::SwitchModulators(bool on) {
 
 void ZAudioEffectPluginToAudioPluginAdapter::RunUnmodulated(const std::function<void()>& access) {
   ZSynchronizerGuard hold(channelCountLock);
-  // What no longer moves a parameter leaves it as the user had it, and what does from now on goes back to that value:
-  // the one that was saved is of another time.
+  // If modulators get other targets, the old ones keep the user's values, and the new ones will return to theirs.
   RestoreModulatedParameters();
   access();
   BackUpModulatedParameters();

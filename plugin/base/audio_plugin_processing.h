@@ -83,13 +83,13 @@ struct ZAudioPlugin::Processing {
 
   /// Those that the mode covers, and which of them the effect processes.
   void ChooseChannels(ZChannelMode mode, std::span<const ZRelaxed<bool>> surroundChannels);
+  /// Whether the effect has as many channels as before, but with other sounds: middle and side for left and right.
+  bool HasOtherSounds(const Processing& old) const;
   /// With the delay lines that bring what passes the effect by level with it.
   void CreateBuffers(int channelsPerBus);
   void CreateUpSamplers();
   /// Finds the internal buffers, and fills `effectBlock`.
   void ConnectEffect();
-  /// Whether the effect has as many channels as before, but with other sounds: middle and side for left and right.
-  bool HasOtherSounds(const Processing& old) const;
   /// Takes over whatever of the sound still fits: settings are replaced while it plays. False when the output may step.
   bool GoOnFrom(Processing& old);
 
