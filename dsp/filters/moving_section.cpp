@@ -141,7 +141,8 @@ double BeginSection(const Filter& section, FilterState& state, double x) {
   const double high = (taps.b0 - taps.b1 + taps.b2) / (1 - taps.a1 + taps.a2);
   if ((section.type == FilterType::HighPass && section.frequency < LowestSound) ||
       (section.type == FilterType::BandPass && section.frequency < SlowFilter)) {
-    // What it takes for a standing sound would fade for long, and bands behind it lift that.
+    // The rest of a sound that stood still would fade for long, and bands behind this one lift that. So `x` belongs to
+    // the fastest sound, which changes its sign with each sample; -m x is the slope that this leaves.
     const double m = (moving.hFromX1 - moving.hFromX + high * moving.turn) / 2;
     state = MovingSection::MakeState(moving, taps, x, high * x, -m * x);
     return high * x;

@@ -57,8 +57,8 @@ FilterState PassOn(const Taps& from, const Taps& to, const FilterState& state);
 /// The same at the end of a movement that is cut short: the section stands at `to` from now on.
 FilterState PassOn(const Taps& from, const Taps& to, Movement movement, const FilterState& state);
 
-/// The state of a section that has heard nothing yet, as if the first sample `x` had stood there for long. Returns the
-/// section's output.
+/// The state of a section that begins in the middle of a sound, whose first sample is `x`: as if that had stood there
+/// for long, or, for sections slower than most sounds, as if it belonged to a fast one. Returns the section's output.
 double BeginSection(const Filter& section, FilterState& state, double x);
 
 }  // namespace ZAudioFilters
