@@ -261,12 +261,9 @@ void ZDynamicEqProcessor::KeepOldFilters() {
 void ZDynamicEqProcessor::StartTick() {
   tick = {0, ticks.frames};
   bool isRebuilt = false;
-  isWaitingForLevel = false;
-  for (int band = 0; band < BandCount; band++) {
-    if (!maySwell[band] && (glides[band].IsResting() || !wanted[band].MaySwell())) continue;
-    swellGuard.Wake(band);
-    isWaitingForLevel |= maySwell[band] && swellGuard.GetTimeToHear(band) > 0;
-  }
+  isWaitingForLevel = WakeSwellGuards() > 0;
+  for (int band = 0; band < BandCount; band++)  // those that will swell, too
+    if (!maySwell[band] && !glides[band].IsResting() && wanted[band].MaySwell()) swellGuard.Wake(band);
   isSettling = AdvancePassFilter(highPass, false);
   isSettling |= AdvancePassFilter(lowPass, true);
   for (int band = 0; band < BandCount; band++) isSettling |= AdvanceBand(band, isRebuilt);

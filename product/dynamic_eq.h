@@ -120,9 +120,10 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   static constexpr int BlockSize = FilterFades::MaximumFrames;  // longer ones are cut
   static constexpr int HighPassStage = -2, LowPassStage = -1;   // of fades; the stage of a record is its place
 
+  using PassFilterStates = std::array<FilterState, 10>;
   struct ChannelState {
     std::array<BandState, RecordCount> bands;
-    std::array<FilterState, 10> highPass, lowPass;
+    PassFilterStates highPass, lowPass;
   };
   struct PassFilter {
     ZAudioFilters::PassFilterBank bank;
@@ -219,6 +220,11 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   static const ZAudioFilters::Taps* GetOrigin(const PassFilter& filter) {
     return filter.isMoving ? filter.origin.data() : nullptr;
   }
+  /// Runs one pass filter by itself, since it or the other one fades.
+  void ProcessPassFilter(int stage, PassFilter& filter, PassFilterStates ChannelState::*states, float* const* outputs,
+                         int frames);
+  /// Where a record's filter fades in, its states begin with the first of these samples.
+  void BeginNewStates(int index, const float* const* samples);
   /// The states of a filter that fades in.
   void BeginFilter(std::span<const ZAudioFilters::Filter> sections, FilterState* states, float firstSample);
   void ProcessDynamic(int index, const float* const* source, float* const* outputs, int frames);

@@ -128,26 +128,41 @@ void ZDynamicEqProcessor::ProcessJoined(const float* const* sideChain, float* co
   }
 }
 
+void ZDynamicEqProcessor::ProcessPassFilter(int stage, PassFilter& filter, PassFilterStates ChannelState::*states,
+                                            float* const* outputs, int frames) {
+  if (filter.bank.count == 0 && !fades.IsFading(stage)) return;
+  const bool isNew = std::exchange(filter.isNew, false);
+  fades.Process(stage, outputs, frames, [&] {
+    for (int c = 0; c < GetChannelCount(); c++) {
+      if (isNew) BeginFilter(filter.bank.Sections(), (channels[c].*states).data(), outputs[c][0]);
+      joined.Begin(outputs + c, 1, frames, filter.isMoving ? &tick : nullptr);
+      joined.Add(filter.bank.Sections(), {(channels[c].*states).data()}, GetOrigin(filter));
+      joined.Run();
+    }
+  });
+}
+
+void ZDynamicEqProcessor::BeginNewStates(int index, const float* const* samples) {
+  const BandRecord& record = records[index];
+  for (int c = 0; c < GetChannelCount(); c++) {
+    BandState& state = channels[c].bands[index];
+    if (!std::exchange(state.isNew, false)) continue;
+    FilterChain& filter = replaced[0];
+    filter = record.filter;
+    if (record.isDynamic) filter.SetGain(state.gain);
+    BeginFilter(filter.Sections(), state.filter.data(), samples[c][0]);
+    if (record.isDynamic) state.StartMoving(filter);
+  }
+}
+
 void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* const* outputs, int frames, int end) {
-  const auto pass = [&](int stage, PassFilter& filter, auto ChannelState::*states) {
-    if (filter.bank.count == 0 && !fades.IsFading(stage)) return;
-    const bool isNew = std::exchange(filter.isNew, false);
-    fades.Process(stage, outputs, frames, [&] {
-      for (int c = 0; c < GetChannelCount(); c++) {
-        if (isNew) BeginFilter(filter.bank.Sections(), (channels[c].*states).data(), outputs[c][0]);
-        joined.Begin(outputs + c, 1, frames, filter.isMoving ? &tick : nullptr);
-        joined.Add(filter.bank.Sections(), {(channels[c].*states).data()}, GetOrigin(filter));
-        joined.Run();
-      }
-    });
-  };
   // Copies can lift the rounding noise of a filter's output by hundreds of dB. So the other static filters run as one
   // cascade here too. Those before position `done` have run; -1 stands for the pass filters.
   int next = 0, done = -1;
   const auto runWaiting = [&] { done = ProcessFixed(done, next, outputs, frames); };
   if (fades.IsFading(HighPassStage, LowPassStage) || highPass.isNew || lowPass.isNew) {
-    pass(HighPassStage, highPass, &ChannelState::highPass);
-    pass(LowPassStage, lowPass, &ChannelState::lowPass);
+    ProcessPassFilter(HighPassStage, highPass, &ChannelState::highPass, outputs, frames);
+    ProcessPassFilter(LowPassStage, lowPass, &ChannelState::lowPass, outputs, frames);
     done = 0;
   }
   // Also those that are gone, as long as they fade.
@@ -163,14 +178,7 @@ void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* 
     runWaiting();
     const auto run = [&] {
       if (!runs) return;
-      for (int c = 0; c < GetChannelCount(); c++)
-        if (BandState& state = channels[c].bands[index]; std::exchange(state.isNew, false)) {
-          FilterChain& filter = replaced[0];
-          filter = records[index].filter;
-          if (records[index].isDynamic) filter.SetGain(state.gain);
-          BeginFilter(filter.Sections(), state.filter.data(), outputs[c][0]);
-          if (records[index].isDynamic) state.StartMoving(filter);
-        }
+      BeginNewStates(index, outputs);
       if (records[index].isDynamic)
         ProcessDynamic(index, GetDetectorSource(index, sideChain, outputs), outputs, frames);
       else

@@ -12,6 +12,7 @@
 namespace {
 
 constexpr int SideChainSlot = 8;
+constexpr int AnyFrames = 1;  // the end of a ramp is the same for all blocks
 
 }  // namespace
 
@@ -107,7 +108,7 @@ void ZDynamicEqAudioEffectPlugin::SetProcessing(double rate, int channels, int) 
 }
 
 void ZDynamicEqAudioEffectPlugin::JumpToGains(double oldInput, double oldOutput) {
-  const double input = GetInputFactor(1), output = GetOutputFactor(1);
+  const double input = GetInputFactor(), output = GetOutputFactor();
   equalizer.ScaleOldSound(oldInput / input, oldOutput / output);
   inputLevel.Jump(input);
   outputLevel.Jump(output);
@@ -136,7 +137,7 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
   equalizer.bandsOn = !automaticEqualizer.IsListening();
   automaticEqualizer.FeedInput(inputs, frames, channels);
   for (int c = 0; c < channels; c++) vec::sanitize(outputs[c], inputs[c], frames);
-  const double inputGain = GetInputFactor(frames);
+  const double inputGain = GetInputFactor();
   if (inputLevel.IsLeavingFor(inputGain))
     BeginMovingInput(inputGain, outputs, frames);
   else if (ApplyGain(inputLevel, inputGain, outputs, channels, frames))
@@ -154,7 +155,7 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
   waiting.saturation = GetControl(GlobalControl::SoftSaturation).Current();
   // It goes after the old sound, which may be far louder without it.
   if (isFadingOver) waiting.saturation = std::max(waiting.saturation, saturation.Get());
-  waiting.outputGain = GetOutputFactor(frames);
+  waiting.outputGain = GetOutputFactor();
   if (!equalizer.IsWaiting()) FinishPiece();
 }
 
@@ -166,13 +167,13 @@ void ZDynamicEqAudioEffectPlugin::BeginMovingInput(double next, float* const* ou
   ApplyGain(inputLevel, next, rest, channels, frames - wait);
 }
 
-double ZDynamicEqAudioEffectPlugin::GetInputFactor(int frames) {
-  return GetGainParameterRamp(GetControl(GlobalControl::InputGain), frames).end;
+double ZDynamicEqAudioEffectPlugin::GetInputFactor() {
+  return GetGainParameterRamp(GetControl(GlobalControl::InputGain), AnyFrames).end;
 }
 
-double ZDynamicEqAudioEffectPlugin::GetOutputFactor(int frames) {
+double ZDynamicEqAudioEffectPlugin::GetOutputFactor() {
   const double dryWet = GetControl(GlobalControl::DryWet).Current();
-  return GetGainParameterRamp(GetControl(GlobalControl::OutputGain), frames).Partly(dryWet, dryWet).end;
+  return GetGainParameterRamp(GetControl(GlobalControl::OutputGain), AnyFrames).Partly(dryWet, dryWet).end;
 }
 
 bool ZDynamicEqAudioEffectPlugin::ApplyGain(GlidingNumber& level, double factor, float* const* channels,

@@ -72,8 +72,8 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
   /// While the old filters run on. Their sound keeps the gains that it had.
   void JumpToGains(double oldInput, double oldOutput);
   /// What the gains now are set to, before and behind the bands.
-  double GetInputFactor(int frames);
-  double GetOutputFactor(int frames);
+  double GetInputFactor();
+  double GetOutputFactor();
   /// A gain factor that glides. True while it does.
   static bool ApplyGain(GlidingNumber& level, double factor, float* const* channels, int channelCount, int frames);
 
