@@ -10,6 +10,8 @@
 //
 // What moves parameters does so once a piece, before the effect hears it.
 
+#include <utility>
+
 #include "core/threads/assert_held.h"
 #include "dsp/math/vector_ops.h"
 #include "plugin/adapter/effect_adapter.h"
@@ -53,19 +55,13 @@ void ZAudioEffectPluginToAudioPluginAdapter::PreProcess(int frames) {
   interpolationBlock = MaxLFOBlockSize;
 }
 
-bool ZAudioEffectPluginToAudioPluginAdapter::IsRaised(const ZParameterRecord& trigger, ZRelaxed<bool>& wasUp) {
-  const bool isUp = trigger.value >= 2.0 / 3, isRaised = isUp && !wasUp;
-  wasUp = isUp;
-  return isRaised;
-}
-
-void ZAudioEffectPluginToAudioPluginAdapter::CheckPresetTriggers() {
-  if (IsRaised(presetTriggerPrevious, wasPreviousUp)) SwitchPreset(-1);
-  if (IsRaised(presetTriggerNext, wasNextUp)) SwitchPreset(1);
+void ZAudioEffectPluginToAudioPluginAdapter::StepForRaisedTriggers() {
+  if (IsUp(presetTriggerPrevious) && !std::exchange(wasPreviousUp, true)) SwitchPreset(-1);
+  if (IsUp(presetTriggerNext) && !std::exchange(wasNextUp, true)) SwitchPreset(1);
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::CompleteRequests() {
-  CheckPresetTriggers();
+  StepForRaisedTriggers();
   worker.Complete(presetStepRequest);
   worker.Complete(renderRequest);
 }
@@ -104,9 +100,11 @@ void ZAudioEffectPluginToAudioPluginAdapter::Process(const float* const* inputs,
 
 void ZAudioEffectPluginToAudioPluginAdapter::FinishProcessing(const float* const* inputs, float* const* outputs,
                                                               int frames) {
-  // After the modulators: one may hold a trigger up that RunUnmodulated has let down between the blocks, and that is no
-  // new step.
-  CheckPresetTriggers();
+  StepForRaisedTriggers();
+  // Triggers count as let down only here, after the modulators: between blocks RunUnmodulated lets down for a moment
+  // what a modulator holds up.
+  wasPreviousUp = IsUp(presetTriggerPrevious);
+  wasNextUp = IsUp(presetTriggerNext);
   if (effect) effect->FinishBlock();
   if (meters) FeedMeters(inputs, outputs, frames, false);
 }

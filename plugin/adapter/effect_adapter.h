@@ -214,9 +214,8 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void RememberNewSettings();
   void RunModulation(const ZEffectHostData& data, const float* const* inputs, int frames);
   void FeedMeters(const float* const* inputs, const float* const* outputs, int frames, bool isBypassed);
-  void CheckPresetTriggers();
-  /// Rising-edge detection, once a block.
-  static bool IsRaised(const ZParameterRecord& trigger, ZRelaxed<bool>& wasUp);
+  static bool IsUp(const ZParameterRecord& trigger) { return trigger.value >= 2.0 / 3; }
+  void StepForRaisedTriggers();
 
   std::unique_ptr<ZAudioEffectPluginHost> effectHost;
   ZPlugin* effect = nullptr;  // owned by effectHost

@@ -137,19 +137,28 @@ TEST(EffectAdapter, RaisedTriggersStepThroughPresets) {
 }
 
 TEST(EffectAdapter, ATriggerThatAModulatorHoldsUpStepsOnceHoweverOftenSettingsAreSaved) {
-  TestAdapter adapter;
-  ZLFO& modulator = adapter.Modulators[0];
-  Aim(modulator, adapter.ID("Preset trigger - next"));
-  modulator.SwitchOn();
-  for (int i = 0; i < 200 && adapter.Get("Preset trigger - next") < 0.8; i++) adapter.Run(16);
-  adapter.Run(1);
-  for (int i = 0; i < 2; i++) {
-    AwaitPosted(adapter.GetWorker());  // steps come first
-    EXPECT_EQ(adapter.presetSteps, 100);
-    adapter.RunUnmodulated([] {});
-    adapter.Run(1);
-    ASSERT_GT(adapter.Get("Preset trigger - next"), 0.7);
-    adapter.Run(1);
+  for (const bool isOffline : {false, true}) {
+    TestAdapter adapter;
+    adapter.SetOffline(isOffline);
+    const auto run = [&](int frames) {
+      adapter.processingLock.Lock();
+      adapter.CatchUp();
+      adapter.processingLock.Unlock();
+      adapter.Run(frames);
+    };
+    ZLFO& modulator = adapter.Modulators[0];
+    Aim(modulator, adapter.ID("Preset trigger - next"));
+    modulator.SwitchOn();
+    for (int i = 0; i < 200 && adapter.Get("Preset trigger - next") < 0.8; i++) run(16);
+    run(1);
+    for (int i = 0; i < 2; i++) {
+      AwaitPosted(adapter.GetWorker());  // steps come first
+      EXPECT_EQ(adapter.presetSteps, 100) << isOffline;
+      adapter.RunUnmodulated([] {});
+      run(1);
+      ASSERT_GT(adapter.Get("Preset trigger - next"), 0.7);
+      run(1);
+    }
   }
 }
 
