@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "dsp/filters/biquad_design.h"
+#include "dsp/filters/pass_filters.h"
 #include "dsp/math/vector_ops.h"
 #include "plugin/equalizer/band_parameters.h"
 #include "plugin/equalizer/equalizer_base.h"
@@ -42,6 +43,30 @@ Side GetSide(FilterKind kind) {
 
 bool IsSlope(FilterKind kind) {
   return kind == FilterKind::LowSlope || kind == FilterKind::HighSlope;
+}
+
+bool IsResonant(FilterKind kind) {
+  return kind == FilterKind::LowPass || kind == FilterKind::HighPass;
+}
+
+/// What a filter lifts around its frequency.
+struct Lift {
+  double octave, gain, reach;  // log2 of Hz; dB; octaves to where half the gain is left
+};
+
+/// To where a resonance of this Q has lost half the peak's decibels.
+double GetReach(double peak, double Q) {
+  return std::asinh(0.5 * std::pow(10, peak / 40) / Q) / std::numbers::ln2;
+}
+
+/// dB that all have together at a frequency.
+double AddUp(std::span<const Lift> lifts, double octave) {
+  double sum = 0;
+  for (const Lift& lift : lifts) {
+    const double distance = (lift.octave - octave) / lift.reach;
+    sum += lift.gain / (1 + distance * distance);
+  }
+  return sum;
 }
 
 // Filtered signals are quieter. How much a pass filter takes is measured from the ends of the spectrum, in decades.
@@ -255,11 +280,8 @@ Rumble BandSettings::GetRumble() const {
 
 bool BandSettings::MaySwell() const {
   constexpr double Farthest = 48;  // dB
-  const bool resonates = kind == FilterKind::LowPass || kind == FilterKind::HighPass;
+  const bool resonates = IsResonant(kind);
   if (harmonics.depth == 0 || !(HasGain() || resonates) || !IsAudible()) return false;
-  struct Lift {
-    double octave, gain, reach;  // log2 of Hz; dB; octaves to where half the gain is left
-  };
   std::array<Lift, 2 * (1 + BandPoint::MaximumHarmonics)> lifts;
   int count = 0;
   HarmonicSeries series = GetSeries();
@@ -269,9 +291,7 @@ bool BandSettings::MaySwell() const {
     if (resonates || kind == FilterKind::LowShelf || kind == FilterKind::HighShelf) {
       const double peak = resonates ? 20 * std::log10(series.Q)
                                     : GetShelfPeak(std::max(std::abs(series.gain), std::abs(moved)), series.Q);
-      // To where a resonance of this Q has lost half the peak's decibels.
-      const double reach = std::asinh(0.5 * std::pow(10, peak / 40) / series.Q) / std::numbers::ln2;
-      if (peak > 0) lifts[count++] = {std::log2(series.frequency), peak, reach};
+      if (peak > 0) lifts[count++] = {std::log2(series.frequency), peak, GetReach(peak, series.Q)};
     }
     if (gain <= 0 || resonates) continue;
     const double reach = GetSide(kind) != Side::Middle ? HUGE_VAL
@@ -280,14 +300,29 @@ bool BandSettings::MaySwell() const {
     lifts[count++] = {std::log2(series.frequency), gain, reach};
   } while (series.Next(sampleRate / 2));
   const std::span all = std::span(lifts).first(count);
-  return std::ranges::any_of(all, [&](const Lift& at) {
-    double sum = 0;
-    for (const Lift& lift : all) {
-      const double distance = (lift.octave - at.octave) / lift.reach;
-      sum += lift.gain / (1 + distance * distance);
-    }
-    return sum > Farthest;
-  });
+  return std::ranges::any_of(all, [&](const Lift& at) { return AddUp(all, at.octave) > Farthest; });
+}
+
+/// Together the copies lift a trace by their gains, and it fades as slowly as their narrowest section.
+double BandSettings::GetTraceSeconds() const {
+  constexpr double Quieter = 20;  // dB that a trace begins below the sound, at least
+  if (harmonics.depth == 0 || !IsResonant(kind)) return 0;
+  // Of a steep filter's sections, one has all the resonance, and is the narrower for it.
+  const double narrower = std::numbers::sqrt2 * ZAudioFilters::ButterworthQ(order + 1, 0);
+  std::array<Lift, 1 + BandPoint::MaximumHarmonics> lifts;
+  std::array<double, 1 + BandPoint::MaximumHarmonics> fadings;  // dB a second
+  int count = 0;
+  HarmonicSeries series = GetSeries();
+  do {
+    const double peak = 20 * std::log10(series.Q), Q = narrower * series.Q;
+    if (!series.IsOn() || peak <= 0) continue;
+    fadings[count] = 20 / std::numbers::ln10 * std::numbers::pi * series.frequency / Q;
+    lifts[count++] = {std::log2(series.frequency), peak, GetReach(peak, Q)};
+  } while (series.Next(sampleRate / 2));
+  const std::span all = std::span(lifts).first(count);
+  double longest = 0;
+  for (int i = 0; i < count; i++) longest = std::max(longest, (AddUp(all, lifts[i].octave) - Quieter) / fadings[i]);
+  return longest;
 }
 
 ChainSettings BandSettings::GetChainSettings(const HarmonicSeries& series) const {

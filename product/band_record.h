@@ -115,6 +115,9 @@ struct BandSettings {
   Rumble GetRumble() const;
   /// True when the band's copies lift some sound together as no single band can, so that movement needs a SwellGuard.
   bool MaySwell() const;
+  /// How long a resonant high-pass or low-pass and its copies may ring after a movement. 0 for other types, which are
+  /// quick.
+  double GetTraceSeconds() const;
   /// Builds the record of the series' current harmonic.
   void Build(BandRecord& record, const HarmonicSeries& series, ZEnvelopeComputer& gainCurve) const;
   /// Only the audible filter of the series' current harmonic.

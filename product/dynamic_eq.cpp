@@ -364,6 +364,7 @@ void ZDynamicEqProcessor::BuildBand(int band, bool jumps) {
     if (isUsed[first + i] && !isWanted[i]) EndRecord(first + i, jumps);
   rumbles[band] = settings[band].GetRumble();
   maySwell[band] = settings[band].MaySwell();
+  swellGuard.SetTraceSeconds(band, maySwell[band] ? settings[band].GetTraceSeconds() : 0);
 }
 
 void ZDynamicEqProcessor::BuildRecord(int index, const HarmonicSeries& series) {

@@ -9,7 +9,7 @@ namespace {
 constexpr double Tight = 5, Open = 1e5;      // limits, as factors of the level
 constexpr double Opening = 40, Decay = -60;  // dB a second
 constexpr double HalfWaveSeconds = 0.008;    // of a low tone
-constexpr double HoldSeconds = 0.3;          // until what a movement leaves has grown to its full size
+constexpr double ShortestHold = 0.3;         // seconds, until most traces have grown to their full size
 constexpr double SmoothingSeconds = 0.001;
 constexpr double Whole = 1 - 1e-9, NearlySilent = 1e-15;
 
@@ -23,14 +23,22 @@ double GetPart(double excess) {
 }  // namespace
 
 SwellGuard::SwellGuard(double sampleRate, int bandCount, int channelCount)
-    : bands(bandCount), watches(bandCount * channelCount), inputs(channelCount) {
+    : sampleRate(sampleRate),
+      bands(bandCount),
+      holds(bandCount),
+      watches(bandCount * channelCount),
+      inputs(channelCount) {
   if (!(sampleRate > 0)) return;
   const auto perSample = [=](double decibels) { return std::pow(10, decibels / 20 / sampleRate); };
   decay = perSample(Decay);
   opening = perSample(Opening);
   smoothing = std::min(1 / (SmoothingSeconds * sampleRate), 1.0);
   halfWave = static_cast<int>(HalfWaveSeconds * sampleRate);
-  longestHold = static_cast<int>(HoldSeconds * sampleRate);
+}
+
+void SwellGuard::SetTraceSeconds(int band, double seconds) {
+  holds[band] = static_cast<int>(std::max(seconds, ShortestHold) * sampleRate);
+  bands[band].held = std::min(bands[band].held, holds[band]);
 }
 
 void SwellGuard::Wake(int index, bool isNew) {
@@ -44,7 +52,7 @@ void SwellGuard::Wake(int index, bool isNew) {
     // What has grown since the last movement may stay, and what has faded doesn't come back.
     for (Watch& watch : own) watch.level = watch.GetSound() * watch.part;
   }
-  band.held = longestHold;
+  band.held = holds[index];
   band.limit = Tight;
 }
 

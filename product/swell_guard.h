@@ -19,6 +19,8 @@ class SwellGuard {
   SwellGuard() = default;
   SwellGuard(double sampleRate, int bandCount, int channelCount);
 
+  /// How long the band may ring after a movement. The limit stays tight until then; 0 stands for the usual time.
+  void SetTraceSeconds(int band, double seconds);
   /// A new band has no level from before: only its input counts.
   void Wake(int band, bool isNew = false);
   /// What comes next doesn't go on from the last sound.
@@ -66,10 +68,11 @@ class SwellGuard {
   double opening = 1;    // of the limit
   double smoothing = 1;  // of what remains, when it becomes more
   int halfWave = 0;      // frames
-  int longestHold = 0;   // frames
+  double sampleRate = 0;
 
   int activeCount = 0;
   std::vector<Band> bands;
+  std::vector<int> holds;      // for each band: frames from a movement until the limit opens
   std::vector<Watch> watches;  // for each band those of all channels
   std::vector<std::array<float, MaximumFrames>> inputs;
 };

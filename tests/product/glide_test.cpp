@@ -216,6 +216,7 @@ TEST(MovingSettings, ResonantPassFiltersWithManyCopiesComeWithoutABang) {
     bool isLinear;
   } cases[] = {{DynamicBandType::HighPass, 112, 0.55, 20, -0.36, 7, true},
                {DynamicBandType::HighPass, 112, 0.3, 0, 0.9, 1, false},
+               {DynamicBandType::HighPass, 60, 0.2, 0, 0.9, 3, true},  // rings for more than a second
                {DynamicBandType::LowPass, 112, 0.55, -20, -0.36, 7, true},
                {DynamicBandType::LowPass, 40, 0.3, 0, 0.9, 1, false}};
   enum class Way { Copies, Switch, Load };
