@@ -111,7 +111,8 @@ std::string CheckRender(Stage& stage) {
       const std::vector<float> sound = copy->Play(10240);  // whole blocks of 512
       if (before.empty()) before = sound;
       const bool isStart = &before == first;
-      const double allowed = block == 512 ? 0 : isStart && isModulated ? INFINITY : allowedOfOthers;
+      const double louder = std::max(GetPeak(before) / Stage::Input, 1.);  // than what plays, after a gain
+      const double allowed = block == 512 ? 0 : isStart && isModulated ? INFINITY : allowedOfOthers * louder;
       if (const double difference = LargestDifference(before, sound); difference > allowed)
         return Format("%g apart in blocks of %d", difference, block);
     }
