@@ -129,6 +129,9 @@ std::string CheckLettingGo(Stage& stage) {
   static constexpr const char *modulators[] = {"LFOs"},
                               *others[] = {"Controllers", "NoteControllers", "MultiParameters"};
   const std::set<int> modulated = stage.FindDriven(modulators), alsoDriven = stage.FindDriven(others);
+  // Modulators begin anew in the copy. There they may trigger a multiparameter that rests here, and it glides on.
+  const bool movesMultiParameter =
+      std::ranges::any_of(modulated, [](int i) { return Stage::Names()[i].starts_with("MultiParameter "); });
   const std::map<int, double> set = stage.set;
   const auto copy = MakeCopy(stage);
   Stage plain(stage.format);
@@ -140,6 +143,7 @@ std::string CheckLettingGo(Stage& stage) {
     for (const auto& modulator : modulatorItems->GetSubItems())
       if (!modulator->GetBool("RestoreWhenDisabled", false)) return "";  // it leaves its last value
   for (const int i : modulated) {
+    if (movesMultiParameter && alsoDriven.contains(i)) continue;
     const double value = stage.plugin->GetValue(i), loaded = copy->plugin->GetValue(i);
     const char* const name = Stage::Names()[i].c_str();
     if (std::abs(value - loaded) > 1e-5) return Format("%s is %g here and %g in a copy", name, value, loaded);
