@@ -103,10 +103,10 @@ BandChange ZDynamicEqProcessor::FollowSettings(int band) {
   if (const int solo = GetSoloBand(); !isListening && (solo < 0 || solo == band)) {
     // A far jump must not hide in the ramp that the host's long blocks make of it: it needs a fade.
     if (!GetParameters().IsRamping()) {
-      jumpsAhead[band] = false;
+      jumpsAhead[band] = swellsAhead[band] = false;
     } else if (!jumpsAhead[band]) {
       BandSettings end = wanted[band];
-      end.Follow(*this, band, amount, false);
+      swellsAhead[band] = end.Follow(*this, band, amount, false) != BandChange::None && end.MaySwell();
       jumpsAhead[band] = settings[band].IsAudible() && end.IsAudible() && !settings[band].CanGlideTo(end);
     }
     return wanted[band].Follow(*this, band, amount, !jumpsAhead[band]);
@@ -263,7 +263,8 @@ void ZDynamicEqProcessor::StartTick() {
   bool isRebuilt = false;
   isWaitingForLevel = WakeSwellGuards() > 0;
   for (int band = 0; band < BandCount; band++)  // those that will swell, too
-    if (!maySwell[band] && !glides[band].IsResting() && wanted[band].MaySwell()) swellGuard.Wake(band);
+    if (!maySwell[band] && !glides[band].IsResting() && (swellsAhead[band] || wanted[band].MaySwell()))
+      swellGuard.Wake(band);
   isSettling = AdvancePassFilter(highPass, false);
   isSettling |= AdvancePassFilter(lowPass, true);
   for (int band = 0; band < BandCount; band++) isSettling |= AdvanceBand(band, isRebuilt);

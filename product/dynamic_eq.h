@@ -264,7 +264,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   std::array<BandSettings, BandCount> wanted;    // as set
   std::array<BandSettings, BandCount> settings;  // that the records were built from, on their way to those wanted
   std::array<BandGlide, BandCount> glides;
-  std::array<bool, BandCount> jumpsAhead{};  // the host's ramp is not followed
+  std::array<bool, BandCount> jumpsAhead{};   // the host's ramp is not followed
+  std::array<bool, BandCount> swellsAhead{};  // where the host's ramp ends, the band may swell
   std::array<ZEnvelopeComputer, BandCount> gainCurves;
   PassFilter highPass, lowPass;
 

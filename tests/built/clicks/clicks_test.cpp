@@ -109,7 +109,8 @@ TEST(Clicks, WhatMovesABandWithManyLoudCopiesIsNoBang) {
       {"HighShelfHO", &TrialRunner::Jump, "frequency", 16},  {"BandShelfHO", &TrialRunner::Swing, "gain", 133},
       {"HighSlope", &TrialRunner::Swing, "frequency", 3029}, {"Peak", &TrialRunner::Swing, "frequency", 700015},
       {"HighSlope", &TrialRunner::Jump, "low-pass", 76},     {"HighShelf", &TrialRunner::Swing, "low-pass", 76},
-      {"LowShelf", &TrialRunner::Jump, "Q", 60001},          {"HighShelf", &TrialRunner::Jump, "input gain", 20054}};
+      {"LowShelf", &TrialRunner::Jump, "Q", 60001},          {"HighShelf", &TrialRunner::Jump, "input gain", 20054},
+      {"BandShelfOrderHO", &TrialRunner::Jump, "gain", 3000031}};
   TrialRunner runner(BuiltLibrary());
   runner.hasLoudCopies = true;
   for (const auto& c : cases) {
