@@ -192,14 +192,17 @@ void ZAudioEffectPluginToAudioPluginAdapter::SwitchBypass(bool on) {
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::Panic() {
+  const int knownLatency = GetLatencySamples();
   ResetInterpolation();
   {
     ZSynchronizerGuard holdProcessing(processingLock);
     PrepareEffect(processingRate, 0, preparedBlock);  // without channels it forgets the sound
     PrepareProcessing();
   }
-  TellHostOfLatency();
-  if (GetHost()) GetHost()->ReportLatency(GetLatencySamples());
+  if (GetLatencySamples() != knownLatency)
+    TellHostOfLatency();
+  else if (GetHost())
+    GetHost()->ReportLatency(knownLatency);
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::ProcessUpdate() {

@@ -120,6 +120,9 @@ TEST(Shell, TellsTheHostOfBypassAndLatency) {
   EXPECT_TRUE(host.bypass);
   plugin.Panic();
   EXPECT_EQ(host.latencyReports, 1);
+  plugin.WishUpsamplingFactor(2);
+  plugin.Panic();
+  EXPECT_EQ(host.latencyReports, 2) << "also when it is another latency";
 }
 
 // Hosts record whatever they are told: a click on a slot must not write hundreds of automation lanes.
