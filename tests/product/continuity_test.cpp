@@ -176,9 +176,7 @@ TEST(Continuity, OneOfTwoChannelsGoesOnWhileBothFadeOver) {
   player.Play(0.1);
   LoadBands(player, R"(<point type="HighShelfHO" x="1.676" y="-12"/>)");
   Load(player.plugin, ParseXml(R"(<settings ChannelMode="Left"/>)"));
-  player.heard.clear();
-  player.Play(0.1);
-  EXPECT_NEAR(GetPeak(player.heard), 0.25, 0.01);
+  EXPECT_NEAR(player.PlayForPeak(0.1), 0.25, 0.01);
 }
 
 // The filters begin anew within a sound. They neither ring up nor let pass for a moment what they take away.
@@ -222,12 +220,10 @@ TEST(Continuity, PanicSilencesTheFilters) {
   player.Play(0.1);
   player.plugin.Panic();
   player.Play(0.1);
-  player.heard.clear();
-  player.Play(0.1);
-  EXPECT_EQ(GetPeak(player.heard), 0);
+  EXPECT_EQ(player.PlayForPeak(0.1), 0);
 }
 
-// The bands begin while the sound is under way: with empty states, these would be 25 and 70 dB louder than it.
+// The bands begin while the sound is under way. Neither low slopes nor many copies ring up.
 TEST(Continuity, TheEndOfABypassIsNoBang) {
   const std::string copies = R"(<point type="LowShelfHO" x="1.676" y="12.3" Harmonics.Depth="0.98"/>)";
   for (const std::string& bands : {slopes, copies})
@@ -240,7 +236,8 @@ TEST(Continuity, TheEndOfABypassIsNoBang) {
       player.Play(0.5);
       player.plugin.SetBypass(false);
       const double onTheWay = player.PlayForPeak(2);
-      EXPECT_LE(Decibels(onTheWay / std::max<double>(0.25, player.PlayForPeak(0.1))), 15) << bands;
+      EXPECT_LE(Decibels(onTheWay / std::max<double>(0.25, player.PlayForPeak(0.1))), 15)
+          << bands << ", hasPlayed " << hasPlayed;
     }
 }
 

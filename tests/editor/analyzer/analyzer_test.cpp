@@ -112,6 +112,11 @@ struct AnalyzerView : GuiTest {
         if (pixels.GetRow(y)[x].red > pixels.GetRow(y)[x].green + 100) return graph.GetViewMapping().ToValue({x, y});
     return {-1, -1};
   }
+  bool HasPeakLabelOf(ZColor curve) {
+    const ZBitmap pixels = GetPixels(graph);
+    const std::vector<ZColor> edge(20, GetContrastColor(curve));
+    return !std::ranges::search(pixels.GetPixels(), edge).empty();
+  }
   bool IsSonogramLoud(double hertz, int rowsFromBottom) {
     const int x = int(graph.GetViewMapping().ToPixelX(PositionOf(hertz)));
     const ZColor color = GetPixel({graph, {x, graph.GetGraphArea().bottom - rowsFromBottom}});
@@ -174,18 +179,13 @@ TEST_F(AnalyzerView, PeakLabelsOfTwoCurvesNeverCoverEachOther) {
   analyzer.processors[0].peaks = analyzer.comparisonLook.peaks = analyzer.comparisonLook.overrideColor = true;
   analyzer.comparisonLook.color = Yellow;
   analyzer.Update();
-  const auto hasLabelOf = [&](ZColor curve) {
-    const ZBitmap pixels = GetPixels(graph);
-    const std::vector<ZColor> edge(20, GetContrastColor(curve));
-    return !std::ranges::search(pixels.GetPixels(), edge).empty();
-  };
   Play(5000, 0.1f);
   CopyComparison(analyzer);
   PasteComparison(analyzer);
   Advance(ZGuiTimer::TickMilliseconds);
-  EXPECT_NE(hasLabelOf(Magenta), hasLabelOf(Yellow));
+  EXPECT_NE(HasPeakLabelOf(Magenta), HasPeakLabelOf(Yellow));
   for (int i = 0; i < 20; i++) Play(200, 0.1f);
-  EXPECT_TRUE(hasLabelOf(Magenta) && hasLabelOf(Yellow)) << "far apart";
+  EXPECT_TRUE(HasPeakLabelOf(Magenta) && HasPeakLabelOf(Yellow)) << "far apart";
 }
 
 TEST_F(AnalyzerView, PeakLabelsKeepClearOfTheNamesOfAreas) {
@@ -205,8 +205,10 @@ TEST_F(AnalyzerView, PeakLabelsKeepClearOfTheNamesOfAreas) {
   };
   Play(230, 0.1f, 1);  // with the label where the name is
   const std::vector<ZColor> name = getName();
+  ASSERT_FALSE(HasPeakLabelOf(Magenta));
   analyzer.processors[0].peaks = true;
   Play(230, 0.1f, 1);
+  EXPECT_TRUE(HasPeakLabelOf(Magenta));
   EXPECT_TRUE(getName() == name);
 }
 

@@ -72,8 +72,7 @@ VirtualDisplay::VirtualDisplay(WindowManager manager, int width, int height) {
   if (number.empty() || !(display = XOpenDisplay((":" + number).c_str()))) throw std::runtime_error("Cannot run Xvfb");
   // Windows vanish while they are looked at. The process's handler stays as it is, so that tests can watch it.
   for (int code = 1; code <= 255; code++) XESetWireToError(display, code, [](auto*, auto*, auto*) { return False; });
-  if (const char* before = getenv("DISPLAY")) displayBefore = before;
-  setenv("DISPLAY", (":" + number).c_str(), 1);
+  variable.emplace("DISPLAY", ":" + number);
   if (manager == WindowManager::Absent) return;
   // It runs this command once it is ready to manage windows.
   windowManager.emplace(std::vector<std::string>{"openbox", "--sm-disable", "--startup", "echo @"});
@@ -85,7 +84,6 @@ VirtualDisplay::VirtualDisplay(WindowManager manager, int width, int height) {
 
 VirtualDisplay::~VirtualDisplay() {
   XCloseDisplay(display);
-  displayBefore ? setenv("DISPLAY", displayBefore->c_str(), 1) : unsetenv("DISPLAY");
 }
 
 void VirtualDisplay::Sync() {

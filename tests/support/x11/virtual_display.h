@@ -15,6 +15,7 @@
 #include <vector>
 
 #include "platform/window.h"
+#include "tests/support/variable.h"
 
 struct _XDisplay;
 using XWindow = unsigned long;
@@ -93,7 +94,7 @@ class VirtualDisplay {
   void Sync();
   XWindow FindBelow(XWindow window, const std::string& title);
 
-  std::optional<std::string> displayBefore;
   std::optional<ChildProcess> server, windowManager;
+  std::optional<ScopedVariable> variable;
   _XDisplay* display = nullptr;
 };
