@@ -79,7 +79,7 @@ Extreme minimumAt(const float* s, int n);
 Extreme maximumAt(const float* s, int n);
 
 void toFloat(float* d, const int32_t* s, float gain, int n);
-/// Zero-stuffing for upsampling. Writes n * factor values: each sample times the factor, then factor - 1 near-zeros.
+/// Zero-stuffing for upsampling. Writes n * factor values: each sample times the factor, then factor - 1 zeros.
 void zeroStuff(float* d, const float* s, int n, int factor);
 
 }  // namespace vec

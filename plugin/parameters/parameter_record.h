@@ -93,7 +93,7 @@ struct ZParameterRecord {
   double ToNormalized(double value) const;
   /// The text of a value, which need not be the current one.
   ZString GetText(double value) const;
-  /// Parses a text; the inverse of GetText. A text that can't be parsed gives the current value.
+  /// The inverse of GetText. No number or an unknown name reads as 0; what the unit can't hold keeps the current value.
   double ParseText(const ZString& text) const;
 
   ZString GetTitle() const;
