@@ -1,9 +1,11 @@
 #include "gui/base/keyboard_event.h"
 
+#include "gui/base/system_event.h"
+
 namespace {
 
 bool Matches(const ZKeyboardShortcut& shortcut, const ZOnKeyboardShortcutParams& pressed) {
-  const int modifiers = pressed.modifiers & ~7;
+  const int modifiers = pressed.modifiers & ZKeys::Modifiers;
   return shortcut.kind == pressed.kind && shortcut.keyCode == pressed.keyCode &&
          (shortcut.allowMoreModifiers ? (shortcut.modifiers & ~modifiers) == 0 : shortcut.modifiers == modifiers);
 }
@@ -27,6 +29,6 @@ void ZOnKeyboardShortcut::AddHandler(ZEventTarget* target, const ZKeyboardShortc
 
 bool ZOnKeyboardShortcut::Post(ZEventProcessor& processor, const ZOnKeyboardShortcutParams& params) {
   auto record = std::make_shared<ZOnKeyboardShortcutParams>(params);
-  record->modifiers &= static_cast<uint8_t>(~7);
+  record->modifiers &= ZKeys::Modifiers;
   return Enqueue(processor, record);
 }

@@ -5,7 +5,7 @@
 /// A key that a handler waits for.
 struct ZKeyboardShortcut {
   uint32_t keyCode = 0;
-  uint8_t modifiers = 0;
+  uint8_t modifiers = 0;            // ZKeys, without mouse buttons
   bool allowMoreModifiers = false;  // else exactly these
   uint8_t kind = 0;
   uint32_t value = 0;  // handed to the handler, so that one can serve several keys
@@ -14,9 +14,9 @@ struct ZKeyboardShortcut {
 
 struct ZOnKeyboardShortcutParams : ZEventParams {
   uint32_t keyCode = 0;
-  uint8_t modifiers = 0;  // the three lowest bits tell the sides of the keyboard and are ignored
+  uint8_t modifiers = 0;  // ZKeys; mouse buttons that are down make no difference
   int x = 0, y = 0;       // the pointer's position
-  uint8_t kind = 0;       // 0 for the keys that controls receive
+  uint8_t kind = 0;       // 1 before the focused control has seen the key, 0 after it has not used it
   uint32_t value = 0;     // of the shortcut
   uint64_t data = 0;
 };

@@ -1,5 +1,7 @@
 #include "gui/base/keyboard_event.h"
 
+#include "gui/base/system_event.h"
+
 namespace {
 
 TEST(KeyboardEventTest, ReachesOnlyWhomTheKeyIsFor) {
@@ -9,15 +11,17 @@ TEST(KeyboardEventTest, ReachesOnlyWhomTheKeyIsFor) {
   std::string heard;
   auto hear = [&](ZOnKeyboardShortcutParams& params) { heard += std::to_string(params.value) + " "; };
   event.AddHandler(&target, {.keyCode = 65, .value = 1}, hear);
-  event.AddHandler(&target, {.keyCode = 65, .modifiers = 8, .allowMoreModifiers = true, .value = 2}, hear);
-  event.AddHandler(&target, {.keyCode = 65, .modifiers = 24, .value = 3}, hear);
+  event.AddHandler(&target, {.keyCode = 65, .modifiers = ZKeys::Ctrl, .allowMoreModifiers = true, .value = 2}, hear);
+  event.AddHandler(&target, {.keyCode = 65, .modifiers = ZKeys::Ctrl | ZKeys::Alt, .value = 3}, hear);
   event.AddHandler(&target, {.keyCode = 66, .kind = 1, .value = 4}, hear);
 
   const struct {
     uint32_t keyCode;
     uint8_t modifiers;
     const char* heard;
-  } cases[] = {{65, 0, "1 "}, {65, 5, "1 "}, {65, 8, "2 "}, {65, 24 + 2, "2 3 "}, {65, 16, ""}, {66, 0, ""}};
+  } cases[] = {{65, 0, "1 "},           {65, ZKeys::LeftButton | ZKeys::RightButton, "1 "},
+               {65, ZKeys::Ctrl, "2 "}, {65, ZKeys::Ctrl | ZKeys::Alt | ZKeys::MiddleButton, "2 3 "},
+               {65, ZKeys::Alt, ""},    {66, 0, ""}};
   for (const auto& c : cases) {
     heard.clear();
     ZOnKeyboardShortcutParams pressed;
