@@ -15,6 +15,7 @@ using ControlPoint = ZEnvelope::ControlPoint;
 constexpr double FineStep = 0.0001;      // of the range, for a pixel
 constexpr double CurvatureStep = 0.005;  // for a pixel
 constexpr double SmoothingStep = 0.05;   // for a notch of the wheel
+constexpr double PointDistance = 1e-10;  // between points that meet
 
 bool IsLocked(const ControlPoint& point) {
   return point.Has(ZEnvelope::Locked);
@@ -186,20 +187,29 @@ void ZEnvelopeGraph::DragPoints(const ZGraphEditor& editor, const ZSystemEvent& 
                     moved = GetMovement(editor, lastPointer, pixel);
   ControlPoint& held = envelope.Points[drag->index];
 
+  const auto moves = [&](const ControlPoint& point, ZEnvelope::Flag fixed) {
+    const bool isMeant = drag->kind == DragKind::Selection ? point.Has(ZEnvelope::Selected) : &point == &held;
+    return isMeant && CanMove(point, fixed);
+  };
   // The held point goes to its target, and the rest of a selection keeps its distance.
   const auto moveAlong = [&](double ControlPoint::*axis, ZEnvelope::Flag fixed, double minimum, double maximum,
                              double atPointer, double pixels) {
     if (!CanMove(held, fixed)) return;
     const double wanted = event.Shift() ? held.*axis + pixels * FineStep * (maximum - minimum) : atPointer;
     const double target = std::max(std::min(wanted, maximum), minimum), distance = target - held.*axis;
-    if (drag->kind == DragKind::Selection)
-      for (ControlPoint& point : envelope.Points)
-        if (point.Has(ZEnvelope::Selected) && CanMove(point, fixed)) point.*axis += distance;
+    for (ControlPoint& point : envelope.Points)
+      if (moves(point, fixed)) point.*axis += distance;
     held.*axis = target;
   };
   moveAlong(&ControlPoint::X, ZEnvelope::XFixed, envelope.MinX, envelope.MaxX, snapped.x, moved.x);
   moveAlong(&ControlPoint::Y, ZEnvelope::YFixed, envelope.MinY, envelope.MaxY, snapped.y, moved.y);
 
+  // ClampPoints stops points at their right neighbours, but would push the left ones ahead and off the edge.
+  double leftmost = envelope.MinX;
+  for (ControlPoint& point : envelope.Points) {
+    if (moves(point, ZEnvelope::XFixed)) point.X = std::max(point.X, leftmost);
+    leftmost = point.X + PointDistance;
+  }
   if (const auto index = ClampAndFollow(envelope, drag->index))
     drag->index = *index;
   else

@@ -60,6 +60,14 @@ TEST_F(EnvelopeGraph, PointsMoveAsFarAsTheirFlagsAndNeighboursAllow) {
   ExpectPoints({{0, 0.5}, {0.61, 1}, {0.61, 0.41}, {1, 0.2}});
 }
 
+TEST_F(EnvelopeGraph, PointsThatMoveToTheLeftLeaveTheirNeighboursAlone) {
+  DragTo(At(0.6, 0.4), At(-0.1, 0.5));
+  ExpectPoints({{0, 0.2}, {0.3, 0.8}, {0.3, 0.5}, {1, 0.2}});
+  Key('A', ZKeys::Ctrl);
+  DragTo(At(0.3, 0.5), At(-0.1, 0.5));
+  ExpectPoints({{0, 0.2}, {0, 0.8}, {0, 0.5}, {1, 0.2}});
+}
+
 TEST_F(EnvelopeGraph, RectangleSelectsAndTheSelectionMovesAndIsDeletedAsOne) {
   DragTo(At(0.4, 0.95), At(0.2, 0.7));
   DragTo(At(0.7, 0.6), At(0.5, 0.3), ZKeys::Shift);
