@@ -199,17 +199,34 @@ std::optional<double> ZMultiParameter::ParseValue(const ZString& text) const {
   }
 
   const ZTextGuard guard(&Value);
-  const double target = plugin.ParseParameterValueName(GetFirst().ParameterID, text);
-  if (Mode != ZMultiParameterMode::Banks) return InvertFirstTargetMapping(target);
-  const ZSynchronizerGuard hold(plugin.channelCountLock);
-  const auto& banks = GetFirst().Banks;
-  for (int i = 0; i < last; i++) {
-    const double from = banks[i], to = banks[i + 1];
-    // Banks are floats: their texts read back a little beside them.
-    if (target < std::min(from, to) - 1e-7 || target > std::max(from, to) + 1e-7) continue;
-    return (i + (from == to ? 0 : std::clamp((target - from) / (to - from), 0.0, 1.0))) / last;
+  const int parameter = GetFirst().ParameterID;
+  const double target = plugin.ParseParameterValueName(parameter, text);
+  // The texts of the ends are rounded, perhaps to beyond them, and without interpolation only those of banks are shown.
+  const auto findShown = [&](int places) -> std::optional<double> {
+    for (int i = 0; i <= places; i++) {
+      const double place = static_cast<double>(i) / places;
+      const ZString shown = plugin.GetParameterValueNameFrom01(parameter, MapFirstTargetValue(place));
+      if (std::abs(plugin.ParseParameterValueName(parameter, shown) - target) < 1e-9) return place;
+    }
+    return std::nullopt;
+  };
+  if (Mode != ZMultiParameterMode::Banks) {
+    const std::optional<double> value = InvertFirstTargetMapping(target);
+    return value ? value : findShown(1);
   }
-  return std::nullopt;
+  if (!GetFirst().Interpolate)
+    if (const std::optional<double> value = findShown(last)) return value;
+  {
+    const ZSynchronizerGuard hold(plugin.channelCountLock);
+    const auto& banks = GetFirst().Banks;
+    for (int i = 0; i < last; i++) {
+      const double from = banks[i], to = banks[i + 1];
+      // Banks are floats: their texts read back a little beside them.
+      if (target < std::min(from, to) - 1e-7 || target > std::max(from, to) + 1e-7) continue;
+      return (i + (from == to ? 0 : std::clamp((target - from) / (to - from), 0.0, 1.0))) / last;
+    }
+  }
+  return findShown(last);
 }
 
 double ZMultiParameter::ReadValue(const ZParameterRecord& record, const ZString& text) const {

@@ -295,6 +295,29 @@ TEST_F(MultiParameter, SpeaksInPercentsBanksOrTheUnitsOfWhatItMoves) {
   EXPECT_EQ(multi.Value.value, 1);
 }
 
+TEST_F(MultiParameter, TheTextOfAValueReadsAsThatValue) {
+  ZValueRangeParameters& first = Add("First");
+  multi.ValueMode = ZMultiParameterValueMode::ByFirstParameter;
+  first.RangeMode = ZRangeMode::Interval;
+  first.Value.value = 0.20004;  // rounded, both ends lie out of reach
+  first.MaxValue.value = 0.69996;
+  multi.BankCount = 5;
+  std::copy_n(std::array{0.1f, 0.3f, 0.2f, 0.5f, 0.89996f}.begin(), 5, first.Banks.begin());
+  const int identifier = adapter.ID("MultiParameter 1");
+  const auto expectRead = [&](std::initializer_list<double> values) {
+    for (const double value : values) {
+      const ZString text = adapter.GetParameterValueNameFrom01(identifier, value);
+      EXPECT_NEAR(adapter.ParseParameterValueName(identifier, text), value, 1e-6) << text.ToUTF8();
+    }
+  };
+  multi.Value.value = 0.4;
+  expectRead({0, 1});
+  multi.Mode = ZMultiParameterMode::Banks;
+  expectRead({0, 1});
+  first.Interpolate = false;
+  expectRead({0, 0.25, 0.5, 0.75, 1});
+}
+
 TEST_F(MultiParameter, ATypedValueOutOfReachBringsTheBanksBack) {
   Add("First");
   multi.ValueMode = ZMultiParameterValueMode::ByFirstParameter;
