@@ -17,7 +17,8 @@ std::array<Filter, 2> DesignLoudnessWeighting(double sampleRate);
 
 /// Auto-gain: matches the output's loudness to the input's, by weighted mean power over a short window. The gain is
 /// limited to 40 dB either way. It starts at 1, and boosts only when the window has been filled. It moves in short
-/// steps of its own, so that blocks of any length sound the same. Audio thread, except for Setup.
+/// steps of its own, so that blocks of any length sound the same. An effect that suddenly becomes far louder is held
+/// down at once, since the window learns of it too late. Audio thread, except for Setup.
 class ZAutomaticGainCompensation {
  public:
   static constexpr int MaxChannels = 8;
@@ -41,7 +42,9 @@ class ZAutomaticGainCompensation {
   double Gain() const { return next; }
 
  private:
-  static constexpr int Step = 32;  // frames
+  static constexpr int Step = 32;        // frames
+  static constexpr int StepCount = 512;  // of a block. Of endless ones, the last step and frame stand for all others
+  static constexpr int LastFrame = StepCount * Step - 1;
 
   struct Side {
     std::array<std::array<ZAudioFilters::FilterState, 2>, MaxChannels> states;
@@ -61,12 +64,22 @@ class ZAutomaticGainCompensation {
   void ChooseGain(int step);
   /// How much of a gain above 1 is used, 0 to 1: a window with little in it would boost the first sound.
   double BoostShare() const;
+  /// For the frames from `start` on, whose gain goes from `first` in equal steps. False when none is too loud with it.
+  /// Otherwise `parts` has what remains of the gain in each.
+  bool HoldDown(const float* const* channels, int channelCount, int start, int frames, double first, double step,
+                float* parts);
 
   std::array<ZAudioFilters::Filter, 2> weighting;
   ZMovingAverage inputLevel, earlyInputLevel, outputLevel;
   Side input, output;
-  std::array<InputPower, 512> inputPowers;  // at the ends of the block's steps
+  std::array<InputPower, StepCount> inputPowers;  // at the ends of the block's steps
   int measuredSteps = 0;
+  std::vector<float> inputPeaks;  // for each frame of the block
+  float inputPeak = 0, outputPeak = 0;
+  double loudest = 0;  // that the output may be, as a factor of the input's peaks
+  // Factors a frame.
+  float inputDecay = 1, outputDecay = 1;
+  double opening = 1, closing = 1;  // of `loudest`
   std::array<ZAudioFilters::Delay, MaxChannels> delays;
   std::optional<double> assumedInputPower;  // until the next MeasureInput
   ZAudioFilters::Delay ringingDelay;        // of the squared input

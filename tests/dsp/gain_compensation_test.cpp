@@ -84,6 +84,32 @@ TEST(GainCompensation, MakesTheOutputAsLoudAsTheInput) {
   EXPECT_NEAR(FinalGain(compensation, 1, times(2)), 0.5, 1e-3);
 }
 
+// What is suddenly far louder than the window knows, such as a sound that a filter has taken away, is no bang. But what
+// the weighting hardly hears may stay as loud as the effect makes it.
+TEST(GainCompensation, HoldsDownWhatBecomesLoudAtOnce) {
+  const struct {
+    float before, after;
+    double hertz, held, kept;  // the loudest while it becomes loud, and half a second later
+  } cases[] = {{0.01f, 1, 100, 8, 1.2}, {1, 100, 100, 8, 1.2}, {1, 30, 5, 100, 64}};
+  for (const auto& c : cases) {
+    ZAutomaticGainCompensation compensation;
+    compensation.Setup(48000, 1, 0);
+    std::vector<float> sound(96000);
+    for (int at = 0; at < 96000; at += 480) {
+      float* channel = &sound[at];
+      const auto play = [&](double hertz, double gain) {
+        for (int i = 0; i < 480; i++) channel[i] = float(gain * std::sin(2 * M_PI * hertz * (at + i) / 48000));
+      };
+      play(1000, 1);
+      compensation.MeasureInput(&channel, 480, 1);
+      play(c.hertz, at < 48000 ? c.before : c.after);
+      compensation.ProcessOutput(&channel, 480, 1);
+    }
+    EXPECT_LT(vec::maxAbs(&sound[48000], 24000), c.held) << c.hertz << " Hz, " << c.after;
+    EXPECT_NEAR(vec::maxAbs(&sound[72000], 24000), c.kept, 0.05 * c.kept) << c.hertz << " Hz, " << c.after;
+  }
+}
+
 // A loud effect is found out as soon in long blocks as in short ones.
 TEST(GainCompensation, BlocksOfAnyLengthSoundTheSame) {
   const auto play = [](const std::vector<int>& blocks) {
