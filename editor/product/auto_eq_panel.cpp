@@ -190,6 +190,13 @@ void ZAutoEqPanel::AddSourceButtons() {
   const int margin = panel.ScaleX(2);
   sourceButton->AddLayout<ZLayoutOccupyBorder>(0, margin, margin, margin);
   sourceButton->AddLayout<ZLayoutRight>();
+  loadButton = add("LoadSourceAnalysis", "Load", &ZAutoEqPanel::LoadSourceAnalysis,
+                   "<name>Load button</name> loads a source analysis graph which you can then use for automatic "
+                   "equalization.");
+  saveButton = add("SaveSourceAnalysis", "Save", &ZAutoEqPanel::SaveSourceAnalysis,
+                   "<name>Save button</name> stores current source analysis graph (orange line). It is worth saving "
+                   "the analyses that you have drawn, so that you can use them again.");
+  sourceButton->AddLayout<ZLayoutRight>();
   fileButton = add("analyse", "File", &ZAutoEqPanel::AnalyseAudioFile,
                    "<name>File button</name> lets you choose a file in your file system and analyse it completely "
                    "resulting in source analysis.");
@@ -198,13 +205,7 @@ void ZAutoEqPanel::AddSourceButtons() {
                    "response instead of comparing it to spectrum of another recording.");
   drawButton->Switchable = true;
   drawButton->EnableSaveState = false;
-  sourceButton->AddLayout<ZLayoutRight>();
-  loadButton = add("LoadSourceAnalysis", "Load", &ZAutoEqPanel::LoadSourceAnalysis,
-                   "<name>Load button</name> loads a source analysis graph which you can then use for automatic "
-                   "equalization.");
-  saveButton = add("SaveSourceAnalysis", "Save", &ZAutoEqPanel::SaveSourceAnalysis,
-                   "<name>Save button</name> stores current source analysis graph (orange line). It is worth saving "
-                   "the analyses that you have drawn, so that you can use them again.");
+  sourceButton->MoveLastLayoutTo(1);  // the outer column, which Tab reaches last
 }
 
 void ZAutoEqPanel::ChooseFile(const char* name, ZFileMode mode, const char* title, ZFile::FileTypes types,

@@ -79,12 +79,13 @@ void ZProductEditor::CreateEditor(const ZEffectEditorArea& area) {
   analyzerButtons = std::make_unique<ZAnalyzerButtons>(
       *analyzerView, buttons, ZAnalyzerButtons::Options{.window = {.smoothness = false, .kind = kind}});
 
-  // The first bottom layout lies lowest.
+  // Made from top to bottom, as Tab goes through them. The first bottom layout lies lowest.
+  CreateBandsPanel(container);
   auto& panel = container.AddLayout<ZLayoutBottom>().Add<CollapsablePanel>(
       "AutoEqualizer", Translate("Automatic equalizer"), effect.autoEqPanelCollapsed);
+  container.MoveLastLayoutTo(static_cast<int>(container.Layouts.size()) - 2);
   autoEqPanel = std::make_unique<ZAutoEqPanel>(core, panel, *analyzerView, *equalizerView);
   panel.OnFolded = [&core] { core.EndWork(); };  // its buttons are gone, and the bands rest during a capture
-  CreateBandsPanel(container);
 
   // Last, so that the lines get a press before all other graphs.
   const auto getFrequency = [this](GlobalControl control) {

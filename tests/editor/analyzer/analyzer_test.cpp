@@ -481,17 +481,17 @@ TEST_F(AnalyzerEditor, PanelOffersWhatCanBeDoneInEachState) {
   OpenPanel();
   ZControl &panel = Get("AutoEqualizer"), &source = *panel.Children[0], &target = *panel.Children[1];
   const auto clickSource = [&] { Click({source, {8, 8}}); };
-  EXPECT_EQ(ListEnabled(), "source File Draw Load target ");
+  EXPECT_EQ(ListEnabled(), "source Load File Draw target ");
   clickSource();
   EXPECT_EQ(ListEnabled(), "source ");
   MeasureGain(1000);
   clickSource();
-  EXPECT_EQ(ListEnabled(), "source File Draw Load Save target ");
+  EXPECT_EQ(ListEnabled(), "source Load Save File Draw target ");
   Click(target);
   EXPECT_EQ(ListEnabled(), "target ");
   MeasureGain(1000);
   Click(target);
-  EXPECT_EQ(ListEnabled(), "source File Draw Load Save target Equalize Separate ");
+  EXPECT_EQ(ListEnabled(), "source Load Save File Draw target Equalize Separate ");
   Click(Get("DrawSourceAnalysis"));
   EXPECT_EQ(ListEnabled(), "source Draw ");
 }

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <set>
 
 #include "core/io/path_text.h"
 #include "editor/host/embedded_editor.h"
@@ -80,6 +81,24 @@ struct Shell : EditorTest {
     }
   }
 };
+
+TEST_F(Shell, TabFollowsRowsAndColumns) {
+  Get("AutoEqualizer").SetCollapsed(false);
+  Settle();
+  std::string backwards;
+  const ZControl* last = Editor().TopLevel.GetFocusedControl();
+  std::set stops{last};
+  for (;;) {
+    Key(ZKeyCode::Tab);
+    const ZControl* const focused = Editor().TopLevel.GetFocusedControl();
+    if (!stops.insert(focused).second) break;
+    if (focused->AbsPos.y + focused->Size.y <= last->AbsPos.y && focused->AbsPos.x <= last->AbsPos.x)
+      backwards += " " + last->Name.ToUTF8() + ">" + focused->Name.ToUTF8();
+    last = focused;
+  }
+  EXPECT_GT(stops.size(), 50u);
+  EXPECT_EQ(backwards, "");
+}
 
 TEST_F(Shell, SlotsKeepTheirSettingsAndABGoesBack) {
   TypeValue(Get("GainOut"), "-6");
