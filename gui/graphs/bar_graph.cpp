@@ -55,11 +55,12 @@ bool ZBarGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& event) {
   const bool moves = event.Type == ZSystemEvent::MouseMove;
   const bool draws = event.Type == ZSystemEvent::LeftDown || (moves && editor.LeftPressed);
   const bool resets = event.Type == ZSystemEvent::RightDown || (moves && editor.RightPressed);
-  if (!(draws || resets) || !GetValues || !SetValue) return false;
   const ZPoint point = editor.ToControl(event);
+  // Kept also while nothing is drawn: a stroke may begin beside the graph.
+  const ZPoint before = moves || draws || resets ? std::exchange(lastPointer, point) : point;
+  if (!(draws || resets) || !GetValues || !SetValue) return false;
   // Beside the area lie the bars that are out of view.
   if (!moves && (point.x < editor.GetGraphArea().left || point.x > editor.GetGraphArea().right)) return false;
-  const ZPoint before = std::exchange(lastPointer, point);
   const auto count = static_cast<int>(GetValues().size());
   const BarGeometry geometry(*this, editor, static_cast<size_t>(count));
   if (!geometry.IsUsable()) return false;

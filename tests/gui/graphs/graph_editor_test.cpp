@@ -328,6 +328,11 @@ TEST_F(GraphEditor, BarsAreDrawnWithTheLeftButtonAndResetWithTheRight) {
   Drag(At(0.9, 1), At(0.1, 0).point - At(0.9, 1).point, 0, 1);  // so fast that two bars see no event
   for (int i = 0; i < 4; ++i) EXPECT_NEAR(values[i], 2 * i / 3.0 - 1, 0.01);
 
+  values.assign(4, 0);
+  const Spot besideGraph = {editor, At(1, 1).point + ZPoint{4, 0}}, inLastBar = At(0.9, 1);
+  Drag(besideGraph, inLastBar.point - besideGraph.point, 0, 1);
+  EXPECT_EQ(values, std::vector({0.f, 0.f, 0.f, 1.f})) << "the stroke does not go on from where the last one ended";
+
   values.assign(400, 0.5f);  // narrower than two pixels
   Click(At(0.5, 0.1));
   EXPECT_EQ(values, std::vector(400, 0.5f));
