@@ -12,7 +12,8 @@
 namespace {
 
 constexpr int SideChainSlot = 8;
-constexpr int AnyFrames = 1;  // the end of a ramp is the same for all blocks
+constexpr int AnyFrames = 1;            // the end of a ramp is the same for all blocks
+constexpr double LongestRinging = 0.3;  // seconds
 
 }  // namespace
 
@@ -104,6 +105,7 @@ void ZDynamicEqAudioEffectPlugin::SetProcessing(double rate, int channels, int) 
   }
   automaticEqualizer.SetSampleRate(rate);
   Update();
+  ringingFrames = goesOn ? static_cast<int>(LongestRinging * rate) : 0;
   if (goesOn && equalizer.FadeToSettings()) JumpToGains(inputLevel.Get(), outputLevel.Get());
 }
 
@@ -142,7 +144,7 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
     BeginMovingInput(inputGain, outputs, frames);
   else if (ApplyGain(inputLevel, inputGain, outputs, channels, frames))
     equalizer.ExpectMovement();
-  const bool isFiltered = !equalizer.IsIdle(), isFadingOver = equalizer.IsFadingOver();
+  const bool isFiltered = !equalizer.IsIdle();
   equalizer.ProcessBands(inputs + SideChainSlot, outputs, frames);
 
   if (waiting.frames > 0) FinishPiece();
@@ -153,8 +155,6 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
   waiting.frames = frames;
   waiting.isFiltered = isFiltered;
   waiting.saturation = GetControl(GlobalControl::SoftSaturation).Current();
-  // It goes after the old sound, which may be far louder without it.
-  if (isFadingOver) waiting.saturation = std::max(waiting.saturation, saturation.Get());
   waiting.outputGain = GetOutputFactor();
   if (!equalizer.IsWaiting()) FinishPiece();
 }
@@ -211,6 +211,7 @@ void ZDynamicEqAudioEffectPlugin::Reset(bool goesOn) {
   }
   equalizer.BeginSound();
   for (GlidingNumber* number : {&inputLevel, &outputLevel, &saturation}) number->Restart();
+  ringingFrames = 0;
   for (int c = 0; c < equalizer.GetChannelCount(); c++) equalizer.ResetChannel(c);
 }
 
@@ -218,6 +219,11 @@ void ZDynamicEqAudioEffectPlugin::FinishPiece() {
   const int channels = equalizer.GetChannelCount(), frames = std::exchange(waiting.frames, 0);
   float* const* const outputs = waiting.outputs;
 
+  // Saturation goes after the old sound, which may be far louder without it.
+  const auto isLoud = [=](const float* samples) { return !vec::isWithin(samples, 1, frames); };
+  if (ringingFrames > 0 && std::any_of(outputs, outputs + channels, isLoud))
+    waiting.saturation = std::max(waiting.saturation, saturation.Get());
+  ringingFrames = std::max(ringingFrames - frames, 0);
   saturation.Run(waiting.saturation, frames, [&](int first, int count, const GlidingNumber::Curve& curve) {
     const double wet = curve.At(0);
     if (wet == 0 && curve.IsLevel()) return;

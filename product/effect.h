@@ -84,6 +84,7 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
   Equalizer equalizer;
   SoftSaturator saturator;
   GlidingNumber inputLevel, outputLevel, saturation;
+  int ringingFrames = 0;            // for so long, a sound from before the loaded settings may ring on
   Piece waiting;                    // until the next one has pushed it out of the bands
   FelquistCore automaticEqualizer;  // the last member: its jobs end first
 };

@@ -156,17 +156,20 @@ TEST(Continuity, OtherBandsAreNoBang) {
 }
 
 TEST(Continuity, SaturationGoesAfterTheSoundThatNeedsIt) {
-  for (const int frames : {64, 2048}) {
-    Player player(frames);
-    const std::string peak = R"(<point type="Peak" x="3" y="24"/>)";
-    Load(player.plugin,
-         ParseXml(R"(<settings parameterSoftSaturation="1"><Graph>)" + peak + peak + "</Graph></settings>"));
-    player.PlayTone(1000, 0.25);
-    player.Play(0.5);
-    const double before = player.PlayForPeak(0.1);
-    LoadBands(player, R"(<point type="LowPass" x="4"/><point enabled="0"/>)");
-    EXPECT_LE(Decibels(player.PlayForPeak(0.5) / before), 1) << frames;
-  }
+  const std::string peak = R"(<point type="Peak" x="2" y="24"/>)";
+  const std::string others = R"(<point type="LowPass" x="4"/><point enabled="0"/>)";
+  const std::string lower = R"(<point type="Peak" x="2" y="1"/><point type="Peak" x="2" y="1"/>)";
+  for (const std::string& next : {others, lower})
+    for (const int frames : {64, 2048}) {
+      Player player(frames);
+      Load(player.plugin,
+           ParseXml(R"(<settings parameterSoftSaturation="1"><Graph>)" + peak + peak + "</Graph></settings>"));
+      player.PlayTone(65, 0.5);
+      player.Play(0.5);
+      const double before = player.PlayForPeak(0.1);
+      LoadBands(player, next);
+      EXPECT_LE(Decibels(player.PlayForPeak(0.5) / before), 1) << next << ", " << frames;
+    }
 }
 
 TEST(Continuity, OneOfTwoChannelsGoesOnWhileBothFadeOver) {
