@@ -1,7 +1,18 @@
 #include "product/band_dynamics.h"
 
+#include <cmath>
+#include <numbers>
+
 #include "dsp/math/vector_math.h"
 #include "dsp/math/vector_ops.h"
+
+int BandDynamics::GetSettlingTime() const {
+  if (filter.Count() < 2) return 0;
+  double seconds = 0;
+  for (const ZAudioFilters::Filter& section : filter.Sections())
+    seconds += section.Q / (std::numbers::pi * section.frequency);
+  return static_cast<int>(seconds * followerSettings.SampleRate);
+}
 
 void BandDynamics::LevelsToGains(float* samples, int count) const {
   constexpr float NoThreshold = 1e-5f;

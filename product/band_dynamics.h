@@ -27,6 +27,9 @@ struct BandDynamics {
 
   ZDynamicEqProcessorFilters::FilterChain filter;  // the detector's; empty: the entire spectrum
 
+  /// Samples that the detector's filter takes to pass on all of a sound that begins. 0 for a single section: it is
+  /// quick, and runs in SIMD lanes, which wait for nothing.
+  int GetSettlingTime() const;
   /// Converts detector levels into gain offsets in dB. In place.
   void LevelsToGains(float* samples, int count) const;
 };

@@ -105,9 +105,10 @@ void BandGlide::Begin(const BandSettings& wanted, BandSettings& now, bool mayRis
   // rises would add to a low tone what a far lift of the treble makes a bang.
   if (!wanted.IsAudible() || !MovesByGain(wanted) || !(mayRise || IsLow(wanted)) || wanted.LiftsTrebleFar()) return;
   now.gain = NextToNothing;
-  now.depth = 0;
+  // Copies that are held down stay dynamic, however softly, and know the level when their gain comes.
+  now.depth = std::min(0.01 * wanted.depth, 0.0);
   glides[Gain].Jump(now.gain);
-  glides[Depth].Jump(0);
+  glides[Depth].Jump(now.depth);
   Aim(wanted, now);
 }
 

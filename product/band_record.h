@@ -49,6 +49,7 @@ struct BandRecord {
   bool left = true, right = true;
   bool isDynamic = false;
   bool isMoving = false;          // a static filter comes from `origin`, and gets to `filter` within a tick
+  int settling = 0;               // samples until the new sections of a detector hear all; meanwhile no level falls
   int glide = 0;                  // samples from a change on until a dynamic band reaches these values; 0: at once
   unsigned strengthRevision = 0;  // incremented by every change
   unsigned timingRevision = 0;    // incremented when the follower has other times

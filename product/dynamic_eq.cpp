@@ -379,6 +379,7 @@ void ZDynamicEqProcessor::StartRecord(int index, const HarmonicSeries& series, b
   BandRecord& record = records[index];
   record.dynamics.filter.Clear();  // a static band leaves the dynamics as they are
   record.dynamics.highPass = record.dynamics.lowPass = std::nullopt;
+  record.settling = 0;
   BuildRecord(index, series);
   const bool isQuiet = !jumps && settings[index / RecordsPerBand].HasGain() &&
                        !settings[index / RecordsPerBand].alone &&
@@ -420,6 +421,9 @@ void ZDynamicEqProcessor::RebuildRecord(int index, const HarmonicSeries& series,
   const auto gainBefore = static_cast<float>(record.gain);
   BuildRecord(index, series);
   TellManualRelease(index);
+  const bool isHeard = isPlaying || wholeFade.IsActive();
+  if (isHeard && wasDynamic && record.settling == 0 && !HaveSameSections(detectorBefore, record.dynamics.filter))
+    record.settling = record.dynamics.GetSettlingTime();
 
   const bool keepsRelease = oldRelease == record.dynamics.followerSettings.ReleaseTimeMode;
   if (IsInLanes(index)) {
@@ -438,8 +442,7 @@ void ZDynamicEqProcessor::RebuildRecord(int index, const HarmonicSeries& series,
 
   if (!wasDynamic)
     for (ChannelState& channel : channels) channel.bands[index].gain = gainBefore;
-  if (jumps || !(isPlaying || wholeFade.IsActive()) || !TryGlide(index, before, wasDynamic))
-    Replace(index, before, wasDynamic, actedOn, jumps);
+  if (jumps || !isHeard || !TryGlide(index, before, wasDynamic)) Replace(index, before, wasDynamic, actedOn, jumps);
 }
 
 bool ZDynamicEqProcessor::TryGlide(int index, FilterChain& before, bool wasDynamic) {

@@ -309,6 +309,7 @@ void ZDynamicEqProcessor::ProcessDynamic(int index, const float* const* source, 
   record.motion.Follow(record, frames);
   MoveGains(index, source, outputs, frames);
   record.motion.Advance(record, frames);
+  record.settling = std::max(record.settling - frames, 0);
 }
 
 void ZDynamicEqProcessor::MoveGains(int index, const float* const* source, float* const* outputs, int frames) {
@@ -350,8 +351,14 @@ void ZDynamicEqProcessor::MoveGain(int index, int first, int count, float* const
   const bool isShared = dynamics.link == 1 || GetChannelCount() == 1;
   // After a change the gain comes from where it was.
   const int left = record.motion.left;
-  const float distance = left > 0 ? record.GetGainDistance(channels[isShared ? 0 : first].bands[index]) : 0;
-  dynamics.follower.Process(channels[isShared ? 0 : first].bands[index].follower, gains, frames);
+  BandState& heard = channels[isShared ? 0 : first].bands[index];
+  const float distance = left > 0 ? record.GetGainDistance(heard) : 0;
+  const double levelBefore = heard.follower.Level;
+  dynamics.follower.Process(heard.follower, gains, frames);
+  if (record.settling > 0) {
+    vec::raiseBelow(gains, static_cast<float>(levelBefore), frames);
+    heard.follower.Level = std::max(heard.follower.Level, levelBefore);
+  }
   const bool isMetered = IsMetered(index);
   const int firstMeter = isShared ? 0 : first, lastMeter = isShared ? 1 : first;
   if (isMetered) ReportLevel(firstMeter, lastMeter, vec::maxAbs(gains, frames) * dynamics.levelGain, frames);

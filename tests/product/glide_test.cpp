@@ -90,6 +90,40 @@ TEST(MovingSettings, ADynamicBandOnOneSideMovesAsOnBoth) {
   }
 }
 
+// Steep detectors need some waves until they hear a tone. If the level fell meanwhile, the dynamics would let go: here
+// by 5 dB, and by 28 dB with many copies.
+TEST(MovingSettings, DynamicsHoldTheirLevelWhenTheDetectorChanges) {
+  struct Settings {
+    double hertz, gain, depth, copies;
+  };
+  const struct {
+    Settings band;
+    double from, to, tone, loudest;  // widths; a factor of the steady level
+  } cases[] = {{{100, 14, -18, 0}, 0.9, 0.2, 100, 1.2},
+               {{100, 14, -18, 0}, 0.5, 0.45, 100, 1.1},
+               {{39, 9.2, -21, 0.86}, 0.565, 0.36, 69, 1.5},
+               {{39, 9.2, -21, 0.86}, 0.36, 0.565, 69, 2.5}};
+  for (const auto& c : cases)
+    for (const bool loads : {false, true}) {
+      const auto set = [&](ZDynamicEqProcessor& equalizer, double seconds) {
+        SetBand(equalizer, static_cast<int>(DynamicBandType::BandShelfHO), c.band.hertz, 1, c.band.gain);
+        BandPoint& band = equalizer.GetBands()[3];
+        band.Q = seconds < 1 ? c.from : c.to;
+        band.DynamicsDepth = c.band.depth;
+        band.HarmonicsDepth = c.band.copies;
+        band.HarmonicsSemitones = 4;
+        if (!loads || seconds != 1) return;
+        equalizer.UpdateFilters();
+        equalizer.FadeToSettings();
+      };
+      const std::vector<float> sound = Play(c.tone, 2, set, set);
+      const float before = GetPeak(std::span(sound).first(48000).last(4800)),
+                  after = GetPeak(std::span(sound).last(4800));
+      EXPECT_LT(GetPeak(std::span(sound).subspan(48000)), c.loudest * std::max(before, after))
+          << c.band.hertz << " Hz, width " << c.to << (loads ? ", loaded" : "");
+    }
+}
+
 // A low slope lifts 0 Hz by 50 dB and more: switched on within some milliseconds, it would bang 100 times as loud.
 TEST(MovingSettings, LowSlopesComeWithoutABang) {
   const auto set = [](double gain) {
