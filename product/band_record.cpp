@@ -279,7 +279,8 @@ Rumble BandSettings::GetRumble() const {
 }
 
 bool BandSettings::MaySwell() const {
-  constexpr double Farthest = 48;  // dB
+  // dB. What the dynamics hold down is heard until they have attacked.
+  const double farthest = 48 + std::min(depth, 0.0);
   const bool resonates = IsResonant(kind);
   if (harmonics.depth == 0 || !(HasGain() || resonates) || !IsAudible()) return false;
   std::array<Lift, 2 * (1 + BandPoint::MaximumHarmonics)> lifts;
@@ -300,7 +301,7 @@ bool BandSettings::MaySwell() const {
     lifts[count++] = {std::log2(series.frequency), gain, reach};
   } while (series.Next(sampleRate / 2));
   const std::span all = std::span(lifts).first(count);
-  return std::ranges::any_of(all, [&](const Lift& at) { return AddUp(all, at.octave) > Farthest; });
+  return std::ranges::any_of(all, [&](const Lift& at) { return AddUp(all, at.octave) > farthest; });
 }
 
 /// Together the copies lift a trace by their gains, and it fades as slowly as their narrowest section.

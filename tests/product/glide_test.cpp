@@ -91,24 +91,26 @@ TEST(MovingSettings, ADynamicBandOnOneSideMovesAsOnBoth) {
 }
 
 // Steep detectors need some waves until they hear a tone. If the level fell meanwhile, the dynamics would let go: here
-// by 5 dB, and by 28 dB with many copies.
+// by 5 dB, and by 28 dB with many copies. When those come, nothing holds them down yet.
 TEST(MovingSettings, DynamicsHoldTheirLevelWhenTheDetectorChanges) {
   struct Settings {
     double hertz, gain, depth, copies;
   };
   const struct {
     Settings band;
-    double from, to, tone, loudest;  // widths; a factor of the steady level
+    double from, to, tone, loudest;  // widths, 0 without the band; a factor of the steady level
   } cases[] = {{{100, 14, -18, 0}, 0.9, 0.2, 100, 1.2},
                {{100, 14, -18, 0}, 0.5, 0.45, 100, 1.1},
                {{39, 9.2, -21, 0.86}, 0.565, 0.36, 69, 1.5},
-               {{39, 9.2, -21, 0.86}, 0.36, 0.565, 69, 2.5}};
+               {{39, 9.2, -21, 0.86}, 0.36, 0.565, 69, 2.5},
+               {{39, 9.2, -21, 0.86}, 0, 0.36, 69, 7}};
   for (const auto& c : cases)
     for (const bool loads : {false, true}) {
       const auto set = [&](ZDynamicEqProcessor& equalizer, double seconds) {
         SetBand(equalizer, static_cast<int>(DynamicBandType::BandShelfHO), c.band.hertz, 1, c.band.gain);
         BandPoint& band = equalizer.GetBands()[3];
         band.Q = seconds < 1 ? c.from : c.to;
+        band.Enabled = band.Q > 0;
         band.DynamicsDepth = c.band.depth;
         band.HarmonicsDepth = c.band.copies;
         band.HarmonicsSemitones = 4;
