@@ -55,7 +55,7 @@ void ZAutomaticGainCompensation::Setup(double sampleRate, int channelCount, int 
   inputDecay = float(perFrame(-10));  // a pause is no longer than the window
   outputDecay = float(perFrame(-150));
   opening = perFrame(80);
-  closing = perFrame(-2);
+  closing = perFrame(-6);
   secondsPerFrame = 1 / sampleRate;
   secondsHeard = 0;
 }
