@@ -278,11 +278,10 @@ Rumble BandSettings::GetRumble() const {
   return {std::exp2(edge), true};
 }
 
-bool BandSettings::MaySwell() const {
-  // dB. What the dynamics hold down is heard until they have attacked.
-  const double farthest = 48 + std::min(depth, 0.0);
+Swell BandSettings::GetSwell() const {
+  constexpr double Usual = 24, Far = 48;  // dB
   const bool resonates = IsResonant(kind);
-  if (harmonics.depth == 0 || !(HasGain() || resonates) || !IsAudible()) return false;
+  if (harmonics.depth == 0 || !(HasGain() || resonates) || !IsAudible()) return {};
   std::array<Lift, 2 * (1 + BandPoint::MaximumHarmonics)> lifts;
   int count = 0;
   HarmonicSeries series = GetSeries();
@@ -301,7 +300,10 @@ bool BandSettings::MaySwell() const {
     lifts[count++] = {std::log2(series.frequency), gain, reach};
   } while (series.Next(sampleRate / 2));
   const std::span all = std::span(lifts).first(count);
-  return std::ranges::any_of(all, [&](const Lift& at) { return AddUp(all, at.octave) > farthest; });
+  double farthest = 0;
+  for (const Lift& at : all) farthest = std::max(farthest, AddUp(all, at.octave));
+  // What the dynamics hold down is heard until they have attacked.
+  return {farthest > Usual ? farthest : 0, farthest > Far + std::min(depth, 0.0)};
 }
 
 /// Together the copies lift a trace by their gains, and it fades as slowly as their narrowest section.

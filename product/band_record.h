@@ -92,6 +92,12 @@ enum class BandChange {
   Form,      // all the rest
 };
 
+/// How far a band and its copies together lift some sound.
+struct Swell {
+  double lift = 0;     // dB; 0 when a static band without copies could do the same
+  bool isFar = false;  // so far that movement needs a SwellGuard
+};
+
 /// All that a band's records are built from, as plain values.
 struct BandSettings {
   /// Copies what is set for the band, with `ramped` as of now while the host's changes ramp across a block. `amount` is
@@ -114,8 +120,8 @@ struct BandSettings {
   bool LiftsTrebleFar() const;
   /// Where a low slope lifts so much that what a movement leaves there can become a bang.
   Rumble GetRumble() const;
-  /// True when the band's copies lift some sound together as no single band can, so that movement needs a SwellGuard.
-  bool MaySwell() const;
+  Swell GetSwell() const;
+  bool MaySwell() const { return GetSwell().isFar; }
   /// How long a resonant high-pass or low-pass and its copies may ring after a movement. 0 for other types, which are
   /// quick.
   double GetTraceSeconds() const;

@@ -37,13 +37,16 @@ void ZDynamicEqProcessor::SetProcessing(double rate, int channelCount) {
   FilterFades nextFades(rate, channelCount);
   WholeFade nextWholeFade(rate, channelCount);
   RumbleGuard nextRumbleGuard(rate, RecordCount, channelCount);
-  SwellGuard nextSwellGuard(rate, BandCount, channelCount);
+  std::array<SwellGuard, BandCount> nextBandGuards;
+  for (SwellGuard& guard : nextBandGuards) guard = SwellGuard(SwellGuard::Scope::Band, rate, channelCount);
+  SwellGuard nextWholeGuard(SwellGuard::Scope::AllBands, rate, channelCount);
   ZSynchronizerGuard hold(lock);
   lanes.Finish();
   std::swap(fades, nextFades);
   std::swap(wholeFade, nextWholeFade);
   std::swap(rumbleGuard, nextRumbleGuard);
-  std::swap(swellGuard, nextSwellGuard);
+  std::swap(bandGuards, nextBandGuards);
+  std::swap(wholeGuard, nextWholeGuard);
   if (!next.empty() || channelCount == 0) channels.swap(next);
   otherSide.swap(nextSide);
   // Bands are silent when they are built.
@@ -63,9 +66,10 @@ void ZDynamicEqProcessor::ForgetSettings() {
   wanted = settings = {};
   glides = {};
   tick = NoTick;
-  isSettling = isPlaying = false;
+  isSettling = isPlaying = isWaitingForLevel = false;
   isUsed = {};
-  maySwell = {};
+  swells = nextSwells = {};
+  traceSeconds = {};
   Arrange();
 }
 
@@ -103,13 +107,16 @@ BandChange ZDynamicEqProcessor::FollowSettings(int band) {
   if (const int solo = GetSoloBand(); !isListening && (solo < 0 || solo == band)) {
     // A far jump must not hide in the ramp that the host's long blocks make of it: it needs a fade.
     if (!GetParameters().IsRamping()) {
-      jumpsAhead[band] = swellsAhead[band] = false;
+      jumpsAhead[band] = false;
     } else if (!jumpsAhead[band]) {
       BandSettings end = wanted[band];
-      swellsAhead[band] = end.Follow(*this, band, amount, false) != BandChange::None && end.MaySwell();
+      if (end.Follow(*this, band, amount, false) != BandChange::None) nextSwells[band] = end.GetSwell();
       jumpsAhead[band] = settings[band].IsAudible() && end.IsAudible() && !settings[band].CanGlideTo(end);
+      return wanted[band].Follow(*this, band, amount, !jumpsAhead[band]);
     }
-    return wanted[band].Follow(*this, band, amount, !jumpsAhead[band]);
+    const BandChange change = wanted[band].Follow(*this, band, amount, !jumpsAhead[band]);
+    if (change != BandChange::None) nextSwells[band] = wanted[band].GetSwell();
+    return change;
   }
   BandSettings s;
   if (isListening && band == 0) {
@@ -120,6 +127,7 @@ BandChange ZDynamicEqProcessor::FollowSettings(int band) {
     s.logFrequency = std::log10(listenFrequency);
     s.width = listenWidth;
   }
+  nextSwells[band] = {};
   return std::exchange(wanted[band], s) == s ? BandChange::None : BandChange::Form;
 }
 
@@ -149,6 +157,10 @@ void ZDynamicEqProcessor::UpdateFilters() {
   filtersChanged.store(true, std::memory_order_release);
 }
 
+const BandSettings& ZDynamicEqProcessor::GetNext(int band) const {
+  return ranBands ? wanted[band] : switchedOff;
+}
+
 void ZDynamicEqProcessor::JumpToSettings() {
   ranBands = bandsOn;
   for (auto [filter, isLowPass] : {std::pair(&highPass, false), std::pair(&lowPass, true)}) {
@@ -162,14 +174,15 @@ void ZDynamicEqProcessor::JumpToSettings() {
   // A band that stays hears another sound behind one that jumps. If one of the two may swell, it begins anew as well.
   bool hasJumped = false, hasSwellingJumped = false;
   for (int band = 0; band < BandCount; band++) {
-    const BandSettings& next = ranBands ? wanted[band] : switchedOff;
-    const bool swells = wholeFade.IsActive() && (settings[band].MaySwell() || next.MaySwell());
-    const bool jumps = BandGlide::NeedsFade(settings[band], next) || hasSwellingJumped || (hasJumped && swells) ||
+    const BandSettings& next = GetNext(band);
+    const bool willSwell = ranBands && nextSwells[band].isFar;
+    const bool maySwell = wholeFade.IsActive() && (swells[band].isFar || willSwell);
+    const bool jumps = BandGlide::NeedsFade(settings[band], next) || hasSwellingJumped || (hasJumped && maySwell) ||
                        (wholeFade.IsActive() && !settings[band].IsAudible());
     hasJumped |= jumps && (settings[band].IsAudible() || next.IsAudible());
-    hasSwellingJumped |= jumps && swells;
+    hasSwellingJumped |= jumps && maySwell;
     if (wholeFade.IsActive() && jumps)
-      glides[band].Begin(next, settings[band], next.MaySwell());
+      glides[band].Begin(next, settings[band], willSwell);
     else
       glides[band].Jump(next, settings[band]);
     BuildBand(band, jumps);
@@ -184,7 +197,7 @@ bool ZDynamicEqProcessor::FadeToSettings() {
   if (!isPlaying || playedMonitor >= 0) return false;
   bool needsFade = false;
   for (int band = 0; band < BandCount; band++) {
-    const BandSettings& next = ranBands ? wanted[band] : switchedOff;
+    const BandSettings& next = GetNext(band);
     needsFade |= BandGlide::NeedsFade(settings[band], next);
   }
   for (const PassFilter* const filter : {&highPass, &lowPass})
@@ -205,22 +218,23 @@ void ZDynamicEqProcessor::BeginWithinSound() {
   BeginPlaying();
   for (int c = 0; c < GetChannelCount(); c++) ResetChannel(c);
   wholeFade.Start();
+  wholeGuard.Stop();
   settings = {};
+  swells = {};
   highPass.frequency = lowPass.frequency = 0;
   JumpUnheard();
 }
 
 void ZDynamicEqProcessor::JumpUnheard() {
+  wholeGuard.EndMovement();
+  WakeSwellGuards();  // also for old filters that may swell
   const auto settlesSlowly = [](const BandSettings& band) { return band.IsAudible() && band.LiftsTrebleFar(); };
   if (std::ranges::any_of(wanted, settlesSlowly)) wholeFade.SettleSlowly();
   for (int c = 0; c < GetChannelCount(); c++) fades.StopChannel(c);
   rumbleGuard.Stop();
-  swellGuard.Stop();
+  for (SwellGuard& guard : bandGuards) guard.Stop();
   isPlaying = false;
   JumpToSettings();
-  // Bands with gain begin without it. The others ring at once, which must not pass for their level.
-  for (int band = 0; band < BandCount; band++)
-    if (maySwell[band] && !settings[band].HasGain()) swellGuard.Wake(band, true);
   isPlaying = wakesGuards = isSettling = true;
   tick = {0, ticks.frames};  // filters that go on move to their new settings
 }
@@ -261,10 +275,6 @@ void ZDynamicEqProcessor::KeepOldFilters() {
 void ZDynamicEqProcessor::StartTick() {
   tick = {0, ticks.frames};
   bool isRebuilt = false;
-  isWaitingForLevel = WakeSwellGuards() > 0;
-  for (int band = 0; band < BandCount; band++)  // those that will swell, too
-    if (!maySwell[band] && !glides[band].IsResting() && (swellsAhead[band] || wanted[band].MaySwell()))
-      swellGuard.Wake(band);
   isSettling = AdvancePassFilter(highPass, false);
   isSettling |= AdvancePassFilter(lowPass, true);
   for (int band = 0; band < BandCount; band++) isSettling |= AdvanceBand(band, isRebuilt);
@@ -278,8 +288,7 @@ bool ZDynamicEqProcessor::AdvanceBand(int band, bool& isRebuilt) {
     if (isUsed[i] && std::exchange(records[i].isMoving, false))
       hasLeavingSections |= HasLeavingSections(records[i].filter);
   if (isWaitingForLevel && !hasLeavingSections) return true;
-  const auto [change, jumps] =
-      glides[band].Advance(ranBands ? wanted[band] : switchedOff, !fades.IsFading(first, last), ticks, settings[band]);
+  const auto [change, jumps] = glides[band].Advance(GetNext(band), !fades.IsFading(first, last), ticks, settings[band]);
   if (change == BandChange::None && !hasLeavingSections) return !glides[band].IsResting();
   if (!jumps && !hasLeavingSections && TryMoveBand(band, change)) return true;
   BuildBand(band, jumps);
@@ -364,8 +373,9 @@ void ZDynamicEqProcessor::BuildBand(int band, bool jumps) {
   for (int i = 0; i < RecordsPerBand; i++)
     if (isUsed[first + i] && !isWanted[i]) EndRecord(first + i, jumps);
   rumbles[band] = settings[band].GetRumble();
-  maySwell[band] = settings[band].MaySwell();
-  swellGuard.SetTraceSeconds(band, maySwell[band] ? settings[band].GetTraceSeconds() : 0);
+  swells[band] = settings[band].GetSwell();
+  traceSeconds[band] = settings[band].GetTraceSeconds();
+  bandGuards[band].SetTraceSeconds(traceSeconds[band]);
 }
 
 void ZDynamicEqProcessor::BuildRecord(int index, const HarmonicSeries& series) {
@@ -527,7 +537,8 @@ void ZDynamicEqProcessor::ResetChannel(int channel) {
   fades.StopChannel(channel);
   wholeFade.Stop();
   rumbleGuard.ResetChannel(channel);
-  swellGuard.ResetChannel(channel);
+  for (SwellGuard& guard : bandGuards) guard.ResetChannel(channel);
+  wholeGuard.ResetChannel(channel);
   wakesGuards |= isPlaying;
   ChannelState& state = channels[channel];
   state.highPass = state.lowPass = {};

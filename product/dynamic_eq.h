@@ -15,6 +15,9 @@
 //     low slopes                          RumbleGuard: only the lowest frequencies, compared with the rest
 //     bands with many copies that overlap SwellGuard: the whole output, compared with the input and the level before
 //
+// Each such band has a SwellGuard. The bands behind lift further what that lets pass, so another one limits all bands
+// together, and the old sound with them. WakeGuards wakes them all, whatever moves.
+//
 // At rest none of this runs.
 #pragma once
 
@@ -54,9 +57,12 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   /// have to fade. False: they all get there as after any other change.
   bool FadeToSettings();
   /// For gains before and behind the bands that jump with such a fade: see WholeFade.
-  void ScaleOldSound(double input, double output) { wholeFade.Scale(input, output); }
-  /// True while the old sound of such a fade is heard.
-  bool IsFadingOver() const { return wholeFade.IsActive(); }
+  void ScaleOldSound(double input, double output) {
+    wholeFade.Scale(input, output);
+    wholeGuard.ScaleLevels(output);
+  }
+  /// Of the gains before and behind the bands together, so that the guard knows how loud its input is outside.
+  void SetOuterGain(double factor) { wholeGuard.SetOuterGain(factor); }
   void UpdateCurves() override;
   /// A missing side-chain is silent.
   void ProcessBands(const float* const* sideChain, float* const* outputs, int frames);
@@ -81,15 +87,16 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   }
   /// The next block goes on from a sound that has not been processed: the bands begin anew, and fade in.
   void BeginWithinSound();
-  /// The next block does not go on from the last one, so that nothing has to fade in.
+  /// The next block does not go on from the last one, so that nothing has to fade in. But the guards wake, since hosts
+  /// also restart processing in the middle of a sound.
   void BeginSound() {
-    isPlaying = wakesGuards = false;
+    wakesGuards |= std::exchange(isPlaying, false);
     wholeFade.Stop();
     rumbleGuard.Stop();
-    swellGuard.Stop();
+    StopSwellGuards();
   }
   /// The input of the next block is changed within some milliseconds, so that the guards must be awake. Returns how
-  /// many frames the change should wait: until the SwellGuard knows how loud its bands are.
+  /// many frames the change should wait: until the SwellGuards know how loud the bands are.
   int ExpectMovement();
   /// Clears the channel's filter and follower states.
   void ResetChannel(int channel);
@@ -150,13 +157,22 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void ForgetSettings();
   /// What is set for a band now, into `wanted`.
   BandChange FollowSettings(int band);
+  /// Where a band's settings move to.
+  const BandSettings& GetNext(int band) const;
   /// All at once. While `wholeFade` plays the old sound, filters that are others begin within it; otherwise nothing was
   /// heard yet.
   void JumpToSettings();
   /// Moves all filters one tick further towards what is wanted. At the end of the tick they are where they then stand.
   void StartTick();
-  /// For the bands that may swell. Returns the frames until the guard knows how loud all of them are.
-  int WakeSwellGuards();
+  /// Called while anything moves.
+  void WakeGuards();
+  /// For the bands that may swell, by themselves or together. `isNew`: nothing was heard before. Returns the frames
+  /// until the guards know how loud all of them are.
+  int WakeSwellGuards(bool isNew = false);
+  void StopSwellGuards() {
+    for (SwellGuard& guard : bandGuards) guard.Stop();
+    wholeGuard.Stop();
+  }
   /// These return false when everything stands where it is wanted.
   bool AdvanceBand(int band, bool& isRebuilt);
   bool AdvancePassFilter(PassFilter& filter, bool isLowPass);
@@ -264,8 +280,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   std::array<BandSettings, BandCount> wanted;    // as set
   std::array<BandSettings, BandCount> settings;  // that the records were built from, on their way to those wanted
   std::array<BandGlide, BandCount> glides;
-  std::array<bool, BandCount> jumpsAhead{};   // the host's ramp is not followed
-  std::array<bool, BandCount> swellsAhead{};  // where the host's ramp ends, the band may swell
+  std::array<bool, BandCount> jumpsAhead{};  // the host's ramp is not followed
   std::array<ZEnvelopeComputer, BandCount> gainCurves;
   PassFilter highPass, lowPass;
 
@@ -276,9 +291,12 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   WholeFade wholeFade;
   RumbleGuard rumbleGuard;  // of the low slopes
   std::array<Rumble, BandCount> rumbles;
-  SwellGuard swellGuard;  // of the bands that may swell
-  std::array<bool, BandCount> maySwell{};
-  bool isWaitingForLevel = false;  // all that glides waits until the SwellGuard knows how loud its bands are
+  std::array<SwellGuard, BandCount> bandGuards;
+  SwellGuard wholeGuard;
+  std::array<Swell, BandCount> swells{};         // as the records are built
+  std::array<Swell, BandCount> nextSwells{};     // as wanted, or where the host's ramp ends
+  std::array<double, BandCount> traceSeconds{};  // how long a movement may ring
+  bool isWaitingForLevel = false;  // all that glides waits until the SwellGuards know how loud the bands are
   bool wakesGuards = false;        // in the next block, although no setting moves
   GlideTicks ticks;
   static constexpr ZAudioFilters::Movement NoTick{1, 1};

@@ -21,6 +21,7 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
   }
   if (metered != meterBand * RecordsPerBand) Arrange();
   if (IsIdle()) {
+    StopSwellGuards();
     framesToCome = std::max(framesToCome - frames, 0);
     return;
   }
@@ -29,9 +30,8 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
   float* piece[MaximumChannels] = {};
   const float* sidePiece[MaximumChannels] = {};
   for (int done = 0, count; done < frames; done += count) {
+    if (isSettling || wakesGuards) WakeGuards();
     if (isSettling && tick.done >= tick.length) StartTick();
-    if (hasLowSlope && (isSettling || wakesGuards)) rumbleGuard.Wake();
-    if (wakesGuards) WakeSwellGuards();
     count = std::min({frames - done, BlockSize, isSettling ? tick.length - tick.done : BlockSize});
     const bool needsSides = (hearsSideChain || staticMeter.HearsSideChain()) && sideChain;
     for (int c = 0; c < GetChannelCount(); c++) piece[c] = outputs[c] + done;
@@ -51,6 +51,7 @@ void ZDynamicEqProcessor::BeginPlaying() {
   if (isPlaying) return;
   if (isSettling || bandsOn != ranBands) JumpToSettings();
   isPlaying = true;
+  if (wakesGuards) WakeSwellGuards(true);
   playedMonitor = monitored;
   monitorVolume = 1;
 }
@@ -60,14 +61,26 @@ int ZDynamicEqProcessor::ExpectMovement() {
   return WakeSwellGuards();
 }
 
-int ZDynamicEqProcessor::WakeSwellGuards() {
+void ZDynamicEqProcessor::WakeGuards() {
+  if (hasLowSlope) rumbleGuard.Wake();
+  isWaitingForLevel = WakeSwellGuards() > 0;
+}
+
+int ZDynamicEqProcessor::WakeSwellGuards(bool isNew) {
+  constexpr double FarthestTogether = 48;  // dB
   int timeToHear = 0;
+  double lift = 0;
   for (int band = 0; band < BandCount; band++) {
-    if (!maySwell[band]) continue;
-    swellGuard.Wake(band);
-    timeToHear = std::max(timeToHear, swellGuard.GetTimeToHear(band));
+    const Swell &now = swells[band], &next = nextSwells[band];
+    lift += std::max(now.lift, next.lift);
+    if (!now.isFar && !next.isFar) continue;
+    bandGuards[band].Wake();
+    timeToHear = std::max(timeToHear, bandGuards[band].GetTimeToHear());
   }
-  return timeToHear;
+  wholeGuard.SetTraceSeconds(std::ranges::max(traceSeconds));
+  // New filters hear the first sample as a step, which holds far more of all frequencies than a movement.
+  if (lift > (isNew ? 0 : FarthestTogether)) wholeGuard.Wake(isNew);
+  return std::max(timeToHear, wholeGuard.GetTimeToHear());
 }
 
 void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* const* outputs, int frames) {
@@ -75,12 +88,20 @@ void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* con
   const int end = isMonitoring ? 0 : activeCount.Get();  // of the records that run
   if (!isMonitoring) MeterStaticBand(sideChain, outputs, frames);
   const bool isSwitching = IsSwitchingMonitor();
-  const bool runsOneByOne = fades.IsActive() || wholeFade.IsActive() || rumbleGuard.IsActive() || swellGuard.IsActive();
+  const bool runsOneByOne = fades.IsActive() || wholeFade.IsActive() || rumbleGuard.IsActive() ||
+                            wholeGuard.IsActive() || std::ranges::any_of(bandGuards, &SwellGuard::IsActive);
   if (isMonitoring || isSwitching || runsOneByOne || !lanes.CanContinue(outputs[0], outputs[1], frames)) lanes.Finish();
-  if (wholeFade.IsActive())
-    wholeFade.Process(outputs, frames, [&] { ProcessOneByOne(sideChain, outputs, frames, end); });
+  const auto runOneByOne = [&] { ProcessOneByOne(sideChain, outputs, frames, end); };
+  const auto runWithOldSound = [&] {
+    if (wholeFade.IsActive())
+      wholeFade.Process(outputs, frames, runOneByOne);
+    else
+      runOneByOne();
+  };
+  if (wholeGuard.IsActive())
+    wholeGuard.Process(outputs, frames, runWithOldSound);
   else if (runsOneByOne)
-    ProcessOneByOne(sideChain, outputs, frames, end);
+    runWithOldSound();
   else
     ProcessJoined(sideChain, outputs, frames, end);
   if (isMonitoring) Monitor(playedMonitor, GetDetectorSource(playedMonitor, sideChain, outputs), outputs, frames);
@@ -195,16 +216,17 @@ void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* 
   for (int band = 0; band < BandCount; band++) {
     const int first = band * RecordsPerBand, last = first + RecordsPerBand - 1;
     const bool isFading = fades.IsFading(first, last);
+    SwellGuard& guard = bandGuards[band];
     // With a tight limit, the guard must hear what the bands before have lifted.
-    if (isFading || (next > 0 && swellGuard.IsHolding(band))) runWaiting();
+    if (isFading || (next > 0 && guard.IsHolding())) runWaiting();
     const auto run = [&] {
       fades.ProcessShared(first, last, outputs, frames, [&] {
         for (int i = first; i <= last; i++) runRecord(i);
-        if (isFading || swellGuard.IsActive(band)) runWaiting();
+        if (isFading || guard.IsActive()) runWaiting();
       });
     };
-    if (swellGuard.IsActive(band))
-      swellGuard.Process(band, outputs, frames, run);
+    if (guard.IsActive())
+      guard.Process(outputs, frames, run);
     else
       run();
   }

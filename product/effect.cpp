@@ -139,11 +139,12 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
   equalizer.bandsOn = !automaticEqualizer.IsListening();
   automaticEqualizer.FeedInput(inputs, frames, channels);
   for (int c = 0; c < channels; c++) vec::sanitize(outputs[c], inputs[c], frames);
-  const double inputGain = GetInputFactor();
+  const double inputGain = GetInputFactor(), outputGain = GetOutputFactor();
   if (inputLevel.IsLeavingFor(inputGain))
     BeginMovingInput(inputGain, outputs, frames);
   else if (ApplyGain(inputLevel, inputGain, outputs, channels, frames))
     equalizer.ExpectMovement();
+  equalizer.SetOuterGain(inputGain * outputGain);
   const bool isFiltered = !equalizer.IsIdle();
   equalizer.ProcessBands(inputs + SideChainSlot, outputs, frames);
 
@@ -155,7 +156,7 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
   waiting.frames = frames;
   waiting.isFiltered = isFiltered;
   waiting.saturation = GetControl(GlobalControl::SoftSaturation).Current();
-  waiting.outputGain = GetOutputFactor();
+  waiting.outputGain = outputGain;
   if (!equalizer.IsWaiting()) FinishPiece();
 }
 

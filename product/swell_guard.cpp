@@ -1,15 +1,17 @@
 #include "product/swell_guard.h"
 
 #include <cmath>
-#include <span>
 #include <utility>
+
+#include "dsp/math/sanitize.h"
 
 namespace {
 
-constexpr double Tight = 5, Open = 1e5;      // limits, as factors of the level
-constexpr double Opening = 40, Decay = -60;  // dB a second
-constexpr double HalfWaveSeconds = 0.008;    // of a low tone
-constexpr double ShortestHold = 0.3;         // seconds, until most traces have grown to their full size
+constexpr double BandLimit = 5, AllBandsLimit = 7, Open = 1e5;          // as factors of the level
+constexpr double BandOpening = 40, AllBandsOpening = 120, Decay = -60;  // dB a second
+constexpr double HalfWaveSeconds = 0.008;                               // of a low tone
+constexpr double ShortestHold = 0.3;  // seconds, until most traces have grown to their full size
+constexpr double ShortestRest = 0.1;  // seconds between two movements
 constexpr double SmoothingSeconds = 0.001;
 constexpr double Whole = 1 - 1e-9, NearlySilent = 1e-15;
 
@@ -22,76 +24,72 @@ double GetPart(double excess) {
 
 }  // namespace
 
-SwellGuard::SwellGuard(double sampleRate, int bandCount, int channelCount)
-    : sampleRate(sampleRate),
-      bands(bandCount),
-      holds(bandCount),
-      watches(bandCount * channelCount),
-      inputs(channelCount) {
+SwellGuard::SwellGuard(Scope scope, double sampleRate, int channelCount)
+    : sampleRate(sampleRate), scope(scope), watches(channelCount), inputs(channelCount) {
   if (!(sampleRate > 0)) return;
   const auto perSample = [=](double decibels) { return std::pow(10, decibels / 20 / sampleRate); };
   decay = perSample(Decay);
-  opening = perSample(Opening);
+  opening = perSample(scope == Scope::Band ? BandOpening : AllBandsOpening);
   smoothing = std::min(1 / (SmoothingSeconds * sampleRate), 1.0);
   halfWave = static_cast<int>(HalfWaveSeconds * sampleRate);
+  shortestRest = static_cast<int>(ShortestRest * sampleRate);
+  SetTraceSeconds(0);
 }
 
-void SwellGuard::SetTraceSeconds(int band, double seconds) {
-  holds[band] = static_cast<int>(std::max(seconds, ShortestHold) * sampleRate);
-  bands[band].held = std::min(bands[band].held, holds[band]);
+void SwellGuard::SetTraceSeconds(double seconds) {
+  hold = static_cast<int>(std::max(seconds, ShortestHold) * sampleRate);
+  held = std::min(held, hold);
 }
 
-void SwellGuard::Wake(int index, bool isNew) {
-  Band& band = bands[index];
-  const auto own = std::span(watches).subspan(index * inputs.size(), inputs.size());
-  if (!band.isActive) {
-    band = {.isActive = true, .toHear = isNew ? 0 : halfWave / 2};
-    activeCount++;
-    std::ranges::fill(own, Watch());
-  } else if (band.held == 0) {
+void SwellGuard::Wake(bool isNew) {
+  const bool goesOn = isActive && rested < shortestRest;
+  rested = 0;
+  if (goesOn && scope == Scope::AllBands) return;
+  if (!isActive) {
+    isActive = true;
+    toHear = isNew ? 0 : halfWave / 2;
+    std::ranges::fill(watches, Watch());
+  } else if (held == 0) {
     // What has grown since the last movement may stay, and what has faded doesn't come back.
-    for (Watch& watch : own) watch.level = watch.GetSound() * watch.part;
+    for (Watch& watch : watches) watch.level = watch.GetSound() * watch.part;
   }
-  band.held = holds[index];
-  band.limit = Tight;
+  held = hold;
+  limit = scope == Scope::Band ? BandLimit : AllBandsLimit;
 }
 
-void SwellGuard::Stop() {
-  std::ranges::fill(bands, Band());
-  activeCount = 0;
+void SwellGuard::ScaleLevels(double factor) {
+  for (Watch& watch : watches)
+    for (double* const level : {&watch.level, &watch.peak, &watch.lastPeak}) *level *= factor;
 }
 
-void SwellGuard::ResetChannel(int channel) {
-  for (size_t i = channel; i < watches.size(); i += inputs.size()) watches[i] = {};
+void SwellGuard::Advance(int frames) {
+  toHear = std::max(toHear - frames, 0);
+  rested = std::min(rested + frames, shortestRest);
+  if (held == 0) limit = std::min(limit * std::pow(opening, frames), Open);
+  held = std::max(held - frames, 0);
+  if (limit == Open && rested == shortestRest) isActive = false;
 }
 
-void SwellGuard::Advance(Band& band, int frames) {
-  band.toHear = std::max(band.toHear - frames, 0);
-  if (band.held == 0) band.limit *= std::pow(opening, frames);
-  band.held = std::max(band.held - frames, 0);
-  if (band.limit <= Open) return;
-  band = {};
-  activeCount--;
-}
-
-void SwellGuard::Limit(const Band& band, Watch& watch, const float* input, float* output, int frames) const {
+void SwellGuard::Limit(Watch& watch, const float* input, float* output, int frames) const {
   Watch w = watch;
-  double limit = band.limit;
-  const double step = band.held > 0 ? 1 : opening;
+  double factor = limit;
+  const double step = held > 0 ? 1 : opening;
   for (int i = 0; i < frames; i++) {
-    limit *= step;
+    factor *= step;
     if (++w.age > halfWave) {
       w.age = 0;
       w.lastPeak = std::exchange(w.peak, 0);
     }
     w.peak = std::max(w.peak, std::abs(double(output[i])));
     const double sound = w.GetSound();
-    if (i < band.toHear)
+    // What is too loud to be let out at all is silence, and comes back as such.
+    const bool isLetOut = scope == Scope::Band || sound <= vec::LoudestSample;
+    if (i < toHear && isLetOut)
       w.level = std::max(w.level, sound);
     else if (sound * w.part < w.level)
       w.level *= decay;
-    w.level = std::max(w.level, std::abs(double(input[i])));
-    const double part = GetPart(sound / (limit * w.level + NearlySilent));
+    w.level = std::max(w.level, inputShare * std::abs(double(input[i])));
+    const double part = isLetOut ? GetPart(sound / (factor * w.level + NearlySilent)) : 0;
     w.part = part < w.part ? part : w.part + (part - w.part) * smoothing;
     if (w.part < Whole) output[i] = static_cast<float>(output[i] * w.part);
   }

@@ -4,53 +4,56 @@
 #include <array>
 #include <vector>
 
-/// Keeps a band whose copies lift the same sounds from becoming a bang. Together they may lift by hundreds of dB what
+/// Keeps bands whose copies lift the same sounds from becoming a bang. Together they may lift by hundreds of dB what
 /// the input doesn't hold, but whatever moves adds traces of everything. So from a movement on, and until its traces
-/// have faded, the band's output is limited to some times the louder of its input and its own level before. What is far
+/// have faded, their output is limited to some times the louder of the input and their own level before. What is far
 /// below that doesn't change.
 ///
-///     guard.Wake(band);                            // while something moves
-///     if (guard.GetTimeToHear(band) > 0) return;   // a band that is loud already waits with its movement
-///     if (guard.IsActive(band)) guard.Process(band, samples, frames, runBand);
+///     guard.Wake();                             // while something moves
+///     if (guard.GetTimeToHear() > 0) return;    // what is loud already waits with its movement
+///     if (guard.IsActive()) guard.Process(samples, frames, runBands);
 class SwellGuard {
  public:
   static constexpr int MaximumFrames = 512;
 
+  enum class Scope {
+    Band,      // the limit stays tight for as long as anything moves
+    AllBands,  // it opens soon after a movement has begun: bands that rest may rightly lift the sound far
+  };
+
   SwellGuard() = default;
-  SwellGuard(double sampleRate, int bandCount, int channelCount);
+  SwellGuard(Scope scope, double sampleRate, int channelCount);
 
-  /// How long the band may ring after a movement. The limit stays tight until then; 0 stands for the usual time.
-  void SetTraceSeconds(int band, double seconds);
-  /// A new band has no level from before: only its input counts.
-  void Wake(int band, bool isNew = false);
+  /// How long the bands may ring after a movement. The limit stays tight until then; 0 stands for the usual time.
+  void SetTraceSeconds(double seconds);
+  /// The sound outside is louder than the input by this factor, or will be: the input counts as much less.
+  void SetOuterGain(double factor) { inputShare = std::min(1 / factor, 1.0); }
+  /// What begins anew has no level from before: only its input counts.
+  void Wake(bool isNew = false);
+  /// What moves next counts as another movement, however soon it comes.
+  void EndMovement() { rested = shortestRest; }
   /// What comes next doesn't go on from the last sound.
-  void Stop();
-  void ResetChannel(int channel);
-  bool IsActive() const { return activeCount > 0; }
-  bool IsActive(int band) const { return bands[band].isActive; }
+  void Stop() { isActive = false; }
+  void ResetChannel(int channel) { watches[channel] = {}; }
+  /// The sound goes on louder by this factor.
+  void ScaleLevels(double factor);
+  bool IsActive() const { return isActive; }
   /// Frames until the level before the movement is known.
-  int GetTimeToHear(int band) const { return bands[band].toHear; }
+  int GetTimeToHear() const { return isActive ? toHear : 0; }
   /// Something has moved a moment ago, and the limit is tight.
-  bool IsHolding(int band) const { return bands[band].held > 0 && bands[band].toHear == 0; }
+  bool IsHolding() const { return isActive && held > 0 && toHear == 0; }
 
-  /// `filter` runs over `samples` in place.
+  /// `filters` run over `samples` in place.
   template <class Function>
-  void Process(int band, float* const* samples, int frames, Function&& filter) {
+  void Process(float* const* samples, int frames, Function&& filters) {
     for (size_t c = 0; c < inputs.size(); c++) std::copy_n(samples[c], frames, inputs[c].begin());
-    filter();
-    for (size_t c = 0; c < inputs.size(); c++)
-      Limit(bands[band], watches[band * inputs.size() + c], inputs[c].data(), samples[c], frames);
-    Advance(bands[band], frames);
+    filters();
+    for (size_t c = 0; c < inputs.size(); c++) Limit(watches[c], inputs[c].data(), samples[c], frames);
+    Advance(frames);
   }
 
  private:
-  struct Band {
-    bool isActive = false;
-    int toHear = 0;    // frames until the level before the movement is known
-    int held = 0;      // frames until the limit opens
-    double limit = 0;  // as a factor of the level
-  };
-  /// What has been heard of one band in one channel.
+  /// What has been heard of one channel.
   struct Watch {
     double level = 0;               // that the limit refers to
     double peak = 0, lastPeak = 0;  // of the output, in this half wave of a low tone and in the one before
@@ -60,19 +63,25 @@ class SwellGuard {
     double GetSound() const { return std::max(peak, lastPeak); }
   };
 
-  void Limit(const Band& band, Watch& watch, const float* input, float* output, int frames) const;
-  void Advance(Band& band, int frames);
+  void Limit(Watch& watch, const float* input, float* output, int frames) const;
+  void Advance(int frames);
 
   // Factors a sample.
   double decay = 1;      // of levels
   double opening = 1;    // of the limit
   double smoothing = 1;  // of what remains, when it becomes more
   int halfWave = 0;      // frames
+  int shortestRest = 0;  // frames between two movements
   double sampleRate = 0;
 
-  int activeCount = 0;
-  std::vector<Band> bands;
-  std::vector<int> holds;      // for each band: frames from a movement until the limit opens
-  std::vector<Watch> watches;  // for each band those of all channels
+  Scope scope = Scope::Band;
+  bool isActive = false;
+  int toHear = 0;         // frames until the level before the movement is known
+  int hold = 0;           // frames from a movement until the limit opens
+  int held = 0;           // of those, the frames to come
+  int rested = 0;         // frames since anything moved
+  double limit = 0;       // as a factor of the level
+  double inputShare = 1;  // of the input's level that counts
+  std::vector<Watch> watches;
   std::vector<std::array<float, MaximumFrames>> inputs;
 };

@@ -120,11 +120,18 @@ const std::string slopes =
 TEST(Continuity, OtherBandsAreNoBang) {
   const std::string low = R"(<point type="LowShelfHO" x="1.676" y="-18.7"/>)";
   const std::string notch = R"(<point type="Notch" x="1.526" Harmonics.Depth="0.937"/>)";
+  const std::string manyCopies = R"(<point type="LowShelfHO" x="1.676" y="12.3" Harmonics.Depth="0.98"/>)";
+  const std::string tooLoud = R"(<point y="18" Harmonics.Depth="0.956" Harmonics.Semitones="4"/>)";
+  const std::string loud = R"(<point y="21.5" Harmonics.Depth="0.886"/>)";
+  const std::string other = R"(<point x="3.275" y="10.3" Harmonics.Depth="0.876" Harmonics.Semitones="8"/>)";
+  const std::string lifting =
+      R"(<point type="HighPass" x="2.645" q="2" Harmonics.Depth="0.908" Harmonics.Semitones="1"/><point y="20.4"/>)";
   const struct {
     const char* what;
     std::string before;
     std::vector<std::string> loads;  // 9 ms apart
     double tone;
+    double limit = 8;  // dB
   } cases[] = {
       {"the same low slopes", slopes, {slopes}, 65},
       {"shelves that trade places",
@@ -132,11 +139,14 @@ TEST(Continuity, OtherBandsAreNoBang) {
        {R"(<point type="LowShelf" x="3.5" y="-24"/><point type="HighShelf" x="2.5" y="24"/>)"},
        1000},
       {"there and back", low, {R"(<point type="HighShelfHO" x="1.676" y="-12.6"/>)", low}, 114},
-      {"many copies", "<point/>", {R"(<point type="LowShelfHO" x="1.676" y="12.3" Harmonics.Depth="0.98"/>)"}, 1477},
+      {"many copies", "<point/>", {manyCopies}, 1477},
       {"a notch behind many copies that go",
        R"(<point type="LowShelfHO" y="14.7" Harmonics.Depth="0.98"/>)" + notch,
        {R"(<point enabled="0"/>)" + notch},
        73.6},
+      {"bands that were too loud to be let out", tooLoud + tooLoud, {"<point/>"}, 100},
+      {"many copies before others", loud + lifting, {other + lifting}, 343, 18},
+      {"many copies that go while they come", "<point/>", {other + lifting, other + lifting, "<point/>"}, 343, 18},
   };
   for (const auto& c : cases) {
     Player player(64);
@@ -151,7 +161,7 @@ TEST(Continuity, OtherBandsAreNoBang) {
     }
     onTheWay = std::max<double>(onTheWay, player.PlayForPeak(2));
     const double loudest = std::max<double>({0.25, before, player.PlayForPeak(0.1)});
-    EXPECT_LE(Decibels(onTheWay / loudest), 8) << c.what;
+    EXPECT_LE(Decibels(onTheWay / loudest), c.limit) << c.what;
   }
 }
 
@@ -184,6 +194,8 @@ TEST(Continuity, OneOfTwoChannelsGoesOnWhileBothFadeOver) {
 
 // The filters begin anew within a sound. They neither ring up nor let pass for a moment what they take away.
 TEST(Continuity, FiltersThatBeginAnewMakeNoBang) {
+  const std::string copies =
+      R"(<point y="19.4" Harmonics.Depth="0.985"/><point y="12.9"/><point type="HighPass" x="3.143" q="5.52"/>)";
   using Plugin = ZTarnwellAudioEffectPlugin;
   const auto choose = [](ZChannelMode mode) {
     return [mode](Plugin& plugin) {
@@ -209,8 +221,33 @@ TEST(Continuity, FiltersThatBeginAnewMakeNoBang) {
       return Decibels(player.PlayForPeak(2));
     };
     EXPECT_LT(play(slopes, 65), 20) << c.what;
+    EXPECT_LT(play(copies, 564), 10) << c.what;
     EXPECT_LT(play(R"(<point type="LowPass" x="2.3"/>)", 5000), -40) << c.what;
   }
+}
+
+// Hosts also restart processing in the middle of a sound. The filters then begin with a step.
+TEST(Continuity, ARestartIsNoBang) {
+  const std::string shelf = R"(<point type="HighShelfHO" y="15.6" Harmonics.Depth="0.975"/>)";
+  const std::string resonance = R"(<point type="LowPass" q="13.4" Harmonics.Depth="0.479" Harmonics.Semitones="4"/>)";
+  for (const std::string& bands : {shelf, resonance}) {
+    Player player(512);
+    LoadBands(player, bands);
+    player.PlayTone(97, 0.25);
+    player.Play(3);
+    const double before = player.PlayForPeak(0.1);
+    player.plugin.BeginSound();
+    EXPECT_LE(Decibels(player.PlayForPeak(1) / std::max(before, 0.25)), 18) << bands;
+  }
+}
+
+TEST(Continuity, AnOutputGainLiftsNoBang) {
+  Player player(64);
+  player.PlayTone(65, 0.25);
+  player.Play(1);
+  Load(player.plugin, ParseXml(R"(<settings parameterGainOut="11.9"><Graph><point type="LowShelf" y="-23" q="14.6"
+      Harmonics.Depth="0.998" Harmonics.Semitones="3" Dynamics.Depth="-5.2"/></Graph></settings>)"));
+  EXPECT_LE(Decibels(player.PlayForPeak(1) / 0.25), 18);
 }
 
 // What a broken plug-in before this one has left would ring for long.
