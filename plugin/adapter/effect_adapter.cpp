@@ -196,7 +196,10 @@ void ZAudioEffectPluginToAudioPluginAdapter::Panic() {
   ResetInterpolation();
   {
     ZSynchronizerGuard holdProcessing(processingLock);
-    PrepareEffect(processingRate, 0, preparedBlock);  // without channels it forgets the sound
+    {
+      ZSynchronizerGuard holdChannels(channelCountLock);
+      ResetEffect(false);
+    }
     PrepareProcessing();
   }
   if (GetLatencySamples() != knownLatency)

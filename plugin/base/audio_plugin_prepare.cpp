@@ -132,8 +132,11 @@ std::unique_ptr<ZAudioPlugin::Processing> ZAudioPlugin::Prepare() {
   const int filterLatency = ZProcessingState::Latency(p.factor, p.hostSampleRate, p.highQuality);
   inputDelay = filterLatency * p.factor / 2;
   const int effectBlock = p.maximumBlock * p.factor;
-  // Without channels the effect forgets the sound. It goes on when it has as many as before.
-  if (processing && p.HasOtherSounds(*processing)) PrepareEffect(sampleRate, 0, effectBlock);
+  // With as many channels as before, the effect would go on from their sound.
+  if (processing && p.HasOtherSounds(*processing)) {
+    ZSynchronizerGuard hold(channelCountLock);
+    ResetEffect(false);
+  }
   PrepareEffect(sampleRate, static_cast<int>(p.processedChannels.size()), effectBlock);
   p.internalLatency = std::max(GetProcessingLatency(), 0);
   const int effectLatency = p.internalLatency / p.factor;
