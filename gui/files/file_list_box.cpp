@@ -57,6 +57,7 @@ void ZFileListBox::ShowFiles(const ZFolderReader::Listing& listing) {
   }
   SortItems();
   Actualise();
+  OnFilled.Fire(this);
 }
 
 void ZFileListBox::OnFolderAnswer() {

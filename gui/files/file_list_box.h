@@ -23,6 +23,8 @@ class ZFileListBox : public ZListBoxT<ZFileListBoxItem> {
   /// The system has no icons for files: `showIcons` only makes room for those of folders.
   ZFileListBox(ZControl* parent, const ZString& name, bool showDirectories = false, bool showIcons = true);
 
+  ZEvent<ZOnNotifyParams> OnFilled;  // also by a late answer
+
   /// Before the first Fill. At first the list has a reader of its own.
   void SetReader(std::shared_ptr<ZFolderReader> newReader);
   /// Without types it lists every file. When they allow a single extension, that one is not shown. A folder that cannot

@@ -14,10 +14,11 @@
 
 namespace {
 
-void AddAction(ZLayout& row, const ZString& name, const char* text, std::function<void()> action) {
+ZButton* AddAction(ZLayout& row, const ZString& name, const char* text, std::function<void()> action) {
   auto& button = row.Add<ZButton>(name, Translate(text));
   button.TabStop = false;
   button.OnClicked.AddHandler(&button, [action = std::move(action)](auto&) { action(); });
+  return &button;
 }
 
 /// False after an error box.
@@ -77,9 +78,11 @@ ZFileSelector::ZFileSelector(ZControl* parent, const ZString& name, const ZStrin
   if (options.listActions) {
     auto& row = List->AddLayout<ZLayoutBottom>();
     List->MoveLastLayoutTo(0);
-    AddAction(row, "rename", "Rename", [this] { List->Rename(); });
-    AddAction(row, "delete", "Delete", [this] { OnDeleteFile(); });
+    fileButtons = {AddAction(row, "rename", "Rename", [this] { List->Rename(); }),
+                   AddAction(row, "delete", "Delete", [this] { OnDeleteFile(); })};
   }
+  List->OnFilled.AddHandler(this, [this](auto&) { UpdateActions(); });  // it follows the tree
+  UpdateActions();
 
   Tree->UseParentHelp = List->UseParentHelp = true;
   Tree->MinVisibleRows = List->MinVisibleRows = 4;
@@ -104,8 +107,8 @@ void ZFileSelector::AddTreeActions(bool withLocations) {
   auto& actions = Tree->AddLayout<ZLayoutBottom>();
   Tree->MoveLastLayoutTo(0);  // below the scroll bar, too
   AddAction(actions, "create", "Create", [this] { OnCreateDirectory(); });
-  AddAction(actions, "rename", "Rename", [this] { OnRenameDirectory(); });
-  AddAction(actions, "delete", "Delete", [this] { OnDeleteDirectory(); });
+  folderButtons = {AddAction(actions, "rename", "Rename", [this] { OnRenameDirectory(); }),
+                   AddAction(actions, "delete", "Delete", [this] { OnDeleteDirectory(); })};
   if (!withLocations) return;
 
   auto& locations = Tree->AddLayout<ZLayoutBottom>();
@@ -118,6 +121,11 @@ void ZFileSelector::AddTreeActions(bool withLocations) {
   AddAction(locations, "2", "Home", goTo(ZFile::SpecialPath::UserProfile));
   AddAction(locations, "3", "Desktop", goTo(ZFile::SpecialPath::UserDesktop));
   AddAction(locations, "Drives", "Drives", [this] { Tree->ShowDrivesMenu(); });
+}
+
+void ZFileSelector::UpdateActions() {
+  SetControlsEnabled(folderButtons, MayChange(Tree->GetSelected()));
+  SetControlsEnabled(fileButtons, List->GetCurrentItem());
 }
 
 void ZFileSelector::SetFileTypes(std::optional<ZFile::FileTypes> newTypes) {

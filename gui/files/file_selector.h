@@ -48,6 +48,8 @@ class ZFileSelector : public ZPanel {
 
  private:
   void AddTreeActions(bool withLocations);
+  /// Disables the buttons that would do nothing.
+  void UpdateActions();
   /// Has the list and the owner follow the tree.
   void OnDirectorySelected();
   void OnCreateDirectory();
@@ -56,4 +58,5 @@ class ZFileSelector : public ZPanel {
   void OnDeleteFile();
 
   std::optional<ZFile::FileTypes> types;
+  std::vector<ZControl*> folderButtons, fileButtons;  // need a folder that may be changed, or a file
 };

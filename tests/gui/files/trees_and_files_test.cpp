@@ -349,6 +349,25 @@ TEST_F(FileDialog, StartsAtHomeAndNeverRemovesIt) {
   EXPECT_EQ(later.GetCurrentPath(), home);
 }
 
+TEST_F(FileDialog, RenameAndDeleteAreDisabledWithoutAFileOrOnTheHomeFolder) {
+  Write("d/a.txt");
+  const auto listEnabled = [this] {
+    std::string names;
+    for (ZControl* owner : {static_cast<ZControl*>(tree), static_cast<ZControl*>(list)})
+      for (const char* name : {"rename", "delete"})
+        if (Find(*owner, name).IsEnabled()) names += owner->Name.ToUTF8() + "/" + name + " ";
+    return names;
+  };
+  Run(ZFileMode::Load, "d", [&] {
+    EXPECT_EQ(listEnabled(), "DirectoryTree/rename DirectoryTree/delete FileList/rename FileList/delete ");
+    Answer("yesbutton");
+    Click(Find(*list, "delete"));
+    EXPECT_EQ(listEnabled(), "DirectoryTree/rename DirectoryTree/delete ");
+    Click(Find(*tree, "2"));  // "Home"
+    EXPECT_EQ(listEnabled(), "");
+  });
+}
+
 TEST_F(FileDialog, TypedPathLeadsToExactlyThatFolder) {
   Write("d/mix/a.txt");
   Write("closed/mine/a.txt");
