@@ -7,6 +7,7 @@
 #include "core/io/file_stream.h"
 #include "core/io/path_text.h"
 #include "core/xml/shared_document.h"
+#include "core/xml/xml_syntax.h"
 #include "platform/directory.h"
 #include "plugin/presets/preset_file.h"
 
@@ -41,6 +42,8 @@ ZXMLItem* Follow(const ZXMLItem& folder, const ZString& kind, const ZPresetPlace
 size_t HashFile(const ZString& path) {
   try {
     ZStdFileStream file(path, ZStdFileStream::Mode::Read);
+    const int64_t size = file.GetSize();
+    if (size > MaxMarkupSize) return static_cast<size_t>(size);  // no document, and it could take minutes
     std::string block(1 << 16, '\0');
     size_t hash = 1;
     while (const int64_t count = file.Read(block.data(), std::ssize(block)))

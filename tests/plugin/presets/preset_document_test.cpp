@@ -177,6 +177,17 @@ TEST_F(PresetDocument, KeepsADamagedFile) {
   }
 }
 
+TEST_F(PresetDocument, AnEndlessFileIsNotReadToItsEnd) {
+  constexpr int64_t Terabyte = int64_t{1} << 40;
+  folder.Write("presets.xml", "");
+  std::filesystem::resize_file(folder.Path("presets.xml").ToUTF8(), Terabyte);
+  ZPresetDocument document;
+  Open(document);
+  document.AddPreset({}, Preset("C"));
+  EXPECT_EQ(Names(), "C");
+  EXPECT_EQ(std::filesystem::file_size(folder.Path("presets damaged 1.xml").ToUTF8()), Terabyte);
+}
+
 TEST_F(PresetDocument, ASoundFileThatCannotBeOpenedForAMomentIsNotDamaged) {
   folder.Write("presets.xml", Old);
   ZPresetDocument document;
