@@ -427,6 +427,7 @@ void ZDynamicEqProcessor::RebuildRecord(int index, const HarmonicSeries& series,
   const ZReleaseTimeMode oldRelease = record.dynamics.followerSettings.ReleaseTimeMode;
   const std::optional<Filter> highPassBefore = record.dynamics.highPass, lowPassBefore = record.dynamics.lowPass;
   const bool wasDynamic = record.isDynamic;
+  const bool wasLinked = record.dynamics.link == 1;
   const std::array<bool, 2> actedOn{record.left, record.right};
   const auto gainBefore = static_cast<float>(record.gain);
   BuildRecord(index, series);
@@ -436,8 +437,9 @@ void ZDynamicEqProcessor::RebuildRecord(int index, const HarmonicSeries& series,
     record.settling = record.dynamics.GetSettlingTime();
 
   const bool keepsRelease = oldRelease == record.dynamics.followerSettings.ReleaseTimeMode;
+  const bool endsLink = wasLinked && record.dynamics.link != 1;
   if (IsInLanes(index)) {
-    if (!jumps && record.isDynamic && keepsRelease && HaveSameSections(before, record.filter) &&
+    if (!jumps && record.isDynamic && keepsRelease && !endsLink && HaveSameSections(before, record.filter) &&
         HaveSameSections(detectorBefore, record.dynamics.filter) && actedOn == std::array{record.left, record.right})
       return;
     lanes.Finish();
@@ -448,6 +450,7 @@ void ZDynamicEqProcessor::RebuildRecord(int index, const HarmonicSeries& series,
     MoveState(lowPassBefore, record.dynamics.lowPass, state.lowPass);
     ZDynamicEqProcessorFilters::MoveStates(detectorBefore, record.dynamics.filter, state.detector);
     if (!keepsRelease) record.dynamics.follower.AttachStateToSettings(state.follower);
+    if (endsLink) state.follower = channels[0].bands[index].follower;  // it was that of all channels
   }
 
   if (!wasDynamic)

@@ -90,6 +90,35 @@ TEST(MovingSettings, ADynamicBandOnOneSideMovesAsOnBoth) {
   }
 }
 
+// Where both channels play the same, their link changes nothing. If the right one began its level anew, it would be 14
+// dB louder until its dynamics have attacked. Seven bands run in SIMD lanes.
+TEST(MovingSettings, ChannelsThatArePartedKeepTheirLevel) {
+  for (const int bandCount : {1, 7}) {
+    const auto play = [=](double nextLink) {
+      ZDynamicEqProcessor equalizer;
+      for (int i = 0; i < 7; i++) {
+        BandPoint& band = equalizer.GetBands()[i];
+        band.Enabled = i < bandCount;
+        band.Type = 0;
+        band.Frequency = std::log10(500 + 100 * i);
+        band.DynamicsDepth = -18;
+        band.DynamicsAttack = 0.05;
+      }
+      equalizer.SetProcessing(Rate, 2);
+      std::vector<float> sound[2];
+      for (std::vector<float>& side : sound) side = Sine(500, Rate, 24000);
+      for (int at = 0; at < 24000; at += 480) {
+        if (at == 14400) equalizer.GetBands()[0].DynamicsLinkChannels = nextLink;
+        equalizer.UpdateFilters();
+        float* const channels[] = {&sound[0][at], &sound[1][at]};
+        equalizer.ProcessBands(nullptr, channels, 480);
+      }
+      return sound[1];
+    };
+    EXPECT_LT(LargestDifference(play(0.9), play(1)), 1e-3) << bandCount << " bands";
+  }
+}
+
 // Steep detectors need some waves until they hear a tone. If the level fell meanwhile, the dynamics would let go: here
 // by 5 dB, and by 28 dB with many copies. When those come, nothing holds them down yet.
 TEST(MovingSettings, DynamicsHoldTheirLevelWhenTheDetectorChanges) {
