@@ -280,6 +280,13 @@ Rumble BandSettings::GetRumble() const {
 
 Swell BandSettings::GetSwell() const {
   constexpr double Usual = 24, Far = 48;  // dB
+  if (kind == FilterKind::LowSlope && harmonics.depth == 0 && IsAudible()) {
+    // It rises evenly up to its gain at 20 Hz, and on below, where nothing is but what a movement leaves.
+    constexpr double Little = 6;  // dB
+    const double start = std::log2(GetFrequency()) + 0.5, end = std::log2(20), lowest = std::log2(3);
+    const double lift = std::max(gain, gain + depth) * (end - lowest) / (start - end);
+    return {lift > Little ? lift : 0};
+  }
   const bool resonates = IsResonant(kind);
   if (harmonics.depth == 0 || !(HasGain() || resonates) || !IsAudible()) return {};
   std::array<Lift, 2 * (1 + BandPoint::MaximumHarmonics)> lifts;

@@ -92,9 +92,9 @@ enum class BandChange {
   Form,      // all the rest
 };
 
-/// How far a band and its copies together lift some sound.
+/// How far a band and its copies together lift some sound, or a low slope what lies below all sounds.
 struct Swell {
-  double lift = 0;     // dB; 0 when a static band without copies could do the same
+  double lift = 0;     // dB; 0 when any other static band without copies could do the same
   bool isFar = false;  // so far that movement needs a SwellGuard
 };
 

@@ -15,8 +15,9 @@
 //     low slopes                          RumbleGuard: only the lowest frequencies, compared with the rest
 //     bands with many copies that overlap SwellGuard: the whole output, compared with the input and the level before
 //
-// Each such band has a SwellGuard. The bands behind lift further what that lets pass, so another one limits all bands
-// together, and the old sound with them. WakeGuards wakes them all, whatever moves.
+// Each such band has a SwellGuard. The bands behind lift further what that lets pass, and several low slopes what the
+// RumbleGuard does. So another one limits all bands together, and the old sound with them. WakeGuards wakes them all,
+// whatever moves.
 //
 // At rest none of this runs.
 #pragma once

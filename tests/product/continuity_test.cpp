@@ -220,7 +220,7 @@ TEST(Continuity, FiltersThatBeginAnewMakeNoBang) {
       c.change(player.plugin);
       return Decibels(player.PlayForPeak(2));
     };
-    EXPECT_LT(play(slopes, 65), 20) << c.what;
+    EXPECT_LT(play(slopes, 65), 5) << c.what;
     EXPECT_LT(play(copies, 564), 10) << c.what;
     EXPECT_LT(play(R"(<point type="LowPass" x="2.3"/>)", 5000), -40) << c.what;
   }
