@@ -73,6 +73,7 @@ ZNoteWindowWithAttachement::ZNoteWindowWithAttachement(const ZString& name, cons
   email = AddField(*this, "email", "E-mail");
   website = AddField(*this, "www", "Website", "Not required");
   notes = AddField(*this, "note", "Notes", "Not required");
+  author->SetFocus();
 }
 
 ZPresetNote ZNoteWindowWithAttachement::GetNote() const {

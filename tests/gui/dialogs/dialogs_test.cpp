@@ -154,14 +154,15 @@ TEST_F(Dialogs, NoteWindowRemembersTheAddressButNotTheNote) {
   }
 }
 
-TEST_F(Dialogs, AuthorIsWrittenWithoutEmptyFields) {
+TEST_F(Dialogs, AuthorIsTypedAtOnceAndWrittenWithoutEmptyFields) {
   ZNoteWindowWithAttachement window("Submit");
-  Find<ZEdit>(window, "email").SetText("a@b");
+  Show(window);
+  Type("me");
   Find<ZEdit>(window, "note").SetText("notes");
   ZXMLItem item;
   window.WriteAuthor(item);
   EXPECT_EQ(item.GetAttributes().size(), 1u);
-  EXPECT_EQ(item.GetAttribute("Email"), "a@b");
+  EXPECT_EQ(item.GetAttribute("Name"), "me");
   EXPECT_EQ(item.text, "notes");
 }
 
