@@ -99,12 +99,6 @@ ZControlValue& ZADSREditor::AddTime(ZControl& parent, const char* name, Setting 
 
 void ZADSREditor::BuildNormalPage(const ZADSREditorOptions& options) {
   ZControl& page = *(normalPage = &pages->Add<ZContainer>("EditorNormal"));
-  ZGraphEditor& editor = AddPlainGraphEditor(page, normalGraph);
-  if (options.graphInLayout)
-    page.AddLayout<ZLayoutRight>().PrepareControl(editor);
-  else
-    page.SetClientControl(&editor);
-
   auto& grid = page.AddLayout<ZLayoutGrid>(options.compact ? 2 : 4);
   const auto bold = [](ZControl& control) { control.LinkedControl->SetFont(ZStdFont::Bold); };
   const auto skipShape = [&] { grid.SkipCells(options.compact ? 0 : 2); };
@@ -126,6 +120,11 @@ void ZADSREditor::BuildNormalPage(const ZADSREditorOptions& options) {
   bold(AddTime(page, "Release", &S::Release));
   addShape("ReleaseShape", "Release shape", &S::ReleaseShape);
   AddValue(page, "Smoothing", "Smoothing", &S::Smoothing, MakeValue<ZValuePercents>(edited, &S::Smoothing, 0, 1));
+
+  ZGraphEditor& editor = AddPlainGraphEditor(page, normalGraph);
+  if (!options.graphInLayout) return page.SetClientControl(&editor);
+  page.AddLayout<ZLayoutRight>().PrepareControl(editor);
+  page.MoveLastLayoutTo(0);  // beside all values
 }
 
 void ZADSREditor::BuildCustomPage(const ZADSREditorOptions& options) {

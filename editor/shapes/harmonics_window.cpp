@@ -146,12 +146,6 @@ void ZSignalGeneratorEditorHarmonicsGenerator::BuildSamplePanel(ZControl& body) 
   AddButtonRow(panel, "File", "Load file", "<name>Load file button</name> lets you select a sample file to analyze.")
       .OnClicked.AddHandler(this, [this](auto&) { OnLoadFile(); });
 
-  log = &panel.AddLayout<ZLayoutBottom>().Add<ZMultiLineEdit>("Log", "", false);
-  log->SetReadOnly(true);
-  log->SetControlType(ZControlType::Panel);
-  log->LayoutRatio.y = 0;
-  log->ContentLines = 2;
-
   levelAxis.BuildLabels(-100, 100, 50);
   positionLine.Value = mirror.Add(generator->Harmonics.SamplePosition);
   positionLine.ColorIndex = ZStdColor::Red;
@@ -168,6 +162,13 @@ void ZSignalGeneratorEditorHarmonicsGenerator::BuildSamplePanel(ZControl& body) 
   AddPicture(pictures, "SamplePeriod", "Period",
              "<name>Period graph</name> shows the image of one period of the analyzed signal.")
       .AddGraph(periodPicture, false);
+
+  log = &panel.AddLayout<ZLayoutBottom>().Add<ZMultiLineEdit>("Log", "", false);
+  log->SetReadOnly(true);
+  log->SetControlType(ZControlType::Panel);
+  log->LayoutRatio.y = 0;
+  log->ContentLines = 2;
+  panel.MoveLastLayoutTo(static_cast<int>(panel.Layouts.size()) - 2);  // the pictures take the rest
 }
 
 void ZSignalGeneratorEditorHarmonicsGenerator::AddValue(ZControl& panel, const Setting& setting) {

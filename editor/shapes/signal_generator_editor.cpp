@@ -116,12 +116,6 @@ void ZSignalGeneratorEditor::AddModeButtons() {
 
 void ZSignalGeneratorEditor::BuildShapePanel(ZControl& panel, bool wide) {
   auto& rows = panel.AddLayout<ZLayoutTop>().Add<ZContainer>("Trackers");
-  auto& advanced = rows.AddLayout<ZLayoutRight>().Add<ZButton>("Advanced", Translate("Advanced"));
-  advanced.SetHelp(
-      Translate("<name>Advanced button</name> shows settings that mix a sample into the shape, transform it, and add "
-                "harmonics."));
-  advanced.OnClicked.AddHandler(this, [this](auto&) { OnAdvancedButton(); });
-
   auto& grid = rows.AddLayout<ZLayoutGrid>(wide ? 5 : 3);
   auto position =
       MakeBoundValue<ZValueStepDouble>(mirror.Add(Generator->ShapePosition), double(ZSignalGeneratorShape::Sine), 0,
@@ -152,6 +146,13 @@ void ZSignalGeneratorEditor::BuildShapePanel(ZControl& panel, bool wide) {
   AddEditButton(grid, &ZSignalGeneratorEditor::OpenStepSequencerEditor,
                 "<name>Edit button</name> shows the steps of the step sequencer.");
   if (!wide) grid.SetSpan(addSmoothness(), 2);
+
+  auto& advanced = rows.AddLayout<ZLayoutRight>().Add<ZButton>("Advanced", Translate("Advanced"));
+  advanced.SetHelp(
+      Translate("<name>Advanced button</name> shows settings that mix a sample into the shape, transform it, and add "
+                "harmonics."));
+  advanced.OnClicked.AddHandler(this, [this](auto&) { OnAdvancedButton(); });
+  rows.MoveLastLayoutTo(0);  // beside all rows
 
   viewer = &panel.Add<ZSignalGeneratorViewer>("Viewer", Generator);
   panel.SetClientControl(viewer);

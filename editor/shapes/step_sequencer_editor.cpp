@@ -102,6 +102,12 @@ void ZStepSequencerEditor::Build(ZControl* owner) {
     edited.Values[index] = static_cast<float>(value);
     Commit();
   };
+  if (generator) {
+    AddCaptionButton("StepBaseLowest", Translate("Base on 0%"), true, &edited.BaseLowest)
+        .OnClick.AddHandler(this, [this](auto&) { Commit(); });
+    AddShapeButtons();
+    AddRandomButtons();
+  }
   graphEditor = &Add<ZGraphEditor>("graph");
   graphEditor->MinClientSize = {300, 200};
   graphEditor->AxisX.Renderer = &stepLabels;
@@ -110,13 +116,7 @@ void ZStepSequencerEditor::Build(ZControl* owner) {
   graphEditor->AddGraph(*bars);
   SetClientControl(graphEditor);
   CreateOkCancelButtons(*this, true).second->OnClicked.AddHandler(this, [this](auto&) { OnCancel(); });
-
-  if (generator) {
-    AddCaptionButton("StepBaseLowest", Translate("Base on 0%"), true, &edited.BaseLowest)
-        .OnClick.AddHandler(this, [this](auto&) { Commit(); });
-    AddShapeButtons();
-    AddRandomButtons();
-  }
+  MoveLastLayoutTo(1);  // below the shapes too
   Presets.Setup(ZModuleUser()->GetMakerDataPath(), "ZStepSequence",
                 [this](const ZStoreRecord& record) { StorePreset(record); });
   CreateRandomButton(Presets, *this);

@@ -1,6 +1,6 @@
-// The layout of the editor and its windows holds with each font that the built-in style may fall back to, and at the
-// smallest, a middle and the largest scale. With BRENVIK_SCREENSHOTS, each window is saved into that folder; with
-// BRENVIK_STYLE, all are in the style of that file.
+// The layout of the editor and its windows holds, and Tab follows it, with each font that the built-in style may fall
+// back to, and at the smallest, a middle and the largest scale. With BRENVIK_SCREENSHOTS, each window is saved into
+// that folder; with BRENVIK_STYLE, all are in the style of that file.
 
 #include "core/io/file_stream.h"
 #include "core/module/resource_container.h"
@@ -112,9 +112,36 @@ struct Layout : EditorTest, testing::WithParamInterface<Look> {
     }
   }
 
+  /// Along rows and down columns, and only once back to the start. Neighbours are compared by the outermost controls
+  /// that hold only one of them, since a scroller's content may be longer than the scroller.
+  static void ExpectTabFollowsTheEye(ZControl& window, const std::string& name) {
+    const auto getPath = [](ZControl* control) {
+      std::vector<ZControl*> path;
+      for (; control; control = control->Parent) path.insert(path.begin(), control);
+      return path;
+    };
+    ZControl* const start = window.FindNextFocusControl();
+    std::vector<std::string> jumps;
+    for (ZControl* from = start; from;) {
+      ZControl* const to = from->FindNextFocusControl();
+      if (!to) break;
+      const auto fromPath = getPath(from), toPath = getPath(to);
+      const auto [first, second] = std::ranges::mismatch(fromPath, toPath);
+      if (first != fromPath.end() && second != toPath.end()) {
+        const ZRect a = GetBox(**first), b = GetBox(**second);
+        const bool up = b.bottom < a.top && b.left <= a.right;
+        const bool left = b.right < a.left && b.top <= a.bottom && a.top <= b.bottom;
+        if (up || left) jumps.push_back(from->Name.ToUTF8() + " > " + to->Name.ToUTF8());
+      }
+      from = to == start ? nullptr : to;
+    }
+    EXPECT_LE(jumps.size(), 1u) << name << ": " << testing::PrintToString(jumps);
+  }
+
   void CheckWindow(ZControl& window, const std::string& name) {
     Settle();
     ExpectSound(window, name);
+    ExpectTabFollowsTheEye(window, name);
     EXPECT_LE(window.GetSize().x, GetDisplay().workArea.width) << name;
     EXPECT_LE(window.GetSize().y, GetDisplay().workArea.height) << name;
     if (const char* folder = getenv("BRENVIK_SCREENSHOTS"))
