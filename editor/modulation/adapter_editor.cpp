@@ -12,7 +12,9 @@
 #include "editor/parameters/parameter_panel.h"
 #include "editor/presets/preset_buttons.h"
 #include "gui/base/caption_button.h"
+#include "gui/base/loop_stack.h"
 #include "gui/base/setting_watch.h"
+#include "gui/base/window_system.h"
 #include "gui/layouts/strip_layout.h"
 #include "plugin/adapter/effect_adapter.h"
 #include "plugin/effect/effect.h"
@@ -159,10 +161,8 @@ void ZAdapterEditor::ControllersChanged() {
 }
 
 void ZAdapterEditor::SettingsLoaded() {
-  if (CaptureChild) {  // a drag that was begun with other settings must not go on in these
-    OnMouseLeave();
-    ReleaseMouseCapture();
-  }
+  // A drag that was begun with other settings must not go on in these, here or in a window of the editor's.
+  if (IsAbove(WindowSystem().GetMouseCapture(), *this)) WindowSystem().BreakMouseCapture();
   if (parameters) parameters->UpdateAllControls();
   OnSettingsLoaded.Fire(this);
   UpdateLayout();

@@ -273,6 +273,10 @@ const ZControl* ZWindowSystem::GetMouseCapture() {
   return state->captured;
 }
 
+void ZWindowSystem::BreakMouseCapture() {
+  state->BreakCapture();
+}
+
 void ZWindowSystem::SetCursor(ZControl& window, const ZCursor& cursor) {
   auto* descriptor = DescriptorOf(window);
   if (!descriptor) return;

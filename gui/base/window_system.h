@@ -102,6 +102,8 @@ class ZWindowSystem {
   void SetMouseCapture(ZControl& window, bool capture);
   /// The window that has the capture, from the press of a button to its release. Null for none.
   const ZControl* GetMouseCapture();
+  /// Ends the drag of that window, which gets OnMouseLeave.
+  void BreakMouseCapture();
   /// Throws "Could not create system cursor.".
   void SetCursor(ZControl& window, const ZCursor& cursor);
   /// The ZStdCursor that all windows show; -1 for none.

@@ -205,13 +205,21 @@ TEST_P(BothEditors, LoadIsShownAtOnceEvenDuringADragOrUnderTheSelector) {
   const ZXMLItem three = Save(plugin);
 
   Press({Setting("Depth"), {20, 8}});
-  MoveBy({-10, 0});
+  MoveBy({0, 30});
   Load(single);
   EXPECT_EQ(Rows(), Names{"-Output gain"});
   EXPECT_EQ(TextOf(Setting("Depth")), "40.0%");
-  MoveBy({30, 0});
+  MoveBy({0, -30});
   Release();
   EXPECT_EQ(Model().GetFirst().Range.Get(), 0.4) << "the drag belonged to a target that is gone";
+
+  Press({Setting("Depth"), {20, 8}});
+  MoveBy({0, -30});
+  EXPECT_GT(Model().GetFirst().Range.Get(), 0.4);
+  Load(single);
+  MoveBy({0, -30});
+  Release();
+  EXPECT_EQ(Model().GetFirst().Range.Get(), 0.4) << "the drag belonged to other settings";
 
   Load(three);
   SelectRow(2);
