@@ -55,7 +55,7 @@ class File {
 
 /// Atomically renames `from` over `to`: after a crash the old file is there or the new one, never a mix.
 /// Both are on one volume, best in one folder. The old file's permissions stay, and for root its owner.
-/// `sync` waits until the new name is on the disk. False: nothing changed.
+/// `sync` waits until the new name is on the disk. False: nothing changed, as for pipes and devices.
 [[nodiscard]] bool ReplaceFile(const std::string& from, const std::string& to, bool sync = true);
 
 /// Absolute. Empty when it has been deleted or cannot be read.

@@ -148,7 +148,13 @@ bool DeleteFile(const std::string& path) {
 bool ReplaceFile(const std::string& from, const std::string& to, bool sync) {
   constexpr mode_t Permissions = 07777;
   struct stat old, made;
-  if (stat(to.c_str(), &old) == 0 && stat(from.c_str(), &made) == 0) {
+  const bool exists = stat(to.c_str(), &old) == 0;
+  // Where the host runs as root, the whole system would lose a device that a link leads to, such as /dev/null.
+  if (exists && !S_ISREG(old.st_mode)) {
+    KeepLastError(S_ISDIR(old.st_mode) ? EISDIR : EOPNOTSUPP);
+    return false;
+  }
+  if (exists && stat(from.c_str(), &made) == 0) {
     // A host that runs as root once must not take the user's files away. Nobody else may give files to others.
     if (old.st_uid != made.st_uid) (void)!lchown(from.c_str(), old.st_uid, old.st_gid);
     // Some USB sticks and network folders give all files the same owner and permissions, and refuse to change them.

@@ -77,6 +77,10 @@ TEST_F(FileTest, ReplacesInOneStep) {
   EXPECT_EQ(status.st_mode & 0777, 0600u);
   EXPECT_FALSE(ReplaceFile(from, to));
   EXPECT_TRUE(std::filesystem::exists(to));
+  const std::string pipe = folder + "/pipe";  // stands for a device, which root could replace
+  ASSERT_EQ(mkfifo(pipe.c_str(), 0666), 0);
+  EXPECT_FALSE(ReplaceFile(to, pipe));
+  EXPECT_TRUE(std::filesystem::is_fifo(pipe));
   chmod(to.c_str(), 0400);
   EXPECT_TRUE(DeleteFile(to));
   EXPECT_FALSE(std::filesystem::exists(to));
