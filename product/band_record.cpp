@@ -125,6 +125,13 @@ float BandRecord::GetGainDistance(const BandState& state) const {
   return state.gain - (wanted + static_cast<float>(gain));
 }
 
+void BandState::ResetDetector(const BandDynamics& dynamics) {
+  highPass = lowPass = {};
+  std::fill_n(detector.begin(), dynamics.filter.Count(), ZAudioFilters::FilterState());
+  ZDynamicsProcessorFollower::ResetState(follower);
+  dynamics.follower.AttachStateToSettings(follower);  // a manual release was reset with it
+}
+
 void BandState::Detect(const BandDynamics& dynamics, const float* source, float* destination, int frames) {
   if (!source) return vec::zero(destination, frames);
   if (dynamics.highPass) {

@@ -74,6 +74,8 @@ struct BandState {
 
   // While a band is dynamic, its filter has the states of dsp/filters/moving_gain.h.
 
+  /// The dynamics begin in silence.
+  void ResetDetector(const BandDynamics& dynamics);
   /// The detector signal after its filters, before squaring. A missing source is silent.
   void Detect(const BandDynamics& dynamics, const float* source, float* destination, int frames);
 
@@ -111,6 +113,7 @@ struct BandSettings {
   /// carry along what it has picked up.
   bool CanGlideTo(const BandSettings& next) const;
   bool HasGain() const { return GetFilterKindInfo(kind).hasGain; }
+  bool HasDynamics() const { return depth != 0 && HasGain() && !alone; }
   double GetFrequency() const { return std::exp(logFrequency * std::numbers::ln10); }
   HarmonicSeries GetSeries() const;
   /// Harmonic copies that are heard.

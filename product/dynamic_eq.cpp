@@ -148,9 +148,8 @@ void ZDynamicEqProcessor::UpdateFilters() {
   }
   if (!isChanged) return;
   isSettling = true;
-  hasMovingGain = std::ranges::any_of(wanted, [](const BandSettings& band) {
-    return band.IsAudible() && band.HasGain() && !band.alone && band.depth != 0;
-  });
+  hasMovingGain =
+      std::ranges::any_of(wanted, [](const BandSettings& band) { return band.IsAudible() && band.HasDynamics(); });
   channelsDiffer = std::ranges::any_of(
       wanted, [](const BandSettings& band) { return band.enabled && (!band.left || !band.right || band.link != 1); });
   if (!isPlaying) JumpToSettings();
@@ -401,10 +400,7 @@ void ZDynamicEqProcessor::StartRecord(int index, const HarmonicSeries& series, b
   for (int c = 0; c < GetChannelCount(); c++) {
     BandState& state = channels[c].bands[index];
     std::fill_n(state.filter.begin(), record.filter.Count(), FilterState());
-    std::fill_n(state.detector.begin(), record.dynamics.filter.Count(), FilterState());
-    state.highPass = state.lowPass = {};
-    ZDynamicsProcessorFollower::ResetState(state.follower);
-    record.dynamics.follower.AttachStateToSettings(state.follower);
+    state.ResetDetector(record.dynamics);
     state.gain = isPlaying && isQuiet ? 0 : static_cast<float>(record.gain);
     state.isNew = record.ActsOn(c, GetChannelCount()) && !isQuiet && FadeIn(index, c, GetFadeKind(index, jumps));
   }
@@ -452,6 +448,10 @@ void ZDynamicEqProcessor::RebuildRecord(int index, const HarmonicSeries& series,
     if (!keepsRelease) record.dynamics.follower.AttachStateToSettings(state.follower);
     if (endsLink) state.follower = channels[0].bands[index].follower;  // it was that of all channels
   }
+  // Dynamics that are switched off must not come back with the level of long ago.
+  if (const BandSettings& next = wanted[index / RecordsPerBand];
+      wasDynamic && !record.isDynamic && !next.HasDynamics() && !next.monitored)
+    for (ChannelState& channel : channels) channel.bands[index].ResetDetector(record.dynamics);
 
   if (!wasDynamic)
     for (ChannelState& channel : channels) channel.bands[index].gain = gainBefore;
@@ -551,10 +551,8 @@ void ZDynamicEqProcessor::ResetChannel(int channel) {
     if (!isUsed[i]) continue;
     BandState& band = state.bands[i];
     band.isNew = records[i].ActsOn(channel, GetChannelCount()) && FadeIn(i, channel);
-    band.filter = band.detector = {};
-    band.highPass = band.lowPass = {};
-    ZDynamicsProcessorFollower::ResetState(band.follower);
-    records[i].dynamics.follower.AttachStateToSettings(band.follower);  // a manual release was reset with it
+    band.filter = {};
+    band.ResetDetector(records[i].dynamics);
   }
 }
 

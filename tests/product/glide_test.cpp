@@ -119,6 +119,31 @@ TEST(MovingSettings, ChannelsThatArePartedKeepTheirLevel) {
   }
 }
 
+// What was loud before doesn't count: a quiet sound would be lifted by 12 dB more until the old level is released.
+TEST(MovingSettings, DynamicsThatWereOffBeginInSilence) {
+  enum class Way { Off, AnotherType, Static };
+  for (const Way way : {Way::Off, Way::AnotherType, Way::Static}) {
+    ZDynamicEqProcessor equalizer;
+    for (BandPoint& band : equalizer.GetBands()) band.Enabled = false;
+    BandPoint& band = equalizer.GetBands()[3];
+    SetBand(equalizer, 0, 300, 1, 3);
+    band.DynamicsRelease = 0.5;
+    equalizer.SetProcessing(Rate, 1);
+    std::vector<float> sound = Sine(300, Rate, 48000);
+    for (float& sample : std::span(sound).subspan(24000)) sample *= 0.03f;
+    for (int at = 0; at < 48000; at += 480) {
+      const bool isOff = at >= 12000 && at < 36000;
+      band.Enabled = !isOff || way != Way::Off;
+      band.Type = static_cast<int>(isOff && way == Way::AnotherType ? DynamicBandType::Notch : DynamicBandType::Peak);
+      band.DynamicsDepth = isOff && way == Way::Static ? 0 : 18;
+      equalizer.UpdateFilters();
+      float* const samples = &sound[at];
+      equalizer.ProcessBands(nullptr, &samples, 480);
+    }
+    EXPECT_LT(GetPeak(std::span(sound).subspan(36000)), 0.1) << "way " << static_cast<int>(way);
+  }
+}
+
 // Steep detectors need some waves until they hear a tone. If the level fell meanwhile, the dynamics would let go: here
 // by 5 dB, and by 28 dB with many copies. When those come, nothing holds them down yet.
 TEST(MovingSettings, DynamicsHoldTheirLevelWhenTheDetectorChanges) {
