@@ -167,9 +167,11 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void StartTick();
   /// Called while anything moves.
   void WakeGuards();
-  /// For the bands that may swell, by themselves or together. `isNew`: nothing was heard before. Returns the frames
+  /// For the bands that may swell, by themselves or together. `isNew`: all filters begin. Returns the frames
   /// until the guards know how loud all of them are.
   int WakeSwellGuards(bool isNew = false);
+  /// Filters that begin anew later may be as loud as these were.
+  void FollowLevel(const float* const* outputs, int frames);
   void StopSwellGuards() {
     for (SwellGuard& guard : bandGuards) guard.Stop();
     wholeGuard.Stop();
@@ -297,6 +299,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   std::array<Swell, BandCount> swells{};         // as the records are built
   std::array<Swell, BandCount> nextSwells{};     // as wanted, or where the host's ramp ends
   std::array<double, BandCount> traceSeconds{};  // how long a movement may ring
+  double recentLevel = 0;                        // of the output, when bands lift it far
   bool isWaitingForLevel = false;  // all that glides waits until the SwellGuards know how loud the bands are
   bool wakesGuards = false;        // in the next block, although no setting moves
   GlideTicks ticks;

@@ -3,6 +3,7 @@
 // to the next.
 
 #include <algorithm>
+#include <cmath>
 
 #include "dsp/math/sanitize.h"
 #include "dsp/math/vector_ops.h"
@@ -44,7 +45,16 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
     framesToCome -= count;
   }
   wakesGuards = false;
+  if (std::ranges::any_of(swells, [](const Swell& swell) { return swell.lift > 0; })) FollowLevel(outputs, frames);
   if (!MayWait(static_cast<int>(lanes.GetBands().size()))) lanes.Finish();
+}
+
+void ZDynamicEqProcessor::FollowLevel(const float* const* outputs, int frames) {
+  constexpr double Decay = -300;  // dB a second
+  recentLevel *= std::pow(10, Decay / 20 * frames / sampleRate);
+  if (wholeGuard.IsActive()) return;  // what moves may still be louder
+  for (int c = 0; c < GetChannelCount(); c++)
+    recentLevel = std::max<double>(recentLevel, vec::maxAbs(outputs[c], frames));
 }
 
 void ZDynamicEqProcessor::BeginPlaying() {
@@ -79,7 +89,10 @@ int ZDynamicEqProcessor::WakeSwellGuards(bool isNew) {
   }
   wholeGuard.SetTraceSeconds(std::ranges::max(traceSeconds));
   // New filters hear the first sample as a step, which holds far more of all frequencies than a movement.
-  if (lift > (isNew ? 0 : FarthestTogether)) wholeGuard.Wake(isNew);
+  if (isNew && lift > 0)
+    wholeGuard.Begin(recentLevel);
+  else if (lift > FarthestTogether)
+    wholeGuard.Wake();
   return std::max(timeToHear, wholeGuard.GetTimeToHear());
 }
 

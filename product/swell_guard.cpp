@@ -41,13 +41,13 @@ void SwellGuard::SetTraceSeconds(double seconds) {
   held = std::min(held, hold);
 }
 
-void SwellGuard::Wake(bool isNew) {
+void SwellGuard::Wake() {
   const bool goesOn = isActive && rested < shortestRest;
   rested = 0;
   if (goesOn && scope == Scope::AllBands) return;
   if (!isActive) {
     isActive = true;
-    toHear = isNew ? 0 : halfWave / 2;
+    toHear = halfWave / 2;
     std::ranges::fill(watches, Watch());
   } else if (held == 0) {
     // What has grown since the last movement may stay, and what has faded doesn't come back.
@@ -55,6 +55,13 @@ void SwellGuard::Wake(bool isNew) {
   }
   held = hold;
   limit = scope == Scope::Band ? BandLimit : AllBandsLimit;
+}
+
+void SwellGuard::Begin(double level) {
+  Stop();
+  Wake();
+  toHear = 0;
+  if (level <= vec::LoudestSample) std::ranges::fill(watches, Watch{.level = level});
 }
 
 void SwellGuard::ScaleLevels(double factor) {

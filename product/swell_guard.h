@@ -28,8 +28,9 @@ class SwellGuard {
   void SetTraceSeconds(double seconds);
   /// The sound outside is louder than the input by this factor, or will be: the input counts as much less.
   void SetOuterGain(double factor) { inputShare = std::min(1 / factor, 1.0); }
-  /// What begins anew has no level from before: only its input counts.
-  void Wake(bool isNew = false);
+  void Wake();
+  /// All filters begin anew, in the middle of a sound that had this level. At 0, only the input counts.
+  void Begin(double level);
   /// What moves next counts as another movement, however soon it comes.
   void EndMovement() { rested = shortestRest; }
   /// What comes next doesn't go on from the last sound.

@@ -220,7 +220,7 @@ TEST(Continuity, FiltersThatBeginAnewMakeNoBang) {
       c.change(player.plugin);
       return Decibels(player.PlayForPeak(2));
     };
-    EXPECT_LT(play(slopes, 65), 5) << c.what;
+    EXPECT_LT(play(slopes, 65), 9) << c.what;
     EXPECT_LT(play(copies, 564), 10) << c.what;
     EXPECT_LT(play(R"(<point type="LowPass" x="2.3"/>)", 5000), -40) << c.what;
   }
@@ -239,6 +239,18 @@ TEST(Continuity, ARestartIsNoBang) {
     player.plugin.BeginSound();
     EXPECT_LE(Decibels(player.PlayForPeak(1) / std::max(before, 0.25)), 18) << bands;
   }
+}
+
+TEST(Continuity, BandsThatBeginAnewAreAsLoudAsBefore) {
+  Player player(64);
+  LoadBands(player, R"(<point type="HighShelfHO" y="8" Harmonics.Depth="0.9" Harmonics.Semitones="1"/>)");
+  player.PlayTone(9000, 0.01);
+  player.Play(3);
+  const double before = player.PlayForPeak(0.1);
+  EXPECT_GT(before, 0.2);
+  player.plugin.Panic();
+  player.Play(0.05);
+  EXPECT_NEAR(player.PlayForPeak(0.05) / before, 1, 0.1);
 }
 
 TEST(Continuity, AnOutputGainLiftsNoBang) {
