@@ -112,6 +112,7 @@ void ZBaseStyleConfiguration::AddOkAndCancel(ZLayout& row) {
   auto& ok = row.Add<ZButton>("ok", ZStdIcon::Ok);
   ok.SetHelp(Translate("<name><img icon=ok> button</name> accepts the settings and closes the window."));
   ok.ModalValue = ZResult::Ok;
+  ok.SetDefault();
   auto& cancel = row.Add<ZButton>("cancel", ZStdIcon::Cancel);
   cancel.SetHelp(Translate("<name><img icon=cancel> button</name> cancels any changes."));
   cancel.OnClicked.AddHandler(this, [this](auto&) { OnCancelClick(); });

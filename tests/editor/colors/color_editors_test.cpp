@@ -253,7 +253,7 @@ struct StyleWindow : GuiTest {
 };
 
 TEST_F(StyleWindow, ChangesApplyAtOnceAndOnlyCancelTakesThemBack) {
-  InModal([&](ZControl& window) { Click(Find(window, "ok")); });
+  InModal([this](ZControl&) { Key(ZKeyCode::Enter); });
   EXPECT_FALSE(Configure());
 
   for (const auto& [answer, color, scale] : {std::tuple{"cancel", "F9A002B6", 1.0}, {"ok", "2040FFFF", 2.0}}) {
