@@ -117,10 +117,11 @@ void ZAreasWindow::AddList(ZControl& body) {
     auto& button = list->AddCaptionButton(name, icon);
     button.Help = Translate(help);
     button.OnClick.AddHandler(this, [this, action](auto&) { (this->*action)(); });
+    return &button;
   };
   addButton("Add", ZStdIcon::Plus, "<name><img icon=plus> button</name> adds a new area.", &ZAreasWindow::OnAdd);
-  addButton("Delete", ZStdIcon::Minus, "<name><img icon=minus> button</name> deletes selected area.",
-            &ZAreasWindow::OnDelete);
+  deleteButton = addButton("Delete", ZStdIcon::Minus, "<name><img icon=minus> button</name> deletes selected area.",
+                           &ZAreasWindow::OnDelete);
 }
 
 void ZAreasWindow::AddProperties(ZControl& body) {
@@ -161,7 +162,9 @@ void ZAreasWindow::BindSelected() {
   selectedIndex = list->GetCurrentItem() ? list->GetCurrentIndex() : -1;
   selected = selectedIndex >= 0 ? edited.items[selectedIndex] : ZAreaSettings::Item{.name = ZString()};
   nameEdit->SetText(selected.name);
-  properties->SetEnabled(selectedIndex >= 0);
+  const bool hasArea = selectedIndex >= 0;
+  properties->SetEnabled(hasArea);
+  if (std::exchange(deleteButton->Enabled, hasArea) != hasArea) list->UpdateLayout();
   InvalidateControls(boundControls);
 }
 

@@ -5,6 +5,7 @@
 #include "plugin/equalizer/areas.h"
 #include "plugin/presets/preset_manager.h"
 
+class ZCaptionButton;
 class ZEdit;
 class ZValueHolder;
 
@@ -45,6 +46,7 @@ class ZAreasWindow : public ZWindow {
   int selectedIndex = -1;
 
   List* list = nullptr;
+  ZCaptionButton* deleteButton = nullptr;
   ZControl* properties = nullptr;
   ZEdit* nameEdit = nullptr;
   std::vector<ZControl*> boundControls;

@@ -371,9 +371,11 @@ class AreasWindow : public GuiTest {
 };
 
 TEST_F(AreasWindow, AddsRenamesChecksMovesAndDeletes) {
-  EXPECT_FALSE(Find(window, "Properties").IsEnabled());
+  ZControl& remove = *list.CaptionButtons[1]->Button;
+  EXPECT_FALSE(Find(window, "Properties").IsEnabled() || remove.IsEnabled());
   Add("Bass");
   Add("Air");
+  EXPECT_TRUE(remove.IsEnabled());
   Wheel(Find(window, "Properties/Row"), 1);
   EXPECT_EQ(Names(), "Bass+Air+");
   EXPECT_EQ(std::pair(areas.items[0].row, areas.items[1].row), std::pair(0, 1));
@@ -381,10 +383,12 @@ TEST_F(AreasWindow, AddsRenamesChecksMovesAndDeletes) {
   Click(On(list.GetCheckBoxRect(0)));
   Drag(On(list.GetItemRect(1)), {0, -list.GetRowHeight()});
   EXPECT_EQ(Names(), "Air+Bass-");
-  Click(*list.CaptionButtons[1]->Button);
+  Click(remove);
   Click(Find(window, "FromTop"));
   EXPECT_EQ(Names(), "Bass-");
   EXPECT_TRUE(areas.fromTop);
+  Click(remove);
+  EXPECT_FALSE(remove.IsEnabled());
 }
 
 TEST_F(AreasWindow, ShowsWhatIsLoadedMeanwhileAndNeverUndoesIt) {
