@@ -113,7 +113,7 @@ struct BandSettings {
   /// carry along what it has picked up.
   bool CanGlideTo(const BandSettings& next) const;
   bool HasGain() const { return GetFilterKindInfo(kind).hasGain; }
-  bool HasDynamics() const { return depth != 0 && HasGain() && !alone; }
+  bool HasDynamics() const { return depth != 0 && HasGain(); }
   double GetFrequency() const { return std::exp(logFrequency * std::numbers::ln10); }
   HarmonicSeries GetSeries() const;
   /// Harmonic copies that are heard.

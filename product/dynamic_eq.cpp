@@ -148,8 +148,8 @@ void ZDynamicEqProcessor::UpdateFilters() {
   }
   if (!isChanged) return;
   isSettling = true;
-  hasMovingGain =
-      std::ranges::any_of(wanted, [](const BandSettings& band) { return band.IsAudible() && band.HasDynamics(); });
+  hasMovingGain = std::ranges::any_of(
+      wanted, [](const BandSettings& band) { return band.IsAudible() && band.HasDynamics() && !band.alone; });
   channelsDiffer = std::ranges::any_of(
       wanted, [](const BandSettings& band) { return band.enabled && (!band.left || !band.right || band.link != 1); });
   if (!isPlaying) JumpToSettings();

@@ -144,6 +144,20 @@ TEST(MovingSettings, DynamicsThatWereOffBeginInSilence) {
   }
 }
 
+TEST(MovingSettings, DynamicsGoOnAfterASolo) {
+  const auto set = [](ZDynamicEqProcessor& equalizer, double seconds) {
+    SetBand(equalizer, 0, 300, 1, 14);
+    BandPoint& band = equalizer.GetBands()[3];
+    band.DynamicsDepth = -18;
+    band.DynamicsAttack = 0.05;
+    equalizer.autoListenEnabled = true;
+    equalizer.currentBand = seconds >= 1 && seconds < 1.5 ? 3 : -1;
+  };
+  const std::vector<float> sound = Play(300, 2, set, set);
+  const float before = GetPeak(std::span(sound).subspan(43200, 4800));
+  EXPECT_LT(GetPeak(std::span(sound).subspan(73200)), 1.1 * before);  // when the solo has faded
+}
+
 // Steep detectors need some waves until they hear a tone. If the level fell meanwhile, the dynamics would let go: here
 // by 5 dB, and by 28 dB with many copies. When those come, nothing holds them down yet.
 TEST(MovingSettings, DynamicsHoldTheirLevelWhenTheDetectorChanges) {
