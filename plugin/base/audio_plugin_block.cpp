@@ -97,7 +97,10 @@ void ZAudioPlugin::ProcessPiece(const float* const* inputs, float* const* output
   std::array<const float*, BusStride> results{};
   for (int channel = 0; channel < channelsPerBus; channel++) {
     results[channel] = p.bypassed[channel];
-    if (isRunning && channel < p.channels) results[channel] = isSilent ? p.silence : p.outputs[channel];
+    if (!isRunning || channel >= p.channels) continue;
+    // What is too loud to be let out must not become a bang as it fades.
+    if (hearsBypassed) vec::sanitize(p.outputs[channel], p.outputs[channel], frames);
+    results[channel] = isSilent ? p.silence : p.outputs[channel];
   }
   if (hearsBypassed) p.MixWithBypassed(results, frames, isBypassed || (isSettling && p.effectShare == 0));
 

@@ -293,6 +293,16 @@ TEST(Continuity, TheEndOfABypassIsNoBang) {
     }
 }
 
+TEST(Continuity, ABypassLetsOutNothingThatWasTooLoud) {
+  const std::string tooLoud = R"(<point y="14" Harmonics.Depth="0.956" Harmonics.Semitones="4"/>)";
+  Player player(64);
+  LoadBands(player, tooLoud + tooLoud);
+  player.PlayTone(100, 0.25);
+  player.Play(1);
+  player.plugin.SetBypass(true);
+  EXPECT_LE(player.PlayForPeak(0.1), 0.26);
+}
+
 // Until the bands have settled, the gains would lift what these take away.
 TEST(Continuity, TheEndOfABypassWaitsWithTheGains) {
   Player player(64);
