@@ -10,8 +10,8 @@ namespace {
 constexpr double BandLimit = 5, AllBandsLimit = 7, Open = 1e5;          // as factors of the level
 constexpr double BandOpening = 40, AllBandsOpening = 120, Decay = -60;  // dB a second
 constexpr double HalfWaveSeconds = 0.008;                               // of a low tone
-constexpr double ShortestHold = 0.3;  // seconds, until most traces have grown to their full size
-constexpr double ShortestRest = 0.1;  // seconds between two movements
+constexpr double BandHold = 0.3, AllBandsHold = 0.6;  // seconds at least, until traces have grown and faded
+constexpr double ShortestRest = 0.1;                  // seconds between two movements
 constexpr double SmoothingSeconds = 0.001;
 constexpr double Whole = 1 - 1e-9, NearlySilent = 1e-15;
 
@@ -37,7 +37,7 @@ SwellGuard::SwellGuard(Scope scope, double sampleRate, int channelCount)
 }
 
 void SwellGuard::SetTraceSeconds(double seconds) {
-  hold = static_cast<int>(std::max(seconds, ShortestHold) * sampleRate);
+  hold = static_cast<int>(std::max(seconds, scope == Scope::Band ? BandHold : AllBandsHold) * sampleRate);
   held = std::min(held, hold);
 }
 
