@@ -145,7 +145,10 @@ void ZDynamicEqProcessor::SwitchMonitor(float* const* outputs, int frames) {
       const float volume = std::clamp(last + (isLeaving ? -step : step) * static_cast<float>(i + 1), 0.0f, 1.0f);
       outputs[c][i] *= volume * volume * (3 - 2 * volume);
     }
-  if (monitorVolume == 0) playedMonitor = monitored;
+  if (monitorVolume > 0 || playedMonitor == monitored) return;
+  playedMonitor = monitored;
+  if (hasLowSlope) rumbleGuard.Wake();
+  WakeSwellGuards(true);  // the bands have rested
 }
 
 void ZDynamicEqProcessor::ProcessJoined(const float* const* sideChain, float* const* outputs, int frames, int end) {

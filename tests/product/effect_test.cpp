@@ -313,6 +313,22 @@ TEST_F(Effect, FiltersComeAndGoWithoutAClick) {
   }
 }
 
+// The bands rest meanwhile: what they last heard doesn't fit the sound any more.
+TEST_F(Effect, EndsTheMonitoringOfADetectorWithoutABang) {
+  AddBand(0, "LowSlope", 47, 22);
+  AddBand(1, "LowSlope", 25, 17);
+  float loudest = 0;
+  for (int block = 0, t = 0; block < 800; block++) {
+    equalizer.monitoredBand = block % 100 == 50 ? 1 : -1;
+    effect.RequestUpdate();
+    for (int i = 0; i < Block; i++, t++)
+      in[0][i] = in[1][i] = 0.1f * static_cast<float>(std::sin(2 * M_PI * 65 * t / Rate));
+    Play();
+    if (block > 200) loudest = std::max(loudest, GetPeak(out[0]));
+  }
+  EXPECT_LT(loudest, 1);
+}
+
 TEST_F(Effect, ChangesWhatADetectorHearsWithoutABang) {
   BandPoint& band = AddBand(0, "Peak", 1000, 0);
   band.DynamicsDepth = -12;
