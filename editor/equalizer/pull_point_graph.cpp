@@ -207,9 +207,10 @@ bool ZPullPointGraph::RightRelease(const ZGraphEditor& editor, ZPoint point) {
 }
 
 bool ZPullPointGraph::Wheel(const ZGraphEditor& editor, const ZSystemEvent& event) {
-  const auto hit = HitTest(editor, editor.ToControl(event));
-  if (!hit || hit->part != Part::Marker) return false;
-  if (!equalizer.types.GetInfo(GetBand(hit->band).Type).hasQ) return false;
+  // During a drag it is for the dragged band, whatever lies under the pointer, and never zooms.
+  const auto hit = drag ? std::optional<Hit>(*drag) : HitTest(editor, editor.ToControl(event));
+  if (!hit || hit->part != Part::Marker || !equalizer.types.GetInfo(GetBand(hit->band).Type).hasQ)
+    return drag.has_value();
   const double distance = GetWheelSteps(event) * (event.Ctrl() ? FineStep : WheelStep);
   equalizer.Edit(hit->band, {{BandField::Q, equalizer.GetUnmodulatedField(hit->band, BandField::Q) + distance}});
   PostChange(hit->band);

@@ -280,6 +280,21 @@ TEST_F(BandGraphs, WheelSetsTheWidthOnlyOfTypesThatHaveOne) {
   EXPECT_NEAR(band.Q, DefaultWidth - 0.05, 1e-12);
 }
 
+TEST_F(BandGraphs, WheelDuringADragIsForTheDraggedBand) {
+  BandPoint& other = bands[1];  // the first of two markers in one place gets the wheel
+  other.Enabled = true;
+  Press(Beside(Band));
+  MoveBy(Beside(1).point - Beside(Band).point);
+  Wheel(Beside(1), -2);
+  EXPECT_NEAR(band.Q, DefaultWidth - 0.05, 1e-12);
+  EXPECT_EQ(other.Q, DefaultWidth);
+  MoveBy({0, -60}, ZKeys::Ctrl);  // the pointer leaves the marker behind
+  Wheel({editor, Beside(1).point - ZPoint{0, 60}}, 2);
+  Release();
+  EXPECT_NEAR(band.Q, DefaultWidth, 1e-12);
+  EXPECT_EQ(editor.GetView(), ZGraphRanges());
+}
+
 TEST_F(BandGraphs, DoubleClickTogglesABandOrRevivesTheNearest) {
   bands[2].Frequency = band.Frequency;  // an enabled marker wins over a disabled one
   DoubleClick(Beside(Band));
