@@ -88,7 +88,8 @@ bool ZGraphEditor::Navigate(const ZSystemEvent& event) {
 bool ZGraphEditor::OfferToGraphs(const ZSystemEvent& event) {
   if (area.IsEmpty()) return false;
   const ZPoint point = ToControl(event);
-  if (BeginsGesture(event) && !GetInputArea().Contains(point.x, point.y)) return false;
+  const bool isForDrag = event.Type == ZSystemEvent::MouseWheel && LeftPressed;
+  if (BeginsGesture(event) && !isForDrag && !GetInputArea().Contains(point.x, point.y)) return false;
   // By index: a graph may run a menu, during which the list can change.
   for (size_t i = 0; i < graphs.size(); ++i)
     if (graphs[i]->Active && graphs[i]->Visible && graphs[i]->ProcessInput(*this, event)) return true;

@@ -289,7 +289,8 @@ TEST_F(BandGraphs, WheelDuringADragIsForTheDraggedBand) {
   EXPECT_NEAR(band.Q, DefaultWidth - 0.05, 1e-12);
   EXPECT_EQ(other.Q, DefaultWidth);
   MoveBy({0, -60}, ZKeys::Ctrl);  // the pointer leaves the marker behind
-  Wheel({editor, Beside(1).point - ZPoint{0, 60}}, 2);
+  Wheel({editor, Beside(1).point - ZPoint{0, 60}}, 1);
+  Wheel({editor, {100, -50}}, 1);
   Release();
   EXPECT_NEAR(band.Q, DefaultWidth, 1e-12);
   EXPECT_EQ(editor.GetView(), ZGraphRanges());
