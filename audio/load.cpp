@@ -20,11 +20,39 @@ Opener FindOpener(const ZString& extension) {
   return nullptr;
 }
 
+/// A file that seems to end when a reader has searched long enough for the beginning of its sound. Without that, a film
+/// or gigabytes of zeros would be read to their end.
+class SearchedFile final : public ZStream {
+ public:
+  explicit SearchedFile(const ZString& path) : file(path, ZStdFileStream::Mode::Read) {}
+
+  int64_t Read(void* data, int64_t count) override {
+    constexpr int64_t LongestSearch = 1 << 26;  // bytes; longer than the pictures before any song
+    if (!isFound && searched > LongestSearch) return 0;
+    const int64_t done = file.Read(data, count);
+    searched += done;
+    return done;
+  }
+  void Seek(int64_t offset, ZSeekOrigin origin) override { file.Seek(offset, origin); }
+  int64_t GetPosition() override { return file.GetPosition(); }
+  int64_t GetSize() override { return file.GetSize(); }
+
+  bool isFound = false;
+
+ private:
+  ZStdFileStream file;
+  int64_t searched = 0;
+};
+
 /// What `use` makes of the reader that the extension names, else of the first one that doesn't fail.
 template <class Use>
 auto WithReader(const ZString& path, Use use) {
   auto open = [&](Opener opener) {
-    return use(opener(std::make_unique<ZStdFileStream>(path, ZStdFileStream::Mode::Read)));
+    auto owned = std::make_unique<SearchedFile>(path);
+    SearchedFile& file = *owned;
+    std::unique_ptr<ZAudioReader> reader = opener(std::move(owned));
+    file.isFound = true;  // the reader keeps the file
+    return use(std::move(reader));
   };
   if (Opener opener = FindOpener(GetFileExtension(path))) return open(opener);
   for (Opener opener : {OpenWav, OpenAiff, OpenZaf, OpenFlac, OpenMpeg}) {

@@ -38,3 +38,15 @@ TEST(LoadAudio, ChoosesTheReaderByExtension) {
   EXPECT_EQ(MessageOf([&] { LoadAudioFile(noise); }), "Unknown audio format " + noise.ToUTF8() + ".");
   EXPECT_NE(MessageOf([&] { LoadAudioFile(noise + ".wav"); }).find("could not be open"), std::string::npos);
 }
+
+// Such as a film: the plug-in's other jobs wait until the search for its sound has ended.
+TEST(LoadAudio, DoesNotSearchAHugeFileToItsEnd) {
+  const TemporaryFolder folder;
+  const std::pair<const char*, std::string> cases[] = {
+      {"zeros.flac", ""}, {"zeros.mkv", ""}, {"chunks.wav", "RIFF----WAVE"}, {"film.mp3", {0, 0, 1, '\xBA'}}};
+  for (const auto& [name, head] : cases) {
+    const ZString path = folder.Write(name, head);
+    std::filesystem::resize_file(path.ToUTF8(), uintmax_t{1} << 40);
+    EXPECT_NE(MessageOf([&] { OpenAudioFile(path); }), "no exception") << name;
+  }
+}
