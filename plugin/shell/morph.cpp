@@ -22,6 +22,7 @@ ZSettingsMorph::ZSettingsMorph(ZTarnwellAudioEffectPlugin& plugin) : plugin(plug
 }
 
 void ZSettingsMorph::ReadSlots() {
+  const bool isFirst = values.empty();
   std::exception_ptr failure;
   {
     ZSynchronizerGuard hold(plugin.stateLock);
@@ -44,7 +45,8 @@ void ZSettingsMorph::ReadSlots() {
     plugin.TransferSettings({false, backup});
     loadCount = plugin.loadCount;
   }
-  plugin.LoadingFinished();
+  // The settings are the same again. Only learning may have ended, and later on the news would end the user's drag.
+  if (isFirst) plugin.LoadingFinished();
   if (failure) std::rethrow_exception(failure);
 }
 

@@ -323,7 +323,12 @@ TEST_F(Morphing, CancelKeepsAStateThatTheHostHasLoaded) {
     InModal([&](ZControl& window) {
       Drag({window, dynamic_cast<ZABCDEditor&>(window).GetMarker()}, {-1000, 1000});
       LoadState(state);
-      if (drags) Drag({window, dynamic_cast<ZABCDEditor&>(window).GetMarker()}, {1000, 0});
+      if (drags) {
+        const auto& pad = dynamic_cast<ZABCDEditor&>(window);
+        const ZPoint marker = pad.GetMarker();
+        Drag({window, marker}, {40, 0});
+        EXPECT_EQ(pad.GetMarker().x, marker.x + 40) << "reading the slots anew does not end the drag";
+      }
       Click(Find(window, "cancelbutton"));
     });
     Click(Get("Morph"));
