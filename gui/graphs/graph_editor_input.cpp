@@ -36,7 +36,7 @@ bool ZGraphEditor::ProcessInput(const ZSystemEvent& event) {
   }
   if (event.IsKey()) return ProcessKey(event);
   if (event.Type != ZSystemEvent::MouseWheel) return ZControl::ProcessInput(event);
-  ZoomAt(ToControl(event), GetWheelSteps(event) >= 0);
+  if (!LeftPressed) ZoomAt(ToControl(event), GetWheelSteps(event) >= 0);  // what is dragged would jump
   return true;
 }
 

@@ -306,6 +306,8 @@ TEST_F(GraphEditor, LineIsDraggedWithinItsRange) {
   EXPECT_EQ(changes, 4);
 
   Press(At(1, 0.5));
+  Wheel(At(0.5, 0.5), 1);
+  EXPECT_EQ(editor.GetView(), ZGraphRanges()) << "the line would jump";
   editor.SetEnabled(false);
   EXPECT_FALSE(line.IsDragging());
 }
