@@ -23,6 +23,7 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
   if (metered != meterBand * RecordsPerBand) Arrange();
   if (IsIdle()) {
     StopSwellGuards();
+    recentLevel = 0;
     framesToCome = std::max(framesToCome - frames, 0);
     return;
   }
@@ -45,7 +46,10 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
     framesToCome -= count;
   }
   wakesGuards = false;
-  if (std::ranges::any_of(swells, [](const Swell& swell) { return swell.lift > 0; })) FollowLevel(outputs, frames);
+  if (std::ranges::any_of(swells, [](const Swell& swell) { return swell.lift > 0; }))
+    FollowLevel(outputs, frames);
+  else
+    recentLevel = 0;
   if (!MayWait(static_cast<int>(lanes.GetBands().size()))) lanes.Finish();
 }
 

@@ -241,6 +241,22 @@ TEST(Continuity, ARestartIsNoBang) {
   }
 }
 
+TEST(Continuity, ARestartForgetsHowLoudBandsOfLongAgoWere) {
+  const std::string shelf = R"(<point type="HighShelfHO" y="15.6" Harmonics.Depth="0.975"/>)";
+  for (const std::string& meanwhile : {R"(<point enabled="0"/>)", R"(<point y="1"/>)"}) {
+    Player player(512);
+    LoadBands(player, shelf);
+    player.PlayTone(9000, 0.25);
+    player.Play(1);
+    LoadBands(player, meanwhile);
+    player.PlayTone(97, 0.25);
+    player.Play(1);
+    player.plugin.BeginSound();
+    LoadBands(player, shelf);
+    EXPECT_LE(Decibels(player.PlayForPeak(0.5) / 0.25), 18) << meanwhile;
+  }
+}
+
 TEST(Continuity, BandsThatBeginAnewAreAsLoudAsBefore) {
   Player player(64);
   LoadBands(player, R"(<point type="HighShelfHO" y="8" Harmonics.Depth="0.9" Harmonics.Semitones="1"/>)");
