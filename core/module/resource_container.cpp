@@ -31,10 +31,19 @@ std::span<const uint8_t> TakePart(std::span<const uint8_t>& image, uint32_t size
 }  // namespace
 
 void ZResourceContainer::Load(ZStream& stream) {
-  ZMemoryStream memory;
-  stream.CopyTo(memory);
-  LoadFromMemory(memory.GetBytes());
-  owned = memory.GetBuffer();
+  constexpr uint64_t Largest = 1 << 28;  // bytes; other files must neither fill the memory nor be read for many seconds
+  uint32_t header[3];
+  stream.ReadExact(header, HeaderSize);
+  const uint64_t size = uint64_t{header[1]} + header[2];
+  if (size > Largest)
+    throw ZException(Translate("Invalid file contents. ") + Translate("The file is too large."),
+                     ZErrorCode::StreamData);
+  std::vector<uint8_t> image(HeaderSize + size);
+  std::memcpy(image.data(), header, HeaderSize);
+  stream.ReadExact(image.data() + HeaderSize, static_cast<int64_t>(size));
+  ZByteBuffer buffer(std::move(image));
+  LoadFromMemory(buffer.View());
+  owned = std::move(buffer);
 }
 
 void ZResourceContainer::LoadFromMemory(std::span<const uint8_t> image) {

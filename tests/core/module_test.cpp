@@ -81,6 +81,20 @@ TEST(ResourceContainer, RefusesWhatLiesOutside) {
   EXPECT_EQ(container.GetIndex().GetSubItems()[0].GetSubItems()[0].GetAttribute("id"), "kept");
 }
 
+TEST(ResourceContainer, ReadsNoMoreThanItsHeaderAnnounces) {
+  const auto image = Image({{"resource", "id=x offset=0 size=4"}});
+  const std::vector<uint8_t> gap(1 << 20), rubbish(1 << 20, 0xFF);
+  ZMemoryStream file;
+  for (const auto& part : {image, gap}) file.Write(part.data(), std::ssize(part));
+  file.Seek(0);
+  ZResourceContainer container;
+  container.Load(file);
+  EXPECT_EQ(file.GetPosition(), std::ssize(image));
+  file.SetData(rubbish.data(), std::ssize(rubbish));
+  EXPECT_EQ(MessageOf([&] { container.Load(file); }), "Invalid file contents. The file is too large.");
+  EXPECT_EQ(container.OpenResource("x").ReadRest(), "logo");
+}
+
 class Module : public testing::Test {
  protected:
   Module() {
