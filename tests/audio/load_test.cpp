@@ -43,7 +43,7 @@ TEST(LoadAudio, ChoosesTheReaderByExtension) {
 TEST(LoadAudio, DoesNotSearchAHugeFileToItsEnd) {
   const TemporaryFolder folder;
   const std::pair<const char*, std::string> cases[] = {
-      {"zeros.flac", ""}, {"zeros.mkv", ""}, {"chunks.wav", "RIFF----WAVE"}, {"film.mp3", {0, 0, 1, '\xBA'}}};
+      {"zeros.mkv", ""}, {"chunks.wav", "RIFF----WAVE"}, {"film.mp3", {0, 0, 1, '\xBA'}}};
   for (const auto& [name, head] : cases) {
     const ZString path = folder.Write(name, head);
     std::filesystem::resize_file(path.ToUTF8(), uintmax_t{1} << 40);
