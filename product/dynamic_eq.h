@@ -19,7 +19,8 @@
 // RumbleGuard does. So another one limits all bands together, and the old sound with them. WakeGuards wakes them all,
 // whatever moves.
 //
-// At rest none of this runs.
+// At rest none of this runs. Only the level of bands that lift far is followed, so that they may be as loud again when
+// all filters begin anew.
 #pragma once
 
 #include <array>
@@ -170,7 +171,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   /// For the bands that may swell, by themselves or together. `isNew`: all filters begin. Returns the frames
   /// until the guards know how loud all of them are.
   int WakeSwellGuards(bool isNew = false);
-  /// Filters that begin anew later may be as loud as these were.
+  /// Into `recentLevel`.
   void FollowLevel(const float* const* outputs, int frames);
   void StopSwellGuards() {
     for (SwellGuard& guard : bandGuards) guard.Stop();

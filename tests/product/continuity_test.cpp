@@ -243,7 +243,7 @@ TEST(Continuity, ARestartIsNoBang) {
 
 TEST(Continuity, ARestartForgetsHowLoudBandsOfLongAgoWere) {
   const std::string shelf = R"(<point type="HighShelfHO" y="15.6" Harmonics.Depth="0.975"/>)";
-  for (const std::string& meanwhile : {R"(<point enabled="0"/>)", R"(<point y="1"/>)"}) {
+  for (const char* const meanwhile : {R"(<point enabled="0"/>)", R"(<point y="1"/>)"}) {
     Player player(512);
     LoadBands(player, shelf);
     player.PlayTone(9000, 0.25);
