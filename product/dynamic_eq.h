@@ -6,7 +6,8 @@
 //     a filter becomes another one        FilterFades: a crossfade of that filter, or of its band with all copies
 //     all settings are loaded anew        WholeFade, begun by FadeToSettings: one crossfade of the whole equalizer
 //     the sound comes back from a bypass  the same, begun by BeginWithinSound
-//     other channels, another rate        SetProcessing: all filters begin at once; ZOutputSeam hides the step
+//     other channels, another rate, Panic SetProcessing: all filters begin at once; ZOutputSeam hides the step
+//     the host restarts processing        BeginSound: the same, but nothing hides the step
 //     a detector is monitored             SwitchMonitor: the volume falls to 0 and rises again
 //
 // Each of these leaves traces of other frequencies in the sound. Some bands lift those by up to hundreds of dB: a bang.
