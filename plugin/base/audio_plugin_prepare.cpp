@@ -59,8 +59,6 @@ bool ZAudioPlugin::InitProcessing() {
 }
 
 void ZAudioPlugin::BeginSound() {
-  ZSynchronizerGuard hold(channelCountLock);
-  ResetEffect(false);
   seam.BeginSound();
 }
 
@@ -68,6 +66,11 @@ bool ZAudioPlugin::PrepareProcessing() {
   if (offline) ResetInterpolation();  // the next file
   std::unique_ptr<Processing> next;   // the old one dies after the locks
   ZSynchronizerGuard holdProcessing(processingLock);
+  if (seam.IsNewSound()) {
+    // Under this lock, as a host may play on while it activates: a block between the reset and Prepare would bang.
+    ZSynchronizerGuard hold(channelCountLock);
+    ResetEffect(false);
+  }
   TakeTimedParameters();
   ForgetNotes();
   Guarded([&] { next = Prepare(); });

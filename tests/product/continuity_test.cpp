@@ -237,7 +237,23 @@ TEST(Continuity, ARestartIsNoBang) {
     player.Play(3);
     const double before = player.PlayForPeak(0.1);
     player.plugin.BeginSound();
+    player.plugin.InitProcessing();
     EXPECT_LE(Decibels(player.PlayForPeak(1) / std::max(before, 0.25)), 18) << bands;
+  }
+}
+
+TEST(Continuity, ABlockWithinARestartIsNoBang) {
+  Player player(1024);
+  Load(player.plugin, ParseXml(R"(<settings MaxLFOBlockSize="32"><LFOs><LFO0 Enabled="1">)"
+                               R"(<Sync Enabled="1" Length="7"/><Parameter FullRange="4" Value="0" MaxValue="1" )"
+                               R"(ParameterName="Equalizer band 4 - Gain 4"/></LFO0></LFOs></settings>)"));
+  player.plugin.SetParameterFromHost(player.plugin.FindParameterByIdentifier("Equalizer band 4 - Enable 4"), 1);
+  const std::vector<float> noise = Noise(48000);
+  player.sound = [&](size_t i) { return noise[i % noise.size()]; };
+  for (int i = 0; i < 100; i++) {
+    player.Play(0.04);
+    player.plugin.BeginSound();
+    EXPECT_LE(player.PlayForPeak(0.1), 10) << i;
   }
 }
 
@@ -252,6 +268,7 @@ TEST(Continuity, ARestartForgetsHowLoudBandsOfLongAgoWere) {
     player.PlayTone(97, 0.25);
     player.Play(1);
     player.plugin.BeginSound();
+    player.plugin.InitProcessing();
     LoadBands(player, shelf);
     EXPECT_LE(Decibels(player.PlayForPeak(0.5) / 0.25), 18) << meanwhile;
   }
