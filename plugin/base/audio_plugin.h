@@ -57,7 +57,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
   /// Allocates everything that processing needs, swaps it in when complete, and reports a changed latency to the host.
   /// Blocks in between are silent. False: it failed, and the output stays silent. Never on the audio thread.
   virtual bool InitProcessing();
-  /// When the host begins to play: the next block does not go on from the last one.
+  /// Before InitProcessing, when the host begins to play: the next block does not go on from the last one.
   void BeginSound();
 
   /// In offline rendering, blocks wait for locks and for the worker, so that the result is complete and deterministic.
