@@ -218,6 +218,7 @@ void ZDynamicEqProcessor::BeginWithinSound() {
   for (int c = 0; c < GetChannelCount(); c++) ResetChannel(c);
   wholeFade.Start();
   wholeGuard.Stop();
+  recentLevel = 0;
   settings = {};
   swells = {};
   highPass.frequency = lowPass.frequency = 0;

@@ -20,8 +20,8 @@
 // RumbleGuard does. So another one limits all bands together, and the old sound with them. WakeGuards wakes them all,
 // whatever moves.
 //
-// At rest none of this runs. Only the level of bands that lift far is followed, so that they may be as loud again when
-// all filters begin anew.
+// At rest none of this runs. Only the level of bands that lift far is followed, so that they may be as loud again after
+// a movement, or when all filters begin anew.
 #pragma once
 
 #include <array>

@@ -93,9 +93,12 @@ int ZDynamicEqProcessor::WakeSwellGuards(bool isNew) {
   }
   wholeGuard.SetTraceSeconds(std::ranges::max(traceSeconds));
   // New filters hear the first sample as a step, which holds far more of all frequencies than a movement.
-  if (isNew && lift > 0)
+  const bool mayBang = lift > (isNew ? 0 : FarthestTogether);
+  // From a movement on, guarded bands run one by one, and what each of them rounds may be lifted above the sound. So
+  // the level is that of before, if it is known.
+  if (mayBang && (isNew || (recentLevel > 0 && !wholeGuard.IsActive())))
     wholeGuard.Begin(recentLevel);
-  else if (lift > FarthestTogether)
+  else if (mayBang)
     wholeGuard.Wake();
   return std::max(timeToHear, wholeGuard.GetTimeToHear());
 }

@@ -29,7 +29,7 @@ class SwellGuard {
   /// The sound outside is louder than the input by this factor, or will be: the input counts as much less.
   void SetOuterGain(double factor) { inputShare = std::min(1 / factor, 1.0); }
   void Wake();
-  /// All filters begin anew, in the middle of a sound that had this level. At 0, only the input counts.
+  /// Wakes in the middle of a sound that had this level, and doesn't hear it first. At 0, only the input counts.
   void Begin(double level);
   /// What moves next counts as another movement, however soon it comes.
   void EndMovement() { rested = shortestRest; }

@@ -286,6 +286,22 @@ TEST(Continuity, BandsThatBeginAnewAreAsLoudAsBefore) {
   EXPECT_NEAR(player.PlayForPeak(0.05) / before, 1, 0.1);
 }
 
+// The low-pass with its copies rings at 150 dB above the sound, and the high-pass takes that off again. When something
+// moves, the two run one by one, and what is rounded between them remains.
+TEST(Continuity, RoundingNoiseBetweenBandsIsNoBang) {
+  const std::string off = R"(<point enabled="0"/>)";
+  const std::string lowPass =
+      R"(<point type="LowPass" Order="0" Harmonics.Depth="0.973" Harmonics.Semitones="2" Harmonics.Linear="1"/>)";
+  Player player(64);
+  LoadBands(player, off + lowPass + off + off + R"(<point type="HighPass"/>)" + off + off);
+  player.PlayTone(927, 0.25);
+  player.Play(1);
+  player.PlayTone(927, 0);
+  player.Play(0.1);
+  player.plugin.SetParameterFromHost(player.plugin.FindParameterByIdentifier("Equalizer band 2 - Gain 2"), 0);
+  EXPECT_LE(Decibels(player.PlayForPeak(0.5) / 0.25), 18);
+}
+
 TEST(Continuity, AnOutputGainLiftsNoBang) {
   Player player(64);
   player.PlayTone(65, 0.25);
