@@ -301,7 +301,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   std::array<Swell, BandCount> swells{};         // as the records are built
   std::array<Swell, BandCount> nextSwells{};     // as wanted, or where the host's ramp ends
   std::array<double, BandCount> traceSeconds{};  // how long a movement may ring
-  double recentLevel = 0;                        // of the output, when bands lift it far
+  double recentLevel = 0;                        // of the output, when bands lift it far; not of ultrasound
   bool isWaitingForLevel = false;  // all that glides waits until the SwellGuards know how loud the bands are
   bool wakesGuards = false;        // in the next block, although no setting moves
   GlideTicks ticks;

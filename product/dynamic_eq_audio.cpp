@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "dsp/math/sanitize.h"
 #include "dsp/math/vector_ops.h"
@@ -11,6 +12,25 @@
 #include "product/dynamic_eq.h"
 
 using namespace ZAudioFilters;
+
+namespace {
+
+/// True when down-sampling may remove most of the sound: then its level tells nothing of how loud the output is.
+bool IsUltrasound(const float* samples, int frames, double sampleRate) {
+  constexpr double HighestSound = 20000;  // Hz
+  if (sampleRate < 3 * HighestSound) return false;
+  // A sine's steps from sample to sample are the larger, the higher it is.
+  const double largestStep = 2 * std::sin(std::numbers::pi * HighestSound / sampleRate);
+  double power = 0, powerOfSteps = 0;
+  for (int i = 1; i < frames; i++) {
+    const double sample = samples[i], step = sample - samples[i - 1];
+    power += sample * sample;
+    powerOfSteps += step * step;
+  }
+  return powerOfSteps > largestStep * largestStep * power;
+}
+
+}  // namespace
 
 void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* const* outputs, int frames) {
   if (channels.empty()) return;
@@ -58,7 +78,8 @@ void ZDynamicEqProcessor::FollowLevel(const float* const* outputs, int frames) {
   recentLevel *= std::pow(10, Decay / 20 * frames / sampleRate);
   if (wholeGuard.IsActive()) return;  // what moves may still be louder
   for (int c = 0; c < GetChannelCount(); c++)
-    recentLevel = std::max<double>(recentLevel, vec::maxAbs(outputs[c], frames));
+    if (!IsUltrasound(outputs[c], frames, sampleRate))
+      recentLevel = std::max<double>(recentLevel, vec::maxAbs(outputs[c], frames));
 }
 
 void ZDynamicEqProcessor::BeginPlaying() {

@@ -228,17 +228,26 @@ TEST(Continuity, FiltersThatBeginAnewMakeNoBang) {
 
 // Hosts also restart processing in the middle of a sound. The filters then begin with a step.
 TEST(Continuity, ARestartIsNoBang) {
-  const std::string shelf = R"(<point type="HighShelfHO" y="15.6" Harmonics.Depth="0.975"/>)";
-  const std::string resonance = R"(<point type="LowPass" q="13.4" Harmonics.Depth="0.479" Harmonics.Semitones="4"/>)";
-  for (const std::string& bands : {shelf, resonance}) {
-    Player player(512);
-    LoadBands(player, bands);
+  const struct {
+    const char* bands;
+    int factor;  // of the up-sampling
+  } cases[] = {
+      {R"(<point type="HighShelfHO" y="15.6" Harmonics.Depth="0.975"/>)", 1},
+      {R"(<point type="LowPass" q="13.4" Harmonics.Depth="0.479" Harmonics.Semitones="4"/>)", 1},
+      // It lifts ultrasound far above the sound.
+      {R"(<point type="HighSlope" x="3.4" y="15.5" Harmonics.Depth="0.93" Harmonics.Semitones="8"
+          Harmonics.Linear="1"/>)",
+       4},
+  };
+  for (const auto& c : cases) {
+    Player player(512, c.factor);
+    LoadBands(player, c.bands);
     player.PlayTone(97, 0.25);
     player.Play(3);
     const double before = player.PlayForPeak(0.1);
     player.plugin.BeginSound();
     player.plugin.InitProcessing();
-    EXPECT_LE(Decibels(player.PlayForPeak(1) / std::max(before, 0.25)), 18) << bands;
+    EXPECT_LE(Decibels(player.PlayForPeak(1) / std::max(before, 0.25)), 18) << c.bands;
   }
 }
 
