@@ -269,10 +269,17 @@ void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* 
         if (isFading || guard.IsActive()) runWaiting();
       });
     };
-    if (guard.IsActive())
-      guard.Process(outputs, frames, run);
-    else
+    if (!guard.IsActive()) {
       run();
+      continue;
+    }
+    guard.Process(outputs, frames, run);
+    if (!guard.EndedAbruptly()) continue;
+    // That step holds all frequencies, and the bands behind may lift those far above the sound.
+    if (wholeGuard.IsActive())
+      wholeGuard.Wake();
+    else
+      wholeGuard.Begin(recentLevel);
   }
   runWaiting();
   fades.Advance(frames);

@@ -69,6 +69,10 @@ void SwellGuard::ScaleLevels(double factor) {
     for (double* const level : {&watch.level, &watch.peak, &watch.lastPeak}) *level *= factor;
 }
 
+bool SwellGuard::EndedAbruptly() const {
+  return !isActive && std::ranges::any_of(watches, [](const Watch& watch) { return watch.part < Whole; });
+}
+
 void SwellGuard::Advance(int frames) {
   toHear = std::max(toHear - frames, 0);
   rested = std::min(rested + frames, shortestRest);

@@ -39,6 +39,8 @@ class SwellGuard {
   /// The sound goes on louder by this factor.
   void ScaleLevels(double factor);
   bool IsActive() const { return isActive; }
+  /// It has ended, although it still held down something: that comes back in one step.
+  bool EndedAbruptly() const;
   /// Frames until the level before the movement is known.
   int GetTimeToHear() const { return isActive ? toHear : 0; }
   /// Something has moved a moment ago, and the limit is tight.

@@ -311,6 +311,18 @@ TEST(Continuity, RoundingNoiseBetweenBandsIsNoBang) {
   EXPECT_LE(Decibels(player.PlayForPeak(0.5) / 0.25), 18);
 }
 
+// The peak with its copies lifts the tone by 150 dB, and the band-pass with its own takes half of that off again. The
+// peak's guard opens for two seconds, and still holds the tone down then.
+TEST(Continuity, TheEndOfAGuardIsNoBang) {
+  Player player(512);
+  player.PlayTone(40, 0.25);
+  player.Play(0.5);
+  LoadBands(player, R"(<point y="19.44" Harmonics.Depth="0.9884"/><point type="BandPass" Harmonics.Depth="0.9536"/>)");
+  const double loudest = player.PlayForPeak(4), atRest = player.PlayForPeak(0.1);
+  EXPECT_GT(Decibels(atRest / 0.25), 60);
+  EXPECT_LE(Decibels(loudest / atRest), 18);
+}
+
 TEST(Continuity, AnOutputGainLiftsNoBang) {
   Player player(64);
   player.PlayTone(65, 0.25);
