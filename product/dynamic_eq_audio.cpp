@@ -224,6 +224,7 @@ void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* 
   // Copies can lift the rounding noise of a filter's output by hundreds of dB. So the other static filters run as one
   // cascade here too. Those before position `done` have run; -1 stands for the pass filters.
   int next = 0, done = -1;
+  int firstSlope = BandCount;  // the first band that is a low slope
   const auto runWaiting = [&] { done = ProcessFixed(done, next, outputs, frames); };
   if (fades.IsFading(HighPassStage, LowPassStage) || highPass.isNew || lowPass.isNew) {
     ProcessPassFilter(HighPassStage, highPass, &ChannelState::highPass, outputs, frames);
@@ -249,11 +250,14 @@ void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* 
       else
         ProcessFixed(next, next + 1, outputs, frames);
     };
-    if (rumbleGuard.IsActive() && IsLowSlope(index))
-      rumbleGuard.Process(rumbles[index / RecordsPerBand], index, outputs, frames,
+    if (rumbleGuard.IsActive() && IsLowSlope(index)) {
+      const int band = index / RecordsPerBand;
+      firstSlope = std::min(firstSlope, band);
+      rumbleGuard.Process(band > firstSlope ? rumbles[band].BehindAnother() : rumbles[band], index, outputs, frames,
                           [&] { fades.Process(index, outputs, frames, run); });
-    else
+    } else {
       fades.Process(index, outputs, frames, run);
+    }
     next += runs;
     done = next;
   };

@@ -43,7 +43,7 @@ void RumbleGuard::Expect(const Rumble& next, int stage, int frames) {
   Reach& reach = reaches[stage];
   reach.held -= frames;
   if (next.edge >= reach.rumble.edge || reach.held <= 0) reach = {next, longestReach};
-  if (reach.rumble.edge != expected.edge) DesignHighPass(highPass, reach.rumble.edge, sampleRate, HighPassType::HP24);
+  if (reach.rumble != expected) DesignHighPass(highPass, reach.rumble.edge, sampleRate, reach.rumble.split);
   expected = reach.rumble;
 }
 
@@ -71,13 +71,12 @@ void RumbleGuard::Advance(int frames) {
 }
 
 void RumbleGuard::Limit(Watch& watch, const float* input, float* output, int frames) const {
-  const Taps &first = highPass.filters[0].taps, &second = highPass.filters[1].taps;
   if (watch.run != run) {
     // As if the first sample had stood there for long.
     watch = {run};
     watch.sound = std::abs(output[0]);
-    watch.highPass[0].z1 = -first.b0 * output[0];
-    watch.highPass[0].z2 = first.b0 * output[0];
+    watch.highPass[0].z2 = highPass.filters[0].taps.b0 * output[0];
+    watch.highPass[0].z1 = -watch.highPass[0].z2;
   }
   const auto pass = [](const Taps& t, FilterState& s, double x) {
     const double y = t.b0 * x + s.z1;
@@ -92,7 +91,9 @@ void RumbleGuard::Limit(Watch& watch, const float* input, float* output, int fra
   const double step = held > 0 ? closing : opening;
   for (int i = 0; i < frames; i++) {
     most = std::max(most * step, Tight);
-    const double y = output[i], sound = pass(second, w.highPass[1], pass(first, w.highPass[0], y)), rumble = y - sound;
+    double sound = output[i];
+    for (int k = 0; k < highPass.count; k++) sound = pass(highPass.filters[k].taps, w.highPass[k], sound);
+    const double rumble = output[i] - sound;
     w.sound = std::max(
         {w.sound * decay, w.sound + (std::abs(sound) - w.sound) * rise, std::abs(double(input[i])) * inputPart});
     w.rumble = std::max(w.rumble * decay, std::abs(rumble));

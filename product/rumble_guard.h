@@ -8,6 +8,11 @@
 struct Rumble {
   double edge = 16;    // Hz; they lie below
   bool grows = false;  // each copy of the band lifts what the one before has lifted
+  ZAudioFilters::HighPassType split = ZAudioFilters::HighPassType::HP24;  // passes the rest
+
+  /// When another low slope runs before. Both together lift them so far that the usual split would let them through.
+  Rumble BehindAnother() const { return {std::max(edge, 20.0), grows, ZAudioFilters::HighPassType::HP36}; }
+  bool operator==(const Rumble&) const = default;
 };
 
 /// Keeps low slopes from making a bang of what moves. They lift the sounds below 10 Hz by up to 90 dB. A tone has none,
@@ -47,7 +52,7 @@ class RumbleGuard {
   /// What has been heard of one filter in one channel.
   struct Watch {
     unsigned run = 0;  // that it belongs to
-    std::array<ZAudioFilters::FilterState, 2> highPass{};
+    std::array<ZAudioFilters::FilterState, 3> highPass{};
     double sound = 0, rumble = 0;  // levels
     double part = 1;               // of the rumble that remains
   };

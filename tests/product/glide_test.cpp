@@ -252,6 +252,30 @@ TEST(MovingSettings, LowSlopesThatSwingStayBelowTenTimesTheirSound) {
   EXPECT_LT(play(swing, swing), 10 * steady);
 }
 
+// A second slope lifts once more what the first one's guard has let pass.
+TEST(MovingSettings, ALowSlopeThatSwingsBeforeAnotherStaysBelowTenTimesItsSound) {
+  constexpr double Low = 126, High = 1054, Swing = 48.6;  // Hz
+  const auto stand = [](double hertz) {
+    return [hertz](ZDynamicEqProcessor& equalizer, double) {
+      SetBand(equalizer, 7, hertz, 1, 22.7);
+      BandPoint& second = equalizer.GetBands()[4];
+      second = equalizer.GetBands()[3];
+      second.Frequency = std::log10(24.4);
+    };
+  };
+  const auto swing = [&](ZDynamicEqProcessor& equalizer, double seconds) {
+    stand(Low * std::pow(High / Low, 0.5 + 0.5 * std::sin(2 * M_PI * Swing * seconds)))(equalizer, 0);
+  };
+  // The tone's beginning has low sounds of its own.
+  const auto play = [](const auto& prepare, const auto& change) {
+    const std::vector<float> sound = Play(376, 3, prepare, change, 512, {512});
+    return GetPeak(std::span(sound).last(96000));
+  };
+  const auto rest = [](auto&&...) {};
+  const float steady = std::max({0.5f, play(stand(Low), rest), play(stand(High), rest)});
+  EXPECT_LT(play(swing, swing), 10 * steady);
+}
+
 // Copies that overlap add up their gains. When others take their place, the sound must not become far louder than
 // before and afterwards, and copies that leave nearly nothing of it must not let it through.
 TEST(MovingSettings, ShelvesWithManyCopiesJumpWithoutABang) {
