@@ -439,6 +439,7 @@ void ZDynamicEqProcessor::MoveGain(int index, int first, int count, float* const
   const bool isMetered = IsMetered(index);
   const int firstMeter = isShared ? 0 : first, lastMeter = isShared ? 1 : first;
   if (isMetered) ReportLevel(firstMeter, lastMeter, vec::maxAbs(gains, frames) * dynamics.levelGain, frames);
+  dynamics.RiseFromSilence(levelBefore, heard.risen, gains, frames);
   dynamics.LevelsToGains(gains, frames);
   if (isMetered)
     ReportGain(firstMeter, lastMeter, vec::minimumAt(gains, frames).value, vec::maximumAt(gains, frames).value, frames);

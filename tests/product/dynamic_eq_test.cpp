@@ -202,6 +202,28 @@ TEST_F(DynamicEqualizer, MovesGainsAsTheLevelDoes) {
   }
 }
 
+// Silence counts as -200 dB for the logarithmic shape. What a gain that steps up from there leaves at 0 Hz, a low slope
+// lifts by 50 dB.
+TEST_F(DynamicEqualizer, LiftsASoundAfterSilenceWithoutABang) {
+  constexpr int Silence = 24000, Frames = 96000;
+  BandPoint& band = AddBand(3, 60, 18, 12);
+  band.Type = static_cast<int>(DynamicBandType::LowSlope);
+  band.DynamicsAttack = band.DynamicsRelease = 0;
+  band.DynamicsShape = 2;
+  band.DynamicsSideChain = true;
+  equalizer.SetProcessing(Rate, 1);
+  equalizer.UpdateFilters();
+  std::vector<float> sound = Sine(1000, Rate, Frames), side = Sine(100, Rate, Frames);
+  std::fill_n(side.begin(), Silence, 0.f);
+  for (int at = 0; at < Frames; at += 480) {
+    float* const out = &sound[at];
+    const float* const sides[] = {&side[at], nullptr};
+    equalizer.ProcessBands(sides, &out, 480);
+  }
+  const float steady = std::max(1.f, GetPeak(std::span(sound).last(4800)));
+  EXPECT_LT(GetPeak(std::span(sound).subspan(Silence)), 10 * steady);
+}
+
 TEST_F(DynamicEqualizer, RunsSevenBandsOneAfterTheOther) {
   const double hertz[] = {60, 150, 400, 1000, 2500, 6000, 12000};
   for (int i = 0; i < 7; i++) AddBand(i, hertz[i], i % 2 ? 5 : -4, i % 3 ? -12 : 9);
