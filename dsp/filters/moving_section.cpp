@@ -147,7 +147,9 @@ double BeginSection(const Filter& section, FilterState& state, double x) {
     state = MovingSection::MakeState(moving, taps, x, high * x, -m * x);
     return high * x;
   }
-  const bool isFast = HasGain(section.type) ? section.frequency < SlowFilter : std::abs(high) < std::abs(low);
+  // A low-pass begins without what it may take away. Next to half the sample rate, it would ring with that for long.
+  const bool isFast =
+      HasGain(section.type) ? section.frequency < SlowFilter : std::abs(high) < std::abs(low) && section.cosine > 0;
   const double y = (isFast ? high : low) * x;
   state = MovingSection::MakeState(moving, taps, x, y, 0);
   return y;

@@ -165,6 +165,17 @@ TEST(Continuity, OtherBandsAreNoBang) {
   }
 }
 
+// Next to half the sample rate, a resonance rings for long with whatever is missing as it begins.
+TEST(Continuity, ALowPassNextToHalfTheRateIsNoBang) {
+  Player player(64);
+  player.plugin.SetHostSampleRate(22050);
+  player.plugin.InitProcessing();
+  player.PlayTone(73, 0.25);
+  player.Play(0.1);
+  LoadBands(player, R"(<point type="LowPass" x="4.14" q="18" Order="0"/><point type="HighShelf" x="3.5" y="24"/>)");
+  EXPECT_LE(Decibels(player.PlayForPeak(0.5) / 0.25), 3);
+}
+
 TEST(Continuity, SaturationGoesAfterTheSoundThatNeedsIt) {
   const std::string peak = R"(<point type="Peak" x="2" y="24"/>)";
   const std::string others = R"(<point type="LowPass" x="4"/><point enabled="0"/>)";
