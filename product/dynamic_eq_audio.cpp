@@ -74,7 +74,8 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
 }
 
 void ZDynamicEqProcessor::FollowLevel(const float* const* outputs, int frames) {
-  constexpr double Decay = -300;  // dB a second
+  if (playedMonitor >= 0) return;  // the bands rest, and will be as loud again
+  constexpr double Decay = -300;   // dB a second
   recentLevel *= std::pow(10, Decay / 20 * frames / sampleRate);
   if (wholeGuard.IsActive()) return;  // what moves may still be louder
   for (int c = 0; c < GetChannelCount(); c++)
@@ -109,7 +110,7 @@ int ZDynamicEqProcessor::WakeSwellGuards(bool isNew) {
     const Swell &now = swells[band], &next = nextSwells[band];
     lift += std::max(now.lift, next.lift);
     if (!now.isFar && !next.isFar) continue;
-    bandGuards[band].Wake();
+    bandGuards[band].Wake(isNew ? recentLevel : 0);
     timeToHear = std::max(timeToHear, bandGuards[band].GetTimeToHear());
   }
   wholeGuard.SetTraceSeconds(std::ranges::max(traceSeconds));
@@ -273,7 +274,9 @@ void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* 
         if (isFading || guard.IsActive()) runWaiting();
       });
     };
-    if (!guard.IsActive()) {
+    const bool isMonitoring = playedMonitor >= 0;
+    if (isMonitoring) guard.Rest(frames);
+    if (isMonitoring || !guard.IsActive()) {
       run();
       continue;
     }

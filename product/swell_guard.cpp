@@ -41,14 +41,14 @@ void SwellGuard::SetTraceSeconds(double seconds) {
   held = std::min(held, hold);
 }
 
-void SwellGuard::Wake() {
+void SwellGuard::Wake(double level) {
   const bool goesOn = isActive && rested < shortestRest;
   rested = 0;
   if (goesOn && scope == Scope::AllBands) return;
   if (!isActive) {
     isActive = true;
     toHear = halfWave / 2;
-    std::ranges::fill(watches, Watch());
+    std::ranges::fill(watches, Watch{.level = level <= vec::LoudestSample ? level : 0});
   } else if (held == 0) {
     // What has grown since the last movement may stay, and what has faded doesn't come back.
     for (Watch& watch : watches) watch.level = watch.GetSound() * watch.part;
@@ -59,9 +59,8 @@ void SwellGuard::Wake() {
 
 void SwellGuard::Begin(double level) {
   Stop();
-  Wake();
+  Wake(level);
   toHear = 0;
-  if (level <= vec::LoudestSample) std::ranges::fill(watches, Watch{.level = level});
 }
 
 void SwellGuard::ScaleLevels(double factor) {

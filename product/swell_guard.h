@@ -28,7 +28,8 @@ class SwellGuard {
   void SetTraceSeconds(double seconds);
   /// The sound outside is louder than the input by this factor, or will be: the input counts as much less.
   void SetOuterGain(double factor) { inputShare = std::min(1 / factor, 1.0); }
-  void Wake();
+  /// From a rest, it first hears how loud the sound is: at least this loud.
+  void Wake(double level = 0);
   /// Wakes in the middle of a sound that had this level, and doesn't hear it first. At 0, only the input counts.
   void Begin(double level);
   /// What moves next counts as another movement, however soon it comes.
@@ -54,6 +55,8 @@ class SwellGuard {
     for (size_t c = 0; c < inputs.size(); c++) Limit(watches[c], inputs[c].data(), samples[c], frames);
     Advance(frames);
   }
+  /// In place of Process while the bands don't run: what was heard of them stands, however long that takes.
+  void Rest(int frames) { toHear = std::max(toHear - frames, 0); }
 
  private:
   /// What has been heard of one channel.

@@ -306,6 +306,22 @@ TEST(Continuity, BandsThatBeginAnewAreAsLoudAsBefore) {
   EXPECT_NEAR(player.PlayForPeak(0.05) / before, 1, 0.1);
 }
 
+// The low-pass rings up slowly, and the shelf behind it lifts the sound far.
+TEST(Continuity, SlowBandsThatBeginAnewAreSoonAsLoudAsBefore) {
+  Player player(64);
+  LoadBands(player, R"(<point type="LowPass" x="2.945" q="10.8" Order="8" Harmonics.Depth="0.953"
+                        Harmonics.Semitones="10"/>
+                       <point type="LowShelf" x="2.15" y="16.2" q="0.098" Harmonics.Depth="0.824"
+                        Harmonics.Semitones="8"/>)");
+  const std::vector<float> noise = Noise(4800);
+  player.sound = [&](size_t i) { return 0.25f * noise[i % noise.size()]; };
+  player.Play(3);
+  const double before = player.PlayForPeak(0.1);
+  player.plugin.Panic();
+  player.Play(0.2);
+  EXPECT_NEAR(Decibels(player.PlayForPeak(0.1) / before), 0, 1);
+}
+
 // The low-pass with its copies rings at 150 dB above the sound, and the high-pass takes that off again. When something
 // moves, the two run one by one, and what is rounded between them remains.
 TEST(Continuity, RoundingNoiseBetweenBandsIsNoBang) {

@@ -329,6 +329,22 @@ TEST_F(Effect, EndsTheMonitoringOfADetectorWithoutABang) {
   EXPECT_LT(loudest, 1);
 }
 
+TEST_F(Effect, BandsWithCopiesAreAsLoudAfterTheMonitoringOfADetectorAsBefore) {
+  BandPoint& band = AddBand(0, "LowShelfHO", 3000, 16);
+  band.HarmonicsDepth = 0.8;
+  band.HarmonicsSemitones = 1;
+  effect.RequestUpdate();
+  Measure(1000);
+  const double before = Measure(1000);
+  EXPECT_GT(before, 60);
+  equalizer.monitoredBand = 0;
+  effect.RequestUpdate();
+  EXPECT_LT(Measure(1000), 0);
+  equalizer.monitoredBand = -1;
+  effect.RequestUpdate();
+  EXPECT_NEAR(Measure(1000), before, 1);
+}
+
 TEST_F(Effect, ChangesWhatADetectorHearsWithoutABang) {
   BandPoint& band = AddBand(0, "Peak", 1000, 0);
   band.DynamicsDepth = -12;
