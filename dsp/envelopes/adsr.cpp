@@ -15,9 +15,8 @@ struct Field {
   double ZADSRSettings::*value;
   double minimum, maximum;
 };
-constexpr Field CommonFields[] = {{"Attack", &ZADSRSettings::Attack, 0, 10},
-                                  {"Release", &ZADSRSettings::Release, 0, 10}};
-constexpr Field StageFields[] = {
+constexpr Field Fields[] = {
+    {"Attack", &ZADSRSettings::Attack, 0, 10},         {"Release", &ZADSRSettings::Release, 0, 10},
     {"Delay", &ZADSRSettings::Delay, 0, 10},           {"Hold", &ZADSRSettings::Hold, 0, 10},
     {"Decay", &ZADSRSettings::Decay, 0, 10},           {"AttackShape", &ZADSRSettings::AttackShape, -1, 1},
     {"DecayShape", &ZADSRSettings::DecayShape, -1, 1}, {"ReleaseShape", &ZADSRSettings::ReleaseShape, -1, 1},
@@ -27,12 +26,9 @@ constexpr Field StageFields[] = {
 // What the envelope is built from: settings from outside keep what they hold, but don't put the stages out of order.
 ZADSRSettings InRange(const ZADSRSettings& settings) {
   ZADSRSettings result;
-  auto take = [&](const Field& field) {
-    double value = settings.*field.value;
-    if (std::isfinite(value)) result.*field.value = std::clamp(value, field.minimum, field.maximum);
-  };
-  for (const Field& field : CommonFields) take(field);
-  for (const Field& field : StageFields) take(field);
+  for (const Field& field : Fields)
+    if (const double value = settings.*field.value; std::isfinite(value))
+      result.*field.value = std::clamp(value, field.minimum, field.maximum);
   return result;
 }
 
@@ -188,28 +184,20 @@ void ZADSR::NoteOff(Player& player, double frames) const {
 void ZADSR::Serialize(const ZStoreRecord& store) {
   ZSynchronizerGuard guard(Lock);
   ZXMLItem& item = store.item;
-  auto storeFields = [&](std::span<const Field> fields) {
-    for (const Field& field : fields) {
-      double& value = this->*field.value;
-      if (store.saving)
-        item.SetAttribute(field.key, value);
-      else if (item.HasAttribute(field.key))
-        value = item.GetDouble(field.key, ZADSRSettings().*field.value, -1e6, 1e6);
-    }
-  };
-  storeFields(CommonFields);
+  for (const Field& field : Fields) {
+    double& value = this->*field.value;
+    if (store.saving)
+      item.SetAttribute(field.key, value);
+    else if (item.HasAttribute(field.key))
+      value = item.GetDouble(field.key, ZADSRSettings().*field.value, -1e6, 1e6);
+  }
   if (!store.saving)
     CustomShape = (item.GetInteger("CustomShape", 0, INT32_MIN, INT32_MAX) & 0xFF) != 0;
   else if (CustomShape)
     item.SetAttribute("CustomShape", true);
   else
     item.RemoveAttribute("CustomShape");
-
-  if (CustomShape) {
-    StoreEnvelope(EnvelopeAttack, store.Below("EnvelopeAttack"));
-    StoreEnvelope(EnvelopeRelease, store.Below("EnvelopeRelease"));
-  } else {
-    storeFields(StageFields);
-  }
+  StoreKept(store, "EnvelopeAttack", EnvelopeAttack);
+  StoreKept(store, "EnvelopeRelease", EnvelopeRelease);
   if (!store.saving) UpdateEnvelope();
 }

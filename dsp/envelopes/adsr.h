@@ -80,8 +80,8 @@ class ZADSR : public ZADSRSettings {
   /// `frames` from now the sustain ends.
   void NoteOff(Player& player, double frames) const;
 
-  /// Saves the settings into the item or loads them. Missing attributes keep their values, but missing custom shapes
-  /// are switched off.
+  /// Saves the stages and the drawn shapes into the item or loads them. What the item lacks keeps its value, except that
+  /// CustomShape is then off.
   void Serialize(const ZStoreRecord& store);
 
  private:

@@ -122,6 +122,21 @@ TEST(ADSR, SettingsThroughXML) {
   EXPECT_FALSE(loaded.CustomShape);
 }
 
+TEST(ADSR, StagesAndDrawnShapesAreStoredTogether) {
+  ZADSR adsr;
+  adsr.Delay = 0.125;
+  adsr.EnvelopeAttack.Points[1].X = 0.25;
+  for (const bool isDrawn : {false, true}) {
+    adsr.CustomShape = isDrawn;
+    ZXMLItem item("MIDIEnvelope");
+    adsr.Serialize({true, item});
+    ZADSR loaded;
+    loaded.Serialize({false, item});
+    EXPECT_EQ(loaded.Delay, 0.125) << isDrawn;
+    EXPECT_EQ(loaded.EnvelopeAttack.Points[1].X, 0.25) << isDrawn;
+  }
+}
+
 TEST(ADSR, DamagedSettingsStayInOrder) {
   ZADSR adsr;
   adsr.Delay = -3;

@@ -43,7 +43,10 @@ constexpr const char* StoredSettings = R"(<settings>
       </Advanced>
     </Envelope>
     <MIDIEnvelope Attack="1" Release="2" Delay="3" Hold="4" Decay="5" AttackShape="0.25" DecayShape="0.5"
-      ReleaseShape="0.75" Sustain="0.125" Smoothing="0.375"/>
+      ReleaseShape="0.75" Sustain="0.125" Smoothing="0.375" CustomShape="1">
+      <EnvelopeAttack><Point Flags="13" y="0.5"/><Point Flags="13" x="1" y="1"/></EnvelopeAttack>
+      <EnvelopeRelease><Point Flags="13" y="0.5"/><Point Flags="13" x="1" y="1"/></EnvelopeRelease>
+    </MIDIEnvelope>
     <AudioEnvelope LFOModulation="0.5" Threshold="MIDI" ThresholdOn="0.5" ThresholdOff="0.25" RMSLength="0.05" Project="0"
       PhaseShift="0.25" IntervalSize="1.5"/>
     <Random LFOModulation="0.5" Speed="3" Smoothness="0.5" Project="0" PhaseShift="0.25" IntervalSize="1.5"/>
@@ -64,12 +67,6 @@ constexpr const char* StoredSettings = R"(<settings>
     </Signal>
     <Sync Enabled="1" Length="-2" Type="1" Phase="0.5"/>
   </LFO0>
-  <LFO1 Mode="Normal" CurrentPresetIndex="5">
-    <MIDIEnvelope Attack="1" Release="2" CustomShape="1">
-      <EnvelopeAttack><Point Flags="13" y="0.5"/><Point Flags="13" x="1" y="1"/></EnvelopeAttack>
-      <EnvelopeRelease><Point Flags="13" y="0.5"/><Point Flags="13" x="1" y="1"/></EnvelopeRelease>
-    </MIDIEnvelope>
-  </LFO1>
 </LFOs>
 <MultiParameters>
   <MultiParameter0 Name="Heat" Enabled="1" Group="Tone" Info="Warmer" Mode="Banks" ValueMode="By first parameter"
