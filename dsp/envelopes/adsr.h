@@ -80,8 +80,8 @@ class ZADSR : public ZADSRSettings {
   /// `frames` from now the sustain ends.
   void NoteOff(Player& player, double frames) const;
 
-  /// Saves the stages and the drawn shapes into the item or loads them. What the item lacks keeps its value, except that
-  /// CustomShape is then off.
+  /// Saves the stages and the drawn shapes into the item or loads them. What the item lacks keeps its value, but a
+  /// missing CustomShape is off.
   void Serialize(const ZStoreRecord& store);
 
  private:
