@@ -317,8 +317,7 @@ void ZMultiParameter::StoreValues(const ZStoreRecord& record) {
   else
     Value.Set(item.GetDouble("Value", Value.value, 0, 1));
   StoreField(record, "DefaultValue", Value.defaultValue, 0.5, 0, 1);
-  if (Mode == ZMultiParameterMode::Banks)
-    StoreField(record, "BankCount", BankCount, 4, FewestBanks, ZValueRangeParameters::MaximumBanks);
+  StoreField(record, "BankCount", BankCount, 4, FewestBanks, ZValueRangeParameters::MaximumBanks);
 }
 
 /// Where the switch stands, unless it rests at the end that the value names.
@@ -342,7 +341,7 @@ void ZMultiParameter::SaveTo(ZXMLItem& item) {
     ZSynchronizerGuard hold(plugin.channelCountLock);
     StoreValues({true, item});
     StoreSwitch({true, item});
-    banks = Mode == ZMultiParameterMode::Banks ? BankCount.Get() : 0;
+    banks = BankCount;
   }
   SaveParameters(item, banks, false);
 }
@@ -353,9 +352,8 @@ void ZMultiParameter::LoadFrom(ZXMLItem& item) {
 }
 
 ZMultiParameter::ParameterList ZMultiParameter::ReadTargets(ZXMLItem& item) const {
-  const bool hasBanks = ParseEnum<ZMultiParameterMode>(item.GetAttribute("Mode")) == ZMultiParameterMode::Banks;
   const int banks = static_cast<int>(item.GetInteger("BankCount", 4, FewestBanks, ZValueRangeParameters::MaximumBanks));
-  return LoadParameters(item, hasBanks ? banks : 0, false);
+  return LoadParameters(item, banks, false);
 }
 
 void ZMultiParameter::LoadSettings(ZXMLItem& item, ParameterList& targets) {

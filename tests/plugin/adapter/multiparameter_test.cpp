@@ -355,6 +355,15 @@ TEST_F(MultiParameter, KeepsItsSettingsInItems) {
   EXPECT_EQ(again.ToHexText(false).ToUTF8(), saved.ToHexText(false).ToUTF8());
   EXPECT_EQ(adapter.GetParameterDefaultValue(adapter.ID("MultiParameter 3")), 0.25);
 
+  // Banks are there again when their mode comes back.
+  copy.Mode = ZMultiParameterMode::Normal;
+  ZXMLItem withoutBanks("MultiParameter");
+  copy.SaveTo(withoutBanks);
+  copy.BankCount = 4;
+  copy.LoadFrom(withoutBanks);
+  EXPECT_EQ(copy.BankCount, 3);
+  EXPECT_EQ(copy.GetFirst().Banks[1], 1);
+
   // What cannot be read changes nothing.
   saved.GetSubItems()[1].text = "no digits";
   saved.SetAttribute("Name", "Broken");

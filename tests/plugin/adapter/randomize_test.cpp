@@ -122,7 +122,8 @@ TEST(Randomize, LeavesModulatorsOnWhenTheirPresetsAreDamaged) {
 TEST(Randomize, ABankChangesNothingElse) {
   TestAdapter adapter;
   const std::string before = Text(Save(adapter));
-  adapter.RandomizeBank(0, 0);  // it has no banks to save
+  adapter.RandomizeBank(0, 0);
+  adapter.MultiParameters[0].GetFirst().Banks[0] = 0.5f;
   adapter.Set("MultiParameter 1", 0.5);
   EXPECT_TRUE(Text(Save(adapter)) == before);
   EXPECT_EQ(adapter.MIDIControllers.NoteControllers[5].MaxValue.value, 1);
