@@ -196,10 +196,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::Panic() {
   ResetInterpolation();
   {
     ZSynchronizerGuard holdProcessing(processingLock);
-    {
-      ZSynchronizerGuard holdChannels(channelCountLock);
-      ResetEffect(false);
-    }
+    ForgetSound();
     PrepareProcessing();
   }
   if (GetLatencySamples() != knownLatency)

@@ -259,6 +259,8 @@ class ZAudioPlugin : public ZMIDIProcessor {
   virtual void OnParametersInterpolated() {}
   /// The effect forgets the sound so far: a new one begins, or, after a bypass, the same one `goesOn`.
   virtual void ResetEffect(bool goesOn) {}
+  /// Between blocks: what the effect processes next is a new sound. Takes channelCountLock.
+  void ForgetSound();
 
   /// Part of InitProcessing: the effect gets ready for `channels` a bus and sub-blocks of up to `maximumBlock` frames.
   /// Its latency is asked for afterwards. Under processingLock; no block runs meanwhile.

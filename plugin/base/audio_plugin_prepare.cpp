@@ -62,15 +62,17 @@ void ZAudioPlugin::BeginSound() {
   seam.BeginSound();
 }
 
+void ZAudioPlugin::ForgetSound() {
+  ZSynchronizerGuard hold(channelCountLock);
+  ResetEffect(false);
+}
+
 bool ZAudioPlugin::PrepareProcessing() {
   if (offline) ResetInterpolation();  // the next file
   std::unique_ptr<Processing> next;   // the old one dies after the locks
   ZSynchronizerGuard holdProcessing(processingLock);
-  if (seam.IsNewSound()) {
-    // Under this lock, as a host may play on while it activates: a block between the reset and Prepare would bang.
-    ZSynchronizerGuard hold(channelCountLock);
-    ResetEffect(false);
-  }
+  // Under this lock, as a host may play on while it activates: a block between the reset and Prepare would bang.
+  if (seam.IsNewSound()) ForgetSound();
   TakeTimedParameters();
   ForgetNotes();
   Guarded([&] { next = Prepare(); });
@@ -136,10 +138,7 @@ std::unique_ptr<ZAudioPlugin::Processing> ZAudioPlugin::Prepare() {
   inputDelay = filterLatency * p.factor / 2;
   const int effectBlock = p.maximumBlock * p.factor;
   // With as many channels as before, the effect would go on from their sound.
-  if (processing && p.HasOtherSounds(*processing)) {
-    ZSynchronizerGuard hold(channelCountLock);
-    ResetEffect(false);
-  }
+  if (processing && p.HasOtherSounds(*processing)) ForgetSound();
   PrepareEffect(sampleRate, static_cast<int>(p.processedChannels.size()), effectBlock);
   p.internalLatency = std::max(GetProcessingLatency(), 0);
   const int effectLatency = p.internalLatency / p.factor;
