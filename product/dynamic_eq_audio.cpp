@@ -79,8 +79,9 @@ void ZDynamicEqProcessor::FollowLevel(const float* const* outputs, int frames) {
   recentLevel *= std::pow(10, Decay / 20 * frames / sampleRate);
   if (wholeGuard.IsActive()) return;  // what moves may still be louder
   for (int c = 0; c < GetChannelCount(); c++)
-    if (!IsUltrasound(outputs[c], frames, sampleRate))
-      recentLevel = std::max<double>(recentLevel, vec::maxAbs(outputs[c], frames));
+    if (const double level = vec::maxAbs(outputs[c], frames);
+        level > recentLevel && !IsUltrasound(outputs[c], frames, sampleRate))
+      recentLevel = level;
 }
 
 void ZDynamicEqProcessor::BeginPlaying() {
