@@ -239,17 +239,19 @@ void ZDynamicEqProcessor::JumpUnheard() {
   tick = {0, ticks.frames};  // filters that go on move to their new settings
 }
 
+void ZDynamicEqProcessor::Arrive(std::span<const Filter> sections, std::span<const Taps> origin,
+                                 std::span<FilterState> states) {
+  if (tick.done >= tick.length) return;
+  for (size_t i = 0; i < sections.size(); i++) states[i] = PassOn(origin[i], sections[i].taps, tick, states[i]);
+}
+
 void ZDynamicEqProcessor::EndTick() {
-  const auto arrive = [this](std::span<const Filter> sections, std::span<const Taps> origin, auto& states) {
-    if (tick.done >= tick.length) return;
-    for (size_t i = 0; i < sections.size(); i++) states[i] = PassOn(origin[i], sections[i].taps, tick, states[i]);
-  };
   for (ChannelState& channel : channels) {
-    if (highPass.isMoving) arrive(highPass.bank.Sections(), highPass.origin, channel.highPass);
-    if (lowPass.isMoving) arrive(lowPass.bank.Sections(), lowPass.origin, channel.lowPass);
+    if (highPass.isMoving) Arrive(highPass.bank.Sections(), highPass.origin, channel.highPass);
+    if (lowPass.isMoving) Arrive(lowPass.bank.Sections(), lowPass.origin, channel.lowPass);
     for (int i = 0; i < activeCount; i++)
       if (const BandRecord& record = records[active[i]]; record.isMoving && !record.isDynamic)
-        arrive(record.filter.Sections(), record.origin.taps, channel.bands[active[i]].filter);
+        Arrive(record.filter.Sections(), record.origin.taps, channel.bands[active[i]].filter);
   }
   for (BandRecord& record : records) record.isMoving = false;
   tick = NoTick;

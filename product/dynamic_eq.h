@@ -195,6 +195,9 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void JumpUnheard();
   /// What moves within the current tick arrives now.
   void EndTick();
+  /// The same for the states of one filter.
+  void Arrive(std::span<const ZAudioFilters::Filter> sections, std::span<const ZAudioFilters::Taps> origin,
+              std::span<FilterState> states);
   /// All that is heard goes on in `wholeFade`.
   void KeepOldFilters();
   /// Prepares the way to the record's new filter. False when that needs a fade.
@@ -250,6 +253,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void BeginFilter(std::span<const ZAudioFilters::Filter> sections, FilterState* states, float firstSample);
   void ProcessDynamic(int index, const float* const* source, float* const* outputs, int frames);
   void MoveGains(int index, const float* const* source, float* const* outputs, int frames);
+  /// In place of running the bands, while a detector is monitored: their states go with what moves.
+  void RestBands(const float* const* samples);
   bool IsSwitchingMonitor() const { return playedMonitor != monitored || monitorVolume < 1; }
   void SwitchMonitor(float* const* outputs, int frames);
   void Monitor(int index, const float* const* source, float* const* outputs, int frames);

@@ -147,10 +147,26 @@ void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* con
     runWithOldSound();
   else
     ProcessJoined(sideChain, outputs, frames, end);
-  if (isMonitoring) Monitor(playedMonitor, GetDetectorSource(playedMonitor, sideChain, outputs), outputs, frames);
+  if (isMonitoring) {
+    RestBands(outputs);
+    Monitor(playedMonitor, GetDetectorSource(playedMonitor, sideChain, outputs), outputs, frames);
+  }
   if (isSwitching) {
     lanes.Finish();
     SwitchMonitor(outputs, frames);
+  }
+}
+
+void ZDynamicEqProcessor::RestBands(const float* const* samples) {
+  for (int i = 0; i < activeCount; i++) {
+    const int index = active[i];
+    BandRecord& record = records[index];
+    const std::span<const Filter> sections = record.filter.Sections();
+    if (record.isMoving && !record.isDynamic) {
+      for (ChannelState& channel : channels) Arrive(sections, record.origin.taps, channel.bands[index].filter);
+      std::ranges::transform(sections, record.origin.taps.begin(), &Filter::taps);
+    }
+    BeginNewStates(index, samples);
   }
 }
 
@@ -267,6 +283,10 @@ void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* 
     const int first = band * RecordsPerBand, last = first + RecordsPerBand - 1;
     const bool isFading = fades.IsFading(first, last);
     SwellGuard& guard = bandGuards[band];
+    if (playedMonitor >= 0) {
+      guard.Rest(frames);
+      continue;
+    }
     // With a tight limit, the guard must hear what the bands before have lifted.
     if (isFading || (next > 0 && guard.IsHolding())) runWaiting();
     const auto run = [&] {
@@ -275,9 +295,7 @@ void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* 
         if (isFading || guard.IsActive()) runWaiting();
       });
     };
-    const bool isMonitoring = playedMonitor >= 0;
-    if (isMonitoring) guard.Rest(frames);
-    if (isMonitoring || !guard.IsActive()) {
+    if (!guard.IsActive()) {
       run();
       continue;
     }

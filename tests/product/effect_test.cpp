@@ -329,6 +329,43 @@ TEST_F(Effect, EndsTheMonitoringOfADetectorWithoutABang) {
   EXPECT_LT(loudest, 1);
 }
 
+// The bands rest, but their settings move on.
+TEST_F(Effect, WhatChangesWhileADetectorIsMonitoredMakesNoSoundOfItsOwn) {
+  const std::function<void(BandPoint&)> changes[] = {
+      [](BandPoint& band) { band.Enabled = false; },
+      [](BandPoint& band) { band.Gain = -12; },
+      [this](BandPoint& band) { band.Type = equalizer.types.names.Find("LowShelf"); },
+  };
+  for (const auto& change : changes) {
+    for (const int changesAt : {40, 50}) {
+      BandPoint& band = AddBand(0, "BandShelfHO", 42, 6);
+      AddBand(1, "Peak", 3000, -6);
+      BandPoint& last = AddBand(2, "Peak", 3000, 6);
+      Prepare(2);
+      float loudest = 0, monitored = 0, steepest = 0, before = 0;
+      for (int block = 0, t = 0; block < 120; block++) {
+        if (block == 30) equalizer.monitoredBand = 1;
+        if (block == changesAt) change(band);
+        if (block == 50) equalizer.monitoredBand = -1;
+        if (block == 100) last.Type = equalizer.types.names.Find("HighShelf");  // all bands run one by one
+        effect.RequestUpdate();
+        for (int i = 0; i < Block; i++, t++)
+          in[0][i] = in[1][i] = 0.1f * static_cast<float>(std::sin(2 * M_PI * 30 * t / Rate));
+        Play();
+        loudest = std::max(loudest, GetPeak(out[0]));
+        if (block > 31 && block < 50) monitored = std::max(monitored, GetPeak(out[0]));
+        for (float sample : out[0]) {
+          if (block > 90) steepest = std::max(steepest, std::abs(sample - before));
+          before = sample;
+        }
+      }
+      EXPECT_LT(loudest, 0.3) << "case " << &change - changes << " at " << changesAt;
+      EXPECT_LT(monitored, 0.001) << "case " << &change - changes << " at " << changesAt;
+      EXPECT_LT(steepest, 0.001) << "case " << &change - changes << " at " << changesAt;
+    }
+  }
+}
+
 TEST_F(Effect, BandsWithCopiesAreAsLoudAfterTheMonitoringOfADetectorAsBefore) {
   BandPoint& band = AddBand(0, "LowShelfHO", 3000, 16);
   band.HarmonicsDepth = 0.8;
