@@ -178,7 +178,6 @@ class ZListBoxBase : public ZControl {
   int current = 0;
   int anchor = 0;                 // where a range selected with Shift starts
   std::optional<ZPoint> pointer;  // while it is over the list
-  ZRect hoveredRow;
   View view;
   bool itemPressed = false;  // until the release, moves drag the current item
   bool itemClicked = false;  // by the last press, so the second half of a double click means the current item

@@ -61,10 +61,15 @@ void ZListBoxBase::PressAt(const ZSystemEvent& event) {
 }
 
 void ZListBoxBase::SetPointer(std::optional<ZPoint> point) {
-  pointer = point;
-  if (SelectOnMove || (point && hoveredRow.Contains(point->x, point->y))) return;
-  const ZRect row = point ? GetItemRect(ItemFromPoint(*point)) : ZRect();
-  if (std::exchange(hoveredRow, row) != row) Invalidate();
+  const std::optional<ZPoint> before = std::exchange(pointer, point);
+  if (SelectOnMove || items.IsEmpty()) return;
+  const auto getRowAt = [this](const std::optional<ZPoint>& place) {
+    const ZRect row = place ? GetItemRect(ItemFromPoint(*place)) : ZRect();
+    return place && row.Contains(place->x, place->y) ? row : ZRect();  // the nearest item may lie elsewhere
+  };
+  const ZRect left = getRowAt(before);
+  if (point && left.Contains(point->x, point->y)) return;
+  if (getRowAt(point) != left) Invalidate();
 }
 
 void ZListBoxBase::DragTo(int index) {

@@ -282,6 +282,18 @@ TEST_F(ListBox, PartialRepaintsGiveThePictureOfAFullOne) {
   EXPECT_TRUE(shown.GetPixels() == GetPixels(list).GetPixels());
 }
 
+TEST_F(ListBox, OnlyTheRowUnderThePointerIsShaded) {
+  Fill(2);
+  const Spot ground{list, {list.ClientRect.left + 5, list.ClientRect.bottom - 2}};  // below the last row
+  const auto picture = [this](Spot spot) {
+    MoveTo(spot);
+    return GetPixels(list).GetPixels();
+  };
+  const auto plain = picture(ground);
+  EXPECT_FALSE(picture(Row(1)) == plain);
+  EXPECT_TRUE(picture(ground) == plain);
+}
+
 TEST_F(ListBox, DefaultRowsAreScaledOnce) {
   const int height = list.GetRowHeight();
   SetScale(2);
