@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "product/limiting_factor.h"
+
 using namespace ZAudioFilters;
 
 namespace {
@@ -16,13 +18,6 @@ constexpr double ReachSeconds = 0.1;  // what was rumble in one half of a swing 
 constexpr double RiseSeconds = 0.01;  // of the rest's level: a bang must not lift its own limit
 constexpr double SmoothingSeconds = 0.001;
 constexpr double Whole = 1 - 1e-9, NearlySilent = 1e-15;
-
-/// What is left of a level that is `excess` times as high as allowed: all of it far below 1, with a soft bend there.
-double GetPart(double excess) {
-  if (excess < 0.1) return 1;
-  const double square = excess * excess, fourth = square * square, eighth = fourth * fourth;
-  return 1 / std::sqrt(std::sqrt(std::sqrt(1 + eighth * eighth)));
-}
 
 }  // namespace
 
@@ -98,7 +93,8 @@ void RumbleGuard::Limit(Watch& watch, const float* input, float* output, int fra
         {w.sound * decay, w.sound + (std::abs(sound) - w.sound) * rise, std::abs(double(input[i])) * inputPart});
     w.rumble = std::max(w.rumble * decay, std::abs(rumble));
     const double excess = w.rumble / (most * w.sound + NearlySilent);
-    w.part += (GetPart(excess) - w.part) * smoothing;
+    const double factor = GetLimitingFactor(excess);  // squared: the louder the rumble, the less remains of it
+    w.part += (factor * factor - w.part) * smoothing;
     if (w.part < Whole) output[i] = static_cast<float>(sound + rumble * w.part);
   }
   watch = w;

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "dsp/math/sanitize.h"
+#include "product/limiting_factor.h"
 
 namespace {
 
@@ -14,13 +15,6 @@ constexpr double BandHold = 0.3, AllBandsHold = 0.6;  // seconds at least, until
 constexpr double ShortestRest = 0.1;                  // seconds between two movements
 constexpr double SmoothingSeconds = 0.001;
 constexpr double Whole = 1 - 1e-9, NearlySilent = 1e-15;
-
-/// What remains of a sound that is `excess` times as loud as allowed: all of it far below 1, with a soft bend there.
-double GetPart(double excess) {
-  if (excess < 0.1) return 1;
-  const double square = excess * excess, fourth = square * square, eighth = fourth * fourth;
-  return 1 / std::sqrt(std::sqrt(std::sqrt(std::sqrt(1 + eighth * eighth))));
-}
 
 }  // namespace
 
@@ -99,7 +93,7 @@ void SwellGuard::Limit(Watch& watch, const float* input, float* output, int fram
     else if (sound * w.part < w.level)
       w.level *= decay;
     w.level = std::max(w.level, inputShare * std::abs(double(input[i])));
-    const double part = isLetOut ? GetPart(sound / (factor * w.level + NearlySilent)) : 0;
+    const double part = isLetOut ? GetLimitingFactor(sound / (factor * w.level + NearlySilent)) : 0;
     w.part = part < w.part ? part : w.part + (part - w.part) * smoothing;
     if (w.part < Whole) output[i] = static_cast<float>(output[i] * w.part);
   }
