@@ -78,7 +78,3 @@ int ZNameMatcher::FindMostSimilar(const ZString& text) const {
   }
   return found;
 }
-
-int ScoreWordMatch(const ZString& a, const ZString& b) {
-  return ZNameMatcher(std::span(&b, 1)).Score(a, 0);
-}

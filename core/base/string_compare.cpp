@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <climits>
 
+#include "core/base/name_matcher.h"
+
 namespace {
 
 char16_t WithoutAccent(char16_t c) {
@@ -62,6 +64,10 @@ int32_t CaseInsensitiveHash(const ZString& text) {
     hash ^= static_cast<uint32_t>(static_cast<int8_t>(c)) << i;
   }
   return static_cast<int32_t>(hash);
+}
+
+int ScoreWordMatch(const ZString& a, const ZString& b) {
+  return ZNameMatcher(std::span(&b, 1)).Score(a, 0);
 }
 
 ZString JoinWithDash(const ZString& a, const ZString& b) {

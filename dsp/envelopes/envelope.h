@@ -74,7 +74,7 @@ class ZEnvelope {
     bool handleOnCurve;  // the curvature handle sits on the curve, not in the box between the points
   };
   static const TypeInfo& GetTypeInfo(ControlPointType type);
-  /// True when the segment after the point is a straight line. Also called IsPointCurveFlat.
+  /// True when the segment after the point is a straight line.
   static bool IsLinearSegment(const ControlPoint& point);
 
   std::vector<ControlPoint> Points;
