@@ -50,10 +50,12 @@ bool ZListBoxBase::SaveState(ZXMLItem& item) {
 
 void ZListBoxBase::LoadState(const ZXMLItem& item) {
   ZControl::LoadState(item);
-  for (const auto& row : items) row->Selected = false;
-  Invalidate();
   if (!SavesItemState) return;
-  for (const auto& row : items) row->SetCheck(ZCheckBoxState::Off);
+  for (const auto& row : items) {
+    row->Selected = false;
+    row->SetCheck(ZCheckBoxState::Off);
+  }
+  Invalidate();
   SetSelected(FindItemByText(item.GetAttribute("selected")), true);
   for (const ZXMLItem& entry : ZXMLItemsNamed(item, "item")) {
     const int index = FindItemByText(entry.GetAttribute("id"));

@@ -244,6 +244,11 @@ TEST_F(ListBox, StateFollowsTheTextsOfTheItems) {
   EXPECT_EQ(list.GetCurrentItemText(), "3");
   EXPECT_EQ(Selection(), "31");
   EXPECT_EQ(Checks(), "4");
+
+  list.SavesItemState = false;
+  list.LoadState(ZXMLItem());
+  EXPECT_EQ(Selection(), "31");
+  EXPECT_EQ(Checks(), "4");
 }
 
 TEST_F(ListBox, ExactTextIsFoundBeforeOneInAnotherCase) {
