@@ -2,6 +2,7 @@
 
 #include "core/base/string_compare.h"
 #include "gui/base/control_content.h"
+#include "gui/lists/list_items.h"
 #include "gui/widgets/widget_support.h"
 
 ZTreeNode& ZTreeNode::LinkChild(std::unique_ptr<ZTreeNode> child) {
@@ -41,7 +42,7 @@ ZTreeControlItem::ZTreeControlItem(const ZString& text) : Content(text) {
 
 ZTreeControlItem* ZTreeControlItem::LoadFromXml(const ZXMLItem& item) {
   ReadContentAttributes(Content.Edit(), item);
-  CheckState = static_cast<ZCheckBoxState>(std::min(ReadInt(item, "check", static_cast<int>(CheckState)) & 3, 2));
+  CheckState = ReadItemCheck(item, CheckState);
   HasCheckBox = ReadFlag(item, "hascheckbox", HasCheckBox);
   Enabled = ReadFlag(item, "enabled", Enabled);
   Open = ReadFlag(item, "open", Open);

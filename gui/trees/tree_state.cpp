@@ -5,6 +5,7 @@
 //       <item id="Music" open="1"/>
 //     </tree>
 
+#include "gui/lists/list_items.h"
 #include "gui/trees/tree_control.h"
 #include "gui/widgets/widget_support.h"
 
@@ -98,7 +99,7 @@ void ZTreeControlBase::LoadState(const ZXMLItem& item) {
 }
 
 void ZTreeControlBase::LoadItemState(ZTreeNode& node, const ZXMLItem& item) {
-  if (ItemChecks) node.CheckState = static_cast<ZCheckBoxState>(std::min(ReadInt(item, "check", 0) & 3, 2));
+  if (ItemChecks) node.CheckState = ReadItemCheck(item, ZCheckBoxState::Off);
   node.SetOpen(ReadFlag(item, "open", false));
   for (const ZXMLItem& childItem : ZXMLItemsNamed(item, "item"))
     if (ZTreeNode* child = node.FindChild(childItem.GetAttribute("id"))) LoadItemState(*child, childItem);

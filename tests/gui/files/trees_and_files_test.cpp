@@ -96,6 +96,18 @@ TEST_F(GuiTest, TreeLeavesNodesThatItDoesNotOwn) {
   EXPECT_EQ(deleted, 0);
 }
 
+TEST(TreeItem, ChecksMeanTheSameAsInLists) {
+  for (int check = -1; check < 5; check++) {
+    ZXMLItem definition("item");
+    definition.SetAttribute("check", check);
+    ZTreeControlItem node;
+    node.LoadFromXml(definition);
+    ZListBoxItem row;
+    row.LoadFromXml(definition);
+    EXPECT_EQ(node.CheckState, row.GetCheck()) << check;
+  }
+}
+
 TEST_F(Tree, StateRestoresByTextAndEventsDieWithTheirNode) {
   tree.Reveal(*Group(25).FindChild("Two"), false);
   tree.ToggleCheck(*Group(3).FindChild("one"));
