@@ -13,7 +13,7 @@ constexpr double BandOpening = 40, AllBandsOpening = 120, Decay = -60;  // dB a 
 constexpr double HalfWaveSeconds = 0.008;                               // of a low tone
 constexpr double BandHold = 0.3, AllBandsHold = 0.6;  // seconds at least, until traces have grown and faded
 constexpr double ShortestRest = 0.1;                  // seconds between two movements
-constexpr double SmoothingSeconds = 0.001;
+constexpr double SmoothingSeconds = 0.001, OpeningSmoothingSeconds = 0.01;
 constexpr double Whole = 1 - 1e-9, NearlySilent = 1e-15;
 
 }  // namespace
@@ -25,6 +25,7 @@ SwellGuard::SwellGuard(Scope scope, double sampleRate, int channelCount)
   decay = perSample(Decay);
   opening = perSample(scope == Scope::Band ? BandOpening : AllBandsOpening);
   smoothing = std::min(1 / (SmoothingSeconds * sampleRate), 1.0);
+  openingSmoothing = std::min(1 / (OpeningSmoothingSeconds * sampleRate), 1.0);
   halfWave = static_cast<int>(HalfWaveSeconds * sampleRate);
   shortestRest = static_cast<int>(ShortestRest * sampleRate);
   SetTraceSeconds(0);
@@ -78,6 +79,8 @@ void SwellGuard::Limit(Watch& watch, const float* input, float* output, int fram
   Watch w = watch;
   double factor = limit;
   const double step = held > 0 ? 1 : opening;
+  // A band behind may take off what is guarded, but not the clicks of a part that becomes less in steps.
+  const bool opensSoftly = held == 0 && scope == Scope::Band;
   for (int i = 0; i < frames; i++) {
     factor *= step;
     if (++w.age > halfWave) {
@@ -94,7 +97,10 @@ void SwellGuard::Limit(Watch& watch, const float* input, float* output, int fram
       w.level *= decay;
     w.level = std::max(w.level, inputShare * std::abs(double(input[i])));
     const double part = isLetOut ? GetLimitingFactor(sound / (factor * w.level + NearlySilent)) : 0;
-    w.part = part < w.part ? part : w.part + (part - w.part) * smoothing;
+    if (opensSoftly)
+      w.part += (part - w.part) * openingSmoothing;
+    else
+      w.part = part < w.part ? part : w.part + (part - w.part) * smoothing;
     if (w.part < Whole) output[i] = static_cast<float>(output[i] * w.part);
   }
   watch = w;

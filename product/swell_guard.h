@@ -73,11 +73,12 @@ class SwellGuard {
   void Advance(int frames);
 
   // Factors a sample.
-  double decay = 1;      // of levels
-  double opening = 1;    // of the limit
-  double smoothing = 1;  // of what remains, when it becomes more
-  int halfWave = 0;      // frames
-  int shortestRest = 0;  // frames between two movements
+  double decay = 1;             // of levels
+  double opening = 1;           // of the limit
+  double smoothing = 1;         // of what remains, when it becomes more
+  double openingSmoothing = 1;  // of what remains, while the limit of a band opens
+  int halfWave = 0;             // frames
+  int shortestRest = 0;         // frames between two movements
   double sampleRate = 0;
 
   Scope scope = Scope::Band;

@@ -371,6 +371,23 @@ TEST(MovingSettings, ResonantPassFiltersWithManyCopiesComeWithoutABang) {
     }
 }
 
+// The shelf lifts the noise at 5 kHz by 220 dB, and its guard lets that grow slowly. A high-pass takes it off again,
+// but not the clicks of a guard that changes in steps: those were 50 dB louder than the sound.
+TEST(MovingSettings, TheGuardOfAShelfWithManyCopiesOpensWithoutAClick) {
+  const auto set = [](ZDynamicEqProcessor& equalizer, double seconds) {
+    SetBand(equalizer, static_cast<int>(DynamicBandType::HighShelf), 4111, 0.7, 12);
+    BandPoint &shelf = equalizer.GetBands()[3], &highPass = equalizer.GetBands()[4];
+    shelf.HarmonicsDepth = 0.886;
+    shelf.HarmonicsSemitones = 1;
+    shelf.HarmonicsLinear = true;
+    highPass.Type = static_cast<int>(DynamicBandType::HighPass);
+    highPass.Frequency = 2;
+    highPass.HarmonicsDepth = 0.83;
+    shelf.Enabled = highPass.Enabled = seconds >= 0.1;
+  };
+  EXPECT_LT(GetPeak(Play(10, 2.5, set, set)), 1);
+}
+
 TEST(MovingSettings, ABandIsHeardThroughShelvesWithManyCopiesThatMove) {
   const auto set = [](ZDynamicEqProcessor& equalizer, double seconds) {
     SetBand(equalizer, static_cast<int>(DynamicBandType::HighShelf), 3000, 1, 8 + std::sin(4 * M_PI * seconds));
