@@ -67,7 +67,7 @@ struct BandRecord {
 /// The filter and follower states of one record in one channel; zero when new.
 struct BandState {
   float gain = 0;                                // dB, as it was at the end of the last block
-  bool isNew = false;                            // has heard nothing yet, and fades in
+  bool isNew = false;                            // has heard nothing yet, and begins within a sound
   ZAudioFilters::FilterState highPass, lowPass;  // in front of the detector
   ZDynamicsProcessorFollower::State follower;
   double risen = 0;  // see BandDynamics::RiseFromSilence

@@ -7,7 +7,7 @@
 //     all settings are loaded anew        WholeFade, begun by FadeToSettings: one crossfade of the whole equalizer
 //     the sound comes back from a bypass  the same, begun by BeginWithinSound
 //     other channels, another rate, Panic SetProcessing: all filters begin at once; ZOutputSeam hides the step
-//     the host restarts processing        BeginSound: the same, but nothing hides the step
+//     the host restarts processing        BeginSound: the same, but nothing hides the step. JoinSound keeps it small
 //     a detector is monitored             SwitchMonitor: the volume falls to 0 and rises again
 //
 // Each of these leaves traces of other frequencies in the sound. Some bands lift those by up to hundreds of dB: a bang.
@@ -247,14 +247,17 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   /// Runs one pass filter by itself, since it or the other one fades.
   void ProcessPassFilter(int stage, PassFilter& filter, PassFilterStates ChannelState::*states, float* const* outputs,
                          int frames);
-  /// Where a record's filter fades in, its states begin with the first of these samples.
-  void BeginNewStates(int index, const float* const* samples);
+  /// All filters begin at once in the middle of a sound. The first sample must not be a step, which holds all that they
+  /// lift.
+  void JoinSound();
+  /// Where a record's filter begins within a sound, its states do so with the first of these samples.
+  void BeginNewStates(int index, const float* const* samples, int frames);
   /// The states of a filter that fades in.
   void BeginFilter(std::span<const ZAudioFilters::Filter> sections, FilterState* states, float firstSample);
   void ProcessDynamic(int index, const float* const* source, float* const* outputs, int frames);
   void MoveGains(int index, const float* const* source, float* const* outputs, int frames);
   /// In place of running the bands, while a detector is monitored: their states go with what moves.
-  void RestBands(const float* const* samples);
+  void RestBands(const float* const* samples, int frames);
   bool IsSwitchingMonitor() const { return playedMonitor != monitored || monitorVolume < 1; }
   void SwitchMonitor(float* const* outputs, int frames);
   void Monitor(int index, const float* const* source, float* const* outputs, int frames);
@@ -308,6 +311,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   std::array<double, BandCount> traceSeconds{};  // how long a movement may ring
   double recentLevel = 0;                        // of the output, when bands lift it far; not of ultrasound
   bool isWaitingForLevel = false;  // all that glides waits until the SwellGuards know how loud the bands are
+  bool joinsSound = false;         // in the next piece
   bool wakesGuards = false;        // in the next block, although no setting moves
   GlideTicks ticks;
   static constexpr ZAudioFilters::Movement NoTick{1, 1};

@@ -15,25 +15,30 @@ using namespace ZAudioFilters;
 
 namespace {
 
-/// True when down-sampling may remove most of the sound: then its level tells nothing of how loud the output is.
-bool IsUltrasound(const float* samples, int frames, double sampleRate) {
-  constexpr double HighestSound = 20000;  // Hz
-  if (sampleRate < 3 * HighestSound) return false;
+/// True when most of the sound lies above a frequency below a third of the sample rate.
+bool IsAbove(double frequency, const float* samples, int frames, double sampleRate) {
   // A sine's steps from sample to sample are the larger, the higher it is.
-  const double largestStep = 2 * std::sin(std::numbers::pi * HighestSound / sampleRate);
+  const double largestStep = 2 * std::sin(std::numbers::pi * frequency / sampleRate);
   double power = 0, powerOfSteps = 0;
   for (int i = 1; i < frames; i++) {
     const double sample = samples[i], step = sample - samples[i - 1];
     power += sample * sample;
     powerOfSteps += step * step;
   }
-  return powerOfSteps > largestStep * largestStep * power;
+  return powerOfSteps >= largestStep * largestStep * power;  // also when there is nothing to tell it from
+}
+
+/// True when down-sampling may remove most of the sound: then its level tells nothing of how loud the output is.
+bool IsUltrasound(const float* samples, int frames, double sampleRate) {
+  constexpr double HighestSound = 20000;  // Hz
+  return sampleRate >= 3 * HighestSound && IsAbove(HighestSound, samples, frames, sampleRate);
 }
 
 }  // namespace
 
 void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* const* outputs, int frames) {
   if (channels.empty()) return;
+  const bool beginsWithinSound = !isPlaying && wakesGuards;
   BeginPlaying();
   if (bandsOn != ranBands) {
     ranBands = bandsOn;
@@ -47,6 +52,7 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
     framesToCome = std::max(framesToCome - frames, 0);
     return;
   }
+  if (beginsWithinSound) JoinSound();
   framesOfCall = frames;
   framesToCome = std::max(framesToCome, frames);
   float* piece[MaximumChannels] = {};
@@ -93,6 +99,16 @@ void ZDynamicEqProcessor::BeginPlaying() {
   monitorVolume = 1;
 }
 
+void ZDynamicEqProcessor::JoinSound() {
+  joinsSound = true;
+  for (int i = 0; i < activeCount; i++) {
+    const int index = active[i];
+    if (IsLowSlope(index)) continue;  // it lifts far what stands still, and little of what comes
+    for (int c = 0; c < GetChannelCount(); c++)
+      channels[c].bands[index].isNew = records[index].ActsOn(c, GetChannelCount());
+  }
+}
+
 int ZDynamicEqProcessor::ExpectMovement() {
   wakesGuards = true;
   return WakeSwellGuards();
@@ -132,7 +148,8 @@ void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* con
   if (!isMonitoring) MeterStaticBand(sideChain, outputs, frames);
   const bool isSwitching = IsSwitchingMonitor();
   const bool runsOneByOne = fades.IsActive() || wholeFade.IsActive() || rumbleGuard.IsActive() ||
-                            wholeGuard.IsActive() || std::ranges::any_of(bandGuards, &SwellGuard::IsActive);
+                            wholeGuard.IsActive() || joinsSound ||
+                            std::ranges::any_of(bandGuards, &SwellGuard::IsActive);
   if (isMonitoring || isSwitching || runsOneByOne || !lanes.CanContinue(outputs[0], outputs[1], frames)) lanes.Finish();
   const auto runOneByOne = [&] { ProcessOneByOne(sideChain, outputs, frames, end); };
   const auto runWithOldSound = [&] {
@@ -148,7 +165,7 @@ void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* con
   else
     ProcessJoined(sideChain, outputs, frames, end);
   if (isMonitoring) {
-    RestBands(outputs);
+    RestBands(outputs, frames);
     Monitor(playedMonitor, GetDetectorSource(playedMonitor, sideChain, outputs), outputs, frames);
   }
   if (isSwitching) {
@@ -157,7 +174,7 @@ void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* con
   }
 }
 
-void ZDynamicEqProcessor::RestBands(const float* const* samples) {
+void ZDynamicEqProcessor::RestBands(const float* const* samples, int frames) {
   for (int i = 0; i < activeCount; i++) {
     const int index = active[i];
     BandRecord& record = records[index];
@@ -166,7 +183,7 @@ void ZDynamicEqProcessor::RestBands(const float* const* samples) {
       for (ChannelState& channel : channels) Arrive(sections, record.origin.taps, channel.bands[index].filter);
       std::ranges::transform(sections, record.origin.taps.begin(), &Filter::taps);
     }
-    BeginNewStates(index, samples);
+    BeginNewStates(index, samples, frames);
   }
 }
 
@@ -225,7 +242,7 @@ void ZDynamicEqProcessor::ProcessPassFilter(int stage, PassFilter& filter, PassF
   });
 }
 
-void ZDynamicEqProcessor::BeginNewStates(int index, const float* const* samples) {
+void ZDynamicEqProcessor::BeginNewStates(int index, const float* const* samples, int frames) {
   const BandRecord& record = records[index];
   for (int c = 0; c < GetChannelCount(); c++) {
     BandState& state = channels[c].bands[index];
@@ -233,7 +250,10 @@ void ZDynamicEqProcessor::BeginNewStates(int index, const float* const* samples)
     FilterChain& filter = replaced[0];
     filter = record.filter;
     if (record.isDynamic) filter.SetGain(state.gain);
-    BeginFilter(filter.Sections(), state.filter.data(), samples[c][0]);
+    // Where no fade hides a wrong guess, what stood before a sound is only known of one that is slower than the filter.
+    const double octaveBelow = std::min(record.frequency / 2, sampleRate / 8);
+    const bool isFast = joinsSound && IsAbove(octaveBelow, samples[c], frames, sampleRate);
+    BeginFilter(filter.Sections(), state.filter.data(), isFast ? 0 : samples[c][0]);
     if (record.isDynamic) state.StartMoving(filter);
   }
 }
@@ -262,7 +282,7 @@ void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* 
     runWaiting();
     const auto run = [&] {
       if (!runs) return;
-      BeginNewStates(index, outputs);
+      BeginNewStates(index, outputs, frames);
       if (records[index].isDynamic)
         ProcessDynamic(index, GetDetectorSource(index, sideChain, outputs), outputs, frames);
       else
@@ -308,6 +328,7 @@ void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* 
       wholeGuard.Begin(recentLevel);
   }
   runWaiting();
+  joinsSound = false;
   fades.Advance(frames);
   if (rumbleGuard.IsActive()) rumbleGuard.Advance(frames);
 }

@@ -249,6 +249,8 @@ TEST(Continuity, ARestartIsNoBang) {
       {R"(<point type="HighSlope" x="3.4" y="15.5" Harmonics.Depth="0.93" Harmonics.Semitones="8"
           Harmonics.Linear="1"/>)",
        4},
+      // Such a step holds all that it lifts.
+      {R"(<point type="HighShelf" x="2.8" q="3" y="24"/>)", 1},
   };
   for (const auto& c : cases) {
     Player player(512, c.factor);
