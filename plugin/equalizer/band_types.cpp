@@ -36,6 +36,7 @@ constexpr FilterKind KindOfBandType[] = {
     FilterKind::BandPass,   FilterKind::Notch,       FilterKind::LowPass,
     FilterKind::HighPass,   FilterKind::AllPass,
 };
+static_assert(static_cast<size_t>(std::ranges::max(KindOfBandType)) < std::size(FilterKinds));
 
 ZString WithoutBracket(const ZString& typeText) {
   const int bracket = typeText.FindNoCase(" (");
@@ -48,6 +49,7 @@ const ZEnumNames& ZDynamicEqProcessorFilters::NamesOf(FilterType) {
   static constexpr const char* names[] = {"Peak",     "BandShelfHO", "BandShelfOrderHO", "LowShelfHO", "HighShelfHO",
                                           "LowShelf", "HighShelf",   "LowSlope",         "HighSlope",  "BandPass",
                                           "Notch",    "LowPass",     "HighPass",         "AllPass"};
+  static_assert(std::size(names) == std::size(KindOfBandType));
   return EnumTable<names>;
 }
 
@@ -80,6 +82,7 @@ ZString FormatDynamicFilterTypeText(FilterKind kind, int order, const ZString& s
               {"Band-pass", false, 12},  {"Low-shelf", true, -1},     {"High-shelf", true, -1},
               {"Low-pass", true, 12},    {"High-pass", true, 12},     {"Band-pass", true, -1},
               {"Notch", true, -1},       {"All-pass", true, 0}};
+  static_assert(std::size(rows) == std::size(FilterKinds));
   const auto& row = rows[static_cast<int>(kind)];
   return FormatFilterName(row.name, row.resonant, row.slope < 0 ? -1 : row.slope * order, separator);
 }

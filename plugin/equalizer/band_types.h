@@ -7,7 +7,8 @@
 
 namespace ZDynamicEqProcessorFilters {
 
-/// The types of bands in the seven-band equalizer. HO: of high order.
+/// The types of bands in the seven-band equalizer. HO: of high order. Songs automate a type as its place between the
+/// first and the last, so that one more would change what they play.
 enum class FilterType {
   Peak,
   BandShelfHO,
@@ -39,13 +40,13 @@ const ZEnumNames& NamesOf(ZDynamicBandEqShape);
 
 /// The properties of a filter type.
 struct FilterKindInfo {
-  const char* icon;
-  bool hasGain;     // the band's gain, and with it its dynamics, takes effect
-  bool hasOrder;    // the band's order can be chosen
-  bool hasQ;        // the band's width takes effect
-  bool qAsPercent;  // the width sets an order: shown as a percentage instead of a Q
-  bool startsRow;   // its button begins a new row among the type buttons
-  double maximumQ;  // the highest Q that the automatic equalizer tries
+  const char* icon;  // drawn by tools/assets/module_pictures.cpp; the editor does not open without it
+  bool hasGain;      // the band's gain, and with it its dynamics, takes effect
+  bool hasOrder;     // the band's order can be chosen
+  bool hasQ;         // the band's width takes effect
+  bool qAsPercent;   // the width sets an order: shown as a percentage instead of a Q
+  bool startsRow;    // its button begins a new row among the type buttons
+  double maximumQ;   // the highest Q that the automatic equalizer tries
 };
 
 /// The filters that the seven-band equalizer designs.

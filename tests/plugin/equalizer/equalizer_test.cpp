@@ -351,6 +351,14 @@ TEST(BandFields, FilesAreClampedToTheRangesOfTheControls) {
   EXPECT_EQ(equalizer.GetField(2, BandField::HarmonicsMaxCount), 0);  // making a control changes nothing
 }
 
+TEST(BandFields, RangesReachTheLastNameInFiles) {
+  for (const bool dynamic : {false, true})
+    for (const BandFieldInfo& info : GetBandFields(dynamic)) {
+      if (!info.names) continue;
+      EXPECT_EQ(info.maximum, info.names().Count() - 1) << info.key;
+    }
+}
+
 TEST(BandFields, EveryFieldSurvivesAListOfAnyLength) {
   std::vector<BandPoint> saved(9), loaded(1);
   for (size_t i = 0; i < saved.size(); i++) {
