@@ -15,7 +15,7 @@ constexpr const char* Usage = R"(clicks PLUGIN [OPTION ...]
 
 PLUGIN is a library (VST 2.4) or a bundle (VST 3).
     clicks build/Brenvik.so
-    clicks build/Brenvik.so --only frequency --seed 7 --count 1 --save jump.wav
+    clicks build/Brenvik.so --only frequency --jumps --seed 7 --count 1 --save jump.wav
 
   --count TRIALS   of each parameter (500)
   --seed NUMBER    of the first trial (1)
@@ -71,6 +71,17 @@ Options ReadOptions(int count, char** arguments) {
   return options;
 }
 
+/// Throws, with all names, for one that is not among them. Empty stands for all.
+template <class Items, class Projection = std::identity>
+void CheckName(const std::string& name, const Items& items, Projection getName = {}) {
+  std::string names;
+  for (const auto& item : items) {
+    if (name.empty() || name == std::invoke(getName, item)) return;
+    names += std::string("\n  ") + std::invoke(getName, item);
+  }
+  throw ZException(ZString::FromUTF8("There is no \"" + name + "\", but:" + names));
+}
+
 struct Trial {
   TrialRunner::Result result;
   unsigned seed;
@@ -120,6 +131,8 @@ void RunTrials(const char* title, Move move, const Options& options,
 }
 
 void Run(const Options& options) {
+  CheckName(options.only, GetMovedParameters(), &MovedParameter::label);
+  CheckName(options.type, GetBandTypes());
   std::vector<std::unique_ptr<TrialRunner>> runners;
   for (int i = 0; i < std::min(options.threads, options.count); i++) {
     TrialRunner& runner = *runners.emplace_back(std::make_unique<TrialRunner>(options.plugin));

@@ -36,6 +36,11 @@ constexpr MovedParameter parameters[] = {
     {"low-pass", LowPass, "Low-pass"},
 };
 
+constexpr int TypesWithGain = 9;
+constexpr const char* BandTypes[] = {"Peak",     "BandShelfHO", "BandShelfOrderHO", "LowShelfHO", "HighShelfHO",
+                                     "LowShelf", "HighShelf",   "LowSlope",         "HighSlope",  "BandPass",
+                                     "Notch",    "LowPass",     "HighPass",         "AllPass"};
+
 double ToDecibels(double ratio) {
   return 20 * std::log10(std::max(ratio, 1e-8));
 }
@@ -69,17 +74,17 @@ std::span<const MovedParameter> GetMovedParameters() {
   return parameters;
 }
 
+std::span<const char* const> GetBandTypes() {
+  return BandTypes;
+}
+
 TrialRunner::TrialRunner(const std::string& path) : plugin(ZLoadedPlugin::Open(path)), meter(Rate) {}
 
 std::string TrialRunner::MakeBand(const MovedParameter& parameter) {
-  static constexpr const char* types[] = {"Peak",     "BandShelfHO", "BandShelfOrderHO", "LowShelfHO", "HighShelfHO",
-                                          "LowShelf", "HighShelf",   "LowSlope",         "HighSlope",  "BandPass",
-                                          "Notch",    "LowPass",     "HighPass",         "AllPass"};
-  constexpr int WithGain = 9;
   bandFrequency = DrawFrequency(chance, Lowest, Highest);
   const auto drawGain = [&] { return 48 * chance.Value() - 24; };
   const int order = chance.Draw(10);
-  const char* const drawnType = types[chance.Draw(parameter.needsGain ? WithGain : 14)];
+  const char* const drawnType = BandTypes[chance.Draw(parameter.needsGain ? TypesWithGain : std::size(BandTypes))];
   const double width = chance.Value(), gain = drawGain();
   std::string band = Format(R"(<point x="%g" y="%g" q="%g" type="%s" Order="%d")", std::log10(bandFrequency), gain,
                             width, type.empty() ? drawnType : type.c_str(), order);

@@ -16,6 +16,8 @@ struct MovedParameter {
   bool swings = true;                                                     // besides jumping, it may follow a wave
 };
 std::span<const MovedParameter> GetMovedParameters();
+/// As states call them.
+std::span<const char* const> GetBandTypes();
 
 /// Random settings of the plug-in, a tone, and one parameter that moves while it sounds. The same seed gives the same
 /// trial.
@@ -38,7 +40,7 @@ class TrialRunner {
   /// The host or a modulator moves the value along a wave of 0.1 to 500 Hz.
   Result Swing(const MovedParameter& parameter, unsigned seed);
 
-  /// The moved band's type, as states call it; empty for a random one.
+  /// The moved band's type, one of GetBandTypes; empty for a random one.
   std::string type;
   /// The moved band has many harmonic copies, each nearly as strong as the one before.
   bool hasLoudCopies = false;
