@@ -7,7 +7,8 @@
 
 namespace {
 
-// Projects of hosts name a parameter by its place in this list, files by its text. Neither may ever change.
+// Projects of hosts name a parameter by its place in this list, files by its text. Neither may ever change: a
+// new parameter gets a higher sortKey than all others, and its name at the end of the list.
 constexpr const char* Names =
 #include "tests/product/parameter_names.inc"
     ;
