@@ -20,6 +20,7 @@ constexpr const char* Usage = R"(host PLUGIN [SOUND] ["PARAMETER=TEXT" ...] [OPT
 
 PLUGIN is a library (VST 2.4) or a bundle (VST 3). SOUND is a WAV file, noise, sweep, impulse or sine:HZ.
 Channels 3 and 4 of a WAV file are the side-chain. The tempo is 120.
+PARAMETER is some words of a name that --list shows; "band 4" is also "EQ 4".
     host build/Brenvik.so song.wav "Band 4 gain=6 dB" "Band 4 frequency=1 kHz"
 
   -o FILE             where the result goes (SOUND-out.wav)
