@@ -9,7 +9,7 @@
 /// resized, and are part of the saved state.
 ///
 ///     splitter.SetGrid(2, 1);
-///     splitter.SetCellControl(0, 0, &splitter.Add<ZTree>("folders"));
+///     splitter.SetCellControl(0, 0, &splitter.Add<ZTreeControl>("folders"));
 class ZSplitter : public ZPanel {
  public:
   static constexpr int MaxCount = 1000;  // of columns, and of rows
