@@ -16,7 +16,7 @@ struct ZAudioFormat {
 
 /// A streaming decoder of an audio file: it reads block by block, in constant memory. One thread at a time.
 ///
-///     auto reader = OpenAudioFile(path);
+///     auto reader = OpenAudioFile(path);    // audio/load.h
 ///     while (int count = reader->Read(channels, 4096)) Analyse(channels, count);
 class ZAudioReader {
  public:
