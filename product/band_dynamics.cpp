@@ -35,6 +35,13 @@ void BandDynamics::RiseFromSilence(double before, double& risen, float* levels, 
   }
 }
 
+float BandDynamics::GetHighestGain() const {
+  if (!gainCurve) return depth > 0 ? highest : 0;
+  // The curve lies between 0 and 1.
+  const float scale = depth * curveScale;
+  return std::clamp(std::max(scale * curveShift, scale * (1 + curveShift)), lowest, highest);
+}
+
 void BandDynamics::LevelsToGains(float* samples, int count) const {
   constexpr float NoThreshold = 1e-5f;
   if (levelGain != 1) vec::scale(samples, levelGain, count);

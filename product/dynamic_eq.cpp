@@ -25,7 +25,8 @@ void MoveState(const std::optional<Filter>& from, const std::optional<Filter>& t
 
 ZDynamicEqProcessor::ZDynamicEqProcessor() : ZEqualizerBase(Kind::SevenDynamicBands), records(RecordCount) {
   static_assert(BlockSize <= RumbleGuard::MaximumFrames && BlockSize <= StaticBandMeter::MaximumFrames);
-  static_assert(BlockSize <= SwellGuard::MaximumFrames);
+  static_assert(BlockSize <= SwellGuard::MaximumFrames && BlockSize <= SlopeGuard::MaximumFrames);
+  static_assert(MaximumChannels <= SlopeGuard::MaximumChannels);
   static_assert(MaximumChannels <= StaticBandMeter::MaximumChannels);
   UpdateCurves();
 }
@@ -37,6 +38,7 @@ void ZDynamicEqProcessor::SetProcessing(double rate, int channelCount) {
   FilterFades nextFades(rate, channelCount);
   WholeFade nextWholeFade(rate, channelCount);
   RumbleGuard nextRumbleGuard(rate, RecordCount, channelCount);
+  SlopeGuard nextSlopeGuard(rate, RecordCount, channelCount);
   std::array<SwellGuard, BandCount> nextBandGuards;
   for (SwellGuard& guard : nextBandGuards) guard = SwellGuard(SwellGuard::Scope::Band, rate, channelCount);
   SwellGuard nextWholeGuard(SwellGuard::Scope::AllBands, rate, channelCount);
@@ -45,6 +47,7 @@ void ZDynamicEqProcessor::SetProcessing(double rate, int channelCount) {
   std::swap(fades, nextFades);
   std::swap(wholeFade, nextWholeFade);
   std::swap(rumbleGuard, nextRumbleGuard);
+  std::swap(slopeGuard, nextSlopeGuard);
   std::swap(bandGuards, nextBandGuards);
   std::swap(wholeGuard, nextWholeGuard);
   if (!next.empty() || channelCount == 0) channels.swap(next);
@@ -393,6 +396,7 @@ void ZDynamicEqProcessor::StartRecord(int index, const HarmonicSeries& series, b
   record.dynamics.highPass = record.dynamics.lowPass = std::nullopt;
   record.settling = 0;
   BuildRecord(index, series);
+  if (record.isDynamic) slopeGuard.Begin(index);
   const bool isQuiet = !jumps && settings[index / RecordsPerBand].HasGain() &&
                        !settings[index / RecordsPerBand].alone &&
                        std::abs(series.gain) + std::abs(series.dynamics) < SmallGain;
@@ -458,6 +462,7 @@ void ZDynamicEqProcessor::RebuildRecord(int index, const HarmonicSeries& series,
 
   if (!wasDynamic)
     for (ChannelState& channel : channels) channel.bands[index].gain = gainBefore;
+  if (!wasDynamic && record.isDynamic) slopeGuard.Begin(index);
   if (jumps || !isHeard || !TryGlide(index, before, wasDynamic)) Replace(index, before, wasDynamic, actedOn, jumps);
 }
 
@@ -543,6 +548,7 @@ void ZDynamicEqProcessor::ResetChannel(int channel) {
   fades.StopChannel(channel);
   wholeFade.Stop();
   rumbleGuard.ResetChannel(channel);
+  slopeGuard.ResetChannel(channel);
   for (SwellGuard& guard : bandGuards) guard.ResetChannel(channel);
   wholeGuard.ResetChannel(channel);
   wakesGuards |= isPlaying;

@@ -20,8 +20,10 @@
 // RumbleGuard does. So another one limits all bands together, and the old sound with them. WakeGuards wakes them all,
 // whatever moves.
 //
-// At rest none of this runs. Only the level of bands that lift far is followed, so that they may be as loud again after
-// a movement, or when all filters begin anew.
+// The dynamics of a low slope may move at any time. They have a SlopeGuard, which compares with the same slope at rest.
+//
+// At rest nothing else of this runs. Only the level of bands that lift far is followed, so that they may be as loud
+// again after a movement, or when all filters begin anew.
 #pragma once
 
 #include <array>
@@ -35,6 +37,7 @@
 #include "product/filter_fades.h"
 #include "product/joined_filters.h"
 #include "product/rumble_guard.h"
+#include "product/slope_guard.h"
 #include "product/static_band_meter.h"
 #include "product/swell_guard.h"
 #include "product/whole_fade.h"
@@ -304,6 +307,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   WholeFade wholeFade;
   RumbleGuard rumbleGuard;  // of the low slopes
   std::array<Rumble, BandCount> rumbles;
+  SlopeGuard slopeGuard;  // of those with dynamics
   std::array<SwellGuard, BandCount> bandGuards;
   SwellGuard wholeGuard;
   std::array<Swell, BandCount> swells{};         // as the records are built

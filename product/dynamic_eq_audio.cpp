@@ -427,7 +427,9 @@ void ZDynamicEqProcessor::Monitor(int index, const float* const* source, float* 
 void ZDynamicEqProcessor::ProcessDynamic(int index, const float* const* source, float* const* outputs, int frames) {
   BandRecord& record = records[index];
   record.motion.Follow(record, frames);
+  if (IsLowSlope(index)) slopeGuard.RunStill(index, record, outputs, frames, index % RecordsPerBand == 0);
   MoveGains(index, source, outputs, frames);
+  if (IsLowSlope(index)) slopeGuard.Limit(index, record, rumbles[index / RecordsPerBand], outputs, frames);
   record.motion.Advance(record, frames);
   record.settling = std::max(record.settling - frames, 0);
 }
@@ -482,7 +484,10 @@ void ZDynamicEqProcessor::MoveGain(int index, int first, int count, float* const
   const bool isMetered = IsMetered(index);
   const int firstMeter = isShared ? 0 : first, lastMeter = isShared ? 1 : first;
   if (isMetered) ReportLevel(firstMeter, lastMeter, vec::maxAbs(gains, frames) * dynamics.levelGain, frames);
-  dynamics.RiseFromSilence(levelBefore, heard.risen, gains, frames);
+  if (swells[index / RecordsPerBand].lift > 0)
+    dynamics.RiseFromSilence(levelBefore, heard.risen, gains, frames);
+  else
+    heard.risen = 0;
   dynamics.LevelsToGains(gains, frames);
   if (isMetered)
     ReportGain(firstMeter, lastMeter, vec::minimumAt(gains, frames).value, vec::maximumAt(gains, frames).value, frames);

@@ -202,26 +202,47 @@ TEST_F(DynamicEqualizer, MovesGainsAsTheLevelDoes) {
   }
 }
 
-// Silence counts as -200 dB for the logarithmic shape. What a gain that steps up from there leaves at 0 Hz, a low slope
-// lifts by 50 dB.
-TEST_F(DynamicEqualizer, LiftsASoundAfterSilenceWithoutABang) {
-  constexpr int Silence = 24000, Frames = 96000;
-  BandPoint& band = AddBand(3, 60, 18, 12);
-  band.Type = static_cast<int>(DynamicBandType::LowSlope);
-  band.DynamicsAttack = band.DynamicsRelease = 0;
-  band.DynamicsShape = 2;
-  band.DynamicsSideChain = true;
-  equalizer.SetProcessing(Rate, 1);
-  equalizer.UpdateFilters();
-  std::vector<float> sound = Sine(1000, Rate, Frames), side = Sine(100, Rate, Frames);
-  std::fill_n(side.begin(), Silence, 0.f);
-  for (int at = 0; at < Frames; at += 480) {
-    float* const out = &sound[at];
-    const float* const sides[] = {&side[at], nullptr};
-    equalizer.ProcessBands(sides, &out, 480);
+// What a gain that moves fast leaves near 0 Hz, a low slope lifts by 50 dB and more, and many copies by hundreds. But a
+// bass is lifted as far as by a band that stands still.
+TEST_F(DynamicEqualizer, FastDynamicsLiftOnlyWhatIsThere) {
+  constexpr int Frames = 144000, Start = 96000;  // until then the tone's own beginning has faded
+  constexpr DynamicBandType Slope = DynamicBandType::LowSlope, Peak = DynamicBandType::Peak;
+  const struct {
+    DynamicBandType type;
+    double tone, hertz, gain, depth, attack;
+    int shape;
+    double copies;
+  } cases[] = {{Slope, 76, 54, 22, 19, 0.001, 0, 0},   {Slope, 62, 45, 18, 16, 0.004, 2, 0.65},
+               {Slope, 376, 25, 16.5, 17, 0.01, 0, 0}, {Slope, 20, 30, 12, 12, 0.001, 2, 0},
+               {Slope, 30, 60, 6, 12, 0.001, 0, 0.5},  {Peak, 2428, 30, 18.9, 16, 0, 2, 0.57}};
+  for (const auto& c : cases) {
+    const auto play = [&](double gain, double depth) {
+      BandPoint& band = AddBand(3, c.hertz, gain, depth);
+      band.Type = static_cast<int>(c.type);
+      band.DynamicsAttack = c.attack;
+      band.DynamicsShape = c.shape;
+      band.DynamicsMode = 2;
+      band.DynamicsLevelGain = 24;
+      band.DynamicsSideChain = true;
+      band.HarmonicsDepth = c.copies;
+      band.HarmonicsSemitones = 2;
+      equalizer.SetProcessing(Rate, 1);
+      equalizer.UpdateFilters();
+      std::vector<float> sound = Sine(c.tone, Rate, Frames), side = Sine(100, Rate, Frames);
+      std::fill_n(side.begin(), Start, 0.f);
+      for (int at = 0; at < Frames; at += 480) {
+        float* const out = &sound[at];
+        const float* const sides[] = {&side[at], nullptr};
+        equalizer.ProcessBands(sides, &out, 480);
+      }
+      return sound;
+    };
+    const auto getEnd = [](const std::vector<float>& sound) { return GetPeak(std::span(sound).last(9600)); };
+    const std::vector<float> moving = play(c.gain, c.depth);
+    const float highest = getEnd(play(c.gain + c.depth, 0));
+    EXPECT_LT(GetPeak(std::span(moving).subspan(Start)), 10 * std::max(1.f, highest)) << c.tone << " Hz";
+    if (c.tone <= 30) EXPECT_NEAR(getEnd(moving) / highest, 1, 0.02) << c.tone << " Hz";
   }
-  const float steady = std::max(1.f, GetPeak(std::span(sound).last(4800)));
-  EXPECT_LT(GetPeak(std::span(sound).subspan(Silence)), 10 * steady);
 }
 
 TEST_F(DynamicEqualizer, RunsSevenBandsOneAfterTheOther) {
