@@ -297,6 +297,8 @@ Swell BandSettings::GetSwell() const {
     const double lift = std::max(gain, gain + depth) * (end - lowest) / (start - end);
     return {lift > Little ? lift : 0};
   }
+  // At rest they lift nothing, but while their Q swings, each copy makes the sound a little louder.
+  if (kind == FilterKind::AllPass && IsAudible() && CountCopies() > 0) return {0, true};
   const bool resonates = IsResonant(kind);
   if (harmonics.depth == 0 || !(HasGain() || resonates) || !IsAudible()) return {};
   std::array<Lift, 2 * (1 + BandPoint::MaximumHarmonics)> lifts;

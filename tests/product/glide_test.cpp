@@ -59,6 +59,20 @@ TEST(MovingSettings, SwingsNeverMakeABandGrow) {
   }
 }
 
+// At rest an all-pass filter lifts nothing. But each copy whose Q swings adds a little to what the one before has
+// added.
+TEST(MovingSettings, AllPassFiltersWithManyCopiesStayNearTheSound) {
+  const auto set = [](ZDynamicEqProcessor& equalizer, double seconds) {
+    SetBand(equalizer, static_cast<int>(DynamicBandType::AllPass), 25.3, 1, 0);
+    BandPoint& band = equalizer.GetBands()[3];
+    band.Q = 0.708 + 0.284 * std::sin(2 * M_PI * 24.31 * seconds);
+    band.Order = 5;
+    band.HarmonicsDepth = 0.94;
+    band.HarmonicsSemitones = 2;
+  };
+  EXPECT_LT(GetPeak(Play(23.2, 3, set, set)), 3);
+}
+
 // What a band does to the right side doesn't depend on whether it is on the left one, too. If its gain came from that
 // of the silent side, it would begin with a bang of 20 dB.
 TEST(MovingSettings, ADynamicBandOnOneSideMovesAsOnBoth) {
