@@ -75,7 +75,10 @@ void ShowPresetWindow(const ZPresetType& type, ZControl& owner) {
 }
 
 ZCaptionButton& CreatePresetsButton(const ZPresetType& type, ZControl& control, ZPresetsButtonOptions options) {
-  ZPresetManagerBase& manager = type.manager;
+  // A curve that was drawn over other ranges would come out crushed. The window leaves it out, too.
+  const auto fits = [type, &control](const ZXMLItem& preset) {
+    return !type.preview || type.GetPresetMenuContent(preset, control);
+  };
   ZContentData content{.image = ZStdIcon::Directory};
   if (options.full) content.text = Translate("Presets");
   const char* const help =
@@ -84,17 +87,17 @@ ZCaptionButton& CreatePresetsButton(const ZPresetType& type, ZControl& control, 
                    : "<name>Presets button</name> displays a window where you can load and manage available presets. "
                      "Hold <control>Ctrl</control> to load a random preset instead.";
   ZCaptionButton& presets =
-      AddButton(control, "presetbutton", content, help, [type, &control, menu = options.menu](uint8_t keys) {
+      AddButton(control, "presetbutton", content, help, [type, &control, fits, menu = options.menu](uint8_t keys) {
         if (!menu && (keys & ZKeys::Ctrl))
-          type.manager.LoadRandomPreset();
+          type.manager.LoadRandomPreset(fits);
         else if (!menu || ShowPresetMenu(type, control))
           ShowPresetWindow(type, control);
       });
   if (options.full) {
     AddButton(control, "presetprevious", ZStdIcon::Left, "<name><img icon=left> button</name> loads previous preset.",
-              [&manager](uint8_t) { manager.LoadNextPreset(-1); });
+              [type, fits](uint8_t) { type.manager.LoadNextPreset(-1, fits); });
     AddButton(control, "presetnext", ZStdIcon::Right, "<name><img icon=right> button</name> loads next preset.",
-              [&manager](uint8_t) { manager.LoadNextPreset(1); });
+              [type, fits](uint8_t) { type.manager.LoadNextPreset(1, fits); });
   }
   control.CaptionButtons.back()->GapBefore = true;
   return presets;

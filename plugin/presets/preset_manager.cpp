@@ -123,33 +123,40 @@ int ZPresetManagerBase::CountPresets() {
   return static_cast<int>(CollectPresetItems(OpenDocument().Root()).size());
 }
 
-bool ZPresetManagerBase::LoadPreset(const std::function<int64_t(const ZXMLItem&, int64_t)>& choose) {
+bool ZPresetManagerBase::LoadPreset(const Choose& choose) {
   ZPresetDocument document = OpenDocument();
   const std::vector<ZXMLItem*> presets = CollectPresetItems(document.Root());
-  const auto count = static_cast<int64_t>(presets.size());
-  if (count == 0) return false;
-  const int64_t position = choose(document.Root(), count);
-  if (position < 0 || position >= count) return false;
+  if (presets.empty()) return false;
+  const int64_t position = choose(document.Root(), presets);
+  if (position < 0 || position >= std::ssize(presets)) return false;
   LoadPresetData(*presets[position]);
   SetCurrentPreset(static_cast<int>(position), GetPresetPath(*presets[position]));
   return true;
 }
 
 bool ZPresetManagerBase::LoadPresetAt(int position) {
-  return LoadPreset([&](const ZXMLItem&, int64_t) { return position; });
+  return LoadPreset([&](auto&, auto&) { return position; });
 }
 
-bool ZPresetManagerBase::LoadNextPreset(int step) {
-  return LoadPreset([&](const ZXMLItem& root, int64_t count) {
+bool ZPresetManagerBase::LoadNextPreset(int step, const Filter& fits) {
+  return LoadPreset([&](const ZXMLItem& root, const std::vector<ZXMLItem*>& presets) -> int64_t {
+    const int64_t count = std::ssize(presets);
     const int current = FindCurrentPreset(root);
     int64_t position = int64_t{current < 0 ? CurrentIndex.Get() : current} + step;
     if (position < 0) position = std::max<int64_t>(position + 100 * count, 0);
-    return position % count;
+    for (int64_t passed = 0; passed < count; passed++, position += step < 0 ? count - 1 : 1)
+      if (fits(*presets[position % count])) return position % count;
+    return -1;
   });
 }
 
-bool ZPresetManagerBase::LoadRandomPreset() {
-  return LoadPreset([](const ZXMLItem&, int64_t count) { return NextRandomWord() % count; });
+bool ZPresetManagerBase::LoadRandomPreset(const Filter& fits) {
+  return LoadPreset([&](const ZXMLItem&, const std::vector<ZXMLItem*>& presets) -> int64_t {
+    std::vector<int64_t> fitting;
+    for (size_t i = 0; i < presets.size(); i++)
+      if (fits(*presets[i])) fitting.push_back(static_cast<int64_t>(i));
+    return fitting.empty() ? -1 : fitting[NextRandomWord() % fitting.size()];
+  });
 }
 
 bool ZPresetManagerBase::ReplaceCurrentPreset() {

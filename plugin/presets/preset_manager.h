@@ -26,6 +26,9 @@ class ZPresetView {
 class ZPresetManagerBase {
  public:
   using StoreFunction = std::function<void(const ZStoreRecord&)>;
+  /// Whether a preset suits the object.
+  using Filter = std::function<bool(const ZXMLItem& preset)>;
+  static bool AllFit(const ZXMLItem&) { return true; }
 
   /// An object that keeps the position of its preset itself gives it here.
   explicit ZPresetManagerBase(ZRelaxed<int>* index = nullptr) : CurrentIndex(index ? *index : ownIndex) {}
@@ -78,9 +81,9 @@ class ZPresetManagerBase {
 
   int CountPresets();
   bool LoadPresetAt(int position);
-  /// Round at both ends.
-  bool LoadNextPreset(int step);
-  bool LoadRandomPreset();
+  /// Round at both ends. Presets that don't fit are passed over.
+  bool LoadNextPreset(int step, const Filter& fits = AllFit);
+  bool LoadRandomPreset(const Filter& fits = AllFit);
   /// Puts the object's settings in the place of the current preset, which keeps its name.
   bool ReplaceCurrentPreset();
   /// Behind all others, outside of all folders.
@@ -90,8 +93,9 @@ class ZPresetManagerBase {
   int ApplyRandomPresetMix();
 
  private:
-  /// `choose` gets the document and the number of its presets, above 0, and answers a position.
-  bool LoadPreset(const std::function<int64_t(const ZXMLItem& root, int64_t count)>& choose);
+  /// `choose` gets the document and its presets, at least one, and answers a position.
+  using Choose = std::function<int64_t(const ZXMLItem& root, const std::vector<ZXMLItem*>& presets)>;
+  bool LoadPreset(const Choose& choose);
   void Apply(ZXMLItem& settings);
   void SetCurrentPreset(int index, const ZString& path);
   /// Empty when it is not known.

@@ -90,6 +90,18 @@ TEST_F(PresetTypes, Envelope) {
   auto& editor = ShowAlone<ZEnvelopeEditorControl>(window, SharedEnvelope(curve, nullptr));
   ExpectRoundTrip(
       "zenvelope", Picture, editor, [&] { return curve.GetValueAt(0); }, [&] { ResetCurveToLine(curve, 1, 0); });
+
+  // One file holds the curves of all graphs: the arrows and chance leave those of other ranges alone.
+  ZEnvelope wide;
+  wide.MinX = wide.MinY = -1;
+  ResetCurveToLine(wide, -1, 1);
+  ZWindow wideWindow;
+  auto& wideEditor = ShowAlone<ZEnvelopeEditorControl>(wideWindow, SharedEnvelope(wide, nullptr));
+  const ZEnvelope drawn = wide;
+  for (const char* button : {"presetnext", "presetprevious"}) Click(Find(wideEditor, button));
+  Click(Find(wideEditor, "presetbutton"), ZKeys::Ctrl);
+  Tick();
+  EXPECT_EQ(wide, drawn);
 }
 
 TEST_F(PresetTypes, ClosingTheEditorEndsThePresetWindow) {
