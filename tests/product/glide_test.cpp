@@ -402,6 +402,24 @@ TEST(MovingSettings, TheGuardOfAShelfWithManyCopiesOpensWithoutAClick) {
   EXPECT_LT(GetPeak(Play(10, 2.5, set, set)), 1);
 }
 
+// The guard over all bands opens while another band goes on moving. A load is a movement of its own: here it left a
+// bang 80 times as loud as the sound.
+TEST(MovingSettings, ALoadAfterASteadyMovementIsNoBang) {
+  const auto set = [](ZDynamicEqProcessor& equalizer, double seconds) {
+    SetBand(equalizer, static_cast<int>(DynamicBandType::LowShelf), 300, 0.7, 21);
+    BandPoint &moving = equalizer.GetBands()[0], &shelf = equalizer.GetBands()[3];
+    moving.Gain = seconds < 0.3 ? 0 : 12 * std::sin(2 * M_PI * 95 * seconds);
+    shelf.HarmonicsDepth = 0.8;
+    shelf.HarmonicsSemitones = 4;
+    moving.Enabled = shelf.Enabled = seconds < 2;
+    if (seconds != 2) return;
+    equalizer.UpdateFilters();
+    equalizer.FadeToSettings();
+  };
+  const std::vector<float> sound = Play(1000, 2.1, set, set);
+  EXPECT_LT(GetPeak(std::span(sound).subspan(96000)), 10 * GetPeak(std::span(sound).first(96000).last(4800)));
+}
+
 TEST(MovingSettings, ABandIsHeardThroughShelvesWithManyCopiesThatMove) {
   const auto set = [](ZDynamicEqProcessor& equalizer, double seconds) {
     SetBand(equalizer, static_cast<int>(DynamicBandType::HighShelf), 3000, 1, 8 + std::sin(4 * M_PI * seconds));
