@@ -486,6 +486,7 @@ bool ZDynamicEqProcessor::TryGlide(int index, FilterChain& before, bool wasDynam
 void ZDynamicEqProcessor::Replace(int index, FilterChain& before, bool wasDynamic, std::array<bool, 2> actedOn,
                                   bool jumps) {
   BandRecord& record = records[index];
+  record.isMoving = false;
   record.glide = 0;
   const FilterFades::Kind kind = GetFadeKind(index, jumps);
   for (int c = 0; c < GetChannelCount(); c++) {

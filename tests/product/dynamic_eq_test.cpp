@@ -271,6 +271,20 @@ TEST_F(DynamicEqualizer, KeepsItsReleaseWhenAChannelIsReset) {
   EXPECT_LT(LargestDifference(sounds[0], sounds[1]), Same);
 }
 
+TEST_F(DynamicEqualizer, ASoundBeginsWhileABandStillMoves) {
+  BandPoint& band = AddBand(2, 300, 12, 0);
+  equalizer.SetProcessing(Rate, 1);
+  std::vector<float> sound = Sine(100, Rate, 6000);
+  for (int at = 0; at < 6000; at += 100) {
+    if (at == 3000) band.Gain = -12;
+    equalizer.UpdateFilters();
+    if (at == 3200) equalizer.BeginSound();
+    float* const out = &sound[at];
+    equalizer.ProcessBands(nullptr, &out, 100);
+  }
+  EXPECT_LT(GetPeak(std::span(sound).last(2800)), 1.5);
+}
+
 TEST_F(DynamicEqualizer, SwitchesItsBandsWithoutAClick) {
   AddBand(2, 100, 12, 0);
   AddBand(3, 100, 6, 3);
