@@ -7,6 +7,21 @@
 #include "dsp/math/vector_math.h"
 #include "dsp/math/vector_ops.h"
 
+void BandDynamics::JoinPowers(const DetectorPowers& powers, int heard, float* joined, int frames) {
+  vec::copy(joined, powers[0], frames);
+  for (int c = 1; c < heard; c++) vec::add(joined, powers[c], frames);
+  if (heard != 2) vec::scale(joined, 2.0f / heard, frames);
+}
+
+void BandDynamics::LinkPowers(const DetectorPowers& powers, int channelCount, int channel, float* linked,
+                              int frames) const {
+  const auto part = static_cast<float>(link);
+  const float own = 2 * (1 - part + part / channelCount), others = 2 * part / channelCount;
+  vec::scaleCopy(linked, powers[channel], own, frames);
+  for (int other = 0; other < channelCount; other++)
+    if (other != channel && others != 0) vec::addScaled(linked, powers[other], others, frames);
+}
+
 int BandDynamics::GetSettlingTime() const {
   if (filter.Count() < 2) return 0;
   double seconds = 0;

@@ -6,6 +6,9 @@
 #include "dsp/levels/level_follower.h"
 #include "product/band_filters.h"
 
+/// The squared detector signals of a band, for each channel that it hears.
+using DetectorPowers = float[8][512];
+
 /// The dynamics of one band: detector filters, envelope follower, and the transfer function from level to gain.
 struct BandDynamics {
   // The detector
@@ -26,6 +29,13 @@ struct BandDynamics {
   float lowest = 0, highest = 0;  // dB
 
   ZDynamicEqProcessorFilters::FilterChain filter;  // the detector's; empty: the entire spectrum
+
+  /// True when one level moves the gain of all channels.
+  bool HasSharedLevel(int channelCount) const { return link == 1 || channelCount == 1; }
+  /// The power that this level follows. `heard` counts the channels; one channel may hear both sides of a side-chain.
+  static void JoinPowers(const DetectorPowers& powers, int heard, float* joined, int frames);
+  /// The power of a channel that has its own level, with as much of the others as `link` says.
+  void LinkPowers(const DetectorPowers& powers, int channelCount, int channel, float* linked, int frames) const;
 
   /// Samples that the detector's filter takes to pass on all of a sound that begins. 0 for a single section: it is
   /// quick, and runs in SIMD lanes, which wait for nothing.

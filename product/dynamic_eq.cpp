@@ -28,6 +28,7 @@ ZDynamicEqProcessor::ZDynamicEqProcessor() : ZEqualizerBase(Kind::SevenDynamicBa
   static_assert(BlockSize <= SwellGuard::MaximumFrames && BlockSize <= SlopeGuard::MaximumFrames);
   static_assert(MaximumChannels <= SlopeGuard::MaximumChannels);
   static_assert(MaximumChannels <= StaticBandMeter::MaximumChannels);
+  static_assert(MaximumChannels <= std::extent_v<DetectorPowers> && BlockSize <= std::extent_v<DetectorPowers, 1>);
   UpdateCurves();
 }
 

@@ -153,7 +153,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
     bool IsAnother(double next) const { return next != frequency || (next > 0 && wantedType != type); }
   };
   struct Buffers {
-    float detected[MaximumChannels][BlockSize];
+    DetectorPowers detected;
     float gains[BlockSize];
   };
 

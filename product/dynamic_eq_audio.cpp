@@ -445,21 +445,15 @@ void ZDynamicEqProcessor::MoveGains(int index, const float* const* source, float
     Detect(index, c, source[c], buffers.detected[c], frames);
     vec::square(buffers.detected[c], buffers.detected[c], frames);
   }
-  if (record.dynamics.link == 1 || count == 1) {
-    vec::copy(buffers.gains, buffers.detected[0], frames);
-    for (int c = 1; c < heard; c++) vec::add(buffers.gains, buffers.detected[c], frames);
-    if (heard != 2) vec::scale(buffers.gains, 2.0f / heard, frames);
+  if (record.dynamics.HasSharedLevel(count)) {
+    BandDynamics::JoinPowers(buffers.detected, heard, buffers.gains, frames);
     const bool isOneSided = count == 2 && record.left != record.right;
     MoveGain(index, isOneSided && record.right ? 1 : 0, isOneSided ? 1 : count, outputs, frames);
     return;
   }
-  const float link = static_cast<float>(record.dynamics.link);
-  const float own = 2 * (1 - link + link / count), others = 2 * link / count;
   for (int c = 0; c < count; c++) {
     if (count == 2 && !record.ActsOn(c, count)) continue;  // with more channels the gain is for all of them
-    vec::scaleCopy(buffers.gains, buffers.detected[c], own, frames);
-    for (int other = 0; other < count; other++)
-      if (other != c && others != 0) vec::addScaled(buffers.gains, buffers.detected[other], others, frames);
+    record.dynamics.LinkPowers(buffers.detected, count, c, buffers.gains, frames);
     MoveGain(index, c, 1, outputs, frames);
   }
 }
@@ -470,7 +464,7 @@ void ZDynamicEqProcessor::MoveGain(int index, int first, int count, float* const
   BandDynamics& dynamics = record.dynamics;
   float* const gains = buffers.gains;
   // One level for all channels is that of the first.
-  const bool isShared = dynamics.link == 1 || GetChannelCount() == 1;
+  const bool isShared = dynamics.HasSharedLevel(GetChannelCount());
   // After a change the gain comes from where it was.
   const int left = record.motion.left;
   BandState& heard = channels[isShared ? 0 : first].bands[index];

@@ -33,21 +33,15 @@ int StaticBandMeter::Measure(ZEqualizerBase& equalizer, int band, const float* c
     record.dynamics.follower.Process(states[c].follower, powers, frames);
     levels[c] = vec::maxAbs(powers, frames) * record.dynamics.levelGain;
   };
-  if (record.dynamics.link == 1 || channels == 1) {
-    vec::copy(powers, detected[0], frames);
-    for (int c = 1; c < heard; c++) vec::add(powers, detected[c], frames);
-    if (heard != 2) vec::scale(powers, 2.0f / heard, frames);
+  if (record.dynamics.HasSharedLevel(channels)) {
+    BandDynamics::JoinPowers(detected, heard, powers, frames);
     follow(0);
     return 1;
   }
-  const auto link = static_cast<float>(record.dynamics.link);
-  const float own = 2 * (1 - link + link / channels), others = 2 * link / channels;
   for (int c = 0; c < channels; c++) {
     levels[c] = 0;
     if (channels == 2 && !record.ActsOn(c, channels)) continue;
-    vec::scaleCopy(powers, detected[c], own, frames);
-    for (int other = 0; other < channels; other++)
-      if (other != c) vec::addScaled(powers, detected[other], others, frames);
+    record.dynamics.LinkPowers(detected, channels, c, powers, frames);
     follow(c);
   }
   return channels;

@@ -23,5 +23,6 @@ class StaticBandMeter {
   BandRecord record;
   ZEnvelopeComputer gainCurve;
   std::array<BandState, MaximumChannels> states;
-  float detected[MaximumChannels][MaximumFrames], powers[MaximumFrames];
+  DetectorPowers detected;
+  float powers[MaximumFrames];
 };

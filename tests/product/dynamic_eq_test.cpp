@@ -241,7 +241,9 @@ TEST_F(DynamicEqualizer, FastDynamicsLiftOnlyWhatIsThere) {
     const std::vector<float> moving = play(c.gain, c.depth);
     const float highest = getEnd(play(c.gain + c.depth, 0));
     EXPECT_LT(GetPeak(std::span(moving).subspan(Start)), 10 * std::max(1.f, highest)) << c.tone << " Hz";
-    if (c.tone <= 30) EXPECT_NEAR(getEnd(moving) / highest, 1, 0.02) << c.tone << " Hz";
+    if (c.tone <= 30) {
+      EXPECT_NEAR(getEnd(moving) / highest, 1, 0.02) << c.tone << " Hz";
+    }
   }
 }
 

@@ -403,7 +403,7 @@ TEST(MovingSettings, TheGuardOfAShelfWithManyCopiesOpensWithoutAClick) {
 }
 
 // The guard over all bands opens while another band goes on moving. A load is a movement of its own: here it left a
-// bang 80 times as loud as the sound.
+// bang 70 times as loud as the sound.
 TEST(MovingSettings, ALoadAfterASteadyMovementIsNoBang) {
   const auto set = [](ZDynamicEqProcessor& equalizer, double seconds) {
     SetBand(equalizer, static_cast<int>(DynamicBandType::LowShelf), 300, 0.7, 21);
