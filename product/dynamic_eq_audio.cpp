@@ -28,6 +28,14 @@ bool IsAbove(double frequency, const float* samples, int frames, double sampleRa
   return powerOfSteps >= largestStep * largestStep * power;  // also when there is nothing to tell it from
 }
 
+/// The level that a filter of this frequency takes for the one before these samples, when it begins with them. A sound
+/// that is slower than the filter stood nearly where it now is. One sample of a faster sound would be a constant level
+/// that ends now: a bang where bands lift the bass.
+float GetSoundBefore(const float* samples, int frames, double frequency, double sampleRate) {
+  const double octaveBelow = std::min(frequency / 2, sampleRate / 8);
+  return IsAbove(octaveBelow, samples, frames, sampleRate) ? 0 : samples[0];
+}
+
 /// True when down-sampling may remove most of the sound: then its level tells nothing of how loud the output is.
 bool IsUltrasound(const float* samples, int frames, double sampleRate) {
   constexpr double HighestSound = 20000;  // Hz
@@ -234,7 +242,9 @@ void ZDynamicEqProcessor::ProcessPassFilter(int stage, PassFilter& filter, PassF
   const bool isNew = std::exchange(filter.isNew, false);
   fades.Process(stage, outputs, frames, [&] {
     for (int c = 0; c < GetChannelCount(); c++) {
-      if (isNew) BeginFilter(filter.bank.Sections(), (channels[c].*states).data(), outputs[c][0]);
+      if (isNew)
+        BeginFilter(filter.bank.Sections(), (channels[c].*states).data(),
+                    GetSoundBefore(outputs[c], frames, filter.frequency, sampleRate));
       joined.Begin(outputs + c, 1, frames, filter.isMoving ? &tick : nullptr);
       joined.Add(filter.bank.Sections(), {(channels[c].*states).data()}, GetOrigin(filter));
       joined.Run();
@@ -250,10 +260,10 @@ void ZDynamicEqProcessor::BeginNewStates(int index, const float* const* samples,
     FilterChain& filter = replaced[0];
     filter = record.filter;
     if (record.isDynamic) filter.SetGain(state.gain);
-    // Where no fade hides a wrong guess, what stood before a sound is only known of one that is slower than the filter.
-    const double octaveBelow = std::min(record.frequency / 2, sampleRate / 8);
-    const bool isFast = joinsSound && IsAbove(octaveBelow, samples[c], frames, sampleRate);
-    BeginFilter(filter.Sections(), state.filter.data(), isFast ? 0 : samples[c][0]);
+    // Copies that swing begin time and again: all in one way, since a change of that clicks.
+    const bool beginsAlone = !joinsSound && !wholeFade.IsActive();
+    BeginFilter(filter.Sections(), state.filter.data(),
+                beginsAlone ? samples[c][0] : GetSoundBefore(samples[c], frames, record.frequency, sampleRate));
     if (record.isDynamic) state.StartMoving(filter);
   }
 }

@@ -63,6 +63,15 @@ void LoadWithOutputGain(Player& player, double decibels) {
   Load(player.plugin, settings);
 }
 
+/// Far below the tones, while those are not at 0.
+void LoadWithHighPass(Player& player) {
+  player.PlayBlock();
+  ZXMLItem settings = Save(player.plugin);
+  settings.SetAttribute("HighPassF", 1.5);
+  settings.SetAttribute("HighPassType", "HP 48");
+  Load(player.plugin, settings);
+}
+
 /// While the plug-in is busy, a block is silent.
 void PlaySilentBlock(Player& player) {
   ZSynchronizerGuard busy(player.plugin.processingLock);
@@ -82,6 +91,7 @@ TEST(Continuity, NothingClicksOrThumps) {
          for (int i = 0; i < 5; i++) LoadWithOutputGain(p, i % 2 * 12 - 12), p.PlayBlock();
        },
        -45},
+      {"a high-pass", LoadWithHighPass, -45},
       {"a silent block", [](Player& p) { PlaySilentBlock(p), p.LoadAgain(); }, -45},
       {"bypass", [](Player& p) { p.plugin.SetBypass(true); }, -100},
       {"the end of a bypass",
@@ -144,6 +154,10 @@ TEST(Continuity, OtherBandsAreNoBang) {
        R"(<point type="LowShelfHO" y="14.7" Harmonics.Depth="0.98"/>)" + notch,
        {R"(<point enabled="0"/>)" + notch},
        73.6},
+      {"a bright sound and a low shelf",
+       "<point/>",
+       {R"(<point type="Notch"/><point type="LowShelf" y="22" q="12"/>)"},
+       3728},
       {"bands that were too loud to be let out", tooLoud + tooLoud, {"<point/>"}, 100},
       {"many copies before others", loud + lifting, {other + lifting}, 343, 18},
       {"many copies that go while they come", "<point/>", {other + lifting, other + lifting, "<point/>"}, 343, 18},
