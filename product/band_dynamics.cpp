@@ -58,7 +58,6 @@ float BandDynamics::GetHighestGain() const {
 }
 
 void BandDynamics::LevelsToGains(float* samples, int count) const {
-  constexpr float NoThreshold = 1e-5f;
   if (levelGain != 1) vec::scale(samples, levelGain, count);
   if (shape == ZDynamicBandEqShape::Logarithmic) {
     vec::addConstant(samples, 1e-15f, count);
@@ -68,7 +67,7 @@ void BandDynamics::LevelsToGains(float* samples, int count) const {
     vec::clamp(samples, 0, 1, count);
   } else {
     if (shape == ZDynamicBandEqShape::Squared) vec::squareRoot(samples, count);
-    if (threshold > NoThreshold) {
+    if (threshold > 0) {
       vec::addConstant(samples, -threshold, count);
       vec::raiseBelow(samples, 0, count);
     }

@@ -33,7 +33,7 @@ namespace {
 using Lane = BandLanes::Lane;
 
 constexpr int Width = BandLanes::Width, Stages = BandLanes::Stages;
-constexpr int AdaptationInterval = 16;  // of the followers' release, in samples
+constexpr int AdaptationInterval = ZDynamicsProcessorFollower::AdaptationInterval;
 constexpr double NearlyZero = 1e-15;
 // A bit for each stage of a band.
 constexpr unsigned DetectStage = 1, FollowStage = 2, DesignStage = 4, FilterStage = 8;
@@ -77,7 +77,7 @@ struct Settings {
   void SetGain(int lane, const BandRecord& record) {
     const BandDynamics& d = record.dynamics;
     gain.levelGain[lane] = d.levelGain;
-    gain.threshold[lane] = d.threshold > 1e-5f ? d.threshold : 0;
+    gain.threshold[lane] = d.threshold;
     gain.squared[lane] = d.shape == ZDynamicBandEqShape::Squared;
     gain.depth[lane] = d.depth, gain.lowest[lane] = d.lowest, gain.highest[lane] = d.highest;
     gain.gain[lane] = record.gain;

@@ -442,10 +442,13 @@ bool BandSettings::BuildTiming(BandDynamics& d, double frequency) const {
 
 void BandSettings::BuildStrength(BandDynamics& d, double range) const {
   const double power = threshold * threshold;
-  if (shape == ZDynamicBandEqShape::Logarithmic)
+  if (shape == ZDynamicBandEqShape::Logarithmic) {
     d.threshold = std::clamp(static_cast<float>(std::log(power)), -23.025850296020508f, -9.999999747378752e-06f);
-  else
-    d.threshold = static_cast<float>(shape == ZDynamicBandEqShape::Linear ? power : threshold);
+  } else {
+    constexpr float Lowest = 1e-5f;  // less is none
+    const auto level = static_cast<float>(shape == ZDynamicBandEqShape::Linear ? power : threshold);
+    d.threshold = level > Lowest ? level : 0;
+  }
   d.depth = static_cast<float>(range * d.compensation);
   d.lowest = range < 0 ? static_cast<float>(range) : -FarthestGain;
   d.highest = range < 0 ? FarthestGain : static_cast<float>(range);

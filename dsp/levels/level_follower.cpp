@@ -25,7 +25,6 @@
 namespace {
 
 constexpr int BlockSize = 256;
-constexpr int AdaptationInterval = 16;  // samples
 constexpr float NearlyZero = 1e-15f;    // keeps logarithms finite and denormal numbers away
 constexpr double ShortestReleaseTime = 0.0001;
 constexpr double HighestThreshold = 0.99;  // adaptive releases need some way from there to full level

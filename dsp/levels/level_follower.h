@@ -60,6 +60,8 @@ class ZDynamicsProcessorFollower {
     ZMovingAverage Mean;      // power
   };
 
+  /// Samples from one adaptation of a release to the next.
+  static constexpr int AdaptationInterval = 16;
   /// A sample this far below the one before it is taken for the zero crossing of a tone, not for silence. For a release
   /// by logarithms it then counts as what the tone has around the crossing. Both are parts of the power before.
   static constexpr float CrossingDepth = 1e-8f, CrossingLevel = 1 / 16.f;
