@@ -43,7 +43,7 @@ ZEnvelope MakeDrawnCurve() {
 
 /// What a drawn curve stands for, without the slope that the display adds to spectra (dB an octave).
 Spectrum RenderDrawnCurve(const ZEnvelope& curve, double slope) {
-  constexpr double OctavesPerBin = 0.0097322265625, NepersPerDecibel = 0.115129255;
+  constexpr double NepersPerDecibel = 0.115129255;
   Spectrum spectrum;
   ZEnvelopeComputer(curve).Render(spectrum.data(), LowestX, (HighestX - LowestX) / (SpectrumBins - 1), SpectrumBins);
   for (int i = 0; i < SpectrumBins; i++)

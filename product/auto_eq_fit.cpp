@@ -12,6 +12,7 @@
 
 #include "core/base/exception.h"
 #include "dsp/filters/biquad_design.h"
+#include "dsp/math/vector_math.h"
 #include "dsp/math/vector_ops.h"
 #include "product/band_filters.h"
 
@@ -159,13 +160,7 @@ void BandFitter::MultiplyAll(const Candidate& candidate) {
   products.assign(2 * Bins, 0);
   vec::copy(products.data(), candidate.response.data(), Bins);
   transform.forward(products.data());
-  products[0] *= curveSpectrum[0];
-  products[1] *= curveSpectrum[1];
-  for (int i = 2; i < 2 * Bins; i += 2) {
-    const float real = products[i], imaginary = products[i + 1], a = curveSpectrum[i], b = curveSpectrum[i + 1];
-    products[i] = real * a - imaginary * b;
-    products[i + 1] = real * b + imaginary * a;
-  }
+  vec::multiplySpectra(products.data(), curveSpectrum.data(), 2 * Bins);
   transform.inverse(products.data());
 }
 

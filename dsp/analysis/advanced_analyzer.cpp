@@ -176,7 +176,6 @@ void ZSpectralAnalyzerAdvanced::ApplyPrefilterWeights(Spectrum& spectrum) {
 }
 
 void ZSpectralAnalyzerAdvanced::PostProcess(Spectrum& spectrum) {
-  constexpr double OctavesPerBin = 0.0097322265625;
   double factor = std::pow(10, std::clamp(gain.Get(), -48.0, 48.0) / 20);
   const double step = std::pow(10, GetSlope() * OctavesPerBin / 20);
   for (float& value : spectrum) {

@@ -4,6 +4,7 @@
 
 /// The number of bins of a displayed or stored spectrum: logarithmically spaced from 20 Hz to 20 kHz.
 constexpr int SpectrumBins = 1024;
+constexpr double OctavesPerBin = 9.9658 / SpectrumBins;
 /// Linear magnitudes.
 using Spectrum = std::array<float, SpectrumBins>;
 
