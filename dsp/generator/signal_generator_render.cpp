@@ -108,7 +108,8 @@ void Bend(const Settings::OperationSettings& operations, float* signal, Period& 
     else
       Warp(signal, copy, [exponent](double t) { return 1 - std::pow(1 - t, exponent); });
   }
-  const int middle = Size / 2 - static_cast<int>(operations.Halve * -4094);
+  const int farthest = Size / 2 - 2;  // each half keeps two samples
+  const int middle = Size / 2 + static_cast<int>(operations.Halve * farthest);
   if (middle != Size / 2) {
     std::copy_n(signal, Size, copy.begin());
     const std::span<const float> source(copy);
