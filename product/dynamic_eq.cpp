@@ -330,14 +330,15 @@ void ZDynamicEqProcessor::Arrange() {
   metered = meterBand * RecordsPerBand;
   lanes.Watch(metered >= 0 && metered < RecordCount ? &records[metered] : nullptr);
   monitored = -1;
-  hearsSideChain = hasLowSlope = false;
+  hearsSideChain = false;
+  lastLowSlope = -1;
   int count = 0;
   for (int i = 0; i < RecordCount; i++) {
     if (!isUsed[i]) continue;
     const BandSettings& band = settings[i / RecordsPerBand];
     if (band.monitored && monitored < 0) monitored = i;
     hearsSideChain |= band.sideChain;
-    hasLowSlope |= IsLowSlope(i);
+    if (IsLowSlope(i)) lastLowSlope = count;
     active[count++] = i;
   }
   activeCount = count;
@@ -397,7 +398,7 @@ void ZDynamicEqProcessor::StartRecord(int index, const HarmonicSeries& series, b
   record.dynamics.highPass = record.dynamics.lowPass = std::nullopt;
   record.settling = 0;
   BuildRecord(index, series);
-  if (record.isDynamic) slopeGuard.Begin(index);
+  slopeGuard.Begin(index);
   const bool isQuiet = !jumps && settings[index / RecordsPerBand].HasGain() &&
                        !settings[index / RecordsPerBand].alone &&
                        std::abs(series.gain) + std::abs(series.dynamics) < SmallGain;
@@ -479,6 +480,7 @@ bool ZDynamicEqProcessor::TryGlide(int index, FilterChain& before, bool wasDynam
     if (!wasDynamic && record.isDynamic) state.StartMoving(before);
     record.origin.MoveStates(record.filter.Count(), state.filter);
   }
+  slopeGuard.MoveStates(index, record);
   if (!wasDynamic) record.motion.Begin(before);
   if (record.isDynamic) record.motion.Rearrange(record.filter, record.origin);
   return true;
@@ -489,6 +491,7 @@ void ZDynamicEqProcessor::Replace(int index, FilterChain& before, bool wasDynami
   BandRecord& record = records[index];
   record.isMoving = false;
   record.glide = 0;
+  slopeGuard.Begin(index);
   const FilterFades::Kind kind = GetFadeKind(index, jumps);
   for (int c = 0; c < GetChannelCount(); c++) {
     BandState& state = channels[c].bands[index];

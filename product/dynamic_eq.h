@@ -20,7 +20,8 @@
 // RumbleGuard does. So another one limits all bands together, and the old sound with them. WakeGuards wakes them all,
 // whatever moves.
 //
-// The dynamics of a low slope may move at any time. They have a SlopeGuard, which compares with the same slope at rest.
+// The dynamics of a low slope may move at any time. So it has a SlopeGuard, as have all low slopes behind, which
+// compares with the same slopes at rest.
 //
 // At rest nothing else of this runs. Only the level of bands that lift far is followed, so that they may be as loud
 // again after a movement, or when all filters begin anew.
@@ -244,6 +245,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   bool MayWait(int bands) const { return framesOfCall > BandLanes::GetLag(bands); }
   void ProcessLanes(int first, int last, float* const* outputs, int frames);
   int ProcessFixed(int first, int end, float* const* outputs, int frames);
+  /// After ProcessFixed, behind a low slope with dynamics.
+  void GuardFixed(int first, int last, float* const* outputs, int frames);
   static const ZAudioFilters::Taps* GetOrigin(const PassFilter& filter) {
     return filter.isMoving ? filter.origin.data() : nullptr;
   }
@@ -289,7 +292,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   int playedMonitor = -1;            // follows `monitored` when its volume has reached 0
   float monitorVolume = 1;
   bool hearsSideChain = false;
-  bool hasLowSlope = false;
+  int lastLowSlope = -1;  // its place in `active`; negative for none
   ZRelaxed<int> activeCount = 0;
   ZRelaxed<bool> hasMovingGain = false;
 

@@ -123,7 +123,7 @@ int ZDynamicEqProcessor::ExpectMovement() {
 }
 
 void ZDynamicEqProcessor::WakeGuards() {
-  if (hasLowSlope) rumbleGuard.Wake();
+  if (lastLowSlope >= 0) rumbleGuard.Wake();
   isWaitingForLevel = WakeSwellGuards() > 0;
 }
 
@@ -151,6 +151,7 @@ int ZDynamicEqProcessor::WakeSwellGuards(bool isNew) {
 }
 
 void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* const* outputs, int frames) {
+  slopeGuard.BeginPiece();
   const bool isMonitoring = playedMonitor >= 0;
   const int end = isMonitoring ? 0 : activeCount.Get();  // of the records that run
   if (!isMonitoring) MeterStaticBand(sideChain, outputs, frames);
@@ -218,7 +219,7 @@ void ZDynamicEqProcessor::SwitchMonitor(float* const* outputs, int frames) {
     }
   if (monitorVolume > 0 || playedMonitor == monitored) return;
   playedMonitor = monitored;
-  if (hasLowSlope) rumbleGuard.Wake();
+  if (lastLowSlope >= 0) rumbleGuard.Wake();
   WakeSwellGuards(true);  // the bands have rested
 }
 
@@ -417,7 +418,19 @@ int ZDynamicEqProcessor::ProcessFixed(int first, int end, float* const* outputs,
     }
     joined.Run();
   }
+  if (slopeGuard.IsRunning() && first <= lastLowSlope) GuardFixed(first, next, outputs, frames);
   return next;
+}
+
+void ZDynamicEqProcessor::GuardFixed(int first, int last, float* const* outputs, int frames) {
+  int slope = -1;
+  for (int i = first; i < last; i++) {
+    slopeGuard.Run(active[i], records[active[i]], frames);
+    if (IsLowSlope(active[i])) slope = active[i];
+  }
+  if (slope < 0) return;
+  slopeGuard.Join(outputs, frames);
+  slopeGuard.Limit(slope, records[slope], outputs, frames);
 }
 
 void ZDynamicEqProcessor::Detect(int index, int channel, const float* source, float* destination, int frames) {
@@ -437,9 +450,12 @@ void ZDynamicEqProcessor::Monitor(int index, const float* const* source, float* 
 void ZDynamicEqProcessor::ProcessDynamic(int index, const float* const* source, float* const* outputs, int frames) {
   BandRecord& record = records[index];
   record.motion.Follow(record, frames);
-  if (IsLowSlope(index)) slopeGuard.RunStill(index, record, outputs, frames, index % RecordsPerBand == 0);
+  if (IsLowSlope(index)) {
+    slopeGuard.Join(outputs, frames);
+    slopeGuard.Run(index, record, frames);
+  }
   MoveGains(index, source, outputs, frames);
-  if (IsLowSlope(index)) slopeGuard.Limit(index, record, rumbles[index / RecordsPerBand], outputs, frames);
+  if (IsLowSlope(index)) slopeGuard.Limit(index, record, outputs, frames);
   record.motion.Advance(record, frames);
   record.settling = std::max(record.settling - frames, 0);
 }

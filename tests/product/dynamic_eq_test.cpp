@@ -211,10 +211,10 @@ TEST_F(DynamicEqualizer, FastDynamicsLiftOnlyWhatIsThere) {
     DynamicBandType type;
     double tone, hertz, gain, depth, attack;
     int shape;
-    double copies;
-  } cases[] = {{Slope, 76, 54, 22, 19, 0.001, 0, 0},   {Slope, 62, 45, 18, 16, 0.004, 2, 0.65},
-               {Slope, 376, 25, 16.5, 17, 0.01, 0, 0}, {Slope, 20, 30, 12, 12, 0.001, 2, 0},
-               {Slope, 30, 60, 6, 12, 0.001, 0, 0.5},  {Peak, 2428, 30, 18.9, 16, 0, 2, 0.57}};
+    double copies, nextSlope;  // dB of another slope behind
+  } cases[] = {{Slope, 76, 54, 22, 19, 0.001, 0, 0, 0},  {Slope, 62, 45, 18, 16, 0.004, 2, 0.65, 0},
+               {Slope, 376, 25, 16, 17, 0.01, 0, 0, 18}, {Slope, 20, 30, 12, 12, 0.001, 2, 0, 12},
+               {Slope, 30, 60, 6, 12, 0.001, 0, 0.5, 0}, {Peak, 2428, 30, 18.9, 16, 0, 2, 0.57, 0}};
   for (const auto& c : cases) {
     const auto play = [&](double gain, double depth) {
       BandPoint& band = AddBand(3, c.hertz, gain, depth);
@@ -226,6 +226,7 @@ TEST_F(DynamicEqualizer, FastDynamicsLiftOnlyWhatIsThere) {
       band.DynamicsSideChain = true;
       band.HarmonicsDepth = c.copies;
       band.HarmonicsSemitones = 2;
+      AddBand(4, 60, c.nextSlope, 0).Type = static_cast<int>(Slope);
       equalizer.SetProcessing(Rate, 1);
       equalizer.UpdateFilters();
       std::vector<float> sound = Sine(c.tone, Rate, Frames), side = Sine(100, Rate, Frames);
