@@ -49,26 +49,20 @@ constexpr const char* StyleMetrics[] = {"deflayoutspace",
 }  // namespace
 
 const ZEnumNames& NamesOf(ZStdIcon) {
-  static constexpr ZEnumNames names(Icons);
-  return names;
+  return EnumTable<Icons>;
 }
 const ZEnumNames& NamesOf(ZStdBitmap) {
-  static constexpr ZEnumNames names(Bitmaps);
-  return names;
+  return EnumTable<Bitmaps>;
 }
 const ZEnumNames& NamesOf(ZStdCursor) {
-  static constexpr ZEnumNames names(Cursors);
-  return names;
+  return EnumTable<Cursors>;
 }
 const ZEnumNames& NamesOf(ZStdFont) {
-  static constexpr ZEnumNames names(Fonts);
-  return names;
+  return EnumTable<Fonts>;
 }
 const ZEnumNames& NamesOf(ZStdColor) {
-  static constexpr ZEnumNames names(Colors);
-  return names;
+  return EnumTable<Colors>;
 }
 const ZEnumNames& NamesOf(ZStyleMetric) {
-  static constexpr ZEnumNames names(StyleMetrics);
-  return names;
+  return EnumTable<StyleMetrics>;
 }

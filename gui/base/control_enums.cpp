@@ -19,32 +19,25 @@ constexpr const char* LayoutCornerTargets[] = {"corner0", "corner1", "corner2", 
 }  // namespace
 
 const ZEnumNames& NamesOf(ZControlType) {
-  static constexpr ZEnumNames names(ControlTypes);
-  return names;
+  return EnumTable<ControlTypes>;
 }
 const ZEnumNames& NamesOf(ZCaptionType) {
-  static constexpr ZEnumNames names(CaptionTypes);
-  return names;
+  return EnumTable<CaptionTypes>;
 }
 const ZEnumNames& NamesOf(ZModalValue) {
-  static constexpr ZEnumNames names(ModalValues);
-  return names;
+  return EnumTable<ModalValues>;
 }
 const ZEnumNames& NamesOf(ZCheckBoxState) {
-  static constexpr ZEnumNames names(CheckBoxStates);
-  return names;
+  return EnumTable<CheckBoxStates>;
 }
 const ZEnumNames& NamesOf(ZHorizontalObjectLayout) {
-  static constexpr ZEnumNames names(HorizontalObjectLayouts);
-  return names;
+  return EnumTable<HorizontalObjectLayouts>;
 }
 const ZEnumNames& NamesOf(ZVerticalObjectLayout) {
-  static constexpr ZEnumNames names(VerticalObjectLayouts);
-  return names;
+  return EnumTable<VerticalObjectLayouts>;
 }
 const ZEnumNames& NamesOf(ZLayoutCornerTarget) {
-  static constexpr ZEnumNames names(LayoutCornerTargets);
-  return names;
+  return EnumTable<LayoutCornerTargets>;
 }
 
 template <>

@@ -8,7 +8,7 @@ namespace {
 
 ZString GetIconMarkup(std::optional<ZStdIcon> icon) {
   if (!icon) return {};
-  return Format("<img icon={0} align=center valign=center>", NamesOf(*icon).GetName(static_cast<int>(*icon)));
+  return Format("<img icon={0} align=center valign=center>", EnumText(*icon));
 }
 
 ZString GetTextCell(const ZString& text) {
