@@ -60,7 +60,7 @@ bool ZWindowSystem::KeepDisplayOpen() {
   if (!opened) return false;
   state->Use(std::move(opened));
   // Pointers belong to the display that they were made for.
-  for (int cursor = 0; cursor <= static_cast<int>(ZStdCursor::Hollow); cursor++)
+  for (int cursor = 0; cursor < NamesOf(ZStdCursor()).Count(); cursor++)
     state->windows.DefaultStyle->GetCursor(static_cast<ZStdCursor>(cursor))->native.reset();
   return true;
 }

@@ -17,7 +17,8 @@ bool HasCaption(const ZControl& control) {
 }
 
 bool IsKnown(ZControlType type) {
-  return type >= ZControlType::Empty && type <= ZControlType::MenuBar;
+  const int number = static_cast<int>(type);
+  return number >= 0 && number < ZControlTypeTable<ZPoint>::Count;
 }
 
 }  // namespace
