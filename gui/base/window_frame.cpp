@@ -95,13 +95,9 @@ void ZTopLevel::CenterOnScreen() {
   ZRect middle = area;
   if (owner && owner->TopLevel.shown)  // over the window that it belongs to, wherever the host has put that
     middle = ZRect::FromSize(owner->GetScreenPosition(), owner->GetSize());
-  // Of a window larger than the screen, the caption stays within reach.
-  const auto place = [](int first, int last, int length, int areaFirst, int areaLast) {
-    return std::max(std::min((first + last) / 2 - length / 2, areaLast + 1 - length), areaFirst);
-  };
   const ZPoint size = root.GetSize();
-  SetWindowPosition({place(middle.left, middle.right, size.x, area.left, area.right),
-                     place(middle.top, middle.bottom, size.y, area.top, area.bottom)});
+  const ZPoint pos{(middle.left + middle.right) / 2 - size.x / 2, (middle.top + middle.bottom) / 2 - size.y / 2};
+  SetWindowPosition(MoveInside(pos, size, area));
 }
 
 bool ZTopLevel::IsWindowMaximized() const {
