@@ -41,9 +41,14 @@ class ZUTF8Decoder {
   uint32_t value = 0;
 };
 
+/// File names may hold any bytes. Those that are no UTF-8 are private characters in our texts: U+10FE00 + byte.
+constexpr bool StandsForRawByte(uint32_t code) {
+  return code > 0x10FE00 && code < 0x10FF00;
+}
+
 /// Calls `emit` with the bytes of a text, at most three for each unit. Half surrogate pairs are left out, and so is the
-/// character that breaks a pair. With `RawBytes`, the private characters U+10FE01 to U+10FEFF give the single bytes for
-/// which they stand in file names; without, they are encoded as any other, and can be read back.
+/// character that breaks a pair. With `RawBytes`, characters that stand for raw bytes give these bytes; without, they
+/// are encoded as any other, and can be read back.
 template <bool RawBytes = true, class Unit, class Emit>
 void EncodeUTF8(const Unit* units, int count, Emit&& emit) {
   for (int i = 0; i < count; i++) {
@@ -64,7 +69,7 @@ void EncodeUTF8(const Unit* units, int count, Emit&& emit) {
     } else if (code < 0x10000) {
       emit(0xE0 | code >> 12);
       emit(0x80 | (code >> 6 & 0x3F));
-    } else if (RawBytes && code > 0x10FE00 && code < 0x10FF00) {
+    } else if (RawBytes && StandsForRawByte(code)) {
       emit(code & 0xFF);
       continue;
     } else {

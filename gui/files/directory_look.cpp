@@ -4,15 +4,16 @@
 #include "core/io/file_stream.h"
 #include "core/io/file_system.h"
 #include "core/io/path_text.h"
+#include "core/text/code_points.h"
 #include "core/xml/xml_item.h"
 #include "gfx/bitmap_adjust.h"
 #include "gfx/image_files.h"
+#include "platform/utf8.h"
 
 ZString GetReadableName(const ZString& name) {
   ZString readable;
   for (int i = 0; i < name.Length(); i++) {
-    const bool standsForByte = name[i] == 0xDBFF && name[i + 1] >> 8 == 0xDE;  // U+10FE00 + byte
-    const char16_t character = standsForByte ? name[++i] & 0xFF : name[i];
+    const char16_t character = StandsForRawByte(GetCodePointAt(name, i)) ? name[++i] & 0xFF : name[i];
     readable += ZString::FromChar(character < u' ' ? u'\uFFFD' : character);
   }
   return readable;

@@ -4,6 +4,7 @@
 #include "core/io/file_system.h"
 #include "core/io/path_text.h"
 #include "core/module/module.h"
+#include "core/text/code_points.h"
 #include "gui/base/control.h"
 #include "gui/base/windows.h"
 #include "gui/help/help_html.h"
@@ -26,9 +27,8 @@ class Page {
   void Write(const ZString& text) {
     std::string ascii;
     for (int i = 0; i < text.Length(); ++i) {
-      int code = text[i];
-      if (code >> 10 == 0x36 && text[i + 1] >> 10 == 0x37)
-        code = 0x10000 + ((code & 0x3FF) << 10) + (text[++i] & 0x3FF);
+      const char32_t code = GetCodePointAt(text, i);
+      if (code > 0xFFFF) ++i;  // two units
       ascii += code < 128 ? std::string(1, static_cast<char>(code)) : "&#" + std::to_string(code) + ";";
     }
     stream.Write(ascii.data(), std::ssize(ascii));
