@@ -16,7 +16,7 @@ class ZWindows;
 struct ZCursor;
 struct ZWindowSystemState;
 
-/// Every new control copies this into CloseOnDeactivate.
+/// Every new window copies this into CloseOnDeactivate.
 inline bool CloseOnDeactivateDefault = false;
 /// The pointer is never moved by the program.
 inline bool TabletMode = false;
@@ -43,11 +43,11 @@ class ZWindowSystem {
 
   // Windows (window_system.cpp).
 
-  /// Sets window.Native, hidden, from the window's Caption, Pos and Size, and lists the window.
+  /// Sets TopLevel.Native, hidden, from the window's Caption, Pos and Size, and lists the window.
   void CreateWindow(ZControl& window, bool application);
   /// Called while the window is being destroyed: sends it no events.
   void DestroyWindow(ZControl& window);
-  /// The window's Owner has changed.
+  /// The window has got another owner.
   void SetOwner(ZControl& window);
   void AttachToNativeParent(ZControl& window, uintptr_t parent);
   uintptr_t GetNativeHandle(const ZControl& window);

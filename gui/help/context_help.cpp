@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int ViewInBrowserResult = 3;
+constexpr int ViewInBrowserResult = 100;  // above those of ZResult
 
 void AddBrowserButton(ZViewerWindow& viewer) {
   auto& row = dynamic_cast<ZLayoutSideBase&>(*viewer.FindControl("okbutton")->OwnerLayout);

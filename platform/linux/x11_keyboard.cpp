@@ -15,7 +15,7 @@ namespace {
 constexpr uint32_t ShiftCode = 16, CtrlCode = 17, AltCode = 18;
 constexpr char16_t DeleteCharacter = 127;
 
-/// Consecutive symbols with consecutive virtual key codes.
+/// Consecutive symbols with consecutive virtual key codes, which are those of ZKeyCode in gui/base/system_event.h.
 struct KeyRange {
   KeySym first;
   uint32_t code;
