@@ -1,12 +1,12 @@
 #include "core/base/char_filter.h"
 
-constinit const ZCharFilter ZCharFilter::LettersFilter("azAZ", 1);
-constinit const ZCharFilter ZCharFilter::AlphaFilter("azAZ09--..  ", 7);
-constinit const ZCharFilter ZCharFilter::AlphaStrictFilter("azAZ09", 3);
-constinit const ZCharFilter ZCharFilter::IntegerHexaFilter("09afAF", 10);
-constinit const ZCharFilter ZCharFilter::IntegerFilter("09--", 2);
-constinit const ZCharFilter ZCharFilter::FloatFilter("09--..", 6);
-constinit const ZCharFilter ZCharFilter::AllFilter(nullptr, 23);
+constinit const ZCharFilter ZCharFilter::LettersFilter("azAZ", Letters);
+constinit const ZCharFilter ZCharFilter::AlphaFilter("azAZ09--..  ", Letters | Digits | DecimalPoint);
+constinit const ZCharFilter ZCharFilter::AlphaStrictFilter("azAZ09", Letters | Digits);
+constinit const ZCharFilter ZCharFilter::IntegerHexaFilter("09afAF", Digits | HexadecimalLetters);
+constinit const ZCharFilter ZCharFilter::IntegerFilter("09--", Digits);
+constinit const ZCharFilter ZCharFilter::FloatFilter("09--..", Digits | DecimalPoint);
+constinit const ZCharFilter ZCharFilter::AllFilter(nullptr, Letters | Digits | DecimalPoint | Symbols);
 
 bool ZCharFilter::Accept(char16_t character) const {
   if (!ranges) return true;

@@ -14,8 +14,11 @@ class ZCharFilter {
   static const ZCharFilter FloatFilter;        // digits, "-" and "."
   static const ZCharFilter AllFilter;          // everything
 
+  /// Bits for the keys that an on-screen keyboard offers.
+  enum CharacterClass : uint8_t { Letters = 1, Digits = 2, DecimalPoint = 4, HexadecimalLetters = 8, Symbols = 16 };
+
   bool Accept(char16_t character) const;
-  /// Names the set of characters.
+  /// CharacterClass bits.
   uint8_t GetCharacterClasses() const { return classes; }
 
  private:

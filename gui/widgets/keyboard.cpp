@@ -11,9 +11,6 @@
 
 namespace {
 
-/// Bits of ZCharFilter::GetCharacterClasses.
-enum : uint8_t { Letters = 1, Digits = 2, Signs = 4, HexLetters = 8, Symbols = 16 };
-
 /// Of any script: all but the Latin and the Greek one lie between the accents and the punctuation marks, or above them.
 bool IsLetterOrDigit(char16_t character) {
   constexpr char16_t Greek = 0x370, Punctuation = 0x2000, Kana = 0x3040;
@@ -41,8 +38,9 @@ ZKeyboardControl::ZKeyboardControl(ZControl* parent, const ZString& name, const 
       filter(charFilter ? *charFilter : ZCharFilter::AllFilter) {
   SetControlType(ZControlType::Empty);
   TabStop = false;
+  using enum ZCharFilter::CharacterClass;
   const uint8_t classes = filter.GetCharacterClasses();
-  const bool hasLetters = classes & (Letters | HexLetters);
+  const bool hasLetters = classes & (Letters | HexadecimalLetters);
   if (hasLetters) {
     AddCapitalsPanel();
     AddLettersPanel();
@@ -55,7 +53,7 @@ ZKeyboardControl::ZKeyboardControl(ZControl* parent, const ZString& name, const 
   }
   AddSpacer();
   AddSpecialKeysPanel(withTabKey);
-  if (constexpr uint8_t all = Digits | Signs | Symbols; (classes & all) == all) {
+  if (constexpr uint8_t all = Digits | DecimalPoint | Symbols; (classes & all) == all) {
     AddSpacer();
     ZLayout& symbols = AddPanel("SpecChar", 0);
     for (const char* row : {"+-/*=", ".,!?:", "`@#$%", "<>()~"}) AddKeyRow(symbols, row);
