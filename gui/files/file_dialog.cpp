@@ -29,14 +29,32 @@ ZFileDialog::ZFileDialog(const ZString& name, ZFileMode mode, const ZString& tit
                 "move across the file system. In many cases the range is limited to a subtree to maintain better "
                 "organisation. Next to the tree you can see list of files present in selected directory. There is a "
                 "splitter between both of them you can use to change size of both of the lists.</p>"));
+  AddPathField();
+  pathField->SetVisible(!options.listOnly);
+  AddSelector(root, options);
+  AddRows(mode);
 
+  ApplyFilter();
+  if (limited || !GoToDirectory(GetHomeFolder())) pathField->SetText(GetCurrentPath());
+  (nameField ? static_cast<ZControl*>(nameField) : Selector->List)->SetFocus();
+  if (!options.listOnly) {
+    // At the least size long names are cut, and the splitter could not be moved.
+    ComputeMinimalSize();
+    SetSize({std::min(MinSize.x + ScaleX(150), screen.Width()), Size.y});
+  }
+}
+
+ZFileDialog::~ZFileDialog() = default;
+
+void ZFileDialog::AddPathField() {
   pathField = &Add<ZEdit>("path");
   AddLabeledControl(*this, Translate("Path"), *pathField);
   pathField->SetHelp(
       Translate("<name>Path</name> contains current path. Write a different one and press enter to get into it."));
   pathField->OnEnterKey.AddHandler(this, [this](auto&) { SetPath(pathField->GetText(), false); });
-  pathField->SetVisible(!options.listOnly);
+}
 
+void ZFileDialog::AddSelector(const ZString& root, const ZFileSelectorOptions& options) {
   Selector = &Add<ZFileSelector>("fileselector", root, types.empty() ? std::nullopt : std::optional(types), options);
   SetClientControl(Selector);
   Selector->Tree->MinVisibleRows = Selector->List->MinVisibleRows = 16;
@@ -52,7 +70,9 @@ ZFileDialog::ZFileDialog(const ZString& name, ZFileMode mode, const ZString& tit
     ShowFileName(Selector->List->GetSelectedText());
     Accept();
   });
+}
 
+void ZFileDialog::AddRows(ZFileMode mode) {
   // The rows from the bottom up; the controls from the top down, which is the order of the Tab key.
   auto& buttonRow = AddLayout<ZLayoutBottom>();
   auto& customRow = AddLayout<ZLayoutBottom>();
@@ -78,18 +98,7 @@ ZFileDialog::ZFileDialog(const ZString& name, ZFileMode mode, const ZString& tit
   ok.SetDefault();
   ok.OnClicked.AddHandler(this, [this](auto&) { Accept(); });
   buttonRow.Add<ZButton>("cancel", ZStdIcon::Cancel).ModalValue = ZResult::Cancel;
-
-  ApplyFilter();
-  if (limited || !GoToDirectory(GetHomeFolder())) pathField->SetText(GetCurrentPath());
-  (nameField ? static_cast<ZControl*>(nameField) : Selector->List)->SetFocus();
-  if (!options.listOnly) {
-    // At the least size long names are cut, and the splitter could not be moved.
-    ComputeMinimalSize();
-    SetSize({std::min(MinSize.x + ScaleX(150), screen.Width()), Size.y});
-  }
 }
-
-ZFileDialog::~ZFileDialog() = default;
 
 ZString ZFileDialog::GetCurrentPath() const {
   return limited ? Selector->Tree->GetRelativePath() : Selector->Tree->GetSelectedPath();

@@ -36,6 +36,13 @@ class ZFileDialog : public ZWindow {
   void LoadState(const ZXMLItem& item) override;
 
  private:
+  // The parts of the window, in the order of the Tab key.
+
+  void AddPathField();
+  void AddSelector(const ZString& root, const ZFileSelectorOptions& options);
+  /// File name, filter, the caller's panel and buttons, as far as the mode needs them.
+  void AddRows(ZFileMode mode);
+
   /// In normal form, from what a user writes.
   ZString GetFullPath(const ZString& path) const;
   /// False, and nothing changed, when the folder cannot be read.
