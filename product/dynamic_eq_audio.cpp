@@ -262,9 +262,10 @@ void ZDynamicEqProcessor::BeginNewStates(int index, const float* const* samples,
     filter = record.filter;
     if (record.isDynamic) filter.SetGain(state.gain);
     // Copies that swing begin time and again: all in one way, since a change of that clicks.
-    const bool beginsAlone = !joinsSound && !wholeFade.IsActive();
+    const bool isSwinging =
+        settings[index / RecordsPerBand].harmonics.depth != 0 && !joinsSound && !wholeFade.IsActive();
     BeginFilter(filter.Sections(), state.filter.data(),
-                beginsAlone ? samples[c][0] : GetSoundBefore(samples[c], frames, record.frequency, sampleRate));
+                isSwinging ? samples[c][0] : GetSoundBefore(samples[c], frames, record.frequency, sampleRate));
     if (record.isDynamic) state.StartMoving(filter);
   }
 }

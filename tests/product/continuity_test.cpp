@@ -179,6 +179,16 @@ TEST(Continuity, OtherBandsAreNoBang) {
   }
 }
 
+// Of a fast sound, one sample tells nothing of what stood before.
+TEST(Continuity, ABandThatComesWithinABrightSoundIsNoBang) {
+  Player player(100);
+  LoadBands(player, R"(<point type="AllPass" x="1.6" enabled="0"/><point type="LowShelf" x="2.7" y="22" q="3"/>)");
+  player.PlayTone(3728, 0.25);
+  player.Play(0.1);
+  player.plugin.SetParameterFromHost(player.plugin.FindParameterByIdentifier("Equalizer band 1 - Enable 1"), 1);
+  EXPECT_LE(Decibels(player.PlayForPeak(0.2) / 0.25), 3);
+}
+
 // Next to half the sample rate, a resonance rings for long with whatever is missing as it begins.
 TEST(Continuity, ALowPassNextToHalfTheRateIsNoBang) {
   Player player(64);
