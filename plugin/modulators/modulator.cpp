@@ -149,6 +149,7 @@ void ZLFO::SwitchOff() {
   Enabled.value = isSwitchedOn = false;
 }
 
+// Files call the follower "Envelope", and the envelope "MIDI Envelope".
 const ZEnumNames& NamesOf(ZLFOMode) {
   static constexpr const char* names[] = {"Normal", "Envelope", "MIDI Envelope", "Random", "Pitch"};
   return EnumTable<names>;

@@ -19,7 +19,7 @@ struct ZModulatorSetting;
 struct ZModulatorSwitch;
 struct ZSharedModulation;
 
-enum class ZLFOMode { Normal, Envelope, MIDIEnvelope, Random, Pitch };
+enum class ZLFOMode { Normal, Follower, Envelope, Random, Pitch };
 const ZEnumNames& NamesOf(ZLFOMode);
 
 enum class ZLFOFollowerMode { Linear, Squared, Logarithmic, Direct };
@@ -80,7 +80,7 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
     ZRelaxed<bool> AutoTuneEnable{false};
   } Pitch;
 
-  /// The envelope follower of the mode "Envelope", with its advanced settings. Use it under the lock, and call
+  /// The envelope follower of the mode "Follower", with its advanced settings. Use it under the lock, and call
   /// UpdateFollowerSettings after changes.
   ZModulatorFollower& GetFollower();
   void UpdateFollowerSettings();

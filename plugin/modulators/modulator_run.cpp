@@ -56,13 +56,13 @@ double ZLFO::ComputeOutput(const ZEffectHostData& time, const float* const* inpu
   switch (Mode) {
     case ZLFOMode::Normal:
       return shape;
-    case ZLFOMode::Envelope: {
+    case ZLFOMode::Follower: {
       // What is heard now moves the next block.
       const double level = sources->follower.GetLevel();
       sources->follower.Process(Follower, inputs, channels, frames);
       return mix(Follower.LFOModulation, ToOutput(Follower, level));
     }
-    case ZLFOMode::MIDIEnvelope:
+    case ZLFOMode::Envelope:
       if (Envelope.Trigger == ZLFOEnvelopeMode::Audio)
         sources->trigger.Listen(MIDIEnvelope, Envelope, sampleRate, inputs, channels, frames);
       return mix(Envelope.LFOModulation, ToOutput(Envelope, sources->trigger.Advance(MIDIEnvelope, frames)));
@@ -111,7 +111,7 @@ double ZLFO::ToOutput(const Settings& settings, double level) const {
 }
 
 std::optional<ZLFOEnvelopeMode> ZLFO::GetEnvelopeSource() const {
-  if (Mode != ZLFOMode::MIDIEnvelope) return std::nullopt;
+  if (Mode != ZLFOMode::Envelope) return std::nullopt;
   return Envelope.Trigger.Get();
 }
 

@@ -110,7 +110,7 @@ void ZLFO::StoreReset(const ZStoreRecord& record) {
 void ZLFO::StoreFollower(const ZStoreRecord& record) {
   ZXMLItem& item = record.item;
   if (!record.saving && item.HasAttribute("Enabled"))  // older versions knew two modes only
-    Mode = item.GetBool("Enabled", false) ? ZLFOMode::Envelope : ZLFOMode::Normal;
+    Mode = item.GetBool("Enabled", false) ? ZLFOMode::Follower : ZLFOMode::Normal;
   StoreListed(record, "Envelope");
   StoreField(record, "RMSLength", Follower.RMSLength.value, 0.01, 0, 0.1);  // editors go further than hosts
   StoreEnum(record, "FollowerMode", Follower.Mode, ZLFOFollowerMode::Linear);

@@ -50,7 +50,7 @@ TEST(Timing, NotesAndSwitchesMeetTheirSound) {
         plugin.SetParameter(plugin.FindParameterByIdentifier("Equalizer band 4 - Frequency 4"), std::log10(300) / 3);
         if (isNote) {
           ZLFO& modulator = plugin.Modulators[0];
-          modulator.Mode = ZLFOMode::MIDIEnvelope;
+          modulator.Mode = ZLFOMode::Envelope;
           modulator.Envelope.Trigger = ZLFOEnvelopeMode::MIDI;
           Aim(modulator, plugin.FindParameterByIdentifier("Output gain"));
           modulator.MIDIEnvelope.Set(&ZADSRSettings::Attack, 0.001);

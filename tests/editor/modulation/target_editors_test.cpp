@@ -454,7 +454,7 @@ TEST_F(TargetEditors, RandomMixesPresetsAndShiftUndoesItOnce) {
   EXPECT_EQ(lfo.Mode, ZLFOMode::Random);
   SelectTab(1);
   Click(random, ZKeys::Shift);
-  EXPECT_EQ(lfo.Mode, ZLFOMode::Envelope);
+  EXPECT_EQ(lfo.Mode, ZLFOMode::Follower);
 }
 
 TEST_F(TargetEditors, StepsOfAModulatedRangeStartFromWhatTheUserHasSet) {

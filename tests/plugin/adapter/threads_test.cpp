@@ -34,7 +34,7 @@ class Played {
     pitch.ParameterID = adapter.ID("Fourth");
     pitch.Enabled.value = 1;
     for (ZParameterToEditContainer* container : Containers()) Aim(*container, adapter.ID("Third"));
-    adapter.Modulators[0].Mode = ZLFOMode::MIDIEnvelope;
+    adapter.Modulators[0].Mode = ZLFOMode::Envelope;
     adapter.Modulators[0].Envelope.Trigger = ZLFOEnvelopeMode::MIDI;
     adapter.Modulators[0].AutomationW = true;
     adapter.Modulators[0].SwitchOn();

@@ -89,7 +89,7 @@ TEST(Modulator, FollowsTheLevel) {
   };
   for (const auto& c : cases) {
     ModulatedAdapter adapter;
-    adapter.modulator.Mode = ZLFOMode::Envelope;
+    adapter.modulator.Mode = ZLFOMode::Follower;
     adapter.modulator.Follower.Mode = c.mode;
     adapter.modulator.Follower.Maximize = c.maximize;
     adapter.modulator.Follower.Threshold.value = c.maximize ? 0.05 : 0.025;
@@ -104,7 +104,7 @@ TEST(Modulator, FollowsTheLevel) {
 TEST(Modulator, HearsTheSideChainThroughItsFilters) {
   ModulatedAdapter adapter;
   ZLFO& modulator = adapter.modulator;
-  modulator.Mode = ZLFOMode::Envelope;
+  modulator.Mode = ZLFOMode::Follower;
   modulator.SideChain.value = 1;
   adapter.main = Sine(1000, 1);
   EXPECT_LT(adapter.OutputAfter(20000), -0.99);
@@ -129,7 +129,7 @@ TEST(Modulator, HearsTheSideChainThroughItsFilters) {
 TEST(Modulator, KeepsItsLevelWhileSettingsMove) {
   ModulatedAdapter adapter;
   ZLFO& modulator = adapter.modulator;
-  modulator.Mode = ZLFOMode::Envelope;
+  modulator.Mode = ZLFOMode::Follower;
   modulator.Follower.RMSLength.value = 0.01;
   modulator.Follower.Release.value = 0;
   adapter.main = Constant(0.5);
@@ -144,7 +144,7 @@ TEST(Modulator, KeepsItsLevelWhileSettingsMove) {
 TEST(Modulator, NotesPlayTheEnvelope) {
   ModulatedAdapter adapter;
   ZLFO& modulator = adapter.modulator;
-  modulator.Mode = ZLFOMode::MIDIEnvelope;
+  modulator.Mode = ZLFOMode::Envelope;
   modulator.Envelope.Trigger = ZLFOEnvelopeMode::MIDI;  // 10 ms up, 10 ms down to a half, 50 ms release
   EXPECT_NEAR(adapter.OutputAfter(Step), -1, 1e-6);
   adapter.Note(60, true);
@@ -176,7 +176,7 @@ TEST(Modulator, NotesCountFromTheirFrame) {
       ZLFO& modulator = adapter.modulator;
       modulator.Frequency.value = 1;
       modulator.ZMIDIResetProcessor::Enabled = isReset;
-      if (!isReset) modulator.Mode = ZLFOMode::MIDIEnvelope;
+      if (!isReset) modulator.Mode = ZLFOMode::Envelope;
       modulator.Envelope.Trigger = ZLFOEnvelopeMode::MIDI;
       for (int done = 0; done < 20480; done += frames) {
         if (const int place = 20001 - done; place >= 0 && place < frames)
@@ -194,7 +194,7 @@ TEST(Modulator, NotesCountFromTheirFrame) {
 
 TEST(Modulator, StartsFromRest) {
   for (const bool byMaster : {false, true})
-    for (const ZLFOMode mode : {ZLFOMode::Envelope, ZLFOMode::MIDIEnvelope}) {
+    for (const ZLFOMode mode : {ZLFOMode::Follower, ZLFOMode::Envelope}) {
       ModulatedAdapter adapter;
       ZLFO& modulator = adapter.modulator;
       modulator.Mode = mode;
@@ -218,7 +218,7 @@ TEST(Modulator, StartsFromRest) {
 
 TEST(Modulator, ANoteThatWasHeldBeforeARestartIsForgotten) {
   ModulatedAdapter adapter;
-  adapter.modulator.Mode = ZLFOMode::MIDIEnvelope;
+  adapter.modulator.Mode = ZLFOMode::Envelope;
   adapter.modulator.Envelope.Trigger = ZLFOEnvelopeMode::MIDI;
   adapter.Note(60, true);
   adapter.Run(4800);
@@ -232,7 +232,7 @@ TEST(Modulator, SoundPlaysTheEnvelope) {
   ModulatedAdapter adapter;
   adapter.MaxLFOBlockSize = 256;
   ZLFO& modulator = adapter.modulator;
-  modulator.Mode = ZLFOMode::MIDIEnvelope;
+  modulator.Mode = ZLFOMode::Envelope;
   modulator.Envelope.RMSLength.value = 0;  // each sample counts
   const double begin = 1200.5 / ModulatedAdapter::Rate, end = 12000.5 / ModulatedAdapter::Rate;
   adapter.main = [=](double time) { return time > begin && time < end ? 0.5 : 0.0; };
@@ -294,7 +294,7 @@ TEST(Modulator, ReadsLevelsThroughTheShapeAndMixesIt) {
   ModulatedAdapter adapter;
   ZLFO& modulator = adapter.modulator;
   modulator.Frequency.value = 0.001;
-  modulator.Mode = ZLFOMode::Envelope;
+  modulator.Mode = ZLFOMode::Follower;
   modulator.Follower.Project = true;
   modulator.Follower.Phase.value = 0.5;  // no sound: the place where the interval begins
   modulator.Follower.IntervalSize.value = 0.25;
@@ -523,7 +523,7 @@ TEST(Modulator, NeitherAllocatesNorWaits) {
 
 TEST(Modulator, FollowsWithItsReleaseTimeAfterItWasSwitchedOn) {
   ModulatedAdapter adapter;
-  adapter.modulator.Mode = ZLFOMode::Envelope;
+  adapter.modulator.Mode = ZLFOMode::Follower;
   adapter.modulator.Follower.Release.value = 0.5;
   adapter.Run(512);
   adapter.modulator.SwitchOff();
@@ -540,9 +540,9 @@ TEST(Modulator, ThresholdsActAtTheLevelThatTheyShow) {
     ZLFOMode mode;
     const char* typed;
     double belowDecibels, aboveDecibels;
-  } cases[] = {{"LFO 1 - Envelope - Threshold on", ZLFOMode::MIDIEnvelope, "-40 dB", -41, -39},
-               {"LFO 1 - Envelope - Threshold on", ZLFOMode::MIDIEnvelope, "-12 dB", -13, -11},
-               {"LFO 1 - Follower - Threshold", ZLFOMode::Envelope, "-40 dB", -41, -39}};
+  } cases[] = {{"LFO 1 - Envelope - Threshold on", ZLFOMode::Envelope, "-40 dB", -41, -39},
+               {"LFO 1 - Envelope - Threshold on", ZLFOMode::Envelope, "-12 dB", -13, -11},
+               {"LFO 1 - Follower - Threshold", ZLFOMode::Follower, "-40 dB", -41, -39}};
   for (const auto& c : cases)
     for (const double decibels : {c.belowDecibels, c.aboveDecibels}) {
       ModulatedAdapter adapter;

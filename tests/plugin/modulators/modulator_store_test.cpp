@@ -135,12 +135,12 @@ TEST(ModulatorStore, BlocksNeverMeetHalfOfAPreset) {
 
 TEST(ModulatorStore, ResetClearsEnvelopeState) {
   ModulatedAdapter adapter;
-  adapter.modulator.Mode = ZLFOMode::Envelope;
+  adapter.modulator.Mode = ZLFOMode::Follower;
   adapter.main = Constant(1);
   EXPECT_GT(adapter.OutputAfter(10000), 0.9);
   adapter.modulator.CreateValues();
   adapter.Prepare();
-  adapter.modulator.Mode = ZLFOMode::Envelope;
+  adapter.modulator.Mode = ZLFOMode::Follower;
   adapter.Move(0, "First");
   adapter.main = Constant(0);
   EXPECT_EQ(adapter.OutputAfter(32), -1);
@@ -157,7 +157,7 @@ TEST(ModulatorStore, ReadsOldAndDamagedSettings) {
   old.GetOrAddSubItem("Sync").SetAttribute("Length", 1000);
   old.GetOrAddSubItem("AudioEnvelope").SetAttribute("Threshold", "");
   modulator.LoadFrom(old);
-  EXPECT_EQ(modulator.Mode, ZLFOMode::Envelope);
+  EXPECT_EQ(modulator.Mode, ZLFOMode::Follower);
   EXPECT_EQ(modulator.Follower.Attack.value, 0.01);
   EXPECT_EQ(modulator.Follower.Mode, ZLFOFollowerMode::Linear);
   EXPECT_TRUE(modulator.Follower.Project);
