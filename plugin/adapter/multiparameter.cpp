@@ -14,7 +14,7 @@ constexpr int FewestBanks = 2;
 }  // namespace
 
 ZMultiParameter::ZMultiParameter(ZAudioPlugin& plugin, int index)
-    : ZParameterToEditContainer(plugin, index),
+    : ZParameterToEditContainer(plugin, index, "MultiParameter"),
       Value(MakeNumberParameter("Value", "", "", 0, 1, 0.5)),
       SwitchTime(MakeNumberParameter("Switch time", "", "", 0, 60, 1, "", &TimeMSUnit)) {
   Enabled.kind = ZParameterKind::Boolean;
@@ -367,7 +367,6 @@ void ZMultiParameter::LoadSettings(ZXMLItem& item, ParameterList& targets) {
 // Host
 
 void ZMultiParameter::CreateHostParameters(const std::function<void()>& onChange) {
-  const ZString group = ZString("MultiParameter ") + ZString::FromInteger(index + 1);
   const auto add = [&](ZParameterRecord& record, const ZString& groupText, int sortKey) -> ParameterBaseCustom& {
     ParameterBaseCustom& adapter = CreateCustomParameter(plugin, record, groupText, sortKey);
     adapter.onChange.AddHandler(this, [onChange](ZOnNotifyParams&) { onChange(); });
@@ -375,7 +374,7 @@ void ZMultiParameter::CreateHostParameters(const std::function<void()>& onChange
   };
 
   // Randomizing the plug-in leaves what moves its parameters alone.
-  Value.name = group;
+  Value.name = hostGroup;
   ZValueRangeParameters& entry = GetFirst();
   for (ZParameterRecord* record : {&Value, &entry.Value, &entry.MaxValue, &entry.Range, &SwitchTime})
     record->randomizable = false;
@@ -383,9 +382,10 @@ void ZMultiParameter::CreateHostParameters(const std::function<void()>& onChange
   valueAdapter = &add(Value, ZString(), 0);
   valueAdapter->hasUserDefault = true;
   valueAdapter->changeCallbacks.push_back([this](ParameterBaseCustom&) { ApplyValue(false); });
-  for (ZParameterRecord* record : {&entry.Value, &entry.MaxValue, &entry.Range, &SwitchTime}) add(*record, group, 3);
+  for (ZParameterRecord* record : {&entry.Value, &entry.MaxValue, &entry.Range, &SwitchTime})
+    add(*record, hostGroup, 3);
   for (RangeRecords& copies : hostCopies)
-    for (ZParameterRecord& record : copies) add(record, group, 71);
+    for (ZParameterRecord& record : copies) add(record, hostGroup, 71);
 }
 
 const ZEnumNames& NamesOf(ZMultiParameterMode) {

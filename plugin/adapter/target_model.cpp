@@ -124,9 +124,7 @@ void SetText(ZMultiParameter& multiParameter, ZString ZMultiParameter::*field, Z
 }
 
 void SendGroupToHost(const ZParameterToEditContainer& container) {
-  const char* kind = dynamic_cast<const ZMultiParameter*>(&container) ? "MultiParameter " : "LFO ";
-  const ZString group = kind + ZString::FromInteger(container.index + 1);
   ZAudioPlugin& plugin = container.plugin;
   plugin.SendChangedParametersToHost(
-      [&](int identifier) { return plugin.GetParameterID(identifier).FindNoCase(group) >= 0; });
+      [&](int identifier) { return plugin.GetParameterID(identifier).FindNoCase(container.hostGroup) >= 0; });
 }

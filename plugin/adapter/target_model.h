@@ -75,5 +75,5 @@ class ZTargetDraft {
 void SetText(ZMultiParameter& multiParameter, ZString ZMultiParameter::*field, ZString text);
 
 /// After an editor has replaced all settings of a modulator or multiparameter: the host hears of what has changed in
-/// its group of parameters, "LFO " or "MultiParameter " with the number.
+/// its group of parameters.
 void SendGroupToHost(const ZParameterToEditContainer& container);

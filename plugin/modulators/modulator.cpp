@@ -6,7 +6,7 @@
 #include "plugin/modulators/modulator_sources.h"
 
 ZLFO::ZLFO(ZAudioPlugin& plugin, int index, const Group& group, const ZRelaxed<bool>& masterSwitch)
-    : ZParameterToEditContainer(plugin, index),
+    : ZParameterToEditContainer(plugin, index, "LFO"),
       sources(std::make_unique<Sources>(plugin.channelCountLock)),
       group(group),
       masterSwitch(masterSwitch) {

@@ -5,10 +5,9 @@
 
 /// Hosts number the parameters by these keys, equal ones in this order.
 void ZLFO::CreateModulatorParameters(const std::function<void()>& onChange) {
-  const ZString group = ZString("LFO ") + ZString::FromInteger(index + 1);
   // For all that editors show, which is all but the host's copies of ranges and the output.
   const auto add = [&](ZParameterRecord& record, int sortKey) -> ParameterBaseCustom& {
-    ParameterBaseCustom& adapter = CreateCustomParameter(plugin, record, group, sortKey);
+    ParameterBaseCustom& adapter = CreateCustomParameter(plugin, record, hostGroup, sortKey);
     adapter.onChange.AddHandler(this, [onChange](ZOnNotifyParams&) { onChange(); });
     return adapter;
   };
@@ -18,11 +17,12 @@ void ZLFO::CreateModulatorParameters(const std::function<void()>& onChange) {
   add(GetFirst().MaxValue, 3);
   add(GetFirst().Range, 0);
   for (RangeRecords& copies : hostCopies)
-    for (ZParameterRecord& record : copies) CreateCustomParameter(plugin, record, group, 71);
+    for (ZParameterRecord& record : copies) CreateCustomParameter(plugin, record, hostGroup, 71);
   for (ZParameterRecord* record : {&SyncLength, &SyncType, &SyncPhase}) add(*record, 75);
-  automatedValueAdapter = &CreateCustomParameter(plugin, AutomatedValue, group, 76);
+  automatedValueAdapter = &CreateCustomParameter(plugin, AutomatedValue, hostGroup, 76);
 
-  AddModelParameters(plugin, {group, "Shape", 5}, ZSignalModel{&Signal, &signalEditor, ZSignalModel::Extent::Shape});
+  AddModelParameters(plugin, {hostGroup, "Shape", 5},
+                     ZSignalModel{&Signal, &signalEditor, ZSignalModel::Extent::Shape});
   for (const ZModulatorSetting& setting : GetSettings()) add(setting.record, setting.sortKey);
-  AddModelParameters(plugin, {group, "Envelope", 5}, ZADSRModel{&MIDIEnvelope, &envelopeEditor});
+  AddModelParameters(plugin, {hostGroup, "Envelope", 5}, ZADSRModel{&MIDIEnvelope, &envelopeEditor});
 }

@@ -9,9 +9,10 @@
 #include "plugin/base/audio_plugin.h"
 #include "plugin/modulators/text_guard.h"
 
-ZParameterToEditContainer::ZParameterToEditContainer(ZAudioPlugin& plugin, int index)
+ZParameterToEditContainer::ZParameterToEditContainer(ZAudioPlugin& plugin, int index, const char* kind)
     : plugin(plugin),
       index(index),
+      hostGroup(Format("{0} {1}", kind, index + 1)),
       parameters([this] {
         ParameterList list;
         list.push_back(MakeEntry());

@@ -18,10 +18,12 @@ class ParameterBaseCustom;
 /// length of a block, so everyone else builds outside, swaps inside and frees outside.
 class ZParameterToEditContainer : public ZEventTarget, public ZParameterTexts {
  public:
-  ZParameterToEditContainer(ZAudioPlugin& plugin, int index);
+  /// `kind` is what hosts call it: "LFO" or "MultiParameter".
+  ZParameterToEditContainer(ZAudioPlugin& plugin, int index, const char* kind);
 
   ZAudioPlugin& plugin;
-  const int index;  // 0 to 3
+  const int index;          // 0 to 3
+  const ZString hostGroup;  // in which hosts list its parameters: "LFO 1"
 
   using ParameterList = std::vector<std::unique_ptr<ZValueRangeParameters>>;
   const ParameterList& GetParameters() const { return parameters; }
