@@ -37,7 +37,7 @@ constexpr char PencilHelp[] =
 }  // namespace
 
 ZModulatorRow::ZModulatorRow(ZControl* parent, const ZString& name, ZAdapterEditor& editor, ZTargetWindows& windows)
-    : ZContainer(parent, name), editor(editor) {
+    : ZContainer(parent, name), editor(editor), cells(editor.Adapter.Modulators.size()) {
   SaveSubControlState = false;
   auto& row = AddLayout<ZLayoutTop>();
   for (int index = 0; index < std::ssize(cells); index++) CreateModulatorButton(row, index, windows);

@@ -1,7 +1,7 @@
 // The editor's row of modulator buttons, and the menu for all modulators at its end.
 #pragma once
 
-#include <array>
+#include <vector>
 
 #include "gui/widgets/panel.h"
 
@@ -31,6 +31,6 @@ class ZModulatorRow : public ZContainer {
   void ShowModulatorsMenu();
 
   ZAdapterEditor& editor;
-  std::array<Cell, 4> cells;
+  std::vector<Cell> cells;  // by modulator
   std::unique_ptr<ZMenu> menu;
 };

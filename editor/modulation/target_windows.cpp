@@ -21,7 +21,10 @@ bool HasTarget(const ZParameterToEditContainer& container) {
 
 }  // namespace
 
-ZTargetWindows::ZTargetWindows(ZAdapterEditor& editor) : editor(editor) {
+ZTargetWindows::ZTargetWindows(ZAdapterEditor& editor)
+    : editor(editor),
+      modulatorEditors(editor.Adapter.Modulators.size()),
+      multiParameterEditors(editor.Adapter.MultiParameters.size()) {
   tick.EveryTick([this] { DeleteClosedWindows(); });
 }
 

@@ -8,7 +8,6 @@
 // or a multiparameter fire them too.
 #pragma once
 
-#include <array>
 #include <functional>
 #include <memory>
 #include <vector>
@@ -59,7 +58,7 @@ class ZTargetWindows : public ZEventTarget {
 
   ZAdapterEditor& editor;
   std::vector<std::unique_ptr<ZControl>> windows;  // closed ones too, until it is safe to delete them
-  std::array<ZControlRef<>, 4> modulatorEditors, multiParameterEditors;
+  std::vector<ZControlRef<>> modulatorEditors, multiParameterEditors;  // by index
   std::unique_ptr<ZMenu> menu;
   ZGuiTimer tick;
 };

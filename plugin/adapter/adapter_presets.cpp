@@ -77,7 +77,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreModulators(const ZStoreRecord&
     ZXMLItem* item;
     ZLFO::ParameterList targets;
     std::unique_ptr<ZSignalGenerator> shape;
-  } read[std::tuple_size_v<decltype(Modulators)>];
+  } read[ZLFO::Count];
   for (const ZLFO& modulator : Modulators) {
     auto& [item, targets, shape] = read[modulator.index];
     item = record.item.FindSubItem(nameOf(modulator));
@@ -118,7 +118,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::LoadActivePreset(int index) {
   ZXMLItem settings;
   settings.LoadFromHexText(records[index].Data, true);
   LoadFrom(settings);
-  std::array<bool, 4> hasName;
+  std::array<bool, ZMultiParameter::Count> hasName;
   {
     ZSynchronizerGuard hold(channelCountLock);
     for (size_t i = 0; i < hasName.size(); i++) hasName[i] = !MultiParameters[i].Name.IsEmpty();

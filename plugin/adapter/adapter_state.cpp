@@ -14,9 +14,9 @@ ZXMLItem SavedItem(T& object) {
   return item;
 }
 
-/// Four objects of one kind. Those that are as new are left out, and start anew when they are not found.
+/// All modulators, or all multiparameters. Those that are as new are left out, and start anew when they are not found.
 template <class T, class LoadOne, class ResetOne>
-void StoreFour(const ZStoreRecord& record, std::array<T, 4>& objects, const char* name, const ZString& asNew,
+void StoreEach(const ZStoreRecord& record, std::array<T, T::Count>& objects, const char* name, const ZString& asNew,
                LoadOne load, ResetOne reset) {
   for (T& object : objects) {
     const ZString itemName = ZString(name) + ZString::FromInteger(object.index);
@@ -193,14 +193,14 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreStandardSettings(const ZStoreR
     else
       object.CreateValues();
   };
-  StoreFour(modulators, Modulators, "LFO", newModulator, loadModulator, resetModulator);
+  StoreEach(modulators, Modulators, "LFO", newModulator, loadModulator, resetModulator);
   StoreField(modulators, "Enabled", ModulatorsEnabled, true);
   if (!record.saving && !ModulatorsEnabled) BackUpModulatedParameters();  // there is nothing to give back
 
   MIDIControllers.StoreControllers(record);
 
   const ZStoreRecord multiParameters = record.Below("MultiParameters");
-  StoreFour(
+  StoreEach(
       multiParameters, MultiParameters, "MultiParameter", newMultiParameter,
       [](ZMultiParameter& object, ZXMLItem& item) { object.LoadFrom(item); },
       [](ZMultiParameter& object) { object.Reset(); });

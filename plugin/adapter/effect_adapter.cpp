@@ -142,7 +142,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::MoveMultiParameter(int from, int to
   from = std::clamp(from, 0, last);
   to = std::clamp(to, 0, last);
   ZSynchronizerGuard hold(stateLock);  // a state that is saved meanwhile has each of them once
-  std::array<ZXMLItem, 4> items;
+  std::array<ZXMLItem, ZMultiParameter::Count> items;
   for (size_t i = 0; i < items.size(); i++) MultiParameters[i].SaveTo(items[i]);
   const int step = from < to ? 1 : -1;
   for (int i = from; i != to; i += step) MultiParameters[i].LoadFrom(items[i + step]);

@@ -45,7 +45,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
 
   ZRelaxed<bool> ModulatorsEnabled{true};
   ZLFO::Group Modulators;
-  std::array<ZMultiParameter, 4> MultiParameters;
+  std::array<ZMultiParameter, ZMultiParameter::Count> MultiParameters;
   ZMIDIControllers MIDIControllers;
   /// The control rate: the longest sub-block, in internal frames, while parameters are modulated or ramped. Shorter
   /// ones give less zipper noise and cost more CPU.
@@ -67,7 +67,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
 
   /// Preset managers of the whole plug-in, of all four modulators together, and of each modulator's shape.
   ZPresetManagerBase Presets, ModulatorsPresets;
-  std::array<ZPresetManagerBase, 4> SignalPresets;
+  std::array<ZPresetManagerBase, ZLFO::Count> SignalPresets;
   ZHostPresetList HostPresets;
   ZActivePresets ActivePresets;
   /// Loads an active preset. Does nothing for an unknown index; throws when the preset is damaged.
@@ -197,7 +197,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   /// Recreates the adapters of the effect's extra parameters, and resolves all modulation and controller targets again.
   void RebuildParameters();
   void UpdateMaxBufferSize();
-  using ModulatorShapes = std::array<std::unique_ptr<ZSignalGenerator>, 4>;
+  using ModulatorShapes = std::array<std::unique_ptr<ZSignalGenerator>, ZLFO::Count>;
 
   void StoreChannels(const ZStoreRecord& record);
   ModulatorShapes DrawShapes(const ZXMLItem& settings) const;

@@ -6,7 +6,6 @@
 
 namespace {
 
-constexpr int TargetsKnownToHosts = 4;
 constexpr std::array RangeValues{&ZTargetValues::Value, &ZTargetValues::MaxValue, &ZTargetValues::Range};
 constexpr std::array RangeRecords{&ZValueRangeParameters::Value, &ZValueRangeParameters::MaxValue,
                                   &ZValueRangeParameters::Range};
@@ -90,7 +89,7 @@ SharedEnvelope ZTargetModel::GetShape(int entry) const {
 }
 
 AutomationAdapter* ZTargetModel::FindRangeAdapter(int entry, int field) const {
-  if (entry >= TargetsKnownToHosts) return nullptr;
+  if (entry >= ZParameterToEditContainer::EntriesKnownToHosts) return nullptr;
   if (entry > 0) return FindParameterAdapter(Container.plugin, Container.GetHostCopies(entry)[field]);
   return FindParameterAdapter(Container.plugin, Container.GetFirst().*RangeRecords[field]);
 }
@@ -98,7 +97,7 @@ AutomationAdapter* ZTargetModel::FindRangeAdapter(int entry, int field) const {
 void ZTargetModel::SendRangesToHost() const {
   // Also of entries that have left the list: while it was longer, their parameters have moved.
   std::vector<int> ranges;
-  for (int entry = 0; entry < TargetsKnownToHosts; entry++)
+  for (int entry = 0; entry < ZParameterToEditContainer::EntriesKnownToHosts; entry++)
     for (int i = 0; i < RangeFields; i++)
       if (const AutomationAdapter* adapter = FindRangeAdapter(entry, i)) ranges.push_back(adapter->firstIdentifier);
   Container.plugin.SendChangedParametersToHost(

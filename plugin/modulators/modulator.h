@@ -35,7 +35,7 @@ const ZEnumNames& NamesOf(ZLFOEnvelopeMode);
 /// envelope and the follower, belong to whoever holds plugin.channelCountLock; the audio thread holds it for a block.
 class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor {
  public:
-  using Group = std::array<ZLFO, 4>;
+  using Group = std::array<ZLFO, Count>;
   /// `group` are the plug-in's modulators, this one among them, and `masterSwitch` is theirs.
   ZLFO(ZAudioPlugin& plugin, int index, const Group& group, const ZRelaxed<bool>& masterSwitch);
   ~ZLFO() override;

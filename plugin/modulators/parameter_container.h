@@ -18,11 +18,16 @@ class ParameterBaseCustom;
 /// length of a block, so everyone else builds outside, swaps inside and frees outside.
 class ZParameterToEditContainer : public ZEventTarget, public ZParameterTexts {
  public:
+  /// Of a plug-in's modulators, and of its multiparameters. Projects rely on it: hosts number the parameters of all.
+  static constexpr int Count = 4;
+  /// Hosts see the ranges of the first entries.
+  static constexpr int EntriesKnownToHosts = 4;
+
   /// `kind` is what hosts call it: "LFO" or "MultiParameter".
   ZParameterToEditContainer(ZAudioPlugin& plugin, int index, const char* kind);
 
   ZAudioPlugin& plugin;
-  const int index;          // 0 to 3
+  const int index;          // below Count
   const ZString hostGroup;  // in which hosts list its parameters: "LFO 1"
 
   using ParameterList = std::vector<std::unique_ptr<ZValueRangeParameters>>;
@@ -95,7 +100,7 @@ class ZParameterToEditContainer : public ZEventTarget, public ZParameterTexts {
   /// Value, MaxValue and Range of one entry.
   using RangeRecords = std::array<ZParameterRecord, 3>;
   /// Of the entries 2 to 4, for hosts.
-  std::array<RangeRecords, 3> hostCopies;
+  std::array<RangeRecords, EntriesKnownToHosts - 1> hostCopies;
 
  private:
   /// Holds the lock while entries move in the list, and keeps the host copies in step with them.
@@ -113,6 +118,6 @@ class ZParameterToEditContainer : public ZEventTarget, public ZParameterTexts {
 
   ParameterList parameters;  // under channelCountLock
   ZValueRangeParameters& first;
-  std::array<std::array<double, 3>, 3> lastCopies;  // what entry and copy last agreed on
+  std::array<std::array<double, 3>, EntriesKnownToHosts - 1> lastCopies;  // what entry and copy last agreed on
   ZRelaxed<bool> learning{false};
 };

@@ -6,6 +6,7 @@ namespace {
 
 constexpr double Lowest = LowestLogFrequency, Highest = HighestLogFrequency;
 const double HighC = 440 * std::exp2(0.25);  // Hz, note 60
+static_assert(ZPitchAnalyses::Count >= ZLFO::Count);
 
 }  // namespace
 
