@@ -106,19 +106,18 @@ void ZTargetPanel::AddRangeControls(ZControl& parent, ZValueControlKind kind) {
     Watch(*control, help);
     return control;
   };
-  const auto storageOf = [&](int field, double& number) -> ZValueStorage<double> {
+  const auto storageOf = [&](double ZTargetValues::*field) -> ZValueStorage<double> {
     const auto findUnmodulated = [this, field] { return model.FindUnmodulated(selected.GetEntry(), field); };
     const auto waitForSync = [](double) {};
-    return &AdoptObject(std::make_unique<ZEditedField>(number, waitForSync, findUnmodulated));
+    return &AdoptObject(std::make_unique<ZEditedField>(values.*field, waitForSync, findUnmodulated));
   };
-  const auto inTargetUnits = [&](int field, double& number) {
-    return std::make_unique<ZTargetValue<double>>(model.Container.plugin, &values.ParameterID, storageOf(field, number),
-                                                  0.5);
+  const auto inTargetUnits = [&](double ZTargetValues::*field) {
+    return std::make_unique<ZTargetValue<double>>(model.Container.plugin, &values.ParameterID, storageOf(field), 0.5);
   };
-  auto range = std::make_unique<ZValuePercents>(storageOf(2, values.Range));
+  auto range = std::make_unique<ZValuePercents>(storageOf(&ZTargetValues::Range));
   range->defaultValue = 1;
-  value = add("Value", "Value", inTargetUnits(0, values.Value), ValueHelp);
-  maxValue = add("MaxValue", "Maximal value", inTargetUnits(1, values.MaxValue), MaximalValueHelp);
+  value = add("Value", "Value", inTargetUnits(&ZTargetValues::Value), ValueHelp);
+  maxValue = add("MaxValue", "Maximal value", inTargetUnits(&ZTargetValues::MaxValue), MaximalValueHelp);
   depth = add("Depth", "Depth", std::move(range), DepthHelp);
 
   auto& row = parent.AddLayout<ZLayoutTop>();

@@ -72,8 +72,9 @@ void ZTargetModel::Write(int entry, const ZTargetValues& before, const ZTargetVa
   }
 }
 
-std::optional<double> ZTargetModel::FindUnmodulated(int entry, int field) const {
-  const AutomationAdapter* const adapter = FindRangeAdapter(entry, field);
+std::optional<double> ZTargetModel::FindUnmodulated(int entry, double ZTargetValues::*field) const {
+  const auto index = static_cast<int>(std::ranges::find(RangeValues, field) - RangeValues.begin());
+  const AutomationAdapter* const adapter = FindRangeAdapter(entry, index);
   return adapter ? adapter->FindUnmodulatedValue(0) : std::nullopt;
 }
 

@@ -37,8 +37,8 @@ class ZTargetModel {
   /// Writes only the settings in which `edited` differs from `before`, and tells the host of those that are its
   /// parameters. Does nothing when the target is gone. The parameter itself is changed with ChooseParameter.
   void Write(int entry, const ZTargetValues& before, const ZTargetValues& edited) const;
-  /// What Value (0), MaxValue (1) or Range (2) returns to after a modulation; nothing while no modulator moves it.
-  std::optional<double> FindUnmodulated(int entry, int field) const;
+  /// What Value, MaxValue or Range returns to after a modulation; nothing while no modulator moves it.
+  std::optional<double> FindUnmodulated(int entry, double ZTargetValues::*field) const;
   SharedEnvelope GetShape(int entry) const;
   /// After targets were added or removed: the host's range parameters belong to positions in the list.
   void SendRangesToHost() const;
