@@ -5,7 +5,8 @@
 void ZAudioPluginHostSync::UpdateRate() {
   constexpr double typeFactors[] = {1, 1.5, 4.0 / 3, 1.25};
   const int type = typeRecord->Index();
-  rate = std::ldexp(type >= 0 && type < 4 ? typeFactors[type] : 1, lengthRecord->Index() - 7);
+  rate = std::ldexp(type >= 0 && type < std::ssize(typeFactors) ? typeFactors[type] : 1,
+                    lengthRecord->Index() - WholeNote);
 }
 
 void ZAudioPluginHostSync::ComputeSyncPhase(double tempo, double position, double sampleRate, double& phase,

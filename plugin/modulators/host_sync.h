@@ -6,6 +6,9 @@
 /// the records and binds them before the first block.
 class ZAudioPluginHostSync {
  public:
+  /// The place of the whole note among the lengths, as many of which are longer as are shorter.
+  static constexpr int WholeNote = 7;
+
   /// Cycles in a whole note, from the two records. Before each block.
   void UpdateRate();
   /// The phase at the block's start, 0 to 1, and its increment per frame. Each is left unchanged when sync is off or

@@ -7,6 +7,7 @@ namespace {
 
 constexpr const char* NoteLengths[] = {"128",   "64",    "32",    "16",     "8",      "4",      "2",      "1",
                                        "1 / 2", "1 / 4", "1 / 8", "1 / 16", "1 / 32", "1 / 64", "1 / 128"};
+static_assert(std::size(NoteLengths) == 2 * ZAudioPluginHostSync::WholeNote + 1);
 constexpr const char* NoteTypes[] = {"Straight", "Triplets", "Dotted", "Tuplets"};
 
 // Frequencies are kept as decimal logarithms of hertz.

@@ -7,12 +7,6 @@
 #include "plugin/modulators/modulator_sources.h"
 #include "plugin/parameters/store_fields.h"
 
-namespace {
-
-constexpr int LongestNote = 7;  // note lengths are stored as powers of two, above and below a whole note
-
-}  // namespace
-
 std::unique_ptr<ZSignalGenerator> ZLFO::CopyShape() const {
   auto shape = std::make_unique<ZSignalGenerator>();
   shape->CopyFrom(Signal);
@@ -119,11 +113,12 @@ void ZLFO::StoreFollower(const ZStoreRecord& record) {
 }
 
 void ZLFO::StoreSync(const ZStoreRecord& record) {
+  constexpr int WholeNote = ZAudioPluginHostSync::WholeNote;  // stored as 0
   StoreField(record, "Enabled", HostSync.enabled, false);
   if (record.saving)
-    record.item.SetAttribute("Length", SyncLength.Index() - LongestNote);
+    record.item.SetAttribute("Length", SyncLength.Index() - WholeNote);
   else
-    SyncLength.Set(LongestNote + static_cast<double>(record.item.GetInteger("Length", 0, -LongestNote, LongestNote)));
+    SyncLength.Set(WholeNote + static_cast<double>(record.item.GetInteger("Length", 0, -WholeNote, WholeNote)));
   StoreField(record, "Type", SyncType, 0);
   StoreField(record, "Phase", SyncPhase, 0.25);
 }
