@@ -24,6 +24,7 @@
 #include "gui/widgets/tracker.h"
 #include "plugin/base/audio_plugin.h"
 #include "plugin/effect/parameter_adapters.h"
+#include "plugin/modulators/phase_sync_groups.h"
 
 namespace Texts = ModulatorHelp;
 
@@ -125,7 +126,8 @@ void ZModulatorPages::BuildNormalPage(ZControl& page, ZPresetManagerBase& signal
   highSpeed.LayoutRatio.x = 0;
   highSpeed.SetHelp(Translate(Texts::HighSpeed));
   auto& group = panel.Add<ZSelector>("PhaseSyncGroup");
-  for (const char* item : {"Disabled", "1", "2", "3", "4"}) group.AddItem(Translate(item));
+  group.AddItem(Translate("Disabled"));
+  for (int number = 1; number <= ZPhaseSyncGroups::Count; number++) group.AddItem(ZString::FromInteger(number));
   group.SetValueReference(&modulator.PhaseSyncGroup);
   group.SetHelp(Translate(Texts::SyncGroup));
   AddLabeledControl(panel, Translate("Sync group"), group);

@@ -5,6 +5,7 @@
 #include "plugin/base/audio_plugin.h"
 #include "plugin/modulators/modulator_settings.h"
 #include "plugin/modulators/modulator_sources.h"
+#include "plugin/modulators/phase_sync_groups.h"
 #include "plugin/parameters/store_fields.h"
 
 std::unique_ptr<ZSignalGenerator> ZLFO::CopyShape() const {
@@ -67,7 +68,7 @@ void ZLFO::StoreListed(const ZStoreRecord& record, std::string_view item) {
 void ZLFO::StoreValues(const ZStoreRecord& record, bool withSwitch, const ZSignalGenerator* shape) {
   if (withSwitch) StoreField(record, "Enabled", Enabled, 0);
   StoreListed(record, "");
-  StoreField(record, "PhaseSyncGroup", PhaseSyncGroup, 0, 0, 4);
+  StoreField(record, "PhaseSyncGroup", PhaseSyncGroup, 0, 0, ZPhaseSyncGroups::Count);
   StoreEnum(record, "Mode", Mode, ZLFOMode::Normal);
   Presets.StoreCurrentPreset(record);
 
