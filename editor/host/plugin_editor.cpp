@@ -4,6 +4,7 @@
 #include "gui/base/open_dialogs.h"
 #include "gui/base/window_system.h"
 #include "gui/base/windows.h"
+#include "gui/widgets/value_controls.h"
 #include "plugin/base/audio_plugin.h"
 
 namespace {
@@ -50,6 +51,11 @@ void ZPluginEditor::BuildContents() {
   builtScale = GetScale();
   CreateEditor();
   plugin.ConnectEvents();
+}
+
+ZValueControlKind ZPluginEditor::GetValueControlKind() const {
+  if (mode == ZEditorMode::Knobs) return ZValueControlKind::Knob;
+  return mode == ZEditorMode::Buttons ? ZValueControlKind::ValueButton : ZValueControlKind::Tracker;
 }
 
 ZPoint ZPluginEditor::GetDefaultSize() const {

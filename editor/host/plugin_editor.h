@@ -14,6 +14,7 @@
 #include "plugin/host/host_keys.h"
 
 class ZAudioPlugin;
+enum class ZValueControlKind;
 
 class ZPluginEditor : public ZControl {
  public:
@@ -38,6 +39,8 @@ class ZPluginEditor : public ZControl {
   const ZModule& GetModule() const { return *module; }
   /// The kind of value controls that the contents were built with.
   ZEditorMode GetEditorMode() const { return mode; }
+  /// The value controls of that mode.
+  ZValueControlKind GetValueControlKind() const;
   /// Builds the contents anew, after a change of mode, style or default size. That happens once the running handler and
   /// the editor's dialogs have returned. The editor then has its default size.
   void RecreateEditor();

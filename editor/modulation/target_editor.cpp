@@ -11,7 +11,7 @@
 ZTargetEditor::ZTargetEditor(ZAdapterEditor& editor, ZParameterToEditContainer& container, const Names& names)
     : ZWindow(names.window + ZString::FromInteger(container.index + 1)),
       editor(editor),
-      kind(static_cast<ZValueControlKind>(editor.GetEditorMode())),
+      kind(editor.GetValueControlKind()),
       container(container),
       names(names) {
   TopLevel.InitializeWindow(&editor, Translate(names.title) + ZString::FromInteger(container.index + 1));

@@ -62,7 +62,7 @@ void ZProductEditor::CreateEditor(const ZEffectEditorArea& area) {
   graph.MinClientSize.y = 300;
   graph.SetView(graphView);
   container.SetClientControl(&graph);
-  const auto kind = static_cast<ZValueControlKind>(window.GetEditorMode());
+  const auto kind = window.GetValueControlKind();
   FelquistCore& core = effect.GetAutomaticEqualizer();
   analyzerView = std::make_unique<ZAnalyzerView>(core.analyzer, core.sonogram, graph, ZAnalyzerView::Axes::Right);
   equalizerView = std::make_unique<ZEqualizerView>(effect.GetEqualizer(), graph, kind);
