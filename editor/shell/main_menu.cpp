@@ -72,9 +72,9 @@ void ZMainMenu::CreateMainMenu(bool withHints) {
                 [this] { SetDefaultSettings(); });
   menu->AddSeparator();
 
-  for (int index = 0; const char* caption : {"Sliders", "Knobs", "Buttons"}) {
-    const auto mode = static_cast<ZEditorMode>(index++);
-    add(caption,
+  for (int index = 0; index < NamesOf(ZEditorMode()).Count(); index++) {
+    const auto mode = static_cast<ZEditorMode>(index);
+    add(EnumText(mode),
         Translate("Changes the editor mode for all instances of the plugin, the change may need restart of your host."),
         mode == editor.GetEditorMode() ? ZStdIcon::CheckBoxOn : ZStdIcon::CheckBoxOff,
         [this, mode] { SetEditorMode(mode); });
