@@ -15,7 +15,7 @@ constexpr double Audible = 0.00001;  // of a parameter's range
 
 ZSettingsMorph::ZSettingsMorph(ZTarnwellAudioEffectPlugin& plugin) : plugin(plugin) {
   ReadSlots();
-  if (const int active = plugin.activeSlot; active < 4) {
+  if (const int active = plugin.activeSlot; active < Corners) {
     startX = active & 1;
     startY = active >> 1;
   }
@@ -34,7 +34,7 @@ void ZSettingsMorph::ReadSlots() {
     plugin.slots[active].CopyFrom(backup);
     values.resize(plugin.GetParameterCount());
     try {
-      for (int slot = 0; slot < 4; slot++) {
+      for (int slot = 0; slot < Corners; slot++) {
         plugin.TransferSettings({false, plugin.slots[slot]});
         const std::vector<double> unmodulated = plugin.GetUnmodulatedValues();
         for (size_t i = 0; i < values.size(); i++) values[i][slot] = unmodulated[i];
@@ -97,6 +97,7 @@ void ZSettingsMorph::Cancel() {
 
 void ZSettingsMorph::MoveToSlotE() {
   ZSynchronizerGuard hold(plugin.stateLock);
-  plugin.requestedSlot = 4;
-  plugin.activeSlot = 4;
+  constexpr int SlotE = Corners;
+  plugin.requestedSlot = SlotE;
+  plugin.activeSlot = SlotE;
 }

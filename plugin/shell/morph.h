@@ -16,6 +16,9 @@ class ZTarnwellAudioEffectPlugin;
 /// Settings that are loaded meanwhile, by the host or by a MIDI program, are a new start. Not on the audio thread.
 class ZSettingsMorph {
  public:
+  /// The slots in the corners are the first ones.
+  static constexpr int Corners = 4;
+
   /// Reads what the slots hold; the plug-in is silent for that moment and then as it was. Throws when a slot is
   /// damaged.
   explicit ZSettingsMorph(ZTarnwellAudioEffectPlugin& plugin);
@@ -37,6 +40,6 @@ class ZSettingsMorph {
   ZTarnwellAudioEffectPlugin& plugin;
   int loadCount = 0;  // of the plug-in, when the slots were read
   ZXMLItem backup;
-  std::vector<std::array<double, 4>> values;  // of each parameter in the four slots
+  std::vector<std::array<double, Corners>> values;  // of each parameter in these slots
   double startX = 0.5, startY = 0.5;
 };
