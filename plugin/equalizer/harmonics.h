@@ -56,7 +56,7 @@ struct HarmonicSeries {
     const double ratio = std::exp2(settings.semitones / 12);
     if (settings.linear) {
       frequency = first * std::pow(index + 1, ratio - 1);  // an octave's spacing gives whole multiples
-      const double narrower = Q + (20 - Q) * 0.1;
+      const double narrower = Q + (HighestBandQ - Q) * 0.1;
       width *= Q / narrower;
       Q = narrower;
     } else {
