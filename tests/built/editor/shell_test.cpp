@@ -224,6 +224,7 @@ TEST_P(ShellScenarios, OpeningAndClosingTheEditorChangesNoSample) {
     EXPECT_GT(withEditor.blockCount, 16);
 
     const auto twin = ZLoadedPlugin::Open(GetParam() == PluginFormat::VST2 ? BuiltLibrary() : BuiltBundle());
+    Recorder(*twin, state).RecordBlock();  // what has played before begins within a sound
     Recorder without(*twin, state);
     while (without.blockCount < withEditor.blockCount) without.RecordBlock();
     return LargestDifference(without.output, withEditor.output);
