@@ -57,6 +57,12 @@ float BandDynamics::GetHighestGain() const {
   return std::clamp(std::max(scale * curveShift, scale * (1 + curveShift)), lowest, highest);
 }
 
+float BandDynamics::GetLowestGain() const {
+  if (!gainCurve) return depth < 0 ? lowest : 0;
+  const float scale = depth * curveScale;
+  return std::clamp(std::min(scale * curveShift, scale * (1 + curveShift)), lowest, highest);
+}
+
 void BandDynamics::LevelsToGains(float* samples, int count) const {
   if (levelGain != 1) vec::scale(samples, levelGain, count);
   if (shape == ZDynamicBandEqShape::Logarithmic) {

@@ -46,8 +46,9 @@ struct BandDynamics {
   /// So a level that comes from silence rises by equal decibels before it becomes a gain, and reaches the full gain
   /// within the attack. `before` is the follower's level before these, `risen` how far the rise is: 0 when it is over.
   void RiseFromSilence(double before, double& risen, float* levels, int count) const;
-  /// dB; no level leads to a higher gain offset.
+  /// dB; no level leads to a higher gain offset, or to a lower one.
   float GetHighestGain() const;
+  float GetLowestGain() const;
   /// Converts detector levels into gain offsets in dB. In place.
   void LevelsToGains(float* samples, int count) const;
 };

@@ -25,8 +25,8 @@ void MoveState(const std::optional<Filter>& from, const std::optional<Filter>& t
 
 ZDynamicEqProcessor::ZDynamicEqProcessor() : ZEqualizerBase(Kind::SevenDynamicBands), records(RecordCount) {
   static_assert(BlockSize <= RumbleGuard::MaximumFrames && BlockSize <= StaticBandMeter::MaximumFrames);
-  static_assert(BlockSize <= SwellGuard::MaximumFrames && BlockSize <= SlopeGuard::MaximumFrames);
-  static_assert(MaximumChannels <= SlopeGuard::MaximumChannels);
+  static_assert(BlockSize <= SwellGuard::MaximumFrames && BlockSize <= DynamicsGuard::MaximumFrames);
+  static_assert(MaximumChannels <= DynamicsGuard::MaximumChannels);
   static_assert(MaximumChannels <= StaticBandMeter::MaximumChannels);
   static_assert(MaximumChannels <= std::extent_v<DetectorPowers> && BlockSize <= std::extent_v<DetectorPowers, 1>);
   UpdateCurves();
@@ -39,7 +39,7 @@ void ZDynamicEqProcessor::SetProcessing(double rate, int channelCount) {
   FilterFades nextFades(rate, channelCount);
   WholeFade nextWholeFade(rate, channelCount);
   RumbleGuard nextRumbleGuard(rate, RecordCount, channelCount);
-  SlopeGuard nextSlopeGuard(rate, RecordCount, channelCount);
+  DynamicsGuard nextDynamicsGuard(rate, RecordCount, channelCount);
   std::array<SwellGuard, BandCount> nextBandGuards;
   for (SwellGuard& guard : nextBandGuards) guard = SwellGuard(SwellGuard::Scope::Band, rate, channelCount);
   SwellGuard nextWholeGuard(SwellGuard::Scope::AllBands, rate, channelCount);
@@ -48,7 +48,7 @@ void ZDynamicEqProcessor::SetProcessing(double rate, int channelCount) {
   std::swap(fades, nextFades);
   std::swap(wholeFade, nextWholeFade);
   std::swap(rumbleGuard, nextRumbleGuard);
-  std::swap(slopeGuard, nextSlopeGuard);
+  std::swap(dynamicsGuard, nextDynamicsGuard);
   std::swap(bandGuards, nextBandGuards);
   std::swap(wholeGuard, nextWholeGuard);
   if (!next.empty() || channelCount == 0) channels.swap(next);
@@ -331,7 +331,7 @@ void ZDynamicEqProcessor::Arrange() {
   lanes.Watch(metered >= 0 && metered < RecordCount ? &records[metered] : nullptr);
   monitored = -1;
   hearsSideChain = false;
-  lastLowSlope = -1;
+  lastLowSlope = lastGuarded = -1;
   int count = 0;
   for (int i = 0; i < RecordCount; i++) {
     if (!isUsed[i]) continue;
@@ -339,6 +339,7 @@ void ZDynamicEqProcessor::Arrange() {
     if (band.monitored && monitored < 0) monitored = i;
     hearsSideChain |= band.sideChain;
     if (IsLowSlope(i)) lastLowSlope = count;
+    if (MayBang(i)) lastGuarded = count;
     active[count++] = i;
   }
   activeCount = count;
@@ -348,12 +349,14 @@ void ZDynamicEqProcessor::Arrange() {
 void ZDynamicEqProcessor::ArrangeLanes() {
   const int count = activeCount;
   lastingLanes = -1;
+  bool isGuarded = false;  // what a guard hears must be complete
   for (int i = count - 1, inRow = 0; i >= 0; i--) {
     const int index = active[i];
+    isGuarded |= MayBang(index);
     const bool fits =
         GetChannelCount() == 2 && !settings[index / RecordsPerBand].sideChain && BandLanes::Fits(records[index]);
     laneCounts[i] = inRow = fits ? std::min(inRow + 1, BandLanes::Width) : 0;
-    if (fits) lastingLanes = i + inRow == count ? i : -1;
+    if (fits) lastingLanes = i + inRow == count && !isGuarded ? i : -1;
   }
   // Filled lanes go on only with the same records.
   if (!lanes.IsRunning()) return;
@@ -380,7 +383,10 @@ void ZDynamicEqProcessor::BuildBand(int band, bool jumps) {
   for (int i = 0; i < RecordsPerBand; i++)
     if (isUsed[first + i] && !isWanted[i]) EndRecord(first + i, jumps);
   rumbles[band] = settings[band].GetRumble();
+  const bool wasGuarded = MayBang(first);
   swells[band] = settings[band].GetSwell();
+  for (int i = first; i < first + RecordsPerBand; i++)
+    if (!wasGuarded && MayBang(i) && isUsed[i] && records[i].isDynamic) GuardFromNow(i);
   traceSeconds[band] = settings[band].GetTraceSeconds();
   bandGuards[band].SetTraceSeconds(traceSeconds[band]);
 }
@@ -398,7 +404,7 @@ void ZDynamicEqProcessor::StartRecord(int index, const HarmonicSeries& series, b
   record.dynamics.highPass = record.dynamics.lowPass = std::nullopt;
   record.settling = 0;
   BuildRecord(index, series);
-  slopeGuard.Begin(index);
+  dynamicsGuard.Begin(index);
   const bool isQuiet = !jumps && settings[index / RecordsPerBand].HasGain() &&
                        !settings[index / RecordsPerBand].alone &&
                        std::abs(series.gain) + std::abs(series.dynamics) < SmallGain;
@@ -464,8 +470,15 @@ void ZDynamicEqProcessor::RebuildRecord(int index, const HarmonicSeries& series,
 
   if (!wasDynamic)
     for (ChannelState& channel : channels) channel.bands[index].gain = gainBefore;
-  if (!wasDynamic && record.isDynamic) slopeGuard.Begin(index);
+  if (wasDynamic && !record.isDynamic) dynamicsGuard.Begin(index);
   if (jumps || !isHeard || !TryGlide(index, before, wasDynamic)) Replace(index, before, wasDynamic, actedOn, jumps);
+}
+
+void ZDynamicEqProcessor::GuardFromNow(int index) {
+  if (IsInLanes(index)) lanes.Finish();
+  const int sections = records[index].filter.Count();
+  for (int c = 0; c < GetChannelCount(); c++)
+    dynamicsGuard.Begin(index, c, std::span(channels[c].bands[index].filter).first(sections));
 }
 
 bool ZDynamicEqProcessor::TryGlide(int index, FilterChain& before, bool wasDynamic) {
@@ -480,7 +493,10 @@ bool ZDynamicEqProcessor::TryGlide(int index, FilterChain& before, bool wasDynam
     if (!wasDynamic && record.isDynamic) state.StartMoving(before);
     record.origin.MoveStates(record.filter.Count(), state.filter);
   }
-  slopeGuard.MoveStates(index, record);
+  if (!wasDynamic && record.isDynamic)
+    GuardFromNow(index);
+  else
+    dynamicsGuard.MoveStates(index, record);
   if (!wasDynamic) record.motion.Begin(before);
   if (record.isDynamic) record.motion.Rearrange(record.filter, record.origin);
   return true;
@@ -491,7 +507,7 @@ void ZDynamicEqProcessor::Replace(int index, FilterChain& before, bool wasDynami
   BandRecord& record = records[index];
   record.isMoving = false;
   record.glide = 0;
-  slopeGuard.Begin(index);
+  dynamicsGuard.Begin(index);
   const FilterFades::Kind kind = GetFadeKind(index, jumps);
   for (int c = 0; c < GetChannelCount(); c++) {
     BandState& state = channels[c].bands[index];
@@ -553,7 +569,7 @@ void ZDynamicEqProcessor::ResetChannel(int channel) {
   fades.StopChannel(channel);
   wholeFade.Stop();
   rumbleGuard.ResetChannel(channel);
-  slopeGuard.ResetChannel(channel);
+  dynamicsGuard.ResetChannel(channel);
   for (SwellGuard& guard : bandGuards) guard.ResetChannel(channel);
   wholeGuard.ResetChannel(channel);
   wakesGuards |= isPlaying;

@@ -20,8 +20,8 @@
 // RumbleGuard does. So another one limits all bands together, and the old sound with them. WakeGuards wakes them all,
 // whatever moves.
 //
-// The dynamics of a low slope may move at any time. So it has a SlopeGuard, as have all low slopes behind, which
-// compares with the same slopes at rest.
+// The dynamics of such bands may move at any time. So a DynamicsGuard compares each of them with the same band at a
+// gain that stands still, and with them all low slopes and copies that lift far behind.
 //
 // At rest nothing else of this runs. Only the level of bands that lift far is followed, so that they may be as loud
 // again after a movement, or when all filters begin anew.
@@ -35,10 +35,10 @@
 #include "plugin/equalizer/equalizer_base.h"
 #include "product/band_glide.h"
 #include "product/band_lanes.h"
+#include "product/dynamics_guard.h"
 #include "product/filter_fades.h"
 #include "product/joined_filters.h"
 #include "product/rumble_guard.h"
-#include "product/slope_guard.h"
 #include "product/static_band_meter.h"
 #include "product/swell_guard.h"
 #include "product/whole_fade.h"
@@ -204,6 +204,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
               std::span<FilterState> states);
   /// All that is heard goes on in `wholeFade`.
   void KeepOldFilters();
+  /// A dynamic record that sounds already needs its guard.
+  void GuardFromNow(int index);
   /// Prepares the way to the record's new filter. False when that needs a fade.
   bool TryGlide(int index, FilterChain& before, bool wasDynamic);
   /// The filter that a record had before fades out, and the new one begins.
@@ -245,8 +247,11 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   bool MayWait(int bands) const { return framesOfCall > BandLanes::GetLag(bands); }
   void ProcessLanes(int first, int last, float* const* outputs, int frames);
   int ProcessFixed(int first, int end, float* const* outputs, int frames);
-  /// After ProcessFixed, behind a low slope with dynamics.
+  /// After ProcessFixed, behind a guarded record with dynamics.
   void GuardFixed(int first, int last, float* const* outputs, int frames);
+  /// The record between these that the guard limits behind all of them; negative for none. One that lifts more than the
+  /// bass comes before low slopes.
+  int FindGuarded(int first, int last) const;
   static const ZAudioFilters::Taps* GetOrigin(const PassFilter& filter) {
     return filter.isMoving ? filter.origin.data() : nullptr;
   }
@@ -276,6 +281,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void ReportLevel(int first, int last, double level, int frames);
   void ReportGain(int first, int last, double lowest, double highest, int frames);
   bool IsLowSlope(int index) const { return settings[index / RecordsPerBand].kind == FilterKind::LowSlope; }
+  /// The record can make a bang of what a gain that moves leaves there, or in a band before.
+  bool MayBang(int index) const { return IsLowSlope(index) || swells[index / RecordsPerBand].isFar; }
   bool IsMetered(int index) const { return index == metered; }
   void MeterLanes(int frames);
 
@@ -293,6 +300,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   float monitorVolume = 1;
   bool hearsSideChain = false;
   int lastLowSlope = -1;  // its place in `active`; negative for none
+  int lastGuarded = -1;   // the same for the last record that MayBang
   ZRelaxed<int> activeCount = 0;
   ZRelaxed<bool> hasMovingGain = false;
 
@@ -310,7 +318,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   WholeFade wholeFade;
   RumbleGuard rumbleGuard;  // of the low slopes
   std::array<Rumble, BandCount> rumbles;
-  SlopeGuard slopeGuard;  // of those with dynamics
+  DynamicsGuard dynamicsGuard;
   std::array<SwellGuard, BandCount> bandGuards;
   SwellGuard wholeGuard;
   std::array<Swell, BandCount> swells{};         // as the records are built

@@ -151,7 +151,7 @@ int ZDynamicEqProcessor::WakeSwellGuards(bool isNew) {
 }
 
 void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* const* outputs, int frames) {
-  slopeGuard.BeginPiece();
+  dynamicsGuard.BeginPiece();
   const bool isMonitoring = playedMonitor >= 0;
   const int end = isMonitoring ? 0 : activeCount.Get();  // of the records that run
   if (!isMonitoring) MeterStaticBand(sideChain, outputs, frames);
@@ -228,7 +228,13 @@ void ZDynamicEqProcessor::ProcessJoined(const float* const* sideChain, float* co
   while (next < end) {
     int last = next + laneCounts[next];
     if (IsWorthwhile(next, last, frames)) {
+      const int guarded = FindGuarded(next, last);
+      if (guarded >= 0) {
+        dynamicsGuard.Join(outputs, frames);
+        for (int i = next; i < last; i++) dynamicsGuard.Run(active[i], records[active[i]], frames);
+      }
       ProcessLanes(next, last, outputs, frames);
+      if (guarded >= 0) dynamicsGuard.Limit(guarded, records[guarded], false, outputs, frames);
     } else {
       last = next + 1;
       ProcessDynamic(active[next], GetDetectorSource(active[next], sideChain, outputs), outputs, frames);
@@ -419,19 +425,23 @@ int ZDynamicEqProcessor::ProcessFixed(int first, int end, float* const* outputs,
     }
     joined.Run();
   }
-  if (slopeGuard.IsRunning() && first <= lastLowSlope) GuardFixed(first, next, outputs, frames);
+  if (dynamicsGuard.IsRunning() && first <= lastGuarded) GuardFixed(first, next, outputs, frames);
   return next;
 }
 
 void ZDynamicEqProcessor::GuardFixed(int first, int last, float* const* outputs, int frames) {
-  int slope = -1;
-  for (int i = first; i < last; i++) {
-    slopeGuard.Run(active[i], records[active[i]], frames);
-    if (IsLowSlope(active[i])) slope = active[i];
-  }
-  if (slope < 0) return;
-  slopeGuard.Join(outputs, frames);
-  slopeGuard.Limit(slope, records[slope], outputs, frames);
+  for (int i = first; i < last; i++) dynamicsGuard.Run(active[i], records[active[i]], frames);
+  const int guarded = FindGuarded(first, last);
+  if (guarded < 0) return;
+  dynamicsGuard.Join(outputs, frames);
+  dynamicsGuard.Limit(guarded, records[guarded], IsLowSlope(guarded), outputs, frames);
+}
+
+int ZDynamicEqProcessor::FindGuarded(int first, int last) const {
+  int guarded = -1;
+  for (int i = first; i < std::min(last, lastGuarded + 1); i++)
+    if (MayBang(active[i]) && (guarded < 0 || !IsLowSlope(active[i]) || IsLowSlope(guarded))) guarded = active[i];
+  return guarded;
 }
 
 void ZDynamicEqProcessor::Detect(int index, int channel, const float* source, float* destination, int frames) {
@@ -451,12 +461,13 @@ void ZDynamicEqProcessor::Monitor(int index, const float* const* source, float* 
 void ZDynamicEqProcessor::ProcessDynamic(int index, const float* const* source, float* const* outputs, int frames) {
   BandRecord& record = records[index];
   record.motion.Follow(record, frames);
-  if (IsLowSlope(index)) {
-    slopeGuard.Join(outputs, frames);
-    slopeGuard.Run(index, record, frames);
+  const bool isGuarded = MayBang(index);
+  if (isGuarded) {
+    dynamicsGuard.Join(outputs, frames);
+    dynamicsGuard.Run(index, record, frames);
   }
   MoveGains(index, source, outputs, frames);
-  if (IsLowSlope(index)) slopeGuard.Limit(index, record, outputs, frames);
+  if (isGuarded) dynamicsGuard.Limit(index, record, IsLowSlope(index), outputs, frames);
   record.motion.Advance(record, frames);
   record.settling = std::max(record.settling - frames, 0);
 }

@@ -202,23 +202,26 @@ TEST_F(DynamicEqualizer, MovesGainsAsTheLevelDoes) {
   }
 }
 
-// What a gain that moves fast leaves near 0 Hz, a low slope lifts by 50 dB and more, and many copies by hundreds. But a
-// bass is lifted as far as by a band that stands still.
+// What a gain that moves fast leaves near 0 Hz, a low slope lifts by 50 dB and more, and many copies lift all its
+// traces by hundreds. But what is there is lifted as far as by a band that stands still.
 TEST_F(DynamicEqualizer, FastDynamicsLiftOnlyWhatIsThere) {
   constexpr int Frames = 144000, Start = 96000;  // until then the tone's own beginning has faded
-  constexpr DynamicBandType Slope = DynamicBandType::LowSlope, Peak = DynamicBandType::Peak;
+  constexpr DynamicBandType Slope = DynamicBandType::LowSlope, Peak = DynamicBandType::Peak,
+                            Shelf = DynamicBandType::LowShelf;
   const struct {
     DynamicBandType type;
     double tone, hertz, gain, depth, attack;
     int shape;
     double copies, nextSlope;  // dB of another slope behind
-  } cases[] = {{Slope, 76, 54, 22, 19, 0.001, 0, 0, 0},  {Slope, 62, 45, 18, 16, 0.004, 2, 0.65, 0},
-               {Slope, 376, 25, 16, 17, 0.01, 0, 0, 18}, {Slope, 20, 30, 12, 12, 0.001, 2, 0, 12},
-               {Slope, 30, 60, 6, 12, 0.001, 0, 0.5, 0}, {Peak, 2428, 30, 18.9, 16, 0, 2, 0.57, 0}};
+  } cases[] = {{Slope, 76, 54, 22, 19, 0.001, 0, 0, 0},     {Slope, 62, 45, 18, 16, 0.004, 2, 0.65, 0},
+               {Slope, 376, 25, 16, 17, 0.01, 0, 0, 18},    {Slope, 20, 30, 12, 12, 0.001, 2, 0, 12},
+               {Slope, 30, 60, 6, 12, 0.001, 0, 0.5, 0},    {Peak, 2428, 30, 18.9, 16, 0, 2, 0.57, 0},
+               {Peak, 2663, 51, 20, 12, 0.001, 1, 0.88, 0}, {Shelf, 200, 90, 0, -23, 0.001, 1, 0.7, 0}};
   for (const auto& c : cases) {
     const auto play = [&](double gain, double depth) {
       BandPoint& band = AddBand(3, c.hertz, gain, depth);
       band.Type = static_cast<int>(c.type);
+      if (c.type == Shelf) band.Q = 0.1;  // so it lifts beside its edge what it takes off elsewhere
       band.DynamicsAttack = c.attack;
       band.DynamicsShape = c.shape;
       band.DynamicsMode = 2;
@@ -242,7 +245,7 @@ TEST_F(DynamicEqualizer, FastDynamicsLiftOnlyWhatIsThere) {
     const std::vector<float> moving = play(c.gain, c.depth);
     const float highest = getEnd(play(c.gain + c.depth, 0));
     EXPECT_LT(GetPeak(std::span(moving).subspan(Start)), 10 * std::max(1.f, highest)) << c.tone << " Hz";
-    if (c.tone <= 30) {
+    if (c.tone <= 30 || c.type != Slope) {
       EXPECT_NEAR(getEnd(moving) / highest, 1, 0.02) << c.tone << " Hz";
     }
   }

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <array>
+#include <span>
+#include <vector>
+
+#include "dsp/filters/pass_filters.h"
+#include "product/band_record.h"
+
+/// Keeps bands from making a bang of their own dynamics. A gain that moves fast leaves traces of other frequencies. Low
+/// slopes lift those near 0 Hz, and copies that overlap all of them, by up to hundreds of dB. So the same sound also
+/// runs unheard through filters that stand still, each with the highest gain that its dynamics can reach. Those leave
+/// no trace, but lift what is really there at least as far. What is heard, of low slopes only the low sounds, is
+/// limited to some times their level. Otherwise no sample changes.
+///
+///     guard.BeginPiece();
+///     guard.Join(samples, frames);        // before a guarded filter with dynamics runs
+///     guard.Run(index, record, frames);
+///     ...                                 // the filter runs over the samples
+///     guard.Limit(index, record, onlyLow, samples, frames);
+///
+/// Between two guarded filters the guard keeps only what the still sound has more than the other one. That passes
+/// static filters by itself. So when these have run over the samples: Run for each of them, then Join and Limit.
+class DynamicsGuard {
+ public:
+  static constexpr int MaximumFrames = 512, MaximumChannels = 8;
+
+  DynamicsGuard() = default;
+  DynamicsGuard(double sampleRate, int recordCount, int channelCount);
+
+  /// The record's filter begins anew.
+  void Begin(int index);
+  /// It has run with these states until now, unguarded.
+  void Begin(int index, int channel, std::span<const ZAudioFilters::FilterState> states);
+  /// It glides on from its origin.
+  void MoveStates(int index, const BandRecord& record);
+  void ResetChannel(int channel);
+
+  void BeginPiece() { isRunning = false; }
+  /// True behind the first guarded filter with dynamics.
+  bool IsRunning() const { return isRunning; }
+  void Join(const float* const* samples, int frames);
+  void Run(int index, const BandRecord& record, int frames);
+  /// Limits the low sounds, or the whole sound.
+  void Limit(int index, const BandRecord& record, bool onlyLow, float* const* samples, int frames);
+
+ private:
+  static constexpr int MaximumSections = ZDynamicEqProcessorFilters::FilterChain::MaximumSections;
+  using Sound = std::vector<std::array<float, MaximumFrames>>;  // of all channels
+  /// Of one record in one channel.
+  struct Watch {
+    std::array<ZAudioFilters::FilterState, MaximumSections> still;
+    ZAudioFilters::FilterState lowest;
+    std::array<ZAudioFilters::FilterState, 3> highPass;
+    double allowed = 0, heard = 0;  // levels
+    double part = 1;                // of what is limited that remains
+  };
+
+  bool isRunning = false;
+  double decay = 1;                        // of levels, a sample
+  double smoothing = 1;                    // of what remains, when it becomes more
+  ZAudioFilters::PassFilterBank highPass;  // passes what isn't low
+  std::vector<Watch> watches;              // for each record those of all channels
+  Sound still;                             // with the highest gains
+  Sound lowest;                            // the input, or what narrow shelves with the lowest gains make of it
+};
