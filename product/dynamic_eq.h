@@ -178,6 +178,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   int WakeSwellGuards(bool isNew = false);
   /// Into `recentLevel`.
   void FollowLevel(const float* const* outputs, int frames);
+  /// Tells `wholeGuard` what the others hold down.
+  void HearBandGuards();
   void StopSwellGuards() {
     for (SwellGuard& guard : bandGuards) guard.Stop();
     wholeGuard.Stop();

@@ -168,7 +168,10 @@ void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* con
       runOneByOne();
   };
   if (wholeGuard.IsActive())
-    wholeGuard.Process(outputs, frames, runWithOldSound);
+    wholeGuard.Process(outputs, frames, [&] {
+      runWithOldSound();
+      HearBandGuards();
+    });
   else if (runsOneByOne)
     runWithOldSound();
   else
@@ -180,6 +183,18 @@ void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* con
   if (isSwitching) {
     lanes.Finish();
     SwitchMonitor(outputs, frames);
+  }
+}
+
+void ZDynamicEqProcessor::HearBandGuards() {
+  for (int c = 0; c < GetChannelCount(); c++) {
+    double all = 1, opening = 1;
+    for (const SwellGuard& guard : bandGuards) {
+      const double part = guard.GetPart(c);
+      all *= part;
+      if (guard.IsOpening()) opening *= part;
+    }
+    wholeGuard.SetBandParts(c, all, opening);
   }
 }
 

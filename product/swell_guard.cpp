@@ -72,7 +72,7 @@ void SwellGuard::Advance(int frames) {
   rested = std::min(rested + frames, shortestRest);
   if (held == 0) limit = std::min(limit * std::pow(opening, frames), Open);
   held = std::max(held - frames, 0);
-  if (limit == Open && rested == shortestRest) isActive = false;
+  if (limit == Open && rested == shortestRest && !AwaitsBands()) isActive = false;
 }
 
 void SwellGuard::Limit(Watch& watch, const float* input, float* output, int frames) const {
@@ -91,16 +91,27 @@ void SwellGuard::Limit(Watch& watch, const float* input, float* output, int fram
     const double sound = w.GetSound();
     // What is too loud to be let out at all is silence, and comes back as such.
     const bool isLetOut = scope == Scope::Band || sound <= vec::LoudestSample;
+    // So is what the bands' guards hold down only until they have opened.
+    const double bands = w.silence > 0 ? w.bands : w.openingBands;
+    if (bands < Whole && std::abs(double(output[i])) > vec::LoudestSample * bands)
+      w.silence = 3 * halfWave;
+    else if (w.silence > 0)
+      w.silence--;
+    const bool isSilent = w.silence > halfWave;
     if (i < toHear && isLetOut)
       w.level = std::max(w.level, sound);
     else if (sound * w.part < w.level)
       w.level *= decay;
     w.level = std::max(w.level, inputShare * std::abs(double(input[i])));
-    const double part = isLetOut ? GetLimitingFactor(sound / (factor * w.level + NearlySilent)) : 0;
-    if (opensSoftly)
+    const double part = isSilent ? 0 : GetLimitingFactor(sound / (factor * w.level + NearlySilent));
+    if (!isLetOut)
+      w.part = 0;
+    else if (opensSoftly)
       w.part += (part - w.part) * openingSmoothing;
+    else if (part < w.part)
+      w.part = isSilent ? w.part * (1 - openingSmoothing) : part;
     else
-      w.part = part < w.part ? part : w.part + (part - w.part) * smoothing;
+      w.part += (part - w.part) * smoothing;
     if (w.part < Whole) output[i] = static_cast<float>(output[i] * w.part);
   }
   watch = w;

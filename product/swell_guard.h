@@ -46,6 +46,17 @@ class SwellGuard {
   int GetTimeToHear() const { return isActive ? toHear : 0; }
   /// Something has moved a moment ago, and the limit is tight.
   bool IsHolding() const { return isActive && held > 0 && toHear == 0; }
+  /// The traces of the last movement have faded, and the limit rises.
+  bool IsOpening() const { return isActive && held == 0; }
+
+  /// What remains of the channel's sound.
+  double GetPart(int channel) const { return isActive ? watches[channel].part : 1; }
+  /// For AllBands: what remains of the sound behind the guards of all bands, and behind those alone that open. If it
+  /// will be too loud to be let out once they are open, it is silent already.
+  void SetBandParts(int channel, double all, double opening) {
+    watches[channel].bands = all;
+    watches[channel].openingBands = opening;
+  }
 
   /// `filters` run over `samples` in place.
   template <class Function>
@@ -65,12 +76,19 @@ class SwellGuard {
     double peak = 0, lastPeak = 0;  // of the output, in this half wave of a low tone and in the one before
     int age = 0;                    // frames of this half wave
     double part = 1;                // of the output that remains
+    double bands = 1;               // of the sound, behind the guards of all bands
+    double openingBands = 1;        // behind those that open
+    int silence = 0;                // frames until it is back from being too loud without those guards
 
     double GetSound() const { return std::max(peak, lastPeak); }
   };
 
   void Limit(Watch& watch, const float* input, float* output, int frames) const;
   void Advance(int frames);
+  /// The bands' guards still hold down what would be too loud to be let out.
+  bool AwaitsBands() const {
+    return std::ranges::any_of(watches, [](const Watch& watch) { return watch.silence > 0 && watch.bands < 1; });
+  }
 
   // Factors a sample.
   double decay = 1;             // of levels

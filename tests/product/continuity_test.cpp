@@ -376,6 +376,23 @@ TEST(Continuity, TheEndOfAGuardIsNoBang) {
   EXPECT_LE(Decibels(loudest / atRest), 18);
 }
 
+// Nothing beyond 1e9 is let out. The first bands lift the tone far above that, and the others by 159 dB.
+TEST(Continuity, WhatIsTooLoudToBeLetOutDoesNotSwellFirst) {
+  const std::string tooLoud = R"(<point y="22" Harmonics.Depth="0.99"/>)";
+  const std::string loud = R"(<point y="22" Harmonics.Depth="0.9"/>)";
+  Player player(512);
+  player.PlayTone(1000, 0.25);
+  player.Play(0.5);
+  LoadBands(player, tooLoud + tooLoud + tooLoud);
+  EXPECT_LE(Decibels(player.PlayForPeak(1) / 0.25), 18);
+  LoadBands(player, loud + loud);
+  player.Play(3);
+  EXPECT_NEAR(Decibels(player.PlayForPeak(0.1) / 0.25), 159, 1);
+  LoadBands(player, tooLoud + tooLoud + tooLoud);
+  player.Play(3);
+  EXPECT_EQ(player.PlayForPeak(0.1), 0);
+}
+
 TEST(Continuity, AnOutputGainLiftsNoBang) {
   Player player(64);
   player.PlayTone(65, 0.25);
