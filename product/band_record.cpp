@@ -120,7 +120,9 @@ void BandMotion::Advance(const BandRecord& record, int frames) {
 }
 
 float BandRecord::GetGainDistance(const BandState& state) const {
-  auto wanted = static_cast<float>(state.follower.Level);
+  const bool isRising = dynamics.RisesFromSilence() && state.risen > 0;
+  const double level = state.follower.Level;
+  auto wanted = static_cast<float>(isRising ? std::min(level, state.risen) : level);
   dynamics.LevelsToGains(&wanted, 1);
   return state.gain - (wanted + static_cast<float>(gain));
 }
@@ -129,6 +131,7 @@ void BandState::ResetDetector(const BandDynamics& dynamics) {
   highPass = lowPass = {};
   std::fill_n(detector.begin(), dynamics.filter.Count(), ZAudioFilters::FilterState());
   ZDynamicsProcessorFollower::ResetState(follower);
+  risen = 0;
   dynamics.follower.AttachStateToSettings(follower);  // a manual release was reset with it
 }
 

@@ -70,6 +70,7 @@ struct BandState {
   bool isNew = false;                            // has heard nothing yet, and begins within a sound
   ZAudioFilters::FilterState highPass, lowPass;  // in front of the detector
   ZDynamicsProcessorFollower::State follower;
+  double risen = 0;  // see BandDynamics::RiseFromSilence
   std::array<ZAudioFilters::FilterState, ZDynamicEqProcessorFilters::FilterChain::MaximumSections> filter, detector;
 
   // While a band is dynamic, its filter has the states of dsp/filters/moving_gain.h.

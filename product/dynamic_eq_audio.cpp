@@ -531,6 +531,10 @@ void ZDynamicEqProcessor::MoveGain(int index, int first, int count, float* const
   const bool isMetered = IsMetered(index);
   const int firstMeter = isShared ? 0 : first, lastMeter = isShared ? 1 : first;
   if (isMetered) ReportLevel(firstMeter, lastMeter, vec::maxAbs(gains, frames) * dynamics.levelGain, frames);
+  if (!IsLowSlope(index) && swells[index / RecordsPerBand].lift > 0)
+    dynamics.RiseFromSilence(levelBefore, heard.risen, gains, frames);
+  else
+    heard.risen = 0;
   dynamics.LevelsToGains(gains, frames);
   if (isMetered)
     ReportGain(firstMeter, lastMeter, vec::minimumAt(gains, frames).value, vec::maximumAt(gains, frames).value, frames);
