@@ -260,9 +260,9 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   /// Runs one pass filter by itself, since it or the other one fades.
   void ProcessPassFilter(int stage, PassFilter& filter, PassFilterStates ChannelState::*states, float* const* outputs,
                          int frames);
-  /// All filters begin at once in the middle of a sound. The first sample must not be a step, which holds all that they
-  /// lift.
-  void JoinSound();
+  /// All filters begin at once. Where these samples go on from the last sound, the first one must not be a step, which
+  /// holds all that they lift. Another sound, or a measurement, is heard as by a new plug-in.
+  void JoinSound(const float* const* samples, int frames);
   /// Where a record's filter begins within a sound, its states do so with the first of these samples.
   void BeginNewStates(int index, const float* const* samples, int frames);
   /// The states of a filter that fades in.
@@ -315,6 +315,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
 
   std::vector<ChannelState> channels;
   std::vector<BandState> otherSide;  // the detectors' for the right side of a side-chain, with one channel alone
+  std::array<float, MaximumChannels> lastInputs{};  // the last sample of each channel
   BandLanes lanes;
   FilterFades fades;
   WholeFade wholeFade;

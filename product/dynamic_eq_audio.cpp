@@ -36,6 +36,16 @@ float GetSoundBefore(const float* samples, int frames, double frequency, double 
   return IsAbove(octaveBelow, samples, frames, sampleRate) ? 0 : samples[0];
 }
 
+/// True when these samples go on from the one before them as smoothly as they go on themselves. A constant level, as
+/// the step that a response is measured with, goes on from nothing.
+bool GoesOnFrom(double before, const float* samples, int frames) {
+  const auto bend = [](double a, double b, double c) { return std::abs(a - 2 * b + c); };
+  double largestBend = 0;
+  for (int i = 2; i < frames; i++)
+    largestBend = std::max(largestBend, bend(samples[i - 2], samples[i - 1], samples[i]));
+  return frames > 2 && bend(before, samples[0], samples[1]) < 2 * largestBend;
+}
+
 /// True when down-sampling may remove most of the sound: then its level tells nothing of how loud the output is.
 bool IsUltrasound(const float* samples, int frames, double sampleRate) {
   constexpr double HighestSound = 20000;  // Hz
@@ -54,13 +64,14 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
     isSettling = true;
   }
   if (metered != meterBand * RecordsPerBand) Arrange();
+  if (beginsWithinSound) JoinSound(outputs, frames);
+  for (int c = 0; c < GetChannelCount(); c++) lastInputs[c] = outputs[c][frames - 1];
   if (IsIdle()) {
     StopSwellGuards();
     recentLevel = 0;
     framesToCome = std::max(framesToCome - frames, 0);
     return;
   }
-  if (beginsWithinSound) JoinSound();
   framesOfCall = frames;
   framesToCome = std::max(framesToCome, frames);
   float* piece[MaximumChannels] = {};
@@ -107,13 +118,15 @@ void ZDynamicEqProcessor::BeginPlaying() {
   monitorVolume = 1;
 }
 
-void ZDynamicEqProcessor::JoinSound() {
-  joinsSound = true;
-  for (int i = 0; i < activeCount; i++) {
-    const int index = active[i];
-    if (IsLowSlope(index)) continue;  // it lifts far what stands still, and little of what comes
-    for (int c = 0; c < GetChannelCount(); c++)
-      channels[c].bands[index].isNew = records[index].ActsOn(c, GetChannelCount());
+void ZDynamicEqProcessor::JoinSound(const float* const* samples, int frames) {
+  for (int c = 0; c < GetChannelCount(); c++) {
+    if (!GoesOnFrom(lastInputs[c], samples[c], std::min(frames, BlockSize))) continue;
+    joinsSound = true;
+    for (int i = 0; i < activeCount; i++) {
+      const int index = active[i];
+      // A low slope lifts far what stands still, and little of what comes.
+      channels[c].bands[index].isNew = !IsLowSlope(index) && records[index].ActsOn(c, GetChannelCount());
+    }
   }
 }
 

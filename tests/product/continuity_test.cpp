@@ -288,6 +288,35 @@ TEST(Continuity, ARestartIsNoBang) {
   }
 }
 
+// Exports and measurements begin with a restart. What was played before must not change them.
+TEST(Continuity, ARestartWithAnotherSoundBeginsAsANewPlugIn) {
+  const auto tone = [](double hertz, size_t i) { return 0.25 * std::cos(2 * M_PI * hertz * i / Player::Rate); };
+  const struct {
+    const char* what;
+    std::function<float(size_t)> sound;
+  } cases[] = {{"a tone from its peak on", [&](size_t i) { return tone(60, i); }},
+               {"a step", [](size_t) { return 0.5f; }},
+               {"an impulse within a tone", [&](size_t i) { return i == 0 ? 1 : tone(100, i); }}};
+  for (const auto& c : cases) {
+    Player player(512);
+    LoadBands(player, R"(<point x="3" y="6"/><point type="HighShelf" x="3.9" y="6"/>)");
+    const auto render = [&] {
+      player.plugin.BeginSound();
+      player.plugin.InitProcessing();
+      player.played.clear();
+      player.heard.clear();
+      player.sound = c.sound;
+      player.Play(0.1);
+      return player.heard;
+    };
+    const std::vector<float> first = render();
+    player.PlayTone(97, 0.25);
+    player.Play(0.1);
+    EXPECT_LT(LargestDifference(render(), first), 1e-5) << c.what;
+    EXPECT_LT(LargestDifference(render(), first), 1e-5) << c.what << ", twice";
+  }
+}
+
 TEST(Continuity, ABlockWithinARestartIsNoBang) {
   Player player(1024);
   Load(player.plugin, ParseXml(R"(<settings MaxLFOBlockSize="32"><LFOs><LFO0 Enabled="1">)"
