@@ -36,14 +36,14 @@ float GetSoundBefore(const float* samples, int frames, double frequency, double 
   return IsAbove(octaveBelow, samples, frames, sampleRate) ? 0 : samples[0];
 }
 
-/// True when these samples go on from the one before them as smoothly as they go on themselves. A constant level, as
-/// the step that a response is measured with, goes on from nothing.
+/// True when these samples go on from the one before them as smoothly as they go on behind the first one, which may be
+/// an impulse. A constant level, as the step that a response is measured with, goes on from nothing.
 bool GoesOnFrom(double before, const float* samples, int frames) {
   const auto bend = [](double a, double b, double c) { return std::abs(a - 2 * b + c); };
   double largestBend = 0;
-  for (int i = 2; i < frames; i++)
+  for (int i = 3; i < frames; i++)
     largestBend = std::max(largestBend, bend(samples[i - 2], samples[i - 1], samples[i]));
-  return frames > 2 && bend(before, samples[0], samples[1]) < 2 * largestBend;
+  return frames > 3 && bend(before, samples[0], samples[1]) < 2 * largestBend;
 }
 
 /// True when down-sampling may remove most of the sound: then its level tells nothing of how loud the output is.
@@ -64,7 +64,7 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
     isSettling = true;
   }
   if (metered != meterBand * RecordsPerBand) Arrange();
-  if (beginsWithinSound) JoinSound(outputs, frames);
+  if (beginsWithinSound && !isOffline) JoinSound(outputs, frames);
   for (int c = 0; c < GetChannelCount(); c++) lastInputs[c] = outputs[c][frames - 1];
   if (IsIdle()) {
     StopSwellGuards();

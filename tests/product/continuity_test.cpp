@@ -294,12 +294,15 @@ TEST(Continuity, ARestartWithAnotherSoundBeginsAsANewPlugIn) {
   const struct {
     const char* what;
     std::function<float(size_t)> sound;
+    bool isOffline = false;
   } cases[] = {{"a tone from its peak on", [&](size_t i) { return tone(60, i); }},
                {"a step", [](size_t) { return 0.5f; }},
-               {"an impulse within a tone", [&](size_t i) { return i == 0 ? 1 : tone(100, i); }}};
+               {"an impulse within a tone", [&](size_t i) { return i == 0 ? -0.5 : tone(100, i); }},
+               {"a file that ends as it begins", [&](size_t i) { return tone(93.75, i); }, true}};
   for (const auto& c : cases) {
     Player player(512);
     LoadBands(player, R"(<point x="3" y="6"/><point type="HighShelf" x="3.9" y="6"/>)");
+    player.plugin.SetOffline(c.isOffline);
     const auto render = [&] {
       player.plugin.BeginSound();
       player.plugin.InitProcessing();
