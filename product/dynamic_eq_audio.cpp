@@ -55,7 +55,7 @@ bool IsUltrasound(const float* samples, int frames, double sampleRate) {
 }  // namespace
 
 void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* const* outputs, int frames) {
-  if (channels.empty()) return;
+  if (channels.empty() || frames == 0) return;
   const bool beginsWithinSound = !isPlaying && wakesGuards;
   BeginPlaying();
   if (bandsOn != ranBands) {
