@@ -56,6 +56,7 @@ bool IsUltrasound(const float* samples, int frames, double sampleRate) {
 
 void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* const* outputs, int frames) {
   if (channels.empty() || frames == 0) return;
+  if (isOffline && !isPlaying) wakesGuards = false;
   const bool beginsWithinSound = !isPlaying && wakesGuards;
   BeginPlaying();
   if (bandsOn != ranBands) {
@@ -64,7 +65,7 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
     isSettling = true;
   }
   if (metered != meterBand * RecordsPerBand) Arrange();
-  if (beginsWithinSound && !isOffline) JoinSound(outputs, frames);
+  if (beginsWithinSound) JoinSound(outputs, frames);
   for (int c = 0; c < GetChannelCount(); c++) lastInputs[c] = outputs[c][frames - 1];
   if (IsIdle()) {
     StopSwellGuards();

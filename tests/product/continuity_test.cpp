@@ -298,10 +298,11 @@ TEST(Continuity, ARestartWithAnotherSoundBeginsAsANewPlugIn) {
   } cases[] = {{"a tone from its peak on", [&](size_t i) { return tone(60, i); }},
                {"a step", [](size_t) { return 0.5f; }},
                {"an impulse within a tone", [&](size_t i) { return i == 0 ? -0.5 : tone(100, i); }},
-               {"a file that ends as it begins", [&](size_t i) { return tone(93.75, i); }, true}};
+               {"a file that ends as it begins", [&](size_t i) { return tone(31.25, i); }, true}};
   for (const auto& c : cases) {
     Player player(512);
-    LoadBands(player, R"(<point x="3" y="6"/><point type="HighShelf" x="3.9" y="6"/>)");
+    const std::string bands = R"(<point x="3" y="6"/><point type="HighShelf" x="3.9" y="6"/>)";
+    LoadBands(player, c.isOffline ? bands + R"(<point type="LowSlope" x="2" y="12"/>)" : bands);
     player.plugin.SetOffline(c.isOffline);
     const auto render = [&] {
       player.plugin.BeginSound();
