@@ -1,5 +1,6 @@
 #include "tests/built/editor/monkey/restless_host.h"
 
+#include "core/base/exception.h"
 #include "tests/built/built_plugin.h"
 
 using namespace std::chrono_literals;
@@ -56,7 +57,13 @@ RestlessHost::~RestlessHost() {
 void RestlessHost::Start() {
   running = true;
   for (const auto work : {&RestlessHost::ServeEditor, &RestlessHost::LoadStates, &RestlessHost::Automate})
-    threads.emplace_back(work, this, Chance(seeds.Draw(INT32_MAX)));
+    threads.emplace_back([this, work, seed = seeds.Draw(INT32_MAX)] {
+      try {
+        (this->*work)(Chance(seed));
+      } catch (const ZException& exception) {
+        ADD_FAILURE() << exception.message.ToUTF8();
+      }
+    });
 }
 
 void RestlessHost::Stop() {
