@@ -66,7 +66,7 @@ Options ReadOptions(int count, char** arguments) {
     else if (options.plugin.empty() && argument[0] != '-')
       options.plugin = argument;
     else
-      throw ZException(ZString::FromUTF8("Unknown: " + argument));
+      throw ZException(ZString::FromUTF8("Unknown: " + argument + "\n\n" + Usage));
   }
   return options;
 }

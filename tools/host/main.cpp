@@ -69,7 +69,7 @@ Options ReadOptions(int count, char** arguments) {
     else if (argument == "--seconds")
       options.seconds = std::clamp(std::atof(next().c_str()), 0.0, 3600.0);
     else if (argument.starts_with("-"))
-      throw ZException(ZString::FromUTF8("Unknown option " + argument + "."));
+      throw ZException(ZString::FromUTF8("Unknown option " + argument + ".\n\n" + Usage));
     else if (options.plugin.empty())
       options.plugin = argument;
     else if (argument.find('=') != std::string::npos && !std::filesystem::exists(argument))
