@@ -172,5 +172,5 @@ class NativeDisplay {
 std::unique_ptr<NativeDisplay> OpenNativeDisplay();
 
 /// Hides a window and takes it out of its host's, for a GUI thread that does not answer. Any thread. A window that is
-/// gone is ignored.
+/// gone is ignored, and a display that does not answer either is not waited for.
 void HideStuckWindow(uintptr_t handle);

@@ -2,7 +2,10 @@
 
 #include <X11/Xutil.h>
 
+#include <system_error>
+
 #include "platform/clock.h"
+#include "platform/limited_wait.h"
 #include "platform/linux/x11_cursor.h"
 #include "platform/linux/x11_monitors.h"
 #include "platform/linux/x11_window.h"
@@ -13,11 +16,17 @@ std::unique_ptr<NativeDisplay> OpenNativeDisplay() {
 }
 
 void HideStuckWindow(uintptr_t handle) {
-  const auto connection = X11Connection::Open();  // the GUI thread may hold the lock of its own
-  if (!connection) return;
-  XUnmapWindow(connection->display, handle);
-  XReparentWindow(connection->display, handle, connection->root, 0, 0);
-  XSync(connection->display, False);
+  constexpr int Patience = 500;  // ms; the server may be what the GUI thread waits for
+  try {
+    RunWithin(Patience, [handle] {
+      const auto connection = X11Connection::Open();  // the GUI thread may hold the lock of its own
+      if (!connection) return;
+      XUnmapWindow(connection->display, handle);
+      XReparentWindow(connection->display, handle, connection->root, 0, 0);
+      XSync(connection->display, False);
+    });
+  } catch (const std::system_error&) {  // there is no thread to be had
+  }
 }
 
 std::unique_ptr<X11Display> X11Display::Create(std::shared_ptr<Waker> waker) {

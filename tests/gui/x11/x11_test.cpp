@@ -1,10 +1,13 @@
 // The window system on a real X server, with its own GUI thread. The test's thread is the host and the user.
 
+#include <arpa/inet.h>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <chrono>
 #include <ctime>
 #include <filesystem>
+#include <future>
 #include <thread>
 
 #include "core/base/exception.h"
@@ -17,6 +20,7 @@
 #include "gui/base/window_system.h"
 #include "gui/base/windows.h"
 #include "gui/start_gui.h"
+#include "platform/limited_wait.h"
 #include "tests/support/gui/probe.h"
 #include "tests/support/own_folders.h"
 #include "tests/support/temporary_folder.h"
@@ -674,6 +678,21 @@ TEST(GuiThread, EventsGoOnWithoutADisplay) {
   const ZEventThreadUser user;
   EXPECT_FALSE(OnGui([] { return StartGui(); }));
   EXPECT_TRUE(OnGui([] { return IsGuiThread(); }));
+}
+
+TEST(StuckWindow, IsLeftAloneWhereTheServerIsStuckToo) {
+  const int server = socket(AF_INET, SOCK_STREAM, 0);  // takes connections, but never answers
+  sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
+  socklen_t size = sizeof(address);
+  ASSERT_EQ(bind(server, reinterpret_cast<sockaddr*>(&address), size), 0);
+  ASSERT_EQ(listen(server, 1), 0);
+  ASSERT_EQ(getsockname(server, reinterpret_cast<sockaddr*>(&address), &size), 0);
+  const ScopedVariable display("DISPLAY", "127.0.0.1:" + std::to_string(ntohs(address.sin_port) - 6000));
+  const std::future<void> hidden = std::async(std::launch::async, [] { HideStuckWindow(1); });
+  EXPECT_EQ(hidden.wait_for(std::chrono::seconds(10)), std::future_status::ready);
+  close(server);  // ends the attempt
+  hidden.wait();
+  ReleaseLateJobs();
 }
 
 }  // namespace
