@@ -106,6 +106,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   /// The input of the next block is changed within some milliseconds, so that the guards must be awake. Returns how
   /// many frames the change should wait: until the SwellGuards know how loud the bands are.
   int ExpectMovement();
+  /// What has been heard last was not let out: no sound may be as loud again because of it.
+  void ForgetLevel() { recentLevel = 0; }
   /// Clears the channel's filter and follower states.
   void ResetChannel(int channel);
 

@@ -12,8 +12,9 @@
 namespace {
 
 constexpr int SideChainSlot = 8;
-constexpr int AnyFrames = 1;            // the end of a ramp is the same for all blocks
-constexpr double LongestRinging = 0.3;  // seconds
+constexpr int AnyFrames = 1;             // the end of a ramp is the same for all blocks
+constexpr double LongestRinging = 0.3;   // seconds
+constexpr double SilenceSeconds = 0.05;  // after the last sample that was too loud; half a wave of 10 Hz
 
 }  // namespace
 
@@ -214,7 +215,20 @@ void ZDynamicEqAudioEffectPlugin::Reset(bool goesOn) {
   equalizer.BeginSound();
   for (GlidingNumber* number : {&inputLevel, &outputLevel, &saturation}) number->Restart();
   ringingFrames = 0;
+  silentFrames = {};
   for (int c = 0; c < equalizer.GetChannelCount(); c++) equalizer.ResetChannel(c);
+}
+
+void ZDynamicEqAudioEffectPlugin::SilenceTooLoud(int channel, float* samples, int frames) {
+  int& silent = silentFrames[channel];
+  if (!vec::isWithin(samples, vec::LoudestSample, frames)) {
+    silent = frames + static_cast<int>(SilenceSeconds * equalizer.sampleRate);
+    if (!vec::isWithin(samples, std::numeric_limits<float>::max(), frames)) equalizer.ResetChannel(channel);
+  }
+  if (silent == 0) return;
+  vec::zero(samples, frames);
+  equalizer.ForgetLevel();
+  silent = std::max(silent - frames, 0);
 }
 
 void ZDynamicEqAudioEffectPlugin::FinishPiece() {
@@ -236,9 +250,6 @@ void ZDynamicEqAudioEffectPlugin::FinishPiece() {
   ApplyGain(outputLevel, waiting.outputGain, outputs, channels, frames);
 
   for (int c = 0; c < channels; c++)
-    if (waiting.isFiltered && !vec::isWithin(outputs[c], std::numeric_limits<float>::max(), frames)) {
-      vec::zero(outputs[c], frames);
-      equalizer.ResetChannel(c);
-    }
+    if (waiting.isFiltered) SilenceTooLoud(c, outputs[c], frames);
   automaticEqualizer.FeedOutput(outputs, waiting.sideChain, frames, channels);
 }

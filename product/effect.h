@@ -67,6 +67,9 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
     double saturation, outputGain;
   };
   void FinishPiece();
+  /// A sound that is too loud to be let out is silence, also where it crosses zero. Down-sampling would ring with it
+  /// when it ends, and let that out.
+  void SilenceTooLoud(int channel, float* samples, int frames);
   /// "Input gain" leaves for another factor, once the equalizer is ready for that.
   void BeginMovingInput(double next, float* const* outputs, int frames);
   /// While the old filters run on. Their sound keeps the gains that it had.
@@ -84,6 +87,7 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
   Equalizer equalizer;
   SoftSaturator saturator;
   GlidingNumber inputLevel, outputLevel, saturation;
+  std::array<int, ZDynamicEqProcessor::MaximumChannels> silentFrames{};  // to come, of each channel
   int ringingFrames = 0;            // for so long, a sound from before the loaded settings may ring on
   Piece waiting;                    // until the next one has pushed it out of the bands
   FelquistCore automaticEqualizer;  // the last member: its jobs end first

@@ -426,6 +426,22 @@ TEST(Continuity, WhatIsTooLoudToBeLetOutDoesNotSwellFirst) {
   EXPECT_EQ(player.PlayForPeak(0.1), 0);
 }
 
+// Down-sampling would ring with it when it ends, and let out a million times the tone.
+TEST(Continuity, WhatIsTooLoudToBeLetOutEndsUnheard) {
+  const std::string tooLoud = R"(<point y="22" Harmonics.Depth="0.99"/>)";
+  Player player(512, 4);
+  player.PlayTone(1000, 0.25);
+  LoadBands(player, tooLoud + tooLoud);
+  player.Play(4);
+  EXPECT_EQ(player.PlayForPeak(0.1), 0);
+  ZXMLItem settings = Save(player.plugin);
+  settings.SetAttribute("ChannelMode", "Left + Right (neg)");
+  Load(player.plugin, settings);
+  EXPECT_EQ(player.PlayForPeak(0.1), 0);
+  LoadBands(player, "");
+  EXPECT_NEAR(Decibels(player.PlayForPeak(0.5) / 0.25), 0, 1);
+}
+
 TEST(Continuity, AnOutputGainLiftsNoBang) {
   Player player(64);
   player.PlayTone(65, 0.25);
@@ -486,7 +502,7 @@ TEST(Continuity, TheEndOfABypassWaitsWithTheGains) {
   player.plugin.SetBypass(true);
   player.Play(0.5);
   player.plugin.SetBypass(false);
-  EXPECT_LE(Decibels(player.PlayForPeak(0.5) / 0.25), 1);
+  EXPECT_NEAR(Decibels(player.PlayForPeak(0.5) / 0.25), 0, 1);
 }
 
 TEST(Continuity, ABypassedSoundIsUntouched) {
