@@ -327,11 +327,13 @@ void ZDynamicEqProcessor::TellManualRelease(int index) {
 }
 
 void ZDynamicEqProcessor::Arrange() {
+  constexpr double Far = 16;  // dB; what lifts less makes no bang of the bands before
   metered = meterBand * RecordsPerBand;
   lanes.Watch(metered >= 0 && metered < RecordCount ? &records[metered] : nullptr);
   monitored = -1;
   hearsSideChain = false;
   lastLowSlope = lastGuarded = -1;
+  const int liftingBefore = std::exchange(lastLifting, -1);
   int count = 0;
   for (int i = 0; i < RecordCount; i++) {
     if (!isUsed[i]) continue;
@@ -340,9 +342,12 @@ void ZDynamicEqProcessor::Arrange() {
     hearsSideChain |= band.sideChain;
     if (IsLowSlope(i)) lastLowSlope = count;
     if (MayBang(i)) lastGuarded = count;
+    if (MayBang(i) && swells[i / RecordsPerBand].lift > Far) lastLifting = i;
     active[count++] = i;
   }
   activeCount = count;
+  for (int i = std::max(liftingBefore, 0); i < lastLifting; i++)
+    if (isUsed[i] && records[i].isDynamic && !MayBang(i)) GuardFromNow(i);
   ArrangeLanes();
 }
 

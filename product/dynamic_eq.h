@@ -20,8 +20,8 @@
 // RumbleGuard does. So another one limits all bands together, and the old sound with them. WakeGuards wakes them all,
 // whatever moves.
 //
-// The dynamics of such bands may move at any time. So a DynamicsGuard compares each of them with the same band at a
-// gain that stands still, and with them all low slopes and copies that lift far behind.
+// The dynamics of such bands, and of any band before them, may move at any time. So a DynamicsGuard compares each of
+// them with the same band at a gain that stands still, and with them all low slopes and copies that lift far behind.
 //
 // At rest nothing else of this runs. Only the level of bands that lift far is followed, so that they may be as loud
 // again after a movement, or when all filters begin anew.
@@ -288,6 +288,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   bool IsLowSlope(int index) const { return settings[index / RecordsPerBand].kind == FilterKind::LowSlope; }
   /// The record can make a bang of what a gain that moves leaves there, or in a band before.
   bool MayBang(int index) const { return IsLowSlope(index) || swells[index / RecordsPerBand].isFar; }
+  /// The DynamicsGuard must hear the record's dynamics: it, or a band behind, lifts far what they leave.
+  bool NeedsGuard(int index) const { return MayBang(index) || index < lastLifting; }
   bool IsMetered(int index) const { return index == metered; }
   void MeterLanes(int frames);
 
@@ -306,6 +308,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   bool hearsSideChain = false;
   int lastLowSlope = -1;  // its place in `active`; negative for none
   int lastGuarded = -1;   // the same for the last record that MayBang
+  int lastLifting = -1;   // the last such record that lifts far, as an index
   ZRelaxed<int> activeCount = 0;
   ZRelaxed<bool> hasMovingGain = false;
 

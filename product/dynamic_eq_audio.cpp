@@ -258,12 +258,16 @@ void ZDynamicEqProcessor::ProcessJoined(const float* const* sideChain, float* co
     int last = next + laneCounts[next];
     if (IsWorthwhile(next, last, frames)) {
       const int guarded = FindGuarded(next, last);
-      if (guarded >= 0) {
+      const bool needsGuard = guarded >= 0 || NeedsGuard(active[next]);
+      if (needsGuard) {
         dynamicsGuard.Join(outputs, frames);
         for (int i = next; i < last; i++) dynamicsGuard.Run(active[i], records[active[i]], frames);
       }
       ProcessLanes(next, last, outputs, frames);
-      if (guarded >= 0) dynamicsGuard.Limit(guarded, records[guarded], false, outputs, frames);
+      if (guarded >= 0)
+        dynamicsGuard.Limit(guarded, records[guarded], false, outputs, frames);
+      else if (needsGuard)
+        dynamicsGuard.Leave(outputs, frames);
     } else {
       last = next + 1;
       ProcessDynamic(active[next], GetDetectorSource(active[next], sideChain, outputs), outputs, frames);
@@ -490,13 +494,16 @@ void ZDynamicEqProcessor::Monitor(int index, const float* const* source, float* 
 void ZDynamicEqProcessor::ProcessDynamic(int index, const float* const* source, float* const* outputs, int frames) {
   BandRecord& record = records[index];
   record.motion.Follow(record, frames);
-  const bool isGuarded = MayBang(index);
-  if (isGuarded) {
+  const bool needsGuard = NeedsGuard(index);
+  if (needsGuard) {
     dynamicsGuard.Join(outputs, frames);
     dynamicsGuard.Run(index, record, frames);
   }
   MoveGains(index, source, outputs, frames);
-  if (isGuarded) dynamicsGuard.Limit(index, record, IsLowSlope(index), outputs, frames);
+  if (MayBang(index))
+    dynamicsGuard.Limit(index, record, IsLowSlope(index), outputs, frames);
+  else if (needsGuard)
+    dynamicsGuard.Leave(outputs, frames);
   record.motion.Advance(record, frames);
   record.settling = std::max(record.settling - frames, 0);
 }

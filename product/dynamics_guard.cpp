@@ -40,13 +40,17 @@ void DynamicsGuard::Begin(int index) {
 
 void DynamicsGuard::Begin(int index, int channel, std::span<const FilterState> states) {
   Watch& watch = watches[index * still.size() + channel];
-  watch = {.lowest = states[0]};
+  watch = {};
   std::ranges::copy(states, watch.still.begin());
+  std::ranges::copy(states, watch.lowest.begin());
 }
 
 void DynamicsGuard::MoveStates(int index, const BandRecord& record) {
-  for (size_t c = 0; c < still.size(); c++)
-    record.origin.MoveStates(record.filter.Count(), watches[index * still.size() + c].still);
+  for (size_t c = 0; c < still.size(); c++) {
+    Watch& watch = watches[index * still.size() + c];
+    record.origin.MoveStates(record.filter.Count(), watch.still);
+    record.origin.MoveStates(record.filter.Count(), watch.lowest);
+  }
 }
 
 void DynamicsGuard::ResetChannel(int channel) {
@@ -83,28 +87,32 @@ void DynamicsGuard::Run(int index, const BandRecord& record, int frames) {
         std::span(states).first(count), channels.data(), gains, frames);
   };
   run(still, record.isDynamic ? record.dynamics.GetHighestGain() : 0, [](Watch& w) { return w.still.data(); });
-  if (IsNarrowShelf(record))
-    run(lowest, record.isDynamic ? record.dynamics.GetLowestGain() : 0, [](Watch& w) { return &w.lowest; });
+  if (!record.isDynamic || IsNarrowShelf(record))
+    run(lowest, record.isDynamic ? record.dynamics.GetLowestGain() : 0, [](Watch& w) { return w.lowest.data(); });
 }
 
 void DynamicsGuard::Limit(int index, const BandRecord& record, bool onlyLow, float* const* samples, int frames) {
   float rest[MaximumFrames] = {};
   const int channelCount = static_cast<int>(still.size());
   for (int c = 0; c < channelCount; c++) {
-    if (record.ActsOn(c, channelCount)) {
-      Watch& w = watches[index * channelCount + c];
-      if (onlyLow) RunBiquadCascade(highPass.Sections(), w.highPass, samples[c], rest, frames);
-      for (int i = 0; i < frames; i++) {
-        const double limited = double(samples[c][i]) - rest[i];
-        const float level = std::max(std::abs(still[c][i]), onlyLow ? 0 : std::abs(lowest[c][i]));
-        w.allowed = std::max(w.allowed * decay, Highest * level);
-        w.heard = std::max(w.heard * decay, std::abs(limited));
-        const double part = GetLimitingFactor(w.heard / (w.allowed + NearlySilent));
-        w.part = part < w.part ? part : w.part + (part - w.part) * smoothing;
-        if (w.part < Whole) samples[c][i] = static_cast<float>(rest[i] + limited * w.part);
-      }
+    if (!record.ActsOn(c, channelCount)) continue;
+    Watch& w = watches[index * channelCount + c];
+    if (onlyLow) RunBiquadCascade(highPass.Sections(), w.highPass, samples[c], rest, frames);
+    for (int i = 0; i < frames; i++) {
+      const double limited = double(samples[c][i]) - rest[i];
+      const float level = std::max(std::abs(still[c][i]), onlyLow ? 0 : std::abs(lowest[c][i]));
+      w.allowed = std::max(w.allowed * decay, Highest * level);
+      w.heard = std::max(w.heard * decay, std::abs(limited));
+      const double part = GetLimitingFactor(w.heard / (w.allowed + NearlySilent));
+      w.part = part < w.part ? part : w.part + (part - w.part) * smoothing;
+      if (w.part < Whole) samples[c][i] = static_cast<float>(rest[i] + limited * w.part);
     }
-    for (Sound* const sound : {&still, &lowest})
-      for (int i = 0; i < frames; i++) (*sound)[c][i] = ToSample(double((*sound)[c][i]) - samples[c][i]);
   }
+  Leave(samples, frames);
+}
+
+void DynamicsGuard::Leave(const float* const* samples, int frames) {
+  for (Sound* const sound : {&still, &lowest})
+    for (size_t c = 0; c < sound->size(); c++)
+      for (int i = 0; i < frames; i++) (*sound)[c][i] = ToSample(double((*sound)[c][i]) - samples[c][i]);
 }

@@ -21,6 +21,8 @@
 ///
 /// Between two guarded filters the guard keeps only what the still sound has more than the other one. That passes
 /// static filters by itself. So when these have run over the samples: Run for each of them, then Join and Limit.
+///
+/// A filter whose traces only those behind lift far isn't limited itself: Leave takes the place of Limit.
 class DynamicsGuard {
  public:
   static constexpr int MaximumFrames = 512, MaximumChannels = 8;
@@ -43,14 +45,14 @@ class DynamicsGuard {
   void Run(int index, const BandRecord& record, int frames);
   /// Limits the low sounds, or the whole sound.
   void Limit(int index, const BandRecord& record, bool onlyLow, float* const* samples, int frames);
+  void Leave(const float* const* samples, int frames);
 
  private:
   static constexpr int MaximumSections = ZDynamicEqProcessorFilters::FilterChain::MaximumSections;
   using Sound = std::vector<std::array<float, MaximumFrames>>;  // of all channels
   /// Of one record in one channel.
   struct Watch {
-    std::array<ZAudioFilters::FilterState, MaximumSections> still;
-    ZAudioFilters::FilterState lowest;
+    std::array<ZAudioFilters::FilterState, MaximumSections> still, lowest;
     std::array<ZAudioFilters::FilterState, 3> highPass;
     double allowed = 0, heard = 0;  // levels
     double part = 1;                // of what is limited that remains
@@ -62,5 +64,5 @@ class DynamicsGuard {
   ZAudioFilters::PassFilterBank highPass;  // passes what isn't low
   std::vector<Watch> watches;              // for each record those of all channels
   Sound still;                             // with the highest gains
-  Sound lowest;                            // the input, or what narrow shelves with the lowest gains make of it
+  Sound lowest;                            // without dynamics, but narrow shelves with the lowest gains
 };

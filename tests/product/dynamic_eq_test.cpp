@@ -212,11 +212,13 @@ TEST_F(DynamicEqualizer, FastDynamicsLiftOnlyWhatIsThere) {
     DynamicBandType type;
     double tone, hertz, gain, depth, attack;
     int shape;
-    double copies, nextSlope;  // dB of another slope behind
+    double copies, next;    // dB of another band behind, a slope
+    double nextCopies = 0;  // or a peak with these
   } cases[] = {{Slope, 76, 54, 22, 19, 0.001, 0, 0, 0},     {Slope, 62, 45, 18, 16, 0.004, 2, 0.65, 0},
                {Slope, 376, 25, 16, 17, 0.01, 0, 0, 18},    {Slope, 20, 30, 12, 12, 0.001, 2, 0, 12},
                {Slope, 30, 60, 6, 12, 0.001, 0, 0.5, 0},    {Peak, 2428, 30, 18.9, 16, 0, 2, 0.57, 0},
-               {Peak, 2663, 51, 20, 12, 0.001, 1, 0.88, 0}, {Shelf, 200, 90, 0, -23, 0.001, 1, 0.7, 0}};
+               {Peak, 2663, 51, 20, 12, 0.001, 1, 0.88, 0}, {Shelf, 200, 90, 0, -23, 0.001, 1, 0.7, 0},
+               {Peak, 509, 45, 17.4, 6.6, 0, 2, 0, 20, 0.9}, {Peak, 600, 25, 24, 24, 0.001, 0, 0, 24}};
   for (const auto& c : cases) {
     const auto play = [&](double gain, double depth) {
       BandPoint& band = AddBand(3, c.hertz, gain, depth);
@@ -229,7 +231,10 @@ TEST_F(DynamicEqualizer, FastDynamicsLiftOnlyWhatIsThere) {
       band.DynamicsSideChain = true;
       band.HarmonicsDepth = c.copies;
       band.HarmonicsSemitones = 2;
-      AddBand(4, 60, c.nextSlope, 0).Type = static_cast<int>(Slope);
+      BandPoint& next = AddBand(4, 60, c.next, 0);
+      next.Type = static_cast<int>(c.nextCopies == 0 ? Slope : Peak);
+      next.HarmonicsDepth = c.nextCopies;
+      next.HarmonicsSemitones = 2;
       equalizer.SetProcessing(Rate, 1);
       equalizer.UpdateFilters();
       std::vector<float> sound = Sine(c.tone, Rate, Frames), side = Sine(100, Rate, Frames);
@@ -245,7 +250,7 @@ TEST_F(DynamicEqualizer, FastDynamicsLiftOnlyWhatIsThere) {
     const std::vector<float> moving = play(c.gain, c.depth);
     const float highest = getEnd(play(c.gain + c.depth, 0));
     EXPECT_LT(GetPeak(std::span(moving).subspan(Start)), 10 * std::max(1.f, highest)) << c.tone << " Hz";
-    if (c.tone <= 30 || c.type != Slope) {
+    if (c.tone <= 30 || (c.type != Slope && c.next == 0)) {
       EXPECT_NEAR(getEnd(moving) / highest, 1, 0.02) << c.tone << " Hz";
     }
   }
