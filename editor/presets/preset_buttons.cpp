@@ -75,10 +75,7 @@ void ShowPresetWindow(const ZPresetType& type, ZControl& owner) {
 }
 
 ZCaptionButton& CreatePresetsButton(const ZPresetType& type, ZControl& control, ZPresetsButtonOptions options) {
-  // A curve that was drawn over other ranges would come out crushed. The window leaves it out, too.
-  const auto fits = [type, &control](const ZXMLItem& preset) {
-    return !type.preview || type.GetPresetMenuContent(preset, control);
-  };
+  const auto fits = [type](const ZXMLItem& preset) { return type.Fits(preset); };
   ZContentData content{.image = ZStdIcon::Directory};
   if (options.full) content.text = Translate("Presets");
   const char* const help =

@@ -28,6 +28,12 @@ bool HasRangeEnd(const ZXMLItem& preset, const char* key, double expected) {
   return std::abs(preset.GetDouble(key, expected, -HUGE_VAL, HUGE_VAL) - expected) <= 1e-11 * std::abs(expected);
 }
 
+ZEnvelope CopyOf(const SharedEnvelope& shared) {
+  ZEnvelope envelope;
+  shared.CopyTo(envelope);
+  return envelope;
+}
+
 ZBitmap DrawEnvelope(const ZEnvelope& envelope, const ZControl& control) {
   ZBitmap bitmap = MakeBitmap(control, 48, 48);
   ZDrawer drawer = control.CreateDrawer(bitmap);
@@ -83,14 +89,18 @@ ZSharedContent CreateStylePresetImage(const ZXMLItem& preset, const ZControl& co
 }
 
 ZPresetPreview MakeEnvelopePreview(const SharedEnvelope& shared) {
-  return [&shared](const ZXMLItem& preset, const ZControl& control) -> std::optional<ZSharedContent> {
-    ZEnvelope envelope;
-    shared.CopyTo(envelope);
-    if (!HasRangeEnd(preset, "minx", envelope.MinX) || !HasRangeEnd(preset, "maxx", envelope.MaxX) ||
-        !HasRangeEnd(preset, "miny", envelope.MinY) || !HasRangeEnd(preset, "maxy", envelope.MaxY))
-      return std::nullopt;
+  return [&shared](const ZXMLItem& preset, const ZControl& control) {
+    ZEnvelope envelope = CopyOf(shared);
     ZXMLItem settings = preset;
     StoreEnvelope(envelope, {false, settings});
     return ToContent(DrawEnvelope(envelope, control));
+  };
+}
+
+ZPresetFilter MakeEnvelopeFilter(const SharedEnvelope& shared) {
+  return [&shared](const ZXMLItem& preset) {
+    const ZEnvelope envelope = CopyOf(shared);
+    return HasRangeEnd(preset, "minx", envelope.MinX) && HasRangeEnd(preset, "maxx", envelope.MaxX) &&
+           HasRangeEnd(preset, "miny", envelope.MinY) && HasRangeEnd(preset, "maxy", envelope.MaxY);
   };
 }

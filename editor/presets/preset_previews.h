@@ -11,5 +11,7 @@ ZSharedContent GetColorPreview(const ZXMLItem& preset, const ZControl& control);
 ZSharedContent GetGradientPreview(const ZXMLItem& preset, const ZControl& control);
 /// Swatches of a style's main colours, "value0" to "value3".
 ZSharedContent CreateStylePresetImage(const ZXMLItem& preset, const ZControl& control);
-/// The curves of those presets that have the ranges of `envelope`, which outlives the buttons.
+/// The preset's curve in the ranges of `envelope`, which outlives the buttons.
 ZPresetPreview MakeEnvelopePreview(const SharedEnvelope& envelope);
+/// Only presets with the ranges of `envelope`, which outlives the buttons. A curve of others would come out crushed.
+ZPresetFilter MakeEnvelopeFilter(const SharedEnvelope& envelope);

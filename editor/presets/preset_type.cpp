@@ -4,6 +4,16 @@
 #include "gui/dialogs/text_entry.h"
 #include "plugin/presets/preset_file.h"
 
+bool ZPresetType::Fits(const ZXMLItem& preset) const {
+  if (!preview) return true;
+  try {
+    const ZXMLItem plain = ExpandPresetItem(preset);
+    return !filter || filter(plain);
+  } catch (const ZException&) {
+    return false;
+  }
+}
+
 std::optional<ZSharedContent> ZPresetType::GetPresetMenuContent(const ZXMLItem& preset, const ZControl& control) const {
   if (!preview) {
     const ZString* const name = preset.FindAttribute("name");
@@ -11,7 +21,9 @@ std::optional<ZSharedContent> ZPresetType::GetPresetMenuContent(const ZXMLItem& 
     return ZSharedContent(name->IsEmpty() ? ZString("Unnamed preset") : *name);
   }
   try {
-    return preview(ExpandPresetItem(preset), control);
+    const ZXMLItem plain = ExpandPresetItem(preset);
+    if (filter && !filter(plain)) return std::nullopt;
+    return preview(plain, control);
   } catch (const ZException&) {
     return std::nullopt;  // one damaged preset must not hide the others
   }

@@ -10,16 +10,20 @@ class ZControl;
 class ZPresetManagerBase;
 class ZXMLItem;
 
-/// Makes the picture of a preset, given in its plain form, for the control that will show it. Without a result, the
-/// preset does not fit the edited object and the preset window leaves it out. See preset_previews.h.
-using ZPresetPreview = std::function<std::optional<ZSharedContent>(const ZXMLItem& preset, const ZControl& control)>;
+/// Makes the picture of a preset, given in its plain form, for the control that will show it. See preset_previews.h.
+using ZPresetPreview = std::function<ZSharedContent(const ZXMLItem& preset, const ZControl& control)>;
+/// Whether a preset, given in its plain form, fits the edited object. The others are neither listed nor stepped to.
+using ZPresetFilter = std::function<bool(const ZXMLItem& preset)>;
 
 /// A manager and the way its presets are shown. Presets with a preview have no names.
 struct ZPresetType {
-  ZPresetType(ZPresetManagerBase& manager, ZPresetPreview preview = {})
-      : manager(manager), preview(std::move(preview)) {}
+  /// A filter needs a preview.
+  ZPresetType(ZPresetManagerBase& manager, ZPresetPreview preview = {}, ZPresetFilter filter = {})
+      : manager(manager), preview(std::move(preview)), filter(std::move(filter)) {}
 
-  /// The preview, or the name. Nothing for a preset that has neither.
+  /// False also for a damaged preset that would have a preview.
+  bool Fits(const ZXMLItem& preset) const;
+  /// The preview, or the name. Nothing for a preset that does not fit or has no name.
   std::optional<ZSharedContent> GetPresetMenuContent(const ZXMLItem& preset, const ZControl& control) const;
   /// The name for a new preset behind `count` others; empty, without asking, for a type with a preview. Nothing when
   /// the user cancelled or `parent` was deleted meanwhile.
@@ -29,4 +33,5 @@ struct ZPresetType {
 
   ZPresetManagerBase& manager;
   ZPresetPreview preview;
+  ZPresetFilter filter;
 };

@@ -25,7 +25,8 @@ EnvelopeEditorContent::EnvelopeEditorContent(ZControl& control, const ZString& g
 
   Presets.Setup(ZModuleUser()->GetMakerDataPath(), "zenvelope",
                 [this](const ZStoreRecord& record) { StorePreset(record); });
-  CreatePresetsButton({Presets, MakeEnvelopePreview(Graph.GetSharedEnvelope())}, control);
+  const SharedEnvelope& envelope = Graph.GetSharedEnvelope();
+  CreatePresetsButton({Presets, MakeEnvelopePreview(envelope), MakeEnvelopeFilter(envelope)}, control);
 }
 
 void EnvelopeEditorContent::UpdateAxes() {

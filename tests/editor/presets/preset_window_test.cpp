@@ -332,8 +332,9 @@ TEST_F(PresetWindow, PreviewsShowThePresetAtTheStyleScale) {
   ZXMLItem preset("preset");
   StoreEnvelopePreset({true, preset}, curve, nullptr);
   const SharedEnvelope same(curve), other;
-  EXPECT_FALSE(MakeEnvelopePreview(other)(preset, *editor));
-  const ZBitmap rising = image(MakeEnvelopePreview(same)(preset, *editor).value());
+  EXPECT_FALSE(MakeEnvelopeFilter(other)(preset));
+  EXPECT_TRUE(MakeEnvelopeFilter(same)(preset));
+  const ZBitmap rising = image(MakeEnvelopePreview(same)(preset, *editor));
   EXPECT_GT(rising.GetRow(70)[25].alpha, 100);
   EXPECT_EQ(rising.GetRow(25)[25].alpha, 0);
   EXPECT_NEAR(rising.GetRow(0)[25].alpha, 32, 1) << "the frame is faint";
