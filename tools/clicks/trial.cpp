@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "core/base/exception.h"
+#include "plugin/equalizer/band_types.h"
 
 namespace {
 
@@ -35,11 +36,6 @@ constexpr MovedParameter parameters[] = {
     {"high-pass", HighPass, "High-pass"},
     {"low-pass", LowPass, "Low-pass"},
 };
-
-constexpr int TypesWithGain = 9;
-constexpr const char* BandTypes[] = {"Peak",     "BandShelfHO", "BandShelfOrderHO", "LowShelfHO", "HighShelfHO",
-                                     "LowShelf", "HighShelf",   "LowSlope",         "HighSlope",  "BandPass",
-                                     "Notch",    "LowPass",     "HighPass",         "AllPass"};
 
 double ToDecibels(double ratio) {
   return 20 * std::log10(std::max(ratio, 1e-8));
@@ -74,8 +70,12 @@ std::span<const MovedParameter> GetMovedParameters() {
   return parameters;
 }
 
-std::span<const char* const> GetBandTypes() {
-  return BandTypes;
+std::vector<std::string> GetBandTypes(bool withGain) {
+  std::vector<std::string> types;
+  for (int type = 0; type < DynamicBandTypes.Count(); type++)
+    if (!withGain || DynamicBandTypes.GetInfo(type).hasGain)
+      types.push_back(DynamicBandTypes.names.GetName(type).ToUTF8());
+  return types;
 }
 
 TrialRunner::TrialRunner(const std::string& path) : plugin(ZLoadedPlugin::Open(path)), meter(Rate) {}
@@ -84,10 +84,11 @@ std::string TrialRunner::MakeBand(const MovedParameter& parameter) {
   bandFrequency = DrawFrequency(chance, Lowest, Highest);
   const auto drawGain = [&] { return 48 * chance.Value() - 24; };
   const int order = chance.Draw(10);
-  const char* const drawnType = BandTypes[chance.Draw(parameter.needsGain ? TypesWithGain : std::size(BandTypes))];
+  const std::vector<std::string> types = GetBandTypes(parameter.needsGain);
+  const std::string& drawnType = chance.Of(types);
   const double width = chance.Value(), gain = drawGain();
   std::string band = Format(R"(<point x="%g" y="%g" q="%g" type="%s" Order="%d")", std::log10(bandFrequency), gain,
-                            width, type.empty() ? drawnType : type.c_str(), order);
+                            width, (type.empty() ? drawnType : type).c_str(), order);
   if (parameter.needsDynamics || chance.OneIn(2))
     band +=
         Format(R"( Dynamics.Depth="%g" Dynamics.Threshold="%g" Dynamics.Attack="%g" Dynamics.Release="%g")", drawGain(),

@@ -2,6 +2,8 @@
 
 #include <memory>
 #include <span>
+#include <string>
+#include <vector>
 
 #include "tools/clicks/click_meter.h"
 #include "tools/host/chance.h"
@@ -16,8 +18,8 @@ struct MovedParameter {
   bool swings = true;                                                     // besides jumping, it may follow a wave
 };
 std::span<const MovedParameter> GetMovedParameters();
-/// As states call them.
-std::span<const char* const> GetBandTypes();
+/// As states call them. `withGain`: only those whose gain can be heard.
+std::vector<std::string> GetBandTypes(bool withGain = false);
 
 /// Random settings of the plug-in, a tone, and one parameter that moves while it sounds. The same seed gives the same
 /// trial.
