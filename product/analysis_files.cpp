@@ -17,9 +17,10 @@ namespace {
 constexpr int PieceSize = 2048;
 constexpr uint32_t TurnLength = 20;  // ms
 
-ZFile::FileTypes MakeTypes(const char* description, std::initializer_list<const char*> extensions) {
+ZFile::FileTypes MakeTypes(const char* description, const ZString& extensions) {
   ZFileType type{Translate(description), {}};
-  for (const char* extension : extensions) type.extensions.Add(extension);
+  extensions.Split(u';', type.extensions);
+  type.extensions.Sort();
   return {type};
 }
 
@@ -60,11 +61,11 @@ bool HasSound(const Spectrum& spectrum) {
 }
 
 ZFile::FileTypes GetAnalysisFileTypes() {
-  return MakeTypes("Source analysis files", {"FelquoComparison"});
+  return MakeTypes("Source analysis files", "FelquoComparison");
 }
 
 ZFile::FileTypes GetAudioFileTypes() {
-  return MakeTypes("Audio files", {"flac", "mp3", "wav"});
+  return MakeTypes("Audio files", CommonAudioFileExtensions);
 }
 
 ZString GetAnalysisFolder() {

@@ -70,5 +70,6 @@ void ChooseSampleFile(ZControl& owner, const ZString& title, std::function<void(
       if (alive) ZMessageDialogWindow::ShowError(error.message, &owner);
     }
   };
-  ChooseFile(owner, "AudioFileAnalysis", ZFileMode::Load, title, Translate("Audio files"), "wav;mp3;flac", load);
+  ChooseFile(owner, "AudioFileAnalysis", ZFileMode::Load, title, Translate("Audio files"), CommonAudioFileExtensions,
+             load);
 }
