@@ -35,8 +35,9 @@ ZBankPanel::ZBankPanel(ZControl* parent, ZAdapterEditor& editor, ZMultiParameter
   SetCaption(Translate("Bank control"), ZCaptionType::Small);
   SetHelp(Translate(Texts::BankPanel));
 
-  auto count = std::make_unique<ZValueNumber<int>>(&multiParameter.BankCount, 2, MaximumBanks);
-  count->defaultValue = 4;
+  auto count =
+      std::make_unique<ZValueNumber<int>>(&multiParameter.BankCount, ZMultiParameter::FewestBanks, MaximumBanks);
+  count->defaultValue = ZMultiParameter::InitialBanks;
   auto& bankCount = Add<ZTracker>("Banks", std::move(count));
   bankCount.SetHelp(Translate(Texts::BankCount));
   bankCount.OnNotify.AddHandler(this, [this](auto&) { PostNotify(); });

@@ -7,12 +7,6 @@
 #include "plugin/modulators/text_guard.h"
 #include "plugin/parameters/store_fields.h"
 
-namespace {
-
-constexpr int FewestBanks = 2;
-
-}  // namespace
-
 ZMultiParameter::ZMultiParameter(ZAudioPlugin& plugin, int index)
     : ZParameterToEditContainer(plugin, index, "MultiParameter"),
       Value(MakeNumberParameter("Value", "", "", 0, 1, 0.5)),
@@ -40,7 +34,7 @@ void ZMultiParameter::Reset() {
   SwitchTime.value = 1;
   Mode = ZMultiParameterMode::Normal;
   ValueMode = ZMultiParameterValueMode::Percents;
-  BankCount = 4;
+  BankCount = InitialBanks;
   CancelLearning();
   switching = false;
   position = 0;
@@ -317,7 +311,7 @@ void ZMultiParameter::StoreValues(const ZStoreRecord& record) {
   else
     Value.Set(item.GetDouble("Value", Value.value, 0, 1));
   StoreField(record, "DefaultValue", Value.defaultValue, 0.5, 0, 1);
-  StoreField(record, "BankCount", BankCount, 4, FewestBanks, ZValueRangeParameters::MaximumBanks);
+  StoreField(record, "BankCount", BankCount, InitialBanks, FewestBanks, ZValueRangeParameters::MaximumBanks);
 }
 
 /// Where the switch stands, unless it rests at the end that the value names.
@@ -352,7 +346,8 @@ void ZMultiParameter::LoadFrom(ZXMLItem& item) {
 }
 
 ZMultiParameter::ParameterList ZMultiParameter::ReadTargets(ZXMLItem& item) const {
-  const int banks = static_cast<int>(item.GetInteger("BankCount", 4, FewestBanks, ZValueRangeParameters::MaximumBanks));
+  const int banks =
+      static_cast<int>(item.GetInteger("BankCount", InitialBanks, FewestBanks, ZValueRangeParameters::MaximumBanks));
   return LoadParameters(item, banks, false);
 }
 

@@ -26,7 +26,8 @@ class ZMultiParameter final : public ZParameterToEditContainer {
   ZParameterRecord SwitchTime;  // s, from one end to the other
   ZRelaxed<ZMultiParameterMode> Mode{ZMultiParameterMode::Normal};
   ZRelaxed<ZMultiParameterValueMode> ValueMode{ZMultiParameterValueMode::Percents};
-  ZRelaxed<int> BankCount{4};  // 2 to 32
+  static constexpr int FewestBanks = 2, InitialBanks = 4;
+  ZRelaxed<int> BankCount{InitialBanks};  // up to ZValueRangeParameters::MaximumBanks
 
   struct Texts {
     ZString name, group, info;
