@@ -53,10 +53,10 @@ void ZTarnwellAudioEffectPlugin::StoreState(ZStoreRecord& record) {
   }
   StoreKept(record, "hqupsampling", highQualityUpsampling);
   StoreKept(record, "AGC", gainCompensation);
-  StoreKept(record, "PresetIndex", activeSlot, 0, SlotCount - 1);
+  StoreKept(record, "PresetIndex", activeSlot, 0, ComparisonSlotCount - 1);
   if (!record.saving) requestedSlot = activeSlot.Get();
 
-  for (int slot = 0; slot < SlotCount; slot++) {
+  for (int slot = 0; slot < ComparisonSlotCount; slot++) {
     if (slot == activeSlot) continue;
     const ZString slotName = SlotName(slot);
     if (record.saving)
@@ -70,7 +70,7 @@ void ZTarnwellAudioEffectPlugin::StoreState(ZStoreRecord& record) {
 // Slots
 
 void ZTarnwellAudioEffectPlugin::SelectSlot(int slot) {
-  requestedSlot = std::clamp(slot, 0, SlotCount - 1);
+  requestedSlot = std::clamp(slot, 0, ComparisonSlotCount - 1);
   GetWorker().Request(slotRequest);
 }
 
@@ -109,7 +109,7 @@ void ZTarnwellAudioEffectPlugin::ProcessProgramChange(int frame, double time, in
   // Programs choose slots only while the user sees them change.
   if (!view) return;
   isRequestedByMIDI = true;
-  SelectSlot(program % SlotCount);
+  SelectSlot(program % ComparisonSlotCount);
 }
 
 // Clipboard and configuration

@@ -14,7 +14,7 @@ class ZTarnwellAudioEffectPlugin : public ZAudioEffectPluginToAudioPluginAdapter
 
   // Slots. One is active: its settings are the plug-in's own.
 
-  static constexpr int SlotCount = 8;
+  static constexpr int ComparisonSlotCount = 8;
 
   int GetActiveSlot() const { return activeSlot; }
   /// Leaves the active slot for another one, soon, on the worker. The last wish counts. Any thread, never waits.
@@ -48,8 +48,8 @@ class ZTarnwellAudioEffectPlugin : public ZAudioEffectPluginToAudioPluginAdapter
  private:
   friend class ZSettingsMorph;
 
-  std::array<ZXMLItem, SlotCount> slots;  // under stateLock; that of the active slot is out of date
-  ZRelaxed<int> activeSlot{0};            // changed under stateLock
+  std::array<ZXMLItem, ComparisonSlotCount> slots;  // under stateLock; that of the active slot is out of date
+  ZRelaxed<int> activeSlot{0};                      // changed under stateLock
   ZRelaxed<int> previousSlot{-1};
 
   std::atomic<int> requestedSlot{0};
