@@ -28,6 +28,7 @@
 #pragma once
 
 #include <array>
+#include <utility>
 #include <vector>
 
 #include "dsp/filters/pass_filters.h"

@@ -4,6 +4,6 @@
 
 /// The parameters besides those of the bands, in the order in which hosts number them.
 enum class GlobalControl { DryWet, InputGain, OutputGain, SoftSaturation, Smoothness, HighPass, LowPass };
-constexpr int GlobalControlCount = 7;
+constexpr int GlobalControlCount = static_cast<int>(GlobalControl::LowPass) + 1;
 
 ZParameterRecord MakeGlobalControl(GlobalControl control);

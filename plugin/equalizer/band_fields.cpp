@@ -47,6 +47,7 @@ using Mode = ZDynamicBandEqMode;
 using Shape = ZDynamicBandEqShape;
 constexpr double Lowest = B::LowestFrequency, Highest = B::HighestFrequency, Range = B::GainRange;
 constexpr double Harmonics = B::MaximumHarmonics;
+constexpr double LastType = static_cast<int>(DynamicBandType::AllPass);
 
 // clang-format off
 constexpr auto DynamicFields = std::to_array<BandFieldInfo>({
@@ -55,7 +56,7 @@ constexpr auto DynamicFields = std::to_array<BandFieldInfo>({
   {Frequency,                "x",                         &B::Frequency,                Lowest, Highest, 3,            &LogFrequencyUnit},  // each band has its own default: ZEqualizerBase::GetDefaultFrequency
   {Gain,                     "y",                         &B::Gain,                     -Range, Range,   0,            &Decibels},
   {Q,                        "q",                         &B::Q,                        0,      1,       DefaultWidth, &Width},
-  {Type,                     "type",                      &B::Type,                     0,      13,      0,            &TypeName<DynamicBandTypes>, Linear, Names<DynamicBandType>},
+  {Type,                     "type",                      &B::Type,                     0,      LastType, 0,           &TypeName<DynamicBandTypes>, Linear, Names<DynamicBandType>},
   {HarmonicsDepth,           "Harmonics.Depth",           &B::HarmonicsDepth,           -1,     1,       0,            &PercentsUnit},
   {HarmonicsSemitones,       "Harmonics.Semitones",       &B::HarmonicsSemitones,       1,      48,      12,           &Semitones},
   {DynamicsDepth,            "Dynamics.Depth",            &B::DynamicsDepth,            -Range, Range,   0,            &Decibels},

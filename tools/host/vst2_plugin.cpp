@@ -183,7 +183,7 @@ intptr_t ZLoadedVST2::Answer(ToHost opcode, int index, intptr_t value, void* dat
       return 0;
     case ToHost::BeginEdit:
     case ToHost::EndEdit:
-      ReportGesture(index, static_cast<ToHost>(opcode) == ToHost::BeginEdit);
+      ReportGesture(index, opcode == ToHost::BeginEdit);
       return 1;
     case ToHost::ResizeEditor:
       return onResize({index, static_cast<int>(value)});
