@@ -118,6 +118,14 @@ Window X11Mouse::TakeFirstClick(const XButtonEvent& event) {
   return first->window;
 }
 
+// A drag is no first half of a double click. Its place doesn't tell: a warp may have put the pointer back.
+bool X11Mouse::Follow(NativePoint pointer) {
+  const NativePoint from = std::exchange(delivered, pointer);
+  dragged = {dragged.x + pointer.x - from.x, dragged.y + pointer.y - from.y};
+  if (heldIn && std::max(std::abs(dragged.x), std::abs(dragged.y)) > DoubleClickPixels) firstClick.reset();
+  return pointer != from;
+}
+
 void X11Mouse::DeliverButton(XButtonEvent event, WindowEvents& events) {
   if (event.type == ButtonRelease && heldIn == event.window && !DeliverOvertakenMotion(event, events)) return;
   RawInput input{.position = {event.x, event.y}, .keys = ToRawKeys(event.state), .button = ToRawButton(event.button)};
@@ -134,6 +142,7 @@ void X11Mouse::DeliverButton(XButtonEvent event, WindowEvents& events) {
     input.keys |= input.button;
     heldIn = event.window;
     delivered = {event.x_root, event.y_root};
+    dragged = {};
     isAbsolute.reset();
   } else {
     input.type = RawInput::Type::Release;
@@ -160,7 +169,7 @@ bool X11Mouse::DeliverOvertakenMotion(XButtonEvent& release, WindowEvents& event
     if (release.serial < warpSerial) shift(warpShift);
   }
   const NativePoint last{release.x_root, release.y_root};
-  if (std::exchange(delivered, last) == last) return true;
+  if (!Follow(last)) return true;
   events.Input({.type = RawInput::Type::Move, .position = {release.x, release.y}, .keys = ToRawKeys(release.state)});
   shift({delivered.x - last.x, delivered.y - last.y});  // the move may have caused another warp
   return heldIn == release.window;
@@ -174,7 +183,7 @@ void X11Mouse::DeliverMotion(XEvent event, WindowEvents& events) {
   XMotionEvent& motion = event.xmotion;
   if (motion.serial < std::max(warpSerial, undone.serial)) return;
   if (trial && !JudgeTrial(motion)) return;
-  delivered = {motion.x_root, motion.y_root};
+  Follow({motion.x_root, motion.y_root});
   events.Input({.type = RawInput::Type::Move, .position = {motion.x, motion.y}, .keys = ToRawKeys(motion.state)});
 }
 

@@ -50,6 +50,8 @@ class X11Mouse {
   void TakeBack(const Trial& done);
   /// For the second press of a double click, the window of the first; else 0.
   Window TakeFirstClick(const XButtonEvent& event);
+  /// The windows are about to hear of the pointer's new place on the screen. False when they know it already.
+  bool Follow(NativePoint pointer);
 
   X11Connection& x;
   int rawExtension = -1;
@@ -58,6 +60,7 @@ class X11Mouse {
   unsigned long warpSerial = 0;
   NativePoint warpShift{};
   NativePoint delivered{};  // on the screen: where the windows believe the pointer to be
+  NativePoint dragged{};    // the way since the last press, without warps
   std::optional<Trial> trial;
   Trial undone{};                  // the last one, with the serial number of the way back
   std::optional<bool> warpsLast;   // the outcome of a trial

@@ -160,10 +160,10 @@ struct HeldPointerTest : X11Test {
   void DragFast(int sumBefore) {
     for (int drag = 1; drag <= 20; drag++) {
       anchor = OnGui([&] { return editor->GetCursorPosition(); });
-      x.SetButton(drag % 2 ? 3 : 1, true);  // never a double click
+      x.SetButton(1, true);
       for (int i = 0; i < 10; i++) x.MoveBy({1, 0});
-      x.SetButton(drag % 2 ? 3 : 1, false);  // at once
-      ExpectLog(*editor, "down up ");
+      x.SetButton(1, false);           // at once
+      ExpectLog(*editor, "down up ");  // the next drag begins soon, and at the same place, but is no double click
       EXPECT_EQ(OnGui([&] { return sum; }), sumBefore + 10 * drag);
     }
   }
@@ -188,6 +188,8 @@ TEST_P(HeldPointerTest, CountsEveryPixelOnceAndStays) {
 TEST_P(HeldPointerTest, CountsEveryPixelOfFastDragsFromTheFirstOn) {
   StartDrag();
   EndDrag(0);
+  x.Click(InEditor, 3);  // or the first drag would begin with a double click
+  ExpectLog(*editor, "down up ");
   DragFast(0);
 }
 
