@@ -141,6 +141,15 @@ void ZPullPointGraph::ContinueDrag(ZGraphEditor& editor, const ZSystemEvent& eve
       equalizer.Edit(drag->band, {x, y});
     else if (event.Shift() != event.Alt())
       equalizer.Edit(drag->band, {event.Shift() ? y : x});
+    // What a key has held back or slowed down goes on from there when the key is let go before the button.
+    if (event.Ctrl() || event.Shift()) {
+      drag->press.x = point.x;
+      drag->start.x = move(BandField::Frequency, 0);
+    }
+    if (event.Ctrl() || event.Alt()) {
+      drag->press.y = point.y;
+      drag->start.y = move(BandField::Gain, 0);
+    }
   } else if (drag->part == Part::Width) {
     equalizer.Edit(drag->band, {{BandField::Q, move(BandField::Q, drag->direction * moved.x * step)}});
   } else {

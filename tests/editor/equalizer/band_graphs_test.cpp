@@ -174,10 +174,11 @@ TEST_F(BandGraphs, MarkerFollowsThePointerAsFarAsTheKeysAllow) {
     Press(Beside(Band));
     EXPECT_EQ(equalizer->currentBand, Band);
     MoveBy(distance, c.keys);
+    for (const int unsteady : {1, -1}) MoveBy({unsteady, unsteady});  // as the key is let go before the button
     Release();
     EXPECT_NEAR(band.Frequency, c.frequency, 0.005) << int(c.keys);  // a pixel
     EXPECT_NEAR(band.Gain, c.gain, 0.16) << int(c.keys);
-    EXPECT_EQ(changes, std::vector({Band, Band}));
+    EXPECT_EQ(changes, std::vector(4, Band));
     EXPECT_EQ(equalizer->currentBand, -1);
   }
 
