@@ -7,9 +7,9 @@
 
 namespace {
 
-/// Moves one end of the range from `first` to `last` to the pointer, as far as the limits of the length allow.
-void DragEdge(int& first, int& last, int pointer, bool atStart, bool atEnd, int least, int most) {
-  const int wanted = atStart ? last + 1 - pointer : atEnd ? pointer - first : last - first + 1;
+/// Moves one end of the range from `first` to `last` by a distance, as far as the limits of the length allow.
+void DragEdge(int& first, int& last, int distance, bool atStart, bool atEnd, int least, int most) {
+  const int wanted = last - first + 1 + (atStart ? -distance : atEnd ? distance : 0);
   const int length = std::max({std::min(wanted, most), least, 1});
   if (atStart)
     first = last + 1 - length;
@@ -187,13 +187,13 @@ void ZTopLevel::TrackDrag() {
 }
 
 void ZTopLevel::FollowPointer() {
-  const ZPoint pointer = ZControl::GetScreenCursorPosition();
+  const ZPoint corner = ZControl::GetScreenCursorPosition() - frameDrag.grab;
   const uint8_t edges = frameDrag.edges;
-  if (!edges) return SetWindowPosition(pointer - frameDrag.grab);
+  if (!edges) return SetWindowPosition(corner);
   ZRect rect = frameDrag.start;
-  const ZPoint least = root.MinSize, most = root.MaxSize;
-  DragEdge(rect.left, rect.right, pointer.x, edges & ZFrameEdge::Left, edges & ZFrameEdge::Right, least.x, most.x);
-  DragEdge(rect.top, rect.bottom, pointer.y, edges & ZFrameEdge::Top, edges & ZFrameEdge::Bottom, least.y, most.y);
+  const ZPoint least = root.MinSize, most = root.MaxSize, moved = corner - ZPoint{rect.left, rect.top};
+  DragEdge(rect.left, rect.right, moved.x, edges & ZFrameEdge::Left, edges & ZFrameEdge::Right, least.x, most.x);
+  DragEdge(rect.top, rect.bottom, moved.y, edges & ZFrameEdge::Top, edges & ZFrameEdge::Bottom, least.y, most.y);
   if (embedded)
     root.Resize({rect.Width(), rect.Height()});
   else

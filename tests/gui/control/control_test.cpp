@@ -172,6 +172,9 @@ TEST_F(Controls, FrameDragsMoveAndResizeWithinTheMinimalSize) {
   EXPECT_EQ(window.Size.x, window.MinSize.x);
   EXPECT_EQ(window.GetRectInParent().right, start.right + 30);
   EXPECT_EQ(GetNative(window).box.width, window.Size.x);
+  const ZPoint least = window.Size;
+  Drag({window, least - ZPoint{2, 2}}, {40, 30});
+  EXPECT_EQ(window.Size, least + ZPoint(40, 30)) << "the corner keeps its distance from the pointer";
   EXPECT_FALSE(window.TopLevel.IsTracking());
 }
 
