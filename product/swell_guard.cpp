@@ -11,6 +11,7 @@ namespace {
 constexpr double BandLimit = 5, AllBandsLimit = 7, Open = 1e5;          // as factors of the level
 constexpr double BandOpening = 40, AllBandsOpening = 120, Decay = -60;  // dB a second
 constexpr double HalfWaveSeconds = 0.008;                               // of a low tone
+constexpr int OpeningHalfWaves = 4;                                     // as long as half a wave of 16 Hz
 constexpr double BandHold = 0.3, AllBandsHold = 0.6;  // seconds at least, until traces have grown and faded
 constexpr double ShortestRest = 0.1;                  // seconds between two movements
 constexpr double SmoothingSeconds = 0.001, OpeningSmoothingSeconds = 0.01;
@@ -79,11 +80,13 @@ void SwellGuard::Limit(Watch& watch, const float* input, float* output, int fram
   Watch w = watch;
   double factor = limit;
   const double step = held > 0 ? 1 : opening;
-  // A band behind may take off what is guarded, but not the clicks of a part that becomes less in steps.
+  // A band behind may take off what is guarded, but not the clicks of a part that becomes less in steps, nor the
+  // overtones of one that follows the waves of a low tone.
   const bool opensSoftly = held == 0 && scope == Scope::Band;
+  const int longestAge = opensSoftly ? OpeningHalfWaves * halfWave : halfWave;
   for (int i = 0; i < frames; i++) {
     factor *= step;
-    if (++w.age > halfWave) {
+    if (++w.age > longestAge) {
       w.age = 0;
       w.lastPeak = std::exchange(w.peak, 0);
     }

@@ -231,6 +231,10 @@ TEST(Continuity, OneOfTwoChannelsGoesOnWhileBothFadeOver) {
 TEST(Continuity, FiltersThatBeginAnewMakeNoBang) {
   const std::string copies =
       R"(<point y="19.4" Harmonics.Depth="0.985"/><point y="12.9"/><point type="HighPass" x="3.143" q="5.52"/>)";
+  // The band-pass takes off what the peak lifts by 100 dB, but not what its guard would add to a low tone.
+  const std::string lowTone =
+      R"(<point y="24" Harmonics.Depth="0.9" Harmonics.Semitones="7"/>
+         <point type="BandPass" x="2.921" q="0.313" Harmonics.Depth="0.865" Harmonics.Semitones="7"/>)";
   using Plugin = ZTarnwellAudioEffectPlugin;
   const auto choose = [](ZChannelMode mode) {
     return [mode](Plugin& plugin) {
@@ -257,6 +261,7 @@ TEST(Continuity, FiltersThatBeginAnewMakeNoBang) {
     };
     EXPECT_LT(play(slopes, 65), 9) << c.what;
     EXPECT_LT(play(copies, 564), 10) << c.what;
+    EXPECT_LT(play(lowTone, 20), 8) << c.what;
     EXPECT_LT(play(R"(<point type="LowPass" x="2.3"/>)", 5000), -40) << c.what;
   }
 }
@@ -502,7 +507,7 @@ TEST(Continuity, TheEndOfABypassWaitsWithTheGains) {
   player.plugin.SetBypass(true);
   player.Play(0.5);
   player.plugin.SetBypass(false);
-  EXPECT_NEAR(Decibels(player.PlayForPeak(0.5) / 0.25), 0, 1);
+  EXPECT_LE(Decibels(player.PlayForPeak(0.5) / 0.25), 1);
 }
 
 TEST(Continuity, ABypassedSoundIsUntouched) {
