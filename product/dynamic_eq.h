@@ -177,6 +177,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void StartTick();
   /// Called while anything moves.
   void WakeGuards();
+  /// Where all filters begin within a sound: it is to be as loud as before.
+  void WakeGuardsAnew();
   /// For the bands that may swell, by themselves or together. `isNew`: all filters begin. Returns the frames
   /// until the guards know how loud all of them are.
   int WakeSwellGuards(bool isNew = false);

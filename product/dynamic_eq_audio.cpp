@@ -114,7 +114,7 @@ void ZDynamicEqProcessor::BeginPlaying() {
   if (isPlaying) return;
   if (isSettling || bandsOn != ranBands) JumpToSettings();
   isPlaying = true;
-  if (wakesGuards) WakeSwellGuards(true);
+  if (wakesGuards) WakeGuardsAnew();
   playedMonitor = monitored;
   monitorVolume = 1;
 }
@@ -139,6 +139,11 @@ int ZDynamicEqProcessor::ExpectMovement() {
 void ZDynamicEqProcessor::WakeGuards() {
   if (lastLowSlope >= 0) rumbleGuard.Wake();
   isWaitingForLevel = WakeSwellGuards() > 0;
+}
+
+void ZDynamicEqProcessor::WakeGuardsAnew() {
+  if (lastLowSlope >= 0) rumbleGuard.Wake(recentLevel);
+  WakeSwellGuards(true);
 }
 
 int ZDynamicEqProcessor::WakeSwellGuards(bool isNew) {
@@ -248,8 +253,7 @@ void ZDynamicEqProcessor::SwitchMonitor(float* const* outputs, int frames) {
     }
   if (monitorVolume > 0 || playedMonitor == monitored) return;
   playedMonitor = monitored;
-  if (lastLowSlope >= 0) rumbleGuard.Wake();
-  WakeSwellGuards(true);  // the bands have rested
+  WakeGuardsAnew();  // the bands have rested
 }
 
 void ZDynamicEqProcessor::ProcessJoined(const float* const* sideChain, float* const* outputs, int frames, int end) {

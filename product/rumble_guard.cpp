@@ -42,12 +42,13 @@ void RumbleGuard::Expect(const Rumble& next, int stage, int frames) {
   expected = reach.rumble;
 }
 
-void RumbleGuard::Wake() {
+void RumbleGuard::Wake(double level) {
   held = longestHold;
   if (isActive) return;
   isActive = true;
   std::ranges::fill(reaches, Reach());
   limit = Beginning;
+  levelBefore = level;
   run++;
 }
 
@@ -61,6 +62,7 @@ double RumbleGuard::GetLimit(int frames) const {
 
 void RumbleGuard::Advance(int frames) {
   limit = GetLimit(frames);
+  levelBefore *= std::pow(decay, frames);
   held = std::max(held - frames, 0);
   if (held == 0 && limit > Open) isActive = false;
 }
@@ -69,7 +71,7 @@ void RumbleGuard::Limit(Watch& watch, const float* input, float* output, int fra
   if (watch.run != run) {
     // As if the first sample had stood there for long.
     watch = {run};
-    watch.sound = std::abs(output[0]);
+    watch.sound = std::max<double>(std::abs(output[0]), levelBefore);
     watch.highPass[0].z2 = highPass.filters[0].taps.b0 * output[0];
     watch.highPass[0].z1 = -watch.highPass[0].z2;
   }

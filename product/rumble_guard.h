@@ -31,7 +31,8 @@ class RumbleGuard {
   /// `stageCount`: how many filters may be guarded.
   RumbleGuard(double sampleRate, int stageCount, int channelCount);
 
-  void Wake();
+  /// From a rest: in the middle of a sound that had this level, if it is known.
+  void Wake(double level = 0);
   /// What comes next doesn't go on from the last sound.
   void Stop() { isActive = false; }
   void ResetChannel(int channel);
@@ -82,6 +83,7 @@ class RumbleGuard {
   int held = 0;                // frames until the limit opens again
   double limit = 0;            // of the rumble, as a factor of the level of the rest
   unsigned run = 0;            // counts the times that the guard became active
+  double levelBefore = 0;      // of the sound, when it did so
   std::vector<Reach> reaches;  // by stage
   std::vector<Watch> watches;  // for each stage those of all channels
   std::vector<std::array<float, MaximumFrames>> inputs;

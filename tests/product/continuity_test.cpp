@@ -293,6 +293,27 @@ TEST(Continuity, ARestartIsNoBang) {
   }
 }
 
+// In a low tone, the guard of a low slope can't yet tell the sound from its rumble.
+TEST(Continuity, ARestartWithinABassLeavesNoHole) {
+  constexpr double Hertz = 20;
+  Player player(512);
+  LoadBands(player, R"(<point type="LowSlope" x="2" y="12"/>)");
+  player.PlayTone(Hertz, 0.25);
+  player.Play(1);
+  const double before = player.PlayForPeak(0.1);
+  for (int i = 0; i < 5; i++) {
+    player.Play(2 + i * 0.01);
+    player.plugin.BeginSound();
+    player.plugin.InitProcessing();
+    player.PlayForPeak(0.2);
+    constexpr size_t HalfWave = Player::Rate / Hertz / 2;
+    for (size_t first = 0; first + HalfWave <= player.heard.size(); first += HalfWave / 4) {
+      const double peak = GetPeak(std::span(player.heard).subspan(first, HalfWave));
+      EXPECT_GT(Decibels(peak / before), -3) << i << ", after " << first / Player::Rate << " s";
+    }
+  }
+}
+
 // Exports and measurements begin with a restart. What was played before must not change them.
 TEST(Continuity, ARestartWithAnotherSoundBeginsAsANewPlugIn) {
   const auto tone = [](double hertz, size_t i) { return 0.25 * std::cos(2 * M_PI * hertz * i / Player::Rate); };
