@@ -54,15 +54,18 @@ void RunSteps(ZProgressWindow& progress, int count, const std::function<void(int
   if (failure) std::rethrow_exception(failure);
 }
 
-/// Measures `count` times. `begin` prepares a measurement, and `end` follows when its gain has been applied.
+/// Measures `count` times. `begin` prepares a measurement, and `end` follows when its gain has been applied. Ends early
+/// when other settings are loaded: they keep theirs.
 void Measure(ZAdapterEditor& editor, ZControl& owner, int count, const std::function<void(int)>& begin,
              const std::function<void(int)>& end) {
   const ZMeasurementScope scope(editor);
   const int steps = count * StepsPerMeasurement;
   ZProgressWindow progress(Translate("Computing optimal output gain using AGC"), &owner,
                            {.maximum = static_cast<double>(steps), .cancellable = false});
+  const int loads = editor.Adapter.CountLoads();
   begin(0);
   RunSteps(progress, steps, [&](int step) {
+    if (loads != editor.Adapter.CountLoads()) return progress.TopLevel.CloseWithOwnedWindows();
     if (step % StepsPerMeasurement == 0) {
       const int next = step / StepsPerMeasurement;
       ApplyMeasuredGain(editor);
@@ -105,6 +108,7 @@ void ProcessPresets(ZAdapterEditor& editor) {
   // Others may change the file meanwhile, so the preset is found again by its folders and name.
   std::optional<ZPresetPlace> loaded;
   ZString loadedContent;
+  int loads = 0;
   const auto load = [&](int position) {
     loaded.reset();
     ZPresetDocument document = presets.OpenDocument();
@@ -114,10 +118,11 @@ void ProcessPresets(ZAdapterEditor& editor) {
     presets.SetCurrentPreset(document.Root(), items[position]);
     loaded = ZPresetPlace::Of(*items[position]);
     loadedContent = items[position]->ToHexText(false);
+    loads = editor.Adapter.CountLoads();
   };
-  const auto store = [&](int position) {
-    // A MIDI controller or the host may have stepped to another preset.
-    if (!loaded || presets.CurrentIndex != position) return;
+  const auto store = [&] {
+    // A MIDI controller may have stepped to another preset, or the host may have loaded a project.
+    if (!loaded || loads != editor.Adapter.CountLoads()) return;
     ZPresetDocument document = presets.OpenDocument();
     const ZXMLItem* const present = loaded->Find(document.Root());
     if (!present || present->ToHexText(false) != loadedContent) return;  // others have saved something else meanwhile
@@ -130,7 +135,7 @@ void ProcessPresets(ZAdapterEditor& editor) {
   RunSteps(progress, count * StepsPerPreset, [&](int step) {
     if (step % StepsPerPreset != 0) return;
     const int next = step / StepsPerPreset;
-    store(next - 1);
+    store();
     if (next < count) load(next);
     progress.SetProgress(next - 1);
   });

@@ -132,6 +132,8 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
 
   // Towards an editor
 
+  /// How often all settings were replaced, whoever did it: the user, the host or a preset trigger.
+  int CountLoads() const { return loadCount; }
   /// The editor's bypass switch; the change is reported to the host.
   void SwitchBypass(bool on);
   /// Reinitializes processing: cuts off all tails, and reports the latency again.

@@ -310,6 +310,16 @@ TEST_F(OutputGainTest, ClosingTheEditorEndsSetWithoutEffect) {
   EXPECT_FALSE(plugin.gainCompensation);
 }
 
+TEST_F(OutputGainTest, AProjectThatIsLoadedDuringSetKeepsItsGain) {
+  Automate("Input gain", "6");
+  PlayInModal(2, [&](ZControl&) {
+    Load(SaveSettings());
+    MeasureGain(1000, -18, 4);
+  });
+  Click(Get("SetAGC"));
+  EXPECT_EQ(OutputGain(), 0);
+}
+
 TEST_F(OutputGainTest, AutoGainLevelsEveryBank) {
   ZMultiParameter& model = plugin.MultiParameters[0];
   AimAtOutputGain(model);
@@ -360,6 +370,19 @@ TEST_F(OutputGainTest, BatchNeverWritesOnePresetOverAnother) {
   EXPECT_EQ(OutputGainOfPreset(0), 0);
   EXPECT_EQ(ParameterText("Input gain"), "-6.00 dB");
   EXPECT_NEAR(OutputGainOfPreset(1), -3, 0.2);
+}
+
+TEST_F(OutputGainTest, BatchNeverWritesAProjectOverAPreset) {
+  AddPresets({"-6"});
+  Automate("Input gain", "9");
+  const ZXMLItem project = SaveSettings();  // its current preset is the first one, too
+  PlayInModal(1, [&](ZControl&) {
+    Load(project);
+    MeasureGain(1000, -18, 6);
+  });
+  Click(Get("SetAGC"), BatchKeys);
+  EXPECT_EQ(OutputGainOfPreset(0), 0);
+  EXPECT_EQ(ParameterText("Input gain"), "-6.00 dB");
 }
 
 TEST_F(OutputGainTest, BatchEndsAtADamagedPreset) {
