@@ -102,7 +102,7 @@ void ZEqualizerView::InsertPassLines(const ZValueStorage<double>& highPass, cons
     line.Value = isLowPass ? lowPass : highPass;
     line.OwnColor = PassLineColor;
     line.Wide = true;
-    line.GivesWayAtEnds = [this](const ZGraphEditor& editor, ZPoint point) { return bandGraph.IsOver(editor, point); };
+    line.HasOther = [this](const ZGraphEditor& editor, ZPoint point) { return bandGraph.IsOver(editor, point); };
     line.OnChange.AddHandler(this, [this](auto&) { UpdateFilters(); });
     GraphEditor.InsertGraph(0, line);
   }

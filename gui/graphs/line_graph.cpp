@@ -17,7 +17,18 @@ bool ZLineGraphVertical::IsNear(const ZGraphEditor& editor, ZPoint point) const 
   const ZRect& area = editor.GetGraphArea();
   const int column = GetColumn(editor);
   if (column < area.left || column > area.right || std::abs(column - point.x) >= editor.ScaleX(4)) return false;
-  return !(IsAtEnd() && GivesWayAtEnds && GivesWayAtEnds(editor, point));
+  return !(IsAtEnd() && HasOther && HasOther(editor, point));
+}
+
+// The second of two quick presses is meant for the line, too, and not for the empty graph below.
+bool ZLineGraphVertical::IsPressedBy(const ZGraphEditor& editor, const ZSystemEvent& event) const {
+  const ZPoint point = editor.ToControl(event);
+  if (event.Type == ZSystemEvent::LeftDoubleClick) {
+    if (IsAtEnd() || (HasOther && HasOther(editor, point))) return false;
+  } else if (event.Type != ZSystemEvent::LeftDown) {
+    return false;
+  }
+  return IsNear(editor, point);
 }
 
 void ZLineGraphVertical::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
@@ -40,7 +51,7 @@ void ZLineGraphVertical::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
 bool ZLineGraphVertical::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& event) {
   if (!Value) return false;
   const ZPoint point = editor.ToControl(event);
-  if (event.Type == ZSystemEvent::LeftDown && IsNear(editor, point)) {
+  if (IsPressedBy(editor, event)) {
     dragging = true;
     pressX = point.x;
     const ZRelativeEdit edit;

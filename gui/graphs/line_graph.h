@@ -12,9 +12,9 @@ class ZLineGraphVertical : public ZGraphWithRanges {
   /// Usually a pointer to the model's variable. Without a value the graph shows nothing and takes no input.
   std::optional<ZValueStorage<double>> Value;
   bool Wide = false;
-  /// Whether something else at a point gets the press when the line stands at an end of its range, where it would keep
-  /// that out of reach. May be null.
-  std::function<bool(const ZGraphEditor& editor, ZPoint point)> GivesWayAtEnds;
+  /// Whether something else lies at a point. It gets the double clicks there, and the presses when the line stands at
+  /// an end of its range, where it would keep that out of reach. May be null.
+  std::function<bool(const ZGraphEditor& editor, ZPoint point)> HasOther;
   /// Posted for every move of a drag.
   ZEvent<ZOnNotifyParams> OnChange;
 
@@ -31,6 +31,7 @@ class ZLineGraphVertical : public ZGraphWithRanges {
   int GetColumn(const ZGraphEditor& editor) const;
   /// Whether a press takes the line.
   bool IsNear(const ZGraphEditor& editor, ZPoint point) const;
+  bool IsPressedBy(const ZGraphEditor& editor, const ZSystemEvent& event) const;
 
   bool dragging = false;
   int pressX = 0;         // where the drag began,

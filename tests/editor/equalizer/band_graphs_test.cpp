@@ -232,11 +232,11 @@ TEST_F(BandGraphs, WhatIsOutOfViewDoesNotReactBesideTheGraph) {
   EXPECT_LT(band.Q, 1) << "what can be seen can be used";
 }
 
-TEST_F(BandGraphs, BandAtTheEdgeWinsOverAPassLineThatIsOff) {
+TEST_F(BandGraphs, PassLinesAndBandsGetThePressesMeantForThem) {
   ZLineGraphVerticalLogFrequency line;
   ZRelaxed<double> frequency = BandPoint::LowestFrequency;
   line.Value = &frequency;
-  line.GivesWayAtEnds = [&](const ZGraphEditor&, ZPoint point) { return points.IsOver(editor, point); };
+  line.HasOther = [&](const ZGraphEditor&, ZPoint point) { return points.IsOver(editor, point); };
   editor.InsertGraph(0, line);
   band.Frequency = BandPoint::LowestFrequency;
   band.DynamicsDepth = 0;
@@ -249,6 +249,13 @@ TEST_F(BandGraphs, BandAtTheEdgeWinsOverAPassLineThatIsOff) {
   band.Frequency = frequency.Get();
   Drag(Beside(Band), {100, 0});
   EXPECT_LT(band.Frequency, frequency) << "elsewhere the thin line is the harder one to hit";
+
+  changes.clear();
+  DoubleClick(At(frequency, -20));
+  EXPECT_TRUE(changes.empty()) << "two quick presses on the line put no band there";
+  band.Frequency = frequency.Get();
+  DoubleClick(Beside(Band));
+  EXPECT_FALSE(band.Enabled);
 }
 
 TEST_F(BandGraphs, HandlesCountEveryPixelOnceWithAndWithoutWarping) {
