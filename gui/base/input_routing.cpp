@@ -19,6 +19,13 @@ bool TakesMouse(const ZControl* control) {
   return control && control->Focusable && control->IsEnabledInTree() && control->IsShowing();
 }
 
+/// Some hosts play by Enter. In their window it must not work again what was clicked last: nobody sees the focus there.
+bool LeavesEnterToHost(const ZControl& window) {
+  const ZControl* const focused = window.TopLevel.GetFocusedControl();
+  return window.IsWindow() && window.TopLevel.IsEmbedded() && focused &&
+         !(focused->GetDrawState() & ZDrawState::Focused);
+}
+
 /// What took the wheel keeps it while the pointer rests and the wheel turns on. Else scrolling would bring a slider
 /// under the pointer, and the next notch would change its value.
 struct WheelTurn {
@@ -46,6 +53,7 @@ bool ZControl::DispatchInput(const ZSystemEvent& event) {
 }
 
 bool ZControl::DispatchKey(const ZSystemEvent& event) {
+  if (event.IsKey() && event.KeyCode == ZKeyCode::Enter && LeavesEnterToHost(*this)) return false;
   const ZControlRef<> self = this;
   if (GetStyle().PreviewInput(*this, event)) return true;
   if (event.IsKey() && (PreviewInput(FocusChild, event) || !self)) return true;

@@ -193,6 +193,27 @@ TEST_F(EditorTest, HostKeysChangeNoValueThatTabHasNotChosen) {
   EXPECT_FALSE(embedded->ProcessVSTKeyDown(home));
 }
 
+// Some hosts play by Enter.
+TEST_F(EditorTest, EnterWorksNothingThatWasOnlyClicked) {
+  const auto state = [&] { return Save(plugin).ToHexText(false); };
+  const ZString initial = state();
+  for (const char* path : {"AGC", "lfo0/enable0", "enable2"}) {
+    SCOPED_TRACE(path);
+    ZControl& control = Get(path);
+    Click(control);
+    const ZString clicked = state();
+    ASSERT_FALSE(clicked == initial);
+    GetDisplay().unusedKeys.clear();
+    Key(ZKeyCode::Enter);
+    EXPECT_TRUE(state() == clicked);
+    EXPECT_EQ(GetDisplay().unusedKeys, std::vector<uint32_t>{ZKeyCode::Enter});
+
+    control.FindPreviousFocusControl()->SetFocus();
+    for (const uint32_t key : {ZKeyCode::Tab, ZKeyCode::Enter}) Key(key);
+    EXPECT_TRUE(state() == initial);
+  }
+}
+
 TEST_F(EditorTest, TabGoesThroughTheRowsAsTheyStandOnTheScreen) {
   std::vector<std::string> names;
   ZControl* control = &Get("lfo0");
