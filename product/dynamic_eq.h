@@ -255,6 +255,10 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   bool MayWait(int bands) const { return framesOfCall > BandLanes::GetLag(bands); }
   void ProcessLanes(int first, int last, float* const* outputs, int frames);
   int ProcessFixed(int first, int end, float* const* outputs, int frames);
+  /// The static records between these places, -1 for the pass filters, with the states that `getStates(index, channel)`
+  /// returns.
+  template <class GetStates>
+  void RunFixed(int first, int last, float* const* samples, int frames, GetStates&& getStates);
   /// After ProcessFixed, behind a guarded record with dynamics.
   void GuardFixed(int first, int last, float* const* outputs, int frames);
   /// The record between these that the guard limits behind all of them; negative for none. One that lifts more than the

@@ -432,42 +432,48 @@ void ZDynamicEqProcessor::FinishBlock() {
   framesToCome = 0;
 }
 
-/// Runs the static records from `first` up to the next dynamic one, whose position is returned. Position -1 stands for
-/// the pass filters.
-int ZDynamicEqProcessor::ProcessFixed(int first, int end, float* const* outputs, int frames) {
-  int next = std::max(first, 0);
-  while (next < end && !records[active[next]].isDynamic) next++;
-  if (next == first || (next == 0 && highPass.bank.count + lowPass.bank.count == 0)) return next;
+template <class GetStates>
+void ZDynamicEqProcessor::RunFixed(int first, int last, float* const* samples, int frames, GetStates&& getStates) {
   bool isMoving = first < 0 && (highPass.isMoving || lowPass.isMoving);
   bool isForBothSides = true;
-  for (int i = std::max(first, 0); i < next; i++) {
+  for (int i = std::max(first, 0); i < last; i++) {
     const BandRecord& record = records[active[i]];
     isMoving |= record.isMoving;
     isForBothSides &= record.left == record.right;
   }
   for (int c = 0, count; c < GetChannelCount(); c += count) {
     count = isForBothSides ? std::min(GetChannelCount() - c, 2) : 1;
-    ChannelState &left = channels[c], &right = channels[c + count - 1];
-    joined.Begin(outputs + c, count, frames, isMoving ? &tick : nullptr);
+    joined.Begin(samples + c, count, frames, isMoving ? &tick : nullptr);
     if (first < 0) {
+      ChannelState &left = channels[c], &right = channels[c + count - 1];
       joined.Add(highPass.bank.Sections(), {left.highPass.data(), right.highPass.data()}, GetOrigin(highPass));
       joined.Add(lowPass.bank.Sections(), {left.lowPass.data(), right.lowPass.data()}, GetOrigin(lowPass));
     }
-    for (int i = std::max(first, 0); i < next; i++) {
+    for (int i = std::max(first, 0); i < last; i++) {
       const int index = active[i];
       const BandRecord& record = records[index];
       if (record.ActsOn(c, GetChannelCount()))
-        joined.Add(record.filter.Sections(), {left.bands[index].filter.data(), right.bands[index].filter.data()},
+        joined.Add(record.filter.Sections(), {getStates(index, c), getStates(index, c + count - 1)},
                    record.isMoving ? record.origin.taps.data() : nullptr);
     }
     joined.Run();
   }
+}
+
+/// Runs the static records from `first` up to the next dynamic one, whose position is returned. Position -1 stands for
+/// the pass filters.
+int ZDynamicEqProcessor::ProcessFixed(int first, int end, float* const* outputs, int frames) {
+  int next = std::max(first, 0);
+  while (next < end && !records[active[next]].isDynamic) next++;
+  if (next == first || (next == 0 && highPass.bank.count + lowPass.bank.count == 0)) return next;
+  RunFixed(first, next, outputs, frames, [&](int index, int c) { return channels[c].bands[index].filter.data(); });
   if (dynamicsGuard.IsRunning() && first <= lastGuarded) GuardFixed(first, next, outputs, frames);
   return next;
 }
 
 void ZDynamicEqProcessor::GuardFixed(int first, int last, float* const* outputs, int frames) {
-  for (int i = first; i < last; i++) dynamicsGuard.Run(active[i], records[active[i]], frames);
+  dynamicsGuard.RunStatic(
+      [&](float* const* samples, auto getStates) { RunFixed(first, last, samples, frames, getStates); });
   const int guarded = FindGuarded(first, last);
   if (guarded < 0) return;
   dynamicsGuard.Join(outputs, frames);

@@ -81,14 +81,12 @@ void DynamicsGuard::Run(int index, const BandRecord& record, int frames) {
     }
     float gains[MaximumFrames];
     std::fill_n(gains, frames, static_cast<float>(record.gain) + gain);
-    ProcessChainSections(
-        record.filter.Sections(), record.filter.Shares(),
-        {motion.tunings, motion.shares, record.isDynamic && motion.isRetuning ? std::max(motion.left, frames) : 0},
-        std::span(states).first(count), channels.data(), gains, frames);
+    ProcessChainSections(record.filter.Sections(), record.filter.Shares(),
+                         {motion.tunings, motion.shares, motion.isRetuning ? std::max(motion.left, frames) : 0},
+                         std::span(states).first(count), channels.data(), gains, frames);
   };
-  run(still, record.isDynamic ? record.dynamics.GetHighestGain() : 0, [](Watch& w) { return w.still.data(); });
-  if (!record.isDynamic || IsNarrowShelf(record))
-    run(lowest, record.isDynamic ? record.dynamics.GetLowestGain() : 0, [](Watch& w) { return w.lowest.data(); });
+  run(still, record.dynamics.GetHighestGain(), [](Watch& w) { return w.still.data(); });
+  if (IsNarrowShelf(record)) run(lowest, record.dynamics.GetLowestGain(), [](Watch& w) { return w.lowest.data(); });
 }
 
 void DynamicsGuard::Limit(int index, const BandRecord& record, bool onlyLow, float* const* samples, int frames) {

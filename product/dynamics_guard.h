@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <span>
 #include <vector>
@@ -20,7 +21,7 @@
 ///     guard.Limit(index, record, onlyLow, samples, frames);
 ///
 /// Between two guarded filters the guard keeps only what the still sound has more than the other one. That passes
-/// static filters by itself. So when these have run over the samples: Run for each of them, then Join and Limit.
+/// static filters by itself. So when these have run over the samples: RunStatic, and Join and Limit if one is guarded.
 ///
 /// A filter whose traces only those behind lift far isn't limited itself: Leave takes the place of Limit.
 class DynamicsGuard {
@@ -43,6 +44,17 @@ class DynamicsGuard {
   bool IsRunning() const { return isRunning; }
   void Join(const float* const* samples, int frames);
   void Run(int index, const BandRecord& record, int frames);
+  /// `run(samples, getStates)` passes samples through static filters, whose states `getStates(index, channel)` returns.
+  template <class Function>
+  void RunStatic(Function&& run) {
+    const auto pass = [&](Sound& sound, auto states) {
+      std::array<float*, MaximumChannels> samples;
+      std::ranges::transform(sound, samples.begin(), [](auto& channel) { return channel.data(); });
+      run(samples.data(), [=, this](int index, int c) { return (watches[index * still.size() + c].*states).data(); });
+    };
+    pass(still, &Watch::still);
+    pass(lowest, &Watch::lowest);
+  }
   /// Limits the low sounds, or the whole sound.
   void Limit(int index, const BandRecord& record, bool onlyLow, float* const* samples, int frames);
   void Leave(const float* const* samples, int frames);

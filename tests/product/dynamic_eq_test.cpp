@@ -213,12 +213,18 @@ TEST_F(DynamicEqualizer, FastDynamicsLiftOnlyWhatIsThere) {
     double tone, hertz, gain, depth, attack;
     int shape;
     double copies, next;    // dB of another band behind, a slope
-    double nextCopies = 0;  // or a peak with these
-  } cases[] = {{Slope, 76, 54, 22, 19, 0.001, 0, 0, 0},     {Slope, 62, 45, 18, 16, 0.004, 2, 0.65, 0},
-               {Slope, 376, 25, 16, 17, 0.01, 0, 0, 18},    {Slope, 20, 30, 12, 12, 0.001, 2, 0, 12},
-               {Slope, 30, 60, 6, 12, 0.001, 0, 0.5, 0},    {Peak, 2428, 30, 18.9, 16, 0, 2, 0.57, 0},
-               {Peak, 2663, 51, 20, 12, 0.001, 1, 0.88, 0}, {Shelf, 200, 90, 0, -23, 0.001, 1, 0.7, 0},
-               {Peak, 509, 45, 17.4, 6.6, 0, 2, 0, 20, 0.9}, {Peak, 600, 25, 24, 24, 0.001, 0, 0, 24}};
+    double nextCopies = 0;  // of that, which is a peak behind another peak
+  } cases[] = {{Slope, 76, 54, 22, 19, 0.001, 0, 0, 0},
+               {Slope, 62, 45, 18, 16, 0.004, 2, 0.65, 0},
+               {Slope, 376, 25, 16, 17, 0.01, 0, 0, 18},
+               {Slope, 20, 30, 12, 12, 0.001, 2, 0, 12},
+               {Slope, 30, 60, 6, 12, 0.001, 0, 0.5, 0},
+               {Peak, 2428, 30, 18.9, 16, 0, 2, 0.57, 0},
+               {Peak, 2663, 51, 20, 12, 0.001, 1, 0.88, 0},
+               {Shelf, 200, 90, 0, -23, 0.001, 1, 0.7, 0},
+               {Peak, 509, 45, 17.4, 6.6, 0, 2, 0, 20, 0.9},
+               {Peak, 600, 25, 24, 24, 0.001, 0, 0, 24},
+               {Slope, 1820, 39, 11.4, 16.2, 0.001, 2, 0, 22, 0.6}};
   for (const auto& c : cases) {
     const auto play = [&](double gain, double depth) {
       BandPoint& band = AddBand(3, c.hertz, gain, depth);
@@ -231,10 +237,11 @@ TEST_F(DynamicEqualizer, FastDynamicsLiftOnlyWhatIsThere) {
       band.DynamicsSideChain = true;
       band.HarmonicsDepth = c.copies;
       band.HarmonicsSemitones = 2;
-      BandPoint& next = AddBand(4, 60, c.next, 0);
-      next.Type = static_cast<int>(c.nextCopies == 0 ? Slope : Peak);
+      BandPoint& next = AddBand(4, 40, c.next, 0);
+      next.Type = static_cast<int>(c.nextCopies == 0 ? Slope : c.type);
       next.HarmonicsDepth = c.nextCopies;
       next.HarmonicsSemitones = 2;
+      equalizer.isOffline = true;  // each sound begins anew
       equalizer.SetProcessing(Rate, 1);
       equalizer.UpdateFilters();
       std::vector<float> sound = Sine(c.tone, Rate, Frames), side = Sine(100, Rate, Frames);
