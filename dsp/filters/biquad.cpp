@@ -9,7 +9,9 @@
 
 // A section waits for its own last result, so one section alone leaves the processor idle most of the time. Chains
 // therefore run side by side: section k works on sample t - k while the first one takes sample t. Four sections fill a
-// vector, and several vectors take hardly longer than one: those of up to 12 sections, and of two channels.
+// vector, and several vectors take hardly longer than one: those of up to 12 sections, and of two channels. While the
+// chain fills at the start of a block and empties at its end, only the vectors that have work run. These loops are not
+// unrolled: what a short block runs nearly fills the instruction cache, so that longer code takes more time.
 
 namespace ZAudioFilters {
 
@@ -84,6 +86,7 @@ template <int Vectors, int Channels>
   Double4 b0[Vectors], b1[Vectors], b2[Vectors], a1[Vectors], a2[Vectors];
   Double4 z1[Channels][Vectors], z2[Channels][Vectors], y[Channels][Vectors];
   double lastInputs[Channels];
+#pragma GCC unroll 3
   for (int v = 0; v < Vectors; ++v) {
     const Taps* const* const four = taps + 4 * v;
     b0[v] = gather(four, &Taps::b0), b1[v] = gather(four, &Taps::b1), b2[v] = gather(four, &Taps::b2);
@@ -95,21 +98,34 @@ template <int Vectors, int Channels>
   }
   for (int c = 0; c < Channels; ++c) lastInputs[c] = sources[c][count - 1];
 
-  // At the edges some lanes have no sample yet, or no more: what they hold stays.
-  const auto step = [&](int t, bool hasInput, bool edge) BRENVIK_INLINED {
+  // One sample for the vectors `first` to `last`. Lanes that have no sample yet, or no more, keep what they hold: those
+  // of the last vector while the chain fills, of the first one while it empties, and of any in a block that is too
+  // short to fill it.
+  enum class Phase { Fills, Full, Empties, Short };
+  const auto step = [&](Phase phase, int t, int first, int last) BRENVIK_INLINED {
+    const bool hasInput = phase == Phase::Short ? t < count : phase != Phase::Empties;
     Double4 before[Channels];
-    for (int c = 0; c < Channels; ++c) before[c] = Double4{} + (hasInput ? double(sources[c][t]) : 0.0);
-    for (int v = 0; v < Vectors; ++v) {
-      const Index4 sample = t - 4 * v - Index4{0, 1, 2, 3};
-      const Index4 active = (sample >= 0) & (sample < count);
+    for (int c = 0; c < Channels; ++c)
+      before[c] = first > 0 ? y[c][first - 1] : Double4{} + (hasInput ? double(sources[c][t]) : 0.0);
+#pragma GCC unroll 3
+    for (int v = first; v <= last; ++v) {
+      const Index4 lane = Index4{0, 1, 2, 3} + 4 * v;
+      const bool mayBeEarly = phase == Phase::Short || (phase == Phase::Fills && v == last);
+      const bool mayBeDone = phase == Phase::Short || (phase == Phase::Empties && v == first);
+      const auto take = [&](Double4& held, const Double4& next) BRENVIK_INLINED {
+        Double4 taken = next;
+        if (mayBeEarly) taken = lane > t ? held : taken;
+        if (mayBeDone) taken = lane > t - count ? taken : held;
+        held = taken;
+      };
       for (int c = 0; c < Channels; ++c) {
         const Double4 x = __builtin_shufflevector(before[c], y[c][v], 3, 4, 5, 6);
         before[c] = y[c][v];
         const Double4 next = b0[v] * x + z1[c][v];
-        const Double4 next1 = b1[v] * x + z2[c][v] - a1[v] * next, next2 = b2[v] * x - a2[v] * next;
-        y[c][v] = edge ? (active ? next : y[c][v]) : next;
-        z1[c][v] = edge ? (active ? next1 : z1[c][v]) : next1;
-        z2[c][v] = edge ? (active ? next2 : z2[c][v]) : next2;
+        const Double4 next2 = b2[v] * x - a2[v] * next, next1 = b1[v] * x + z2[c][v] - a1[v] * next;
+        take(y[c][v], next);
+        take(z1[c][v], next1);
+        take(z2[c][v], next2);
       }
     }
   };
@@ -117,14 +133,29 @@ template <int Vectors, int Channels>
     for (int c = 0; c < Channels; ++c) destinations[c][t - (Lanes - 1)] = ToSample(y[c][Vectors - 1][3]);
   };
   int t = 0;
-  for (; t < Lanes - 1; ++t) step(t, t < count, true);
-  for (; t < count; ++t) {
-    step(t, true, false);
-    putOut(t);
-  }
-  for (; t < count + Lanes - 1; ++t) {
-    step(t, false, true);
-    putOut(t);
+  if (count < Lanes) {
+    for (; t < count + Lanes - 1; ++t) {
+      step(Phase::Short, t, 0, Vectors - 1);
+      if (t >= Lanes - 1) putOut(t);
+    }
+  } else {
+#pragma GCC unroll 3
+    for (int v = 0; v < Vectors; ++v) {
+      const int end = v + 1 < Vectors ? 4 * v + 4 : Lanes - 1;
+#pragma GCC unroll 1
+      for (; t < end; ++t) step(Phase::Fills, t, 0, v);
+    }
+    for (; t < count; ++t) {
+      step(Phase::Full, t, 0, Vectors - 1);
+      putOut(t);
+    }
+#pragma GCC unroll 3
+    for (int v = 0; v < Vectors; ++v)
+#pragma GCC unroll 1
+      for (; t < count + 4 * v + 3; ++t) {
+        step(Phase::Empties, t, v, Vectors - 1);
+        putOut(t);
+      }
   }
   for (int c = 0; c < Channels; ++c) {
     double input = lastInputs[c];

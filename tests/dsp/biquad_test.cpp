@@ -120,7 +120,7 @@ TEST(BiquadCascade, MatchesSectionBySectionFiltering) {
 
 TEST(BiquadCascade, TwoChannelsAtOnceSoundLikeEachAlone) {
   for (const int count : {1, 4, 7, 12, 17})
-    for (const int size : {1, 3, 16, 500}) {
+    for (const int size : {1, 3, 4, 8, 11, 12, 16, 500}) {
       const std::vector<Filter> sections = Chain(count);
       std::vector<FilterState> alone[2], shared[2];
       std::vector<CascadeSection> joined;
