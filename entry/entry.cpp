@@ -28,6 +28,7 @@ constinit vst3::ZPluginFactory factory(Brenvik);
 
 // When the library is loaded, since any of the entry points may be the first to need the module.
 [[gnu::constructor]] void ChooseModule() {
+  ZModule::ProductName = "Tarnwell Brenvik";
   ZModule::SetFactory(&ZWindowsModule::Create);
   ZModule::SetEmbeddedResources(GetBuiltInPackage());
 }

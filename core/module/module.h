@@ -1,5 +1,11 @@
 #pragma once
 
+#include <functional>
+#include <memory>
+#include <span>
+#include <utility>
+#include <vector>
+
 #include "core/module/argument_record.h"
 #include "core/module/memory_functions.h"
 #include "core/module/resource_container.h"
@@ -13,7 +19,9 @@ class ZLoadedLibrary;
 /// There is one while anybody holds a ZModuleUser, or once it was shared. Any thread.
 class ZModule {
  public:
-  static constexpr char ProductName[] = "Tarnwell Brenvik";
+  /// The maker's and the product's name. The library's entry sets it before the first ZModuleUser; settings, window
+  /// positions and style lie in a folder of this name.
+  static inline const char* ProductName = "Tarnwell";
   static constexpr char ProductDocumentation[] = "DocEffects";
 
   /// An empty `displayName` stands for the name of the library's file.

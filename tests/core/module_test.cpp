@@ -127,6 +127,12 @@ TEST_F(Module, LivesAsLongAsItsUsers) {
   EXPECT_TRUE(next->GetResources().IsEmpty());
 }
 
+TEST_F(Module, KeepsSettingsApartFromThoseOfOtherProducts) {
+  const char* const before = std::exchange(ZModule::ProductName, "Tarnwell Other");
+  EXPECT_EQ(ZModuleUser()->GetModuleDataPath().ToUTF8(), (folder / "Tarnwell/Tarnwell Other").string());
+  ZModule::ProductName = before;
+}
+
 TEST_F(Module, FindsItsFiles) {
   ZModuleUser module("Tarnwell Test");
   const fs::path maker = folder / "Tarnwell";

@@ -461,9 +461,9 @@ TEST_F(Caption, FollowsTheScaleBothWays) {
 TEST_F(Caption, RightClickOnHelpWithAllModifiersSavesASnapshot) {
   Show(window);
   RightClick(Find(window, "Help"));
-  EXPECT_FALSE(ZFile::PathExists(GetHome().GetPath("Brenvik00.png")));
+  EXPECT_FALSE(ZFile::PathExists(GetHome().GetPath("Tarnwell00.png")));
   RightClick(Find(window, "Help"), ZKeys::Modifiers);
-  EXPECT_TRUE(ZFile::PathExists(GetHome().GetPath("Brenvik00.png")));
+  EXPECT_TRUE(ZFile::PathExists(GetHome().GetPath("Tarnwell00.png")));
   EXPECT_EQ(WindowSystem().GetCursorOverride(), -1);
 }
 
