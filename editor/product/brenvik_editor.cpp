@@ -2,10 +2,8 @@
 
 #include "editor/host/embedded_editor.h"
 #include "editor/product/product_editor.h"
-#include "editor/shapes/signal_generator_editor.h"
 #include "editor/shell/shell_editor.h"
 #include "editor/shell/style_setup.h"
-#include "gui/base/window_system.h"
 #include "gui/graphs/graph.h"
 #include "plugin/shell/effect_shell.h"
 #include "product/effect.h"
@@ -34,8 +32,6 @@ std::unique_ptr<ZEmbeddedEditor> CreateBrenvikEditor(ZAudioPlugin& plugin) {
   return std::make_unique<ZThreadedEditor>(
       [&shell, graphView = ZGraphRanges()]() mutable -> std::unique_ptr<ZPluginEditor> {
         if (!InitializeZWindows(*ZModuleUser())) return nullptr;
-        CloseOnDeactivateDefault = true;
-        ZSignalGeneratorEditor::RegisterXmlElement();
         return std::make_unique<ZBrenvikEditor>(shell, graphView);
       });
 }

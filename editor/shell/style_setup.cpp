@@ -8,6 +8,8 @@
 #include "editor/colors/color_editor.h"
 #include "editor/colors/style_window.h"
 #include "editor/host/plugin_editor.h"
+#include "editor/shapes/signal_generator_editor.h"
+#include "gui/base/window_system.h"
 #include "gui/base/windows.h"
 #include "gui/start_gui.h"
 #include "gui/styles/definition.h"
@@ -55,6 +57,8 @@ void Warn(const ZString& text) {
 bool InitializeZWindows(const ZModule& module) try {
   ZBaseStyle::ConfigurationWindow = &ShowStyleConfiguration;
   RegisterColorElements();
+  ZSignalGeneratorEditor::RegisterXmlElement();
+  CloseOnDeactivateDefault = true;
   if (ZWindows::Get()) return StartGui();
   if (const ZString folder = module.GetMakerDataPath(); !folder.IsEmpty())
     SetClipboardFile(PathToSystem(CombinePaths(folder, "Clipboard")));
