@@ -34,22 +34,24 @@ function(brenvik_resources)
     target_link_libraries(gui INTERFACE resources)
 endfunction()
 
-# The shared library that hosts load, and its VST 3 bundle.
-function(brenvik_plugin)
-    add_library(Brenvik MODULE entry/entry.cpp)
-    set_target_properties(Brenvik PROPERTIES PREFIX "" SUFFIX ".so" LINK_DEPENDS ${CMAKE_SOURCE_DIR}/entry/exports.map)
-    target_precompile_headers(Brenvik REUSE_FROM precompiled)
-    target_link_libraries(Brenvik PRIVATE editor)
+# The shared library NAME that hosts load, and its VST 3 bundle, from the sources in FOLDER and its exports.map.
+function(brenvik_plugin name folder)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${folder}/*.cpp)
+    set(exports ${CMAKE_SOURCE_DIR}/${folder}/exports.map)
+    add_library(${name} MODULE ${sources})
+    set_target_properties(${name} PROPERTIES PREFIX "" SUFFIX ".so" LINK_DEPENDS ${exports})
+    target_precompile_headers(${name} REUSE_FROM precompiled)
+    target_link_libraries(${name} PRIVATE editor)
     # -z now: system functions are looked up while the library is loaded, not on the audio thread when it first calls them.
-    target_link_options(Brenvik PRIVATE -Wl,--version-script=${CMAKE_SOURCE_DIR}/entry/exports.map -Wl,--gc-sections
-                        -Wl,--no-undefined -Wl,-z,now)
-    set(bundle ${CMAKE_BINARY_DIR}/Brenvik.vst3/Contents/x86_64-linux)
-    add_custom_command(TARGET Brenvik POST_BUILD
-                       COMMAND ${CMAKE_COMMAND} -E make_directory ${bundle}
-                       COMMAND ${CMAKE_COMMAND} -E copy_if_different $<TARGET_FILE:Brenvik> ${bundle}/Brenvik.so)
+    target_link_options(${name} PRIVATE -Wl,--version-script=${exports} -Wl,--gc-sections -Wl,--no-undefined -Wl,-z,now)
+    set(bundle ${CMAKE_BINARY_DIR}/${name}.vst3)
+    set(library ${bundle}/Contents/x86_64-linux)
+    add_custom_command(TARGET ${name} POST_BUILD
+                       COMMAND ${CMAKE_COMMAND} -E make_directory ${library}
+                       COMMAND ${CMAKE_COMMAND} -E copy_if_different $<TARGET_FILE:${name}> ${library}/${name}.so)
     # Where hosts look, on every distribution.
-    install(FILES $<TARGET_FILE:Brenvik> DESTINATION lib/vst)
-    install(DIRECTORY ${CMAKE_BINARY_DIR}/Brenvik.vst3 DESTINATION lib/vst3 USE_SOURCE_PERMISSIONS)
+    install(FILES $<TARGET_FILE:${name}> DESTINATION lib/vst)
+    install(DIRECTORY ${bundle} DESTINATION lib/vst3 USE_SOURCE_PERMISSIONS)
 endfunction()
 
 # One program for each folder below tools/. Sources beside its main.cpp make a library, NAME_parts, for tests to use.
