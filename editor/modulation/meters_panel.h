@@ -8,7 +8,7 @@
 class ZAdapterEditor;
 
 /// "In" and "Out", with "Side" for a plug-in with a side-chain and "R" for an effect that reports its gain reduction.
-/// The plug-in measures levels only while this panel exists.
+/// The plug-in measures levels only while this panel exists, and feeds only the newest one.
 class ZMetersPanel : public ZControl {
  public:
   ZMetersPanel(ZControl* parent, const ZString& name, ZAdapterEditor& editor);

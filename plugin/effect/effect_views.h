@@ -10,7 +10,8 @@ struct ZEffectEditorArea {
   ZControl* right = nullptr;  // only in a split panel
 };
 
-/// Builds the controls that an effect has besides those of its parameter records.
+/// Builds the controls that an effect has besides those of its parameter records. Attached to ZPlugin::editor before
+/// the window builds its contents.
 class ZEffectEditor {
  public:
   /// The controls of the records are in place. Exceptions end the opening of the editor.

@@ -29,7 +29,7 @@ enum class ZParameterKind {
   Enumeration = 3,
   Boolean = 4,
   Group = 5,   // begins a group of the records that follow; may have a switch
-  Action = 6,  // a button in the editor; never exposed
+  Action = 6,  // a button in the editor. It must not be `exposed`: hosts would get no plug-in at all
   Text = 7,
 };
 
