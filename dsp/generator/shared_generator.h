@@ -1,6 +1,8 @@
 // How editors reach a signal generator that other threads use too. Its lock is held only for a copy or a swap.
 #pragma once
 
+#include <utility>
+
 #include "dsp/envelopes/shared_envelope.h"
 #include "dsp/generator/signal_generator.h"
 

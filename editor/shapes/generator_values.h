@@ -1,6 +1,8 @@
 // Values for the controls of the modulators' windows.
 #pragma once
 
+#include <memory>
+
 #include "core/values/value_units.h"
 
 /// A value that edits `variable` and is reset to `defaultValue`. Making it leaves the variable as it is, also when that

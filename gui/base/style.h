@@ -1,6 +1,7 @@
 // What every control asks for everything that is not its own business: colours, fonts, icons, frames and backgrounds.
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "gfx/drawer.h"

@@ -3,6 +3,7 @@
 #include <array>
 #include <atomic>
 #include <functional>
+#include <optional>
 
 #include "core/values/enum_catalogue.h"
 #include "plugin/midi/midi_processor.h"

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <vector>
 
 /// Parameter changes for moments that lie ahead, in internal frames from the start of the next block on. Switches
