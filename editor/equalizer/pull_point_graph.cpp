@@ -13,6 +13,11 @@ namespace {
 constexpr double DragStep = 0.005, WheelStep = 0.025, FineStep = 0.0005;
 constexpr int HandleReach = 50;  // pixels from the edge of a marker
 
+/// As far apart as the two presses of a double click may be.
+bool IsNear(ZPoint a, ZPoint b) {
+  return std::max(std::abs(a.x - b.x), std::abs(a.y - b.y)) <= 4;
+}
+
 }  // namespace
 
 ZPullPointGraph::ZPullPointGraph(ZEqualizerBase& equalizer)
@@ -82,10 +87,12 @@ bool ZPullPointGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& eve
   switch (event.Type) {
     case ZSystemEvent::LeftDown:
       EndDrag();
+      unsteadyClick.reset();
       if (const auto hit = HitTest(editor, point)) BeginDrag(editor, *hit, point);
       return drag.has_value();
     case ZSystemEvent::MouseMove:
       if (drag) ContinueDrag(editor, event);
+      if (unsteadyClick && !IsNear(point, unsteadyClick->press)) unsteadyClick.reset();
       if (FindLitBand(editor) != litBand) Invalidate();
       return drag.has_value();
     case ZSystemEvent::LeftUp:
@@ -94,6 +101,7 @@ bool ZPullPointGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& eve
       EndDrag();
       return DoubleClick(editor, point);
     case ZSystemEvent::RightDown: {
+      unsteadyClick.reset();
       const auto hit = HitTest(editor, point);
       rightPressBand = hit ? hit->band : -1;
       return hit.has_value();
@@ -165,16 +173,22 @@ bool ZPullPointGraph::EndDrag() {
   const bool wasAlone = equalizer.GetSoloBand() >= 0;
   equalizer.currentBand = -1;
   if (wasAlone) equalizer.UpdateFilters();  // at once: when the editor closes, the change that is posted comes late
+  if (drag->part == Part::Marker && drag->anchor != drag->press && IsNear(drag->anchor, drag->press))
+    unsteadyClick = drag;
   PostChange(std::exchange(drag, std::nullopt)->band);
   return true;
 }
 
 bool ZPullPointGraph::DoubleClick(const ZGraphEditor& editor, ZPoint point) {
   if (const auto hit = HitTest(editor, point)) {
-    if (hit->part == Part::Marker)
+    if (hit->part == Part::Marker) {
+      const std::optional<Drag> first = std::exchange(unsteadyClick, std::nullopt);
+      if (first && first->band == hit->band)
+        equalizer.Edit(hit->band, {{BandField::Frequency, first->start.x}, {BandField::Gain, first->start.y}});
       equalizer.Edit(hit->band, {{BandField::Enabled, !GetBand(hit->band).Enabled}});
-    else
+    } else {
       ResetHandle(*hit);
+    }
     PostChange(hit->band);
     return true;
   }

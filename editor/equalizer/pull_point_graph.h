@@ -75,6 +75,7 @@ class ZPullPointGraph : public ZGraph {
 
   ZEqualizerBase& equalizer;
   std::optional<Drag> drag;
+  std::optional<Drag> unsteadyClick;  // the last drag of a marker by a few pixels, as long as the pointer stays there
   int rightPressBand = -1;
   int litBand = -1;  // in the last picture
 };

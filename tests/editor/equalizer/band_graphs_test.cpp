@@ -323,6 +323,23 @@ TEST_F(BandGraphs, DoubleClickTogglesABandOrRevivesTheNearest) {
   EXPECT_TRUE(changes.empty());
 }
 
+TEST_F(BandGraphs, AnUnsteadyDoubleClickLeavesTheBandInItsPlace) {
+  const auto getPlace = [&] { return std::pair(band.Frequency.Get(), band.Gain.Get()); };
+  const auto start = getPlace();
+  for (const bool staysThere : {true, false}) {
+    Press(Beside(Band));
+    MoveBy({2, -3});
+    Release();
+    EXPECT_NE(getPlace(), start);
+    if (!staysThere) MoveBy({9, 0});  // then the press was another one, which something else has taken
+    GetDisplay().QueueMouse({.type = RawInput::Type::DoubleClick, .keys = RawInput::Left, .button = RawInput::Left});
+    Release();
+    EXPECT_FALSE(band.Enabled);
+    EXPECT_EQ(getPlace() == start, staysThere);
+    band.Enabled = true;
+  }
+}
+
 TEST_F(BandGraphs, RightClickNamesTheBandOnlyWhenReleasedOnIt) {
   std::vector<int> clicked;
   points.OnPointRightClick.AddHandler(&window, [&](auto& params) { clicked.push_back(params.item); });
