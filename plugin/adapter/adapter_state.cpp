@@ -1,5 +1,6 @@
 #include "core/base/exception.h"
 #include "core/threads/assert_held.h"
+#include "platform/thread.h"
 #include "plugin/adapter/effect_adapter.h"
 #include "plugin/effect/effect.h"
 #include "plugin/parameters/store_fields.h"
@@ -71,6 +72,9 @@ void ZAudioEffectPluginToAudioPluginAdapter::SaveTo(ZXMLItem& item) {
 void ZAudioEffectPluginToAudioPluginAdapter::LoadFrom(ZXMLItem& item) {
   {
     ZSynchronizerGuard hold(stateLock);
+    // The host has loaded a project while the step read its preset.
+    if (steppingThread == CurrentThreadId() && loadCount != loadsBeforeStep)
+      throw ZException("Other settings have been loaded since the step began.");
     EndWork();
     TransferSettings({false, item});
   }

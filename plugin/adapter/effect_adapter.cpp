@@ -4,6 +4,7 @@
 #include "core/values/relative_edit.h"
 #include "core/values/unit_text.h"
 #include "core/xml/xml_item.h"
+#include "platform/thread.h"
 #include "plugin/base/configuration.h"
 #include "plugin/effect/effect.h"
 #include "plugin/effect/parameter_adapters.h"
@@ -54,11 +55,20 @@ bool ZAudioEffectPluginToAudioPluginAdapter::Initialize(const ZString& productNa
     LoadDefaultSettings();
     ReadActivePresets();
     presetStepRequest = worker.AddRequest([this] {
-      const int step = pendingPresetStep.exchange(0);
+      int step;
+      {
+        ZSynchronizerGuard hold(stateLock);  // a load that is under way ends the step
+        step = pendingPresetStep.exchange(0);
+        loadsBeforeStep = loadCount;
+      }
       if (step == 0) return;
-      const int loads = loadCount;
+      const struct Stepping {
+        std::atomic<uint32_t>& thread;
+        ~Stepping() { thread = 0; }
+      } stepping{steppingThread};
+      steppingThread = CurrentThreadId();
       LoadAdjacentPreset(step);
-      if (loadCount != loads) TellHostOfChanges(true);
+      if (loadCount != loadsBeforeStep) TellHostOfChanges(true);
     });
     renderRequest = worker.AddRequest([this] {
       for (ZLFO& modulator : Modulators) modulator.DoWork();

@@ -233,6 +233,8 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   ZParameterRecord presetTriggerPrevious, presetTriggerNext;  // hosts step through the presets by raising them
   ZRelaxed<bool> wasPreviousUp{false}, wasNextUp{false};      // at the last block
   std::atomic<int> pendingPresetStep{0};
+  std::atomic<uint32_t> steppingThread{0};  // while a step is under way
+  int loadsBeforeStep = 0;                  // only for that thread
   std::atomic<bool> hasNewState{false};                                 // of which hostUpdateRequest is to tell
   int presetStepRequest = 0, renderRequest = 0, hostUpdateRequest = 0;  // numbers of the worker's jobs
 

@@ -177,6 +177,28 @@ TEST(EffectAdapter, AStateEndsTheStepsThatWereAskedForBefore) {
   EXPECT_EQ(adapter.presetSteps, 0);
 }
 
+TEST(EffectAdapter, AStateEndsTheStepThatIsReadingItsPreset) {
+  struct Stepping final : TestedPlugin<ZAudioEffectPluginToAudioPluginAdapter> {
+    ~Stepping() override { Finish(); }
+    void LoadAdjacentPreset(int) override {
+      isReading.set_value();
+      mayGoOn.get_future().wait();
+      LoadFrom(preset);
+    }
+    std::promise<void> isReading, mayGoOn;
+    ZXMLItem preset;
+  } adapter;
+  adapter.preset = Save(adapter);
+  adapter.Set("First", 0.75);
+  const ZXMLItem project = Save(adapter);
+  adapter.SwitchPreset(1);
+  adapter.isReading.get_future().wait();
+  Load(adapter, project);
+  adapter.mayGoOn.set_value();
+  AwaitPosted(adapter.GetWorker());
+  EXPECT_EQ(adapter.Get("First"), 0.75);
+}
+
 TEST(EffectAdapter, TakesUpTheMeasuredGain) {
   TestAdapter adapter;
   const ZParameterRecord& gain = adapter.Effect().records[4];
