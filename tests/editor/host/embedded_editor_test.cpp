@@ -214,6 +214,25 @@ TEST_F(EditorTest, EnterWorksNothingThatWasOnlyClicked) {
   }
 }
 
+TEST_F(EditorTest, KeysOfTheHostMoveTheGraphOnlyAfterTab) {
+  auto& graph = Get<ZGraphEditor>("Graph");
+  const auto presses = [&] {
+    GetDisplay().unusedKeys.clear();
+    for (const uint32_t key : {uint32_t('5'), uint32_t(ZKeyCode::Right), uint32_t(ZKeyCode::Up)}) Key(key);
+    return GetDisplay().unusedKeys.size();
+  };
+  const auto view = [&] { return std::pair(graph.GetView().MinX, graph.GetView().MinY); };
+  const auto whole = view();
+  Click(graph);
+  EXPECT_EQ(presses(), 3) << "the playhead and the markers";
+  EXPECT_EQ(view(), whole);
+
+  graph.FindPreviousFocusControl()->SetFocus();
+  Key(ZKeyCode::Tab);
+  EXPECT_EQ(presses(), 0);
+  EXPECT_NE(view(), whole);
+}
+
 TEST_F(EditorTest, TabGoesThroughTheRowsAsTheyStandOnTheScreen) {
   std::vector<std::string> names;
   ZControl* control = &Get("lfo0");
