@@ -214,6 +214,23 @@ TEST_F(EditorTest, EnterWorksNothingThatWasOnlyClicked) {
   }
 }
 
+TEST_F(EditorTest, ArrowsChooseNothingWhereTheMouseHasChosen) {
+  for (const auto& [path, clicked] : {std::pair("HPType", "HPType"), std::pair("upsampling", "upsampling/Up")}) {
+    SCOPED_TRACE(path);
+    Click(Get(clicked));
+    if (path == clicked) ChooseFromMenu("HP 48");
+    const std::string chosen = TextOf(path);
+    GetDisplay().unusedKeys.clear();
+    Key(ZKeyCode::Down);
+    EXPECT_EQ(TextOf(path), chosen);
+    EXPECT_EQ(GetDisplay().unusedKeys.size(), 1) << "in hosts, it goes to the next track";
+
+    Get(path).FindPreviousFocusControl()->SetFocus();
+    for (const uint32_t key : {ZKeyCode::Tab, ZKeyCode::Down}) Key(key);
+    EXPECT_NE(TextOf(path), chosen);
+  }
+}
+
 TEST_F(EditorTest, KeysOfTheHostMoveTheGraphOnlyAfterTab) {
   auto& graph = Get<ZGraphEditor>("Graph");
   const auto presses = [&] {
