@@ -109,7 +109,7 @@ class ZEnvelopeGraph : public ZGraph {
   void Draw(const ZGraphEditor& editor, ZPoint pixel, int previousColumn);
   void Erase(const ZGraphEditor& editor, int column, int previousColumn);
   bool Wheel(const ZGraphEditor& editor, const ZSystemEvent& event);
-  bool ProcessKeyUp(const ZSystemEvent& event);
+  bool ProcessKey(const ZSystemEvent& event);
   void RequestMenu(ZGraphEditor& editor, ZPoint pixel);
   std::vector<int> GetSelectedPoints() const;
 

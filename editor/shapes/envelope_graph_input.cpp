@@ -81,8 +81,9 @@ bool ZEnvelopeGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& even
       return true;
     case ZSystemEvent::MouseWheel:
       return Wheel(editor, event);
+    case ZSystemEvent::KeyDown:
     case ZSystemEvent::KeyUp:
-      return ProcessKeyUp(event);
+      return ProcessKey(event);
     default:
       return false;
   }
@@ -299,13 +300,15 @@ bool ZEnvelopeGraph::Wheel(const ZGraphEditor& editor, const ZSystemEvent& event
   return true;
 }
 
-bool ZEnvelopeGraph::ProcessKeyUp(const ZSystemEvent& event) {
-  if (event.KeyCode == ZKeyCode::Delete && envelope.CountSelected() > 0)
-    Edit(&ZEnvelope::DeleteSelected);
-  else if (event.KeyCode == 'A' && event.Ctrl())
+bool ZEnvelopeGraph::ProcessKey(const ZSystemEvent& event) {
+  const bool deletes = event.KeyCode == ZKeyCode::Delete;
+  if (!deletes && !(event.KeyCode == 'A' && event.Ctrl())) return false;
+  // The press is used too, also when nothing is selected: in a host it would select or delete tracks.
+  if (event.Type == ZSystemEvent::KeyDown) return true;
+  if (!deletes)
     Edit(&ZEnvelope::SelectAll, false);
-  else
-    return false;
+  else if (envelope.CountSelected() > 0)
+    Edit(&ZEnvelope::DeleteSelected);
   return true;
 }
 

@@ -17,6 +17,7 @@
 #include "product/auto_eq_parameters.h"
 #include "product/effect.h"
 #include "tests/support/editor/editor_test.h"
+#include "tests/support/gui/test_display.h"
 
 namespace {
 
@@ -494,6 +495,18 @@ TEST_F(AnalyzerEditor, PanelOffersWhatCanBeDoneInEachState) {
   EXPECT_EQ(ListEnabled(), "source Load Save File Draw target Equalize Separate ");
   Click(Get("DrawSourceAnalysis"));
   EXPECT_EQ(ListEnabled(), "source Draw ");
+}
+
+// There they would select and delete all tracks.
+TEST_F(AnalyzerEditor, KeysThatDeletePointsOfTheDrawnSourceNeverReachTheHost) {
+  OpenPanel();
+  Click(Get("DrawSourceAnalysis"));
+  Click(Get("Graph"));
+  GetDisplay().unusedKeys.clear();
+  Key(ZKeyCode::Delete);
+  Key('A', ZKeys::Ctrl);
+  Key(ZKeyCode::Delete);
+  EXPECT_EQ(GetDisplay().unusedKeys, std::vector<uint32_t>());
 }
 
 TEST_F(AnalyzerEditor, DrawnSourceIsSavedAndLoaded) {
