@@ -63,8 +63,9 @@ ZTargetPanel& LFOEditor::AddParametersPanel(ZLayout& layout) {
 void LFOEditor::OnRandom(bool undo) {
   if (!undo) {
     SaveTo(randomBackup.emplace());
+    loadsBeforeRandom = editor.Adapter.CountLoads();
     modulator.Presets.ApplyRandomPresetMix();
-  } else if (randomBackup) {
+  } else if (randomBackup && loadsBeforeRandom == editor.Adapter.CountLoads()) {  // it never undoes a load
     LoadFrom(*randomBackup);
     randomBackup.reset();
     OnSettingsReplaced();

@@ -26,4 +26,5 @@ class LFOEditor final : public ZTargetEditor {
   ZModulatorPages* pages = nullptr;
   ZTargetPanel* targets = nullptr;
   std::optional<ZXMLItem> randomBackup;  // the settings before the last "Random"
+  int loadsBeforeRandom = 0;
 };

@@ -437,6 +437,7 @@ TEST_F(TargetEditors, ModePagesEnableWhatTakesEffectAndFollowALoad) {
 }
 
 TEST_F(TargetEditors, RandomMixesPresetsAndShiftUndoesItOnce) {
+  const ZXMLItem project = Save(plugin);
   for (const char* name : {"one", "two"}) {
     lfo.Mode = ZLFOMode::Pitch;
     lfo.Presets.AddPreset(name);
@@ -455,6 +456,13 @@ TEST_F(TargetEditors, RandomMixesPresetsAndShiftUndoesItOnce) {
   SelectTab(1);
   Click(random, ZKeys::Shift);
   EXPECT_EQ(lfo.Mode, ZLFOMode::Follower);
+
+  Click(random);
+  ASSERT_EQ(lfo.Mode, ZLFOMode::Pitch);
+  Load(project);
+  ASSERT_EQ(lfo.Mode, ZLFOMode::Normal);
+  Click(random, ZKeys::Shift);
+  EXPECT_EQ(lfo.Mode, ZLFOMode::Normal) << "a project that the host has loaded";
 }
 
 TEST_F(TargetEditors, StepsOfAModulatedRangeStartFromWhatTheUserHasSet) {
