@@ -101,16 +101,17 @@ void ZColorEditorField::Paint(ZDrawer& target) {
 bool ZColorEditorField::ProcessInput(const ZSystemEvent& event) {
   const bool moves = event.Type == ZSystemEvent::MouseMove;
   if (!moves && event.Type != ZSystemEvent::LeftDown) return ZControl::ProcessInput(event);
-  if (!moves || LeftPressed) Pick(ToControl(event) - ZPoint{ClientRect.left, ClientRect.top});
+  const ZPoint at = ToControl(event) - ZPoint{ClientRect.left, ClientRect.top}, size = ToPixels({FieldSize, FieldSize});
+  const ZPoint steps{at.x * FieldSize / size.x, at.y * FieldSize / size.y};
+  if (!moves) picksStrip = steps.x >= StripLeft - MarkLength;
+  if (!moves || LeftPressed) Pick(steps);
   return true;
 }
 
 void ZColorEditorField::Pick(ZPoint at) {
   const Axes axes = GetAxes(mode);
-  const ZPoint size = ToPixels({FieldSize, FieldSize});
-  at = {at.x * FieldSize / size.x, at.y * FieldSize / size.y};
   const auto height = static_cast<uint8_t>(Top - std::clamp(at.y, 0, Top));
-  if (at.x >= StripLeft - MarkLength) {
+  if (picksStrip) {
     color.*axes.strip = height;
     RenderField();
   } else {

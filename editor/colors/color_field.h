@@ -28,10 +28,11 @@ class ZColorEditorField : public ZControl {
   void RenderStrip();
   /// The place of a step, in pixels.
   ZPoint ToPixels(ZPoint steps) const;
-  /// `at` is relative to the field's top left corner.
+  /// `at` is in steps from the field's top left corner.
   void Pick(ZPoint at);
 
   ZColorHSV color{0, 128, 128};
   Mode mode = Mode::Hue;
+  bool picksStrip = false;  // where the press was: a stroke may leave the field or the strip
   ZBitmap field, strip;
 };

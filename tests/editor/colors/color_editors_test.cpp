@@ -89,6 +89,10 @@ TEST_F(ColorEditor, FieldAndStripSetTheComponentsOfTheirMode) {
   EXPECT_EQ(HSV(), "255 100 50") << "a move without the button";
   Drag({field, {20, 20}}, {-200, 900});
   EXPECT_EQ(HSV(), "0 0 50");
+  Drag({field, {20, 155}}, {270, 0});
+  EXPECT_EQ(HSV(), "255 100 50") << "a stroke over the edge must not change the strip";
+  Drag({field, {280, 55}}, {-270, 0});
+  EXPECT_EQ(HSV(), "255 100 200");
 }
 
 TEST_F(ColorEditor, FieldGrowsWithTheScale) {
