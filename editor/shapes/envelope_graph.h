@@ -81,6 +81,7 @@ class ZEnvelopeGraph : public ZGraph {
     DragKind kind = DragKind::Rectangle;
     int index = 0;           // of the point, or of the segment's first point
     ZGraphPoint start, end;  // the corners of the rectangle
+    ZPoint lag;              // from the pointer to what it holds, after fine steps
 
     bool Encloses(const ControlPoint& point) const;
   };

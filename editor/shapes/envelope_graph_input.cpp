@@ -184,7 +184,7 @@ void ZEnvelopeGraph::Move(const ZGraphEditor& editor, const ZSystemEvent& event)
 
 void ZEnvelopeGraph::DragPoints(const ZGraphEditor& editor, const ZSystemEvent& event) {
   const ZPoint pixel = editor.ToControl(event);
-  const ZGraphPoint snapped = GetGeometry(editor).GetSnappedValue(pixel),
+  const ZGraphPoint snapped = GetGeometry(editor).GetSnappedValue(pixel + drag->lag),
                     moved = GetMovement(editor, lastPointer, pixel);
   ControlPoint& held = envelope.Points[drag->index];
 
@@ -211,10 +211,10 @@ void ZEnvelopeGraph::DragPoints(const ZGraphEditor& editor, const ZSystemEvent& 
     if (moves(point, ZEnvelope::XFixed)) point.X = std::max(point.X, leftmost);
     leftmost = point.X + PointDistance;
   }
-  if (const auto index = ClampAndFollow(envelope, drag->index))
-    drag->index = *index;
-  else
-    drag.reset();
+  const auto index = ClampAndFollow(envelope, drag->index);
+  if (!index) return drag.reset();
+  drag->index = *index;
+  if (event.Shift()) drag->lag = GetGeometry(editor).GetPixel(envelope.Points[*index]) - pixel;
 }
 
 void ZEnvelopeGraph::DragCurvature(const ZGraphEditor& editor, ZPoint pixel) {

@@ -61,6 +61,14 @@ TEST_F(EnvelopeGraph, PointsMoveAsFarAsTheirFlagsAndNeighboursAllow) {
 }
 
 TEST_F(EnvelopeGraph, PointsThatMoveToTheLeftLeaveTheirNeighboursAlone) {
+TEST_F(EnvelopeGraph, ShiftMayBeLetGoBeforeTheButton) {
+  Press(At(0.6, 0.4));
+  MoveBy({100, -100}, ZKeys::Shift);
+  MoveBy({1, -1});
+  Release();
+  ExpectPoints({{0, 0.2}, {0.3, 0.8}, {0.612, 0.412}, {1, 0.2}});
+}
+
   DragTo(At(0.6, 0.4), At(-0.1, 0.5));
   ExpectPoints({{0, 0.2}, {0.3, 0.8}, {0.3, 0.5}, {1, 0.2}});
   Key('A', ZKeys::Ctrl);
