@@ -125,6 +125,7 @@ class ZEnvelopeGraph : public ZGraph {
   ZEnvelope envelope;          // the copy that is shown and edited
   ZEnvelopeComputer computer;  // of `stored`
   std::optional<Drag> drag;
+  ZEnvelope beforePress, afterPress;  // of the last drag
   ZPoint lastPointer;
   bool changePending = false;
   ZGuiTimer watch;

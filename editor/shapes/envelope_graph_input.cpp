@@ -120,6 +120,7 @@ bool ZEnvelopeGraph::Press(const ZGraphEditor& editor, const ZSystemEvent& event
     Draw(editor, pixel, pixel.x);
     return true;
   }
+  beforePress = envelope;
   drag = FindDrag(editor, pixel);
   if (drag->kind == DragKind::Rectangle && !event.Shift()) envelope.DeselectAll();
   Write();
@@ -128,10 +129,15 @@ bool ZEnvelopeGraph::Press(const ZGraphEditor& editor, const ZSystemEvent& event
 
 void ZEnvelopeGraph::DoubleClick(const ZGraphEditor& editor, ZPoint pixel) {
   drag.reset();
+  const auto point = GetGeometry(editor).HitTestPoint(pixel);
+  // An unsteady hand has dragged something by the first click.
+  if (envelope == afterPress && beforePress.Points.size() == afterPress.Points.size()) {
+    envelope = beforePress;
+    Write();
+  }
   const EnvelopeGeometry geometry = GetGeometry(editor);
   auto& points = envelope.Points;
-  const auto point = geometry.HitTestPoint(pixel), curvature = geometry.HitTestCurvatureHandle(pixel),
-             smoothing = geometry.HitTestSmoothingHandle(pixel);
+  const auto curvature = geometry.HitTestCurvatureHandle(pixel), smoothing = geometry.HitTestSmoothingHandle(pixel);
 
   if (point && !IsProtected(points[*point]) && std::ssize(points) > MinimumPointCount) {
     points.erase(points.begin() + *point);
@@ -266,6 +272,7 @@ bool ZEnvelopeGraph::Release(const ZSystemEvent& event) {
       if (ended->Encloses(point)) point.Flags |= ZEnvelope::Selected;
   }
   if (ended) Write();
+  afterPress = envelope;
   return PostPendingChange() || ended;
 }
 

@@ -7,6 +7,7 @@
 #include "gui/graphs/axis_renderer.h"
 #include "gui/graphs/graph_editor.h"
 #include "tests/support/gui/gui_test.h"
+#include "tests/support/gui/test_display.h"
 
 namespace {
 
@@ -60,7 +61,6 @@ TEST_F(EnvelopeGraph, PointsMoveAsFarAsTheirFlagsAndNeighboursAllow) {
   ExpectPoints({{0, 0.5}, {0.61, 1}, {0.61, 0.41}, {1, 0.2}});
 }
 
-TEST_F(EnvelopeGraph, PointsThatMoveToTheLeftLeaveTheirNeighboursAlone) {
 TEST_F(EnvelopeGraph, ShiftMayBeLetGoBeforeTheButton) {
   Press(At(0.6, 0.4));
   MoveBy({100, -100}, ZKeys::Shift);
@@ -69,6 +69,7 @@ TEST_F(EnvelopeGraph, ShiftMayBeLetGoBeforeTheButton) {
   ExpectPoints({{0, 0.2}, {0.3, 0.8}, {0.612, 0.412}, {1, 0.2}});
 }
 
+TEST_F(EnvelopeGraph, PointsThatMoveToTheLeftLeaveTheirNeighboursAlone) {
   DragTo(At(0.6, 0.4), At(-0.1, 0.5));
   ExpectPoints({{0, 0.2}, {0.3, 0.8}, {0.3, 0.5}, {1, 0.2}});
   Key('A', ZKeys::Ctrl);
@@ -123,6 +124,26 @@ TEST_F(EnvelopeGraph, DoubleClickAddsAndDeletesWithinTheLimits) {
 
   for (const Spot spot : {At(0, 0.2), At(0.3, 0.8), At(0.6, 0.4)}) DoubleClick(spot);
   ExpectPoints({{0, 0.2}, {0.6, 0.4}, {0.8, 0.9}, {1, 0.2}});
+}
+
+TEST_F(EnvelopeGraph, AnUnsteadyDoubleClickMovesNothingElse) {
+  const auto doubleClick = [&](Spot spot) {
+    Press(spot);
+    MoveBy({2, 3});
+    Release();
+    GetDisplay().QueueMouse({.type = RawInput::Type::DoubleClick, .keys = RawInput::Left, .button = RawInput::Left});
+    Release();
+  };
+  const auto before = points;
+  doubleClick(At(0.5, 0.8 - 0.8 / 3));
+  doubleClick(At(0.7, 0.35));
+  ASSERT_EQ(points.size(), 6);
+  EXPECT_EQ((std::vector{points[0], points[1], points[3], points[5]}), before);
+
+  Key('A', ZKeys::Ctrl);
+  doubleClick(At(points[2].X, points[2].Y, {-4, -4}));
+  ASSERT_EQ(points.size(), 5);
+  for (const int i : {1, 2}) EXPECT_EQ(points[i].Y, before[i].Y);
 }
 
 TEST_F(EnvelopeGraph, SnapsToItsOwnGrid) {
