@@ -250,6 +250,9 @@ void ZDynamicEqAudioEffectPlugin::FinishPiece() {
   ApplyGain(outputLevel, waiting.outputGain, outputs, channels, frames);
 
   for (int c = 0; c < channels; c++)
-    if (waiting.isFiltered) SilenceTooLoud(c, outputs[c], frames);
+    if (waiting.isFiltered)
+      SilenceTooLoud(c, outputs[c], frames);
+    else
+      silentFrames[c] = 0;
   automaticEqualizer.FeedOutput(outputs, waiting.sideChain, frames, channels);
 }

@@ -460,12 +460,17 @@ TEST(Continuity, WhatIsTooLoudToBeLetOutEndsUnheard) {
   LoadBands(player, tooLoud + tooLoud);
   player.Play(4);
   EXPECT_EQ(player.PlayForPeak(0.1), 0);
+  LoadBands(player, "");
+  EXPECT_NEAR(Decibels(player.PlayForPeak(0.5) / 0.25), 0, 1);
+  LoadBands(player, R"(<point x="3.5" y="1"/>)");  // which no longer brings the silence back
+  player.Play(0.01);
+  EXPECT_NEAR(Decibels(player.PlayForPeak(0.01) / 0.25), 0, 1);
+  LoadBands(player, tooLoud + tooLoud);
+  player.Play(4);
   ZXMLItem settings = Save(player.plugin);
   settings.SetAttribute("ChannelMode", "Left + Right (neg)");
   Load(player.plugin, settings);
   EXPECT_EQ(player.PlayForPeak(0.1), 0);
-  LoadBands(player, "");
-  EXPECT_NEAR(Decibels(player.PlayForPeak(0.5) / 0.25), 0, 1);
 }
 
 TEST(Continuity, AnOutputGainLiftsNoBang) {
