@@ -72,9 +72,12 @@ bool ZGraphEditor::Navigate(const ZSystemEvent& event) {
     case ZSystemEvent::LeftUp:
       if (gesture == Gesture::None) return false;
       if (std::exchange(gesture, Gesture::None) == Gesture::ZoomRectangle) {
+        constexpr int UnsteadyClick = 4;  // pixels
         const auto [left, right] = std::minmax(gestureStart.x, gestureEnd.x);
         const auto [bottom, top] = std::minmax(gestureStart.y, gestureEnd.y);
-        if (left < right && bottom < top) SetView({left, right, bottom, top});
+        const ZGraphPoint size = GetViewMapping().ToPixel({right, bottom}) - GetViewMapping().ToPixel({left, top});
+        const bool isClick = std::max(size.x, size.y) < ScaleX(UnsteadyClick) + 0.5;
+        if (!isClick && left < right && bottom < top) SetView({left, right, bottom, top});
       }
       break;
 

@@ -165,6 +165,7 @@ TEST_F(GraphEditor, AltGesturesNavigateWithoutReachingTheGraphs) {
   Spy graph('a', log, true);
   editor.AddGraph(graph);
   Click(At(0.5, 0.5), ZKeys::Alt);
+  Drag(At(0.5, 0.5), {4, -4}, ZKeys::Alt);  // a click, too, or the first half of a double click
   ExpectView({});
 
   Drag(At(0.6, 0.2), At(0.2, 0.7).point - At(0.6, 0.2).point, ZKeys::Alt);
