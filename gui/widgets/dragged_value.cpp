@@ -43,7 +43,7 @@ bool ZDraggedValue::ProcessInput(const ZSystemEvent& event) {
       return true;
     case ZSystemEvent::MouseMove:
       if (!drag && !DragsText(event)) break;
-      DragTo(event);
+      if (!KeepsRestoredValue(event)) DragTo(event);
       return true;
     case ZSystemEvent::MouseWheel:
       StepValue(rules.stepsPerNotch * GetWheelSteps(event), LimitFor(event));
@@ -67,7 +67,7 @@ bool ZDraggedValue::ProcessKey(const ZSystemEvent& event) {
   if (event.Type == ZSystemEvent::KeyUp) return true;
 
   if (restores)
-    RestoreDragStart();
+    RestoreDragStart(ToControl(event));
   else if (key == Home || key == End)
     SetNormalizedValue(key == End ? 1 : 0, LimitFor(event));
   else
@@ -98,11 +98,8 @@ void ZDraggedValue::PressText(const ZSystemEvent& event) {
 }
 
 bool ZDraggedValue::DragsText(const ZSystemEvent& event) {
-  constexpr int UnsteadyClick = 4;  // pixels
   constexpr int StepsPerPixel = 4;
-  if (!textPress || !LeftPressed) return false;
-  const ZPoint moved = ToControl(event) - *textPress;
-  if (std::max(std::abs(moved.x), std::abs(moved.y)) <= ScaleX(UnsteadyClick)) return false;
+  if (!textPress || !LeftPressed || IsUnsteady(ToControl(event) - *textPress)) return false;
   BeginDrag(Button::Left, event);
   drag->anchor = *std::exchange(textPress, std::nullopt);
   drag->stepsPerPixel = StepsPerPixel;
@@ -113,6 +110,18 @@ bool ZDraggedValue::EndDrag(Button button) {
   if (!drag || drag->button != button) return false;
   drag.reset();
   return true;
+}
+
+bool ZDraggedValue::IsUnsteady(ZPoint moved) const {
+  constexpr int UnsteadyHand = 4;  // pixels
+  return std::max(std::abs(moved.x), std::abs(moved.y)) <= ScaleX(UnsteadyHand);
+}
+
+bool ZDraggedValue::KeepsRestoredValue(const ZSystemEvent& event) {
+  if (!drag->restoredAt) return false;
+  if (IsUnsteady(ToControl(event) - *drag->restoredAt)) return true;
+  drag->restoredAt.reset();
+  return false;
 }
 
 void ZDraggedValue::CancelPress() {
@@ -140,13 +149,14 @@ void ZDraggedValue::OnLimitsExchanged() {
   if (drag) drag->limitsExchanged = !drag->limitsExchanged;
 }
 
-void ZDraggedValue::RestoreDragStart() {
+void ZDraggedValue::RestoreDragStart(ZPoint pointer) {
   const auto restore = [](ZValue* value, double position) {
     if (value && value->GetNormalized() != position) value->SetNormalized(position);
   };
   restore(GetValue(), GetMaxValue() ? drag->start.start : drag->start.end);
   restore(GetMaxValue(), drag->start.end);
   drag->limitsExchanged = false;
+  drag->restoredAt = pointer;
   OnValueChanged();
 }
 

@@ -37,6 +37,7 @@ class ZDraggedValue : public ZControlValue {
     Range start;    // the positions at the press
     int stepsPerPixel;
     bool limitsExchanged = false;
+    std::optional<ZPoint> restoredAt;  // where the pointer was when Esc restored the value
   };
 
   ZDraggedValue(ZControl* parent, const ZString& name, ZControlType type, const Rules& rules, ZValueHolder value,
@@ -63,6 +64,8 @@ class ZDraggedValue : public ZControlValue {
   void PressText(const ZSystemEvent& event);
   /// Ends the drag that this button began. False when there is none.
   bool EndDrag(Button button);
+  /// Whether the pointer only trembles since Esc has restored the value. The drag goes on with the next real movement.
+  bool KeepsRestoredValue(const ZSystemEvent& event);
   /// The limit that the running drag holds when it began with `limit`.
   Limit HeldLimit(Limit limit) const;
   void OnLimitsExchanged() override;
@@ -73,9 +76,10 @@ class ZDraggedValue : public ZControlValue {
   Limit LimitFor(const ZSystemEvent& event) const;
   /// Whether the move turns the press on the number into a drag.
   bool DragsText(const ZSystemEvent& event);
+  bool IsUnsteady(ZPoint moved) const;
   void DragTo(const ZSystemEvent& event);
   bool ProcessKey(const ZSystemEvent& event);
-  void RestoreDragStart();
+  void RestoreDragStart(ZPoint pointer);
 
   const Rules rules;
   std::optional<ZPoint> textPress;  // on the number

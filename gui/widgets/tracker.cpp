@@ -71,7 +71,7 @@ bool ZTracker::ProcessInput(const ZSystemEvent& event) {
     }
     case ZSystemEvent::MouseMove:
       if (!drag || !drag->absolute) break;
-      MoveToPointer(event);
+      if (!KeepsRestoredValue(event)) MoveToPointer(event);
       return true;
     default:
       break;

@@ -109,8 +109,20 @@ TEST_F(ValueControls, EscapeRestoresTheValueAndTheDragGoesOn) {
   Key(ZKeyCode::Escape);
   EXPECT_NEAR(value.Get(), 500, 1e-9);
   EXPECT_TRUE(window.TopLevel.IsShown());
-  MoveBy({0, 1});
-  EXPECT_NEAR(value.Get(), 496, 1e-9);
+  MoveBy({1, 2});
+  EXPECT_NEAR(value.Get(), 500, 1e-9) << "the hand trembles until the button is up";
+  MoveBy({0, 8});
+  EXPECT_NEAR(value.Get(), 460, 1e-9);
+  Release();
+
+  auto& tracker = Add<ZTracker>(value);
+  Show();
+  Press(At(tracker, 250));
+  Key(ZKeyCode::Escape);
+  MoveBy({-1, 1});
+  EXPECT_NEAR(value.Get(), 460, 1e-9);
+  MoveTo(At(tracker, 700));
+  EXPECT_NEAR(value.Get(), 700, 10);
 }
 
 TEST_F(ValueControls, InterruptedDragKeepsItsValueAndEnds) {
