@@ -22,7 +22,8 @@ bool ZValueButton::ProcessInput(const ZSystemEvent& event) {
       return true;
     }
     // In hosts the arrows move the playhead. They must not change what was chosen from the menu.
-    if (event.IsKey() && !drag && TopLevel.IsEmbedded() && !TopLevel.WorksByKeyboard()) return false;
+    if (event.IsKey() && !drag && TopLevel.IsEmbedded() && !TopLevel.WorksByKeyboard())
+      return ZControlValue::ProcessInput(event);
   }
   return ZDraggedValue::ProcessInput(event);
 }

@@ -225,8 +225,10 @@ TEST_F(EditorTest, ArrowsChooseNothingWhereTheMouseHasChosen) {
     EXPECT_EQ(TextOf(path), chosen);
     EXPECT_EQ(GetDisplay().unusedKeys.size(), 1) << "in hosts, it goes to the next track";
 
-    Get(path).FindPreviousFocusControl()->SetFocus();
-    for (const uint32_t key : {ZKeyCode::Tab, ZKeyCode::Down}) Key(key);
+    Key(ZKeyCode::Tab);
+    EXPECT_FALSE(Get(path).HasFocus());
+    Key(ZKeyCode::Tab, ZKeys::Shift);
+    Key(ZKeyCode::Down);
     EXPECT_NE(TextOf(path), chosen);
   }
 }
