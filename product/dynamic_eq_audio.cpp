@@ -347,7 +347,12 @@ void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* 
       const int band = index / RecordsPerBand;
       firstSlope = std::min(firstSlope, band);
       rumbleGuard.Process(band > firstSlope ? rumbles[band].BehindAnother() : rumbles[band], index, outputs, frames,
-                          [&] { fades.Process(index, outputs, frames, run); });
+                          [&] {
+                            fades.Process(index, outputs, frames, run);
+                            if (dynamicsGuard.IsRunning()) dynamicsGuard.Join(outputs, frames);
+                          });
+      // The still sound keeps what the RumbleGuard takes away: else it would hold that with the other sign.
+      if (dynamicsGuard.IsRunning()) dynamicsGuard.Leave(outputs, frames);
     } else {
       fades.Process(index, outputs, frames, run);
     }

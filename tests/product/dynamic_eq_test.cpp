@@ -214,6 +214,7 @@ TEST_F(DynamicEqualizer, FastDynamicsLiftOnlyWhatIsThere) {
     int shape;
     double copies, next;    // dB of another band behind, a slope
     double nextCopies = 0;  // of that, which is a peak behind another peak
+    bool moves = false;     // a third one, meanwhile
   } cases[] = {{Slope, 76, 54, 22, 19, 0.001, 0, 0, 0},
                {Slope, 62, 45, 18, 16, 0.004, 2, 0.65, 0},
                {Slope, 376, 25, 16, 17, 0.01, 0, 0, 18},
@@ -224,7 +225,9 @@ TEST_F(DynamicEqualizer, FastDynamicsLiftOnlyWhatIsThere) {
                {Shelf, 200, 90, 0, -23, 0.001, 1, 0.7, 0},
                {Peak, 509, 45, 17.4, 6.6, 0, 2, 0, 20, 0.9},
                {Peak, 600, 25, 24, 24, 0.001, 0, 0, 24},
-               {Slope, 1820, 39, 11.4, 16.2, 0.001, 2, 0, 22, 0.6}};
+               {Slope, 1820, 39, 11.4, 16.2, 0.001, 2, 0, 22, 0.6},
+               {Slope, 62, 45, 18, 16, 0.004, 2, 0.65, 0, 0, true},
+               {Slope, 376, 25, 16, 17, 0.01, 0, 0, 18, 0, true}};
   for (const auto& c : cases) {
     const auto play = [&](double gain, double depth) {
       BandPoint& band = AddBand(3, c.hertz, gain, depth);
@@ -247,6 +250,10 @@ TEST_F(DynamicEqualizer, FastDynamicsLiftOnlyWhatIsThere) {
       std::vector<float> sound = Sine(c.tone, Rate, Frames), side = Sine(100, Rate, Frames);
       std::fill_n(side.begin(), Start, 0.f);
       for (int at = 0; at < Frames; at += 480) {
+        if (c.moves && at % 48000 == 24000) {
+          AddBand(5, 5000, at / 48000, 0);
+          equalizer.UpdateFilters();
+        }
         float* const out = &sound[at];
         const float* const sides[] = {&side[at], nullptr};
         equalizer.ProcessBands(sides, &out, 480);
