@@ -125,7 +125,8 @@ class ZEnvelopeGraph : public ZGraph {
   ZEnvelope envelope;          // the copy that is shown and edited
   ZEnvelopeComputer computer;  // of `stored`
   std::optional<Drag> drag;
-  ZEnvelope beforePress, afterPress;  // of the last drag
+  std::optional<ZEnvelope> beforePress;  // unless it was the pencil's
+  ZEnvelope afterPress;
   ZPoint lastPointer;
   bool changePending = false;
   ZGuiTimer watch;

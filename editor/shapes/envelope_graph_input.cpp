@@ -116,6 +116,7 @@ bool ZEnvelopeGraph::Press(const ZGraphEditor& editor, const ZSystemEvent& event
   drag.reset();
   const ZPoint pixel = editor.ToControl(event);
   if (!editor.VisibleRect.Contains(pixel.x, pixel.y)) return false;
+  beforePress.reset();
   if (event.Ctrl() || envelope.DrawingMode) {
     Draw(editor, pixel, pixel.x);
     return true;
@@ -131,8 +132,8 @@ void ZEnvelopeGraph::DoubleClick(const ZGraphEditor& editor, ZPoint pixel) {
   drag.reset();
   const auto point = GetGeometry(editor).HitTestPoint(pixel);
   // An unsteady hand has dragged something by the first click.
-  if (envelope == afterPress && beforePress.Points.size() == afterPress.Points.size()) {
-    envelope = beforePress;
+  if (beforePress && envelope == afterPress && beforePress->Points.size() == afterPress.Points.size()) {
+    envelope = *beforePress;
     Write();
   }
   const EnvelopeGeometry geometry = GetGeometry(editor);

@@ -146,6 +146,14 @@ TEST_F(EnvelopeGraph, AnUnsteadyDoubleClickMovesNothingElse) {
   for (const int i : {1, 2}) EXPECT_EQ(points[i].Y, before[i].Y);
 }
 
+TEST_F(EnvelopeGraph, TwoQuickMarksOfThePencilKeepWhatWasDrawnBefore) {
+  DragTo(At(0.6, 0.4), At(0.6, 0.6));
+  Click(At(0.6, 0.9), ZKeys::Ctrl);
+  DoubleClick(At(0, 0.5), ZKeys::Ctrl);
+  EXPECT_NEAR(points[points.size() - 2].Y, 0.9, Pixel);
+  EXPECT_NEAR(points[0].Y, 0.5, Pixel);
+}
+
 TEST_F(EnvelopeGraph, SnapsToItsOwnGrid) {
   editor.AxisX.Subdivisions = 1;
   graph.Edit([](ZEnvelope& edited) {
