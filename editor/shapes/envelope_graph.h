@@ -129,6 +129,7 @@ class ZEnvelopeGraph : public ZGraph {
   ZEnvelope afterPress;
   ZPoint lastPointer;
   bool changePending = false;
+  bool asksForMenu = false;  // the right button went down without a modifier
   ZGuiTimer watch;
 };
 

@@ -61,6 +61,7 @@ bool ZEnvelopeGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& even
       DoubleClick(editor, pixel);
       break;
     case ZSystemEvent::RightDown:
+      asksForMenu = !(event.Keys & ZKeys::Modifiers);
       if (!event.Ctrl()) return false;
       Erase(editor, pixel.x, pixel.x);
       break;
@@ -76,7 +77,7 @@ bool ZEnvelopeGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& even
       return PostPendingChange();
     case ZSystemEvent::RightUp:
       // With Alt the click is the first half of the editor's double click that zooms in.
-      if (event.Keys & ZKeys::Modifiers) return PostPendingChange();
+      if (event.Keys & ZKeys::Modifiers || !asksForMenu) return PostPendingChange();
       RequestMenu(editor, pixel);
       return true;
     case ZSystemEvent::MouseWheel:

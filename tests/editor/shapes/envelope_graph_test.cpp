@@ -200,6 +200,12 @@ TEST_F(EnvelopeGraph, RightClickAsksForAMenuOfWhatIsUnderThePointer) {
   points[1].Flags |= ZEnvelope::Selected;
   points[3].Flags |= ZEnvelope::Selected;
   EXPECT_EQ(menuAt(At(0.3, 0.8)), std::pair(std::vector{1, 3}, false));
+
+  asked = {};
+  Press(At(0.6, 0.4), ZKeys::Ctrl | ZKeys::RightButton);
+  Release(ZKeys::RightButton);
+  EXPECT_EQ(points.size(), 3);
+  EXPECT_TRUE(asked.first.empty()) << "Ctrl may be let go before the button of the eraser";
 }
 
 TEST_F(EnvelopeGraph, FillsBetweenCurveAndBaseValue) {
