@@ -180,6 +180,7 @@ class ZListBoxBase : public ZControl {
   std::optional<ZPoint> pointer;  // while it is over the list
   View view;
   bool itemPressed = false;  // until the release, moves drag the current item
+  ZPoint pressPoint;
   bool itemClicked = false;  // by the last press, so the second half of a double click means the current item
   bool moved = false;        // the running drag has moved items
 };

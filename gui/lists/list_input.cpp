@@ -2,6 +2,15 @@
 #include "gui/lists/list_box.h"
 #include "gui/widgets/scroll_bar.h"
 
+namespace {
+
+/// A click beside the next row must not change the order because the hand trembles.
+bool IsUnsteady(ZPoint movement) {
+  return std::max(std::abs(movement.x), std::abs(movement.y)) <= 4;
+}
+
+}  // namespace
+
 bool ZListBoxBase::ProcessInput(const ZSystemEvent& event) {
   if (event.Type == ZSystemEvent::LeftUp) EndItemDrag();
   if (event.Type == ZSystemEvent::MouseLeave) SetPointer({});
@@ -19,7 +28,7 @@ bool ZListBoxBase::ProcessInput(const ZSystemEvent& event) {
       SetPointer(point);
       if (SelectOnMove)
         PressAt(event);
-      else if (itemPressed && ItemsMovable)
+      else if (itemPressed && ItemsMovable && (moved || !IsUnsteady(point - pressPoint)))
         DragTo(ItemFromPoint(point));
       return true;
     case ZSystemEvent::LeftUp:
@@ -56,6 +65,7 @@ void ZListBoxBase::PressAt(const ZSystemEvent& event) {
   if (event.Type == ZSystemEvent::LeftDown && IsOnCheckBox(index, point)) return ToggleCheck(index, true);
   if (!items[index].Enabled && SkipDisabledItems) return;
   itemPressed = true;
+  pressPoint = point;
   itemClicked = GetItemRect(index).Contains(point.x, point.y);  // before the selection scrolls the row away
   OnItemAction(event, index);
 }

@@ -175,12 +175,14 @@ TEST_F(ListBox, DragReordersAndKeepsTheOrderOfASelection) {
   EXPECT_EQ(Texts(), "21034");
 }
 
-TEST_F(ListBox, UnsteadyClickOnACheckBoxMovesNoItem) {
+TEST_F(ListBox, UnsteadyClickMovesNoItem) {
   list.ItemsMovable = list.ItemChecks = true;
   Fill(5);
   Drag(CheckBox(3), {1, 0});
   EXPECT_EQ(Checks(), "3");
   EXPECT_EQ(Texts(), "01234");
+  Drag({list, Row(1).point + ZPoint{0, RowHeight - 7}}, {0, 4});
+  EXPECT_EQ(Texts(), "01234") << "beside the next row";
 }
 
 TEST_F(ListBox, DoubleClickMeansTheRowOfItsFirstClick) {
