@@ -124,9 +124,12 @@ void ZButton::OnMouseReleased(ZPoint at) {
   if (StyleHitTest(at)) Click(at);
 }
 
+void ZButton::FollowClickKeys(uint8_t keys, bool down) {
+  ClickKeys = (down ? 0 : ClickKeys) | (keys & ZKeys::Modifiers);
+}
+
 bool ZButton::ProcessInput(const ZSystemEvent& event) {
-  if (event.Type == ZSystemEvent::LeftUp || event.Type == ZSystemEvent::RightUp)
-    ClickKeys = event.Keys & ZKeys::Modifiers;
+  if (event.IsPress() || event.IsRelease()) FollowClickKeys(event.Keys, event.IsPress());
   switch (event.Type) {
     case ZSystemEvent::LeftDown:
       pressedByMouse = true;
@@ -154,7 +157,7 @@ bool ZButton::ProcessEnter(const ZSystemEvent& event) {
   // A key that was already held when it reached this button, as after opening a dialog with Enter, does nothing.
   if (down == pressedByEnter || (down && event.Repeat)) return true;
   pressedByEnter = down;
-  ClickKeys = event.Keys & ZKeys::Modifiers;
+  FollowClickKeys(event.Keys, down);
   Invalidate();
   if (down)
     OnKeyPressed(event.Pos());

@@ -34,6 +34,16 @@ TEST_F(Buttons, ClickOnlyWhenReleasedInside) {
   EXPECT_EQ(clicks, 3);
 }
 
+TEST_F(Buttons, ModifiersMayBeLetGoBeforeTheButton) {
+  auto& button = AddCounted();
+  Show();
+  Press(button, ZKeys::Shift);
+  Release();
+  EXPECT_EQ(button.ClickKeys, ZKeys::Shift);
+  Click(button);
+  EXPECT_EQ(button.ClickKeys, 0);
+}
+
 TEST_F(Buttons, DefaultButtonNeedsBothPressAndReleaseOfEnter) {
   auto& other = Add<ZControl>();
   auto& button = AddCounted();
