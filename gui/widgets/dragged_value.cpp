@@ -27,9 +27,11 @@ bool ZDraggedValue::ProcessInput(const ZSystemEvent& event) {
     case ZSystemEvent::LeftDoubleClick:
       AsksForTextEntry(event) ? PressText(event) : BeginDrag(Button::Left, event);
       return true;
-    case ZSystemEvent::LeftUp:
-      if (!EndDrag(Button::Left) && !drag && LeftPressed && AsksForTextEntry(event)) EditValueAsText();
+    case ZSystemEvent::LeftUp: {
+      const bool entersText = std::exchange(asksForText, false);
+      if (!EndDrag(Button::Left) && !drag && LeftPressed && entersText) EditValueAsText();
       return true;
+    }
     case ZSystemEvent::MiddleDown:
       if (!rules.middleButtonDrags) break;
       BeginDrag(Button::Middle, event);
@@ -94,6 +96,7 @@ void ZDraggedValue::BeginDrag(Button button, const ZSystemEvent& event, bool abs
 
 void ZDraggedValue::PressText(const ZSystemEvent& event) {
   const ZPoint at = ToControl(event);
+  asksForText = true;
   textPress = IsOnValueText(at) ? std::optional(at) : std::nullopt;
 }
 
@@ -127,6 +130,7 @@ bool ZDraggedValue::KeepsRestoredValue(const ZSystemEvent& event) {
 void ZDraggedValue::CancelPress() {
   drag.reset();
   textPress.reset();
+  asksForText = false;
   ZControlValue::CancelPress();
 }
 

@@ -83,4 +83,5 @@ class ZDraggedValue : public ZControlValue {
 
   const Rules rules;
   std::optional<ZPoint> textPress;  // on the number
+  bool asksForText = false;         // since the press, whose Shift may be up again before the button
 };

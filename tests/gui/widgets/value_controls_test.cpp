@@ -204,6 +204,10 @@ TEST_F(ValueControls, EachGestureOpensTheTextEntryWithoutMovingTheValue) {
       [&] { DoubleClick(knob); },  // its second press closes the entry that the first click has opened
       [&] { DoubleClick(button); },
       [&] { Click(rotator, ZKeys::Shift); },
+      [&] {
+        Press(rotator, ZKeys::Shift);
+        Release();
+      },
   };
   for (const auto& gesture : gestures) {
     value.Set(500);
