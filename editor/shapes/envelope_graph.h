@@ -106,7 +106,7 @@ class ZEnvelopeGraph : public ZGraph {
   void DragCurvature(const ZGraphEditor& editor, ZPoint pixel);
   void DragSegment(const ZGraphEditor& editor, const ZSystemEvent& event);
   void DragSmoothing(const ZGraphEditor& editor, ZPoint pixel);
-  bool Release(const ZSystemEvent& event);
+  bool Release();
   void Draw(const ZGraphEditor& editor, ZPoint pixel, int previousColumn);
   void Erase(const ZGraphEditor& editor, int column, int previousColumn);
   bool Wheel(const ZGraphEditor& editor, const ZSystemEvent& event);

@@ -72,7 +72,7 @@ bool ZEnvelopeGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& even
       Move(editor, event);
       break;
     case ZSystemEvent::LeftUp:
-      return Release(event);
+      return Release();
     case ZSystemEvent::MiddleUp:
       return PostPendingChange();
     case ZSystemEvent::RightUp:
@@ -266,13 +266,11 @@ void ZEnvelopeGraph::DragSmoothing(const ZGraphEditor& editor, ZPoint pixel) {
   if (amount && (!left || both)) point.SmoothX2 = *amount;
 }
 
-bool ZEnvelopeGraph::Release(const ZSystemEvent& event) {
+bool ZEnvelopeGraph::Release() {
   const std::optional<Drag> ended = std::exchange(drag, std::nullopt);
-  if (ended && ended->kind == DragKind::Rectangle) {
-    if (!event.Shift()) envelope.DeselectAll();
+  if (ended && ended->kind == DragKind::Rectangle)
     for (ControlPoint& point : envelope.Points)
       if (ended->Encloses(point)) point.Flags |= ZEnvelope::Selected;
-  }
   if (ended) Write();
   afterPress = envelope;
   return PostPendingChange() || ended;

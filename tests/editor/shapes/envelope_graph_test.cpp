@@ -79,7 +79,9 @@ TEST_F(EnvelopeGraph, PointsThatMoveToTheLeftLeaveTheirNeighboursAlone) {
 
 TEST_F(EnvelopeGraph, RectangleSelectsAndTheSelectionMovesAndIsDeletedAsOne) {
   DragTo(At(0.4, 0.95), At(0.2, 0.7));
-  DragTo(At(0.7, 0.6), At(0.5, 0.3), ZKeys::Shift);
+  Press(At(0.7, 0.6), ZKeys::Shift);
+  MoveTo(At(0.5, 0.3), ZKeys::Shift);
+  Release();  // Shift is up already
   EXPECT_EQ(envelope.CountSelected(), 2);
   DragTo(At(0.6, 0.4), At(0.7, 0.5));
   ExpectPoints({{0, 0.2}, {0.4, 0.9}, {0.7, 0.5}, {1, 0.2}});
