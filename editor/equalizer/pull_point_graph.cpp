@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "editor/equalizer/band_ranges.h"
+#include "gui/base/unsteady_hand.h"
 #include "gui/graphs/graph_drawing.h"
 #include "gui/graphs/graph_editor.h"
 #include "plugin/equalizer/equalizer_base.h"
@@ -12,11 +13,6 @@ namespace {
 // Parts of the range that one pixel, or one notch of the wheel, moves a value by.
 constexpr double DragStep = 0.005, WheelStep = 0.025, FineStep = 0.0005;
 constexpr int HandleReach = 50;  // pixels from the edge of a marker
-
-/// As far apart as the two presses of a double click may be.
-bool IsNear(ZPoint a, ZPoint b) {
-  return std::max(std::abs(a.x - b.x), std::abs(a.y - b.y)) <= 4;
-}
 
 }  // namespace
 
@@ -92,7 +88,7 @@ bool ZPullPointGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& eve
       return drag.has_value();
     case ZSystemEvent::MouseMove:
       if (drag) ContinueDrag(editor, event);
-      if (unsteadyClick && !IsNear(point, unsteadyClick->press)) unsteadyClick.reset();
+      if (unsteadyClick && !IsUnsteady(point - unsteadyClick->press)) unsteadyClick.reset();
       if (FindLitBand(editor) != litBand) Invalidate();
       return drag.has_value();
     case ZSystemEvent::LeftUp:
@@ -173,7 +169,7 @@ bool ZPullPointGraph::EndDrag() {
   const bool wasAlone = equalizer.GetSoloBand() >= 0;
   equalizer.currentBand = -1;
   if (wasAlone) equalizer.UpdateFilters();  // at once: when the editor closes, the change that is posted comes late
-  if (drag->part == Part::Marker && drag->anchor != drag->press && IsNear(drag->anchor, drag->press))
+  if (drag->part == Part::Marker && drag->anchor != drag->press && IsUnsteady(drag->anchor - drag->press))
     unsteadyClick = drag;
   PostChange(std::exchange(drag, std::nullopt)->band);
   return true;

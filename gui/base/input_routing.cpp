@@ -6,6 +6,7 @@
 #include "gui/base/control.h"
 #include "gui/base/gui_timer.h"
 #include "gui/base/style.h"
+#include "gui/base/unsteady_hand.h"
 #include "gui/base/window_system.h"
 
 namespace {
@@ -35,10 +36,7 @@ struct WheelTurn {
 
   bool IsHeldAbove(const ZControl& control, const ZSystemEvent& event) const {
     constexpr uint32_t LongestPause = 500;
-    constexpr int UnsteadyHand = 4;  // pixels
-    const ZPoint moved = event.Pos() - point;
-    if (GuiMilliseconds() - time > LongestPause || std::max(std::abs(moved.x), std::abs(moved.y)) > UnsteadyHand)
-      return false;
+    if (GuiMilliseconds() - time > LongestPause || !IsUnsteady(event.Pos() - point)) return false;
     const ZControl* above = control.Parent;
     while (above && above != holder) above = above->Parent;
     return above;

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "gui/base/unsteady_hand.h"
 #include "gui/graphs/graph_editor.h"
 #include "gui/widgets/zoomer.h"
 
@@ -72,11 +73,10 @@ bool ZGraphEditor::Navigate(const ZSystemEvent& event) {
     case ZSystemEvent::LeftUp:
       if (gesture == Gesture::None) return false;
       if (std::exchange(gesture, Gesture::None) == Gesture::ZoomRectangle) {
-        constexpr int UnsteadyClick = 4;  // pixels
         const auto [left, right] = std::minmax(gestureStart.x, gestureEnd.x);
         const auto [bottom, top] = std::minmax(gestureStart.y, gestureEnd.y);
         const ZGraphPoint size = GetViewMapping().ToPixel({right, bottom}) - GetViewMapping().ToPixel({left, top});
-        const bool isClick = std::max(size.x, size.y) < ScaleX(UnsteadyClick) + 0.5;
+        const bool isClick = std::max(size.x, size.y) < ScaleX(UnsteadyHand) + 0.5;
         if (!isClick && left < right && bottom < top) SetView({left, right, bottom, top});
       }
       break;

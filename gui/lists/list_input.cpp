@@ -1,15 +1,7 @@
 // Mouse and keys of a list box.
+#include "gui/base/unsteady_hand.h"
 #include "gui/lists/list_box.h"
 #include "gui/widgets/scroll_bar.h"
-
-namespace {
-
-/// A click beside the next row must not change the order because the hand trembles.
-bool IsUnsteady(ZPoint movement) {
-  return std::max(std::abs(movement.x), std::abs(movement.y)) <= 4;
-}
-
-}  // namespace
 
 bool ZListBoxBase::ProcessInput(const ZSystemEvent& event) {
   if (event.Type == ZSystemEvent::LeftUp) EndItemDrag();

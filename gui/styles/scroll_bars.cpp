@@ -4,11 +4,10 @@
 
 #include "gui/base/control.h"
 #include "gui/base/styled_controls.h"
+#include "gui/base/unsteady_hand.h"
 #include "gui/styles/textured_style.h"
 
 namespace {
-
-constexpr int UnsteadyPixels = 4;
 
 bool IsHorizontal(const ZControl& bar) {
   return bar.GetControlType() == ZControlType::HScrollBar;
@@ -80,7 +79,7 @@ void ZTexturedStyle::ProcessScrollBarInput(ZControl& control, const ZSystemEvent
 
   if (!bar.Dragging) {
     // The pointer of an unsteady click moves by a pixel or two, which must not scroll again.
-    if (event.Type == ZSystemEvent::MouseMove && std::abs(pointer - bar.SteppedAt) <= UnsteadyPixels) return;
+    if (event.Type == ZSystemEvent::MouseMove && std::abs(pointer - bar.SteppedAt) <= UnsteadyHand) return;
     bar.SteppedAt = pointer;
     if (pointer < arrow) return MoveBy(bar, -static_cast<double>(bar.LineStep));
     if (pointer > length - arrow) return MoveBy(bar, bar.LineStep);

@@ -1,6 +1,7 @@
 #include "gui/widgets/dragged_value.h"
 
 #include "core/values/relative_edit.h"
+#include "gui/base/unsteady_hand.h"
 #include "gui/widgets/widget_support.h"
 
 ZDraggedValue::ZDraggedValue(ZControl* parent, const ZString& name, ZControlType type, const Rules& rules,
@@ -116,8 +117,7 @@ bool ZDraggedValue::EndDrag(Button button) {
 }
 
 bool ZDraggedValue::IsUnsteady(ZPoint moved) const {
-  constexpr int UnsteadyHand = 4;  // pixels
-  return std::max(std::abs(moved.x), std::abs(moved.y)) <= ScaleX(UnsteadyHand);
+  return ::IsUnsteady(moved, ScaleX(UnsteadyHand));
 }
 
 bool ZDraggedValue::KeepsRestoredValue(const ZSystemEvent& event) {
