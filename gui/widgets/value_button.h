@@ -15,4 +15,7 @@ class ZValueButton : public ZDraggedValue {
   ZCursorChoice GetCursor(ZPoint at) override;
   void GetUsageHelp(ZXMLItem& item) const override;
   void PaintBackground(ZDrawer& drawer) override;
+
+ private:
+  double clickStart = 0, clickEnd = 0;  // the value's positions at the last press and release
 };

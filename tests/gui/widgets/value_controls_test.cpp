@@ -223,6 +223,19 @@ TEST_F(ValueControls, EachGestureOpensTheTextEntryWithoutMovingTheValue) {
   EXPECT_FALSE(TextEntry());
 }
 
+TEST_F(ValueControls, AnUnsteadyDoubleClickLeavesTheValueAsItIs) {
+  auto& button = Add<ZValueButton>(value);
+  Show();
+  Press(button);
+  MoveBy({1, -2});
+  Release();
+  EXPECT_NE(value.Get(), 500);
+  GetDisplay().QueueMouse({.type = RawInput::Type::DoubleClick, .keys = RawInput::Left, .button = RawInput::Left});
+  Release();
+  EXPECT_TRUE(TextEntry());
+  EXPECT_NEAR(value.Get(), 500, 1e-9);
+}
+
 TEST_F(ValueControls, TypedTextStaysInRangeAndUnchangedTextChangesNothing) {
   auto& knob = Add<ZKnob>(std::make_unique<ZValueFrequency>(1234.56789));
   const auto& frequency = static_cast<ZValueFrequency&>(*knob.GetValue());
