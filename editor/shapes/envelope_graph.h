@@ -125,7 +125,8 @@ class ZEnvelopeGraph : public ZGraph {
   ZEnvelope envelope;          // the copy that is shown and edited
   ZEnvelopeComputer computer;  // of `stored`
   std::optional<Drag> drag;
-  std::optional<ZEnvelope> beforePress;  // unless it was the pencil's
+  std::optional<ZEnvelope> beforePress;  // if it may be the first half of a double click, and not the pencil's
+  ZPoint pressPixel;
   ZEnvelope afterPress;
   ZPoint lastPointer;
   bool changePending = false;

@@ -15,6 +15,7 @@ using ControlPoint = ZEnvelope::ControlPoint;
 constexpr double FineStep = 0.0001;      // of the range, for a pixel
 constexpr double CurvatureStep = 0.005;  // for a pixel
 constexpr double SmoothingStep = 0.05;   // for a notch of the wheel
+constexpr int UnsteadyClick = 4;         // pixels
 constexpr double PointDistance = 1e-10;  // between points that meet
 
 bool IsLocked(const ControlPoint& point) {
@@ -123,6 +124,7 @@ bool ZEnvelopeGraph::Press(const ZGraphEditor& editor, const ZSystemEvent& event
     return true;
   }
   beforePress = envelope;
+  pressPixel = pixel;
   drag = FindDrag(editor, pixel);
   if (drag->kind == DragKind::Rectangle && !event.Shift()) envelope.DeselectAll();
   Write();
@@ -273,6 +275,8 @@ bool ZEnvelopeGraph::Release() {
       if (ended->Encloses(point)) point.Flags |= ZEnvelope::Selected;
   if (ended) Write();
   afterPress = envelope;
+  const ZPoint moved = lastPointer - pressPixel;
+  if (std::max(std::abs(moved.x), std::abs(moved.y)) > UnsteadyClick) beforePress.reset();
   return PostPendingChange() || ended;
 }
 

@@ -14,6 +14,7 @@ bool ZValueButton::ProcessInput(const ZSystemEvent& event) {
   const double position = GetValue() ? GetValue()->GetNormalized() : 0;
   if (event.Type == ZSystemEvent::LeftDown) clickStart = position;
   if (event.Type == ZSystemEvent::LeftUp) clickEnd = position;
+  if (event.Type == ZSystemEvent::MouseLeave) clickStart = clickEnd;  // the next first click may close a dialog
   if (event.Type == ZSystemEvent::LeftDoubleClick && TextEntryEnabled) {
     // An unsteady hand has dragged the value by the first click.
     if (position == clickEnd && clickStart != clickEnd) SetNormalizedValue(clickStart);

@@ -148,6 +148,14 @@ TEST_F(EnvelopeGraph, AnUnsteadyDoubleClickMovesNothingElse) {
   for (const int i : {1, 2}) EXPECT_EQ(points[i].Y, before[i].Y);
 }
 
+TEST_F(EnvelopeGraph, DoubleClickWhoseFirstHalfClosedAMenuKeepsTheLastDrag) {
+  DragTo(At(0.6, 0.4), At(0.6, 0.6));
+  MoveTo(At(0.8, 0.9));
+  GetDisplay().QueueMouse({.type = RawInput::Type::DoubleClick, .keys = RawInput::Left, .button = RawInput::Left});
+  Release();
+  ExpectPoints({{0, 0.2}, {0.3, 0.8}, {0.6, 0.6}, {0.8, 0.9}, {1, 0.2}});
+}
+
 TEST_F(EnvelopeGraph, TwoQuickMarksOfThePencilKeepWhatWasDrawnBefore) {
   DragTo(At(0.6, 0.4), At(0.6, 0.6));
   Click(At(0.6, 0.9), ZKeys::Ctrl);

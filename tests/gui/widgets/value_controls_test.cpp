@@ -234,6 +234,15 @@ TEST_F(ValueControls, AnUnsteadyDoubleClickLeavesTheValueAsItIs) {
   Release();
   EXPECT_TRUE(TextEntry());
   EXPECT_NEAR(value.Get(), 500, 1e-9);
+  Key(ZKeyCode::Escape);
+
+  Drag(button, {0, -20});
+  const double dragged = value.Get();
+  MoveTo({window, {390, 290}});
+  MoveTo(button);
+  GetDisplay().QueueMouse({.type = RawInput::Type::DoubleClick, .keys = RawInput::Left, .button = RawInput::Left});
+  Release();
+  EXPECT_EQ(value.Get(), dragged) << "the first click has closed another text entry";
 }
 
 TEST_F(ValueControls, TypedTextStaysInRangeAndUnchangedTextChangesNothing) {
