@@ -6,6 +6,7 @@
 #include "editor/shapes/envelope_geometry.h"
 #include "editor/shapes/envelope_graph.h"
 #include "editor/shapes/envelope_graph_menu.h"
+#include "gui/base/unsteady_hand.h"
 #include "gui/graphs/graph_editor.h"
 
 namespace {
@@ -15,7 +16,6 @@ using ControlPoint = ZEnvelope::ControlPoint;
 constexpr double FineStep = 0.0001;      // of the range, for a pixel
 constexpr double CurvatureStep = 0.005;  // for a pixel
 constexpr double SmoothingStep = 0.05;   // for a notch of the wheel
-constexpr int UnsteadyClick = 4;         // pixels
 constexpr double PointDistance = 1e-10;  // between points that meet
 
 bool IsLocked(const ControlPoint& point) {
@@ -275,8 +275,7 @@ bool ZEnvelopeGraph::Release() {
       if (ended->Encloses(point)) point.Flags |= ZEnvelope::Selected;
   if (ended) Write();
   afterPress = envelope;
-  const ZPoint moved = lastPointer - pressPixel;
-  if (std::max(std::abs(moved.x), std::abs(moved.y)) > UnsteadyClick) beforePress.reset();
+  if (!IsUnsteady(lastPointer - pressPixel)) beforePress.reset();
   return PostPendingChange() || ended;
 }
 
