@@ -103,7 +103,11 @@ void ZDynamicEqProcessor::FollowLevel(const float* const* outputs, int frames) {
   if (playedMonitor >= 0) return;  // the bands rest, and will be as loud again
   constexpr double Decay = -300;   // dB a second
   recentLevel *= std::pow(10, Decay / 20 * frames / sampleRate);
-  if (wholeGuard.IsActive()) return;  // what moves may still be louder
+  if (wholeGuard.IsActive()) {
+    // What moves may be louder than what stands.
+    recentLevel = std::max(recentLevel, wholeGuard.GetLevel());
+    return;
+  }
   for (int c = 0; c < GetChannelCount(); c++)
     if (const double level = vec::maxAbs(outputs[c], frames);
         level > recentLevel && !IsUltrasound(outputs[c], frames, sampleRate))
@@ -154,7 +158,8 @@ int ZDynamicEqProcessor::WakeSwellGuards(bool isNew) {
     const Swell &now = swells[band], &next = nextSwells[band];
     lift += std::max(now.lift, next.lift);
     if (!now.isFar && !next.isFar) continue;
-    bandGuards[band].Wake(isNew ? recentLevel : 0);
+    // New filters tell nothing yet of how loud the band was.
+    bandGuards[band].Wake(isNew || wholeFade.IsActive() ? recentLevel : 0);
     timeToHear = std::max(timeToHear, bandGuards[band].GetTimeToHear());
   }
   wholeGuard.SetTraceSeconds(std::ranges::max(traceSeconds));

@@ -391,6 +391,22 @@ TEST(Continuity, BandsThatBeginAnewAreAsLoudAsBefore) {
   EXPECT_NEAR(player.PlayForPeak(0.05) / before, 1, 0.1);
 }
 
+// Also when one clicks from slot to slot.
+TEST(Continuity, LoadedBandsAreAsLoudAsThoseBefore) {
+  const std::string others = R"(" y="22" Harmonics.Depth="0.6" Harmonics.Semitones="9"/>)";
+  Player player(512);
+  LoadBands(player, R"(<point type="LowShelf" x="3)" + others);
+  player.PlayTone(60, 0.001);
+  player.Play(2);
+  const double before = player.PlayForPeak(0.1);
+  EXPECT_GT(before, 0.1);
+  for (const char* const frequency : {"3.1", "3", "3.1"}) {
+    LoadBands(player, R"(<point type="LowShelf" x=")" + (frequency + others));
+    player.Play(0.1);
+    EXPECT_NEAR(Decibels(player.PlayForPeak(0.5) / before), 0, 1.5);
+  }
+}
+
 // The low-pass rings up slowly, and the shelf behind it lifts the sound far.
 TEST(Continuity, SlowBandsThatBeginAnewAreSoonAsLoudAsBefore) {
   Player player(64);
