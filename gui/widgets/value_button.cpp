@@ -1,5 +1,6 @@
 #include "gui/widgets/value_button.h"
 
+#include "core/values/relative_edit.h"
 #include "gui/widgets/usage_help.h"
 #include "gui/widgets/value_help.h"
 #include "gui/widgets/widget_support.h"
@@ -11,7 +12,10 @@ ZValueButton::ZValueButton(ZControl* parent, const ZString& name, ZValueHolder v
 }
 
 bool ZValueButton::ProcessInput(const ZSystemEvent& event) {
-  const double position = GetValue() ? GetValue()->GetNormalized() : 0;
+  const double position = [this] {
+    const ZRelativeEdit edit;  // what a modulator moves is no drag
+    return GetValue() ? GetValue()->GetNormalized() : 0;
+  }();
   if (event.Type == ZSystemEvent::LeftDown) clickStart = position;
   if (event.Type == ZSystemEvent::LeftUp) clickEnd = position;
   if (event.Type == ZSystemEvent::MouseLeave) clickStart = clickEnd;  // the next first click may close a dialog

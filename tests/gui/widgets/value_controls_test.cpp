@@ -1,5 +1,6 @@
 #include "gui/widgets/value_controls.h"
 
+#include "core/values/relative_edit.h"
 #include "core/values/value_list.h"
 #include "core/values/value_units.h"
 #include "gui/base/window_system.h"
@@ -243,6 +244,22 @@ TEST_F(ValueControls, AnUnsteadyDoubleClickLeavesTheValueAsItIs) {
   GetDisplay().QueueMouse({.type = RawInput::Type::DoubleClick, .keys = RawInput::Left, .button = RawInput::Left});
   Release();
   EXPECT_EQ(value.Get(), dragged) << "the first click has closed another text entry";
+}
+
+TEST_F(ValueControls, ADoubleClickTakesWhatAModulatorMovesForNoDrag) {
+  struct Modulated {
+    explicit Modulated(double set) : set(set) {}
+    operator double() const { return ZRelativeEdit::IsRunning() ? set : moved; }
+    double set, moved = 600;
+  } modulated(500);
+  auto& button = Add<ZValueButton>(std::make_unique<ZValueNumber<double>>(&modulated, 0, 1000));
+  Show();
+  Press(button);
+  modulated.moved = 700;
+  Release();
+  GetDisplay().QueueMouse({.type = RawInput::Type::DoubleClick, .keys = RawInput::Left, .button = RawInput::Left});
+  Release();
+  EXPECT_EQ(modulated.set, 500);
 }
 
 TEST_F(ValueControls, TypedTextStaysInRangeAndUnchangedTextChangesNothing) {
