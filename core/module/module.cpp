@@ -1,5 +1,6 @@
 #include "core/module/module.h"
 
+#include <atomic>
 #include <memory>
 #include <mutex>
 
@@ -10,6 +11,7 @@
 #include "core/io/file_system.h"
 #include "core/io/path_text.h"
 #include "core/module/loaded_library.h"
+#include "core/module/module_use.h"
 #include "core/threads/thread.h"
 #include "platform/limited_wait.h"
 
@@ -17,7 +19,7 @@ namespace {
 
 struct Module {
   std::mutex lock;
-  int users = 0;
+  std::atomic<int> users{0};  // changed under lock
   bool isShared = false;
   std::unique_ptr<ZModule> instance;
   std::span<const uint8_t> embeddedResources;
@@ -140,6 +142,10 @@ void ZModule::DLLLoaded(ZLoadedLibrary& library) const {
   if (!initialize) return;
   const ModuleHandOver handOver{&LibraryMemory, &GetLibraryLock(), library.path};
   library.module = initialize(&handOver);
+}
+
+bool IsModuleInUse() {
+  return TheModule().users > 0;
 }
 
 ZModuleUser::Hold::Hold(const ZString& displayName) {
