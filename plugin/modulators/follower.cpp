@@ -36,7 +36,7 @@ void ZModulatorFollower::ResetSettings() {
 void ZModulatorFollower::Prepare(double rate) {
   sampleRate = rate;
   SideChain.SetSideChainSampleRate(rate);
-  ZDynamicsProcessorFollower::ResetState(state);
+  BeginSound();
   state.Mean = {};                                // gives back what a higher rate needed
   state.Mean.SetLength(LongestRMSLength * rate);  // longer windows never come: blocks don't allocate
 }

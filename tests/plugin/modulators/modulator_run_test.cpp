@@ -141,6 +141,15 @@ TEST(Modulator, KeepsItsLevelWhileSettingsMove) {
   }
 }
 
+TEST(Modulator, BeginsASongWithoutTheLevelOfTheLastOne) {
+  ModulatedAdapter adapter;
+  adapter.modulator.Mode = ZLFOMode::Follower;
+  adapter.main = Constant(0.5);
+  EXPECT_GT(adapter.OutputAfter(20000), -0.5);
+  adapter.Prepare();
+  EXPECT_NEAR(adapter.OutputAfter(Step), -1, 1e-6);  // nothing is heard yet
+}
+
 TEST(Modulator, NotesPlayTheEnvelope) {
   ModulatedAdapter adapter;
   ZLFO& modulator = adapter.modulator;
