@@ -261,6 +261,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void RunFixed(int first, int last, float* const* samples, int frames, GetStates&& getStates);
   /// After ProcessFixed, behind a guarded record with dynamics.
   void GuardFixed(int first, int last, float* const* outputs, int frames);
+  /// By the DynamicsGuard, when it has heard the record.
+  void LimitDynamics(int index, float* const* outputs, int frames);
   /// The record between these that the guard limits behind all of them; negative for none. One that lifts more than the
   /// bass comes before low slopes.
   int FindGuarded(int first, int last) const;

@@ -487,7 +487,14 @@ void ZDynamicEqProcessor::GuardFixed(int first, int last, float* const* outputs,
   const int guarded = FindGuarded(first, last);
   if (guarded < 0) return;
   dynamicsGuard.Join(outputs, frames);
-  dynamicsGuard.Limit(guarded, records[guarded], IsLowSlope(guarded), outputs, frames);
+  LimitDynamics(guarded, outputs, frames);
+}
+
+void ZDynamicEqProcessor::LimitDynamics(int index, float* const* outputs, int frames) {
+  // What a movement leaves in the still sound must not allow a bang.
+  if (rumbleGuard.IsActive() && IsLowSlope(index))
+    rumbleGuard.LimitUnheard(index, dynamicsGuard.GetStillSamples().data(), frames);
+  dynamicsGuard.Limit(index, records[index], IsLowSlope(index), outputs, frames);
 }
 
 int ZDynamicEqProcessor::FindGuarded(int first, int last) const {
@@ -521,7 +528,7 @@ void ZDynamicEqProcessor::ProcessDynamic(int index, const float* const* source, 
   }
   MoveGains(index, source, outputs, frames);
   if (MayBang(index))
-    dynamicsGuard.Limit(index, record, IsLowSlope(index), outputs, frames);
+    LimitDynamics(index, outputs, frames);
   else if (needsGuard)
     dynamicsGuard.Leave(outputs, frames);
   record.motion.Advance(record, frames);

@@ -48,13 +48,14 @@ class DynamicsGuard {
   template <class Function>
   void RunStatic(Function&& run) {
     const auto pass = [&](Sound& sound, auto states) {
-      std::array<float*, MaximumChannels> samples;
-      std::ranges::transform(sound, samples.begin(), [](auto& channel) { return channel.data(); });
-      run(samples.data(), [=, this](int index, int c) { return (watches[index * still.size() + c].*states).data(); });
+      run(GetSamples(sound).data(),
+          [=, this](int index, int c) { return (watches[index * still.size() + c].*states).data(); });
     };
     pass(still, &Watch::still);
     pass(lowest, &Watch::lowest);
   }
+  /// What the next Limit compares with.
+  std::array<float*, MaximumChannels> GetStillSamples() { return GetSamples(still); }
   /// Limits the low sounds, or the whole sound.
   void Limit(int index, const BandRecord& record, bool onlyLow, float* const* samples, int frames);
   void Leave(const float* const* samples, int frames);
@@ -62,6 +63,11 @@ class DynamicsGuard {
  private:
   static constexpr int MaximumSections = ZDynamicEqProcessorFilters::FilterChain::MaximumSections;
   using Sound = std::vector<std::array<float, MaximumFrames>>;  // of all channels
+  static std::array<float*, MaximumChannels> GetSamples(Sound& sound) {
+    std::array<float*, MaximumChannels> samples{};
+    std::ranges::transform(sound, samples.begin(), [](auto& channel) { return channel.data(); });
+    return samples;
+  }
   /// Of one record in one channel.
   struct Watch {
     std::array<ZAudioFilters::FilterState, MaximumSections> still, lowest;

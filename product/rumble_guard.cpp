@@ -22,7 +22,7 @@ constexpr double Whole = 1 - 1e-9, NearlySilent = 1e-15;
 }  // namespace
 
 RumbleGuard::RumbleGuard(double sampleRate, int stageCount, int channelCount)
-    : sampleRate(sampleRate), reaches(stageCount), watches(stageCount * channelCount), inputs(channelCount) {
+    : sampleRate(sampleRate), reaches(stageCount), watches(2 * stageCount * channelCount), inputs(channelCount) {
   if (!(sampleRate > 0)) return;
   const auto perSample = [=](double decibels) { return std::pow(10, decibels / 20 / sampleRate); };
   decay = perSample(Decay);
@@ -56,6 +56,12 @@ void RumbleGuard::ResetChannel(int channel) {
   for (size_t i = channel; i < watches.size(); i += inputs.size()) watches[i] = {};
 }
 
+void RumbleGuard::LimitUnheard(int stage, float* const* samples, int frames) {
+  if (expected.grows) return;
+  const size_t first = (reaches.size() + stage) * inputs.size();
+  for (size_t c = 0; c < inputs.size(); c++) Limit(watches[first + c], nullptr, samples[c], frames);
+}
+
 double RumbleGuard::GetLimit(int frames) const {
   return held > 0 ? std::max(limit * std::pow(closing, frames), Tight) : limit * std::pow(opening, frames);
 }
@@ -71,7 +77,7 @@ void RumbleGuard::Limit(Watch& watch, const float* input, float* output, int fra
   if (watch.run != run) {
     // As if the first sample had stood there for long.
     watch = {run};
-    watch.sound = std::max<double>(std::abs(output[0]), levelBefore);
+    if (input) watch.sound = std::max<double>(std::abs(output[0]), levelBefore);
     watch.highPass[0].z2 = highPass.filters[0].taps.b0 * output[0];
     watch.highPass[0].z1 = -watch.highPass[0].z2;
   }
@@ -84,15 +90,16 @@ void RumbleGuard::Limit(Watch& watch, const float* input, float* output, int fra
   // What is let through after one copy must not allow the next one more.
   const double inputPart = expected.grows ? 1 / Tight : 1;
   Watch w = watch;
-  double most = limit;
-  const double step = held > 0 ? closing : opening;
+  // What runs unheard may be lifted further, so that its traces fade later.
+  double most = input ? limit : limit * limit / Open;
+  const double step = held > 0 ? closing : input ? opening : opening * opening;
   for (int i = 0; i < frames; i++) {
     most = std::max(most * step, Tight);
     double sound = output[i];
     for (int k = 0; k < highPass.count; k++) sound = pass(highPass.filters[k].taps, w.highPass[k], sound);
     const double rumble = output[i] - sound;
-    w.sound = std::max(
-        {w.sound * decay, w.sound + (std::abs(sound) - w.sound) * rise, std::abs(double(input[i])) * inputPart});
+    const double fromInput = input ? std::abs(double(input[i])) * inputPart : 0;
+    w.sound = std::max({w.sound * decay, w.sound + (std::abs(sound) - w.sound) * rise, fromInput});
     w.rumble = std::max(w.rumble * decay, std::abs(rumble));
     const double excess = w.rumble / (most * w.sound + NearlySilent);
     const double factor = GetLimitingFactor(excess);  // squared: the louder the rumble, the less remains of it

@@ -47,6 +47,9 @@ class RumbleGuard {
     for (size_t c = 0; c < inputs.size(); c++)
       Limit(watches[stage * inputs.size() + c], inputs[c].data(), samples[c], frames);
   }
+  /// Within `filter`: limits what has run through the same filter unheard. Not if the filter grows: then wanted basses
+  /// may lie below the edge.
+  void LimitUnheard(int stage, float* const* samples, int frames);
   void Advance(int frames);
 
  private:
@@ -65,6 +68,7 @@ class RumbleGuard {
   };
 
   void Expect(const Rumble& next, int stage, int frames);
+  /// Without an input for what runs unheard.
   void Limit(Watch& watch, const float* input, float* output, int frames) const;
   double GetLimit(int frames) const;
 
@@ -85,6 +89,6 @@ class RumbleGuard {
   unsigned run = 0;            // counts the times that the guard became active
   double levelBefore = 0;      // of the sound, when it did so
   std::vector<Reach> reaches;  // by stage
-  std::vector<Watch> watches;  // for each stage those of all channels
+  std::vector<Watch> watches;  // for each stage those of all channels, then the same for what runs unheard
   std::vector<std::array<float, MaximumFrames>> inputs;
 };

@@ -215,6 +215,7 @@ TEST_F(DynamicEqualizer, FastDynamicsLiftOnlyWhatIsThere) {
     double copies, next;    // dB of another band behind, a slope
     double nextCopies = 0;  // of that, which is a peak behind another peak
     bool moves = false;     // a third one, meanwhile
+    double step = 0;        // dB that the band's own gain moves by, just before
   } cases[] = {{Slope, 76, 54, 22, 19, 0.001, 0, 0, 0},
                {Slope, 62, 45, 18, 16, 0.004, 2, 0.65, 0},
                {Slope, 376, 25, 16, 17, 0.01, 0, 0, 18},
@@ -227,7 +228,9 @@ TEST_F(DynamicEqualizer, FastDynamicsLiftOnlyWhatIsThere) {
                {Peak, 600, 25, 24, 24, 0.001, 0, 0, 24},
                {Slope, 1820, 39, 11.4, 16.2, 0.001, 2, 0, 22, 0.6},
                {Slope, 62, 45, 18, 16, 0.004, 2, 0.65, 0, 0, true},
-               {Slope, 376, 25, 16, 17, 0.01, 0, 0, 18, 0, true}};
+               {Slope, 376, 25, 16, 17, 0.01, 0, 0, 18, 0, true},
+               {Slope, 383, 26, 23, 14, 0.002, 2, 0, 17, 0, false, -6},
+               {Slope, 20, 30, 12, 12, 0.001, 2, 0, 12, 0, false, 6}};
   for (const auto& c : cases) {
     const auto play = [&](double gain, double depth) {
       BandPoint& band = AddBand(3, c.hertz, gain, depth);
@@ -252,6 +255,10 @@ TEST_F(DynamicEqualizer, FastDynamicsLiftOnlyWhatIsThere) {
       for (int at = 0; at < Frames; at += 480) {
         if (c.moves && at % 48000 == 24000) {
           AddBand(5, 5000, at / 48000, 0);
+          equalizer.UpdateFilters();
+        }
+        if (c.step != 0 && depth != 0 && (at == 24000 || at == 72000)) {
+          band.Gain = at == 24000 ? gain + c.step : gain;
           equalizer.UpdateFilters();
         }
         float* const out = &sound[at];
