@@ -242,6 +242,7 @@ void ZAudioPlugin::TakeTimedParameters() {
 void ZAudioPlugin::SkipSubBlocks(int frames) {
   timedParameters.TakeUntil(frames, SetterOfParameters());
   timedParameters.EndBlock(frames);
+  if (time.valid) time.position += frames * time.tempo / (sampleRate * 60);
   PassTime(frames);
 }
 

@@ -448,6 +448,20 @@ TEST(AudioPlugin, HostsBypassWithinABlock) {
   EXPECT_EQ(out[0][1023], 0.25f);
 }
 
+TEST(AudioPlugin, BypassThatEndsWithinABlockLeavesTheSongInItsPlace) {
+  TestPlugin plugin;
+  plugin.time.valid = true;
+  plugin.time.tempo = 60;
+  plugin.SetBypassAt(0, true);
+  plugin.InitProcessing();
+  TestBlock block(1024);
+  block[0], block[1];
+  plugin.SetBypassAt(500, false);
+  plugin.ProcessHostBlock(block, block, 1024);
+  ASSERT_GT(plugin.calls, 0);
+  EXPECT_NEAR(plugin.positions[0], 500 / 44100.0, 1e-9);
+}
+
 TEST(AudioPlugin, RampsSmoothedParameters) {
   TestPlugin plugin;
   ZParameterRecord record = MakeNumberParameter("Gain", "", "", 0, 1, 0.2);
