@@ -34,9 +34,12 @@ function(brenvik_resources)
     target_link_libraries(gui INTERFACE resources)
 endfunction()
 
-# The shared library NAME that hosts load, and its VST 3 bundle, from the sources in FOLDER and its exports.map.
+# The shared library NAME that hosts load, and its VST 3 bundle, from the sources in FOLDER and its exports.map. How its
+# static objects end is the same for all.
 function(brenvik_plugin name folder)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${folder}/*.cpp)
+    list(APPEND sources ${CMAKE_SOURCE_DIR}/entry/static_objects.cpp)
+    list(REMOVE_DUPLICATES sources)
     set(exports ${CMAKE_SOURCE_DIR}/${folder}/exports.map)
     add_library(${name} MODULE ${sources})
     set_target_properties(${name} PROPERTIES PREFIX "" SUFFIX ".so" LINK_DEPENDS ${exports})
