@@ -109,11 +109,13 @@ void ProcessPresets(ZAdapterEditor& editor) {
   std::optional<ZPresetPlace> loaded;
   ZString loadedContent;
   int loads = 0;
+  const int states = editor.Adapter.CountLoadedStates();
+  const auto hasNewProject = [&] { return states != editor.Adapter.CountLoadedStates(); };
   const auto load = [&](int position) {
     loaded.reset();
     ZPresetDocument document = presets.OpenDocument();
     const std::vector<ZXMLItem*> items = CollectPresetItems(document.Root());
-    if (position >= std::ssize(items)) return;
+    if (position >= std::ssize(items) || hasNewProject()) return;
     presets.LoadPresetData(*items[position]);
     presets.SetCurrentPreset(document.Root(), items[position]);
     loaded = ZPresetPlace::Of(*items[position]);
@@ -121,7 +123,7 @@ void ProcessPresets(ZAdapterEditor& editor) {
     loads = editor.Adapter.CountLoads();
   };
   const auto store = [&] {
-    // A MIDI controller may have stepped to another preset, or the host may have loaded a project.
+    // A MIDI controller may have stepped to another preset.
     if (!loaded || loads != editor.Adapter.CountLoads()) return;
     ZPresetDocument document = presets.OpenDocument();
     const ZXMLItem* const present = loaded->Find(document.Root());
@@ -133,6 +135,8 @@ void ProcessPresets(ZAdapterEditor& editor) {
   ZProgressWindow progress(Translate("Processing presets"), &editor, {.maximum = count - 1.0});
   load(0);
   RunSteps(progress, count * StepsPerPreset, [&](int step) {
+    // The next preset would take the place of a project that the host has loaded.
+    if (hasNewProject()) return progress.TopLevel.CloseWithOwnedWindows();
     if (step % StepsPerPreset != 0) return;
     const int next = step / StepsPerPreset;
     store();

@@ -51,6 +51,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::Store(ZStoreRecord& record) {
     else
       EndWork();
     TransferSettings(record, [&] { StoreState(record); });  // last when loading: refused settings change nothing
+    if (!record.saving) loadedStates = loadedStates + 1;
   }
   if (!record.saving) LoadingFinished();
 }

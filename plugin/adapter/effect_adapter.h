@@ -134,6 +134,8 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
 
   /// How often all settings were replaced, whoever did it: the user, the host or a preset trigger.
   int CountLoads() const { return loadCount; }
+  /// How often that was a whole state, as a host loads it with a project.
+  int CountLoadedStates() const { return loadedStates; }
   /// The editor's bypass switch; the change is reported to the host.
   void SwitchBypass(bool on);
   /// Reinitializes processing: cuts off all tails, and reports the latency again.
@@ -168,7 +170,8 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   /// Saves or loads the part that presets hold, with stateLock held. Loading, `loadRest` and preparing the sound anew
   /// happen in one hold of processingLock; LoadingFinished follows. Loading that throws has changed nothing.
   void TransferSettings(const ZStoreRecord& record, const std::function<void()>& loadRest = {});
-  ZRelaxed<int> loadCount{0};  // how often it has loaded; changed under stateLock
+  ZRelaxed<int> loadCount{0};     // how often it has loaded; changed under stateLock
+  ZRelaxed<int> loadedStates{0};  // among those
   /// The rest of the state.
   virtual void StoreState(ZStoreRecord& record);
   /// Tells host and editor. Without a lock.
@@ -233,8 +236,8 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   ZParameterRecord presetTriggerPrevious, presetTriggerNext;  // hosts step through the presets by raising them
   ZRelaxed<bool> wasPreviousUp{false}, wasNextUp{false};      // at the last block
   std::atomic<int> pendingPresetStep{0};
-  std::atomic<uint32_t> steppingThread{0};  // while a step is under way
-  int loadsBeforeStep = 0;                  // only for that thread
+  std::atomic<uint32_t> steppingThread{0};                              // while a step is under way
+  int loadsBeforeStep = 0;                                              // only for that thread
   std::atomic<bool> hasNewState{false};                                 // of which hostUpdateRequest is to tell
   int presetStepRequest = 0, renderRequest = 0, hostUpdateRequest = 0;  // numbers of the worker's jobs
 

@@ -14,6 +14,7 @@
 #include "plugin/host/embedded_editor.h"
 #include "plugin/host/host_input.h"
 #include "tests/support/editor/editor_test.h"
+#include "tests/support/settings.h"
 
 namespace {
 
@@ -372,17 +373,19 @@ TEST_F(OutputGainTest, BatchNeverWritesOnePresetOverAnother) {
   EXPECT_NEAR(OutputGainOfPreset(1), -3, 0.2);
 }
 
-TEST_F(OutputGainTest, BatchNeverWritesAProjectOverAPreset) {
-  AddPresets({"-6"});
+TEST_F(OutputGainTest, BatchEndsWithoutEffectOnAProjectThatTheHostLoads) {
+  AddPresets({"-6", "3"});
   Automate("Input gain", "9");
-  const ZXMLItem project = SaveSettings();  // its current preset is the first one, too
+  const ZXMLItem project = Save(plugin);  // its current preset is one of them, too
   PlayInModal(1, [&](ZControl&) {
-    Load(project);
+    ::Load(plugin, project);
     MeasureGain(1000, -18, 6);
   });
   Click(Get("SetAGC"), BatchKeys);
-  EXPECT_EQ(OutputGainOfPreset(0), 0);
-  EXPECT_EQ(ParameterText("Input gain"), "-6.00 dB");
+  EXPECT_EQ(ParameterText("Input gain"), "+9.00 dB");
+  EXPECT_EQ(OutputGain(), 0);
+  for (const int position : {0, 1}) EXPECT_EQ(OutputGainOfPreset(position), 0) << position;
+  EXPECT_EQ(ParameterText("Input gain"), "+3.00 dB");
 }
 
 TEST_F(OutputGainTest, BatchEndsAtADamagedPreset) {
