@@ -95,6 +95,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::Process(const float* const* inputs,
   }
   RunModulation(data, inputs, frames);
   effect->ApplyPendingUpdate();
+  if (std::exchange(beginsWithinSound, false)) effect->Reset(true);
   effect->Process(data, inputs, outputs, frames);
 }
 
@@ -162,7 +163,8 @@ void ZAudioEffectPluginToAudioPluginAdapter::OnParametersInterpolated() {
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::ResetEffect(bool goesOn) {
-  if (effect) effect->Reset(goesOn);
+  beginsWithinSound = goesOn;
+  if (effect && !goesOn) effect->Reset(false);
 }
 
 int ZAudioEffectPluginToAudioPluginAdapter::GetProcessingLatency() const {

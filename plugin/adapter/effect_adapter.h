@@ -229,6 +229,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   ZNoteSchedule notes;                     // of the modulators; audio thread
   ZRelaxed<int> channels{0};               // that the effect processes; written under processingLock
   ZRelaxed<double> processingRate{44100};  // the same
+  bool beginsWithinSound = false;          // a bypass has ended: the effect begins anew; under processingLock
   int preparedBlock = 1;                   // the longest that the effect was prepared for; under processingLock
   ZRelaxed<int> effectBlockLimit{1};       // the longest that it wants now
   ZRelaxed<bool> isInTrial{false};         // the settings are only being tried: neither host nor editor is told of them

@@ -138,6 +138,7 @@ void ZAudioPlugin::EndBypass() {
     p.innerSeams->input.BeginSound();
     p.innerSeams->effect.BeginSound();
   }
+  ResetInterpolation();  // what was set meanwhile
   ResetEffect(true);
   p.settlingFrames = p.settlingTime;
 }

@@ -513,6 +513,13 @@ TEST(AudioPlugin, RampsSmoothedParameters) {
   plugin.ResetInterpolation();
   plugin.effect = [&](const float* const*, float* const*, int) { heard.push_back(record.Current()); };
   expect(process(1024), {0.1}, "after a state was loaded");
+
+  plugin.SetBypassAt(0, true);
+  process(1024);
+  plugin.SetParameter(0, 0.2);
+  process(1024);
+  plugin.SetBypassAt(0, false);
+  expect(process(1024), {0.2}, "what was set during a bypass");
 }
 
 TEST(AudioPlugin, ReadsARampedParameterOnlyWhenItHasChanged) {

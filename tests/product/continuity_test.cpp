@@ -552,6 +552,25 @@ TEST(Continuity, TheEndOfABypassWaitsWithTheGains) {
   EXPECT_LE(Decibels(player.PlayForPeak(0.5) / 0.25), 1);
 }
 
+// The song has gone on, and the modulator with it.
+TEST(Continuity, TheEndOfABypassKnowsWhereModulatorsAre) {
+  Player player(64);
+  const char* const settings =
+      R"(<settings MaxLFOBlockSize="32"><LFOs><LFO0 Enabled="1"><Sync Enabled="1"/>)"
+      R"(<Parameter ParameterName="Output gain" Value="0.5" MaxValue="0" FullRange="4"/></LFO0></LFOs></settings>)";
+  Load(player.plugin, ParseXml(settings));
+  player.PlayTone(1000, 0.25);
+  player.plugin.time.valid = true;
+  player.plugin.time.position = 0;
+  player.Play(0.5);
+  EXPECT_NEAR(Decibels(player.PlayForPeak(0.1) / 0.25), -24, 1);
+  player.plugin.SetBypass(true);
+  player.Play(0.5);
+  player.plugin.time.position = 2;
+  player.plugin.SetBypass(false);
+  EXPECT_NEAR(Decibels(player.PlayForPeak(0.5) / 0.25), 0, 1);
+}
+
 TEST(Continuity, ABypassedSoundIsUntouched) {
   Player player(64);
   const std::vector<float> noise = Noise(48000);
