@@ -11,9 +11,12 @@ namespace {
 
 using std::chrono::milliseconds;
 
+bool isExiting = false;
+
 /// Has the editor open for that time, or be on its way. An exit handler that is older than the library keeps the
 /// process, and with it the plug-in's threads, for a while after all that the library has to do at the end.
 [[noreturn]] void ExitWithAnOpenEditor(const std::string& path, milliseconds time) {
+  isExiting = true;
   std::atexit([] { std::this_thread::sleep_for(milliseconds(500)); });
   ZLoadedPlugin* const plugin = ZLoadedPlugin::Open(path).release();
   auto* const window = new ZHostWindow("Host");
@@ -25,6 +28,9 @@ using std::chrono::milliseconds;
 }
 
 TEST(HostExit, IsQuietWhileTheEditorOpens) {
+#ifdef __SANITIZE_THREAD__
+  GTEST_SKIP() << "The thread sanitizer allows no threads in a forked process.";
+#endif
   const VirtualDisplay x;
   for (const std::string& path : {BuiltLibrary(), BuiltBundle()})
     for (const int time : {0, 20, 300})
@@ -32,3 +38,8 @@ TEST(HostExit, IsQuietWhileTheEditorOpens) {
 }
 
 }  // namespace
+
+// The address sanitizer's search for leaks fails in a forked process with threads, and what is open there is to stay.
+extern "C" __attribute__((visibility("default"))) int __lsan_is_turned_off() {
+  return isExiting;
+}
