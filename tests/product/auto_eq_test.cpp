@@ -296,6 +296,19 @@ TEST_F(AutoEqualizer, EndsItsWorkBeforeALoad) {
   EXPECT_EQ(equalizer.GetBands()[0].Gain, 24);
 }
 
+TEST_F(AutoEqualizer, SavesWhatIsBeingDrawn) {
+  core.SwitchDrawing(true);
+  ZXMLItem item("settings");
+  core.Serialize({true, item});
+  EXPECT_TRUE(core.IsDrawing());
+  core.SwitchDrawing(false);
+  const Spectrum drawn = *core.GetAnalysis(Analysis::Source);
+  FelquistCore loaded(equalizer);
+  loaded.Serialize({false, item});
+  ASSERT_TRUE(loaded.GetAnalysis(Analysis::Source));
+  EXPECT_NEAR((*loaded.GetAnalysis(Analysis::Source))[500], drawn[500], 1e-4);
+}
+
 TEST_F(AutoEqualizer, DrawsTheSource) {
   core.analyzer.slope = 3;
   core.SwitchDrawing(true);
