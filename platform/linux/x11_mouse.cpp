@@ -56,6 +56,11 @@ bool IsMotionQueued(Display* display, unsigned long serial) {
   return search.found;
 }
 
+void Shift(auto& event, NativePoint distance) {
+  event.x += distance.x, event.x_root += distance.x;
+  event.y += distance.y, event.y_root += distance.y;
+}
+
 }  // namespace
 
 uint8_t ToRawKeys(unsigned state) {
@@ -128,6 +133,7 @@ bool X11Mouse::Follow(NativePoint pointer) {
 
 void X11Mouse::DeliverButton(XButtonEvent event, WindowEvents& events) {
   if (event.type == ButtonRelease && heldIn == event.window && !DeliverOvertakenMotion(event, events)) return;
+  if (event.type == ButtonPress) PlaceLatePress(event);
   RawInput input{.position = {event.x, event.y}, .keys = ToRawKeys(event.state), .button = ToRawButton(event.button)};
   if (event.type == ButtonPress && (event.button == Button4 || event.button == Button5)) {
     input.type = RawInput::Type::Wheel;
@@ -152,26 +158,29 @@ void X11Mouse::DeliverButton(XButtonEvent event, WindowEvents& events) {
   events.Input(input);
 }
 
+// On a busy machine, a warp may come when the next stroke has already begun. That belongs where the pointer was put
+// back, unless the user has moved on meanwhile: then the pointer returns to what was aimed at.
+void X11Mouse::PlaceLatePress(XButtonEvent& press) {
+  const NativePoint shift = GetShiftSince(press.serial);
+  if (shift == NativePoint{}) return;
+  const NativePoint moved{press.x_root + shift.x - delivered.x, press.y_root + shift.y - delivered.y};
+  if (heldIn || std::max(std::abs(moved.x), std::abs(moved.y)) <= DoubleClickPixels)
+    Shift(press, shift);
+  else
+    MoveBy({-shift.x, -shift.y});
+}
+
 // A button that goes up while the pointer is being moved back overtakes the warp's motion event, and with it the last
 // moves of the drag.
 bool X11Mouse::DeliverOvertakenMotion(XButtonEvent& release, WindowEvents& events) {
-  if (!trial && release.serial >= std::max(warpSerial, undone.serial)) return true;
-  const auto shift = [&release](NativePoint distance) {
-    release.x += distance.x, release.x_root += distance.x;
-    release.y += distance.y, release.y_root += distance.y;
-  };
-  if (const auto pending = std::exchange(trial, {})) {
-    const bool isBefore = release.serial < pending->serial, isMoved = !isBefore && pending->HasMoved(release.x_root);
-    if (isBefore || isMoved) TakeBack(*pending);
-    if (isMoved) shift({-pending->way, 0});
-  } else {
-    if (release.serial < undone.serial) shift({-undone.way, 0});
-    if (release.serial < warpSerial) shift(warpShift);
-  }
+  if (!trial && release.serial >= GetLastWarp()) return true;
+  const auto pending = std::exchange(trial, {});
+  if (pending && (release.serial < pending->serial || pending->HasMoved(release.x_root))) TakeBack(*pending);
+  Shift(release, GetShiftSince(release.serial));
   const NativePoint last{release.x_root, release.y_root};
   if (!Follow(last)) return true;
   events.Input({.type = RawInput::Type::Move, .position = {release.x, release.y}, .keys = ToRawKeys(release.state)});
-  shift({delivered.x - last.x, delivered.y - last.y});  // the move may have caused another warp
+  Shift(release, {delivered.x - last.x, delivered.y - last.y});  // the move may have caused another warp
   return heldIn == release.window;
 }
 
@@ -181,7 +190,8 @@ void X11Mouse::DeliverMotion(XEvent event, WindowEvents& events) {
     if (next.type != MotionNotify || next.xmotion.window != event.xmotion.window) break;
   }
   XMotionEvent& motion = event.xmotion;
-  if (motion.serial < std::max(warpSerial, undone.serial)) return;
+  if (motion.serial < GetLastWarp()) return;
+  warps.clear();
   if (trial && !JudgeTrial(motion)) return;
   Follow({motion.x_root, motion.y_root});
   events.Input({.type = RawInput::Type::Move, .position = {motion.x, motion.y}, .keys = ToRawKeys(motion.state)});
@@ -220,14 +230,25 @@ bool X11Mouse::JudgeTrial(XMotionEvent& motion) {
   warpsLast = done.HasMoved(motion.x_root);
   if (!*warpsLast) return true;
   TakeBack(done);
-  motion.x -= done.way;
-  motion.x_root -= done.way;
+  Shift(motion, {-done.way, 0});
   return true;
 }
 
 void X11Mouse::TakeBack(const Trial& done) {
-  undone = {NextRequest(x.display), done.way, done.endsAt - done.way};
-  XWarpPointer(x.display, None, None, 0, 0, 0, 0, -done.way, 0);
+  warps.push_back({done.serial, {done.way, 0}});
+  MoveBy({-done.way, 0});
+}
+
+void X11Mouse::MoveBy(NativePoint distance) {
+  warps.push_back({NextRequest(x.display), distance});
+  XWarpPointer(x.display, None, None, 0, 0, 0, 0, distance.x, distance.y);
+}
+
+NativePoint X11Mouse::GetShiftSince(unsigned long serial) const {
+  NativePoint sum{};
+  for (const PointerWarp& warp : warps)
+    if (serial < warp.serial) sum = {sum.x + warp.distance.x, sum.y + warp.distance.y};
+  return sum;
 }
 
 bool X11Mouse::Warp(NativePoint onScreen) {
@@ -246,8 +267,7 @@ bool X11Mouse::Warp(NativePoint onScreen) {
   // refused.
   const bool exact = after == NativePoint{before.x + shift.x, before.y + shift.y};
   if (!exact && !(heldIn && IsMotionQueued(x.display, firstSerial))) return false;
-  warpSerial = serial;
-  warpShift = shift;
+  warps.push_back({serial, shift});
   delivered = onScreen;
   return true;
 }

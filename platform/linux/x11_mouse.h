@@ -32,6 +32,7 @@ class X11Mouse {
   void Forget(Window window);
 
  private:
+  void PlaceLatePress(XButtonEvent& press);
   /// Puts the release where the drag ends, and delivers the way there. False when the window is gone.
   bool DeliverOvertakenMotion(XButtonEvent& release, WindowEvents& events);
   /// A warp to the side, by which a drag finds out whether the next motion starts from where it led.
@@ -48,6 +49,10 @@ class X11Mouse {
   /// Answers whether the motion is news.
   bool JudgeTrial(XMotionEvent& motion);
   void TakeBack(const Trial& done);
+  void MoveBy(NativePoint distance);
+  unsigned long GetLastWarp() const { return warps.empty() ? 0 : warps.back().serial; }
+  /// How far the pointer has been put elsewhere since the event with this serial number.
+  NativePoint GetShiftSince(unsigned long serial) const;
   /// For the second press of a double click, the window of the first; else 0.
   Window TakeFirstClick(const XButtonEvent& event);
   /// The windows are about to hear of the pointer's new place on the screen. False when they know it already.
@@ -57,12 +62,14 @@ class X11Mouse {
   int rawExtension = -1;
   Window heldIn = 0;
   std::optional<XButtonEvent> firstClick;
-  unsigned long warpSerial = 0;
-  NativePoint warpShift{};
-  NativePoint delivered{};  // on the screen: where the windows believe the pointer to be
-  NativePoint dragged{};    // the way since the last press, without warps
+  struct PointerWarp {
+    unsigned long serial;
+    NativePoint distance;
+  };
+  std::vector<PointerWarp> warps;  // of which events in the queue may not know yet
+  NativePoint delivered{};         // on the screen: where the windows believe the pointer to be
+  NativePoint dragged{};           // the way since the last press, without warps
   std::optional<Trial> trial;
-  Trial undone{};                  // the last one, with the serial number of the way back
   std::optional<bool> warpsLast;   // the outcome of a trial
   std::optional<bool> isAbsolute;  // the device of the present drag: it tells places and no distances
 };

@@ -193,6 +193,46 @@ TEST_P(HeldPointerTest, CountsEveryPixelOfFastDragsFromTheFirstOn) {
   DragFast(0);
 }
 
+// As on a busy machine.
+TEST_P(HeldPointerTest, CountsEveryPixelOfStrokesThatItLearnsOfLate) {
+  StartDrag();
+  EndDrag(0);
+  x.Click(InEditor, 3);
+  ExpectLog(*editor, "down up ");
+  std::vector<int> presses;
+  RunOnGuiThread([&] {
+    editor->probe.onInput = [&, move = editor->probe.onInput](const ZSystemEvent& event) {
+      if (event.IsPress()) presses.push_back((anchor = event.Pos()).x);
+      return move(event);
+    };
+  });
+  const auto stroke = [&] {
+    x.SetButton(1, true);
+    for (int i = 0; i < 10; i++) x.MoveBy({1, 0});
+    x.SetButton(1, false);
+  };
+  for (const bool knowsWarps : {false, true}) {
+    sum = 0;
+    presses.clear();
+    RunOnGuiThread([&] {
+      for (int i = 0; i < 3; i++) stroke();
+      x.MoveBy({50, 0});
+      stroke();
+    });
+    ExpectLog(*editor, "down up down up down up down up ");
+    EXPECT_EQ(OnGui([&] { return sum; }), 40);
+    const int first = presses[0], step = knowsWarps ? 0 : 10;
+    EXPECT_EQ(presses, (std::vector{first, first + step, first + 2 * step, first + 80})) << "the last was aimed";
+    if (knowsWarps) break;
+    x.SetButton(1, true);
+    for (int moved = 41; moved <= 60; moved++) {
+      x.MoveBy({1, 0});
+      AWAIT_GUI(sum == moved);
+    }
+    EndDrag(60);
+  }
+}
+
 // As with the pointers of remote desktops.
 TEST_P(HeldPointerTest, CountsEveryPixelOnceIfTheDeviceGoesOnFromWhereItIs) {
   StartDrag();
