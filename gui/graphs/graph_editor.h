@@ -149,6 +149,7 @@ class ZGraphEditor : public ZControl {
 
   Gesture gesture = Gesture::None;
   ZGraphPoint gestureStart, gestureEnd;  // normalized
+  std::optional<ZPoint> altClick;        // the last press began a gesture, and the pointer stays there
   std::optional<ZPoint> pointer;         // where the last mouse event was; nothing once the pointer has left
   ZString message;
   ZColor messageColor;

@@ -48,7 +48,9 @@ bool ZGraphEditor::Navigate(const ZSystemEvent& event) {
 
   switch (event.Type) {
     case ZSystemEvent::LeftDown:
+      altClick.reset();
       if (!mayBegin) return false;
+      altClick = point;
       gesture = event.Ctrl() ? Gesture::Pan : Gesture::ZoomRectangle;
       gestureStart = gestureEnd = at;
       break;
@@ -56,11 +58,14 @@ bool ZGraphEditor::Navigate(const ZSystemEvent& event) {
     case ZSystemEvent::LeftDoubleClick:
     case ZSystemEvent::RightDoubleClick:
       // The graphs don't see it: they would take it for the double click that adds a point.
-      if (!mayBegin) return false;
+      // Alt may be let go between its halves.
+      if (!mayBegin && !(altClick && event.Type == ZSystemEvent::LeftDoubleClick)) return false;
+      altClick.reset();
       ZoomAt(point, event.Type == ZSystemEvent::RightDoubleClick);
       break;
 
     case ZSystemEvent::MouseMove:
+      if (altClick && !IsUnsteady(point - *altClick)) altClick.reset();
       if (gesture == Gesture::None) return false;
       gestureEnd = at;
       if (gesture == Gesture::Pan) {

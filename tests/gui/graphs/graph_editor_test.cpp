@@ -10,6 +10,7 @@
 #include "gui/graphs/function_graph.h"
 #include "gui/graphs/line_graph.h"
 #include "tests/support/gui/gui_test.h"
+#include "tests/support/gui/test_display.h"
 
 namespace {
 
@@ -175,6 +176,18 @@ TEST_F(GraphEditor, AltGesturesNavigateWithoutReachingTheGraphs) {
   DoubleClick(At(0.3, 0.1), ZKeys::Alt);
   ExpectView({0.3, 0.8, 0.1, 0.725});
   EXPECT_EQ(graph.presses, 0);
+
+  editor.SetView({});
+  editor.ZoomInAt(At(0.5, 0.5).point);
+  for (const bool staysThere : {true, false}) {
+    const ZGraphRanges before = editor.GetView();
+    Click(At(0.5, 0.5), ZKeys::Alt);
+    if (!staysThere) MoveBy({9, 0});
+    GetDisplay().QueueMouse({.type = RawInput::Type::DoubleClick, .keys = RawInput::Left, .button = RawInput::Left});
+    Release();
+    EXPECT_EQ(editor.GetView() == before, !staysThere);
+    EXPECT_EQ(graph.presses, !staysThere) << "Alt may be let go before the second half of its double click";
+  }
 }
 
 TEST_F(GraphEditor, QuickClicksOnItsButtonsZoomTwiceWithoutReachingTheGraphs) {
