@@ -88,7 +88,7 @@ bool ZPullPointGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& eve
       return drag.has_value();
     case ZSystemEvent::MouseMove:
       if (drag) ContinueDrag(editor, event);
-      if (unsteadyClick && !IsUnsteady(point - unsteadyClick->press)) unsteadyClick.reset();
+      if (unsteadyClick && !IsUnsteady(point - unsteadyClick->firstPress)) unsteadyClick.reset();
       if (FindLitBand(editor) != litBand) Invalidate();
       return drag.has_value();
     case ZSystemEvent::LeftUp:
@@ -169,7 +169,7 @@ bool ZPullPointGraph::EndDrag() {
   const bool wasAlone = equalizer.GetSoloBand() >= 0;
   equalizer.currentBand = -1;
   if (wasAlone) equalizer.UpdateFilters();  // at once: when the editor closes, the change that is posted comes late
-  if (drag->part == Part::Marker && drag->anchor != drag->press && IsUnsteady(drag->anchor - drag->press))
+  if (drag->part == Part::Marker && drag->anchor != drag->firstPress && IsUnsteady(drag->anchor - drag->firstPress))
     unsteadyClick = drag;
   PostChange(std::exchange(drag, std::nullopt)->band);
   return true;
@@ -180,7 +180,8 @@ bool ZPullPointGraph::DoubleClick(const ZGraphEditor& editor, ZPoint point) {
     if (hit->part == Part::Marker) {
       const std::optional<Drag> first = std::exchange(unsteadyClick, std::nullopt);
       if (first && first->band == hit->band)
-        equalizer.Edit(hit->band, {{BandField::Frequency, first->start.x}, {BandField::Gain, first->start.y}});
+        equalizer.Edit(hit->band,
+                       {{BandField::Frequency, first->firstStart.x}, {BandField::Gain, first->firstStart.y}});
       equalizer.Edit(hit->band, {{BandField::Enabled, !GetBand(hit->band).Enabled}});
     } else {
       ResetHandle(*hit);

@@ -46,10 +46,12 @@ class ZPullPointGraph : public ZGraph {
     int band;
   };
   struct Drag : Hit {
-    ZPoint anchor;      // where the last step ended: handles and fine drags go from step to step
-    int direction;      // of a width drag: -1 for the left bar, 1 for the right one
-    ZPoint press;       // a marker follows the pointer from here,
-    ZGraphPoint start;  // and from where the user had put the band
+    ZPoint anchor;              // where the last step ended: handles and fine drags go from step to step
+    int direction;              // of a width drag: -1 for the left bar, 1 for the right one
+    ZPoint press;               // a marker follows the pointer from here,
+    ZGraphPoint start;          // and from where the user had put the band
+    ZPoint firstPress = press;  // the same, whatever a key has slowed down or held back since
+    ZGraphPoint firstStart = start;
   };
 
   const BandPoint& GetBand(int index) const;

@@ -1,6 +1,7 @@
 #include "gui/graphs/line_graph.h"
 
 #include "core/values/relative_edit.h"
+#include "gui/base/unsteady_hand.h"
 #include "gui/graphs/graph_drawing.h"
 #include "gui/graphs/graph_editor.h"
 
@@ -53,17 +54,26 @@ bool ZLineGraphVertical::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& 
   const ZPoint point = editor.ToControl(event);
   if (IsPressedBy(editor, event)) {
     dragging = true;
-    pressX = point.x;
+    press = point;
     const ZRelativeEdit edit;
     startValue = Value->Get();
   } else if (event.Type == ZSystemEvent::LeftUp && dragging) {
     dragging = false;
+    mayBeClick = point != press && IsUnsteady(point - press);
   } else if (event.Type == ZSystemEvent::MouseMove && dragging) {
     const ZGraphMapping mapping = GetMapping(editor);
-    const double moved = mapping.ToValueX(point.x) - mapping.ToValueX(pressX);
+    const double moved = mapping.ToValueX(point.x) - mapping.ToValueX(press.x);
     Value->Set(std::clamp(startValue + moved, Ranges.MinX, Ranges.MaxX));
     OnChange.Post(GlobalEventProcessor, {{nullptr, this}});
   } else {
+    const bool isMove = event.Type == ZSystemEvent::MouseMove;
+    // Both halves of this double click are for something else.
+    if (event.Type == ZSystemEvent::LeftDoubleClick && mayBeClick) {
+      Value->Set(startValue);
+      OnChange.Post(GlobalEventProcessor, {{nullptr, this}});
+      Invalidate();
+    }
+    if (isMove ? !IsUnsteady(point - press) : event.IsMouse()) mayBeClick = false;
     return false;
   }
   Invalidate();

@@ -34,8 +34,9 @@ class ZLineGraphVertical : public ZGraphWithRanges {
   bool IsPressedBy(const ZGraphEditor& editor, const ZSystemEvent& event) const;
 
   bool dragging = false;
-  int pressX = 0;         // where the drag began,
-  double startValue = 0;  // and the value then
+  bool mayBeClick = false;  // the last drag was by a few pixels, and the pointer stays there
+  ZPoint press;             // where the drag began,
+  double startValue = 0;    // and the value then
 };
 
 /// For a frequency from 20 Hz to 20 kHz, in log10 of Hz.

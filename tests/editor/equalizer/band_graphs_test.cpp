@@ -254,8 +254,18 @@ TEST_F(BandGraphs, PassLinesAndBandsGetThePressesMeantForThem) {
   DoubleClick(At(frequency, -20));
   EXPECT_TRUE(changes.empty()) << "two quick presses on the line put no band there";
   band.Frequency = frequency.Get();
-  DoubleClick(Beside(Band));
-  EXPECT_FALSE(band.Enabled);
+  for (const bool staysThere : {true, false}) {
+    const double before = frequency;
+    Press(Beside(Band));
+    MoveBy({2, 1});
+    Release();
+    EXPECT_NE(frequency, before);
+    if (!staysThere) MoveBy({5, 0});
+    GetDisplay().QueueMouse({.type = RawInput::Type::DoubleClick, .keys = RawInput::Left, .button = RawInput::Left});
+    Release();
+    EXPECT_EQ(band.Enabled, !staysThere);
+    EXPECT_EQ(frequency == before, staysThere) << "an unsteady double click is for the band alone";
+  }
 }
 
 TEST_F(BandGraphs, HandlesCountEveryPixelOnceWithAndWithoutWarping) {
@@ -326,10 +336,14 @@ TEST_F(BandGraphs, DoubleClickTogglesABandOrRevivesTheNearest) {
 TEST_F(BandGraphs, AnUnsteadyDoubleClickLeavesTheBandInItsPlace) {
   const auto getPlace = [&] { return std::pair(band.Frequency.Get(), band.Gain.Get()); };
   const auto start = getPlace();
-  for (const bool staysThere : {true, false}) {
-    Press(Beside(Band));
-    MoveBy({2, -3});
-    Release();
+  const struct {
+    uint8_t keys;
+    bool staysThere;
+  } cases[] = {{0, true}, {ZKeys::Ctrl, true}, {0, false}};
+  for (const auto [keys, staysThere] : cases) {
+    Press(Beside(Band), keys);
+    MoveBy({2, -3}, keys);
+    Release(keys);
     EXPECT_NE(getPlace(), start);
     if (!staysThere) MoveBy({9, 0});  // then the press was another one, which something else has taken
     GetDisplay().QueueMouse({.type = RawInput::Type::DoubleClick, .keys = RawInput::Left, .button = RawInput::Left});
