@@ -159,7 +159,7 @@ void StoreUnheardHarmonics(Settings::HarmonicsSettings& harmonics, const ZStoreR
   const ZXMLItem* const item = store.item.FindSubItem("Harmonics");
   if (!store.saving && !item) return;
   if (!store.saving && item->GetAttributes().empty())
-    harmonics = {.Seed = NextSeed(), .SampleFilePath = harmonics.SampleFilePath, .Sample = harmonics.Sample};
+    harmonics = {.Seed = NextSeed()};
   else
     StoreHarmonics(harmonics, store.Below("Harmonics"));
 }

@@ -79,7 +79,9 @@ TEST(SignalGeneratorXml, KeepsEverything) {
 
   generator.Reset();
   generator.WriteXml(item);
+  loaded.Harmonics.SampleFilePath = "/sounds/voice.wav";
   loaded.ReadXml(item);
+  EXPECT_EQ(loaded.Harmonics.SampleFilePath, "");
   EXPECT_FALSE(loaded.CustomSample);
   EXPECT_EQ(loaded.Operations.Skew, 0);
   EXPECT_TRUE(loaded.StepBaseLowest);
