@@ -38,6 +38,11 @@ class ZPullPointGraph : public ZGraph {
   void GetHelpText(ZXMLItem& help) const override;
   /// Whether a press would take a marker or a handle.
   bool IsOver(const ZGraphEditor& editor, ZPoint point) const { return HitTest(editor, point).has_value(); }
+  /// Whether a double click would switch a band that is there.
+  bool IsOverMarker(const ZGraphEditor& editor, ZPoint point) const {
+    const auto hit = HitTest(editor, point);
+    return hit && hit->part == Part::Marker;
+  }
 
  private:
   enum class Part { Marker, Width, Dynamics };

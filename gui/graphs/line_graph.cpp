@@ -25,7 +25,7 @@ bool ZLineGraphVertical::IsNear(const ZGraphEditor& editor, ZPoint point) const 
 bool ZLineGraphVertical::IsPressedBy(const ZGraphEditor& editor, const ZSystemEvent& event) const {
   const ZPoint point = editor.ToControl(event);
   if (event.Type == ZSystemEvent::LeftDoubleClick) {
-    if (IsAtEnd() || (HasOther && HasOther(editor, point))) return false;
+    if (IsAtEnd() || (HasOtherToSwitch && HasOtherToSwitch(editor, point))) return false;
   } else if (event.Type != ZSystemEvent::LeftDown) {
     return false;
   }

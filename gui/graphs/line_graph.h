@@ -12,9 +12,11 @@ class ZLineGraphVertical : public ZGraphWithRanges {
   /// Usually a pointer to the model's variable. Without a value the graph shows nothing and takes no input.
   std::optional<ZValueStorage<double>> Value;
   bool Wide = false;
-  /// Whether something else lies at a point. It gets the double clicks there, and the presses when the line stands at
-  /// an end of its range, where it would keep that out of reach. May be null.
+  /// Whether something else lies at a point. It gets the presses there when the line stands at an end of its range,
+  /// where it would keep that out of reach. May be null.
   std::function<bool(const ZGraphEditor& editor, ZPoint point)> HasOther;
+  /// Whether a double click switches something else at a point: then it is not for the line. May be null.
+  std::function<bool(const ZGraphEditor& editor, ZPoint point)> HasOtherToSwitch;
   /// Posted for every move of a drag.
   ZEvent<ZOnNotifyParams> OnChange;
 
