@@ -100,6 +100,7 @@ bool ZPullPointGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& eve
       unsteadyClick.reset();
       const auto hit = HitTest(editor, point);
       rightPressBand = hit ? hit->band : -1;
+      rightPressCtrl = event.Ctrl();
       return hit.has_value();
     }
     case ZSystemEvent::RightUp:

@@ -22,6 +22,8 @@ class ZPullPointGraph : public ZGraph {
   ZEvent<ZOnItemParams<int>> OnPointChange;
   /// Posted when the right button is pressed and released on the same marker.
   ZEvent<ZOnItemParams<int>> OnPointRightClick;
+  /// Whether Ctrl was held when the right button last went down.
+  bool HadRightPressCtrl() const { return rightPressCtrl; }
 
   bool LiveNotification = true;  // false: a drag posts OnPointChange only when it ends
   bool DynamicsHandles;          // at first for a dynamic equalizer
@@ -84,6 +86,7 @@ class ZPullPointGraph : public ZGraph {
   std::optional<Drag> drag;
   std::optional<Drag> unsteadyClick;  // the last drag of a marker by a few pixels, as long as the pointer stays there
   int rightPressBand = -1;
+  bool rightPressCtrl = false;
   int litBand = -1;  // in the last picture
 };
 

@@ -461,7 +461,8 @@ TEST_F(EqualizerEditor, DetectorIsHeardOnlyWhileItsWindowIsOpen) {
     Click(CaptionButton(Find(window, "Bandpass"), "Monitor"));
     EXPECT_LT(MeasureGain(10000), -10);
   };
-  RightClick(Marker(3), ZKeys::Ctrl);
+  Press(Marker(3), ZKeys::RightButton | ZKeys::Ctrl);
+  Release(ZKeys::RightButton);  // Ctrl is let go before the button
   monitor(*FindWindow("Band 4 advanced settings"));
   ClickOutside();
   EXPECT_NEAR(MeasureGain(10000), 0, 0.1);
