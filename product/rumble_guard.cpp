@@ -12,7 +12,7 @@ namespace {
 // Limits of the rumble, as factors of the level of the rest. The first leaves steady tones of 20 Hz alone.
 constexpr double Tight = 2.8, Beginning = 100, Open = 2.5e5;
 // dB a second. What a movement leaves in the lowest shelf of a slope fades by 80, faster than the limit opens.
-constexpr double Closing = -3000, Opening = 40, Decay = -60;
+constexpr double Closing = -1000, Opening = 40, Decay = -60;
 constexpr double HoldSeconds = 0.3;   // until what a movement leaves has grown to its full size
 constexpr double ReachSeconds = 0.1;  // what was rumble in one half of a swing still is in the other
 constexpr double RiseSeconds = 0.01;  // of the rest's level: a bang must not lift its own limit

@@ -314,6 +314,28 @@ TEST(Continuity, ARestartWithinABassLeavesNoHole) {
   }
 }
 
+// When the guard of a low slope wakes in a bass that stands near 0, it must learn how loud that is before it limits.
+TEST(Continuity, ABassGoesOnWhileABandFarAboveMoves) {
+  constexpr int Block = 100, Wave = 1500;  // of 32 Hz
+  for (const std::string copies : {"", R"(Harmonics.Depth="0.43" Harmonics.MaxCount="3")"}) {
+    Player player(Block);
+    LoadBands(player, R"(<point type="LowSlope" x="2" y="10" )" + copies + R"(/><point type="HighShelf" x="4" y="0"/>)");
+    player.PlayTone(player.Rate / Wave, 0.25);
+    const int gain = player.plugin.FindParameterByIdentifier("Equalizer band 2 - Gain 2");
+    for (int phase = 0; phase < Wave; phase += Block) {
+      player.Play(3);
+      while (player.played.size() % Wave != phase) player.PlayBlock();
+      const double before = player.PlayForPeak(Wave / player.Rate);
+      player.plugin.SetParameterFromHost(gain, phase % (2 * Block) == 0 ? 0.6 : 0.5);
+      player.Play(0.2);
+      double change = 0;
+      for (size_t i = Wave; i < player.heard.size(); i++)
+        change = std::max<double>(change, std::abs(player.heard[i] - player.heard[i - Wave]));
+      EXPECT_LT(Decibels(change / before), -30) << copies << ", after " << phase << " frames of a wave";
+    }
+  }
+}
+
 // Exports and measurements begin with a restart. What was played before must not change them.
 TEST(Continuity, ARestartWithAnotherSoundBeginsAsANewPlugIn) {
   const auto tone = [](double hertz, size_t i) { return 0.25 * std::cos(2 * M_PI * hertz * i / Player::Rate); };
