@@ -129,7 +129,8 @@ void ProcessPresets(ZAdapterEditor& editor) {
     const ZXMLItem* const present = loaded->Find(document.Root());
     if (!present || present->ToHexText(false) != loadedContent) return;  // others have saved something else meanwhile
     ApplyMeasuredGain(editor);
-    document.ReplacePreset(*loaded, presets.MakePreset({}));
+    const ZXMLItem processed = presets.MakePreset({});
+    if (loads == editor.Adapter.CountLoads()) document.ReplacePreset(*loaded, processed);  // not what came meanwhile
   };
 
   ZProgressWindow progress(Translate("Processing presets"), &editor, {.maximum = count - 1.0});

@@ -102,6 +102,7 @@ TEST(Shell, GoesBackToThePreviousSlot) {
     EXPECT_EQ(plugin.GetActiveSlot(), expected);
   }
   // Programs count while an editor shows the slots, and only then.
+  AwaitPosted(GlobalEventProcessor);  // the news for a view that isn't there yet
   TestView view;
   for (bool shown : {false, true}) {
     const ZViewLink link = shown ? plugin.view.Attach(view) : ZViewLink();
