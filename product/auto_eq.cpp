@@ -396,12 +396,9 @@ void FelquistCore::Serialize(const ZStoreRecord& store) {
   {
     ZSynchronizerGuard hold(lock);
     StoreAnalysis(store, "TargetAnalysis", analyses[int(Analysis::Target)]);
-    if (store.saving && drawing) {  // as if it were switched off now
-      std::optional<Spectrum> drawn = RenderDrawnCurve(drawnCurve, analyzer.GetSlope());
-      StoreAnalysis(store, "SourceAnalysis", drawn);
-    } else {
-      StoreAnalysis(store, "SourceAnalysis", analyses[int(Analysis::Source)]);
-    }
+    std::optional<Spectrum> drawn;
+    if (store.saving && drawing) drawn = RenderDrawnCurve(drawnCurve, analyzer.GetSlope());  // as if it ended now
+    StoreAnalysis(store, "SourceAnalysis", drawn ? drawn : analyses[int(Analysis::Source)]);
     if (store.saving)
       store.item.SetAttribute("MaxAdaptionBars", maximumBands.Get());
     else

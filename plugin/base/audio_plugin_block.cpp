@@ -15,6 +15,15 @@
 #include "plugin/base/audio_plugin_processing.h"
 #include "plugin/base/guarded.h"
 
+namespace {
+
+/// How far the song goes on within a frame, in quarter notes. 0 while it stands.
+double GetQuartersPerFrame(const ZHostTime& time, double sampleRate) {
+  return time.valid ? time.tempo / (sampleRate * 60) : 0;
+}
+
+}  // namespace
+
 void ZAudioPlugin::CatchUp() {
   if (!offline) return;
   processingLock.Unlock();
@@ -36,7 +45,7 @@ void ZAudioPlugin::ProcessBlock(const float* const* inputs, float* const* output
   if (isLocked && processing) {
     ZSynchronizerGuard hold(channelCountLock);
     const double position = time.position;
-    if (time.valid) time.position -= inputDelay * time.tempo / (sampleRate * 60);
+    time.position -= inputDelay * GetQuartersPerFrame(time, sampleRate);
     Guarded([&] { timedParameters.BeginBlock(frames * processing->factor, SetterOfParameters()); });
     isInBlock = true;
     // After a failure the rest is silent.
@@ -243,7 +252,7 @@ void ZAudioPlugin::TakeTimedParameters() {
 void ZAudioPlugin::SkipSubBlocks(int frames) {
   timedParameters.TakeUntil(frames, SetterOfParameters());
   timedParameters.EndBlock(frames);
-  if (time.valid) time.position += frames * time.tempo / (sampleRate * 60);
+  time.position += frames * GetQuartersPerFrame(time, sampleRate);
   PassTime(frames);
 }
 
@@ -253,7 +262,7 @@ void ZAudioPlugin::ProcessSubBlocks(int frames) {
   const bool ramped = InterpolationPrepare(frames);
   if (ramped) longest = std::min(longest, SubBlockLength(interpolationBlock));
 
-  const double quartersPerFrame = time.valid ? time.tempo / (sampleRate * 60) : 0;
+  const double quartersPerFrame = GetQuartersPerFrame(time, sampleRate);
   const struct Finisher {
     ~Finisher() {
       plugin.FinishProcessing(block.inputs.data(), block.outputs.data(), frames);
