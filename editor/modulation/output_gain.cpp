@@ -113,21 +113,22 @@ void ProcessPresets(ZAdapterEditor& editor) {
   const auto hasNewProject = [&] { return states != editor.Adapter.CountLoadedStates(); };
   const auto load = [&](int position) {
     loaded.reset();
+    loads = editor.Adapter.CountLoads();
     ZPresetDocument document = presets.OpenDocument();
     const std::vector<ZXMLItem*> items = CollectPresetItems(document.Root());
     if (position >= std::ssize(items) || hasNewProject()) return;
-    presets.LoadPresetData(*items[position]);
+    if (!editor.Adapter.LoadUnlessOutdated(loads, [&] { presets.LoadPresetData(*items[position]); })) return;
+    loads++;
     presets.SetCurrentPreset(document.Root(), items[position]);
     loaded = ZPresetPlace::Of(*items[position]);
     loadedContent = items[position]->ToHexText(false);
-    loads = editor.Adapter.CountLoads();
   };
   const auto store = [&] {
-    // A MIDI controller may have stepped to another preset.
-    if (!loaded || loads != editor.Adapter.CountLoads()) return;
+    if (!loaded) return;
     ZPresetDocument document = presets.OpenDocument();
     const ZXMLItem* const present = loaded->Find(document.Root());
     if (!present || present->ToHexText(false) != loadedContent) return;  // others have saved something else meanwhile
+    if (loads != editor.Adapter.CountLoads()) return;  // a MIDI controller may have stepped to another preset
     ApplyMeasuredGain(editor);
     const ZXMLItem processed = presets.MakePreset({});
     if (loads == editor.Adapter.CountLoads()) document.ReplacePreset(*loaded, processed);  // not what came meanwhile

@@ -1,11 +1,17 @@
 #include "core/base/exception.h"
 #include "core/threads/assert_held.h"
-#include "platform/thread.h"
 #include "plugin/adapter/effect_adapter.h"
 #include "plugin/effect/effect.h"
 #include "plugin/parameters/store_fields.h"
 
 namespace {
+
+/// What the calling thread's LoadUnlessOutdated has come to.
+struct DatedLoad {
+  const int loads;
+  bool isOutdated = false, isDone = false;
+};
+thread_local DatedLoad* datedLoad = nullptr;
 
 /// How an object is saved.
 template <class T>
@@ -73,13 +79,29 @@ void ZAudioEffectPluginToAudioPluginAdapter::SaveTo(ZXMLItem& item) {
 void ZAudioEffectPluginToAudioPluginAdapter::LoadFrom(ZXMLItem& item) {
   {
     ZSynchronizerGuard hold(stateLock);
-    // The host has loaded a project while the step read its preset.
-    if (steppingThread == CurrentThreadId() && loadCount != loadsBeforeStep)
-      throw ZException("Other settings have been loaded since the step began.");
+    if (datedLoad && datedLoad->loads != loadCount) {
+      datedLoad->isOutdated = true;
+      throw ZException("Other settings have been loaded meanwhile.");
+    }
     EndWork();
     TransferSettings({false, item});
+    if (datedLoad) datedLoad->isDone = true;
   }
   LoadingFinished();
+}
+
+bool ZAudioEffectPluginToAudioPluginAdapter::LoadUnlessOutdated(int loads, const std::function<void()>& load) {
+  DatedLoad own{loads};
+  datedLoad = &own;
+  const struct End {
+    ~End() { datedLoad = nullptr; }
+  } end;
+  try {
+    load();
+  } catch (const ZException&) {
+    if (!own.isOutdated) throw;
+  }
+  return own.isDone;
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::StoreState(ZStoreRecord& record) {

@@ -4,7 +4,6 @@
 #include "core/values/relative_edit.h"
 #include "core/values/unit_text.h"
 #include "core/xml/xml_item.h"
-#include "platform/thread.h"
 #include "plugin/base/configuration.h"
 #include "plugin/effect/effect.h"
 #include "plugin/effect/parameter_adapters.h"
@@ -55,20 +54,13 @@ bool ZAudioEffectPluginToAudioPluginAdapter::Initialize(const ZString& productNa
     LoadDefaultSettings();
     ReadActivePresets();
     presetStepRequest = worker.AddRequest([this] {
-      int step;
+      int step, loads;
       {
         ZSynchronizerGuard hold(stateLock);  // a load that is under way ends the step
         step = pendingPresetStep.exchange(0);
-        loadsBeforeStep = loadCount;
+        loads = loadCount;
       }
-      if (step == 0) return;
-      const struct Stepping {
-        std::atomic<uint32_t>& thread;
-        ~Stepping() { thread = 0; }
-      } stepping{steppingThread};
-      steppingThread = CurrentThreadId();
-      LoadAdjacentPreset(step);
-      if (loadCount != loadsBeforeStep) TellHostOfChanges(true);
+      if (step != 0 && LoadUnlessOutdated(loads, [&] { LoadAdjacentPreset(step); })) TellHostOfChanges(true);
     });
     renderRequest = worker.AddRequest([this] {
       for (ZLFO& modulator : Modulators) modulator.DoWork();

@@ -62,6 +62,9 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
 
   void SaveTo(ZXMLItem& item);
   void LoadFrom(ZXMLItem& item);
+  /// Runs `load`, which may take long to read settings before it calls LoadFrom. They don't replace any that came since
+  /// CountLoads() was `loads`, such as a project of the host's. False: nothing was loaded.
+  bool LoadUnlessOutdated(int loads, const std::function<void()>& load);
   /// New instances start with the present state. Throws when it can't be written.
   void SetDefaultSettingsToCurrent();
 
@@ -237,8 +240,6 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   ZParameterRecord presetTriggerPrevious, presetTriggerNext;  // hosts step through the presets by raising them
   ZRelaxed<bool> wasPreviousUp{false}, wasNextUp{false};      // at the last block
   std::atomic<int> pendingPresetStep{0};
-  std::atomic<uint32_t> steppingThread{0};                              // while a step is under way
-  int loadsBeforeStep = 0;                                              // only for that thread
   std::atomic<bool> hasNewState{false};                                 // of which hostUpdateRequest is to tell
   int presetStepRequest = 0, renderRequest = 0, hostUpdateRequest = 0;  // numbers of the worker's jobs
 

@@ -388,6 +388,20 @@ TEST_F(OutputGainTest, BatchEndsWithoutEffectOnAProjectThatTheHostLoads) {
   EXPECT_EQ(ParameterText("Input gain"), "+3.00 dB");
 }
 
+TEST_F(OutputGainTest, BatchNeverLoadsAPresetOverAProjectThatCameAsItBegan) {
+  AddPresets({"-6", "3"});
+  Automate("Input gain", "9");
+  const ZXMLItem project = Save(plugin);
+  ZPresetManagerBase& presets = plugin.Presets;
+  presets.Setup(GetPathDirectory(presets.GetPresetRootDirectory()), presets.TypeName, [&](const ZStoreRecord& record) {
+    ::Load(plugin, project);
+    plugin.LoadFrom(record.item);
+  });
+  PlayInModal(1);
+  Click(Get("SetAGC"), BatchKeys);
+  EXPECT_EQ(ParameterText("Input gain"), "+9.00 dB");
+}
+
 TEST_F(OutputGainTest, BatchEndsAtADamagedPreset) {
   AddPresets({"-6", "3", "9"});
   const auto secondOf = [](ZXMLItem& root) -> ZXMLItem& { return root.GetSubItems()[1]; };
