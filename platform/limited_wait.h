@@ -10,3 +10,6 @@ bool RunWithin(int milliseconds, std::function<void()> job);
 /// Releases what the jobs that took longer, and have ended since, still hold. Gives the others 20 ms to end. The last
 /// plug-in instance calls it, so that the library can be unloaded.
 void ReleaseLateJobs();
+
+/// Whether there are jobs that took longer and have not been released. Never waits.
+bool HasLateJobs();

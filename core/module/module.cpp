@@ -19,7 +19,8 @@ namespace {
 
 struct Module {
   std::mutex lock;
-  std::atomic<int> users{0};  // changed under lock
+  int users = 0;
+  std::atomic<int> holds{0};  // the users, and those whose threads still end
   bool isShared = false;
   std::unique_ptr<ZModule> instance;
   std::span<const uint8_t> embeddedResources;
@@ -81,7 +82,7 @@ void ZModule::SetEmbeddedResources(std::span<const uint8_t> image) {
 }
 
 const ZModule& ZModule::Share(const ZString& path) {
-  // Runs when the library is unloaded, or at the process's end, where plug-ins may still live.
+  // Runs when the library is unloaded. The module of a process that ends with plug-ins open is never destroyed.
   static struct Unloading {
     ~Unloading() {
       Module& all = TheModule();
@@ -145,7 +146,7 @@ void ZModule::DLLLoaded(ZLoadedLibrary& library) const {
 }
 
 bool IsModuleInUse() {
-  return TheModule().users > 0;
+  return TheModule().holds > 0 || HasLateJobs();
 }
 
 ZModuleUser::Hold::Hold(const ZString& displayName) {
@@ -153,19 +154,22 @@ ZModuleUser::Hold::Hold(const ZString& displayName) {
   std::lock_guard guard(all.lock);
   if (!all.instance) all.Create(PathFromSystem(GetModulePath()), displayName);
   all.users++;
+  all.holds++;
   module = all.instance.get();
 }
 
 ZModuleUser::Hold::~Hold() {
   Module& all = TheModule();
   std::unique_lock guard(all.lock);
-  if (--all.users > 0) return;
-  // Without the lock: those threads may use the module until they end.
-  guard.unlock();
-  ZThread::JoinAutoDeleted();
-  ReleaseLateJobs();
-  guard.lock();
-  if (all.users == 0 && !all.isShared) all.instance.reset();
+  if (--all.users == 0) {
+    // Without the lock: those threads may use the module until they end.
+    guard.unlock();
+    ZThread::JoinAutoDeleted();
+    ReleaseLateJobs();
+    guard.lock();
+    if (all.users == 0 && !all.isShared) all.instance.reset();
+  }
+  all.holds--;
 }
 
 ZModuleUser::ZModuleUser(const ZString& displayName) : hold(displayName) {}

@@ -1,4 +1,5 @@
 #pragma once
 
-/// Whether any ZModuleUser lives. Never waits, so that it can be asked while the process ends.
+/// Whether any ZModuleUser lives, or a thread that the last one has left. Never waits, so that it can be asked while the
+/// process ends.
 bool IsModuleInUse();

@@ -1,5 +1,6 @@
 #include "platform/limited_wait.h"
 
+#include <atomic>
 #include <condition_variable>
 #include <memory>
 #include <mutex>
@@ -35,6 +36,7 @@ struct LateJob {
 // A plain list: what is left in it when the process ends must not be destroyed, since the threads may still run.
 constinit std::mutex lateLock;
 constinit LateJob* lateJobs = nullptr;
+constinit std::atomic<int> lateJobCount{0};
 
 void ReleaseEnded(std::chrono::steady_clock::time_point until) {
   const std::lock_guard hold(lateLock);
@@ -47,6 +49,7 @@ void ReleaseEnded(std::chrono::steady_clock::time_point until) {
     }
     *link = job->next;
     job->thread.join();
+    lateJobCount--;
     delete job;
   }
 }
@@ -67,10 +70,15 @@ bool RunWithin(int milliseconds, std::function<void()> job) {
     return true;
   }
   const std::lock_guard hold(lateLock);
+  lateJobCount++;
   lateJobs = new LateJob{std::move(thread), ending, Library::OpenSelf(), lateJobs};
   return false;
 }
 
 void ReleaseLateJobs() {
   ReleaseEnded(std::chrono::steady_clock::now() + std::chrono::milliseconds(20));
+}
+
+bool HasLateJobs() {
+  return lateJobCount > 0;
 }

@@ -4,11 +4,15 @@
 
 #include <filesystem>
 #include <fstream>
+#include <future>
 #include <random>
 #include <thread>
 
 #include "core/io/zlib_stream.h"
+#include "core/module/module_use.h"
+#include "core/threads/thread.h"
 #include "platform/folders.h"
+#include "platform/limited_wait.h"
 #include "tests/support/failure_message.h"
 
 namespace fs = std::filesystem;
@@ -125,6 +129,36 @@ TEST_F(Module, LivesAsLongAsItsUsers) {
   ZModuleUser next("");
   EXPECT_EQ(next->GetDisplayName(), "core_tests");
   EXPECT_TRUE(next->GetResources().IsEmpty());
+}
+
+// A process that ends at that moment must not destroy what those threads use.
+TEST_F(Module, IsInUseUntilTheThreadsOfItsLastUserHaveEnded) {
+  struct Worker final : ZThread {
+    explicit Worker(bool& wasInUse) : wasInUse(wasInUse) { autoDelete = true; }
+    ~Worker() override { wasInUse = IsModuleInUse(); }
+    int Run() override {
+      while (!IsStopRequested()) Wait(1000);
+      return 0;
+    }
+    bool& wasInUse;
+  };
+  bool wasInUse = false;
+  {
+    const ZModuleUser module;
+    (new Worker(wasInUse))->Resume();
+  }
+  EXPECT_TRUE(wasInUse);
+  EXPECT_FALSE(IsModuleInUse());
+
+  std::promise<void> answer;
+  const auto job = [received = answer.get_future().share()] { received.wait(); };
+  {
+    const ZModuleUser module;
+    EXPECT_FALSE(RunWithin(5, job));
+  }
+  EXPECT_TRUE(IsModuleInUse());
+  answer.set_value();
+  while (IsModuleInUse()) ReleaseLateJobs();
 }
 
 TEST_F(Module, KeepsSettingsApartFromThoseOfOtherProducts) {
