@@ -37,9 +37,7 @@ endfunction()
 # The shared library NAME that hosts load, and its VST 3 bundle, from the sources in FOLDER and its exports.map. How its
 # static objects end is the same for all.
 function(brenvik_plugin name folder)
-    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${folder}/*.cpp)
-    list(APPEND sources ${CMAKE_SOURCE_DIR}/entry/static_objects.cpp)
-    list(REMOVE_DUPLICATES sources)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${folder}/*.cpp entry/static_objects.cpp)
     set(exports ${CMAKE_SOURCE_DIR}/${folder}/exports.map)
     add_library(${name} MODULE ${sources})
     set_target_properties(${name} PROPERTIES PREFIX "" SUFFIX ".so" LINK_DEPENDS ${exports})

@@ -14,8 +14,8 @@
 namespace {
 
 constexpr ZProduct Brenvik{
-    .name = "Brenvik",
-    .maker = "Tarnwell",
+    .name = BrenvikName,
+    .maker = BrenvikMaker,
     .category = "Fx|EQ",
     .versionText = BrenvikVersion,
     .version = 1,
@@ -28,7 +28,7 @@ constinit vst3::ZPluginFactory factory(Brenvik);
 
 // When the library is loaded, since any of the entry points may be the first to need the module.
 [[gnu::constructor]] void ChooseModule() {
-  ZModule::ProductName = "Tarnwell Brenvik";
+  ZModule::ProductName = BrenvikFullName;
   ZModule::SetFactory(&ZWindowsModule::Create);
   ZModule::SetEmbeddedResources(GetBuiltInPackage());
 }

@@ -10,7 +10,7 @@ int64_t ZDynamicEqAudioEffectPluginInterface(void* effect, int opcode, ZEffectAr
 
 std::unique_ptr<ZAudioPlugin> CreatePluginObject() {
   auto plugin = std::make_unique<ZTarnwellAudioEffectPlugin>();
-  if (!plugin->Initialize("Brenvik", "Tarnwell", &ZDynamicEqAudioEffectPluginInterface))
+  if (!plugin->Initialize(BrenvikName, BrenvikMaker, &ZDynamicEqAudioEffectPluginInterface))
     throw ZException("Error creating plugin.");
   return plugin;
 }

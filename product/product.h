@@ -6,7 +6,10 @@
 
 class ZAudioPlugin;
 
-/// As users read it.
+// As users read them.
+constexpr const char* BrenvikName = "Brenvik";
+constexpr const char* BrenvikMaker = "Tarnwell";
+constexpr const char* BrenvikFullName = "Tarnwell Brenvik";
 constexpr const char* BrenvikVersion = "7.10";
 
 /// The product's effect through the framework's own interface. The library exports it; our own plug-in object uses it
