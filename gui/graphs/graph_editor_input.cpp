@@ -68,10 +68,9 @@ bool ZGraphEditor::Navigate(const ZSystemEvent& event) {
       if (altClick && !IsUnsteady(point - *altClick)) altClick.reset();
       if (gesture == Gesture::None) return false;
       gestureEnd = at;
-      if (gesture == Gesture::Pan) {
+      if (gesture == Gesture::Pan) {  // what was pressed comes under the pointer, as far as the view's ends allow
         const ZGraphPoint shift = gestureStart - at;
         SetView({view.MinX + shift.x, view.MaxX + shift.x, view.MinY + shift.y, view.MaxY + shift.y});
-        gestureStart = GetViewMapping().ToValue(point);
       }
       break;
 

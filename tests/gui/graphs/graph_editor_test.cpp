@@ -173,6 +173,10 @@ TEST_F(GraphEditor, AltGesturesNavigateWithoutReachingTheGraphs) {
   ExpectView({0.2, 0.6, 0.2, 0.7});
   Drag(At(0.5, 0.5), At(0.4, 0.6).point - At(0.5, 0.5).point, ZKeys::Alt | ZKeys::Ctrl);
   ExpectView({0.3, 0.7, 0.1, 0.6});
+  Press(At(0.5, 0.5), ZKeys::Alt | ZKeys::Ctrl);
+  for (const ZPoint distance : {ZPoint{900, -900}, {-900, 900}}) MoveBy(distance, ZKeys::Alt | ZKeys::Ctrl);
+  Release();
+  ExpectView({0.3, 0.7, 0.1, 0.6});  // who has pulled it beyond the end finds the way back
   DoubleClick(At(0.3, 0.1), ZKeys::Alt);
   ExpectView({0.3, 0.8, 0.1, 0.725});
   EXPECT_EQ(graph.presses, 0);
