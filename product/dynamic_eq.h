@@ -72,7 +72,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   /// Of the gains before and behind the bands together, so that the guard knows how loud its input is outside.
   void SetOuterGain(double factor) { wholeGuard.SetOuterGain(factor); }
   void UpdateCurves() override;
-  bool isOffline = false;  // a restart begins another file, even if its sound seems to go on from the last one
+  bool beginsFile = false;  // with the next block, even if its sound seems to go on from the last one
   /// A missing side-chain is silent.
   void ProcessBands(const float* const* sideChain, float* const* outputs, int frames);
 

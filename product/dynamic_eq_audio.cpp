@@ -56,7 +56,7 @@ bool IsUltrasound(const float* samples, int frames, double sampleRate) {
 
 void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* const* outputs, int frames) {
   if (channels.empty() || frames == 0) return;
-  if (isOffline && !isPlaying) wakesGuards = false;
+  if (beginsFile && !isPlaying) wakesGuards = false;
   const bool beginsWithinSound = !isPlaying && wakesGuards;
   BeginPlaying();
   if (bandsOn != ranBands) {

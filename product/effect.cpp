@@ -137,7 +137,7 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
   if (frames <= 0) return;
   const int channels = equalizer.GetChannelCount();
   automaticEqualizer.SetOffline(isOffline);
-  equalizer.isOffline = isOffline;
+  equalizer.beginsFile = isOffline && isNewSound;
   equalizer.bandsOn = !automaticEqualizer.IsListening();
   automaticEqualizer.FeedInput(inputs, frames, channels);
   for (int c = 0; c < channels; c++) vec::sanitize(outputs[c], inputs[c], frames);

@@ -70,6 +70,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::PrepareForProcessingOnce(int frames
   AssertHeld(channelCountLock);
   if (effect) {
     effect->isOffline = IsOffline();
+    effect->isNewSound = IsNewSound();
     effect->BeginBlock(frames);
   }
   if (!ModulatorsEnabled) return;

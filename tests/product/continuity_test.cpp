@@ -251,9 +251,10 @@ TEST(Continuity, FiltersThatBeginAnewMakeNoBang) {
                {"up-sampling", [](Plugin& plugin) { plugin.SetUpsamplingFactor(2); }},
                {"panic", [](Plugin& plugin) { plugin.Panic(); }}};
   for (const auto& c : cases) {
-    const auto play = [&](const std::string& bands, double hertz) {
+    const auto play = [&](const std::string& bands, double hertz, bool isOffline = false) {
       Player player(64);
       LoadBands(player, bands);
+      player.plugin.SetOffline(isOffline);
       player.PlayTone(hertz, 0.25);
       player.Play(2);
       c.change(player.plugin);
@@ -261,6 +262,7 @@ TEST(Continuity, FiltersThatBeginAnewMakeNoBang) {
     };
     EXPECT_LT(play(slopes, 65), 9) << c.what;
     EXPECT_LT(play(copies, 564), 10) << c.what;
+    EXPECT_LT(play(copies, 564, true), 10) << c.what << " in an export";
     EXPECT_LT(play(lowTone, 20), 8) << c.what;
     EXPECT_LT(play(R"(<point type="LowPass" x="2.3"/>)", 5000), -40) << c.what;
   }

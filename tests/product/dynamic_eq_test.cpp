@@ -247,7 +247,7 @@ TEST_F(DynamicEqualizer, FastDynamicsLiftOnlyWhatIsThere) {
       next.Type = static_cast<int>(c.nextCopies == 0 ? Slope : c.type);
       next.HarmonicsDepth = c.nextCopies;
       next.HarmonicsSemitones = 2;
-      equalizer.isOffline = true;  // each sound begins anew
+      equalizer.beginsFile = true;  // each sound begins anew
       equalizer.SetProcessing(Rate, 1);
       equalizer.UpdateFilters();
       std::vector<float> sound = Sine(c.tone, Rate, Frames), side = Sine(100, Rate, Frames);
