@@ -15,6 +15,7 @@ constexpr int SideChainSlot = 8;
 constexpr int AnyFrames = 1;             // the end of a ramp is the same for all blocks
 constexpr double LongestRinging = 0.3;   // seconds
 constexpr double SilenceSeconds = 0.05;  // after the last sample that was too loud; half a wave of 10 Hz
+constexpr double ReturnSeconds = 0.02;   // from that silence: a step would be heard through the down-sampling
 
 }  // namespace
 
@@ -221,12 +222,18 @@ void ZDynamicEqAudioEffectPlugin::Reset(bool goesOn) {
 
 void ZDynamicEqAudioEffectPlugin::SilenceTooLoud(int channel, float* samples, int frames) {
   int& silent = silentFrames[channel];
+  const int returning = static_cast<int>(ReturnSeconds * equalizer.sampleRate);
   if (!vec::isWithin(samples, vec::LoudestSample, frames)) {
-    silent = frames + static_cast<int>(SilenceSeconds * equalizer.sampleRate);
+    silent = frames + returning + static_cast<int>(SilenceSeconds * equalizer.sampleRate);
     if (!vec::isWithin(samples, std::numeric_limits<float>::max(), frames)) equalizer.ResetChannel(channel);
   }
   if (silent == 0) return;
-  vec::zero(samples, frames);
+  const int zeros = std::clamp(silent - returning, 0, frames);
+  vec::zero(samples, zeros);
+  for (int i = zeros; i < std::min(silent, frames); i++) {
+    const float volume = 1 - static_cast<float>(silent - i) / static_cast<float>(returning);
+    samples[i] *= volume * volume * (3 - 2 * volume);
+  }
   equalizer.ForgetLevel();
   silent = std::max(silent - frames, 0);
 }

@@ -513,6 +513,19 @@ TEST(Continuity, WhatIsTooLoudToBeLetOutEndsUnheard) {
   EXPECT_EQ(player.PlayForPeak(0.1), 0);
 }
 
+// The filters ring with the first sound of new up-samplers. When they are let out again, that must be no step.
+TEST(Continuity, TheSoundAfterWhatIsTooLoudBeginsSoftly) {
+  Player player(512, 2);
+  LoadBands(player, R"(<point type="HighShelf" x="4.217" y="18.7" q="6.14" Order="6" Harmonics.Depth="0.969"
+                              Harmonics.Semitones="1"/>)");
+  player.PlayTone(10000, 0.25);
+  player.Play(1);
+  ZXMLItem settings = Save(player.plugin);
+  settings.SetAttribute("hqupsampling", "0");
+  Load(player.plugin, settings);
+  EXPECT_LE(player.PlayForPeak(1), 0.25);
+}
+
 TEST(Continuity, AnOutputGainLiftsNoBang) {
   Player player(64);
   player.PlayTone(65, 0.25);
