@@ -47,7 +47,7 @@ void RumbleGuard::Wake(double level) {
   if (isActive) return;
   isActive = true;
   std::ranges::fill(reaches, Reach());
-  limit = Beginning;
+  limit = level > 0 ? Tight : Beginning;  // a level that is known needs no time to be heard
   levelBefore = level;
   run++;
 }

@@ -295,6 +295,19 @@ TEST(Continuity, ARestartIsNoBang) {
   }
 }
 
+// How much of it there is depends on where in the tone the filters begin.
+TEST(Continuity, ARestartLetsOutLittleRumble) {
+  for (const double seconds : {1.0, 1.02, 1.03, 1.04}) {
+    Player player(512);
+    LoadBands(player, R"(<point type="LowSlope" x="1.44" y="21.7"/>)");
+    player.PlayTone(97, 0.25);
+    player.Play(seconds);
+    player.plugin.BeginSound();
+    player.plugin.InitProcessing();
+    EXPECT_LE(Decibels(player.PlayForPeak(1) / 0.25), 13) << seconds;
+  }
+}
+
 // In a low tone, the guard of a low slope can't yet tell the sound from its rumble.
 TEST(Continuity, ARestartWithinABassLeavesNoHole) {
   constexpr double Hertz = 20;
