@@ -40,6 +40,8 @@ class SwellGuard {
   /// The sound goes on louder by this factor.
   void ScaleLevels(double factor);
   bool IsActive() const { return isActive; }
+  /// Something has moved within the last tenth of a second.
+  bool IsMoving() const { return isActive && rested < shortestRest; }
   /// Of the loudest channel, as the limit refers to it.
   double GetLevel() const { return watches.empty() ? 0 : std::ranges::max(watches, {}, &Watch::level).level; }
   /// It has ended, although it still held down something: that comes back in one step.

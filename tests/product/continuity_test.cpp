@@ -295,6 +295,20 @@ TEST(Continuity, ARestartIsNoBang) {
   }
 }
 
+// What has moved before lifts ultrasound, which tells nothing of how loud the sound was.
+TEST(Continuity, ARestartSoonAfterAMovementIsNoBang) {
+  Player player(512, 3);
+  LoadBands(player, R"(<point/><point/><point/><point/><point/><point/>
+                       <point y="21.8" Harmonics.Depth="0.964" Harmonics.Semitones="4"/>)");
+  player.PlayTone(97, 0.25);
+  player.Play(1);
+  player.plugin.SetParameterFromHost(player.plugin.FindParameterByIdentifier("Equalizer band 1 - Frequency 1"), 0.6);
+  player.PlayBlock();
+  player.plugin.BeginSound();
+  player.plugin.InitProcessing();
+  EXPECT_LE(Decibels(player.PlayForPeak(1) / 0.25), 10);
+}
+
 // How much of it there is depends on where in the tone the filters begin.
 TEST(Continuity, ARestartLetsOutLittleRumble) {
   for (const double seconds : {1.0, 1.02, 1.03, 1.04}) {
