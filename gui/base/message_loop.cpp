@@ -24,6 +24,7 @@ void DeliverPostedEvents() {
 }
 
 bool DeliverNativeEvent(ZWindowSystemState& state) {
+  state.presentInput = 0;
   bool delivered = true;
   ZWindows::RunGuarded([&] { delivered = state.display.load()->DispatchOne(); });
   DeliverPostedEvents();

@@ -120,6 +120,13 @@ void ZWindowSystemState::Forget(ZControl& window) {
   window.TopLevel.active = false;
 }
 
+bool ZWindowSystemState::MayMeanHiddenWindow(ZWindowDescriptor& window, const RawInput& input) const {
+  if (!windows.IgnoresMouse()) return false;
+  const bool isOfItsOwn = lastHidden.closingInput && lastHidden.closingInput != presentInput;
+  const NativeBox box = window.native->GetBox();
+  return !isOfItsOwn || lastHidden.area.Contains(box.x + input.position.x, box.y + input.position.y);
+}
+
 // The display often reports no loss of focus for a press on the host, so every press outside the active window counts.
 void ZWindowSystemState::AnyPress(WindowEvents* underPointer) {
   ZControl* window = ZWindowDescriptor::WindowOf(underPointer);
@@ -170,6 +177,7 @@ void ZWindowDescriptor::PaintWindow() {
 }
 
 bool ZWindowDescriptor::Input(const RawInput& input) {
+  system.presentInput = ++system.inputCount;
   if (input.type == Type::KeyDown || IsActivating(input)) system.lastInputWasKey = input.type == Type::KeyDown;
   if (input.type != Type::Move) system.windows.NoteUserInput(window);
   bool used = true;  // input that a handler failed on is not the host's
@@ -203,7 +211,7 @@ bool ZWindowDescriptor::MouseInput(const RawInput& input) {
   if (wasBlocked && input.type != Type::DoubleClick) return true;
   // A drag still gets its release.
   const bool mayBeIgnored = input.type != Type::Move && input.type != Type::DoubleClick && system.captured != &window;
-  if (mayBeIgnored && system.windows.IgnoresMouse()) return true;
+  if (mayBeIgnored && system.MayMeanHiddenWindow(*this, input)) return true;
   ZSystemEvent event{.Type = GetMouseKind(input),
                      .X = input.position.x,
                      .Y = input.position.y,

@@ -10,6 +10,7 @@
 #include "gui/base/gui_timer.h"
 #include "platform/window.h"
 
+class ZWindowDescriptor;
 class ZWindows;
 
 struct ZWindowSystemState final : DisplayEvents {
@@ -28,6 +29,10 @@ struct ZWindowSystemState final : DisplayEvents {
   /// Drops a window from the records of focus and capture, without events to it.
   void Forget(ZControl& window);
 
+  /// Whether the mouse input comes so soon after a window was hidden that it may have been meant for that window, or
+  /// has itself closed it. Who closes a dialog with Enter can click beside it at once.
+  bool MayMeanHiddenWindow(ZWindowDescriptor& window, const RawInput& input) const;
+
   void AnyPress(WindowEvents* underPointer) override;
   void FocusMoved(WindowEvents* window) override;
 
@@ -39,9 +44,15 @@ struct ZWindowSystemState final : DisplayEvents {
   bool mouseInput = true, keyboardInput = true;
   ZControl* active = nullptr;
   ZControl* captured = nullptr;
-  bool lastInputWasKey = false;                  // of keys and presses of mouse buttons
-  bool userIsElsewhere = false;                  // the last press or change of focus went to another program
-  bool pressWasBlocked = false;                  // the press that is on its way found its window blocked by a dialog
+  bool lastInputWasKey = false;  // of keys and presses of mouse buttons
+  bool userIsElsewhere = false;  // the last press or change of focus went to another program
+  bool pressWasBlocked = false;  // the press that is on its way found its window blocked by a dialog
+  uint64_t inputCount = 0;       // so far; the count is each input's number
+  uint64_t presentInput = 0;     // the number of the input that is being handled; 0 for none
+  struct {
+    ZRect area;                 // on the screen
+    uint64_t closingInput = 0;  // the number of the input that has closed the window; 0 for none
+  } lastHidden;
   std::map<uint32_t, ZControlRef<>> keyWindows;  // for each key that is down, the window that got its KeyDown
   std::map<const ZControl*, ZGuiTimer> timers;
   ZControlRef<> modalWindow;

@@ -190,6 +190,7 @@ void ZWindowSystem::Hide(ZControl& window) {
   auto* descriptor = DescriptorOf(window);
   if (!descriptor || !std::exchange(descriptor->shown, false)) return;
   if (descriptor->inModalLoop) EndModal(window, ZResult::Cancel);
+  state->lastHidden = {GetWindowRect(window), state->presentInput};
   descriptor->native->Hide();
   state->windows.IgnoreMouseUntil = GetDisplay().Now() + ZWindows::IgnoreMouseMilliseconds;
   descriptor->Gone();

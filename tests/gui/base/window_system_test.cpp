@@ -124,6 +124,24 @@ TEST_F(WindowSystemTest, PressesButNotMovesAreSwallowedFor100MsAfterAWindowHides
   EXPECT_EQ(probe.moves, 2);
 }
 
+TEST_F(WindowSystemTest, PressBesideAWindowThatAKeyHasClosedCountsAtOnce) {
+  window.TopLevel.SetWindowRect({0, 0, 400, 300});
+  ProbeWindow other(&window);
+  other.probe.onInput = [&](const ZSystemEvent& event) {
+    if (event.Type == ZSystemEvent::KeyDown) other.TopLevel.HideWindow();
+    return true;
+  };
+  for (const auto& [point, log] : {std::pair(NativePoint{150, 150}, ""), std::pair(NativePoint{50, 50}, "down ")}) {
+    Show(other);
+    other.TopLevel.SetWindowRect({100, 100, 200, 200});
+    GetDisplay().QueueKey({.type = RawInput::Type::KeyDown, .keyCode = ZKeyCode::Enter});
+    GetDisplay().QueueMoveTo(GetNative(window).handle, point, 0);
+    GetDisplay().QueueMouse({.type = RawInput::Type::Press, .button = RawInput::Left});
+    Settle();
+    EXPECT_EQ(probe.TakeLog(), log);
+  }
+}
+
 TEST_F(WindowSystemTest, MouseWorksWeeksAfterAWindowWasHidden) {
   ProbeWindow other(&window);
   Show(other);
