@@ -33,6 +33,7 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
   void EndWork() override { automaticEqualizer.EndWork(); }
 
   void SetProcessing(double rate, int channels, int maximumBlock) override;
+  bool WillGoOn(double rate, int channels) const override { return equalizer.GoesOn(rate, channels); }
   void Process(const ZEffectHostData& data, const float* const* inputs, float* const* outputs, int frames) override;
   void BeginBlock(int frames) override { equalizer.BeginBlock(frames); }
   void FinishBlock() override;

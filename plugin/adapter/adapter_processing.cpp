@@ -35,6 +35,10 @@ void ZAudioEffectPluginToAudioPluginAdapter::PrepareEffect(double rate, int chan
   for (ZLFO& modulator : Modulators) modulator.InitProcessing(rate);
 }
 
+bool ZAudioEffectPluginToAudioPluginAdapter::WillEffectGoOn(double rate, int channelCount) const {
+  return effect && effect->WillGoOn(rate, channelCount);
+}
+
 void ZAudioEffectPluginToAudioPluginAdapter::OnProcessingPrepared() {
   if (!effect || !view) return;
   view.Post([this, rate = processingRate, count = channels](ZAdapterView& editor) {

@@ -181,6 +181,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void LoadingFinished();
 
   void PrepareEffect(double rate, int channels, int maximumBlock) override;
+  bool WillEffectGoOn(double rate, int channels) const override;
   void OnProcessingPrepared() override;
   void CompleteRequests() override;
   void PreProcess(int frames) override;

@@ -267,6 +267,8 @@ class ZAudioPlugin : public ZMIDIProcessor {
   /// Part of InitProcessing: the effect gets ready for `channels` a bus and sub-blocks of up to `maximumBlock` frames.
   /// Its latency is asked for afterwards. Under processingLock; no block runs meanwhile.
   virtual void PrepareEffect(double rate, int channels, int maximumBlock) {}
+  /// Before that: whether the effect's sound will go on without a step. Otherwise a fade hides it.
+  virtual bool WillEffectGoOn(double rate, int channels) const { return false; }
   /// The end of InitProcessing, when it succeeded. Under processingLock and channelCountLock.
   virtual void OnProcessingPrepared() {}
 

@@ -3,7 +3,7 @@
 //     host -> copies -> [up-sampling] -> channel mode -> sub-blocks of the effect -> mode undone -> [down-sampling]
 //          -> loudness compensation -> fade from or to a bypass -> seam -> host
 //
-// A seam hides the step where settings were replaced or blocks stayed silent. What the host sends for a frame, notes
+// A seam hides the step where the effect begins anew or blocks stayed silent. What the host sends for a frame, notes
 // and switches, waits until the up-sampling has brought that frame to the effect.
 //
 // Everything happens in buffers of our own: hosts may pass the same buffer as input and output, or one for two

@@ -106,14 +106,14 @@ bool ZAudioPlugin::Processing::GoOnFrom(Processing& old) {
   if (keepsFilters) {
     upSamplers.swap(old.upSamplers);
     innerSeams.swap(old.innerSeams);
-    if (innerSeams) innerSeams->effect.Hide();
+    if (innerSeams && !effectGoesOn) innerSeams->effect.Hide();
     ConnectEffect();
     settlingFrames = old.settlingFrames;
     wasSilent = old.wasSilent;
   }
   // Nothing changes for a signal that is bypassed.
   if (effectShare == 0) return latency == old.latency;
-  return keepsFilters && innerSeams && compensatesGain == old.compensatesGain;
+  return keepsFilters && (innerSeams || effectGoesOn) && compensatesGain == old.compensatesGain;
 }
 
 void ZAudioPlugin::TellHostOfLatency() {
@@ -139,7 +139,9 @@ std::unique_ptr<ZAudioPlugin::Processing> ZAudioPlugin::Prepare() {
   const int effectBlock = p.maximumBlock * p.factor;
   // With as many channels as before, the effect would go on from their sound.
   if (processing && p.HasOtherSounds(*processing)) ForgetSound();
-  PrepareEffect(sampleRate, static_cast<int>(p.processedChannels.size()), effectBlock);
+  const int effectChannels = static_cast<int>(p.processedChannels.size());
+  p.effectGoesOn = WillEffectGoOn(sampleRate, effectChannels);
+  PrepareEffect(sampleRate, effectChannels, effectBlock);
   p.internalLatency = std::max(GetProcessingLatency(), 0);
   const int effectLatency = p.internalLatency / p.factor;
   p.latency = effectLatency + filterLatency;

@@ -65,6 +65,7 @@ struct ZAudioPlugin::Processing {
     ZOutputSeam effect;  // its output, at the internal rate
   };
   std::unique_ptr<InnerSeams> innerSeams;  // null at factor 1
+  bool effectGoesOn = false;               // from its sound before, without a step
 
   // While the filters of the up-sampling fill up, the effect's sound is not heard: a bypass lasts that much longer, and
   // another format begins with silence.

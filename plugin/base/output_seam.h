@@ -1,5 +1,5 @@
-// Joins two sounds. After a preset or a block that had to stay silent, the sound would step, which is heard as a
-// click. Instead the old sound goes on for 5 ms, foretold from what was heard of it, and fades over to the new one.
+// Joins two sounds. Where an effect begins anew or a block had to stay silent, the sound would step, which is heard as
+// a click. Instead the old sound goes on for 5 ms, foretold from what was heard of it, and fades over to the new one.
 //
 //     seam.Hide();                                              // any thread: the next piece may step
 //     seam.Process(outputs, offset, frames, 48000);             // audio thread, each piece

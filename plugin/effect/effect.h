@@ -118,6 +118,8 @@ class ZPlugin : public ZEventTarget {
 
   /// `rate` is the internal one, up-sampling included. Never during a block; may allocate.
   virtual void SetProcessing(double rate, int channels, int maximumBlock) {}
+  /// Before that: whether a sound that plays will go on without a step, also with other settings.
+  virtual bool WillGoOn(double rate, int channels) const { return false; }
   /// After processing was prepared, while an editor is open. On the GUI thread, without a lock.
   virtual void InitProcessingGUI() {}
   virtual void Process(const ZEffectHostData& data, const float* const* inputs, float* const* outputs, int frames) = 0;

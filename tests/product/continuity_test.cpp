@@ -125,6 +125,23 @@ void LoadBands(Player& player, const std::string& bands) {
 const std::string slopes =
     R"(<point type="LowSlope" x="1.676" y="22"/><point type="LowSlope" x="1.397" y="17"/><point enabled="0"/>)";
 
+// A fade from what was heard can't foretell noise, and takes the edge off a drum.
+TEST(Continuity, TheSameStateAgainLeavesNoHole) {
+  const std::vector<float> noise = Noise(48000);
+  for (const int factor : {1, 2}) {
+    Player still(64, factor), loading(64, factor);
+    for (Player* const player : {&still, &loading}) {
+      LoadBands(*player, R"(<point y="6"/><point type="HighShelf" x="3.7" y="6" Dynamics.Depth="-12"/>)");
+      player->sound = [&](size_t i) { return noise[i]; };
+      player->Play(0.2);
+    }
+    loading.LoadAgain();
+    still.Play(0.2);
+    loading.Play(0.2);
+    EXPECT_LE(LargestDifference(loading.heard, still.heard), 1e-5) << factor << "x";
+  }
+}
+
 // Filters that begin anew ring up: two low slopes, loaded again, would be 70 dB louder than before and after. And what
 // fades band by band may be louder on the way than at both ends.
 TEST(Continuity, OtherBandsAreNoBang) {
