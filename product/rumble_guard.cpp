@@ -1,6 +1,5 @@
 #include "product/rumble_guard.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "product/limiting_factor.h"
@@ -77,7 +76,7 @@ void RumbleGuard::Limit(Watch& watch, const float* input, float* output, int fra
   if (watch.run != run) {
     // As if the first sample had stood there for long.
     watch = {run};
-    if (input) watch.sound = std::max<double>(std::abs(output[0]), levelBefore);
+    watch.sound = std::max<double>(std::abs(output[0]), levelBefore);
     watch.highPass[0].z2 = highPass.filters[0].taps.b0 * output[0];
     watch.highPass[0].z1 = -watch.highPass[0].z2;
   }
@@ -90,18 +89,19 @@ void RumbleGuard::Limit(Watch& watch, const float* input, float* output, int fra
   // What is let through after one copy must not allow the next one more.
   const double inputPart = expected.grows ? 1 / Tight : 1;
   Watch w = watch;
-  // What runs unheard may be lifted further, so that its traces fade later.
-  double most = input ? limit : limit * limit / Open;
-  const double step = held > 0 ? closing : input ? opening : opening * opening;
+  double most = limit;
+  const double step = held > 0 ? closing : opening;
   for (int i = 0; i < frames; i++) {
     most = std::max(most * step, Tight);
+    // What runs unheard may be lifted further, so that its traces fade later.
+    const double allowed = input ? most : std::max(most * most / Open, Tight);
     double sound = output[i];
     for (int k = 0; k < highPass.count; k++) sound = pass(highPass.filters[k].taps, w.highPass[k], sound);
     const double rumble = output[i] - sound;
     const double fromInput = input ? std::abs(double(input[i])) * inputPart : 0;
     w.sound = std::max({w.sound * decay, w.sound + (std::abs(sound) - w.sound) * rise, fromInput});
     w.rumble = std::max(w.rumble * decay, std::abs(rumble));
-    const double excess = w.rumble / (most * w.sound + NearlySilent);
+    const double excess = w.rumble / (allowed * w.sound + NearlySilent);
     const double factor = GetLimitingFactor(excess);  // squared: the louder the rumble, the less remains of it
     w.part += (factor * factor - w.part) * smoothing;
     if (w.part < Whole) output[i] = static_cast<float>(sound + rumble * w.part);
