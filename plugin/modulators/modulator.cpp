@@ -20,7 +20,7 @@ ZLFO::~ZLFO() = default;
 
 void ZLFO::CreateValues(const ZSignalGenerator& shape) {
   ResetParameters();
-  Signal.CopyFrom(shape);
+  TakeShape(shape);
   ZEqualizerProcessor& sideChainEq = sources->follower.SideChainEq;
   sideChainEq.areas.Reset();
   sideChainEq.autoListenEnabled = false;
@@ -45,6 +45,8 @@ void ZLFO::CreateValues(const ZSignalGenerator& shape) {
   sideChainEq.InitDefaultBandPoints();
   ZXMLItem nothing;
   StoreReset({false, nothing});
+  nothing.SetAttribute("CurrentPresetIndex", 0);
+  Presets.StoreCurrentPreset({false, nothing});
   CancelLearning();
   isSwitchedOn = false;
   phase = 0;

@@ -27,6 +27,7 @@ TEST(AdapterState, MovesEverythingToAnotherInstance) {
   TestAdapter adapter, other;
   for (int i = 0; i < adapter.GetParameterCount(); i++) adapter.SetParameter(i, 0.15 + i % 7 * 0.1);
   adapter.Modulators[1].AddParameter(0, adapter.ID("Third"));
+  adapter.Modulators[1].Presets.CurrentIndex = adapter.SignalPresets[1].CurrentIndex = 5;
   adapter.MultiParameters[2].AddParameter(0, adapter.ID("Fourth"));
   adapter.MIDIControllers.AssignController("First");
   adapter.MIDIControllers.PresetSwitchEnabled = true;
