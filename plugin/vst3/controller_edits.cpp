@@ -1,5 +1,7 @@
 #include "plugin/vst3/controller_edits.h"
 
+#include "platform/clock.h"
+
 namespace vst3 {
 
 bool ZControllerEdits::Set(int parameter, double value) {
@@ -31,6 +33,8 @@ void ZControllerEdits::Override(int parameter, double value) {
 bool ZControllerEdits::TakeEcho(int parameter, float value) {
   bool found = false;
   echoes.VisitNewestFirst(parameter, [&](const ZSentValues::Sent& echo) {
+    // Later on, the user undoes in the host what came after this value.
+    if (GetMilliseconds() - echo.time > ZEditEchoes::LifetimeMilliseconds) return false;
     found = echo.value == value;
     if (found) echoes.Forget(parameter, echo.number);
     return !found;

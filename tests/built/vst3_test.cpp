@@ -161,9 +161,9 @@ TEST_F(VST3, SavesHoldWhatNoBlockHasBroughtYet) {
   for (double value : {0.1, 0.2, 0.3, 0.4}) plugin.SetValue(gain, value);
   for (double echo : {0.1, 0.3}) {
     set(gain, echo);
-    EXPECT_NEAR(plugin.GetValue(gain), 0.4, 1e-6);
-    EXPECT_NEAR(saved(gain), 0.4, 1e-6) << "the block is newer than the echo of " << echo;
+    EXPECT_NEAR(plugin.GetValue(gain), 0.4, 1e-6) << "the block is newer than the echo of " << echo;
   }
+  EXPECT_NEAR(saved(gain), 0.4, 1e-6);
   // An edit may well have the value of an older one.
   for (double value : {1, 0, 1, 0}) {
     set(on, value);

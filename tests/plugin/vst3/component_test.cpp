@@ -2,6 +2,7 @@
 
 #include <future>
 
+#include "platform/clock.h"
 #include "plugin/host/known_hosts.h"
 #include "tests/plugin/test_plugin.h"
 #include "tools/host/vst3_host.h"
@@ -131,6 +132,14 @@ TEST_F(VST3Adapter, AnOpenEditorShowsWhatTheHostSetsEvenWithoutBlocks) {
   adapter->BeforeEditorUpdate();
   EXPECT_NEAR(plugin->GetParameter(0), 0.9, 1e-6) << "each value is set once";
 
+  // The user has turned it to this value before, in the editor, and now undoes in the host what came after.
+  for (double value : {0.4, 0.8}) adapter->SendAutomation(0, value);
+  SleepMilliseconds(ZEditEchoes::LifetimeMilliseconds + 100);
+  adapter->setParamNormalized(0, 0.4);
+  adapter->BeforeEditorUpdate();
+  EXPECT_NEAR(plugin->GetParameter(0), 0.4, 1e-6);
+
+  plugin->SetParameter(0, 0.9);
   Play();
   adapter->setParamNormalized(0, 0.3);
   adapter->BeforeEditorUpdate();
