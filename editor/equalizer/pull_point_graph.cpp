@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "editor/equalizer/band_ranges.h"
-#include "gui/base/unsteady_hand.h"
 #include "gui/graphs/graph_drawing.h"
 #include "gui/graphs/graph_editor.h"
 #include "plugin/equalizer/equalizer_base.h"
@@ -36,6 +35,11 @@ const BandPoint& ZPullPointGraph::GetBand(int index) const {
 
 int ZPullPointGraph::GetBandCount() const {
   return static_cast<int>(equalizer.GetBands().size());
+}
+
+ZGraphPoint ZPullPointGraph::GetPlace(int band) const {
+  return {equalizer.GetUnmodulatedField(band, BandField::Frequency),
+          equalizer.GetUnmodulatedField(band, BandField::Gain)};
 }
 
 ZPoint ZPullPointGraph::GetCenter(const ZGraphEditor& editor, int band) const {
@@ -83,21 +87,21 @@ bool ZPullPointGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& eve
   switch (event.Type) {
     case ZSystemEvent::LeftDown:
       EndDrag();
-      unsteadyClick.reset();
-      if (const auto hit = HitTest(editor, point)) BeginDrag(editor, *hit, point);
+      if (const auto hit = HitTest(editor, point)) {
+        BeginDrag(editor, *hit, point);
+        if (hit->part == Part::Marker) beforeClick.Store(event, {hit->band, drag->start});
+      }
       return drag.has_value();
     case ZSystemEvent::MouseMove:
       if (drag) ContinueDrag(editor, event);
-      if (unsteadyClick && !IsUnsteady(point - unsteadyClick->firstPress)) unsteadyClick.reset();
       if (FindLitBand(editor) != litBand) Invalidate();
       return drag.has_value();
     case ZSystemEvent::LeftUp:
       return EndDrag();
     case ZSystemEvent::LeftDoubleClick:
       EndDrag();
-      return DoubleClick(editor, point);
+      return DoubleClick(editor, event);
     case ZSystemEvent::RightDown: {
-      unsteadyClick.reset();
       const auto hit = HitTest(editor, point);
       rightPressBand = hit ? hit->band : -1;
       rightPressCtrl = event.Ctrl();
@@ -113,9 +117,7 @@ bool ZPullPointGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& eve
 }
 
 void ZPullPointGraph::BeginDrag(const ZGraphEditor& editor, Hit hit, ZPoint point) {
-  const ZGraphPoint start{equalizer.GetUnmodulatedField(hit.band, BandField::Frequency),
-                          equalizer.GetUnmodulatedField(hit.band, BandField::Gain)};
-  drag = Drag{hit, point, point.x < GetCenter(editor, hit.band).x ? -1 : 1, point, start};
+  drag = Drag{hit, point, point.x < GetCenter(editor, hit.band).x ? -1 : 1, point, GetPlace(hit.band)};
   equalizer.currentBand = hit.band;
   Invalidate();
 }
@@ -170,19 +172,17 @@ bool ZPullPointGraph::EndDrag() {
   const bool wasAlone = equalizer.GetSoloBand() >= 0;
   equalizer.currentBand = -1;
   if (wasAlone) equalizer.UpdateFilters();  // at once: when the editor closes, the change that is posted comes late
-  if (drag->part == Part::Marker && drag->anchor != drag->firstPress && IsUnsteady(drag->anchor - drag->firstPress))
-    unsteadyClick = drag;
   PostChange(std::exchange(drag, std::nullopt)->band);
   return true;
 }
 
-bool ZPullPointGraph::DoubleClick(const ZGraphEditor& editor, ZPoint point) {
+bool ZPullPointGraph::DoubleClick(const ZGraphEditor& editor, const ZSystemEvent& event) {
+  const ZPoint point = editor.ToControl(event);
   if (const auto hit = HitTest(editor, point)) {
     if (hit->part == Part::Marker) {
-      const std::optional<Drag> first = std::exchange(unsteadyClick, std::nullopt);
-      if (first && first->band == hit->band)
-        equalizer.Edit(hit->band,
-                       {{BandField::Frequency, first->firstStart.x}, {BandField::Gain, first->firstStart.y}});
+      const auto* const before = beforeClick.Find(event);
+      if (before && before->first == hit->band && before->second != GetPlace(hit->band))
+        equalizer.Edit(hit->band, {{BandField::Frequency, before->second.x}, {BandField::Gain, before->second.y}});
       equalizer.Edit(hit->band, {{BandField::Enabled, !GetBand(hit->band).Enabled}});
     } else {
       ResetHandle(*hit);

@@ -6,6 +6,7 @@
 
 #include "core/base/string.h"
 #include "editor/equalizer/band_marker.h"
+#include "gui/base/unsteady_hand.h"
 #include "gui/graphs/graph.h"
 
 class ZEqualizerBase;
@@ -53,16 +54,16 @@ class ZPullPointGraph : public ZGraph {
     int band;
   };
   struct Drag : Hit {
-    ZPoint anchor;              // where the last step ended: handles and fine drags go from step to step
-    int direction;              // of a width drag: -1 for the left bar, 1 for the right one
-    ZPoint press;               // a marker follows the pointer from here,
-    ZGraphPoint start;          // and from where the user had put the band
-    ZPoint firstPress = press;  // the same, whatever a key has slowed down or held back since
-    ZGraphPoint firstStart = start;
+    ZPoint anchor;      // where the last step ended: handles and fine drags go from step to step
+    int direction;      // of a width drag: -1 for the left bar, 1 for the right one
+    ZPoint press;       // a marker follows the pointer from here,
+    ZGraphPoint start;  // and from where the user had put the band
   };
 
   const BandPoint& GetBand(int index) const;
   int GetBandCount() const;
+  /// Where the user has put it.
+  ZGraphPoint GetPlace(int band) const;
   ZPoint GetCenter(const ZGraphEditor& editor, int band) const;
   bool HasWidthBar(const BandPoint& band) const;
   bool HasDynamicsHandle(const BandPoint& band) const;
@@ -73,7 +74,7 @@ class ZPullPointGraph : public ZGraph {
   void BeginDrag(const ZGraphEditor& editor, Hit hit, ZPoint point);
   void ContinueDrag(ZGraphEditor& editor, const ZSystemEvent& event);
   bool EndDrag();
-  bool DoubleClick(const ZGraphEditor& editor, ZPoint point);
+  bool DoubleClick(const ZGraphEditor& editor, const ZSystemEvent& event);
   bool RightRelease(const ZGraphEditor& editor, ZPoint point);
   bool Wheel(const ZGraphEditor& editor, const ZSystemEvent& event);
   void ResetHandle(Hit hit);
@@ -84,7 +85,7 @@ class ZPullPointGraph : public ZGraph {
 
   ZEqualizerBase& equalizer;
   std::optional<Drag> drag;
-  std::optional<Drag> unsteadyClick;  // the last drag of a marker by a few pixels, as long as the pointer stays there
+  BeforeClick<std::pair<int, ZGraphPoint>> beforeClick;  // on a marker: the band and its place
   int rightPressBand = -1;
   bool rightPressCtrl = false;
   int litBand = -1;  // in the last picture

@@ -16,6 +16,7 @@
 #include "dsp/envelopes/shared_envelope.h"
 #include "dsp/generator/step_sequence.h"
 #include "gui/base/gui_timer.h"
+#include "gui/base/unsteady_hand.h"
 #include "gui/graphs/graph.h"
 
 class EnvelopeGeometry;
@@ -100,7 +101,7 @@ class ZEnvelopeGraph : public ZGraph {
   /// What a press at this pixel would drag.
   Drag FindDrag(const ZGraphEditor& editor, ZPoint pixel);
   bool Press(const ZGraphEditor& editor, const ZSystemEvent& event);
-  void DoubleClick(const ZGraphEditor& editor, ZPoint pixel);
+  void DoubleClick(const ZGraphEditor& editor, const ZSystemEvent& event);
   void Move(const ZGraphEditor& editor, const ZSystemEvent& event);
   void DragPoints(const ZGraphEditor& editor, const ZSystemEvent& event);
   void DragCurvature(const ZGraphEditor& editor, ZPoint pixel);
@@ -125,9 +126,8 @@ class ZEnvelopeGraph : public ZGraph {
   ZEnvelope envelope;          // the copy that is shown and edited
   ZEnvelopeComputer computer;  // of `stored`
   std::optional<Drag> drag;
-  std::optional<ZEnvelope> beforePress;  // if it may be the first half of a double click, and not the pencil's
-  ZPoint pressPixel;
-  ZEnvelope afterPress;
+  BeforeClick<ZEnvelope> beforeClick;  // not of the pencil's marks
+  ZEnvelope afterClick;
   ZPoint lastPointer;
   bool changePending = false;
   bool asksForMenu = false;  // the right button went down without a modifier

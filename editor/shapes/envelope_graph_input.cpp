@@ -6,7 +6,6 @@
 #include "editor/shapes/envelope_geometry.h"
 #include "editor/shapes/envelope_graph.h"
 #include "editor/shapes/envelope_graph_menu.h"
-#include "gui/base/unsteady_hand.h"
 #include "gui/graphs/graph_editor.h"
 
 namespace {
@@ -59,7 +58,7 @@ bool ZEnvelopeGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& even
       break;
     case ZSystemEvent::LeftDoubleClick:
       if (!editor.VisibleRect.Contains(pixel.x, pixel.y)) return false;
-      DoubleClick(editor, pixel);
+      DoubleClick(editor, event);
       break;
     case ZSystemEvent::RightDown:
       asksForMenu = !(event.Keys & ZKeys::Modifiers);
@@ -118,25 +117,24 @@ bool ZEnvelopeGraph::Press(const ZGraphEditor& editor, const ZSystemEvent& event
   drag.reset();
   const ZPoint pixel = editor.ToControl(event);
   if (!editor.VisibleRect.Contains(pixel.x, pixel.y)) return false;
-  beforePress.reset();
   if (event.Ctrl() || envelope.DrawingMode) {
     Draw(editor, pixel, pixel.x);
     return true;
   }
-  beforePress = envelope;
-  pressPixel = pixel;
+  beforeClick.Store(event, envelope);
   drag = FindDrag(editor, pixel);
   if (drag->kind == DragKind::Rectangle && !event.Shift()) envelope.DeselectAll();
   Write();
   return true;
 }
 
-void ZEnvelopeGraph::DoubleClick(const ZGraphEditor& editor, ZPoint pixel) {
+void ZEnvelopeGraph::DoubleClick(const ZGraphEditor& editor, const ZSystemEvent& event) {
   drag.reset();
+  const ZPoint pixel = editor.ToControl(event);
   const auto point = GetGeometry(editor).HitTestPoint(pixel);
-  // An unsteady hand has dragged something by the first click.
-  if (beforePress && envelope == afterPress && beforePress->Points.size() == afterPress.Points.size()) {
-    envelope = *beforePress;
+  const ZEnvelope* const before = beforeClick.Find(event);
+  if (before && envelope == afterClick && before->Points.size() == afterClick.Points.size()) {
+    envelope = *before;
     Write();
   }
   const EnvelopeGeometry geometry = GetGeometry(editor);
@@ -274,8 +272,7 @@ bool ZEnvelopeGraph::Release() {
     for (ControlPoint& point : envelope.Points)
       if (ended->Encloses(point)) point.Flags |= ZEnvelope::Selected;
   if (ended) Write();
-  afterPress = envelope;
-  if (!IsUnsteady(lastPointer - pressPixel)) beforePress.reset();
+  afterClick = envelope;
   return PostPendingChange() || ended;
 }
 

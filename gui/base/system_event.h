@@ -78,6 +78,7 @@ struct ZSystemEvent {
   bool Repeat = false;              // KeyDown: the key is being held
   char16_t Char = 0;                // Character: one UTF-16 unit, so a surrogate pair takes two events
   int WheelDelta = 0;               // 120 a notch, positive away from the user
+  uint64_t PressNumber = 0;         // mouse: each press has its own, but both halves of a double click share one
   bool Activated = false;           // WindowFocus: gained or lost
   ZControl* OtherWindow = nullptr;  // WindowFocus, lost: the window of ours that gets the focus
   ZMenu* Menu = nullptr;            // MenuClosed

@@ -201,6 +201,7 @@ bool ZWindowDescriptor::EditsText() {
 
 bool ZWindowDescriptor::MouseInput(const RawInput& input) {
   const ZControlRef<> alive = &window;
+  if (input.type == Type::Press) system.lastPress = system.inputCount;  // also if it only closes a menu
   if (!AdmitsMouse(input)) {
     if (alive && shown) window.RefreshCursor();
     return false;
@@ -216,7 +217,8 @@ bool ZWindowDescriptor::MouseInput(const RawInput& input) {
                      .X = input.position.x,
                      .Y = input.position.y,
                      .Keys = input.keys,
-                     .WheelDelta = input.wheel};
+                     .WheelDelta = input.wheel,
+                     .PressNumber = system.lastPress};
   if (window.DispatchInput(event)) return true;
   if (input.type != Type::DoubleClick || !alive || !shown) return false;
   event.Type = ForButton(ZSystemEvent::LeftDown, input.button);

@@ -49,6 +49,7 @@ struct ZWindowSystemState final : DisplayEvents {
   bool pressWasBlocked = false;  // the press that is on its way found its window blocked by a dialog
   uint64_t inputCount = 0;       // so far; the count is each input's number
   uint64_t presentInput = 0;     // the number of the input that is being handled; 0 for none
+  uint64_t lastPress = 0;        // the number of the last press, or of the first half of a double click
   struct {
     ZRect area;                 // on the screen
     uint64_t closingInput = 0;  // the number of the input that has closed the window; 0 for none

@@ -149,7 +149,7 @@ class ZGraphEditor : public ZControl {
 
   Gesture gesture = Gesture::None;
   ZGraphPoint gestureStart, gestureEnd;  // normalized
-  std::optional<ZPoint> altClick;        // the last press began a gesture, and the pointer stays there
+  uint64_t gesturePress = 0;             // the number of the press that began the last one
   std::optional<ZPoint> pointer;         // where the last mouse event was; nothing once the pointer has left
   ZString message;
   ZColor messageColor;

@@ -48,9 +48,8 @@ bool ZGraphEditor::Navigate(const ZSystemEvent& event) {
 
   switch (event.Type) {
     case ZSystemEvent::LeftDown:
-      altClick.reset();
       if (!mayBegin) return false;
-      altClick = point;
+      gesturePress = event.PressNumber;
       gesture = event.Ctrl() ? Gesture::Pan : Gesture::ZoomRectangle;
       gestureStart = gestureEnd = at;
       break;
@@ -59,13 +58,11 @@ bool ZGraphEditor::Navigate(const ZSystemEvent& event) {
     case ZSystemEvent::RightDoubleClick:
       // The graphs don't see it: they would take it for the double click that adds a point.
       // Alt may be let go between its halves.
-      if (!mayBegin && !(altClick && event.Type == ZSystemEvent::LeftDoubleClick)) return false;
-      altClick.reset();
+      if (!mayBegin && event.PressNumber != gesturePress) return false;
       ZoomAt(point, event.Type == ZSystemEvent::RightDoubleClick);
       break;
 
     case ZSystemEvent::MouseMove:
-      if (altClick && !IsUnsteady(point - *altClick)) altClick.reset();
       if (gesture == Gesture::None) return false;
       gestureEnd = at;
       if (gesture == Gesture::Pan) {  // what was pressed comes under the pointer, as far as the view's ends allow

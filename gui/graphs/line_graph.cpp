@@ -1,13 +1,17 @@
 #include "gui/graphs/line_graph.h"
 
 #include "core/values/relative_edit.h"
-#include "gui/base/unsteady_hand.h"
 #include "gui/graphs/graph_drawing.h"
 #include "gui/graphs/graph_editor.h"
 
 bool ZLineGraphVertical::IsAtEnd() const {
   const double value = Value->Get();
   return value <= Ranges.MinX || value >= Ranges.MaxX;
+}
+
+double ZLineGraphVertical::GetUserValue() const {
+  const ZRelativeEdit edit;
+  return Value->Get();
 }
 
 int ZLineGraphVertical::GetColumn(const ZGraphEditor& editor) const {
@@ -54,26 +58,24 @@ bool ZLineGraphVertical::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& 
   const ZPoint point = editor.ToControl(event);
   if (IsPressedBy(editor, event)) {
     dragging = true;
-    press = point;
-    const ZRelativeEdit edit;
-    startValue = Value->Get();
+    pressX = point.x;
+    startValue = GetUserValue();
+    beforeClick.Store(event, startValue);
   } else if (event.Type == ZSystemEvent::LeftUp && dragging) {
     dragging = false;
-    mayBeClick = point != press && IsUnsteady(point - press);
   } else if (event.Type == ZSystemEvent::MouseMove && dragging) {
     const ZGraphMapping mapping = GetMapping(editor);
-    const double moved = mapping.ToValueX(point.x) - mapping.ToValueX(press.x);
+    const double moved = mapping.ToValueX(point.x) - mapping.ToValueX(pressX);
     Value->Set(std::clamp(startValue + moved, Ranges.MinX, Ranges.MaxX));
     OnChange.Post(GlobalEventProcessor, {{nullptr, this}});
   } else {
-    const bool isMove = event.Type == ZSystemEvent::MouseMove;
     // Both halves of this double click are for something else.
-    if (event.Type == ZSystemEvent::LeftDoubleClick && mayBeClick) {
-      Value->Set(startValue);
+    const double* const before = event.Type == ZSystemEvent::LeftDoubleClick ? beforeClick.Find(event) : nullptr;
+    if (before && *before != GetUserValue()) {
+      Value->Set(*before);
       OnChange.Post(GlobalEventProcessor, {{nullptr, this}});
       Invalidate();
     }
-    if (isMove ? !IsUnsteady(point - press) : event.IsMouse()) mayBeClick = false;
     return false;
   }
   Invalidate();

@@ -4,6 +4,7 @@
 
 #include "core/values/frequency_range.h"
 #include "core/values/value.h"
+#include "gui/base/unsteady_hand.h"
 #include "gui/graphs/graph.h"
 
 /// One value as a vertical line that the user drags sideways. Set the x range to that of the value.
@@ -33,12 +34,14 @@ class ZLineGraphVertical : public ZGraphWithRanges {
   int GetColumn(const ZGraphEditor& editor) const;
   /// Whether a press takes the line.
   bool IsNear(const ZGraphEditor& editor, ZPoint point) const;
+  /// Without what a modulator makes of it.
+  double GetUserValue() const;
   bool IsPressedBy(const ZGraphEditor& editor, const ZSystemEvent& event) const;
 
   bool dragging = false;
-  bool mayBeClick = false;  // the last drag was by a few pixels, and the pointer stays there
-  ZPoint press;             // where the drag began,
-  double startValue = 0;    // and the value then
+  int pressX = 0;         // where the drag began,
+  double startValue = 0;  // and the value then
+  BeforeClick<double> beforeClick;
 };
 
 /// For a frequency from 20 Hz to 20 kHz, in log10 of Hz.

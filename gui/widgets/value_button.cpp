@@ -16,12 +16,11 @@ bool ZValueButton::ProcessInput(const ZSystemEvent& event) {
     const ZRelativeEdit edit;  // what a modulator moves is no drag
     return GetValue() ? GetValue()->GetNormalized() : 0;
   }();
-  if (event.Type == ZSystemEvent::LeftDown) clickStart = position;
+  if (event.Type == ZSystemEvent::LeftDown) beforeClick.Store(event, position);
   if (event.Type == ZSystemEvent::LeftUp) clickEnd = position;
-  if (event.Type == ZSystemEvent::MouseLeave) clickStart = clickEnd;  // the next first click may close a dialog
   if (event.Type == ZSystemEvent::LeftDoubleClick && TextEntryEnabled) {
-    // An unsteady hand has dragged the value by the first click.
-    if (position == clickEnd && clickStart != clickEnd) SetNormalizedValue(clickStart);
+    if (const double* before = beforeClick.Find(event); before && *before != position && position == clickEnd)
+      SetNormalizedValue(*before);
     EditValueAsText();
     return true;
   }

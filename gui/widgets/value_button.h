@@ -1,5 +1,6 @@
 #pragma once
 
+#include "gui/base/unsteady_hand.h"
 #include "gui/widgets/dragged_value.h"
 
 /// The smallest value control: the text over a faint bar. Dragged like a knob; a double click opens the text entry.
@@ -17,5 +18,6 @@ class ZValueButton : public ZDraggedValue {
   void PaintBackground(ZDrawer& drawer) override;
 
  private:
-  double clickStart = 0, clickEnd = 0;  // the value's positions at the last press and release
+  BeforeClick<double> beforeClick;  // the value's position
+  double clickEnd = 0;              // the same at the last release
 };

@@ -258,17 +258,15 @@ TEST_F(BandGraphs, PassLinesAndBandsGetThePressesMeantForThem) {
   DoubleClick(At(frequency, band.Gain));
   EXPECT_TRUE(changes.empty()) << "nor do they reset a width whose bar lies under it";
   band.Frequency = frequency.Get();
-  for (const bool staysThere : {true, false}) {
+  for (const bool closedMenu : {false, true}) {
     const double before = frequency;
     Press(Beside(Band));
     MoveBy({2, 1});
     Release();
     EXPECT_NE(frequency, before);
-    if (!staysThere) MoveBy({5, 0});
-    GetDisplay().QueueMouse({.type = RawInput::Type::DoubleClick, .keys = RawInput::Left, .button = RawInput::Left});
-    Release();
-    EXPECT_EQ(band.Enabled, !staysThere);
-    EXPECT_EQ(frequency == before, staysThere) << "an unsteady double click is for the band alone";
+    PressAgain(closedMenu);
+    EXPECT_EQ(band.Enabled, closedMenu);
+    EXPECT_EQ(frequency == before, !closedMenu) << "an unsteady double click is for the band alone";
   }
 }
 
@@ -342,18 +340,16 @@ TEST_F(BandGraphs, AnUnsteadyDoubleClickLeavesTheBandInItsPlace) {
   const auto start = getPlace();
   const struct {
     uint8_t keys;
-    bool staysThere;
-  } cases[] = {{0, true}, {ZKeys::Ctrl, true}, {0, false}};
-  for (const auto [keys, staysThere] : cases) {
+    bool closedMenu;
+  } cases[] = {{0, false}, {ZKeys::Ctrl, false}, {0, true}};
+  for (const auto [keys, closedMenu] : cases) {
     Press(Beside(Band), keys);
     MoveBy({2, -3}, keys);
     Release(keys);
     EXPECT_NE(getPlace(), start);
-    if (!staysThere) MoveBy({9, 0});  // then the press was another one, which something else has taken
-    GetDisplay().QueueMouse({.type = RawInput::Type::DoubleClick, .keys = RawInput::Left, .button = RawInput::Left});
-    Release();
+    PressAgain(closedMenu);
     EXPECT_FALSE(band.Enabled);
-    EXPECT_EQ(getPlace() == start, staysThere);
+    EXPECT_EQ(getPlace() == start, !closedMenu);
     band.Enabled = true;
   }
 }

@@ -7,7 +7,6 @@
 #include "gui/graphs/axis_renderer.h"
 #include "gui/graphs/graph_editor.h"
 #include "tests/support/gui/gui_test.h"
-#include "tests/support/gui/test_display.h"
 
 namespace {
 
@@ -133,8 +132,7 @@ TEST_F(EnvelopeGraph, AnUnsteadyDoubleClickMovesNothingElse) {
     Press(spot);
     MoveBy({2, 3});
     Release();
-    GetDisplay().QueueMouse({.type = RawInput::Type::DoubleClick, .keys = RawInput::Left, .button = RawInput::Left});
-    Release();
+    PressAgain();
   };
   const auto before = points;
   doubleClick(At(0.5, 0.8 - 0.8 / 3));
@@ -151,8 +149,7 @@ TEST_F(EnvelopeGraph, AnUnsteadyDoubleClickMovesNothingElse) {
 TEST_F(EnvelopeGraph, DoubleClickWhoseFirstHalfClosedAMenuKeepsTheLastDrag) {
   DragTo(At(0.6, 0.4), At(0.6, 0.6));
   MoveTo(At(0.8, 0.9));
-  GetDisplay().QueueMouse({.type = RawInput::Type::DoubleClick, .keys = RawInput::Left, .button = RawInput::Left});
-  Release();
+  PressAgain(true);
   ExpectPoints({{0, 0.2}, {0.3, 0.8}, {0.6, 0.6}, {0.8, 0.9}, {1, 0.2}});
 }
 

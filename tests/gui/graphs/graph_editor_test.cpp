@@ -10,7 +10,6 @@
 #include "gui/graphs/function_graph.h"
 #include "gui/graphs/line_graph.h"
 #include "tests/support/gui/gui_test.h"
-#include "tests/support/gui/test_display.h"
 
 namespace {
 
@@ -183,14 +182,12 @@ TEST_F(GraphEditor, AltGesturesNavigateWithoutReachingTheGraphs) {
 
   editor.SetView({});
   editor.ZoomInAt(At(0.5, 0.5).point);
-  for (const bool staysThere : {true, false}) {
+  for (const bool closedMenu : {false, true}) {
     const ZGraphRanges before = editor.GetView();
     Click(At(0.5, 0.5), ZKeys::Alt);
-    if (!staysThere) MoveBy({9, 0});
-    GetDisplay().QueueMouse({.type = RawInput::Type::DoubleClick, .keys = RawInput::Left, .button = RawInput::Left});
-    Release();
-    EXPECT_EQ(editor.GetView() == before, !staysThere);
-    EXPECT_EQ(graph.presses, !staysThere) << "Alt may be let go before the second half of its double click";
+    PressAgain(closedMenu);
+    EXPECT_EQ(editor.GetView() == before, closedMenu);
+    EXPECT_EQ(graph.presses, closedMenu) << "Alt may be let go before the second half of its double click";
   }
 }
 

@@ -15,7 +15,6 @@
 #include "gui/widgets/value_button.h"
 #include "gui/widgets/value_menu.h"
 #include "tests/gui/widgets/widget_test.h"
-#include "tests/support/gui/test_display.h"
 
 namespace {
 
@@ -231,18 +230,14 @@ TEST_F(ValueControls, AnUnsteadyDoubleClickLeavesTheValueAsItIs) {
   MoveBy({1, -2});
   Release();
   EXPECT_NE(value.Get(), 500);
-  GetDisplay().QueueMouse({.type = RawInput::Type::DoubleClick, .keys = RawInput::Left, .button = RawInput::Left});
-  Release();
+  PressAgain();
   EXPECT_TRUE(TextEntry());
   EXPECT_NEAR(value.Get(), 500, 1e-9);
   Key(ZKeyCode::Escape);
 
   Drag(button, {0, -20});
   const double dragged = value.Get();
-  MoveTo({window, {390, 290}});
-  MoveTo(button);
-  GetDisplay().QueueMouse({.type = RawInput::Type::DoubleClick, .keys = RawInput::Left, .button = RawInput::Left});
-  Release();
+  PressAgain(true);
   EXPECT_EQ(value.Get(), dragged) << "the first click has closed another text entry";
 }
 
@@ -257,8 +252,7 @@ TEST_F(ValueControls, ADoubleClickTakesWhatAModulatorMovesForNoDrag) {
   Press(button);
   modulated.moved = 700;
   Release();
-  GetDisplay().QueueMouse({.type = RawInput::Type::DoubleClick, .keys = RawInput::Left, .button = RawInput::Left});
-  Release();
+  PressAgain();
   EXPECT_EQ(modulated.set, 500);
 }
 

@@ -165,6 +165,21 @@ void TestGui::DoubleClick(Spot spot, uint8_t keys) {
   Settle();
 }
 
+void TestGui::PressAgain(bool closedMenu) {
+  if (closedMenu) {
+    ZWindow menu;
+    menu.TopLevel.MoveToScreenCenter = false;
+    menu.TopLevel.InitializeWindow(nullptr, "Menu", false, {-200, -200}, {100, 100});
+    menu.TopLevel.ShowModeless(GetActiveWindow());
+    Settle();
+    for (const Action type : {Action::Press, Action::Release}) display->QueueMouse(Button(type, 0));
+    Settle();
+    EXPECT_FALSE(menu.TopLevel.IsShown());
+  }
+  for (const Action type : {Action::DoubleClick, Action::Release}) display->QueueMouse(Button(type, 0));
+  Settle();
+}
+
 void TestGui::Drag(Spot from, ZPoint distance, uint8_t keys, int steps) {
   QueueMoveTo(from, keys);
   display->QueueMouse(Button(Action::Press, keys));

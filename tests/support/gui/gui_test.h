@@ -61,6 +61,8 @@ class TestGui {
   void Click(Spot spot, uint8_t keys = 0);
   void RightClick(Spot spot, uint8_t keys = 0) { Click(spot, keys | ZKeys::RightButton); }
   void DoubleClick(Spot spot, uint8_t keys = 0);
+  /// The second half of a double click, where the pointer is. The first was the last press, or only closed a menu.
+  void PressAgain(bool closedMenu = false);
   /// A press, `steps` moves and a release.
   void Drag(Spot from, ZPoint distance, uint8_t keys = 0, int steps = 2);
   /// Positive is away from the user.
