@@ -54,7 +54,7 @@ ZEqualizerView::ZEqualizerView(ZEqualizerBase& equalizer, ZGraphEditor& editor, 
   SetupGraphEditor();
   bandGraph.OnPointChange.AddHandler(this, [this](auto&) { Actualise(); });
   bandGraph.OnPointRightClick.AddHandler(this, [this](auto& params) {
-    if (Equalizer.IsDynamic() && bandGraph.HadRightPressCtrl())
+    if (Equalizer.IsDynamic() && params.ctrl)
       ShowAdvancedDynamicSettingsWindow(params.item, WindowKind::Popup);
     else
       ShowBandWindow(params.item, WindowKind::Popup);

@@ -219,7 +219,7 @@ bool ZPullPointGraph::RightRelease(const ZGraphEditor& editor, ZPoint point) {
   const auto hit = HitTest(editor, point);
   if (!hit || hit->band != band) return true;
   if (hit->part == Part::Marker) {
-    OnPointRightClick.Post(GlobalEventProcessor, {{nullptr, this}, band});
+    OnPointRightClick.Post(GlobalEventProcessor, {{{nullptr, this}, band}, rightPressCtrl});
   } else {
     ResetHandle(*hit);
     PostChange(band);

@@ -12,6 +12,10 @@
 class ZEqualizerBase;
 struct BandPoint;
 
+struct ZOnBandClickParams : ZOnItemParams<int> {
+  bool ctrl = false;  // held as the button went down
+};
+
 /// Edits the bands of the equalizer, and keeps its `currentBand` at the band that is being dragged.
 class ZPullPointGraph : public ZGraph {
  public:
@@ -22,9 +26,7 @@ class ZPullPointGraph : public ZGraph {
   /// Posted with the band's index for every change, and once more when its drag ends.
   ZEvent<ZOnItemParams<int>> OnPointChange;
   /// Posted when the right button is pressed and released on the same marker.
-  ZEvent<ZOnItemParams<int>> OnPointRightClick;
-  /// Whether Ctrl was held when the right button last went down.
-  bool HadRightPressCtrl() const { return rightPressCtrl; }
+  ZEvent<ZOnBandClickParams> OnPointRightClick;
 
   bool LiveNotification = true;  // false: a drag posts OnPointChange only when it ends
   bool DynamicsHandles;          // at first for a dynamic equalizer

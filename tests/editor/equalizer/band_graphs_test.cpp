@@ -355,14 +355,15 @@ TEST_F(BandGraphs, AnUnsteadyDoubleClickLeavesTheBandInItsPlace) {
 }
 
 TEST_F(BandGraphs, RightClickNamesTheBandOnlyWhenReleasedOnIt) {
-  std::vector<int> clicked;
-  points.OnPointRightClick.AddHandler(&window, [&](auto& params) { clicked.push_back(params.item); });
+  using Click = std::pair<int, bool>;
+  std::vector<Click> clicked;
+  points.OnPointRightClick.AddHandler(&window, [&](auto& params) { clicked.push_back({params.item, params.ctrl}); });
   RightClick(Beside(0, {9, -9}));
   RightClick(Beside(0, {10, 0}));
   Drag(Beside(1), Beside(0).point - Beside(1).point, ZKeys::RightButton);
   SetScale(2);
-  RightClick(Beside(6, {18, 18}));
-  EXPECT_EQ(clicked, std::vector({0, 6}));
+  RightClick(Beside(6, {18, 18}), ZKeys::Ctrl);
+  EXPECT_EQ(clicked, std::vector<Click>({{0, false}, {6, true}}));
 }
 
 TEST_F(BandGraphs, InterruptedDragReleasesTheSoloedBand) {
