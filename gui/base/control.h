@@ -345,6 +345,8 @@ class ZControl : public ZEventTarget {
   virtual bool PreviewInput(ZControl* child, const ZSystemEvent& event);
   /// Whether the keys that the control receives make up a text, for which accents and input methods compose them.
   virtual bool EditsText() const { return false; }
+  /// Whether arrows act on the control once it was clicked, although they mean something to hosts.
+  virtual bool StepsByArrows() const { return false; }
   /// For the window's DefaultButtons: input that no control used. Windows start frame drags here.
   virtual bool ProcessUnhandledInput(const ZSystemEvent& event);
   /// Posts the handlers of a key-down; for a key-up, only tells whether there are any.

@@ -20,11 +20,17 @@ bool TakesMouse(const ZControl* control) {
   return control && control->Focusable && control->IsEnabledInTree() && control->IsShowing();
 }
 
-/// Some hosts play by Enter. In their window it must not work again what was clicked last: nobody sees the focus there.
-bool LeavesEnterToHost(const ZControl& window) {
+/// Hosts play by Enter, move the playhead by arrows and go to markers by digits. In their window, such keys must not
+/// work what was clicked last: nobody sees the focus there.
+bool IsForHost(const ZControl& window, const ZSystemEvent& event) {
   const ZControl* const focused = window.TopLevel.GetFocusedControl();
-  return window.IsWindow() && window.TopLevel.IsEmbedded() && focused &&
-         !(focused->GetDrawState() & ZDrawState::Focused);
+  if (!event.IsKey() || !window.IsWindow() || !window.TopLevel.IsEmbedded() || !focused ||
+      focused->GetDrawState() & ZDrawState::Focused)
+    return false;
+  const uint32_t key = event.KeyCode;
+  if (key >= ZKeyCode::Left && key <= ZKeyCode::Down) return !focused->StepsByArrows();
+  return event.Type == ZSystemEvent::Character || key == ZKeyCode::Enter ||
+         (key >= ZKeyCode::PageUp && key <= ZKeyCode::Home);
 }
 
 /// What took the wheel keeps it while the pointer rests and the wheel turns on. Else scrolling would bring a slider
@@ -51,12 +57,12 @@ bool ZControl::DispatchInput(const ZSystemEvent& event) {
 }
 
 bool ZControl::DispatchKey(const ZSystemEvent& event) {
-  if (event.IsKey() && event.KeyCode == ZKeyCode::Enter && LeavesEnterToHost(*this)) return false;
   const ZControlRef<> self = this;
   if (GetStyle().PreviewInput(*this, event)) return true;
   if (event.IsKey() && (PreviewInput(FocusChild, event) || !self)) return true;
   // A focused control that was hidden or disabled with nobody to pass the focus to gets no keys.
-  const bool toChild = event.IsKey() && FocusChild && FocusChild->visible && FocusChild->IsEnabledInTree();
+  const bool toChild =
+      event.IsKey() && FocusChild && FocusChild->visible && FocusChild->IsEnabledInTree() && !IsForHost(*this, event);
   if (toChild ? FocusChild->DispatchInput(event) : HandleInput(event)) return true;
   return !self || HandleUnusedInput(event);
 }

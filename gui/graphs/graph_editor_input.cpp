@@ -101,8 +101,7 @@ bool ZGraphEditor::OfferToGraphs(const ZSystemEvent& event) {
 }
 
 bool ZGraphEditor::ProcessKey(const ZSystemEvent& event) {
-  // To hosts, arrows mean the playhead and digits markers, also for who has just dragged something here.
-  if (TopLevel.IsEmbedded() && !TopLevel.TakesHostKey(event.Keys)) return ZControl::ProcessInput(event);
+  if (event.Ctrl() || event.Alt()) return ZControl::ProcessInput(event);
   if (event.Type == ZSystemEvent::Character) {
     if (event.Char < '0' || event.Char > '9' || !(ZoomerX.IsVisible() || ZoomerY.IsVisible())) return false;
     const double fraction = std::pow(0.75, event.Char == '0' ? 9 : event.Char - '1');

@@ -17,6 +17,7 @@ class ZDraggedValue : public ZControlValue {
   ZPoint GetMinimalContentSize() override;
   bool ProcessInput(const ZSystemEvent& event) override;
   void CancelPress() override;
+  bool StepsByArrows() const override { return true; }
   ZCursorChoice GetCursor(ZPoint at) override;
   bool HasHelp() const override { return true; }
 

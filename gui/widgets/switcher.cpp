@@ -41,8 +41,7 @@ bool ZSwitcher::ProcessInput(const ZSystemEvent& event) {
   } else if (IsKeyStroke(event, {ZKeyCode::Enter}) && HasItemMenu()) {
     if (keyDown && !event.Repeat) ShowValueMenu();
   } else if (IsKeyStroke(event, {ZKeyCode::Up, ZKeyCode::Down})) {
-    // The host's, in its window also after a click: it chooses a track.
-    if (event.Ctrl() || event.Alt() || (TopLevel.IsEmbedded() && !TopLevel.WorksByKeyboard())) return false;
+    if (event.Ctrl() || event.Alt()) return false;
     if (keyDown) Switch(event.KeyCode == ZKeyCode::Up ? 1 : -1);
   } else {
     return ZControlValue::ProcessInput(event);

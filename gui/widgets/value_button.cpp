@@ -30,9 +30,6 @@ bool ZValueButton::ProcessInput(const ZSystemEvent& event) {
       if (LeftPressed && !drag) ShowValueMenu();
       return true;
     }
-    // In hosts the arrows move the playhead. They must not change what was chosen from the menu.
-    if (event.IsKey() && !drag && TopLevel.IsEmbedded() && !TopLevel.WorksByKeyboard())
-      return ZControlValue::ProcessInput(event);
   }
   return ZDraggedValue::ProcessInput(event);
 }

@@ -13,6 +13,7 @@ class ZValueButton : public ZDraggedValue {
 
   uint8_t GetExpandFlags() override { return ZExpand::X; }
   bool ProcessInput(const ZSystemEvent& event) override;
+  bool StepsByArrows() const override { return !ItemMenuMode; }
   ZCursorChoice GetCursor(ZPoint at) override;
   void GetUsageHelp(ZXMLItem& item) const override;
   void PaintBackground(ZDrawer& drawer) override;

@@ -241,15 +241,19 @@ TEST_F(EditorTest, KeysOfTheHostMoveTheGraphOnlyAfterTab) {
     return GetDisplay().unusedKeys.size();
   };
   const auto view = [&] { return std::pair(graph.GetView().MinX, graph.GetView().MinY); };
-  const auto whole = view();
-  Click(graph);
-  EXPECT_EQ(presses(), 3) << "the playhead and the markers";
-  EXPECT_EQ(view(), whole);
+  Click(Get("ZoomerX/ZoomIn"));
+  for (const char* clicked : {"Graph", "ZoomerX/ScrollBar"}) {
+    Click(Get(clicked));
+    const auto before = view();
+    EXPECT_EQ(presses(), 3) << "the playhead and the markers, after a click on " << clicked;
+    EXPECT_EQ(view(), before);
+  }
+  const auto before = view();
 
   graph.FindPreviousFocusControl()->SetFocus();
   Key(ZKeyCode::Tab);
   EXPECT_EQ(presses(), 0);
-  EXPECT_NE(view(), whole);
+  EXPECT_NE(view(), before);
 }
 
 TEST_F(EditorTest, TabGoesThroughTheRowsAsTheyStandOnTheScreen) {
