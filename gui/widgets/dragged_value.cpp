@@ -30,7 +30,7 @@ bool ZDraggedValue::ProcessInput(const ZSystemEvent& event) {
       return true;
     case ZSystemEvent::LeftUp: {
       const bool entersText = std::exchange(asksForText, false);
-      if (!EndDrag(Button::Left) && !drag && LeftPressed && entersText) EditValueAsText();
+      if (!EndDrag(Button::Left) && entersText && EndsClick(event)) EditValueAsText();
       return true;
     }
     case ZSystemEvent::MiddleDown:
@@ -108,6 +108,10 @@ bool ZDraggedValue::DragsText(const ZSystemEvent& event) {
   drag->anchor = *std::exchange(textPress, std::nullopt);
   drag->stepsPerPixel = StepsPerPixel;
   return true;
+}
+
+bool ZDraggedValue::EndsClick(const ZSystemEvent& event) const {
+  return LeftPressed && !drag && StyleHitTest(event.Pos());
 }
 
 bool ZDraggedValue::EndDrag(Button button) {

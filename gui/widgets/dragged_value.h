@@ -63,6 +63,8 @@ class ZDraggedValue : public ZControlValue {
   void BeginDrag(Button button, const ZSystemEvent& event, bool absolute = false);
   /// For a press that asks for the text entry: it opens on the release, unless the number is dragged.
   void PressText(const ZSystemEvent& event);
+  /// Whether the left button comes up from a click: neither from a drag nor outside, where a press is given up.
+  bool EndsClick(const ZSystemEvent& event) const;
   /// Ends the drag that this button began. False when there is none.
   bool EndDrag(Button button);
   /// Whether the pointer only trembles since Esc has restored the value. The drag goes on with the next real movement.

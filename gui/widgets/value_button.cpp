@@ -27,7 +27,7 @@ bool ZValueButton::ProcessInput(const ZSystemEvent& event) {
   if (ItemMenuMode) {
     if (event.Type == ZSystemEvent::LeftDown || event.Type == ZSystemEvent::LeftDoubleClick) return true;
     if (event.Type == ZSystemEvent::LeftUp) {
-      if (LeftPressed && !drag) ShowValueMenu();
+      if (EndsClick(event)) ShowValueMenu();
       return true;
     }
   }

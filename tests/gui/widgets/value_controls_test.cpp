@@ -218,6 +218,10 @@ TEST_F(ValueControls, EachGestureOpensTheTextEntryWithoutMovingTheValue) {
     EXPECT_EQ(TakeNotified(), 1);
     Advance(1000);
   }
+  Press(rotator, ZKeys::Shift);
+  MoveTo(tracker);
+  Release();
+  EXPECT_FALSE(TextEntry()) << "a press is given up outside";
   rotator.TextEntryEnabled = false;
   Click(rotator, ZKeys::Shift);
   EXPECT_FALSE(TextEntry());
@@ -348,6 +352,10 @@ TEST_F(ValueControls, ClickOpensTheItemMenu) {
       Advance(1000);
     }
     EXPECT_EQ(control->GetContent()->GetText(), "High");
+    Press(Grip(*control));
+    MoveBy({0, 100});
+    Release();
+    EXPECT_EQ(GetActiveWindow(), &window) << "a press is given up outside";
   }
 }
 
