@@ -103,7 +103,7 @@ void ZEqualizerView::InsertPassLines(const ZValueStorage<double>& highPass, cons
     line.OwnColor = PassLineColor;
     line.Wide = true;
     line.HasOther = [this](const ZGraphEditor& editor, ZPoint point) { return bandGraph.IsOver(editor, point); };
-    line.HasOtherToSwitch = [this](const ZGraphEditor& editor, ZPoint point) {
+    line.HasOtherToClick = [this](const ZGraphEditor& editor, ZPoint point) {
       return bandGraph.IsOverMarker(editor, point);
     };
     line.OnChange.AddHandler(this, [this](auto&) { UpdateFilters(); });

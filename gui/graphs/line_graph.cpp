@@ -25,15 +25,15 @@ bool ZLineGraphVertical::IsNear(const ZGraphEditor& editor, ZPoint point) const 
   return !(IsAtEnd() && HasOther && HasOther(editor, point));
 }
 
+bool ZLineGraphVertical::IsClicked(const ZGraphEditor& editor, ZPoint point) const {
+  return !IsAtEnd() && !(HasOtherToClick && HasOtherToClick(editor, point)) && IsNear(editor, point);
+}
+
 // The second of two quick presses is meant for the line, too, and not for the empty graph below.
 bool ZLineGraphVertical::IsPressedBy(const ZGraphEditor& editor, const ZSystemEvent& event) const {
   const ZPoint point = editor.ToControl(event);
-  if (event.Type == ZSystemEvent::LeftDoubleClick) {
-    if (IsAtEnd() || (HasOtherToSwitch && HasOtherToSwitch(editor, point))) return false;
-  } else if (event.Type != ZSystemEvent::LeftDown) {
-    return false;
-  }
-  return IsNear(editor, point);
+  return event.Type == ZSystemEvent::LeftDoubleClick ? IsClicked(editor, point)
+                                                     : event.Type == ZSystemEvent::LeftDown && IsNear(editor, point);
 }
 
 void ZLineGraphVertical::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
@@ -76,7 +76,8 @@ bool ZLineGraphVertical::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& 
       OnChange.Post(GlobalEventProcessor, {{nullptr, this}});
       Invalidate();
     }
-    return false;
+    // A right click does nothing to the line, nor to what lies below.
+    return event.Type == ZSystemEvent::RightDown && IsClicked(editor, point);
   }
   Invalidate();
   return true;

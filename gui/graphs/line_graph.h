@@ -16,8 +16,8 @@ class ZLineGraphVertical : public ZGraphWithRanges {
   /// Whether something else lies at a point. It gets the presses there when the line stands at an end of its range,
   /// where it would keep that out of reach. May be null.
   std::function<bool(const ZGraphEditor& editor, ZPoint point)> HasOther;
-  /// Whether a double click switches something else at a point: then it is not for the line. May be null.
-  std::function<bool(const ZGraphEditor& editor, ZPoint point)> HasOtherToSwitch;
+  /// Whether double clicks and right clicks at a point are for something else. May be null.
+  std::function<bool(const ZGraphEditor& editor, ZPoint point)> HasOtherToClick;
   /// Posted for every move of a drag.
   ZEvent<ZOnNotifyParams> OnChange;
 
@@ -34,6 +34,8 @@ class ZLineGraphVertical : public ZGraphWithRanges {
   int GetColumn(const ZGraphEditor& editor) const;
   /// Whether a press takes the line.
   bool IsNear(const ZGraphEditor& editor, ZPoint point) const;
+  /// Whether a double click or a right click there is meant for the line.
+  bool IsClicked(const ZGraphEditor& editor, ZPoint point) const;
   /// Without what a modulator makes of it.
   double GetUserValue() const;
   bool IsPressedBy(const ZGraphEditor& editor, const ZSystemEvent& event) const;

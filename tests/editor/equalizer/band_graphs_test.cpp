@@ -237,7 +237,7 @@ TEST_F(BandGraphs, PassLinesAndBandsGetThePressesMeantForThem) {
   ZRelaxed<double> frequency = BandPoint::LowestFrequency;
   line.Value = &frequency;
   line.HasOther = [&](const ZGraphEditor&, ZPoint point) { return points.IsOver(editor, point); };
-  line.HasOtherToSwitch = [&](const ZGraphEditor&, ZPoint point) { return points.IsOverMarker(editor, point); };
+  line.HasOtherToClick = [&](const ZGraphEditor&, ZPoint point) { return points.IsOverMarker(editor, point); };
   editor.InsertGraph(0, line);
   band.Frequency = BandPoint::LowestFrequency;
   band.DynamicsDepth = 0;
@@ -256,7 +256,8 @@ TEST_F(BandGraphs, PassLinesAndBandsGetThePressesMeantForThem) {
   EXPECT_TRUE(changes.empty()) << "two quick presses on the line put no band there";
   band.Frequency = frequency - 0.15;
   DoubleClick(At(frequency, band.Gain));
-  EXPECT_TRUE(changes.empty()) << "nor do they reset a width whose bar lies under it";
+  RightClick(At(frequency, band.Gain));
+  EXPECT_TRUE(changes.empty()) << "nor do they, or a right click, reset a width whose bar lies under it";
   band.Frequency = frequency.Get();
   for (const bool closedMenu : {false, true}) {
     const double before = frequency;
