@@ -191,6 +191,8 @@ bool ZPullPointGraph::DoubleClick(const ZGraphEditor& editor, const ZSystemEvent
     return true;
   }
 
+  if (event.Shift()) return false;  // each press is for listening
+
   // On empty space the nearest disabled band appears, as a fresh one, and follows the button that is still down.
   const ZGraphPoint value = GetMapping(editor).ToValue(point);
   int nearest = -1;

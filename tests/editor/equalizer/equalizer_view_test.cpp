@@ -15,6 +15,7 @@
 #include "plugin/equalizer/six_band.h"
 #include "product/effect.h"
 #include "tests/support/editor/editor_test.h"
+#include "tests/support/gui/test_display.h"
 
 namespace {
 
@@ -440,6 +441,15 @@ TEST_F(EqualizerEditor, ShiftListensAtThePointerUntilTheButtonIsReleasedOrTheCap
     released ? Release() : ClickOutside();
     EXPECT_NEAR(MeasureGain(100), 0, 0.01);
   }
+
+  Press(spot, ZKeys::Shift);
+  Release(ZKeys::Shift);
+  GetDisplay().QueueMouse({.type = RawInput::Type::DoubleClick,
+                           .keys = RawInput::Left | RawInput::Shift,
+                           .button = RawInput::Left});
+  Settle();
+  EXPECT_LT(MeasureGain(100), -20) << "a second quick press listens, too, and puts no band there";
+  Release();
   EXPECT_EQ(TakeEditedNames(), Names{});
 }
 
