@@ -119,6 +119,7 @@ bool ZPullPointGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& eve
 void ZPullPointGraph::BeginDrag(const ZGraphEditor& editor, Hit hit, ZPoint point) {
   drag = Drag{hit, point, point.x < GetCenter(editor, hit.band).x ? -1 : 1, point, GetPlace(hit.band)};
   equalizer.currentBand = hit.band;
+  if (equalizer.GetSoloBand() >= 0) equalizer.UpdateFilters();
   Invalidate();
 }
 

@@ -453,6 +453,19 @@ TEST_F(EqualizerEditor, ShiftListensAtThePointerUntilTheButtonIsReleasedOrTheCap
   EXPECT_EQ(TakeEditedNames(), Names{});
 }
 
+TEST_F(EqualizerEditor, AutoListenPlaysABandAloneFromThePressOn) {
+  band.Gain = 12;
+  equalizer.UpdateFilters();
+  Click(Get("AutoListen"));
+  for (const ZPoint part : {ZPoint{0, 0}, {30, 0}}) {  // the marker and its width bar
+    EXPECT_GT(MeasureGain(100), 0);
+    Press({Graph(), Marker(3).point + part});
+    EXPECT_LT(MeasureGain(100), -5);
+    Release();
+  }
+  EXPECT_EQ(TakeEditedNames(), Names{});
+}
+
 TEST_F(EqualizerEditor, PassLinesAndSlopesFilterTheSound) {
   Drag(At(Graph(), BandRanges.MinX, 12), At(Graph(), 3, 12).point - At(Graph(), BandRanges.MinX, 12).point);
   EXPECT_EQ(TakeEditedNames(), Names{"High-pass"});
