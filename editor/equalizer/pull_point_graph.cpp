@@ -102,6 +102,7 @@ bool ZPullPointGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& eve
       EndDrag();
       return DoubleClick(editor, event);
     case ZSystemEvent::RightDown: {
+      if (drag) return true;  // by a tense hand
       const auto hit = HitTest(editor, point);
       rightPressBand = hit ? hit->band : -1;
       rightPressCtrl = event.Ctrl();
@@ -118,6 +119,7 @@ bool ZPullPointGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& eve
 
 void ZPullPointGraph::BeginDrag(const ZGraphEditor& editor, Hit hit, ZPoint point) {
   drag = Drag{hit, point, point.x < GetCenter(editor, hit.band).x ? -1 : 1, point, GetPlace(hit.band)};
+  rightPressBand = -1;
   equalizer.currentBand = hit.band;
   if (equalizer.GetSoloBand() >= 0) equalizer.UpdateFilters();
   Invalidate();

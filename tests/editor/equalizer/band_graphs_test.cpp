@@ -364,6 +364,18 @@ TEST_F(BandGraphs, RightClickNamesTheBandOnlyWhenReleasedOnIt) {
   Drag(Beside(1), Beside(0).point - Beside(1).point, ZKeys::RightButton);
   SetScale(2);
   RightClick(Beside(6, {18, 18}), ZKeys::Ctrl);
+
+  // A tense hand presses both buttons.
+  Press(Beside(Band));
+  MoveBy({20, -20});
+  RightClick(Beside(Band));
+  const double gain = band.Gain;
+  MoveBy({0, -20});
+  Release();
+  EXPECT_GT(band.Gain, gain) << "the drag goes on";
+  Press(Beside(Band), ZKeys::RightButton);
+  Drag(Beside(Band), {-20, 20});
+  Release(ZKeys::RightButton);
   EXPECT_EQ(clicked, std::vector<Click>({{0, false}, {6, true}}));
 }
 
