@@ -43,6 +43,7 @@ void ZDynamicEqProcessor::SetProcessing(double rate, int channelCount) {
   std::array<SwellGuard, BandCount> nextBandGuards;
   for (SwellGuard& guard : nextBandGuards) guard = SwellGuard(SwellGuard::Scope::Band, rate, channelCount);
   SwellGuard nextWholeGuard(SwellGuard::Scope::AllBands, rate, channelCount);
+  GuardedParts nextGuardedParts(channelCount);
   ZSynchronizerGuard hold(lock);
   lanes.Finish();
   std::swap(fades, nextFades);
@@ -51,6 +52,7 @@ void ZDynamicEqProcessor::SetProcessing(double rate, int channelCount) {
   std::swap(dynamicsGuard, nextDynamicsGuard);
   std::swap(bandGuards, nextBandGuards);
   std::swap(wholeGuard, nextWholeGuard);
+  std::swap(guardedParts, nextGuardedParts);
   if (!next.empty() || channelCount == 0) channels.swap(next);
   otherSide.swap(nextSide);
   // Bands are silent when they are built.

@@ -17,7 +17,8 @@
 //     bands with many copies that overlap SwellGuard: the whole output, compared with the input and the level before
 //
 // Each such band has a SwellGuard. The bands behind lift further what that lets pass, and several low slopes what the
-// RumbleGuard does. So another one limits all bands together, and the old sound with them. WakeGuards wakes them all,
+// RumbleGuard does. So another one limits all bands together, and the old sound with them. All of them only turn the
+// volume down behind the last band: between two bands that would add traces of its own. WakeGuards wakes them all,
 // whatever moves.
 //
 // The dynamics of such bands, and of any band before them, may move at any time. So a DynamicsGuard compares each of
@@ -339,6 +340,7 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   DynamicsGuard dynamicsGuard;
   std::array<SwellGuard, BandCount> bandGuards;
   SwellGuard wholeGuard;
+  GuardedParts guardedParts;
   std::array<Swell, BandCount> swells{};         // as the records are built
   std::array<Swell, BandCount> nextSwells{};     // as wanted, or where the host's ramp ends
   std::array<double, BandCount> traceSeconds{};  // how long a movement may ring

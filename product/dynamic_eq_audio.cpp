@@ -189,15 +189,18 @@ void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* con
     else
       runOneByOne();
   };
-  if (wholeGuard.IsActive())
-    wholeGuard.Process(outputs, frames, [&] {
+  if (wholeGuard.IsActive()) {
+    wholeGuard.Process(outputs, frames, guardedParts, [&] {
       runWithOldSound();
       HearBandGuards();
+      guardedParts.Begin(frames);
     });
-  else if (runsOneByOne)
+    guardedParts.Take(outputs, frames);
+  } else if (runsOneByOne) {
     runWithOldSound();
-  else
+  } else {
     ProcessJoined(sideChain, outputs, frames, end);
+  }
   if (isMonitoring) {
     RestBands(outputs, frames);
     Monitor(playedMonitor, GetDetectorSource(playedMonitor, sideChain, outputs), outputs, frames);
@@ -362,6 +365,7 @@ void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* 
     next += runs;
     done = next;
   };
+  guardedParts.Begin(frames);
   for (int band = 0; band < BandCount; band++) {
     const int first = band * RecordsPerBand, last = first + RecordsPerBand - 1;
     const bool isFading = fades.IsFading(first, last);
@@ -382,15 +386,10 @@ void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* 
       run();
       continue;
     }
-    guard.Process(outputs, frames, run);
-    if (!guard.EndedAbruptly()) continue;
-    // That step holds all frequencies, and the bands behind may lift those far above the sound.
-    if (wholeGuard.IsActive())
-      wholeGuard.Wake();
-    else
-      wholeGuard.Begin(recentLevel);
+    guard.Process(outputs, frames, guardedParts, run);
   }
   runWaiting();
+  guardedParts.Take(outputs, frames);
   joinsSound = false;
   fades.Advance(frames);
   if (rumbleGuard.IsActive()) rumbleGuard.Advance(frames);

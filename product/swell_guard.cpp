@@ -11,13 +11,18 @@ namespace {
 constexpr double BandLimit = 5, AllBandsLimit = 7, Open = 1e5;          // as factors of the level
 constexpr double BandOpening = 40, AllBandsOpening = 120, Decay = -60;  // dB a second
 constexpr double HalfWaveSeconds = 0.008;                               // of a low tone
-constexpr int OpeningHalfWaves = 4;                                     // as long as half a wave of 16 Hz
 constexpr double BandHold = 0.3, AllBandsHold = 0.6;  // seconds at least, until traces have grown and faded
 constexpr double ShortestRest = 0.1;                  // seconds between two movements
-constexpr double SmoothingSeconds = 0.001, OpeningSmoothingSeconds = 0.01;
+constexpr double SmoothingSeconds = 0.001, SilencingSeconds = 0.01;
 constexpr double Whole = 1 - 1e-9, NearlySilent = 1e-15;
 
 }  // namespace
+
+void GuardedParts::Take(float* const* samples, int frames) const {
+  for (size_t c = 0; c < parts.size(); c++)
+    for (int i = 0; i < frames; i++)
+      if (parts[c][i] < Whole) samples[c][i] = static_cast<float>(samples[c][i] * parts[c][i]);
+}
 
 SwellGuard::SwellGuard(Scope scope, double sampleRate, int channelCount)
     : sampleRate(sampleRate), scope(scope), watches(channelCount), inputs(channelCount) {
@@ -26,7 +31,7 @@ SwellGuard::SwellGuard(Scope scope, double sampleRate, int channelCount)
   decay = perSample(Decay);
   opening = perSample(scope == Scope::Band ? BandOpening : AllBandsOpening);
   smoothing = std::min(1 / (SmoothingSeconds * sampleRate), 1.0);
-  openingSmoothing = std::min(1 / (OpeningSmoothingSeconds * sampleRate), 1.0);
+  silencing = std::min(1 / (SilencingSeconds * sampleRate), 1.0);
   halfWave = static_cast<int>(HalfWaveSeconds * sampleRate);
   shortestRest = static_cast<int>(ShortestRest * sampleRate);
   SetTraceSeconds(0);
@@ -64,10 +69,6 @@ void SwellGuard::ScaleLevels(double factor) {
     for (double* const level : {&watch.level, &watch.peak, &watch.lastPeak}) *level *= factor;
 }
 
-bool SwellGuard::EndedAbruptly() const {
-  return !isActive && std::ranges::any_of(watches, [](const Watch& watch) { return watch.part < Whole; });
-}
-
 void SwellGuard::Advance(int frames) {
   toHear = std::max(toHear - frames, 0);
   rested = std::min(rested + frames, shortestRest);
@@ -76,27 +77,24 @@ void SwellGuard::Advance(int frames) {
   if (limit == Open && rested == shortestRest && !AwaitsBands()) isActive = false;
 }
 
-void SwellGuard::Limit(Watch& watch, const float* input, float* output, int frames) const {
+void SwellGuard::Limit(Watch& watch, const float* input, const float* output, double* parts, int frames) const {
   Watch w = watch;
   double factor = limit;
   const double step = held > 0 ? 1 : opening;
-  // A band behind may take off what is guarded, but not the clicks of a part that becomes less in steps, nor the
-  // overtones of one that follows the waves of a low tone.
-  const bool opensSoftly = held == 0 && scope == Scope::Band;
-  const int longestAge = opensSoftly ? OpeningHalfWaves * halfWave : halfWave;
   for (int i = 0; i < frames; i++) {
     factor *= step;
-    if (++w.age > longestAge) {
+    const double heardInput = std::abs(input[i] * parts[i]), heardOutput = std::abs(output[i] * parts[i]);
+    if (++w.age > halfWave) {
       w.age = 0;
       w.lastPeak = std::exchange(w.peak, 0);
     }
-    w.peak = std::max(w.peak, std::abs(double(output[i])));
+    w.peak = std::max(w.peak, heardOutput);
     const double sound = w.GetSound();
     // What is too loud to be let out at all is silence, and comes back as such.
     const bool isLetOut = scope == Scope::Band || sound <= vec::LoudestSample;
     // So is what the bands' guards hold down only until they have opened.
     const double bands = w.silence > 0 ? w.bands : w.openingBands;
-    if (bands < Whole && std::abs(double(output[i])) > vec::LoudestSample * bands)
+    if (bands < Whole && heardOutput > vec::LoudestSample * bands)
       w.silence = 3 * halfWave;
     else if (w.silence > 0)
       w.silence--;
@@ -105,17 +103,15 @@ void SwellGuard::Limit(Watch& watch, const float* input, float* output, int fram
       w.level = std::max(w.level, sound);
     else if (sound * w.part < w.level)
       w.level *= decay;
-    w.level = std::max(w.level, inputShare * std::abs(double(input[i])));
+    w.level = std::max(w.level, inputShare * heardInput);
     const double part = isSilent ? 0 : GetLimitingFactor(sound / (factor * w.level + NearlySilent));
     if (!isLetOut)
       w.part = 0;
-    else if (opensSoftly)
-      w.part += (part - w.part) * openingSmoothing;
     else if (part < w.part)
-      w.part = isSilent ? w.part * (1 - openingSmoothing) : part;
+      w.part = isSilent ? w.part * (1 - silencing) : part;
     else
       w.part += (part - w.part) * smoothing;
-    if (w.part < Whole) output[i] = static_cast<float>(output[i] * w.part);
+    parts[i] *= w.part;
   }
   watch = w;
 }

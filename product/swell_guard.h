@@ -4,6 +4,25 @@
 #include <array>
 #include <vector>
 
+/// What guards leave of each sample. It is taken at the end of the chain: a volume that moves adds traces of other
+/// frequencies, which the bands behind would lift.
+class GuardedParts {
+ public:
+  static constexpr int MaximumFrames = 512;
+
+  GuardedParts() = default;
+  explicit GuardedParts(int channelCount) : parts(channelCount) {}
+
+  void Begin(int frames) {
+    for (auto& channel : parts) std::fill_n(channel.begin(), frames, 1.0);
+  }
+  double* Of(size_t channel) { return parts[channel].data(); }
+  void Take(float* const* samples, int frames) const;
+
+ private:
+  std::vector<std::array<double, MaximumFrames>> parts;
+};
+
 /// Keeps bands whose copies lift the same sounds from becoming a bang. Together they may lift by hundreds of dB what
 /// the input doesn't hold, but whatever moves adds traces of everything. So from a movement on, and until its traces
 /// have faded, their output is limited to some times the louder of the input and their own level before. What is far
@@ -11,10 +30,10 @@
 ///
 ///     guard.Wake();                             // while something moves
 ///     if (guard.GetTimeToHear() > 0) return;    // what is loud already waits with its movement
-///     if (guard.IsActive()) guard.Process(samples, frames, runBands);
+///     if (guard.IsActive()) guard.Process(samples, frames, parts, runBands);
 class SwellGuard {
  public:
-  static constexpr int MaximumFrames = 512;
+  static constexpr int MaximumFrames = GuardedParts::MaximumFrames;
 
   enum class Scope {
     Band,      // the limit stays tight for as long as anything moves
@@ -44,8 +63,6 @@ class SwellGuard {
   bool IsMoving() const { return isActive && rested < shortestRest; }
   /// Of the loudest channel, as the limit refers to it.
   double GetLevel() const { return watches.empty() ? 0 : std::ranges::max(watches, {}, &Watch::level).level; }
-  /// It has ended, although it still held down something: that comes back in one step.
-  bool EndedAbruptly() const;
   /// Frames until the level before the movement is known.
   int GetTimeToHear() const { return isActive ? toHear : 0; }
   /// Something has moved a moment ago, and the limit is tight.
@@ -62,12 +79,12 @@ class SwellGuard {
     watches[channel].openingBands = opening;
   }
 
-  /// `filters` run over `samples` in place.
+  /// `filters` run over `samples` in place. Of what `parts` leave of those, the guard leaves its part.
   template <class Function>
-  void Process(float* const* samples, int frames, Function&& filters) {
+  void Process(float* const* samples, int frames, GuardedParts& parts, Function&& filters) {
     for (size_t c = 0; c < inputs.size(); c++) std::copy_n(samples[c], frames, inputs[c].begin());
     filters();
-    for (size_t c = 0; c < inputs.size(); c++) Limit(watches[c], inputs[c].data(), samples[c], frames);
+    for (size_t c = 0; c < inputs.size(); c++) Limit(watches[c], inputs[c].data(), samples[c], parts.Of(c), frames);
     Advance(frames);
   }
   /// In place of Process while the bands don't run: what was heard of them stands, however long that takes.
@@ -87,7 +104,7 @@ class SwellGuard {
     double GetSound() const { return std::max(peak, lastPeak); }
   };
 
-  void Limit(Watch& watch, const float* input, float* output, int frames) const;
+  void Limit(Watch& watch, const float* input, const float* output, double* parts, int frames) const;
   void Advance(int frames);
   /// The bands' guards still hold down what would be too loud to be let out.
   bool AwaitsBands() const {
@@ -98,7 +115,7 @@ class SwellGuard {
   double decay = 1;             // of levels
   double opening = 1;           // of the limit
   double smoothing = 1;         // of what remains, when it becomes more
-  double openingSmoothing = 1;  // of what remains, while the limit of a band opens
+  double silencing = 1;         // of what remains, when it becomes silence
   int halfWave = 0;             // frames
   int shortestRest = 0;         // frames between two movements
   double sampleRate = 0;

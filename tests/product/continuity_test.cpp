@@ -557,6 +557,25 @@ TEST(Continuity, WhatIsTooLoudToBeLetOutEndsUnheard) {
   EXPECT_EQ(player.PlayForPeak(0.1), 0);
 }
 
+// One band lifts by hundreds of dB what the next takes off. Between them, a guard must not move the volume.
+TEST(Continuity, WhatABandTakesOffAgainStaysSilentWhileAFilterSwings) {
+  Player player(512);
+  LoadBands(player, R"(<point type="HighShelf" x="3" y="21" Harmonics.Depth="0.9" Harmonics.Semitones="4"
+                              Harmonics.Linear="1"/>
+                       <point type="BandPass" x="3.7" Harmonics.Depth="0.88" Harmonics.Semitones="5"
+                              Harmonics.Linear="1"/>)");
+  const int lowPass = player.plugin.FindParameterByIdentifier("Low-pass");
+  player.PlayTone(74, 0.25);
+  player.plugin.SetParameterFromHost(lowPass, 0.8);
+  player.Play(1);
+  player.heard.clear();
+  for (double time = 0; time < 3; time += player.frames / player.Rate) {
+    player.plugin.SetParameterFromHost(lowPass, 0.8 + 0.19 * std::sin(2 * M_PI * 5 * time));
+    player.PlayBlock();
+  }
+  EXPECT_LE(GetPeak(player.heard), 0.001);
+}
+
 // The filters ring with the first sound of new up-samplers. When they are let out again, that must be no step.
 TEST(Continuity, TheSoundAfterWhatIsTooLoudBeginsSoftly) {
   Player player(512, 2);
