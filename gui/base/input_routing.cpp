@@ -4,9 +4,8 @@
 // Any handler may delete the control that it was called for, so each step checks that it still lives.
 
 #include "gui/base/control.h"
-#include "gui/base/gui_timer.h"
 #include "gui/base/style.h"
-#include "gui/base/unsteady_hand.h"
+#include "gui/base/wheel_turn.h"
 #include "gui/base/window_system.h"
 
 namespace {
@@ -33,22 +32,19 @@ bool IsForHost(const ZControl& window, const ZSystemEvent& event) {
          (key >= ZKeyCode::PageUp && key <= ZKeyCode::Home);
 }
 
-/// What took the wheel keeps it while the pointer rests and the wheel turns on. Else scrolling would bring a slider
-/// under the pointer, and the next notch would change its value.
-struct WheelTurn {
-  const ZControl* holder = nullptr;  // only compared: it may be deleted
-  ZPoint point;
-  uint32_t time = 0;  // of GuiMilliseconds
+/// Else scrolling would bring a slider under the pointer, and the next notch would change its value.
+struct HeldWheelTurn {
+  const ZControl* holder;  // only compared: it may be deleted
+  WheelTurn turn;
 
   bool IsHeldAbove(const ZControl& control, const ZSystemEvent& event) const {
-    constexpr uint32_t LongestPause = 500;
-    if (GuiMilliseconds() - time > LongestPause || !IsUnsteady(event.Pos() - point)) return false;
+    if (!turn.GoesOnWith(event)) return false;
     const ZControl* above = control.Parent;
     while (above && above != holder) above = above->Parent;
     return above;
   }
 };
-WheelTurn wheelTurn;  // GUI thread
+std::optional<HeldWheelTurn> wheelTurn;  // GUI thread
 
 }  // namespace
 
@@ -95,11 +91,11 @@ bool ZControl::DispatchMouse(const ZSystemEvent& event) {
 
 bool ZControl::HandleInput(const ZSystemEvent& event) {
   const bool isWheel = event.Type == ZSystemEvent::MouseWheel;
-  if (isWheel && wheelTurn.IsHeldAbove(*this, event)) return false;
+  if (isWheel && wheelTurn && wheelTurn->IsHeldAbove(*this, event)) return false;
   const ZControlRef<> self = this;
   ProcessMousePress(event);
   const bool used = !self || ProcessInput(event);
-  if (isWheel && used) wheelTurn = {this, event.Pos(), GuiMilliseconds()};
+  if (isWheel && used) wheelTurn = {this, WheelTurn(event)};
   if (self) ProcessMouseRelease(event, used);
   return used || !self;
 }

@@ -12,6 +12,7 @@
 
 #include "gui/base/control.h"
 #include "gui/base/control_invalidator.h"
+#include "gui/base/wheel_turn.h"
 #include "gui/graphs/graph.h"
 
 class ZAxisRenderer;
@@ -150,6 +151,7 @@ class ZGraphEditor : public ZControl {
   Gesture gesture = Gesture::None;
   ZGraphPoint gestureStart, gestureEnd;  // normalized
   uint64_t gesturePress = 0;             // the number of the press that began the last one
+  std::optional<WheelTurn> zoomTurn;     // the last that has zoomed
   std::optional<ZPoint> pointer;         // where the last mouse event was; nothing once the pointer has left
   ZString message;
   ZColor messageColor;

@@ -31,13 +31,17 @@ bool ZGraphEditor::ProcessInput(const ZSystemEvent& event) {
     if (HoverReadout && before != pointer) Invalidate();
   }
   if (Navigate(event)) return true;
-  if (OfferToGraphs(event)) {
+  const bool isWheel = event.Type == ZSystemEvent::MouseWheel;
+  const bool zoomsOn = isWheel && !LeftPressed && zoomTurn && zoomTurn->GoesOnWith(event);
+  if (!zoomsOn && OfferToGraphs(event)) {
     if (event.IsMouse()) ZControl::ProcessInput(event);
     return true;
   }
   if (event.IsKey()) return ProcessKey(event);
-  if (event.Type != ZSystemEvent::MouseWheel) return ZControl::ProcessInput(event);
-  if (!LeftPressed) ZoomAt(ToControl(event), GetWheelSteps(event) >= 0);  // what is dragged would jump
+  if (!isWheel) return ZControl::ProcessInput(event);
+  if (LeftPressed) return true;  // what is dragged would jump
+  ZoomAt(ToControl(event), GetWheelSteps(event) >= 0);
+  zoomTurn.emplace(event);
   return true;
 }
 

@@ -301,6 +301,17 @@ TEST_F(BandGraphs, WheelSetsTheWidthOnlyOfTypesThatHaveOne) {
   EXPECT_NEAR(band.Q, DefaultWidth - 0.05, 1e-12);
 }
 
+TEST_F(BandGraphs, WheelThatZoomsLeavesTheBandAsItIsThatComesUnderThePointer) {
+  editor.SetView({0.3, 0.7, 0.3, 0.7});
+  const Spot spot = Beside(Band, {12, 0});
+  Wheel(spot, -4);
+  EXPECT_GT(editor.GetView().MaxX - editor.GetView().MinX, 0.9);
+  EXPECT_EQ(band.Q, DefaultWidth);
+  Advance(600);
+  Wheel(spot, -1);
+  EXPECT_LT(band.Q, DefaultWidth) << "the next turn is meant for it";
+}
+
 TEST_F(BandGraphs, WheelDuringADragIsForTheDraggedBand) {
   BandPoint& other = bands[1];  // the first of two markers in one place gets the wheel
   other.Enabled = true;
