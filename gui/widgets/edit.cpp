@@ -266,7 +266,8 @@ void ZEdit::ShowKeyboardWindow() {
   window.TopLevel.PrepareForDisplay();
   MoveInsideArea(window, GetScreenPosition() + ZPoint{GetSize().x / 2 - window.GetSize().x / 2, 0},
                  Window->GetWorkArea());
-  window.OnHidden.AddHandler(this, [this, &preview](auto&) {
+  window.OnHidden.AddHandler(this, [this, &preview, before = GetText()](auto&) {
+    if (GetText() != before) return;  // typed here, or loaded, meanwhile
     CopyFrom(preview);
     PostNotify();
   });

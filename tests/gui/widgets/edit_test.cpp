@@ -285,6 +285,11 @@ TEST_F(Edit, KeyboardWindowTypesIntoACopyAndHandsItBack) {
     EXPECT_EQ(edit.GetText(), ZString(before) + "WeB");
   }
   EXPECT_EQ(notifies, 2);
+
+  Click(Find(edit, "Key"));
+  edit.SetText("loaded");  // with a project, or typed by hand
+  Click(Find(*FindWindow("Keyboard"), "closebutton"));
+  EXPECT_EQ(edit.GetText(), "loaded");
 }
 
 TEST(Keyboard, SentencesStartAfterAStopInAnyScript) {
