@@ -145,12 +145,14 @@ void MultiParameterEditor::OnModeChosen() {
 }
 
 void MultiParameterEditor::EditInformation() {
-  informationWindow =
-      ZEditTextDialog::ExecuteModeless(this, Translate("Specify multiparameter information"),
-                                       multiParameter.GetTexts().info, this, [this](const ZString& text) {
-                                         SetText(multiParameter, &ZMultiParameter::Info, text);
-                                         NotifyEditor();
-                                       });
+  const ZString shown = multiParameter.GetTexts().info;
+  informationWindow = ZEditTextDialog::ExecuteModeless(this, Translate("Specify multiparameter information"), shown,
+                                                       this, [this, shown](const ZString& text) {
+                                                         if (text == shown)
+                                                           return;  // another slot may have brought a text of its own
+                                                         SetText(multiParameter, &ZMultiParameter::Info, text);
+                                                         NotifyEditor();
+                                                       });
 }
 
 void MultiParameterEditor::SaveTo(ZXMLItem& item) {

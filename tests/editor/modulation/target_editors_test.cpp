@@ -514,6 +514,10 @@ TEST_F(TargetEditors, NameModeAndInformationReachTheModelAndFollowAReorder) {
     Click(Find(*GetActiveWindow(), button));
     EXPECT_EQ(multi.Info, "top");
   }
+  Click(In("Info"));
+  multi.Info = "of another slot";
+  Click(Find(*GetActiveWindow(), "Ok"));
+  EXPECT_EQ(multi.Info, "of another slot");
 
   Editor().TopLevel.ActivateWindow();
   Click(Get("multiparam0/Menu"));
