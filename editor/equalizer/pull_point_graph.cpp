@@ -102,7 +102,6 @@ bool ZPullPointGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& eve
       EndDrag();
       return DoubleClick(editor, event);
     case ZSystemEvent::RightDown: {
-      if (drag) return true;  // by a tense hand
       const auto hit = HitTest(editor, point);
       rightPressBand = hit ? hit->band : -1;
       rightPressCtrl = event.Ctrl();

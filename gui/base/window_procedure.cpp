@@ -201,6 +201,11 @@ bool ZWindowDescriptor::EditsText() {
 
 bool ZWindowDescriptor::MouseInput(const RawInput& input) {
   const ZControlRef<> alive = &window;
+  // A tense hand presses the right button, too, while it drags with the left.
+  if (input.button == RawInput::Right) {
+    if (IsActivating(input)) system.rightIsMeant = !(input.keys & RawInput::Left);
+    if (!system.rightIsMeant) return true;
+  }
   if (input.type == Type::Press) system.lastPress = system.inputCount;  // also if it only closes a menu
   if (!AdmitsMouse(input)) {
     if (alive && shown) window.RefreshCursor();

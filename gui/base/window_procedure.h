@@ -47,6 +47,7 @@ struct ZWindowSystemState final : DisplayEvents {
   bool lastInputWasKey = false;  // of keys and presses of mouse buttons
   bool userIsElsewhere = false;  // the last press or change of focus went to another program
   bool pressWasBlocked = false;  // the press that is on its way found its window blocked by a dialog
+  bool rightIsMeant = true;      // the last press of the right button came without the left one
   uint64_t inputCount = 0;       // so far; the count is each input's number
   uint64_t presentInput = 0;     // the number of the input that is being handled; 0 for none
   uint64_t lastPress = 0;        // the number of the last press, or of the first half of a double click

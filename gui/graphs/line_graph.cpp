@@ -77,7 +77,7 @@ bool ZLineGraphVertical::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& 
       Invalidate();
     }
     // A right click does nothing to the line, nor to what lies below.
-    return event.Type == ZSystemEvent::RightDown && (dragging || IsClicked(editor, point));
+    return event.Type == ZSystemEvent::RightDown && IsClicked(editor, point);
   }
   Invalidate();
   return true;

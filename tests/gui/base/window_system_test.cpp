@@ -70,6 +70,17 @@ TEST_F(WindowSystemTest, UnusedDoubleClickComesAgainAsPress) {
   EXPECT_EQ(probe.TakeLog(), "down up double down up ");
 }
 
+TEST_F(WindowSystemTest, RightButtonDoesNothingWhileTheLeftIsDown) {
+  Press(probe);
+  RightClick(probe);
+  Press(probe, ZKeys::RightButton);
+  Release();
+  Release(ZKeys::RightButton);
+  EXPECT_EQ(probe.TakeLog(), "down up ");
+  RightClick(probe);
+  EXPECT_EQ(probe.TakeLog(), "down up ");
+}
+
 TEST_F(WindowSystemTest, InputHandlingCanBeSwitchedOff) {
   WindowSystem().SetInputHandling(false, true);
   Click(probe);

@@ -67,8 +67,15 @@ TEST_F(ValueControls, GesturesMoveByTheirRates) {
     };
     const Spot grip = Grip(c.control);
     const auto drag = [&](uint8_t keys) { return change([&] { Drag(grip, {5, -10}, keys, 5); }); };
+    const auto dragWithBothButtons = [&] {
+      Press(grip);
+      RightClick(grip);
+      MoveBy({5, -10});
+      Release();
+    };
     if (!std::isnan(c.drag)) {
       EXPECT_NEAR(drag(0), c.drag, 1e-9);
+      EXPECT_NEAR(change(dragWithBothButtons), c.drag, 1e-9) << "a tense hand resets nothing";
     }
     EXPECT_NEAR(drag(ZKeys::Ctrl), c.fineDrag, 1e-9);
     EXPECT_NEAR(drag(ZKeys::MiddleButton), c.middleDrag, 1e-9);
