@@ -29,8 +29,9 @@ const ZEnumNames& NamesOf(ZChannelMode);
 /// Channels are addressed by slot: bus * 8 + channel, 16 buses at most. Bus 0 is the main signal, the others are
 /// side-chains.
 ///
-/// Locks, in this order: processingLock, editorLock, channelCountLock. The audio thread tries the first, and waits only
-/// for the last, under which everyone else merely copies or swaps. While a host renders offline it waits for both.
+/// Locks, in this order: processingLock, editorLock, channelCountLock. The audio thread has little patience with the
+/// first, and waits only for the last, under which everyone else merely copies or swaps. While a host renders offline
+/// it waits for both.
 class ZAudioPlugin : public ZMIDIProcessor {
  public:
   static constexpr int BusStride = 8;
@@ -70,7 +71,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
   // A host's adapter holds processingLock while it hands over the changes that a block begins with, and for the block.
 
   /// Takes the lock. False: the plug-in is being prepared, and the block is silent; offline it waits instead.
-  bool LockForBlock() { return processingLock.Lock(offline ? NoTimeout : 0) == 0; }
+  bool LockForBlock();
   /// Call after delivering parameter changes. Offline, it waits for the work that they and earlier blocks left to the
   /// worker. It releases processingLock meanwhile, so the caller must hold that exactly once, and no other lock.
   void CatchUp();

@@ -9,6 +9,9 @@
 // Everything happens in buffers of our own: hosts may pass the same buffer as input and output, or one for two
 // channels.
 
+#include <chrono>
+#include <thread>
+
 #include "dsp/math/flush_denormals.h"
 #include "dsp/math/sanitize.h"
 #include "dsp/math/vector_ops.h"
@@ -23,6 +26,19 @@ double GetQuartersPerFrame(const ZHostTime& time, double sampleRate) {
 }
 
 }  // namespace
+
+bool ZAudioPlugin::LockForBlock() {
+  if (processingLock.Lock(offline ? NoTimeout : 0) == 0) return true;
+  // Other settings take their place within a fifth of a millisecond. If no block waited for that, one click on a slot
+  // in twenty would leave a hole in the sound.
+  using namespace std::chrono_literals;
+  const auto end = std::chrono::steady_clock::now() + 500us;
+  do {
+    std::this_thread::sleep_for(20us);
+    if (processingLock.TryLock()) return true;
+  } while (std::chrono::steady_clock::now() < end);
+  return false;
+}
 
 void ZAudioPlugin::CatchUp() {
   if (!offline) return;

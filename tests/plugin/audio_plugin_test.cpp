@@ -153,6 +153,30 @@ TEST(AudioPlugin, IsSilentWhileBusyOrUnprepared) {
   EXPECT_EQ(plugin.calls, 0);
 }
 
+// Settings are replaced quickly, and blocks come at any time.
+TEST(AudioPlugin, ABlockOutlastsAShortHoldOfItsLock) {
+  constexpr int Holds = 50;
+  TestPlugin plugin;
+  int played = 0;
+  for (int i = 0; i < Holds; i++) {
+    std::atomic<bool> isHeld = false, begins = false;
+    std::thread holder([&] {
+      const ZSynchronizerGuard hold(plugin.processingLock);
+      isHeld = true;
+      while (!begins) std::this_thread::yield();
+      std::this_thread::sleep_for(std::chrono::microseconds(50));
+    });
+    while (!isHeld) std::this_thread::yield();
+    begins = true;
+    if (plugin.LockForBlock()) {
+      played++;
+      plugin.processingLock.Unlock();
+    }
+    holder.join();
+  }
+  EXPECT_GE(played, Holds / 5);  // a busy machine stretches some of them
+}
+
 TEST(AudioPlugin, KeepsFailuresFromTheHost) {
   TestPlugin plugin;
   plugin.InitProcessing();
