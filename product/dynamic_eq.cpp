@@ -334,8 +334,10 @@ void ZDynamicEqProcessor::Arrange() {
   lanes.Watch(metered >= 0 && metered < RecordCount ? &records[metered] : nullptr);
   monitored = -1;
   hearsSideChain = false;
-  lastLowSlope = lastGuarded = -1;
+  lastLowSlope = -1;
   const int liftingBefore = std::exchange(lastLifting, -1);
+  bool hasDynamics = false;
+  limitsDynamics = false;
   int count = 0;
   for (int i = 0; i < RecordCount; i++) {
     if (!isUsed[i]) continue;
@@ -343,27 +345,28 @@ void ZDynamicEqProcessor::Arrange() {
     if (band.monitored && monitored < 0) monitored = i;
     hearsSideChain |= band.sideChain;
     if (IsLowSlope(i)) lastLowSlope = count;
-    if (MayBang(i)) lastGuarded = count;
-    if (MayBang(i) && swells[i / RecordsPerBand].lift > Far) lastLifting = i;
+    hasDynamics |= records[i].isDynamic;
+    limitsDynamics |= hasDynamics && !IsLowSlope(i) && swells[i / RecordsPerBand].isFar;
+    if (IsLowSlope(i) && swells[i / RecordsPerBand].lift > Far) lastLifting = i;
     active[count++] = i;
   }
   activeCount = count;
+  lastGuarded = limitsDynamics ? count - 1 : lastLowSlope;
+  if (limitsDynamics) lastLifting = RecordCount;
   for (int i = std::max(liftingBefore, 0); i < lastLifting; i++)
-    if (isUsed[i] && records[i].isDynamic && !MayBang(i)) GuardFromNow(i);
+    if (isUsed[i] && records[i].isDynamic && !IsLowSlope(i)) GuardFromNow(i);
   ArrangeLanes();
 }
 
 void ZDynamicEqProcessor::ArrangeLanes() {
   const int count = activeCount;
   lastingLanes = -1;
-  bool isGuarded = false;  // what a guard hears must be complete
   for (int i = count - 1, inRow = 0; i >= 0; i--) {
     const int index = active[i];
-    isGuarded |= MayBang(index);
     const bool fits =
         GetChannelCount() == 2 && !settings[index / RecordsPerBand].sideChain && BandLanes::Fits(records[index]);
     laneCounts[i] = inRow = fits ? std::min(inRow + 1, BandLanes::Width) : 0;
-    if (fits) lastingLanes = i + inRow == count && !isGuarded ? i : -1;
+    if (fits) lastingLanes = i + inRow == count && !limitsDynamics ? i : -1;
   }
   // Filled lanes go on only with the same records.
   if (!lanes.IsRunning()) return;
@@ -390,10 +393,7 @@ void ZDynamicEqProcessor::BuildBand(int band, bool jumps) {
   for (int i = 0; i < RecordsPerBand; i++)
     if (isUsed[first + i] && !isWanted[i]) EndRecord(first + i, jumps);
   rumbles[band] = settings[band].GetRumble();
-  const bool wasGuarded = MayBang(first);
   swells[band] = settings[band].GetSwell();
-  for (int i = first; i < first + RecordsPerBand; i++)
-    if (!wasGuarded && MayBang(i) && isUsed[i] && records[i].isDynamic) GuardFromNow(i);
   traceSeconds[band] = settings[band].GetTraceSeconds();
   bandGuards[band].SetTraceSeconds(traceSeconds[band]);
 }

@@ -21,8 +21,8 @@
 // volume down behind the last band: between two bands that would add traces of its own. WakeGuards wakes them all,
 // whatever moves.
 //
-// The dynamics of such bands, and of any band before them, may move at any time. So a DynamicsGuard compares each of
-// them with the same band at a gain that stands still, and with them all low slopes and copies that lift far behind.
+// The dynamics of such bands, and of any band before them, may move at any time. So a DynamicsGuard lets the same bands
+// run with gains that stand still, and compares the two behind each low slope and behind the last band.
 //
 // At rest nothing else of this runs. Only the level of bands that lift far is followed, so that they may be as loud
 // again after a movement, or when all filters begin anew.
@@ -262,11 +262,10 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void RunFixed(int first, int last, float* const* samples, int frames, GetStates&& getStates);
   /// After ProcessFixed, behind a guarded record with dynamics.
   void GuardFixed(int first, int last, float* const* outputs, int frames);
-  /// By the DynamicsGuard, when it has heard the record.
-  void LimitDynamics(int index, float* const* outputs, int frames);
-  /// The record between these that the guard limits behind all of them; negative for none. One that lifts more than the
-  /// bass comes before low slopes.
-  int FindGuarded(int first, int last) const;
+  /// By the DynamicsGuard, when it has heard the low slope.
+  void LimitLowDynamics(int slope, float* const* outputs, int frames);
+  /// The same behind the last band.
+  void LimitDynamics(float* const* outputs, int frames);
   static const ZAudioFilters::Taps* GetOrigin(const PassFilter& filter) {
     return filter.isMoving ? filter.origin.data() : nullptr;
   }
@@ -296,10 +295,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void ReportLevel(int first, int last, double level, int frames);
   void ReportGain(int first, int last, double lowest, double highest, int frames);
   bool IsLowSlope(int index) const { return settings[index / RecordsPerBand].kind == FilterKind::LowSlope; }
-  /// The record can make a bang of what a gain that moves leaves there, or in a band before.
-  bool MayBang(int index) const { return IsLowSlope(index) || swells[index / RecordsPerBand].isFar; }
   /// The DynamicsGuard must hear the record's dynamics: it, or a band behind, lifts far what they leave.
-  bool NeedsGuard(int index) const { return MayBang(index) || index < lastLifting; }
+  bool NeedsGuard(int index) const { return IsLowSlope(index) || index < lastLifting; }
   bool IsMetered(int index) const { return index == metered; }
   void MeterLanes(int frames);
 
@@ -316,9 +313,10 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   int playedMonitor = -1;            // follows `monitored` when its volume has reached 0
   float monitorVolume = 1;
   bool hearsSideChain = false;
-  int lastLowSlope = -1;  // its place in `active`; negative for none
-  int lastGuarded = -1;   // the same for the last record that MayBang
-  int lastLifting = -1;   // the last such record that lifts far, as an index
+  int lastLowSlope = -1;        // its place in `active`; negative for none
+  bool limitsDynamics = false;  // behind the last band: copies lift far what the dynamics of a record leave
+  int lastGuarded = -1;         // the last place that the DynamicsGuard must hear
+  int lastLifting = -1;         // dynamics of the records before this one leave what is lifted far
   ZRelaxed<int> activeCount = 0;
   ZRelaxed<bool> hasMovingGain = false;
 

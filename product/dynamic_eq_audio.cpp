@@ -267,23 +267,20 @@ void ZDynamicEqProcessor::ProcessJoined(const float* const* sideChain, float* co
   while (next < end) {
     int last = next + laneCounts[next];
     if (IsWorthwhile(next, last, frames)) {
-      const int guarded = FindGuarded(next, last);
-      const bool needsGuard = guarded >= 0 || NeedsGuard(active[next]);
+      const bool needsGuard = NeedsGuard(active[next]);
       if (needsGuard) {
         dynamicsGuard.Join(outputs, frames);
         for (int i = next; i < last; i++) dynamicsGuard.Run(active[i], records[active[i]], frames);
       }
       ProcessLanes(next, last, outputs, frames);
-      if (guarded >= 0)
-        dynamicsGuard.Limit(guarded, records[guarded], false, outputs, frames);
-      else if (needsGuard)
-        dynamicsGuard.Leave(outputs, frames);
+      if (needsGuard) dynamicsGuard.Leave(outputs, frames);
     } else {
       last = next + 1;
       ProcessDynamic(active[next], GetDetectorSource(active[next], sideChain, outputs), outputs, frames);
     }
     next = ProcessFixed(last, end, outputs, frames);
   }
+  LimitDynamics(outputs, frames);
 }
 
 void ZDynamicEqProcessor::ProcessPassFilter(int stage, PassFilter& filter, PassFilterStates ChannelState::*states,
@@ -389,6 +386,7 @@ void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* 
     guard.Process(outputs, frames, guardedParts, run);
   }
   runWaiting();
+  LimitDynamics(outputs, frames);
   guardedParts.Take(outputs, frames);
   joinsSound = false;
   fades.Advance(frames);
@@ -481,24 +479,23 @@ int ZDynamicEqProcessor::ProcessFixed(int first, int end, float* const* outputs,
 void ZDynamicEqProcessor::GuardFixed(int first, int last, float* const* outputs, int frames) {
   dynamicsGuard.RunStatic(
       [&](float* const* samples, auto getStates) { RunFixed(first, last, samples, frames, getStates); });
-  const int guarded = FindGuarded(first, last);
-  if (guarded < 0) return;
-  dynamicsGuard.Join(outputs, frames);
-  LimitDynamics(guarded, outputs, frames);
+  for (int i = last - 1; i >= std::max(first, 0); i--) {
+    if (!IsLowSlope(active[i])) continue;
+    dynamicsGuard.Join(outputs, frames);
+    return LimitLowDynamics(active[i], outputs, frames);
+  }
 }
 
-void ZDynamicEqProcessor::LimitDynamics(int index, float* const* outputs, int frames) {
+void ZDynamicEqProcessor::LimitLowDynamics(int slope, float* const* outputs, int frames) {
   // What a movement leaves in the still sound must not allow a bang.
-  if (rumbleGuard.IsActive() && IsLowSlope(index))
-    rumbleGuard.LimitUnheard(index, dynamicsGuard.GetStillSamples().data(), frames);
-  dynamicsGuard.Limit(index, records[index], IsLowSlope(index), outputs, frames);
+  if (rumbleGuard.IsActive()) rumbleGuard.LimitUnheard(slope, dynamicsGuard.GetStillSamples().data(), frames);
+  dynamicsGuard.LimitLow(slope, records[slope], outputs, frames);
 }
 
-int ZDynamicEqProcessor::FindGuarded(int first, int last) const {
-  int guarded = -1;
-  for (int i = first; i < std::min(last, lastGuarded + 1); i++)
-    if (MayBang(active[i]) && (guarded < 0 || !IsLowSlope(active[i]) || IsLowSlope(guarded))) guarded = active[i];
-  return guarded;
+void ZDynamicEqProcessor::LimitDynamics(float* const* outputs, int frames) {
+  if (!limitsDynamics || !dynamicsGuard.IsRunning()) return;
+  dynamicsGuard.Join(outputs, frames);
+  dynamicsGuard.LimitAll(outputs, frames);
 }
 
 void ZDynamicEqProcessor::Detect(int index, int channel, const float* source, float* destination, int frames) {
@@ -524,8 +521,8 @@ void ZDynamicEqProcessor::ProcessDynamic(int index, const float* const* source, 
     dynamicsGuard.Run(index, record, frames);
   }
   MoveGains(index, source, outputs, frames);
-  if (MayBang(index))
-    LimitDynamics(index, outputs, frames);
+  if (IsLowSlope(index))
+    LimitLowDynamics(index, outputs, frames);
   else if (needsGuard)
     dynamicsGuard.Leave(outputs, frames);
   record.motion.Advance(record, frames);

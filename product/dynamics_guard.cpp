@@ -11,9 +11,9 @@ using namespace ZAudioFilters;
 
 namespace {
 
-constexpr double Edge = 400;    // Hz; where the low sounds end. Several slopes together lift far up to there
-constexpr double Highest = 4;   // the limit, as a factor of the still sound's level
-constexpr double Decay = -150;  // dB a second, of levels
+constexpr double Edge = 400;   // Hz; where the low sounds end. Several slopes together lift far up to there
+constexpr double Highest = 4;  // the limit, as a factor of the still sound's level
+constexpr double Decay = -150, FastDecay = -1000;  // dB a second, of levels
 constexpr double SmoothingSeconds = 0.001;
 constexpr double Whole = 1 - 1e-6, NearlySilent = 1e-15;
 
@@ -27,9 +27,10 @@ bool IsNarrowShelf(const BandRecord& record) {
 }  // namespace
 
 DynamicsGuard::DynamicsGuard(double sampleRate, int recordCount, int channelCount)
-    : watches(recordCount * channelCount), still(channelCount), lowest(channelCount) {
+    : watches(recordCount * channelCount), limits(channelCount), still(channelCount), lowest(channelCount) {
   if (!(sampleRate > 0)) return;
   decay = std::pow(10, Decay / 20 / sampleRate);
+  fastDecay = std::pow(10, FastDecay / 20 / sampleRate);
   smoothing = std::min(1 / (SmoothingSeconds * sampleRate), 1.0);
   DesignHighPass(highPass, Edge, sampleRate, HighPassType::HP36);
 }
@@ -55,6 +56,7 @@ void DynamicsGuard::MoveStates(int index, const BandRecord& record) {
 
 void DynamicsGuard::ResetChannel(int channel) {
   for (size_t i = channel; i < watches.size(); i += still.size()) watches[i] = {};
+  limits[channel] = {};
 }
 
 void DynamicsGuard::Join(const float* const* samples, int frames) {
@@ -89,24 +91,42 @@ void DynamicsGuard::Run(int index, const BandRecord& record, int frames) {
   if (IsNarrowShelf(record)) run(lowest, record.dynamics.GetLowestGain(), [](Watch& w) { return w.lowest.data(); });
 }
 
-void DynamicsGuard::Limit(int index, const BandRecord& record, bool onlyLow, float* const* samples, int frames) {
-  float rest[MaximumFrames] = {};
+double DynamicsGuard::Follow(Limit& limit, double still, double heard, double heardDecay) const {
+  limit.allowed = std::max(limit.allowed * decay, Highest * still);
+  limit.heard = std::max(limit.heard * heardDecay, std::abs(heard));
+  const double part = GetLimitingFactor(limit.heard / (limit.allowed + NearlySilent));
+  limit.part = part < limit.part ? part : limit.part + (part - limit.part) * smoothing;
+  return limit.part;
+}
+
+void DynamicsGuard::LimitLow(int index, const BandRecord& record, float* const* samples, int frames) {
+  float rest[MaximumFrames];
   const int channelCount = static_cast<int>(still.size());
   for (int c = 0; c < channelCount; c++) {
     if (!record.ActsOn(c, channelCount)) continue;
-    Watch& w = watches[index * channelCount + c];
-    if (onlyLow) RunBiquadCascade(highPass.Sections(), w.highPass, samples[c], rest, frames);
+    Watch& watch = watches[index * channelCount + c];
+    Limit limit = watch.limit;
+    RunBiquadCascade(highPass.Sections(), watch.highPass, samples[c], rest, frames);
     for (int i = 0; i < frames; i++) {
-      const double limited = double(samples[c][i]) - rest[i];
-      const float level = std::max(std::abs(still[c][i]), onlyLow ? 0 : std::abs(lowest[c][i]));
-      w.allowed = std::max(w.allowed * decay, Highest * level);
-      w.heard = std::max(w.heard * decay, std::abs(limited));
-      const double part = GetLimitingFactor(w.heard / (w.allowed + NearlySilent));
-      w.part = part < w.part ? part : w.part + (part - w.part) * smoothing;
-      if (w.part < Whole) samples[c][i] = static_cast<float>(rest[i] + limited * w.part);
+      const double low = double(samples[c][i]) - rest[i];
+      const double part = Follow(limit, std::abs(still[c][i]), low, decay);
+      if (part < Whole) samples[c][i] = static_cast<float>(rest[i] + low * part);
     }
+    watch.limit = limit;
   }
   Leave(samples, frames);
+}
+
+void DynamicsGuard::LimitAll(float* const* samples, int frames) {
+  for (size_t c = 0; c < still.size(); c++) {
+    Limit limit = limits[c];
+    for (int i = 0; i < frames; i++) {
+      const double part =
+          Follow(limit, std::max(std::abs(still[c][i]), std::abs(lowest[c][i])), samples[c][i], fastDecay);
+      if (part < Whole) samples[c][i] = static_cast<float>(samples[c][i] * part);
+    }
+    limits[c] = limit;
+  }
 }
 
 void DynamicsGuard::Leave(const float* const* samples, int frames) {

@@ -216,6 +216,7 @@ TEST_F(DynamicEqualizer, FastDynamicsLiftOnlyWhatIsThere) {
     double nextCopies = 0;  // of that, which is a peak behind another peak
     bool moves = false;     // a third one, meanwhile
     double step = 0;        // dB that the band's own gain moves by, just before
+    double highPass = 0;    // Hz; another band behind, whose copies take off what stands
   } cases[] = {{Slope, 76, 54, 22, 19, 0.001, 0, 0, 0},
                {Slope, 62, 45, 18, 16, 0.004, 2, 0.65, 0},
                {Slope, 376, 25, 16, 17, 0.01, 0, 0, 18},
@@ -230,7 +231,8 @@ TEST_F(DynamicEqualizer, FastDynamicsLiftOnlyWhatIsThere) {
                {Slope, 62, 45, 18, 16, 0.004, 2, 0.65, 0, 0, true},
                {Slope, 376, 25, 16, 17, 0.01, 0, 0, 18, 0, true},
                {Slope, 383, 26, 23, 14, 0.002, 2, 0, 17, 0, false, -6},
-               {Slope, 20, 30, 12, 12, 0.001, 2, 0, 12, 0, false, 6}};
+               {Slope, 20, 30, 12, 12, 0.001, 2, 0, 12, 0, false, 6},
+               {DynamicBandType::LowShelfHO, 354, 4959, 6.2, 17.8, 0.004, 1, 0.87, 0, 0, false, 0, 2858}};
   for (const auto& c : cases) {
     const auto play = [&](double gain, double depth) {
       BandPoint& band = AddBand(3, c.hertz, gain, depth);
@@ -247,6 +249,12 @@ TEST_F(DynamicEqualizer, FastDynamicsLiftOnlyWhatIsThere) {
       next.Type = static_cast<int>(c.nextCopies == 0 ? Slope : c.type);
       next.HarmonicsDepth = c.nextCopies;
       next.HarmonicsSemitones = 2;
+      if (c.highPass > 0) {
+        BandPoint& last = AddBand(6, c.highPass, 0, 0);
+        last.Type = static_cast<int>(DynamicBandType::HighPass);
+        last.HarmonicsDepth = 0.8;
+        last.HarmonicsSemitones = 4;
+      }
       equalizer.beginsFile = true;  // each sound begins anew
       equalizer.SetProcessing(Rate, 1);
       equalizer.UpdateFilters();
@@ -270,8 +278,9 @@ TEST_F(DynamicEqualizer, FastDynamicsLiftOnlyWhatIsThere) {
     const auto getEnd = [](const std::vector<float>& sound) { return GetPeak(std::span(sound).last(9600)); };
     const std::vector<float> moving = play(c.gain, c.depth);
     const float highest = getEnd(play(c.gain + c.depth, 0));
-    EXPECT_LT(GetPeak(std::span(moving).subspan(Start)), 10 * std::max(1.f, highest)) << c.tone << " Hz";
-    if (c.tone <= 30 || (c.type != Slope && c.next == 0)) {
+    const float steady = c.highPass > 0 ? getEnd(moving) : highest;
+    EXPECT_LT(GetPeak(std::span(moving).subspan(Start)), 10 * std::max(1.f, steady)) << c.tone << " Hz";
+    if (c.tone <= 30 || (c.type != Slope && c.next == 0 && c.highPass == 0)) {
       EXPECT_NEAR(getEnd(moving) / highest, 1, 0.02) << c.tone << " Hz";
     }
   }
