@@ -127,6 +127,10 @@ bool ZWindowSystemState::MayMeanHiddenWindow(ZWindowDescriptor& window, const Ra
   return !isOfItsOwn || lastHidden.area.Contains(box.x + input.position.x, box.y + input.position.y);
 }
 
+bool ZWindowSystemState::HasPressedMovedFrom(ZPoint point) const {
+  return pressed && pressed->IsShowing() && !pressed->StyleHitTest(point) && !pressed->StyleHitTest(pressPoint);
+}
+
 // The display often reports no loss of focus for a press on the host, so every press outside the active window counts.
 void ZWindowSystemState::AnyPress(WindowEvents* underPointer) {
   ZControl* window = ZWindowDescriptor::WindowOf(underPointer);
@@ -206,7 +210,10 @@ bool ZWindowDescriptor::MouseInput(const RawInput& input) {
     if (IsActivating(input)) system.rightIsMeant = !(input.keys & RawInput::Left);
     if (!system.rightIsMeant) return true;
   }
-  if (input.type == Type::Press) system.lastPress = system.inputCount;  // also if it only closes a menu
+  if (input.type == Type::Press) {
+    system.lastPress = system.inputCount;  // also if it only closes a menu
+    system.pressed = nullptr;
+  }
   if (!AdmitsMouse(input)) {
     if (alive && shown) window.RefreshCursor();
     return false;
@@ -218,6 +225,12 @@ bool ZWindowDescriptor::MouseInput(const RawInput& input) {
   // A drag still gets its release.
   const bool mayBeIgnored = input.type != Type::Move && input.type != Type::DoubleClick && system.captured != &window;
   if (mayBeIgnored && system.MayMeanHiddenWindow(*this, input)) return true;
+  const ZPoint point{input.position.x, input.position.y};
+  if (input.type == Type::Press) {
+    system.pressed = window.FindDeepestChildAt(point);
+    system.pressPoint = point;
+  }
+  if (input.type == Type::DoubleClick && system.HasPressedMovedFrom(point)) return true;
   ZSystemEvent event{.Type = GetMouseKind(input),
                      .X = input.position.x,
                      .Y = input.position.y,

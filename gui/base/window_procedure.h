@@ -32,6 +32,9 @@ struct ZWindowSystemState final : DisplayEvents {
   /// Whether the mouse input comes so soon after a window was hidden that it may have been meant for that window, or
   /// has itself closed it. Who closes a dialog with Enter can click beside it at once.
   bool MayMeanHiddenWindow(ZWindowDescriptor& window, const RawInput& input) const;
+  /// Whether the first half of a double click at a point has moved away what it was on, as the arrows of a panel do. The
+  /// second half isn't meant for what has come there.
+  bool HasPressedMovedFrom(ZPoint point) const;
 
   void AnyPress(WindowEvents* underPointer) override;
   void FocusMoved(WindowEvents* window) override;
@@ -51,6 +54,8 @@ struct ZWindowSystemState final : DisplayEvents {
   uint64_t inputCount = 0;       // so far; the count is each input's number
   uint64_t presentInput = 0;     // the number of the input that is being handled; 0 for none
   uint64_t lastPress = 0;        // the number of the last press, or of the first half of a double click
+  ZControlRef<> pressed;         // what that press was on, unless it was ignored,
+  ZPoint pressPoint;             // and where in its window
   struct {
     ZRect area;                 // on the screen
     uint64_t closingInput = 0;  // the number of the input that has closed the window; 0 for none

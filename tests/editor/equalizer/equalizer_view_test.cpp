@@ -539,6 +539,12 @@ TEST_F(EqualizerEditor, CollapsedPanelsAreSettingsAndGiveTheirHeightToTheGraph) 
   Effect().bandsPanelCollapsed = false;  // as a load does
   Tick();
   EXPECT_FALSE(Get("Bands").IsCollapsed());
+
+  Graph().SetView({0, 1, 0.8, 1});
+  Click(Get("Bands/CaptionPanel/Collapse"));
+  EXPECT_TRUE(Get("Bands").IsCollapsed());
+  PressAgain();
+  EXPECT_EQ(Graph().GetView().MinY, 0.8) << "a double click on the arrows also scrolled what came under the pointer";
 }
 
 TEST_F(EqualizerEditor, AreasButtonLeadsToTheAreasWindow) {
