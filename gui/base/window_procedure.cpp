@@ -136,7 +136,8 @@ void ZWindowSystemState::AnyPress(WindowEvents* underPointer) {
   ZControl* window = ZWindowDescriptor::WindowOf(underPointer);
   pressWasBlocked = window && window->TopLevel.GetBlockingDialog();
   lastInputWasKey = false;
-  if (captured) return;  // a second button during a drag
+  if (captured) return;           // a second button during a drag
+  presentInput = inputCount + 1;  // the press itself comes next
   if (!window || window != active) LeaveActiveWindow(window);
 }
 

@@ -153,6 +153,21 @@ TEST_F(WindowSystemTest, PressBesideAWindowThatAKeyHasClosedCountsAtOnce) {
   }
 }
 
+TEST_F(WindowSystemTest, OnlyThePressThatClosesADialogIsSwallowed) {
+  window.TopLevel.SetWindowRect({0, 0, 400, 300});
+  ProbeWindow dialog;
+  dialog.TopLevel.ShowModeless(&window);
+  dialog.TopLevel.SetWindowRect({100, 100, 200, 200});
+  for (const int x : {50, 350}) {
+    GetDisplay().QueueMoveTo(GetNative(window).handle, {x, 50}, 0);
+    for (const auto type : {RawInput::Type::Press, RawInput::Type::Release})
+      GetDisplay().QueueMouse({.type = type, .button = RawInput::Left});
+  }
+  Settle();
+  EXPECT_FALSE(dialog.TopLevel.IsShown());
+  EXPECT_EQ(probe.TakeLog(), "down up ") << "the second, which a busy machine delivers at once";
+}
+
 TEST_F(WindowSystemTest, MouseWorksWeeksAfterAWindowWasHidden) {
   ProbeWindow other(&window);
   Show(other);
