@@ -165,7 +165,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::TransferSettings(const ZStoreRecord
   effect->WriteParameters(old);
 
   // Blocks are silent from here on: none hears half of the old settings and half of the new ones.
-  ZSynchronizerGuard holdProcessing(processingLock);
+  const BlockGap gap(*this);
   ZSynchronizerGuard holdEditor(editorLock);
   TakeTimedParameters();
   RestoreModulatedParameters();  // what the new settings don't hold stays as the user has it

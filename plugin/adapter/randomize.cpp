@@ -36,7 +36,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::GenerateRandomSettings(double amoun
   {
     ZSynchronizerGuard hold(stateLock);
     EndWork();
-    ZSynchronizerGuard holdProcessing(processingLock);
+    const BlockGap gap(*this);
     ZSynchronizerGuard holdEditor(editorLock);
     RestoreModulatedParameters();
     for (AutomationAdapter* adapter : GetAutomationAdapters()) adapter->Randomize(amount);
@@ -130,7 +130,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::RandomizeBank(int multiParameter, i
   {
     // One short silence: no block hears the trial settings, and the host is called only afterwards.
     ZSynchronizerGuard hold(stateLock);
-    ZSynchronizerGuard holdProcessing(processingLock);
+    const BlockGap gap(*this);
     isInTrial = true;
     const struct Trial {
       ~Trial() { isInTrial = false; }

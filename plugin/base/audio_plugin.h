@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <memory>
+#include <thread>
 #include <vector>
 
 #include "core/base/list.h"
@@ -29,9 +30,8 @@ const ZEnumNames& NamesOf(ZChannelMode);
 /// Channels are addressed by slot: bus * 8 + channel, 16 buses at most. Bus 0 is the main signal, the others are
 /// side-chains.
 ///
-/// Locks, in this order: processingLock, editorLock, channelCountLock. The audio thread has little patience with the
-/// first, and waits only for the last, under which everyone else merely copies or swaps. While a host renders offline
-/// it waits for both.
+/// Locks, in this order: processingLock, editorLock, channelCountLock. The audio thread tries the first, and waits only
+/// for the last, under which everyone else merely copies or swaps. While a host renders offline it waits for both.
 class ZAudioPlugin : public ZMIDIProcessor {
  public:
   static constexpr int BusStride = 8;
@@ -71,7 +71,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
   // A host's adapter holds processingLock while it hands over the changes that a block begins with, and for the block.
 
   /// Takes the lock. False: the plug-in is being prepared, and the block is silent; offline it waits instead.
-  bool LockForBlock();
+  bool LockForBlock() { return processingLock.Lock(offline ? NoTimeout : 0) == 0; }
   /// Call after delivering parameter changes. Offline, it waits for the work that they and earlier blocks left to the
   /// worker. It releases processingLock meanwhile, so the caller must hold that exactly once, and no other lock.
   void CatchUp();
@@ -233,6 +233,19 @@ class ZAudioPlugin : public ZMIDIProcessor {
   /// After a state was loaded: the next block takes its values at once instead of ramping to them.
   void ResetInterpolation() { resetInterpolation = true; }
 
+  /// Holds processingLock while settings are replaced. Blocks that come meanwhile are silent, so it begins right behind
+  /// one, when the next is furthest away. It may be nested.
+  class BlockGap {
+   public:
+    explicit BlockGap(ZAudioPlugin& plugin);
+    ~BlockGap() { plugin.processingLock.Unlock(); }
+    BlockGap(const BlockGap&) = delete;
+    BlockGap& operator=(const BlockGap&) = delete;
+
+   private:
+    ZAudioPlugin& plugin;
+  };
+
   ZLock processingLock;
   ZLock editorLock;
   ZLock channelCountLock;
@@ -365,9 +378,10 @@ class ZAudioPlugin : public ZMIDIProcessor {
   std::vector<Parameter> parameters, temporaryParameters;  // by identifier
   std::vector<ZRelaxed<double>> hostValues;                // the same
   std::shared_ptr<const ZParameterNames> names = std::make_shared<ZParameterNames>();
-  std::vector<Ramp> ramps;             // under channelCountLock
-  std::vector<RampWatch> rampWatches;  // one for each ramp; apart, since every block reads them all
-  bool isInBlock = false;              // under channelCountLock: whoever reads true is the audio thread
+  std::vector<Ramp> ramps;                         // under channelCountLock
+  std::vector<RampWatch> rampWatches;              // one for each ramp; apart, since every block reads them all
+  std::atomic<std::thread::id> lastBlockThread{};  // that of the last block, none since the last BlockGap
+  bool isInBlock = false;                          // under channelCountLock: whoever reads true is the audio thread
   std::atomic<bool> editorsNeedUpdate{false};
   std::atomic<bool> resetInterpolation{true};
 

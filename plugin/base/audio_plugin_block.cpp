@@ -27,17 +27,15 @@ double GetQuartersPerFrame(const ZHostTime& time, double sampleRate) {
 
 }  // namespace
 
-bool ZAudioPlugin::LockForBlock() {
-  if (processingLock.Lock(offline ? NoTimeout : 0) == 0) return true;
-  // Other settings take their place within a fifth of a millisecond. If no block waited for that, one click on a slot
-  // in twenty would leave a hole in the sound.
+ZAudioPlugin::BlockGap::BlockGap(ZAudioPlugin& plugin) : plugin(plugin) {
   using namespace std::chrono_literals;
-  const auto end = std::chrono::steady_clock::now() + 500us;
-  do {
-    std::this_thread::sleep_for(20us);
-    if (processingLock.TryLock()) return true;
-  } while (std::chrono::steady_clock::now() < end);
-  return false;
+  const std::thread::id none, player = plugin.lastBlockThread.exchange(none);
+  if (player != none && player != std::this_thread::get_id() && !plugin.offline) {
+    const auto end = std::chrono::steady_clock::now() + 50ms;  // longer than most blocks; the host may have stopped
+    while (plugin.lastBlockThread == none && std::chrono::steady_clock::now() < end) std::this_thread::sleep_for(50us);
+  }
+  plugin.processingLock.Lock();
+  plugin.lastBlockThread = none;
 }
 
 void ZAudioPlugin::CatchUp() {
@@ -80,6 +78,7 @@ void ZAudioPlugin::ProcessBlock(const float* const* inputs, float* const* output
     });
     isInBlock = false;
     time.position = position;
+    lastBlockThread.store(std::this_thread::get_id(), std::memory_order_relaxed);
   }
   if (replacing && done < frames) ProcessSilence(outputs, done, frames - done);
 }

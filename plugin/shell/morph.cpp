@@ -27,7 +27,7 @@ void ZSettingsMorph::ReadSlots() {
   {
     ZSynchronizerGuard hold(plugin.stateLock);
     plugin.EndWork();
-    ZSynchronizerGuard holdProcessing(plugin.processingLock);
+    const ZAudioPlugin::BlockGap gap(plugin);
     const int active = plugin.activeSlot;
     backup = ZXMLItem("Preset");
     plugin.TransferSettings({true, backup});

@@ -153,28 +153,34 @@ TEST(AudioPlugin, IsSilentWhileBusyOrUnprepared) {
   EXPECT_EQ(plugin.calls, 0);
 }
 
-// Settings are replaced quickly, and blocks come at any time.
-TEST(AudioPlugin, ABlockOutlastsAShortHoldOfItsLock) {
-  constexpr int Holds = 50;
+// A block that came while settings are replaced would be a hole in the sound.
+TEST(AudioPlugin, SettingsAreReplacedRightBehindABlock) {
   TestPlugin plugin;
-  int played = 0;
-  for (int i = 0; i < Holds; i++) {
-    std::atomic<bool> isHeld = false, begins = false;
-    std::thread holder([&] {
-      const ZSynchronizerGuard hold(plugin.processingLock);
-      isHeld = true;
-      while (!begins) std::this_thread::yield();
-      std::this_thread::sleep_for(std::chrono::microseconds(50));
-    });
-    while (!isHeld) std::this_thread::yield();
-    begins = true;
-    if (plugin.LockForBlock()) {
-      played++;
-      plugin.processingLock.Unlock();
+  plugin.InitProcessing();
+  const auto countBlocks = [&] {
+    const ZSynchronizerGuard hold(plugin.processingLock);
+    return plugin.calls;
+  };
+  std::atomic<bool> isOver = false;
+  std::thread player([&] {
+    TestBlock in(Frames), out(Frames);
+    Fill(out[0], 0);
+    while (!isOver) {
+      plugin.ProcessHostBlock(in, out, Frames);
+      std::this_thread::sleep_for(std::chrono::milliseconds(2));
     }
-    holder.join();
+  });
+  constexpr int Gaps = 10;
+  int behindBlocks = 0;
+  for (int i = 0, before = 0; i < Gaps; i++) {
+    while (countBlocks() == before) std::this_thread::yield();
+    before = countBlocks();
+    const ZAudioPlugin::BlockGap gap(plugin), within(plugin);
+    if (plugin.calls > before) behindBlocks++;
   }
-  EXPECT_GE(played, Holds / 5);  // a busy machine stretches some of them
+  isOver = true;
+  player.join();
+  EXPECT_GE(behindBlocks, Gaps / 2);
 }
 
 TEST(AudioPlugin, KeepsFailuresFromTheHost) {
