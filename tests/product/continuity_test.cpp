@@ -365,12 +365,13 @@ TEST(Continuity, ABassGoesOnWhileABandFarAboveMoves) {
   constexpr int Block = 100, Wave = 1500;  // of 32 Hz
   for (const std::string copies : {"", R"(Harmonics.Depth="0.43" Harmonics.MaxCount="3")"}) {
     Player player(Block);
-    LoadBands(player, R"(<point type="LowSlope" x="2" y="10" )" + copies + R"(/><point type="HighShelf" x="4" y="0"/>)");
+    LoadBands(player,
+              R"(<point type="LowSlope" x="2" y="10" )" + copies + R"(/><point type="HighShelf" x="4" y="0"/>)");
     player.PlayTone(player.Rate / Wave, 0.25);
     const int gain = player.plugin.FindParameterByIdentifier("Equalizer band 2 - Gain 2");
     for (int phase = 0; phase < Wave; phase += Block) {
       player.Play(3);
-      while (player.played.size() % Wave != phase) player.PlayBlock();
+      while (static_cast<int>(player.played.size()) % Wave != phase) player.PlayBlock();
       const double before = player.PlayForPeak(Wave / player.Rate);
       player.plugin.SetParameterFromHost(gain, phase % (2 * Block) == 0 ? 0.6 : 0.5);
       player.Play(0.2);
