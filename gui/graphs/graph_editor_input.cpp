@@ -105,7 +105,8 @@ bool ZGraphEditor::OfferToGraphs(const ZSystemEvent& event) {
 }
 
 bool ZGraphEditor::ProcessKey(const ZSystemEvent& event) {
-  if (event.Ctrl() || event.Alt()) return ZControl::ProcessInput(event);
+  // Hosts use these keys with a modifier, too.
+  if (TopLevel.IsEmbedded() && (event.Ctrl() || event.Alt())) return ZControl::ProcessInput(event);
   if (event.Type == ZSystemEvent::Character) {
     if (event.Char < '0' || event.Char > '9' || !(ZoomerX.IsVisible() || ZoomerY.IsVisible())) return false;
     const double fraction = std::pow(0.75, event.Char == '0' ? 9 : event.Char - '1');

@@ -152,8 +152,11 @@ TEST_F(GraphEditor, WheelAndDigitsZoom) {
   editor.SetFocus();
   Key('3');
   ExpectView({0.21875, 0.78125, 0.21875, 0.78125});
-  Key(ZKeyCode::Up);
-  EXPECT_NEAR(editor.GetView().MinY, 0.21875 + 0.15 * 0.5625, 1e-6);
+  for (const uint8_t keys : {0, +ZKeys::Ctrl}) {
+    const double before = editor.GetView().MinY;
+    Key(ZKeyCode::Up, keys);
+    EXPECT_NEAR(editor.GetView().MinY, before + 0.15 * 0.5625, 1e-6);
+  }
   Key('1');
 
   editor.EnableZoom(true, false);
