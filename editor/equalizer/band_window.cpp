@@ -148,16 +148,21 @@ void ZBandWindow::AddGeneralPanel() {
 
 void ZBandWindow::AddChannelSelector(ZControl& panel) {
   channels = &panel.Add<ZSelector>("Channels");
-  const bool midSide = view.IsMidSide && view.IsMidSide();
-  using Texts = std::array<const char*, 3>;
-  for (const char* text : midSide ? Texts{"Mid", "Mid + Side", "Side"} : Texts{"Left", "Left + Right", "Right"})
-    channels->AddItem(Translate(text));
+  NameChannels();
   AddLabeledControl(panel, Translate("Channels"), *channels);
   channels->SetHelp(Translate("<name>Channels</name> defines which channels the band changes."));
   channels->OnNotify.AddHandler(this, [this](auto&) {
     const int selected = channels->GetSelected();
     Edit({{BandField::Left, selected < 2}, {BandField::Right, selected > 0}});
   });
+}
+
+void ZBandWindow::NameChannels() {
+  const bool midSide = view.IsMidSide && view.IsMidSide();
+  channels->SetValue({});  // without the names so far
+  using Texts = std::array<const char*, 3>;
+  for (const char* text : midSide ? Texts{"Mid", "Mid + Side", "Side"} : Texts{"Left", "Left + Right", "Right"})
+    channels->AddItem(Translate(text));
 }
 
 void ZBandWindow::AddDynamicsPanel() {
@@ -202,6 +207,7 @@ void ZBandWindow::AddMeters(ZControl& panel) {
   constexpr int DecibelsPerDivision = 4;
   auto& frame = panel.AddLayout<ZLayoutTop>().Add<ZContainer>("meters");
   frame.SetControlType(ZControlType::Edit);
+  frame.ShrinkToMinimalSize = panel.ShrinkToMinimalSize = true;  // with a single channel
   frame.SetHelp(
       Translate("<name>Meters</name> show the level that the band measures, and the gain that its dynamics add. Drag "
                 "the arrow between them to set the threshold."));
@@ -234,6 +240,12 @@ void ZBandWindow::AddMeters(ZControl& panel) {
   ResetMeters();
   processor->meterBand = band;
   meterTick.EveryTick([this] { meters.UpdateDisplay(); });
+  view.OnChannelsChanged.AddHandler(this, [this](auto& params) {
+    NameChannels();
+    meters.SetChannelCount(params.item);
+    ComputeMinimalSize();
+    UpdateLayout();
+  });
 }
 
 void ZBandWindow::AddHarmonicsPanel() {

@@ -22,6 +22,7 @@ class ZBandWindow final : public ZBandWindowBase {
   void AddTypeButtons();
   void AddGeneralPanel();
   void AddChannelSelector(ZControl& panel);
+  void NameChannels();
   void AddDynamicsPanel();
   void AddMeters(ZControl& panel);
   void AddHarmonicsPanel();

@@ -33,8 +33,10 @@ class ZEqualizerView final : public ZEventTarget {
   ZEqualizerBase& Equalizer;
   ZGraphEditor& GraphEditor;
   const ZValueControlKind ValueControlKind;  // of the band windows
-  /// Whether the two channels are mid and side. Asked when a band window opens; null means left and right.
+  /// Whether the two channels are mid and side. Null means left and right.
   std::function<bool()> IsMidSide;
+  /// The owner fires it with the number of channels when these are others, so that open windows follow.
+  ZCallback<ZOnItemParams<int>> OnChannelsChanged;
 
   /// Fired with the index of each band whose settings differ from those shown so far.
   ZCallback<ZOnItemParams<int>> OnBandChanged;

@@ -70,6 +70,9 @@ void ZProductEditor::CreateEditor(const ZEffectEditorArea& area) {
     const ZChannelMode mode = window.Adapter.channelMode;
     return mode == ZChannelMode::Mono || mode == ZChannelMode::Stereo || mode == ZChannelMode::MonoStereo;
   };
+  window.OnProcessingInitialized.AddHandler(equalizerView.get(), [this](ZAdapterEditor::ProcessingParams& format) {
+    equalizerView->OnChannelsChanged.Fire({{nullptr, equalizerView.get()}, format.channels});
+  });
   window.OnSettingsLoaded.AddHandler(equalizerView.get(), [this](auto&) { equalizerView->Actualise(); });
 
   auto& buttons = graph.AddLayout<ZLayoutTop>();

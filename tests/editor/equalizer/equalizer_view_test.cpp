@@ -7,6 +7,7 @@
 #include "editor/equalizer/band_ranges.h"
 #include "editor/modulation/midi_settings.h"
 #include "editor/shapes/envelope_editor.h"
+#include "editor/shell/channel_modes.h"
 #include "gui/base/caption_button.h"
 #include "gui/graphs/graph_editor.h"
 #include "gui/widgets/button.h"
@@ -427,6 +428,18 @@ TEST_F(EqualizerEditor, BandOnOneChannelGetsASecondCurve) {
   Click({channels, {channels.GetItemRect(2).left + 5, channels.GetItemRect(2).top + 5}});
   EXPECT_NEAR(MeasureGain(Band4Hertz), 0, 0.01) << "the left channel";
   EXPECT_TRUE(hasGreenCurve());
+}
+
+TEST_F(EqualizerEditor, AnOpenBandWindowFollowsTheChannelMode) {
+  ZControl* window = &OpenBandWindow(4);
+  for (const ZChannelMode mode : {ZChannelMode::MonoStereo, ZChannelMode::Left, ZChannelMode::LeftRight}) {
+    SetChannelMode(plugin, mode);
+    Settle();
+    const ZBitmap channels = GetPixels(Find(*window, "settings")), meters = GetPixels(Find(*window, "meters"));
+    window = &OpenBandWindow(4);
+    EXPECT_TRUE(GetPixels(Find(*window, "settings")).GetPixels() == channels.GetPixels()) << static_cast<int>(mode);
+    EXPECT_TRUE(GetPixels(Find(*window, "meters")).GetPixels() == meters.GetPixels()) << static_cast<int>(mode);
+  }
 }
 
 TEST_F(EqualizerEditor, ShiftListensAtThePointerUntilTheButtonIsReleasedOrTheCaptureLost) {
