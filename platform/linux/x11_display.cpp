@@ -97,7 +97,15 @@ X11Window* X11Display::FindReceiver(const XEvent& event) const {
   if (event.type == ClientMessage)
     for (const auto& [id, window] : windows)
       if (window->GetDropHost() == event.xclient.window) return window;
-  return Find(event.xany.window);
+  X11Window* const window = Find(event.xany.window);
+  // On a busy machine, users type into the next text entry before the last one has gone.
+  const bool isKey = event.type == KeyPress || event.type == KeyRelease;
+  return !window && isKey && EditsText() ? windows.begin()->second : window;
+}
+
+// Any window knows, and passes keys on, since only one has the keyboard.
+bool X11Display::EditsText() const {
+  return !windows.empty() && windows.begin()->second->events.EditsText();
 }
 
 // Once `window.events` has been called, the window may be gone.
@@ -143,8 +151,7 @@ void X11Display::ReportAnyPress(Time time) {
 // Such windows leave the keyboard to others. The frames of a window manager are popups too, but with a managed window
 // inside.
 bool X11Display::IsPartOfTyping(const std::vector<Window>& underPointer) {
-  const bool editsText = windows.begin()->second->events.EditsText();  // any window knows, since one has the keyboard
-  if (underPointer.empty() || !editsText) return false;
+  if (underPointer.empty() || !EditsText()) return false;
   for (const Window other : underPointer) {
     if (!x.GetProperty(other, "WM_STATE").type) continue;
     const std::vector<long> hints = x.GetProperty(other, "WM_HINTS").numbers;

@@ -56,6 +56,8 @@ class X11Display final : public NativeDisplay {
  private:
   void Dispatch(XEvent& event);
   X11Window* FindReceiver(const XEvent& event) const;
+  /// Whether the keyboard is in a text of ours.
+  bool EditsText() const;
   bool ReportLostWindow();
   void DispatchToWindow(X11Window& window, XEvent& event);
   void ReportAnyPress(Time time);

@@ -439,6 +439,20 @@ TEST_P(X11Test, SecondHalfOfADoubleClickDoesNotWorkTheDialogThatTheFirstOpened) 
   if (!inTime) GTEST_SKIP() << "the machine is too busy for a double click";
 }
 
+TEST_P(X11Test, TextTypedBeforeTheLastEntryHasGoneIsForTheNext) {
+  RunOnGuiThread([&] { dialog->TopLevel.ShowModeless(editor.get()); });
+  AWAIT(x.FindWindow("Dialog") && x.GetFocus() == x.FindWindow("Dialog"));
+  std::optional<ProbeWindow> next;
+  RunOnGuiThread([&] {  // as on a busy machine
+    x.Key("b");
+    dialog->TopLevel.HideWindow();
+    next.emplace("Next", ZPoint{800, 500}, ZPoint{200, 150});
+    next->TopLevel.ShowModeless(editor.get());
+  });
+  ExpectLog(*next, "+66 'b' -66 ");
+  RunOnGuiThread([&] { next.reset(); });
+}
+
 TEST_P(X11Test, EditorHasTheKeyboardAgainAfterADialog) {
   ClickEditor();
   OpenDialog();
