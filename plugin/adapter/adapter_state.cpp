@@ -165,7 +165,8 @@ void ZAudioEffectPluginToAudioPluginAdapter::TransferSettings(const ZStoreRecord
   effect->WriteParameters(old);
 
   // Blocks are silent from here on: none hears half of the old settings and half of the new ones.
-  const BlockGap gap(*this);
+  const bool isFromHost = loadRest != nullptr;
+  const BlockGap gap(*this, !isFromHost);
   ZSynchronizerGuard holdEditor(editorLock);
   TakeTimedParameters();
   RestoreModulatedParameters();  // what the new settings don't hold stays as the user has it

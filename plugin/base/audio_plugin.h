@@ -234,10 +234,11 @@ class ZAudioPlugin : public ZMIDIProcessor {
   void ResetInterpolation() { resetInterpolation = true; }
 
   /// Holds processingLock while settings are replaced. Blocks that come meanwhile are silent, so it begins right behind
-  /// one, when the next is furthest away. It may be nested.
+  /// one, when the next is furthest away. It may be nested. Without `awaitsBlock` it begins at once: a host may hold its
+  /// blocks back while it hands over a state.
   class BlockGap {
    public:
-    explicit BlockGap(ZAudioPlugin& plugin);
+    explicit BlockGap(ZAudioPlugin& plugin, bool awaitsBlock = true);
     ~BlockGap() { plugin.processingLock.Unlock(); }
     BlockGap(const BlockGap&) = delete;
     BlockGap& operator=(const BlockGap&) = delete;

@@ -27,10 +27,10 @@ double GetQuartersPerFrame(const ZHostTime& time, double sampleRate) {
 
 }  // namespace
 
-ZAudioPlugin::BlockGap::BlockGap(ZAudioPlugin& plugin) : plugin(plugin) {
+ZAudioPlugin::BlockGap::BlockGap(ZAudioPlugin& plugin, bool awaitsBlock) : plugin(plugin) {
   using namespace std::chrono_literals;
   const std::thread::id none, player = plugin.lastBlockThread.exchange(none);
-  if (player != none && player != std::this_thread::get_id() && !plugin.offline) {
+  if (awaitsBlock && player != none && player != std::this_thread::get_id() && !plugin.offline) {
     const auto end = std::chrono::steady_clock::now() + 50ms;  // longer than most blocks; the host may have stopped
     while (plugin.lastBlockThread == none && std::chrono::steady_clock::now() < end) std::this_thread::sleep_for(50us);
   }
