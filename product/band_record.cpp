@@ -262,9 +262,9 @@ HarmonicSeries BandSettings::GetSeries() const {
 }
 
 Rumble BandSettings::GetRumble() const {
-  constexpr double End = 20, Highest = 250;  // Hz
-  constexpr double Farthest = 48;            // dB; no band without copies lifts 20 Hz by more
-  if (kind != FilterKind::LowSlope || harmonics.depth == 0) return {};
+  constexpr double Lowest = 5, End = 20, Highest = 250;  // Hz
+  constexpr double Farthest = 48;                        // dB; no band without copies lifts 20 Hz by more
+  if (kind != FilterKind::LowSlope || !IsAudible()) return {};
   // Each copy rises evenly from half an octave above its frequency down to 20 Hz, where it reaches its gain.
   struct Rise {
     double start, slope;  // log2 of Hz; dB an octave
@@ -283,9 +283,11 @@ Rumble BandSettings::GetRumble() const {
     return lift;
   };
   double edge = std::log2(End);
-  if (getLift(edge) <= Farthest) return {.grows = getLift(edge) > 0};
+  const double lift = getLift(std::log2(Lowest));
+  const bool grows = harmonics.depth != 0 && getLift(edge) > 0;
+  if (getLift(edge) <= Farthest || !grows) return {.grows = grows, .lift = lift};
   while (edge < std::log2(Highest) && getLift(edge) > Farthest) edge += 0.125;
-  return {std::exp2(edge), true};
+  return {.edge = std::exp2(edge), .grows = true, .lift = lift};
 }
 
 Swell BandSettings::GetSwell() const {

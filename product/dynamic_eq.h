@@ -244,6 +244,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void ProcessJoined(const float* const* sideChain, float* const* outputs, int frames, int end);
   /// The slow path during crossfades, and while bands are guarded: what fades, is dynamic or guarded runs by itself.
   void ProcessOneByOne(const float* const* sideChain, float* const* outputs, int frames, int end);
+  /// What the RumbleGuard has to expect of a band.
+  Rumble GetRumble(int band) const;
   const float* const* GetDetectorSource(int index, const float* const* sideChain, float* const* outputs) const {
     return settings[index / RecordsPerBand].sideChain ? sideChain : outputs;
   }

@@ -316,11 +316,21 @@ void ZDynamicEqProcessor::BeginNewStates(int index, const float* const* samples,
   }
 }
 
+Rumble ZDynamicEqProcessor::GetRumble(int band) const {
+  double before = 0, all = 0;
+  for (int other = 0; other < BandCount; other++) {
+    const Rumble& rumble = rumbles[other];
+    const double lift = rumble.grows ? HUGE_VAL : std::max(rumble.lift, 0.0);
+    if (other < band) before += lift;
+    all += lift;
+  }
+  return rumbles[band].Among(before, all);
+}
+
 void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* const* outputs, int frames, int end) {
   // Copies can lift the rounding noise of a filter's output by hundreds of dB. So the other static filters run as one
   // cascade here too. Those before position `done` have run; -1 stands for the pass filters.
   int next = 0, done = -1;
-  int firstSlope = BandCount;  // the first band that is a low slope
   const auto runWaiting = [&] { done = ProcessFixed(done, next, outputs, frames); };
   if (fades.IsFading(HighPassStage, LowPassStage) || highPass.isNew || lowPass.isNew) {
     ProcessPassFilter(HighPassStage, highPass, &ChannelState::highPass, outputs, frames);
@@ -348,12 +358,10 @@ void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* 
     };
     if (rumbleGuard.IsActive() && IsLowSlope(index)) {
       const int band = index / RecordsPerBand;
-      firstSlope = std::min(firstSlope, band);
-      rumbleGuard.Process(band > firstSlope ? rumbles[band].BehindAnother() : rumbles[band], index, outputs, frames,
-                          [&] {
-                            fades.Process(index, outputs, frames, run);
-                            if (dynamicsGuard.IsRunning()) dynamicsGuard.Join(outputs, frames);
-                          });
+      rumbleGuard.Process(GetRumble(band), index, outputs, frames, [&] {
+        fades.Process(index, outputs, frames, run);
+        if (dynamicsGuard.IsRunning()) dynamicsGuard.Join(outputs, frames);
+      });
       // The still sound keeps what the RumbleGuard takes away: else it would hold that with the other sign.
       if (dynamicsGuard.IsRunning()) dynamicsGuard.Leave(outputs, frames);
     } else {

@@ -9,7 +9,9 @@ using namespace ZAudioFilters;
 namespace {
 
 // Limits of the rumble, as factors of the level of the rest. The first leaves steady tones of 20 Hz alone.
-constexpr double Tight = 2.8, Beginning = 100, Open = 2.5e5;
+// A bass that begins after a pause is as good as all rumble at first, so slopes that lift little have a limit that it
+// doesn't reach.
+constexpr double Tight = 2.8, Slight = 8, Beginning = 100, Open = 2.5e5;
 // dB a second. What a movement leaves in the lowest shelf of a slope fades by 80, faster than the limit opens.
 constexpr double Closing = -1000, Opening = 40, Decay = -60;
 constexpr double HoldSeconds = 0.3;   // until what a movement leaves has grown to its full size
@@ -37,7 +39,8 @@ void RumbleGuard::Expect(const Rumble& next, int stage, int frames) {
   Reach& reach = reaches[stage];
   reach.held -= frames;
   if (next.edge >= reach.rumble.edge || reach.held <= 0) reach = {next, longestReach};
-  if (reach.rumble != expected) DesignHighPass(highPass, reach.rumble.edge, sampleRate, reach.rumble.split);
+  if (reach.rumble.edge != expected.edge || reach.rumble.split != expected.split)
+    DesignHighPass(highPass, reach.rumble.edge, sampleRate, reach.rumble.split);
   expected = reach.rumble;
 }
 
@@ -94,7 +97,9 @@ void RumbleGuard::Limit(Watch& watch, const float* input, float* output, int fra
   for (int i = 0; i < frames; i++) {
     most = std::max(most * step, Tight);
     // What runs unheard may be lifted further, so that its traces fade later.
-    const double allowed = input ? most : std::max(most * most / Open, Tight);
+    const double allowed = !input              ? std::max(most * most / Open, Tight)
+                           : expected.isSlight ? std::max(most, Slight)
+                                               : most;
     double sound = output[i];
     for (int k = 0; k < highPass.count; k++) sound = pass(highPass.filters[k].taps, w.highPass[k], sound);
     const double rumble = output[i] - sound;

@@ -11,10 +11,20 @@ struct Rumble {
   double edge = 16;    // Hz; they lie below
   bool grows = false;  // each copy of the band lifts what the one before has lifted
   ZAudioFilters::HighPassType split = ZAudioFilters::HighPassType::HP24;  // passes the rest
+  double lift = 0;                                                        // dB, of 5 Hz
+  bool isSlight = false;                                                  // movements leave little of them
 
-  /// When another low slope runs before. Both together lift them so far that the usual split would let them through.
-  Rumble BehindAnother() const { return {std::max(edge, 20.0), grows, ZAudioFilters::HighPassType::HP36}; }
-  bool operator==(const Rumble&) const = default;
+  /// Among other low slopes, of which those before and all of them lift 5 Hz by so many dB. Together they may lift the
+  /// low sounds so far that the usual split would let them through. A steeper one takes some of a bass for them, too.
+  Rumble Among(double before, double all) const {
+    constexpr double Slight = 42, Far = 64;
+    Rumble result = *this;
+    result.isSlight = all <= Slight;
+    if (before <= 0 || before + lift <= Far) return result;
+    result.edge = std::max(edge, 20.0);
+    result.split = ZAudioFilters::HighPassType::HP36;
+    return result;
+  }
 };
 
 /// Keeps low slopes from making a bang of what moves. They lift the sounds below 10 Hz by up to 90 dB. A tone has none,

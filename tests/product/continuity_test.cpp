@@ -402,6 +402,28 @@ TEST(Continuity, ABassGoesOnWhileABandFarAboveMoves) {
   }
 }
 
+// The guards are awake all the time while a modulator runs. After a pause, those of low slopes took the beginning of a
+// bass for rumble.
+TEST(Continuity, NotesOfABassBeginWholeWhileABandFarAboveMoves) {
+  const std::string slope = R"(<point type="LowSlope" x="2" y="12"/>)";
+  for (const std::string& bands : {slope + "<point/>", slope + slope}) {
+    Player still(64), moving(64);
+    const int gain = moving.plugin.FindParameterByIdentifier("Equalizer band 3 - Gain 3");
+    for (Player* const player : {&still, &moving}) {
+      LoadBands(*player, bands + R"(<point type="HighShelf" x="4" y="0"/>)");
+      player->sound = [](size_t i) {
+        const double seconds = std::fmod(i / Player::Rate, 0.5), volume = std::min(seconds / 0.005, 1.0);
+        return static_cast<float>(0.2 * volume * std::exp(-seconds / 0.05) * std::sin(2 * M_PI * 40 * seconds));
+      };
+      for (int block = 0; block < 1100; block++) {
+        if (player == &moving) player->plugin.SetParameterFromHost(gain, block % 2 ? 0.5 : 0.51);
+        player->PlayBlock();
+      }
+    }
+    EXPECT_LT(Decibels(LargestDifference(still.heard, moving.heard) / GetPeak(still.heard)), -35) << bands;
+  }
+}
+
 // Exports and measurements begin with a restart. What was played before must not change them.
 TEST(Continuity, ARestartWithAnotherSoundBeginsAsANewPlugIn) {
   const auto tone = [](double hertz, size_t i) { return 0.25 * std::cos(2 * M_PI * hertz * i / Player::Rate); };
