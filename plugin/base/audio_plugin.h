@@ -256,7 +256,8 @@ class ZAudioPlugin : public ZMIDIProcessor {
 
   /// Does what blocks leave to the worker. Before a block, with no lock held; only offline.
   virtual void CompleteRequests() {}
-  /// Before and after each host block, at the host's rate. Not while bypassed.
+  /// Before and after each host block, at the host's rate. Not while bypassed. The first also within the block, where
+  /// the host changes a switch.
   virtual void PreProcess(int frames) {}
   virtual void PostProcess(const float* const* inputs, const float* const* outputs, int frames) {}
   /// Once a host block, after up-sampling, before the first sub-block.

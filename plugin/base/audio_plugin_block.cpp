@@ -294,7 +294,9 @@ void ZAudioPlugin::ProcessSubBlocks(int frames) {
       // A change comes with the step that holds it, so that no sub-block is very short.
       const int step = SubBlockLength(interpolationBlock);
       timedParameters.TakeUntil(done + step, SetterOfParameters());
-      end = std::min(end, timedParameters.GetNextFrame() / step * step);
+      PreProcess((frames - done) / p.factor);  // a modulator that was switched on needs short steps from here on
+      longest = std::min(longest, SubBlockLength(maximumSubBlock));
+      end = std::min({end, (done / longest + 1) * longest, timedParameters.GetNextFrame() / step * step});
     }
     const int count = end - done;
     const Processing::EffectSlots& slots = done == 0 ? p.effectBlock : p.GetSubBlock(done);

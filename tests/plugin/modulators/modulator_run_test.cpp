@@ -39,6 +39,18 @@ TEST(Modulator, RunsAtItsOwnSpeedOrTheHosts) {
   }
 }
 
+TEST(Modulator, RunsFromTheFrameAtWhichTheHostSwitchesItOn) {
+  ModulatedAdapter adapter;
+  ZLFO& modulator = adapter.modulator;
+  modulator.Frequency.value = 1;
+  modulator.HostSync.enabled = true;
+  adapter.time = {.tempo = 120, .position = 8};
+  adapter.SetParameter(adapter.FindParameterByIdentifier("LFO 1 - Enabled"), 0);
+  adapter.SetParameterAt(1000, adapter.FindParameterByIdentifier("LFO 1 - Enabled"), 1);
+  adapter.Run(4096);
+  EXPECT_NEAR(adapter.Output(), modulator.Signal.GetValue(0.25 + (4096 - Step) * 2.0 / 48000), 1e-6);
+}
+
 TEST(Modulator, NotesPlaceTheShape) {
   ModulatedAdapter adapter;
   adapter.modulator.ZMIDIResetProcessor::Enabled = true;
