@@ -12,7 +12,7 @@ bool IsPlausible(std::optional<double> value) {
 }  // namespace
 
 void ZHostClock::Update(ZHostTime& time, const ZSongPosition& song) {
-  time.valid = song.known && song.playing && song.position;
+  time.valid = song.known && song.playing && IsPlausible(song.position);
   if (!song.known) return;
   if (IsPlausible(song.position)) time.position = *song.position;
   if (IsPlausible(song.tempo) && *song.tempo > 0) time.tempo = *song.tempo;
@@ -59,7 +59,9 @@ int ZHostInput::FindSlot(int identifier) const {
 void ZHostInput::AddParameter(int identifier, double value, int frame) {
   int slot = FindSlot(identifier);
   if (slot < 0 || !std::isfinite(value)) return;
-  values[slot] = std::clamp(value, 0.0, 1.0);
+  value = std::clamp(value, 0.0, 1.0);
+  if (identifier == SustainPedal) return AddPedal(value, frame);
+  values[slot] = value;
   places[slot] = frame;
   if (waiting[slot]) return;
   waiting[slot] = true;
@@ -68,13 +70,22 @@ void ZHostInput::AddParameter(int identifier, double value, int frame) {
 
 void ZHostInput::AddNote(const ZNoteRecord& note) {
   if (note.channel < 0 || note.channel > 15 || note.note < 0 || note.note > 127) return;
-  Event event{true, note, {}};
+  Event event{Event::Note, note, {}};
   event.note.velocity = std::isfinite(note.velocity) ? std::clamp(note.velocity, 0.0, 1.0) : 0;
   AddEvent(event);
 }
 
 void ZHostInput::AddMessage(int frame, const ZMIDIMessage& message) {
-  AddEvent({false, {.frame = frame}, message});
+  AddEvent({Event::Message, {.frame = frame}, message});
+}
+
+void ZHostInput::AddPedal(double value, int frame) {
+  const auto isLater = [frame](const Event& event) {
+    return event.note.frame > frame || (event.note.frame == frame && event.kind != Event::Pedal);
+  };
+  const auto place = std::ranges::find_if(events, isLater) - events.begin();
+  AddEvent({Event::Pedal, {.frame = frame, .velocity = value}, {}});
+  if (!hasOverflowed) std::rotate(events.begin() + place, events.end() - 1, events.end());
 }
 
 void ZHostInput::AddEvent(const Event& event) {
@@ -97,10 +108,12 @@ void ZHostInput::Deliver(ZAudioPlugin& plugin, int frames) {
   for (Event& event : events) {
     event.note.frame = std::clamp(event.note.frame, 0, last);
     event.note.time = plugin.time.position + event.note.frame * quartersPerFrame;
-    if (event.isNote)
+    if (event.kind == Event::Note)
       plugin.ProcessNotePerform(event.note);
-    else
+    else if (event.kind == Event::Message)
       plugin.ProcessMIDIEvent(event.note.frame, event.message);
+    else
+      MovePedal(plugin, event.note);
   }
   if (std::exchange(hasOverflowed, false) && !events.empty()) {
     const ZNoteRecord& newest = events.back().note;
@@ -111,14 +124,15 @@ void ZHostInput::Deliver(ZAudioPlugin& plugin, int frames) {
   events.clear();
 }
 
+void ZHostInput::MovePedal(ZAudioPlugin& plugin, const ZNoteRecord& pedal) {
+  for (int channel = 1; channel < ZMIDIProcessor::Channels; channel++)
+    plugin.SetPedal(pedal.frame, pedal.time, channel, pedal.velocity >= 0.5);
+  plugin.ProcessMIDIController(pedal.frame, pedal.time, 0, SustainPedal - FirstController, pedal.velocity);
+}
+
 void ZHostInput::Apply(ZAudioPlugin& plugin, int slot, int frame) {
-  constexpr int SustainPedal = 64;
   const double value = values[slot];
   int controller = slot - parameterCount - 1;
-  // A controller comes without its channel. The pedal then is one for all.
-  if (controller == SustainPedal)
-    for (int channel = 1; channel < ZMIDIProcessor::Channels; channel++)
-      plugin.SetPedal(0, plugin.time.position, channel, value >= 0.5);
   if (slot < parameterCount && frame < 0)
     plugin.SetParameterFromHost(slot, value);
   else if (slot < parameterCount)

@@ -29,7 +29,8 @@ class ZHostClock {
 };
 
 /// The queue of parameter changes and MIDI events from the host. They wait here during InitProcessing and are delivered
-/// with the next block: the newest value of each parameter, and all events. Audio thread; allocates only in Reserve.
+/// with the next block: the newest value of each parameter, and all events. The sustain pedal counts as an event, since
+/// notes need all its movements in their order. Audio thread; allocates only in Reserve.
 class ZHostInput {
  public:
   /// Identifiers of changes besides the plug-in's own parameters.
@@ -37,10 +38,11 @@ class ZHostInput {
   static constexpr int FirstController = 10000;
   static constexpr int ControllerCount = 130;  // MIDI's 128, aftertouch, pitch bend
   static constexpr int PitchBend = 129;
+  static constexpr int SustainPedal = FirstController + 64;
 
   void Reserve(int parameterCount);
 
-  /// `frame` is where the block comes to the value.
+  /// `frame` is where the block comes to the value. The pedal takes its place among the notes that are there.
   void AddParameter(int identifier, double value, int frame = 0);
   /// The note gets its song position when it is delivered.
   void AddNote(const ZNoteRecord& note);
@@ -53,14 +55,18 @@ class ZHostInput {
 
  private:
   struct Event {
-    bool isNote;
-    ZNoteRecord note;
+    enum { Note, Message, Pedal } kind;
+    ZNoteRecord note;      // a pedal's value is the velocity
     ZMIDIMessage message;  // at note.frame
   };
   static constexpr size_t MostEvents = 8192;
 
   int FindSlot(int identifier) const;
   void AddEvent(const Event& event);
+  /// Puts it between the notes, in the order of their frames.
+  void AddPedal(double value, int frame);
+  /// Controllers come without their channel: the pedal is one for all.
+  static void MovePedal(ZAudioPlugin& plugin, const ZNoteRecord& pedal);
   /// A negative frame: at once, without a block.
   void Apply(ZAudioPlugin& plugin, int slot, int frame);
 

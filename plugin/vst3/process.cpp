@@ -11,8 +11,8 @@ Result ZAudioPluginVST3Adapter::process(ProcessData* data) {
   return Guarded(False, [&] {
     lastBlock = GetMilliseconds();
     edits.OverrideAll();
-    if (data->parametersIn) TakeParameters(*data->parametersIn);
     if (data->frames > 0 && data->eventsIn) TakeEvents(*data->eventsIn);
+    if (data->parametersIn) TakeParameters(*data->parametersIn);
     if (data->frames > 0)
       RunBlock(*data);
     else
@@ -30,6 +30,12 @@ void ZAudioPluginVST3Adapter::TakeParameters(IParameterChanges& changes) {
     double value = 0;
     if (points < 1 || queue->getPoint(points - 1, &frame, &value) != Ok) continue;
     uint32_t identifier = queue->getParameterId();
+    if (identifier == ZHostInput::SustainPedal) {
+      for (int point = 0; point < points; point++)
+        if (queue->getPoint(point, &frame, &value) == Ok)
+          blocks.input.AddParameter(ZHostInput::SustainPedal, value, frame);
+      continue;
+    }
     // What the host echoes of our own edits, from within the call or later, is not news.
     bool isEcho = identifier < ZHostInput::FirstController && editing.IsSet();
     if (isEcho || identifier > ZHostInput::Bypass || calls.IsOutdated(static_cast<int>(identifier), value)) continue;

@@ -41,8 +41,12 @@ TEST(HostClock, IgnoresInvalidTransportValues) {
   ZHostClock clock;
   ZHostTime time;
   clock.Update(time, {.known = true, .position = 8, .tempo = 90, .timeSignature = {{3, 4}}});
-  clock.Update(time, {.known = true, .position = NAN, .tempo = 0, .timeSignature = {{0, 0}}});
-  clock.Update(time, {.known = true, .position = 1e308, .tempo = 1e308});
+  for (const double invalid : {double(NAN), 1e308}) {
+    clock.Update(time,
+                 {.known = true, .position = invalid, .tempo = invalid, .timeSignature = {{0, 0}}, .playing = true});
+    EXPECT_FALSE(time.valid) << invalid;  // the last position must not count for every block that follows
+  }
+  clock.Update(time, {.known = true, .tempo = 0});
   clock.Update(time, {});
   EXPECT_EQ(time.position, 8);
   EXPECT_EQ(time.tempo, 90);
@@ -104,5 +108,29 @@ TEST(HostInput, APedalWithoutAChannelHoldsAndEndsNotesOfAll) {
     EXPECT_EQ(notes.held, 1) << channel;
     movePedal(0);
     EXPECT_EQ(notes.held, 0) << channel;
+  }
+}
+
+// Of a long block's pedal, each value counts at its place among the notes.
+TEST(HostInput, PedalsAndNotesKeepTheirOrder) {
+  const struct {
+    const char* what;
+    std::vector<std::pair<int, double>> pedal;  // frames and values
+    int held;                                   // of a note that ends at frame 100
+  } cases[] = {
+      {"down before the end", {{50, 1}}, 1},
+      {"down after the end", {{200, 1}}, 0},
+      {"up and down again after the end", {{50, 1}, {200, 0}, {300, 1}}, 0},
+  };
+  for (const auto& c : cases) {
+    HeldNotes notes;
+    TestPlugin plugin;
+    plugin.Attach(notes);
+    ZHostInput input;
+    input.Reserve(0);
+    for (const bool on : {true, false}) input.AddNote({.frame = on ? 0 : 100, .note = 60, .velocity = 1, .on = on});
+    for (const auto& [frame, value] : c.pedal) input.AddParameter(ZHostInput::FirstController + 64, value, frame);
+    input.Deliver(plugin, 512);
+    EXPECT_EQ(notes.held, c.held) << c.what;
   }
 }

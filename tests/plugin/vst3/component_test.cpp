@@ -86,6 +86,27 @@ TEST_F(VST3Adapter, BringsTimeNotesAndControllers) {
   EXPECT_EQ(listener.controllers, (std::vector<std::pair<int, double>>{{20, 0.25}}));
 }
 
+TEST_F(VST3Adapter, APedalThatGoesUpAndDownWithinABlockEndsItsNotes) {
+  const auto play = [&](std::vector<std::pair<int, double>> pedal) {
+    ZHostParameterChanges changes;
+    const uint32_t identifier = 10064;
+    vst3::IParamValueQueue* queue = changes.addParameterData(&identifier, nullptr);
+    for (const auto& [frame, value] : pedal) queue->addPoint(frame, value, nullptr);
+    Play(&changes);
+    return listener.notes.back().channelCount;
+  };
+  vst3::Event on{}, off{};
+  on.type = vst3::NoteOn;
+  on.noteOn = {0, 60, 0, 0.5f, 0, -1};
+  off.type = vst3::NoteOff;
+  off.frame = 32;
+  off.noteOff = {0, 60, 0.5f, -1, 0};
+  eventsIn.events = {on, off};
+  EXPECT_EQ(play({{16, 1}}), 1);
+  eventsIn.events.clear();
+  EXPECT_EQ(play({{16, 0}, {32, 1}}), 0);
+}
+
 TEST_F(VST3Adapter, LosesNoChangeWhileThePluginIsBusy) {
   ZHostParameterChanges first, second;
   first.Add(0, 0.2);
