@@ -129,6 +129,10 @@ void ZAudioEffectPluginToAudioPluginAdapter::AnalyseBypassedSound(const float* c
 
 void ZAudioEffectPluginToAudioPluginAdapter::PassTime(int frames) {
   notes.Advance(frames);
+  if (!ModulatorsEnabled) return;
+  sharedModulation.BeginRound();
+  for (ZLFO& modulator : Modulators)
+    if (modulator.IsRunning()) modulator.PassTime(time.tempo, frames, sharedModulation);
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::RunModulation(const ZEffectHostData& data, const float* const* inputs,

@@ -153,7 +153,9 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   /// Computes one value for the block and moves the parameters. `inputs` in slots, side-chain from 8 on.
   void ProcessBlock(const ZEffectHostData& time, const float* const* inputs, int frames, int channels,
                     ZSharedModulation& shared);
-  /// The note's frame lies in the piece that ProcessBlock is about to run.
+  /// In place of ProcessBlock while the plug-in is bypassed: notes and the shape go on, unheard.
+  void PassTime(double tempo, int frames, ZSharedModulation& shared);
+  /// The note's frame lies in the piece that ProcessBlock or PassTime is about to run.
   void ProcessNote(const ZNoteRecord& note) override;
 
   /// Work that the audio thread defers to the worker: rendering the wave table, reporting the output to the host.

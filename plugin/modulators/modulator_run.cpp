@@ -42,6 +42,12 @@ void ZLFO::ProcessBlock(const ZEffectHostData& time, const float* const* inputs,
   DriveParameters(output);
 }
 
+void ZLFO::PassTime(double tempo, int frames, ZSharedModulation& shared) {
+  AssertHeld(plugin.channelCountLock);
+  MoveShape({.tempo = tempo}, frames, shared);
+  if (GetEnvelopeSource() == ZLFOEnvelopeMode::MIDI) sources->trigger.Advance(MIDIEnvelope, frames);
+}
+
 double ZLFO::ComputeOutput(const ZEffectHostData& time, const float* const* inputs, int frames, int channels,
                            ZSharedModulation& shared) {
   if (std::exchange(lastMode, Mode) != Mode) BeginSound();

@@ -189,6 +189,28 @@ TEST(Modulator, NotesPlayTheEnvelope) {
   EXPECT_NEAR(adapter.OutputAfter(4800), 0, 1e-6);
 }
 
+TEST(Modulator, NotesPlayOnDuringABypass) {
+  for (const bool isHeld : {false, true}) {
+    ModulatedAdapter adapter;
+    adapter.Move(1, "Second");
+    ZLFO &envelope = adapter.Modulators[0], &shape = adapter.Modulators[1];
+    envelope.Mode = ZLFOMode::Envelope;
+    envelope.Envelope.Trigger = ZLFOEnvelopeMode::MIDI;
+    shape.Frequency.value = 1;
+    shape.ZMIDIResetProcessor::Enabled = true;
+    adapter.Run(4800);
+    adapter.SetBypass(true);
+    adapter.Run(4800);
+    adapter.Note(60, true);
+    adapter.Run(4800);
+    if (!isHeld) adapter.Note(60, false);
+    adapter.Run(15200);
+    adapter.SetBypass(false);
+    EXPECT_NEAR(adapter.OutputAfter(Step), isHeld ? 0 : -1, 1e-6) << isHeld;
+    EXPECT_NEAR(adapter.Output("Second"), shape.Signal.GetValue(20000.0 / 48000), 1e-6) << isHeld;
+  }
+}
+
 TEST(Modulator, NotesCountFromTheirFrame) {
   for (const bool isReset : {false, true}) {
     std::optional<double> first;
