@@ -115,6 +115,7 @@ ZEnvelopeGraph::Drag ZEnvelopeGraph::FindDrag(const ZGraphEditor& editor, ZPoint
 bool ZEnvelopeGraph::Press(const ZGraphEditor& editor, const ZSystemEvent& event) {
   if (ImmediateNotification) NotifyChange();
   drag.reset();
+  asksForMenu = false;
   const ZPoint pixel = editor.ToControl(event);
   if (!editor.VisibleRect.Contains(pixel.x, pixel.y)) return false;
   if (event.Ctrl() || envelope.DrawingMode) {

@@ -213,6 +213,11 @@ TEST_F(EnvelopeGraph, RightClickAsksForAMenuOfWhatIsUnderThePointer) {
   Release(ZKeys::RightButton);
   EXPECT_EQ(points.size(), 3);
   EXPECT_TRUE(asked.first.empty()) << "Ctrl may be let go before the button of the eraser";
+
+  Press(At(0.8, 0.9), ZKeys::RightButton);
+  Drag(At(0.3, 0.8), {10, 0});
+  Release(ZKeys::RightButton);
+  EXPECT_TRUE(asked.first.empty()) << "a tense hand that drags with the left button, too";
 }
 
 TEST_F(EnvelopeGraph, FillsBetweenCurveAndBaseValue) {
