@@ -102,10 +102,11 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
 void ZDynamicEqProcessor::FollowLevel(const float* const* outputs, int frames) {
   if (playedMonitor >= 0) return;  // the bands rest, and will be as loud again
   constexpr double Decay = -300;   // dB a second
+  // What moves may be louder than what stands: meanwhile the level lasts, but doesn't rise.
+  const double loudest = wholeGuard.IsMoving()   ? recentLevel
+                         : wholeGuard.IsActive() ? wholeGuard.GetLevel()
+                                                 : vec::LoudestSample;
   recentLevel *= std::pow(10, Decay / 20 * frames / sampleRate);
-  if (wholeGuard.IsMoving()) return;  // no level that lasts
-  // What moves may be louder than what stands.
-  const double loudest = wholeGuard.IsActive() ? wholeGuard.GetLevel() : vec::LoudestSample;
   for (int c = 0; c < GetChannelCount(); c++)
     if (const double level = std::min<double>(vec::maxAbs(outputs[c], frames), loudest);
         level > recentLevel && !IsUltrasound(outputs[c], frames, sampleRate))

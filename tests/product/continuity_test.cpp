@@ -515,6 +515,11 @@ TEST(Continuity, LoadedBandsAreAsLoudAsThoseBefore) {
     player.Play(0.1);
     EXPECT_NEAR(Decibels(player.PlayForPeak(0.5) / before), 0, 1.5);
   }
+  for (const char* const frequency : {"3", "3.1", "3", "3.1"}) {
+    LoadBands(player, R"(<point type="LowShelf" x=")" + (frequency + others));
+    player.Play(0.06);
+  }
+  EXPECT_NEAR(Decibels(player.PlayForPeak(0.1) / before), 0, 1.5) << "in quick succession";
 }
 
 // The low-pass rings up slowly, and the shelf behind it lifts the sound far.
