@@ -1,6 +1,5 @@
 // Whatever starts, stops or is loaded makes no sound of its own.
 
-#include <chrono>
 #include <functional>
 #include <thread>
 
@@ -125,24 +124,6 @@ void LoadBands(Player& player, const std::string& bands) {
 
 const std::string slopes =
     R"(<point type="LowSlope" x="1.676" y="22"/><point type="LowSlope" x="1.397" y="17"/><point enabled="0"/>)";
-
-// Some hosts hand over a state with their audio thread held back: no block comes until it is loaded.
-TEST(Continuity, AStateOfTheHostWaitsForNoBlock) {
-  using namespace std::chrono;
-  Player player(64);
-  const auto findShortest = [&](bool plays) {  // a busy machine stretches some of them
-    steady_clock::duration shortest = 1h;
-    for (int i = 0; i < 10; i++) {
-      if (plays) std::thread([&] { player.PlayBlock(); }).join();
-      const auto start = steady_clock::now();
-      player.LoadAgain();
-      shortest = std::min(shortest, steady_clock::now() - start);
-    }
-    return shortest;
-  };
-  const auto usual = findShortest(false);
-  EXPECT_LT(findShortest(true), usual + 40ms);
-}
 
 // A fade from what was heard can't foretell noise, and takes the edge off a drum.
 TEST(Continuity, TheSameStateAgainLeavesNoHole) {

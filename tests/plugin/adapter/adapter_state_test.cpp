@@ -125,6 +125,32 @@ TEST(AdapterState, NoBlockRunsBetweenTheHalvesOfAState) {
   EXPECT_TRUE(adapter.couldRun);
 }
 
+// Some hosts hand over a state with their audio thread held back: no block comes until it is loaded.
+TEST(AdapterState, OfTheHostWaitsForNoBlock) {
+  TestAdapter adapter;
+  const ZByteBuffer state = SaveHostState(adapter);
+  std::atomic<int> begun = 0, ended = 0;
+  std::atomic<bool> isOver = false;
+  std::thread player([&] {
+    while (!isOver) {
+      begun++;
+      adapter.Run(64);
+      ended++;
+      std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+  });
+  int loadsWithoutBlock = 0;
+  for (int i = 0; i < 10; i++) {
+    const int before = ended;
+    while (ended == before) std::this_thread::yield();
+    LoadHostState(adapter, state.View());
+    if (begun == before + 1) loadsWithoutBlock++;
+  }
+  isOver = true;
+  player.join();
+  EXPECT_GT(loadsWithoutBlock, 0);
+}
+
 TEST(AdapterState, ADamagedPresetOfAllModulatorsChangesNone) {
   TestAdapter adapter;
   const std::string before = Text(Save(adapter));
