@@ -124,7 +124,10 @@ bool ZSpectralAnalyzerAdvanced::FeedAnalyzerInput(const float* const* channels, 
   if (!active || !isFollowing || freeze || frames <= 0 || channelCount <= 0) return false;
   const ChannelMode mode = activeChannelMode;
   Write(displaySet.ring, ChooseSignal(mode, channels, channelCount), 0, frames);
-  if (mode == ChannelMode::LeftAndRight && channelCount > 1) Write(rightSet.ring, {channels + 1, 1}, 0, frames);
+  if (mode == ChannelMode::LeftAndRight) {
+    const float* const silence = nullptr;  // the right curve falls when its channel is gone
+    Write(rightSet.ring, {channelCount > 1 ? channels + 1 : &silence, 1}, 0, frames);
+  }
   return displaySet.HasEnough();
 }
 

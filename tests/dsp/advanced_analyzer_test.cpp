@@ -63,6 +63,8 @@ TEST(AdvancedAnalyzer, FeedsTheChannelsOfItsMode) {
     analyzer.displayAttached = true;
     analyzer.channelMode = c.mode;
     analyzer.Update();
+    analyzer.FeedAnalyzerInput(channels, frames, 2);  // the sound before; the channels may change while it plays
+    analyzer.Process();
     EXPECT_TRUE(analyzer.FeedAnalyzerInput(channels, frames, c.count));
     EXPECT_TRUE(analyzer.FeedAnalysisInput(channels, frames, c.count, capture));
     analyzer.Process();
