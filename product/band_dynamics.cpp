@@ -30,39 +30,6 @@ int BandDynamics::GetSettlingTime() const {
   return static_cast<int>(seconds * followerSettings.SampleRate);
 }
 
-void BandDynamics::RiseFromSilence(double before, double& risen, float* levels, int count) const {
-  if (!RisesFromSilence()) {
-    risen = 0;
-    return;
-  }
-  constexpr double Silence = 1e-5;                        // -100 dB
-  const double lowest = std::exp(threshold) / levelGain;  // gives no gain yet
-  const double way = gainCurve ? 1 : 1 / compensation;    // compensated gains are full before the level is
-  const double step = std::exp(-threshold * way * (1 - follower.GetAttackCoefficient()));
-  if (risen == 0 && before < Silence) risen = lowest;
-  for (int i = 0; i < count; i++) {
-    const double level = levels[i];
-    if (risen == 0 && level < Silence) risen = level;
-    if (risen == 0) continue;
-    risen = std::max(std::min(level, risen * step), lowest);
-    levels[i] = static_cast<float>(std::min(level, risen));
-    if (level >= Silence && risen >= level) risen = 0;
-  }
-}
-
-float BandDynamics::GetHighestGain() const {
-  if (!gainCurve) return depth > 0 ? highest : 0;
-  // The curve lies between 0 and 1.
-  const float scale = depth * curveScale;
-  return std::clamp(std::max(scale * curveShift, scale * (1 + curveShift)), lowest, highest);
-}
-
-float BandDynamics::GetLowestGain() const {
-  if (!gainCurve) return depth < 0 ? lowest : 0;
-  const float scale = depth * curveScale;
-  return std::clamp(std::min(scale * curveShift, scale * (1 + curveShift)), lowest, highest);
-}
-
 void BandDynamics::LevelsToGains(float* samples, int count) const {
   if (levelGain != 1) vec::scale(samples, levelGain, count);
   if (shape == ZDynamicBandEqShape::Logarithmic) {

@@ -40,15 +40,6 @@ struct BandDynamics {
   /// Samples that the detector's filter takes to pass on all of a sound that begins. 0 for a single section: it is
   /// quick, and runs in SIMD lanes, which wait for nothing.
   int GetSettlingTime() const;
-  /// Logarithms turn the first samples after silence into most of the gain, whatever the attack. Many copies make a
-  /// bang of such a step up.
-  bool RisesFromSilence() const { return shape == ZDynamicBandEqShape::Logarithmic && depth > 0; }
-  /// So a level that comes from silence rises by equal decibels before it becomes a gain, and reaches the full gain
-  /// within the attack. `before` is the follower's level before these, `risen` how far the rise is: 0 when it is over.
-  void RiseFromSilence(double before, double& risen, float* levels, int count) const;
-  /// dB; no level leads to a higher gain offset, or to a lower one.
-  float GetHighestGain() const;
-  float GetLowestGain() const;
   /// Converts detector levels into gain offsets in dB. In place.
   void LevelsToGains(float* samples, int count) const;
 };

@@ -16,7 +16,7 @@ auto GetNumbers(Settings& s) {
 constexpr BandChange Reaches[] = {BandChange::Strength, BandChange::Strength, BandChange::Tuning,   BandChange::Tuning,
                                   BandChange::Form,     BandChange::Form,     BandChange::Strength, BandChange::Form,
                                   BandChange::Form,     BandChange::Form};
-constexpr int Gain = 0, Depth = 1, Frequency = 2, Copies = 4, Semitones = 5, FirstOfDynamics = 6;
+constexpr int Gain = 0, Depth = 1, Frequency = 2, Semitones = 5, FirstOfDynamics = 6;
 
 /// dB. A gain that only passes 0 doesn't end the band.
 constexpr double NextToNothing = 1e-9;
@@ -24,44 +24,9 @@ constexpr double NextToNothing = 1e-9;
 constexpr double LowFilter = 2.4;  // log10 of Hz
 constexpr double Octave = 0.30103;
 
-/// True when copies of the filter work on the same end of the spectrum.
-bool HasShelves(FilterKind kind) {
-  switch (kind) {
-    case FilterKind::LowShelfHO:
-    case FilterKind::HighShelfHO:
-    case FilterKind::LowShelf:
-    case FilterKind::HighShelf:
-    case FilterKind::LowSlope:
-    case FilterKind::HighSlope:
-      return true;
-    default:
-      return false;
-  }
-}
-
-/// The gain that a band and all its copies have together where they overlap, as a factor of the band's own.
-double GetCopiesGain(const BandSettings& band) {
-  if (band.harmonics.depth == 0) return 1;
-  HarmonicSeries series(band.harmonics, band.GetFrequency(), band.width, 1, 0);
-  double sum = 0;
-  do {
-    if (series.IsOn()) sum += std::abs(series.gain);
-  } while (series.Next(band.sampleRate / 2));
-  return sum;
-}
-
-/// Low slopes lift all that lies below the sound by up to 90 dB, and with copies the gains add up: what moves them fast
-/// becomes a bang.
-double GetFarthestStep(const BandSettings& now, int number, bool rises) {
-  constexpr double Unlimited = std::numeric_limits<double>::infinity();
-  if (number == Copies) return HasShelves(now.kind) ? 0.4 / (1 + std::abs(now.gain) + std::abs(now.depth)) : Unlimited;
-  if (now.kind != FilterKind::LowSlope && number <= Depth && rises && now.harmonics.depth != 0) {
-    // The dynamics of many copies must be able to follow. One copy moves as fast as none.
-    constexpr double Fastest = 30;  // dB a tick
-    const double copies = GetCopiesGain(now);
-    return Fastest / (copies * copies);
-  }
-  if (now.kind != FilterKind::LowSlope || number > Frequency) return Unlimited;
+/// Low slopes lift all that lies below the sound by up to 90 dB, so that a fast movement would overshoot far.
+double GetFarthestStep(const BandSettings& now, int number) {
+  if (now.kind != FilterKind::LowSlope || number > Frequency) return std::numeric_limits<double>::infinity();
   // At 20 Hz they take their time, 45 dB a second, and at 100 Hz they move as fast as others.
   const double octaves = (now.logFrequency - BandPoint::LowestFrequency) / Octave;
   return (number == Frequency ? 0.0003 : 0.03) * std::exp2(2 * octaves);
@@ -81,7 +46,7 @@ bool MovesByGain(const BandSettings& band) {
 
 bool BandGlide::NeedsFade(const BandSettings& from, const BandSettings& to) {
   const auto isSlow = [](const BandSettings& band) {  // see GetFarthestStep
-    return band.IsAudible() && (band.kind == FilterKind::LowSlope || band.MaySwell());
+    return band.IsAudible() && band.kind == FilterKind::LowSlope;
   };
   if (from == to) return false;
   if (isSlow(from) || isSlow(to)) return true;
@@ -99,13 +64,12 @@ void BandGlide::Jump(const BandSettings& wanted, BandSettings& now) {
   moving = 0;
 }
 
-void BandGlide::Begin(const BandSettings& wanted, BandSettings& now, bool mayRise) {
+void BandGlide::Begin(const BandSettings& wanted, BandSettings& now) {
   Jump(wanted, now);
-  // A low filter would remember for long what it has not heard. At 0 dB it has nothing to remember. But a gain that
-  // rises would add to a low tone what a far lift of the treble makes a bang.
-  if (!wanted.IsAudible() || !MovesByGain(wanted) || !(mayRise || IsLow(wanted)) || wanted.LiftsTrebleFar()) return;
+  // A low filter would remember for long what it has not heard. At 0 dB it has nothing to remember.
+  if (!wanted.IsAudible() || !MovesByGain(wanted) || !IsLow(wanted)) return;
   now.gain = NextToNothing;
-  // Copies that are held down stay dynamic, however softly, and know the level when their gain comes.
+  // A band that its dynamics hold down stays dynamic, however softly, and knows the level when its gain comes.
   now.depth = std::min(0.01 * wanted.depth, 0.0);
   glides[Gain].Jump(now.gain);
   glides[Depth].Jump(now.depth);
@@ -194,7 +158,7 @@ BandGlide::Step BandGlide::Advance(const BandSettings& wanted, bool mayFade, con
     if (!(moving >> i & 1)) continue;
     double& value = *numbers[i];
     const double last = value, target = glides[i].Advance(aims[i], ticks);
-    if (const double farthest = GetFarthestStep(now, i, target > last); std::abs(target - last) <= farthest)
+    if (const double farthest = GetFarthestStep(now, i); std::abs(target - last) <= farthest)
       value = target;
     else
       value = last + std::copysign(farthest, target - last);

@@ -17,8 +17,8 @@ class BandGlide {
   void Follow(BandChange change) { news = std::max(news, change); }
   /// Takes all at once: nothing is heard yet.
   void Jump(const BandSettings& wanted, BandSettings& now);
-  /// Takes another filter that fades in. Low ones begin without gain, and glide on; with `mayRise`, so do the others.
-  void Begin(const BandSettings& wanted, BandSettings& now, bool mayRise = false);
+  /// Takes another filter that fades in. Low ones begin without gain, and glide on.
+  void Begin(const BandSettings& wanted, BandSettings& now);
   /// One tick. `mayFade` is false while the band still fades; what needs a fade then waits.
   Step Advance(const BandSettings& wanted, bool mayFade, const GlideTicks& ticks, BandSettings& now);
   /// False when a band gets from one to the other within some milliseconds by gliding.

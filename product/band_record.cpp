@@ -19,12 +19,6 @@ constexpr double LowestFrequency = BandPoint::LowestFrequency, HighestFrequency 
 
 enum class Side { Middle, Low, High };
 
-/// The height of the peak beside a narrow shelf's edge, in dB: above the shelf when that lifts, else above 0.
-double GetShelfPeak(double gain, double Q) {
-  const double part = std::pow(10, -std::abs(gain) / 20), peak = Q * (1 - part);
-  return std::max(10 * std::log10(peak * peak + part), 0.0);
-}
-
 /// Where in the spectrum the filter works.
 Side GetSide(FilterKind kind) {
   switch (kind) {
@@ -43,30 +37,6 @@ Side GetSide(FilterKind kind) {
 
 bool IsSlope(FilterKind kind) {
   return kind == FilterKind::LowSlope || kind == FilterKind::HighSlope;
-}
-
-bool IsResonant(FilterKind kind) {
-  return kind == FilterKind::LowPass || kind == FilterKind::HighPass;
-}
-
-/// What a filter lifts around its frequency.
-struct Lift {
-  double octave, gain, reach;  // log2 of Hz; dB; octaves to where half the gain is left
-};
-
-/// To where a resonance of this Q has lost half the peak's decibels.
-double GetReach(double peak, double Q) {
-  return std::asinh(0.5 * std::pow(10, peak / 40) / Q) / std::numbers::ln2;
-}
-
-/// dB that all have together at a frequency.
-double AddUp(std::span<const Lift> lifts, double octave) {
-  double sum = 0;
-  for (const Lift& lift : lifts) {
-    const double distance = (lift.octave - octave) / lift.reach;
-    sum += lift.gain / (1 + distance * distance);
-  }
-  return sum;
 }
 
 // Filtered signals are quieter. How much a pass filter takes is measured from the ends of the spectrum, in decades.
@@ -120,9 +90,7 @@ void BandMotion::Advance(const BandRecord& record, int frames) {
 }
 
 float BandRecord::GetGainDistance(const BandState& state) const {
-  const bool isRising = dynamics.RisesFromSilence() && state.risen > 0;
-  const double level = state.follower.Level;
-  auto wanted = static_cast<float>(isRising ? std::min(level, state.risen) : level);
+  auto wanted = static_cast<float>(state.follower.Level);
   dynamics.LevelsToGains(&wanted, 1);
   return state.gain - (wanted + static_cast<float>(gain));
 }
@@ -131,7 +99,6 @@ void BandState::ResetDetector(const BandDynamics& dynamics) {
   highPass = lowPass = {};
   std::fill_n(detector.begin(), dynamics.filter.Count(), ZAudioFilters::FilterState());
   ZDynamicsProcessorFollower::ResetState(follower);
-  risen = 0;
   dynamics.follower.AttachStateToSettings(follower);  // a manual release was reset with it
 }
 
@@ -226,7 +193,6 @@ bool BandSettings::CanGlideTo(const BandSettings& next) const {
   if (!ZDynamicEqProcessorFilters::CanGlide(kind, width, next.width, alone)) return false;
   if (depth != 0 && next.depth != 0 && (mode != next.mode || shape != next.shape || hasCurve != next.hasCurve))
     return false;
-  if (logFrequency != next.logFrequency && (LiftsTrebleFar() || next.LiftsTrebleFar())) return false;
 
   const HarmonicSettings &from = harmonics, &to = next.harmonics;
   // Copies of filters without gain come and go at once. One by one, they would bare the clicks of those before them.
@@ -246,107 +212,9 @@ int BandSettings::CountCopies() const {
   return count;
 }
 
-bool BandSettings::LiftsTrebleFar() const {
-  if (kind != FilterKind::HighSlope || alone || harmonics.depth == 0) return false;
-  double lift = 0;
-  HarmonicSeries series = GetSeries();
-  do {
-    if (series.IsOn()) lift += std::max(series.gain, series.gain + series.dynamics);
-  } while (series.Next(sampleRate / 2));
-  return lift > FarthestGain;
-}
-
 HarmonicSeries BandSettings::GetSeries() const {
   // Filters without gain have copies as long as these would be heard with a gain next to nothing.
   return HarmonicSeries(harmonics, GetFrequency(), width, HasGain() ? gain : 0.01, depth);
-}
-
-Rumble BandSettings::GetRumble() const {
-  constexpr double Lowest = 5, End = 20, Highest = 250;  // Hz
-  constexpr double Farthest = 48;                        // dB; no band without copies lifts 20 Hz by more
-  if (kind != FilterKind::LowSlope || !IsAudible()) return {};
-  // Each copy rises evenly from half an octave above its frequency down to 20 Hz, where it reaches its gain.
-  struct Rise {
-    double start, slope;  // log2 of Hz; dB an octave
-  };
-  std::array<Rise, 1 + BandPoint::MaximumHarmonics> rises;
-  int count = 0;
-  HarmonicSeries series = GetSeries();
-  do {
-    const double start = std::log2(series.frequency) + 0.5;
-    if (series.IsOn())
-      rises[count++] = {start, std::max(series.gain, series.gain + series.dynamics) / (start - std::log2(End))};
-  } while (series.Next(sampleRate / 2));
-  const auto getLift = [&](double octave) {
-    double lift = 0;
-    for (const Rise& rise : std::span(rises).first(count)) lift += rise.slope * std::max(rise.start - octave, 0.0);
-    return lift;
-  };
-  double edge = std::log2(End);
-  const double lift = getLift(std::log2(Lowest));
-  const bool grows = harmonics.depth != 0 && getLift(edge) > 0;
-  if (getLift(edge) <= Farthest || !grows) return {.grows = grows, .lift = lift};
-  while (edge < std::log2(Highest) && getLift(edge) > Farthest) edge += 0.125;
-  return {.edge = std::exp2(edge), .grows = true, .lift = lift};
-}
-
-Swell BandSettings::GetSwell() const {
-  constexpr double Usual = 24, Far = 48;  // dB
-  if (kind == FilterKind::LowSlope && harmonics.depth == 0 && IsAudible()) {
-    // It rises evenly up to its gain at 20 Hz, and on below, where nothing is but what a movement leaves.
-    constexpr double Little = 6;  // dB
-    const double start = std::log2(GetFrequency()) + 0.5, end = std::log2(20), lowest = std::log2(3);
-    const double lift = std::max(gain, gain + depth) * (end - lowest) / (start - end);
-    return {lift > Little ? lift : 0};
-  }
-  // At rest they lift nothing, but while their Q swings, each copy makes the sound a little louder.
-  if (kind == FilterKind::AllPass && IsAudible() && CountCopies() > 0) return {0, true};
-  const bool resonates = IsResonant(kind);
-  if (harmonics.depth == 0 || !(HasGain() || resonates) || !IsAudible()) return {};
-  std::array<Lift, 2 * (1 + BandPoint::MaximumHarmonics)> lifts;
-  int count = 0;
-  HarmonicSeries series = GetSeries();
-  do {
-    if (!series.IsOn()) continue;
-    const double moved = series.gain + series.dynamics, gain = std::max(series.gain, moved);
-    if (resonates || kind == FilterKind::LowShelf || kind == FilterKind::HighShelf) {
-      const double peak = resonates ? 20 * std::log10(series.Q)
-                                    : GetShelfPeak(std::max(std::abs(series.gain), std::abs(moved)), series.Q);
-      if (peak > 0) lifts[count++] = {std::log2(series.frequency), peak, GetReach(peak, series.Q)};
-    }
-    if (gain <= 0 || resonates) continue;
-    const double reach = GetSide(kind) != Side::Middle ? HUGE_VAL
-                         : kind == FilterKind::Peak    ? std::asinh(0.5 / series.Q) / std::numbers::ln2
-                                                       : std::log2(std::exp2(3 * series.width) + 0.1);
-    lifts[count++] = {std::log2(series.frequency), gain, reach};
-  } while (series.Next(sampleRate / 2));
-  const std::span all = std::span(lifts).first(count);
-  double farthest = 0;
-  for (const Lift& at : all) farthest = std::max(farthest, AddUp(all, at.octave));
-  // What the dynamics hold down is heard until they have attacked.
-  return {farthest > Usual ? farthest : 0, farthest > Far + std::min(depth, 0.0)};
-}
-
-/// Together the copies lift a trace by their gains, and it fades as slowly as their narrowest section.
-double BandSettings::GetTraceSeconds() const {
-  constexpr double Quieter = 20;  // dB that a trace begins below the sound, at least
-  if (harmonics.depth == 0 || !IsResonant(kind)) return 0;
-  // Of a steep filter's sections, one has all the resonance, and is the narrower for it.
-  const double narrower = std::numbers::sqrt2 * ZAudioFilters::ButterworthQ(order + 1, 0);
-  std::array<Lift, 1 + BandPoint::MaximumHarmonics> lifts;
-  std::array<double, 1 + BandPoint::MaximumHarmonics> fadings;  // dB a second
-  int count = 0;
-  HarmonicSeries series = GetSeries();
-  do {
-    const double peak = 20 * std::log10(series.Q), Q = narrower * series.Q;
-    if (!series.IsOn() || peak <= 0) continue;
-    fadings[count] = 20 / std::numbers::ln10 * std::numbers::pi * series.frequency / Q;
-    lifts[count++] = {std::log2(series.frequency), peak, GetReach(peak, Q)};
-  } while (series.Next(sampleRate / 2));
-  const std::span all = std::span(lifts).first(count);
-  double longest = 0;
-  for (int i = 0; i < count; i++) longest = std::max(longest, (AddUp(all, lifts[i].octave) - Quieter) / fadings[i]);
-  return longest;
 }
 
 ChainSettings BandSettings::GetChainSettings(const HarmonicSeries& series) const {

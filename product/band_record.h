@@ -7,7 +7,6 @@
 #include "dsp/filters/moving_gain.h"
 #include "plugin/equalizer/harmonics.h"
 #include "product/band_dynamics.h"
-#include "product/rumble_guard.h"
 
 class ZEqualizerBase;
 
@@ -70,7 +69,6 @@ struct BandState {
   bool isNew = false;                            // has heard nothing yet, and begins within a sound
   ZAudioFilters::FilterState highPass, lowPass;  // in front of the detector
   ZDynamicsProcessorFollower::State follower;
-  double risen = 0;  // see BandDynamics::RiseFromSilence
   std::array<ZAudioFilters::FilterState, ZDynamicEqProcessorFilters::FilterChain::MaximumSections> filter, detector;
 
   // While a band is dynamic, its filter has the states of dsp/filters/moving_gain.h.
@@ -95,12 +93,6 @@ enum class BandChange {
   Form,      // all the rest
 };
 
-/// How far a band and its copies together lift some sound, or a low slope what lies below all sounds.
-struct Swell {
-  double lift = 0;     // dB; 0 when any other static band without copies could do the same
-  bool isFar = false;  // so far that movement needs a SwellGuard
-};
-
 /// All that a band's records are built from, as plain values.
 struct BandSettings {
   /// Copies what is set for the band, with `ramped` as of now while the host's changes ramp across a block. `amount` is
@@ -119,16 +111,6 @@ struct BandSettings {
   HarmonicSeries GetSeries() const;
   /// Harmonic copies that are heard.
   int CountCopies() const;
-  /// True for a high slope whose copies together lift the treble by more than any single band can. The trace of treble
-  /// that a gliding frequency adds to a low tone would become a bang.
-  bool LiftsTrebleFar() const;
-  /// Where a low slope lifts so much that what a movement leaves there can become a bang.
-  Rumble GetRumble() const;
-  Swell GetSwell() const;
-  bool MaySwell() const { return GetSwell().isFar; }
-  /// How long a resonant high-pass or low-pass and its copies may ring after a movement. 0 for other types, which are
-  /// quick.
-  double GetTraceSeconds() const;
   /// Builds the record of the series' current harmonic.
   void Build(BandRecord& record, const HarmonicSeries& series, ZEnvelopeComputer& gainCurve) const;
   /// Only the audible filter of the series' current harmonic.

@@ -24,9 +24,7 @@ void MoveState(const std::optional<Filter>& from, const std::optional<Filter>& t
 }  // namespace
 
 ZDynamicEqProcessor::ZDynamicEqProcessor() : ZEqualizerBase(Kind::SevenDynamicBands), records(RecordCount) {
-  static_assert(BlockSize <= RumbleGuard::MaximumFrames && BlockSize <= StaticBandMeter::MaximumFrames);
-  static_assert(BlockSize <= SwellGuard::MaximumFrames && BlockSize <= DynamicsGuard::MaximumFrames);
-  static_assert(MaximumChannels <= DynamicsGuard::MaximumChannels);
+  static_assert(BlockSize <= StaticBandMeter::MaximumFrames);
   static_assert(MaximumChannels <= StaticBandMeter::MaximumChannels);
   static_assert(MaximumChannels <= std::extent_v<DetectorPowers> && BlockSize <= std::extent_v<DetectorPowers, 1>);
   UpdateCurves();
@@ -38,27 +36,15 @@ void ZDynamicEqProcessor::SetProcessing(double rate, int channelCount) {
   std::vector<BandState> nextSide(channelCount == 1 ? RecordCount : 0);
   FilterFades nextFades(rate, channelCount);
   WholeFade nextWholeFade(rate, channelCount);
-  RumbleGuard nextRumbleGuard(rate, RecordCount, channelCount);
-  DynamicsGuard nextDynamicsGuard(rate, RecordCount, channelCount);
-  std::array<SwellGuard, BandCount> nextBandGuards;
-  for (SwellGuard& guard : nextBandGuards) guard = SwellGuard(SwellGuard::Scope::Band, rate, channelCount);
-  SwellGuard nextWholeGuard(SwellGuard::Scope::AllBands, rate, channelCount);
-  GuardedParts nextGuardedParts(channelCount);
   ZSynchronizerGuard hold(lock);
   lanes.Finish();
   std::swap(fades, nextFades);
   std::swap(wholeFade, nextWholeFade);
-  std::swap(rumbleGuard, nextRumbleGuard);
-  std::swap(dynamicsGuard, nextDynamicsGuard);
-  std::swap(bandGuards, nextBandGuards);
-  std::swap(wholeGuard, nextWholeGuard);
-  std::swap(guardedParts, nextGuardedParts);
   if (!next.empty() || channelCount == 0) channels.swap(next);
   otherSide.swap(nextSide);
   // Bands are silent when they are built.
   for (ChannelState& channel : channels) channel.highPass = channel.lowPass = {};
   highPass = lowPass = {};
-  wakesGuards |= isPlaying;  // the new filters begin in the middle of a sound
   sampleRate = rate;
   ticks = GlideTicks(rate);
   bandLevel.SetSampleRate(rate);
@@ -72,10 +58,8 @@ void ZDynamicEqProcessor::ForgetSettings() {
   wanted = settings = {};
   glides = {};
   tick = NoTick;
-  isSettling = isPlaying = isWaitingForLevel = false;
+  isSettling = isPlaying = false;
   isUsed = {};
-  swells = nextSwells = {};
-  traceSeconds = {};
   Arrange();
 }
 
@@ -116,13 +100,10 @@ BandChange ZDynamicEqProcessor::FollowSettings(int band) {
       jumpsAhead[band] = false;
     } else if (!jumpsAhead[band]) {
       BandSettings end = wanted[band];
-      if (end.Follow(*this, band, amount, false) != BandChange::None) nextSwells[band] = end.GetSwell();
+      end.Follow(*this, band, amount, false);
       jumpsAhead[band] = settings[band].IsAudible() && end.IsAudible() && !settings[band].CanGlideTo(end);
-      return wanted[band].Follow(*this, band, amount, !jumpsAhead[band]);
     }
-    const BandChange change = wanted[band].Follow(*this, band, amount, !jumpsAhead[band]);
-    if (change != BandChange::None) nextSwells[band] = wanted[band].GetSwell();
-    return change;
+    return wanted[band].Follow(*this, band, amount, !jumpsAhead[band]);
   }
   BandSettings s;
   if (isListening && band == 0) {
@@ -133,7 +114,6 @@ BandChange ZDynamicEqProcessor::FollowSettings(int band) {
     s.logFrequency = std::log10(listenFrequency);
     s.width = listenWidth;
   }
-  nextSwells[band] = {};
   return std::exchange(wanted[band], s) == s ? BandChange::None : BandChange::Form;
 }
 
@@ -176,18 +156,12 @@ void ZDynamicEqProcessor::JumpToSettings() {
     DesignPassFilter(*filter, frequency, isLowPass);
     filter->isMoving = false;
   }
-  // A band that stays hears another sound behind one that jumps. If one of the two may swell, it begins anew as well.
-  bool hasJumped = false, hasSwellingJumped = false;
   for (int band = 0; band < BandCount; band++) {
     const BandSettings& next = GetNext(band);
-    const bool willSwell = ranBands && nextSwells[band].isFar;
-    const bool maySwell = wholeFade.IsActive() && (swells[band].isFar || willSwell);
-    const bool jumps = BandGlide::NeedsFade(settings[band], next) || hasSwellingJumped || (hasJumped && maySwell) ||
-                       (wholeFade.IsActive() && !settings[band].IsAudible());
-    hasJumped |= jumps && (settings[band].IsAudible() || next.IsAudible());
-    hasSwellingJumped |= jumps && maySwell;
+    const bool jumps =
+        BandGlide::NeedsFade(settings[band], next) || (wholeFade.IsActive() && !settings[band].IsAudible());
     if (wholeFade.IsActive() && jumps)
-      glides[band].Begin(next, settings[band], willSwell);
+      glides[band].Begin(next, settings[band]);
     else
       glides[band].Jump(next, settings[band]);
     BuildBand(band, jumps);
@@ -223,25 +197,16 @@ void ZDynamicEqProcessor::BeginWithinSound() {
   BeginPlaying();
   for (int c = 0; c < GetChannelCount(); c++) ResetChannel(c);
   wholeFade.Start();
-  wholeGuard.Stop();
-  recentLevel = 0;
   settings = {};
-  swells = {};
   highPass.frequency = lowPass.frequency = 0;
   JumpUnheard();
 }
 
 void ZDynamicEqProcessor::JumpUnheard() {
-  wholeGuard.EndMovement();
-  WakeSwellGuards();  // also for old filters that may swell
-  const auto settlesSlowly = [](const BandSettings& band) { return band.IsAudible() && band.LiftsTrebleFar(); };
-  if (std::ranges::any_of(wanted, settlesSlowly)) wholeFade.SettleSlowly();
   for (int c = 0; c < GetChannelCount(); c++) fades.StopChannel(c);
-  rumbleGuard.Stop();
-  for (SwellGuard& guard : bandGuards) guard.Stop();
   isPlaying = false;
   JumpToSettings();
-  isPlaying = wakesGuards = isSettling = true;
+  isPlaying = isSettling = true;
   tick = {0, ticks.frames};  // filters that go on move to their new settings
 }
 
@@ -295,7 +260,6 @@ bool ZDynamicEqProcessor::AdvanceBand(int band, bool& isRebuilt) {
   for (int i = first; i <= last; i++)
     if (isUsed[i] && std::exchange(records[i].isMoving, false))
       hasLeavingSections |= HasLeavingSections(records[i].filter);
-  if (isWaitingForLevel && !hasLeavingSections) return true;
   const auto [change, jumps] = glides[band].Advance(GetNext(band), !fades.IsFading(first, last), ticks, settings[band]);
   if (change == BandChange::None && !hasLeavingSections) return !glides[band].IsResting();
   if (!jumps && !hasLeavingSections && TryMoveBand(band, change)) return true;
@@ -329,32 +293,19 @@ void ZDynamicEqProcessor::TellManualRelease(int index) {
 }
 
 void ZDynamicEqProcessor::Arrange() {
-  constexpr double Far = 16;  // dB; what lifts less makes no bang of the bands before
   metered = meterBand * RecordsPerBand;
   lanes.Watch(metered >= 0 && metered < RecordCount ? &records[metered] : nullptr);
   monitored = -1;
   hearsSideChain = false;
-  lastLowSlope = -1;
-  const int liftingBefore = std::exchange(lastLifting, -1);
-  bool hasDynamics = false;
-  limitsDynamics = false;
   int count = 0;
   for (int i = 0; i < RecordCount; i++) {
     if (!isUsed[i]) continue;
     const BandSettings& band = settings[i / RecordsPerBand];
     if (band.monitored && monitored < 0) monitored = i;
     hearsSideChain |= band.sideChain;
-    if (IsLowSlope(i)) lastLowSlope = count;
-    hasDynamics |= records[i].isDynamic;
-    limitsDynamics |= hasDynamics && !IsLowSlope(i) && swells[i / RecordsPerBand].isFar;
-    if (IsLowSlope(i) && swells[i / RecordsPerBand].lift > Far) lastLifting = i;
     active[count++] = i;
   }
   activeCount = count;
-  lastGuarded = limitsDynamics ? count - 1 : lastLowSlope;
-  if (limitsDynamics) lastLifting = RecordCount;
-  for (int i = std::max(liftingBefore, 0); i < lastLifting; i++)
-    if (isUsed[i] && records[i].isDynamic && !IsLowSlope(i)) GuardFromNow(i);
   ArrangeLanes();
 }
 
@@ -366,7 +317,7 @@ void ZDynamicEqProcessor::ArrangeLanes() {
     const bool fits =
         GetChannelCount() == 2 && !settings[index / RecordsPerBand].sideChain && BandLanes::Fits(records[index]);
     laneCounts[i] = inRow = fits ? std::min(inRow + 1, BandLanes::Width) : 0;
-    if (fits) lastingLanes = i + inRow == count && !limitsDynamics ? i : -1;
+    if (fits) lastingLanes = i + inRow == count ? i : -1;
   }
   // Filled lanes go on only with the same records.
   if (!lanes.IsRunning()) return;
@@ -392,10 +343,6 @@ void ZDynamicEqProcessor::BuildBand(int band, bool jumps) {
   }
   for (int i = 0; i < RecordsPerBand; i++)
     if (isUsed[first + i] && !isWanted[i]) EndRecord(first + i, jumps);
-  rumbles[band] = settings[band].GetRumble();
-  swells[band] = settings[band].GetSwell();
-  traceSeconds[band] = settings[band].GetTraceSeconds();
-  bandGuards[band].SetTraceSeconds(traceSeconds[band]);
 }
 
 void ZDynamicEqProcessor::BuildRecord(int index, const HarmonicSeries& series) {
@@ -411,7 +358,6 @@ void ZDynamicEqProcessor::StartRecord(int index, const HarmonicSeries& series, b
   record.dynamics.highPass = record.dynamics.lowPass = std::nullopt;
   record.settling = 0;
   BuildRecord(index, series);
-  dynamicsGuard.Begin(index);
   const bool isQuiet = !jumps && settings[index / RecordsPerBand].HasGain() &&
                        !settings[index / RecordsPerBand].alone &&
                        std::abs(series.gain) + std::abs(series.dynamics) < SmallGain;
@@ -424,7 +370,7 @@ void ZDynamicEqProcessor::StartRecord(int index, const HarmonicSeries& series, b
     std::fill_n(state.filter.begin(), record.filter.Count(), FilterState());
     state.ResetDetector(record.dynamics);
     state.gain = isPlaying && isQuiet ? 0 : static_cast<float>(record.gain);
-    state.isNew = record.ActsOn(c, GetChannelCount()) && !isQuiet && FadeIn(index, c, GetFadeKind(index, jumps));
+    state.isNew = record.ActsOn(c, GetChannelCount()) && !isQuiet && FadeIn(index, c, jumps);
   }
 }
 
@@ -477,15 +423,7 @@ void ZDynamicEqProcessor::RebuildRecord(int index, const HarmonicSeries& series,
 
   if (!wasDynamic)
     for (ChannelState& channel : channels) channel.bands[index].gain = gainBefore;
-  if (wasDynamic && !record.isDynamic) dynamicsGuard.Begin(index);
   if (jumps || !isHeard || !TryGlide(index, before, wasDynamic)) Replace(index, before, wasDynamic, actedOn, jumps);
-}
-
-void ZDynamicEqProcessor::GuardFromNow(int index) {
-  if (IsInLanes(index)) lanes.Finish();
-  const int sections = records[index].filter.Count();
-  for (int c = 0; c < GetChannelCount(); c++)
-    dynamicsGuard.Begin(index, c, std::span(channels[c].bands[index].filter).first(sections));
 }
 
 bool ZDynamicEqProcessor::TryGlide(int index, FilterChain& before, bool wasDynamic) {
@@ -500,10 +438,6 @@ bool ZDynamicEqProcessor::TryGlide(int index, FilterChain& before, bool wasDynam
     if (!wasDynamic && record.isDynamic) state.StartMoving(before);
     record.origin.MoveStates(record.filter.Count(), state.filter);
   }
-  if (!wasDynamic && record.isDynamic)
-    GuardFromNow(index);
-  else
-    dynamicsGuard.MoveStates(index, record);
   if (!wasDynamic) record.motion.Begin(before);
   if (record.isDynamic) record.motion.Rearrange(record.filter, record.origin);
   return true;
@@ -514,14 +448,12 @@ void ZDynamicEqProcessor::Replace(int index, FilterChain& before, bool wasDynami
   BandRecord& record = records[index];
   record.isMoving = false;
   record.glide = 0;
-  dynamicsGuard.Begin(index);
-  const FilterFades::Kind kind = GetFadeKind(index, jumps);
   for (int c = 0; c < GetChannelCount(); c++) {
     BandState& state = channels[c].bands[index];
     if (wasDynamic) state.StopMoving(before);
     const bool hasFade = isPlaying && ActsOn(actedOn[0], actedOn[1], c, GetChannelCount())
-                             ? fades.Start(index, c, before.Sections(), state.filter, kind)
-                             : record.ActsOn(c, GetChannelCount()) && FadeIn(index, c, kind);
+                             ? fades.Start(index, c, before.Sections(), state.filter, jumps)
+                             : record.ActsOn(c, GetChannelCount()) && FadeIn(index, c, jumps);
     state.isNew = hasFade && isUsed[index] && record.ActsOn(c, GetChannelCount());
     if (state.isNew) state.gain = static_cast<float>(record.gain);  // that of another filter tells nothing
     std::fill_n(state.filter.begin(), record.filter.Count(), FilterState());
@@ -545,7 +477,6 @@ bool ZDynamicEqProcessor::AdvancePassFilter(PassFilter& filter, bool isLowPass) 
   if (wantedFrequency == filter.frequency && (wantedFrequency == 0 || filter.wantedType == filter.type) &&
       filter.logFrequency.IsResting())
     return false;
-  if (isWaitingForLevel) return true;
   const double target = std::log2(std::max(wantedFrequency, 1.0));
   const bool glides = wantedFrequency > 0 && filter.frequency > 0 && filter.wantedType == filter.type &&
                       std::abs(target - std::log2(filter.frequency)) <= FarthestGlide;
@@ -575,11 +506,6 @@ void ZDynamicEqProcessor::ResetChannel(int channel) {
   lanes.Finish();
   fades.StopChannel(channel);
   wholeFade.Stop();
-  rumbleGuard.ResetChannel(channel);
-  dynamicsGuard.ResetChannel(channel);
-  for (SwellGuard& guard : bandGuards) guard.ResetChannel(channel);
-  wholeGuard.ResetChannel(channel);
-  wakesGuards |= isPlaying;
   ChannelState& state = channels[channel];
   state.highPass = state.lowPass = {};
   if (highPass.bank.count > 0) FadeIn(HighPassStage, channel);

@@ -6,26 +6,14 @@
 //     a filter becomes another one        FilterFades: a crossfade of that filter, or of its band with all copies
 //     all settings are loaded anew        WholeFade, begun by FadeToSettings: one crossfade of the whole equalizer
 //     the sound comes back from a bypass  the same, begun by BeginWithinSound
-//     other channels, another rate, Panic SetProcessing: all filters begin at once; ZOutputSeam hides the step
-//     the host restarts processing        BeginSound: the same, but nothing hides the step. JoinSound keeps it small
 //     a detector is monitored             SwitchMonitor: the volume falls to 0 and rises again
+//     other channels, another rate, Panic SetProcessing: all filters begin at once; ZOutputSeam hides the step
+//     the host restarts processing        BeginSound: the same, but nothing hides the step
 //
-// Each of these leaves traces of other frequencies in the sound. Some bands lift those by up to hundreds of dB: a bang.
-// So two guards limit the output of such bands, from the change on until its traces have faded:
-//
-//     low slopes                          RumbleGuard: only the lowest frequencies, compared with the rest
-//     bands with many copies that overlap SwellGuard: the whole output, compared with the input and the level before
-//
-// Each such band has a SwellGuard. The bands behind lift further what that lets pass, and several low slopes what the
-// RumbleGuard does. So another one limits all bands together, and the old sound with them. All of them only turn the
-// volume down behind the last band: between two bands that would add traces of its own. WakeGuards wakes them all,
-// whatever moves.
-//
-// The dynamics of such bands, and of any band before them, may move at any time. So a DynamicsGuard lets the same bands
-// run with gains that stand still, and compares the two behind each low slope and behind the last band.
-//
-// At rest nothing else of this runs. Only the level of bands that lift far is followed, so that they may be as loud
-// again after a movement, or when all filters begin anew.
+// Each of these leaves transients of other frequencies in the sound, and so do fast dynamics. Low slopes and copies
+// that overlap can lift some of those by up to hundreds of dB. So while anything moves, the effect's Limiter holds what
+// is more than 30 dB above both the input and the sound just before. Ordinary settings never reach that. It knows
+// nothing of what is set, and no other code is there for the settings that do.
 #pragma once
 
 #include <array>
@@ -37,12 +25,9 @@
 #include "plugin/equalizer/equalizer_base.h"
 #include "product/band_glide.h"
 #include "product/band_lanes.h"
-#include "product/dynamics_guard.h"
 #include "product/filter_fades.h"
 #include "product/joined_filters.h"
-#include "product/rumble_guard.h"
 #include "product/static_band_meter.h"
-#include "product/swell_guard.h"
 #include "product/whole_fade.h"
 
 /// The dynamic equalizer: a high-pass and a low-pass, then seven bands whose gains can follow a level. Zero latency.
@@ -66,14 +51,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   /// have to fade. False: they all get there as after any other change.
   bool FadeToSettings();
   /// For gains before and behind the bands that jump with such a fade: see WholeFade.
-  void ScaleOldSound(double input, double output) {
-    wholeFade.Scale(input, output);
-    wholeGuard.ScaleLevels(output);
-  }
-  /// Of the gains before and behind the bands together, so that the guard knows how loud its input is outside.
-  void SetOuterGain(double factor) { wholeGuard.SetOuterGain(factor); }
+  void ScaleOldSound(double input, double output) { wholeFade.Scale(input, output); }
   void UpdateCurves() override;
-  bool beginsFile = false;  // with the next block, even if its sound seems to go on from the last one
   /// A missing side-chain is silent.
   void ProcessBands(const float* const* sideChain, float* const* outputs, int frames);
 
@@ -91,25 +70,23 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
            !wholeFade.IsActive() && metered < 0 && bandsOn == ranBands && !IsSwitchingMonitor();
   }
 
+  /// True while anything leaves transients in the sound: a setting, a fade, dynamics.
+  bool IsMoving() const {
+    return isSettling || hasMovingGain || fades.IsActive() || wholeFade.IsActive() || bandsOn != ranBands ||
+           IsSwitchingMonitor();
+  }
+
   /// True while a sound plays that SetProcessing with these values would cut.
   bool GoesOn(double rate, int channelCount) const {
     return isPlaying && rate == sampleRate && channelCount == GetChannelCount();
   }
   /// The next block goes on from a sound that has not been processed: the bands begin anew, and fade in.
   void BeginWithinSound();
-  /// The next block does not go on from the last one, so that nothing has to fade in. But the guards wake, since hosts
-  /// also restart processing in the middle of a sound.
+  /// The next block does not go on from the last one, so that nothing has to fade in.
   void BeginSound() {
-    wakesGuards |= std::exchange(isPlaying, false);
+    isPlaying = false;
     wholeFade.Stop();
-    rumbleGuard.Stop();
-    StopSwellGuards();
   }
-  /// The input of the next block is changed within some milliseconds, so that the guards must be awake. Returns how
-  /// many frames the change should wait: until the SwellGuards know how loud the bands are.
-  int ExpectMovement();
-  /// What has been heard last was not let out: no sound may be as loud again because of it.
-  void ForgetLevel() { recentLevel = 0; }
   /// Clears the channel's filter and follower states.
   void ResetChannel(int channel);
 
@@ -176,21 +153,6 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void JumpToSettings();
   /// Moves all filters one tick further towards what is wanted. At the end of the tick they are where they then stand.
   void StartTick();
-  /// Called while anything moves.
-  void WakeGuards();
-  /// Where all filters begin within a sound: it is to be as loud as before.
-  void WakeGuardsAnew();
-  /// For the bands that may swell, by themselves or together. `isNew`: all filters begin. Returns the frames
-  /// until the guards know how loud all of them are.
-  int WakeSwellGuards(bool isNew = false);
-  /// Into `recentLevel`.
-  void FollowLevel(const float* const* outputs, int frames);
-  /// Tells `wholeGuard` what the others hold down.
-  void HearBandGuards();
-  void StopSwellGuards() {
-    for (SwellGuard& guard : bandGuards) guard.Stop();
-    wholeGuard.Stop();
-  }
   /// These return false when everything stands where it is wanted.
   bool AdvanceBand(int band, bool& isRebuilt);
   bool AdvancePassFilter(PassFilter& filter, bool isLowPass);
@@ -213,8 +175,6 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
               std::span<FilterState> states);
   /// All that is heard goes on in `wholeFade`.
   void KeepOldFilters();
-  /// A dynamic record that sounds already needs its guard.
-  void GuardFromNow(int index);
   /// Prepares the way to the record's new filter. False when that needs a fade.
   bool TryGlide(int index, FilterChain& before, bool wasDynamic);
   /// The filter that a record had before fades out, and the new one begins.
@@ -226,14 +186,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
                                [&](const BandLanes::Lane& lane) { return lane.record == &records[index]; });
   }
   /// A filter begins at a stage that had none. False when nothing was heard before, so that it may begin from silence.
-  bool FadeIn(int stage, int channel, FilterFades::Kind kind = FilterFades::Kind::Single) {
-    return isPlaying ? fades.Start(stage, channel, {}, {}, kind) : wholeFade.IsActive();
-  }
-  /// A band that jumps fades as a whole. Only low slopes fade one by one, since the RumbleGuard must hear each of them.
-  FilterFades::Kind GetFadeKind(int index, bool jumps) const {
-    if (!jumps || IsLowSlope(index)) return FilterFades::Kind::Single;
-    return settings[index / RecordsPerBand].LiftsTrebleFar() ? FilterFades::Kind::SharedSlow
-                                                             : FilterFades::Kind::Shared;
+  bool FadeIn(int stage, int channel, bool isShared = false) {
+    return isPlaying ? fades.Start(stage, channel, {}, {}, isShared) : wholeFade.IsActive();
   }
   /// Decides which records run, and which of them in SIMD lanes. Needed after a rebuild or a change of meterBand.
   void Arrange();
@@ -242,10 +196,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void ProcessPiece(const float* const* sideChain, float* const* outputs, int frames);
   /// The fast path: adjacent static bands as one biquad cascade, adjacent dynamic bands in SIMD lanes.
   void ProcessJoined(const float* const* sideChain, float* const* outputs, int frames, int end);
-  /// The slow path during crossfades, and while bands are guarded: what fades, is dynamic or guarded runs by itself.
+  /// The slow path during crossfades: each filter runs by itself.
   void ProcessOneByOne(const float* const* sideChain, float* const* outputs, int frames, int end);
-  /// What the RumbleGuard has to expect of a band.
-  Rumble GetRumble(int band) const;
   const float* const* GetDetectorSource(int index, const float* const* sideChain, float* const* outputs) const {
     return settings[index / RecordsPerBand].sideChain ? sideChain : outputs;
   }
@@ -258,25 +210,12 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   bool MayWait(int bands) const { return framesOfCall > BandLanes::GetLag(bands); }
   void ProcessLanes(int first, int last, float* const* outputs, int frames);
   int ProcessFixed(int first, int end, float* const* outputs, int frames);
-  /// The static records between these places, -1 for the pass filters, with the states that `getStates(index, channel)`
-  /// returns.
-  template <class GetStates>
-  void RunFixed(int first, int last, float* const* samples, int frames, GetStates&& getStates);
-  /// After ProcessFixed, behind a guarded record with dynamics.
-  void GuardFixed(int first, int last, float* const* outputs, int frames);
-  /// By the DynamicsGuard, when it has heard the low slope.
-  void LimitLowDynamics(int slope, float* const* outputs, int frames);
-  /// The same behind the last band.
-  void LimitDynamics(float* const* outputs, int frames);
   static const ZAudioFilters::Taps* GetOrigin(const PassFilter& filter) {
     return filter.isMoving ? filter.origin.data() : nullptr;
   }
   /// Runs one pass filter by itself, since it or the other one fades.
   void ProcessPassFilter(int stage, PassFilter& filter, PassFilterStates ChannelState::*states, float* const* outputs,
                          int frames);
-  /// All filters begin at once. Where these samples go on from the last sound, the first one must not be a step, which
-  /// holds all that they lift. Another sound, or a measurement, is heard as by a new plug-in.
-  void JoinSound(const float* const* samples, int frames);
   /// Where a record's filter begins within a sound, its states do so with the first of these samples.
   void BeginNewStates(int index, const float* const* samples, int frames);
   /// The states of a filter that fades in.
@@ -296,9 +235,6 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   /// For the meters of the channels `first` to `last`, as far as they are shown.
   void ReportLevel(int first, int last, double level, int frames);
   void ReportGain(int first, int last, double lowest, double highest, int frames);
-  bool IsLowSlope(int index) const { return settings[index / RecordsPerBand].kind == FilterKind::LowSlope; }
-  /// The DynamicsGuard must hear the record's dynamics: it, or a band behind, lifts far what they leave.
-  bool NeedsGuard(int index) const { return IsLowSlope(index) || index < lastLifting; }
   bool IsMetered(int index) const { return index == metered; }
   void MeterLanes(int frames);
 
@@ -315,10 +251,6 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   int playedMonitor = -1;            // follows `monitored` when its volume has reached 0
   float monitorVolume = 1;
   bool hearsSideChain = false;
-  int lastLowSlope = -1;        // its place in `active`; negative for none
-  bool limitsDynamics = false;  // behind the last band: copies lift far what the dynamics of a record leave
-  int lastGuarded = -1;         // the last place that the DynamicsGuard must hear
-  int lastLifting = -1;         // dynamics of the records before this one leave what is lifted far
   ZRelaxed<int> activeCount = 0;
   ZRelaxed<bool> hasMovingGain = false;
 
@@ -331,23 +263,9 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
 
   std::vector<ChannelState> channels;
   std::vector<BandState> otherSide;  // the detectors' for the right side of a side-chain, with one channel alone
-  std::array<float, MaximumChannels> lastInputs{};  // the last sample of each channel
   BandLanes lanes;
   FilterFades fades;
   WholeFade wholeFade;
-  RumbleGuard rumbleGuard;  // of the low slopes
-  std::array<Rumble, BandCount> rumbles;
-  DynamicsGuard dynamicsGuard;
-  std::array<SwellGuard, BandCount> bandGuards;
-  SwellGuard wholeGuard;
-  GuardedParts guardedParts;
-  std::array<Swell, BandCount> swells{};         // as the records are built
-  std::array<Swell, BandCount> nextSwells{};     // as wanted, or where the host's ramp ends
-  std::array<double, BandCount> traceSeconds{};  // how long a movement may ring
-  double recentLevel = 0;                        // of the output, when bands lift it far; not of ultrasound
-  bool isWaitingForLevel = false;  // all that glides waits until the SwellGuards know how loud the bands are
-  bool joinsSound = false;         // in the next piece
-  bool wakesGuards = false;        // in the next block, although no setting moves
   GlideTicks ticks;
   static constexpr ZAudioFilters::Movement NoTick{1, 1};
   ZAudioFilters::Movement tick = NoTick;                // the current one

@@ -15,49 +15,26 @@ using namespace ZAudioFilters;
 
 namespace {
 
-/// True when most of the sound lies above a frequency below a third of the sample rate.
-bool IsAbove(double frequency, const float* samples, int frames, double sampleRate) {
+/// The level that a filter of this frequency takes for the one before these samples, when it begins with them. A sound
+/// that is slower than the filter stood nearly where it now is. One sample of a faster sound would be a constant level
+/// that ends now: an overshoot where bands lift the bass.
+float GetSoundBefore(const float* samples, int frames, double frequency, double sampleRate) {
   // A sine's steps from sample to sample are the larger, the higher it is.
-  const double largestStep = 2 * std::sin(std::numbers::pi * frequency / sampleRate);
+  const double octaveBelow = std::min(frequency / 2, sampleRate / 8);
+  const double largestStep = 2 * std::sin(std::numbers::pi * octaveBelow / sampleRate);
   double power = 0, powerOfSteps = 0;
   for (int i = 1; i < frames; i++) {
     const double sample = samples[i], step = sample - samples[i - 1];
     power += sample * sample;
     powerOfSteps += step * step;
   }
-  return powerOfSteps >= largestStep * largestStep * power;  // also when there is nothing to tell it from
-}
-
-/// The level that a filter of this frequency takes for the one before these samples, when it begins with them. A sound
-/// that is slower than the filter stood nearly where it now is. One sample of a faster sound would be a constant level
-/// that ends now: a bang where bands lift the bass.
-float GetSoundBefore(const float* samples, int frames, double frequency, double sampleRate) {
-  const double octaveBelow = std::min(frequency / 2, sampleRate / 8);
-  return IsAbove(octaveBelow, samples, frames, sampleRate) ? 0 : samples[0];
-}
-
-/// True when these samples go on from the one before them as smoothly as they go on behind the first one, which may be
-/// an impulse. A constant level, as the step that a response is measured with, goes on from nothing.
-bool GoesOnFrom(double before, const float* samples, int frames) {
-  const auto bend = [](double a, double b, double c) { return std::abs(a - 2 * b + c); };
-  double largestBend = 0;
-  for (int i = 3; i < frames; i++)
-    largestBend = std::max(largestBend, bend(samples[i - 2], samples[i - 1], samples[i]));
-  return frames > 3 && bend(before, samples[0], samples[1]) < 2 * largestBend;
-}
-
-/// True when down-sampling may remove most of the sound: then its level tells nothing of how loud the output is.
-bool IsUltrasound(const float* samples, int frames, double sampleRate) {
-  constexpr double HighestSound = 20000;  // Hz
-  return sampleRate >= 3 * HighestSound && IsAbove(HighestSound, samples, frames, sampleRate);
+  return powerOfSteps < largestStep * largestStep * power ? samples[0] : 0;
 }
 
 }  // namespace
 
 void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* const* outputs, int frames) {
   if (channels.empty() || frames == 0) return;
-  if (beginsFile && !isPlaying) wakesGuards = false;
-  const bool beginsWithinSound = !isPlaying && wakesGuards;
   BeginPlaying();
   if (bandsOn != ranBands) {
     ranBands = bandsOn;
@@ -65,11 +42,7 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
     isSettling = true;
   }
   if (metered != meterBand * RecordsPerBand) Arrange();
-  if (beginsWithinSound) JoinSound(outputs, frames);
-  for (int c = 0; c < GetChannelCount(); c++) lastInputs[c] = outputs[c][frames - 1];
   if (IsIdle()) {
-    StopSwellGuards();
-    recentLevel = 0;
     framesToCome = std::max(framesToCome - frames, 0);
     return;
   }
@@ -78,7 +51,6 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
   float* piece[MaximumChannels] = {};
   const float* sidePiece[MaximumChannels] = {};
   for (int done = 0, count; done < frames; done += count) {
-    if (isSettling || wakesGuards) WakeGuards();
     if (isSettling && tick.done >= tick.length) StartTick();
     count = std::min({frames - done, BlockSize, isSettling ? tick.length - tick.done : BlockSize});
     const bool needsSides = (hearsSideChain || staticMeter.HearsSideChain()) && sideChain;
@@ -91,117 +63,31 @@ void ZDynamicEqProcessor::ProcessBands(const float* const* sideChain, float* con
     tick.done += count;
     framesToCome -= count;
   }
-  wakesGuards = false;
-  if (std::ranges::any_of(swells, [](const Swell& swell) { return swell.lift > 0; }))
-    FollowLevel(outputs, frames);
-  else
-    recentLevel = 0;
   if (!MayWait(static_cast<int>(lanes.GetBands().size()))) lanes.Finish();
-}
-
-void ZDynamicEqProcessor::FollowLevel(const float* const* outputs, int frames) {
-  if (playedMonitor >= 0) return;  // the bands rest, and will be as loud again
-  constexpr double Decay = -300;   // dB a second
-  // What moves may be louder than what stands: meanwhile the level lasts, but doesn't rise.
-  const double loudest = wholeGuard.IsMoving()   ? recentLevel
-                         : wholeGuard.IsActive() ? wholeGuard.GetLevel()
-                                                 : vec::LoudestSample;
-  recentLevel *= std::pow(10, Decay / 20 * frames / sampleRate);
-  for (int c = 0; c < GetChannelCount(); c++)
-    if (const double level = std::min<double>(vec::maxAbs(outputs[c], frames), loudest);
-        level > recentLevel && !IsUltrasound(outputs[c], frames, sampleRate))
-      recentLevel = level;
 }
 
 void ZDynamicEqProcessor::BeginPlaying() {
   if (isPlaying) return;
   if (isSettling || bandsOn != ranBands) JumpToSettings();
   isPlaying = true;
-  if (wakesGuards) WakeGuardsAnew();
   playedMonitor = monitored;
   monitorVolume = 1;
 }
 
-void ZDynamicEqProcessor::JoinSound(const float* const* samples, int frames) {
-  for (int c = 0; c < GetChannelCount(); c++) {
-    if (!GoesOnFrom(lastInputs[c], samples[c], std::min(frames, BlockSize))) continue;
-    joinsSound = true;
-    for (int i = 0; i < activeCount; i++) {
-      const int index = active[i];
-      // A low slope lifts far what stands still, and little of what comes.
-      channels[c].bands[index].isNew = !IsLowSlope(index) && records[index].ActsOn(c, GetChannelCount());
-    }
-  }
-}
-
-int ZDynamicEqProcessor::ExpectMovement() {
-  wakesGuards = true;
-  return WakeSwellGuards();
-}
-
-void ZDynamicEqProcessor::WakeGuards() {
-  if (lastLowSlope >= 0) rumbleGuard.Wake();
-  isWaitingForLevel = WakeSwellGuards() > 0;
-}
-
-void ZDynamicEqProcessor::WakeGuardsAnew() {
-  if (lastLowSlope >= 0) rumbleGuard.Wake(recentLevel);
-  WakeSwellGuards(true);
-}
-
-int ZDynamicEqProcessor::WakeSwellGuards(bool isNew) {
-  constexpr double FarthestTogether = 48;  // dB
-  int timeToHear = 0;
-  double lift = 0;
-  for (int band = 0; band < BandCount; band++) {
-    const Swell &now = swells[band], &next = nextSwells[band];
-    lift += std::max(now.lift, next.lift);
-    if (!now.isFar && !next.isFar) continue;
-    // New filters tell nothing yet of how loud the band was.
-    bandGuards[band].Wake(isNew || wholeFade.IsActive() ? recentLevel : 0);
-    timeToHear = std::max(timeToHear, bandGuards[band].GetTimeToHear());
-  }
-  wholeGuard.SetTraceSeconds(std::ranges::max(traceSeconds));
-  // New filters hear the first sample as a step, which holds far more of all frequencies than a movement.
-  const bool mayBang = lift > (isNew ? 0 : FarthestTogether);
-  // From a movement on, guarded bands run one by one, and what each of them rounds may be lifted above the sound. So
-  // the level is that of before, if it is known.
-  if (mayBang && (isNew || (recentLevel > 0 && !wholeGuard.IsActive())))
-    wholeGuard.Begin(recentLevel);
-  else if (mayBang)
-    wholeGuard.Wake();
-  return std::max(timeToHear, wholeGuard.GetTimeToHear());
-}
-
 void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* const* outputs, int frames) {
-  dynamicsGuard.BeginPiece();
   const bool isMonitoring = playedMonitor >= 0;
   const int end = isMonitoring ? 0 : activeCount.Get();  // of the records that run
   if (!isMonitoring) MeterStaticBand(sideChain, outputs, frames);
   const bool isSwitching = IsSwitchingMonitor();
-  const bool runsOneByOne = fades.IsActive() || wholeFade.IsActive() || rumbleGuard.IsActive() ||
-                            wholeGuard.IsActive() || joinsSound ||
-                            std::ranges::any_of(bandGuards, &SwellGuard::IsActive);
-  if (isMonitoring || isSwitching || runsOneByOne || !lanes.CanContinue(outputs[0], outputs[1], frames)) lanes.Finish();
+  const bool isFading = fades.IsActive() || wholeFade.IsActive();
+  if (isMonitoring || isSwitching || isFading || !lanes.CanContinue(outputs[0], outputs[1], frames)) lanes.Finish();
   const auto runOneByOne = [&] { ProcessOneByOne(sideChain, outputs, frames, end); };
-  const auto runWithOldSound = [&] {
-    if (wholeFade.IsActive())
-      wholeFade.Process(outputs, frames, runOneByOne);
-    else
-      runOneByOne();
-  };
-  if (wholeGuard.IsActive()) {
-    wholeGuard.Process(outputs, frames, guardedParts, [&] {
-      runWithOldSound();
-      HearBandGuards();
-      guardedParts.Begin(frames);
-    });
-    guardedParts.Take(outputs, frames);
-  } else if (runsOneByOne) {
-    runWithOldSound();
-  } else {
+  if (wholeFade.IsActive())
+    wholeFade.Process(outputs, frames, runOneByOne);
+  else if (isFading)
+    runOneByOne();
+  else
     ProcessJoined(sideChain, outputs, frames, end);
-  }
   if (isMonitoring) {
     RestBands(outputs, frames);
     Monitor(playedMonitor, GetDetectorSource(playedMonitor, sideChain, outputs), outputs, frames);
@@ -209,18 +95,6 @@ void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* con
   if (isSwitching) {
     lanes.Finish();
     SwitchMonitor(outputs, frames);
-  }
-}
-
-void ZDynamicEqProcessor::HearBandGuards() {
-  for (int c = 0; c < GetChannelCount(); c++) {
-    double all = 1, opening = 1;
-    for (const SwellGuard& guard : bandGuards) {
-      const double part = guard.GetPart(c);
-      all *= part;
-      if (guard.IsOpening()) opening *= part;
-    }
-    wholeGuard.SetBandParts(c, all, opening);
   }
 }
 
@@ -258,9 +132,7 @@ void ZDynamicEqProcessor::SwitchMonitor(float* const* outputs, int frames) {
       const float volume = std::clamp(last + (isLeaving ? -step : step) * static_cast<float>(i + 1), 0.0f, 1.0f);
       outputs[c][i] *= volume * volume * (3 - 2 * volume);
     }
-  if (monitorVolume > 0 || playedMonitor == monitored) return;
-  playedMonitor = monitored;
-  WakeGuardsAnew();  // the bands have rested
+  if (monitorVolume == 0) playedMonitor = monitored;
 }
 
 void ZDynamicEqProcessor::ProcessJoined(const float* const* sideChain, float* const* outputs, int frames, int end) {
@@ -268,20 +140,13 @@ void ZDynamicEqProcessor::ProcessJoined(const float* const* sideChain, float* co
   while (next < end) {
     int last = next + laneCounts[next];
     if (IsWorthwhile(next, last, frames)) {
-      const bool needsGuard = NeedsGuard(active[next]);
-      if (needsGuard) {
-        dynamicsGuard.Join(outputs, frames);
-        for (int i = next; i < last; i++) dynamicsGuard.Run(active[i], records[active[i]], frames);
-      }
       ProcessLanes(next, last, outputs, frames);
-      if (needsGuard) dynamicsGuard.Leave(outputs, frames);
     } else {
       last = next + 1;
       ProcessDynamic(active[next], GetDetectorSource(active[next], sideChain, outputs), outputs, frames);
     }
     next = ProcessFixed(last, end, outputs, frames);
   }
-  LimitDynamics(outputs, frames);
 }
 
 void ZDynamicEqProcessor::ProcessPassFilter(int stage, PassFilter& filter, PassFilterStates ChannelState::*states,
@@ -309,97 +174,39 @@ void ZDynamicEqProcessor::BeginNewStates(int index, const float* const* samples,
     filter = record.filter;
     if (record.isDynamic) filter.SetGain(state.gain);
     // Copies that swing begin time and again: all in one way, since a change of that clicks.
-    const bool isSwinging =
-        settings[index / RecordsPerBand].harmonics.depth != 0 && !joinsSound && !wholeFade.IsActive();
+    const bool isSwinging = settings[index / RecordsPerBand].harmonics.depth != 0 && !wholeFade.IsActive();
     BeginFilter(filter.Sections(), state.filter.data(),
                 isSwinging ? samples[c][0] : GetSoundBefore(samples[c], frames, record.frequency, sampleRate));
     if (record.isDynamic) state.StartMoving(filter);
   }
 }
 
-Rumble ZDynamicEqProcessor::GetRumble(int band) const {
-  double before = 0, all = 0;
-  for (int other = 0; other < BandCount; other++) {
-    const Rumble& rumble = rumbles[other];
-    const double lift = rumble.grows ? HUGE_VAL : std::max(rumble.lift, 0.0);
-    if (other < band) before += lift;
-    all += lift;
-  }
-  return rumbles[band].Among(before, all);
-}
-
 void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* const* outputs, int frames, int end) {
-  // Copies can lift the rounding noise of a filter's output by hundreds of dB. So the other static filters run as one
-  // cascade here too. Those before position `done` have run; -1 stands for the pass filters.
-  int next = 0, done = -1;
-  const auto runWaiting = [&] { done = ProcessFixed(done, next, outputs, frames); };
-  if (fades.IsFading(HighPassStage, LowPassStage) || highPass.isNew || lowPass.isNew) {
-    ProcessPassFilter(HighPassStage, highPass, &ChannelState::highPass, outputs, frames);
-    ProcessPassFilter(LowPassStage, lowPass, &ChannelState::lowPass, outputs, frames);
-    done = 0;
-  }
+  ProcessPassFilter(HighPassStage, highPass, &ChannelState::highPass, outputs, frames);
+  ProcessPassFilter(LowPassStage, lowPass, &ChannelState::lowPass, outputs, frames);
+  int next = 0;  // in `active`
   // Also those that are gone, as long as they fade.
   const auto runRecord = [&](int index) {
     const bool runs = next < end && active[next] == index;
     if (!runs && !fades.IsFading(index)) return;
-    const auto isNew = [=](const ChannelState& channel) { return channel.bands[index].isNew; };
-    if (!records[index].isDynamic && !fades.IsFading(index) && !(rumbleGuard.IsActive() && IsLowSlope(index)) &&
-        std::ranges::none_of(channels, isNew)) {
-      next++;
-      return;
-    }
-    runWaiting();
-    const auto run = [&] {
+    fades.Process(index, outputs, frames, [&] {
       if (!runs) return;
       BeginNewStates(index, outputs, frames);
       if (records[index].isDynamic)
         ProcessDynamic(index, GetDetectorSource(index, sideChain, outputs), outputs, frames);
       else
         ProcessFixed(next, next + 1, outputs, frames);
-    };
-    if (rumbleGuard.IsActive() && IsLowSlope(index)) {
-      const int band = index / RecordsPerBand;
-      rumbleGuard.Process(GetRumble(band), index, outputs, frames, [&] {
-        fades.Process(index, outputs, frames, run);
-        if (dynamicsGuard.IsRunning()) dynamicsGuard.Join(outputs, frames);
-      });
-      // The still sound keeps what the RumbleGuard takes away: else it would hold that with the other sign.
-      if (dynamicsGuard.IsRunning()) dynamicsGuard.Leave(outputs, frames);
-    } else {
-      fades.Process(index, outputs, frames, run);
-    }
+    });
     next += runs;
-    done = next;
   };
-  guardedParts.Begin(frames);
-  for (int band = 0; band < BandCount; band++) {
-    const int first = band * RecordsPerBand, last = first + RecordsPerBand - 1;
-    const bool isFading = fades.IsFading(first, last);
-    SwellGuard& guard = bandGuards[band];
-    if (playedMonitor >= 0) {
-      guard.Rest(frames);
-      continue;
-    }
-    // With a tight limit, the guard must hear what the bands before have lifted.
-    if (isFading || (next > 0 && guard.IsHolding())) runWaiting();
-    const auto run = [&] {
-      fades.ProcessShared(first, last, outputs, frames, [&] {
-        for (int i = first; i <= last; i++) runRecord(i);
-        if (isFading || guard.IsActive()) runWaiting();
-      });
-    };
-    if (!guard.IsActive()) {
-      run();
-      continue;
-    }
-    guard.Process(outputs, frames, guardedParts, run);
+  // A detector that is monitored would hear the fades.
+  for (int first = 0; first < RecordCount && playedMonitor < 0; first += RecordsPerBand) {
+    const int last = first + RecordsPerBand - 1;
+    fades.ProcessShared(first, last, outputs, frames, [&] {
+      for (int i = first; i <= last; i++) runRecord(i);
+    });
   }
-  runWaiting();
-  LimitDynamics(outputs, frames);
-  guardedParts.Take(outputs, frames);
-  joinsSound = false;
   fades.Advance(frames);
-  if (rumbleGuard.IsActive()) rumbleGuard.Advance(frames);
 }
 
 void ZDynamicEqProcessor::BeginFilter(std::span<const Filter> sections, FilterState* states, float firstSample) {
@@ -446,65 +253,37 @@ void ZDynamicEqProcessor::FinishBlock() {
   framesToCome = 0;
 }
 
-template <class GetStates>
-void ZDynamicEqProcessor::RunFixed(int first, int last, float* const* samples, int frames, GetStates&& getStates) {
-  bool isMoving = first < 0 && (highPass.isMoving || lowPass.isMoving);
-  bool isForBothSides = true;
-  for (int i = std::max(first, 0); i < last; i++) {
-    const BandRecord& record = records[active[i]];
-    isMoving |= record.isMoving;
-    isForBothSides &= record.left == record.right;
-  }
-  for (int c = 0, count; c < GetChannelCount(); c += count) {
-    count = isForBothSides ? std::min(GetChannelCount() - c, 2) : 1;
-    joined.Begin(samples + c, count, frames, isMoving ? &tick : nullptr);
-    if (first < 0) {
-      ChannelState &left = channels[c], &right = channels[c + count - 1];
-      joined.Add(highPass.bank.Sections(), {left.highPass.data(), right.highPass.data()}, GetOrigin(highPass));
-      joined.Add(lowPass.bank.Sections(), {left.lowPass.data(), right.lowPass.data()}, GetOrigin(lowPass));
-    }
-    for (int i = std::max(first, 0); i < last; i++) {
-      const int index = active[i];
-      const BandRecord& record = records[index];
-      if (record.ActsOn(c, GetChannelCount()))
-        joined.Add(record.filter.Sections(), {getStates(index, c), getStates(index, c + count - 1)},
-                   record.isMoving ? record.origin.taps.data() : nullptr);
-    }
-    joined.Run();
-  }
-}
-
 /// Runs the static records from `first` up to the next dynamic one, whose position is returned. Position -1 stands for
 /// the pass filters.
 int ZDynamicEqProcessor::ProcessFixed(int first, int end, float* const* outputs, int frames) {
   int next = std::max(first, 0);
   while (next < end && !records[active[next]].isDynamic) next++;
   if (next == first || (next == 0 && highPass.bank.count + lowPass.bank.count == 0)) return next;
-  RunFixed(first, next, outputs, frames, [&](int index, int c) { return channels[c].bands[index].filter.data(); });
-  if (dynamicsGuard.IsRunning() && first <= lastGuarded) GuardFixed(first, next, outputs, frames);
-  return next;
-}
-
-void ZDynamicEqProcessor::GuardFixed(int first, int last, float* const* outputs, int frames) {
-  dynamicsGuard.RunStatic(
-      [&](float* const* samples, auto getStates) { RunFixed(first, last, samples, frames, getStates); });
-  for (int i = last - 1; i >= std::max(first, 0); i--) {
-    if (!IsLowSlope(active[i])) continue;
-    dynamicsGuard.Join(outputs, frames);
-    return LimitLowDynamics(active[i], outputs, frames);
+  bool isMoving = first < 0 && (highPass.isMoving || lowPass.isMoving);
+  bool isForBothSides = true;
+  for (int i = std::max(first, 0); i < next; i++) {
+    const BandRecord& record = records[active[i]];
+    isMoving |= record.isMoving;
+    isForBothSides &= record.left == record.right;
   }
-}
-
-void ZDynamicEqProcessor::LimitLowDynamics(int slope, float* const* outputs, int frames) {
-  // What a movement leaves in the still sound must not allow a bang.
-  if (rumbleGuard.IsActive()) rumbleGuard.LimitUnheard(slope, dynamicsGuard.GetStillSamples().data(), frames);
-  dynamicsGuard.LimitLow(slope, records[slope], outputs, frames);
-}
-
-void ZDynamicEqProcessor::LimitDynamics(float* const* outputs, int frames) {
-  if (!limitsDynamics || !dynamicsGuard.IsRunning()) return;
-  dynamicsGuard.Join(outputs, frames);
-  dynamicsGuard.LimitAll(outputs, frames);
+  for (int c = 0, count; c < GetChannelCount(); c += count) {
+    count = isForBothSides ? std::min(GetChannelCount() - c, 2) : 1;
+    ChannelState &left = channels[c], &right = channels[c + count - 1];
+    joined.Begin(outputs + c, count, frames, isMoving ? &tick : nullptr);
+    if (first < 0) {
+      joined.Add(highPass.bank.Sections(), {left.highPass.data(), right.highPass.data()}, GetOrigin(highPass));
+      joined.Add(lowPass.bank.Sections(), {left.lowPass.data(), right.lowPass.data()}, GetOrigin(lowPass));
+    }
+    for (int i = std::max(first, 0); i < next; i++) {
+      const int index = active[i];
+      const BandRecord& record = records[index];
+      if (record.ActsOn(c, GetChannelCount()))
+        joined.Add(record.filter.Sections(), {left.bands[index].filter.data(), right.bands[index].filter.data()},
+                   record.isMoving ? record.origin.taps.data() : nullptr);
+    }
+    joined.Run();
+  }
+  return next;
 }
 
 void ZDynamicEqProcessor::Detect(int index, int channel, const float* source, float* destination, int frames) {
@@ -524,16 +303,7 @@ void ZDynamicEqProcessor::Monitor(int index, const float* const* source, float* 
 void ZDynamicEqProcessor::ProcessDynamic(int index, const float* const* source, float* const* outputs, int frames) {
   BandRecord& record = records[index];
   record.motion.Follow(record, frames);
-  const bool needsGuard = NeedsGuard(index);
-  if (needsGuard) {
-    dynamicsGuard.Join(outputs, frames);
-    dynamicsGuard.Run(index, record, frames);
-  }
   MoveGains(index, source, outputs, frames);
-  if (IsLowSlope(index))
-    LimitLowDynamics(index, outputs, frames);
-  else if (needsGuard)
-    dynamicsGuard.Leave(outputs, frames);
   record.motion.Advance(record, frames);
   record.settling = std::max(record.settling - frames, 0);
 }
@@ -582,10 +352,6 @@ void ZDynamicEqProcessor::MoveGain(int index, int first, int count, float* const
   const bool isMetered = IsMetered(index);
   const int firstMeter = isShared ? 0 : first, lastMeter = isShared ? 1 : first;
   if (isMetered) ReportLevel(firstMeter, lastMeter, vec::maxAbs(gains, frames) * dynamics.levelGain, frames);
-  if (!IsLowSlope(index) && swells[index / RecordsPerBand].lift > 0)
-    dynamics.RiseFromSilence(levelBefore, heard.risen, gains, frames);
-  else
-    heard.risen = 0;
   dynamics.LevelsToGains(gains, frames);
   if (isMetered)
     ReportGain(firstMeter, lastMeter, vec::minimumAt(gains, frames).value, vec::maximumAt(gains, frames).value, frames);

@@ -1,8 +1,5 @@
 #include "product/effect.h"
 
-#include <cmath>
-#include <limits>
-
 #include "core/values/store_fields.h"
 #include "core/xml/xml_item.h"
 #include "dsp/math/sanitize.h"
@@ -12,10 +9,8 @@
 namespace {
 
 constexpr int SideChainSlot = 8;
-constexpr int AnyFrames = 1;             // the end of a ramp is the same for all blocks
-constexpr double LongestRinging = 0.3;   // seconds
-constexpr double SilenceSeconds = 0.05;  // after the last sample that was too loud; half a wave of 10 Hz
-constexpr double ReturnSeconds = 0.02;   // from that silence: a step would be heard through the down-sampling
+constexpr int AnyFrames = 1;            // the end of a ramp is the same for all blocks
+constexpr double LongestRinging = 0.3;  // seconds
 
 }  // namespace
 
@@ -104,6 +99,7 @@ void ZDynamicEqAudioEffectPlugin::SetProcessing(double rate, int channels, int) 
   if (!goesOn) {
     equalizer.SetProcessing(rate, channels);
     inputLevel = outputLevel = saturation = GlidingNumber(rate);
+    limiter = Limiter(rate);
   }
   automaticEqualizer.SetSampleRate(rate);
   Update();
@@ -138,17 +134,12 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
   if (frames <= 0) return;
   const int channels = equalizer.GetChannelCount();
   automaticEqualizer.SetOffline(isOffline);
-  equalizer.beginsFile = isOffline && isNewSound;
   equalizer.bandsOn = !automaticEqualizer.IsListening();
   automaticEqualizer.FeedInput(inputs, frames, channels);
   for (int c = 0; c < channels; c++) vec::sanitize(outputs[c], inputs[c], frames);
-  const double inputGain = GetInputFactor(), outputGain = GetOutputFactor();
-  if (inputLevel.IsLeavingFor(inputGain))
-    BeginMovingInput(inputGain, outputs, frames);
-  else if (ApplyGain(inputLevel, inputGain, outputs, channels, frames))
-    equalizer.ExpectMovement();
-  equalizer.SetOuterGain(inputGain * outputGain);
-  const bool isFiltered = !equalizer.IsIdle();
+  const bool isGliding = ApplyGain(inputLevel, GetInputFactor(), outputs, channels, frames);
+  const bool isMoving = isGliding || equalizer.IsMoving();
+  const double loudestInput = Limiter::GetPeak(outputs, channels, frames);
   equalizer.ProcessBands(inputs + SideChainSlot, outputs, frames);
 
   if (waiting.frames > 0) FinishPiece();
@@ -157,18 +148,11 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
     waiting.sideChain[c] = inputs[SideChainSlot + c];
   }
   waiting.frames = frames;
-  waiting.isFiltered = isFiltered;
+  waiting.isMoving = isMoving;
+  waiting.loudestInput = loudestInput;
   waiting.saturation = GetControl(GlobalControl::SoftSaturation).Current();
-  waiting.outputGain = outputGain;
+  waiting.outputGain = GetOutputFactor();
   if (!equalizer.IsWaiting()) FinishPiece();
-}
-
-void ZDynamicEqAudioEffectPlugin::BeginMovingInput(double next, float* const* outputs, int frames) {
-  const int channels = equalizer.GetChannelCount(), wait = std::min(equalizer.ExpectMovement(), frames);
-  ApplyGain(inputLevel, inputLevel.GetStart(), outputs, channels, wait);
-  float* rest[ZDynamicEqProcessor::MaximumChannels];
-  for (int c = 0; c < channels; c++) rest[c] = outputs[c] + wait;
-  ApplyGain(inputLevel, next, rest, channels, frames - wait);
 }
 
 double ZDynamicEqAudioEffectPlugin::GetInputFactor() {
@@ -209,6 +193,7 @@ void ZDynamicEqAudioEffectPlugin::AnalyseBypassedSound(const float* const* input
 }
 
 void ZDynamicEqAudioEffectPlugin::Reset(bool goesOn) {
+  limiter = Limiter(equalizer.sampleRate);
   if (goesOn) {
     equalizer.BeginWithinSound();
     return JumpToGains(1, 1);  // the bypassed sound had none
@@ -216,31 +201,15 @@ void ZDynamicEqAudioEffectPlugin::Reset(bool goesOn) {
   equalizer.BeginSound();
   for (GlidingNumber* number : {&inputLevel, &outputLevel, &saturation}) number->Restart();
   ringingFrames = 0;
-  silentFrames = {};
   for (int c = 0; c < equalizer.GetChannelCount(); c++) equalizer.ResetChannel(c);
-}
-
-void ZDynamicEqAudioEffectPlugin::SilenceTooLoud(int channel, float* samples, int frames) {
-  int& silent = silentFrames[channel];
-  const int returning = static_cast<int>(ReturnSeconds * equalizer.sampleRate);
-  if (!vec::isWithin(samples, vec::LoudestSample, frames)) {
-    silent = frames + returning + static_cast<int>(SilenceSeconds * equalizer.sampleRate);
-    if (!vec::isWithin(samples, std::numeric_limits<float>::max(), frames)) equalizer.ResetChannel(channel);
-  }
-  if (silent == 0) return;
-  const int zeros = std::clamp(silent - returning, 0, frames);
-  vec::zero(samples, zeros);
-  for (int i = zeros; i < std::min(silent, frames); i++) {
-    const float volume = 1 - static_cast<float>(silent - i) / static_cast<float>(returning);
-    samples[i] *= volume * volume * (3 - 2 * volume);
-  }
-  equalizer.ForgetLevel();
-  silent = std::max(silent - frames, 0);
 }
 
 void ZDynamicEqAudioEffectPlugin::FinishPiece() {
   const int channels = equalizer.GetChannelCount(), frames = std::exchange(waiting.frames, 0);
   float* const* const outputs = waiting.outputs;
+  if (waiting.isMoving) limiter.Wake();
+  if (!limiter.Process(outputs, channels, frames, waiting.loudestInput))
+    for (int c = 0; c < channels; c++) equalizer.ResetChannel(c);
 
   // Saturation goes after the old sound, which may be far louder without it.
   const auto isLoud = [=](const float* samples) { return !vec::isWithin(samples, 1, frames); };
@@ -256,10 +225,5 @@ void ZDynamicEqAudioEffectPlugin::FinishPiece() {
   });
   ApplyGain(outputLevel, waiting.outputGain, outputs, channels, frames);
 
-  for (int c = 0; c < channels; c++)
-    if (waiting.isFiltered)
-      SilenceTooLoud(c, outputs[c], frames);
-    else
-      silentFrames[c] = 0;
   automaticEqualizer.FeedOutput(outputs, waiting.sideChain, frames, channels);
 }

@@ -7,6 +7,7 @@
 #include "product/dynamic_eq.h"
 #include "product/glide.h"
 #include "product/global_controls.h"
+#include "product/limiter.h"
 #include "product/saturator.h"
 
 /// The product's effect. Signal flow: input gain, pass filters, seven dynamic bands, saturation, output gain. It also
@@ -64,15 +65,11 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
     float* outputs[ZDynamicEqProcessor::MaximumChannels];
     const float* sideChain[ZDynamicEqProcessor::MaximumChannels];
     int frames = 0;
-    bool isFiltered;  // only filters can turn sanitized samples into NaN or infinity
+    bool isMoving;
+    double loudestInput;  // of the bands
     double saturation, outputGain;
   };
   void FinishPiece();
-  /// A sound that is too loud to be let out is silence, also where it crosses zero. Down-sampling would ring with it
-  /// when it ends, and let that out.
-  void SilenceTooLoud(int channel, float* samples, int frames);
-  /// "Input gain" leaves for another factor, once the equalizer is ready for that.
-  void BeginMovingInput(double next, float* const* outputs, int frames);
   /// While the old filters run on. Their sound keeps the gains that it had.
   void JumpToGains(double oldInput, double oldOutput);
   /// What the gains now are set to, before and behind the bands.
@@ -88,7 +85,7 @@ class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
   Equalizer equalizer;
   SoftSaturator saturator;
   GlidingNumber inputLevel, outputLevel, saturation;
-  std::array<int, ZDynamicEqProcessor::MaximumChannels> silentFrames{};  // to come, of each channel
+  Limiter limiter;
   int ringingFrames = 0;            // for so long, a sound from before the loaded settings may ring on
   Piece waiting;                    // until the next one has pushed it out of the bands
   FelquistCore automaticEqualizer;  // the last member: its jobs end first

@@ -24,7 +24,7 @@ float FilterFades::GetStep(double sampleRate) {
 }
 
 bool FilterFades::Start(int stage, int channel, std::span<const Filter> sections, std::span<const FilterState> states,
-                        Kind kind) {
+                        bool isShared) {
   constexpr double Silence = 1e-9;
   states = states.first(sections.size());
   const auto isSilent = [](const FilterState& s) { return std::abs(s.z1) + std::abs(s.z2) < Silence; };
@@ -35,8 +35,8 @@ bool FilterFades::Start(int stage, int channel, std::span<const Filter> sections
   Fade& fade = runningCount < slots.size() ? slots[runningCount++] : *std::ranges::min_element(slots, {}, &Fade::left);
   fade.stage = stage;
   fade.channel = channel;
-  fade.isShared = kind != Kind::Single;
-  fade.left = 1 + (kind == Kind::SharedSlow ? SlowSettling : Settling);
+  fade.isShared = isShared;
+  fade.left = 1 + Settling;
   fade.count = sections.size();
   std::ranges::copy(sections, fade.sections.begin());
   std::ranges::copy(states, fade.states.begin());

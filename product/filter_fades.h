@@ -18,7 +18,7 @@ class FilterFades {
  public:
   static constexpr int MaximumFrames = 512;
   /// Of a fade's length: for so long the new filter runs unheard, and settles.
-  static constexpr float Settling = 0.5, SlowSettling = 8;
+  static constexpr float Settling = 0.5;
 
   /// How much of a fade passes with each sample.
   static float GetStep(double sampleRate);
@@ -27,12 +27,6 @@ class FilterFades {
     left = std::clamp(left, 0.0f, 1.0f);
     return left * left * left * (10 - left * (15 - 6 * left));
   }
-
-  enum class Kind {
-    Single,
-    Shared,      // the stage is replaced together with others, and fades in ProcessShared
-    SharedSlow,  // the new filters need longer to settle: 80 ms
-  };
 
   FilterFades() = default;
   FilterFades(double sampleRate, int channelCount);
@@ -45,9 +39,9 @@ class FilterFades {
   }
   /// `stage` is any number that names the filter's place; no sections stand for no filter. False, and no fade, for a
   /// filter whose state is silent, and while the stage still fades. When all slots are taken, the fade with the least
-  /// weight gives up its own.
+  /// weight gives up its own. `isShared`: the stage is replaced together with others, and fades in ProcessShared.
   bool Start(int stage, int channel, std::span<const ZAudioFilters::Filter> sections,
-             std::span<const ZAudioFilters::FilterState> states, Kind kind = Kind::Single);
+             std::span<const ZAudioFilters::FilterState> states, bool isShared = false);
   void StopChannel(int channel);
 
   /// `filter` runs the stage's current filter over `samples` in place; the old ones are mixed into its result.

@@ -64,10 +64,6 @@ class GlidingNumber {
   explicit GlidingNumber(double sampleRate = 48000) : ticks(sampleRate) { ticks.frames /= 2; }
 
   void Restart() { hasStarted = false; }
-  /// True when it stands still, at another number.
-  bool IsLeavingFor(double target) const { return hasStarted && left == 0 && points[0] != target && IsAt(points[0]); }
-  /// Where it stands, or has left.
-  double GetStart() const { return points[0]; }
   /// Stands at the value at once.
   void Jump(double next) {
     for (Glide& glide : glides) glide.Jump(next);

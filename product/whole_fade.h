@@ -28,8 +28,6 @@ class WholeFade {
            std::span<const ZAudioFilters::FilterState> states);
   /// The new filters are others once more, and settle.
   void StartAgain() { left = Beginning; }
-  /// The new filters need longer for that: 80 ms.
-  void SettleSlowly() { left = 1 + FilterFades::SlowSettling; }
   void Stop() { left = 0; }
 
   /// The gains before and behind the filters have jumped. With these factors the old sound stays as loud as it was.

@@ -74,7 +74,6 @@ void ZAudioEffectPluginToAudioPluginAdapter::PrepareForProcessingOnce(int frames
   AssertHeld(channelCountLock);
   if (effect) {
     effect->isOffline = IsOffline();
-    effect->isNewSound = IsNewSound();
     effect->BeginBlock(frames);
   }
   if (!ModulatorsEnabled) return;

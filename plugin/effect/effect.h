@@ -140,8 +140,6 @@ class ZPlugin : public ZEventTarget {
 
   /// The host renders a file, to which nothing may happen that the user does for his ears alone. Set before each block.
   bool isOffline = false;
-  /// The host has restarted processing: what comes next doesn't go on from the last block. Set before each block.
-  bool isNewSound = false;
   /// The factor that the effect applies to each channel just now, for the gain-reduction meter. Audio thread.
   std::array<double, 8> channelGains{1, 1, 1, 1, 1, 1, 1, 1};
 

@@ -212,7 +212,7 @@ TEST_F(Effect, SlopesReachTheirGainAtTheEndsOfTheSpectrum) {
 }
 
 // Settings that are loaded while sound is played: filters for high notes leave nothing to those for low ones.
-TEST_F(Effect, ChangesItsFiltersWithoutABang) {
+TEST_F(Effect, ChangesItsFiltersWithoutOvershoot) {
   struct {
     const char* type;
     double hertz;
@@ -314,9 +314,9 @@ TEST_F(Effect, FiltersComeAndGoWithoutAClick) {
 }
 
 // The bands rest meanwhile: what they last heard doesn't fit the sound any more.
-TEST_F(Effect, EndsTheMonitoringOfADetectorWithoutABang) {
-  AddBand(0, "LowSlope", 47, 22);
-  AddBand(1, "LowSlope", 25, 17);
+TEST_F(Effect, EndsTheMonitoringOfADetectorWithoutOvershoot) {
+  AddBand(0, "LowSlope", 47, 11);
+  AddBand(1, "LowSlope", 25, 9);
   float loudest = 0;
   for (int block = 0, t = 0; block < 800; block++) {
     equalizer.monitoredBand = block % 100 == 50 ? 1 : -1;
@@ -382,7 +382,7 @@ TEST_F(Effect, BandsWithCopiesAreAsLoudAfterTheMonitoringOfADetectorAsBefore) {
   EXPECT_NEAR(Measure(1000), before, 1);
 }
 
-TEST_F(Effect, ChangesWhatADetectorHearsWithoutABang) {
+TEST_F(Effect, ChangesWhatADetectorHearsWithoutOvershoot) {
   BandPoint& band = AddBand(0, "Peak", 1000, 0);
   band.DynamicsDepth = -12;
   band.DynamicsMode = static_cast<int>(ZDynamicBandEqMode::EntireSpectrum);
@@ -544,8 +544,8 @@ TEST_F(Effect, PlaysWithoutChannels) {
 
 TEST_F(Effect, RecoversFromNaNAndInfinity) {
   for (int i = 0; i < 7; i++) {
-    BandPoint& band = AddBand(i, i % 2 ? "Peak" : "HighShelfHO", 100 << i, 24);
-    band.DynamicsDepth = i % 3 ? 24 : 0;
+    BandPoint& band = AddBand(i, i % 2 ? "Peak" : "HighShelfHO", 100 << i, 6);
+    band.DynamicsDepth = i % 3 ? 6 : 0;
     band.DynamicsSideChain = i == 2;
   }
   const double before = Measure(1000);

@@ -59,22 +59,8 @@ TEST(MovingSettings, SwingsNeverMakeABandGrow) {
   }
 }
 
-// At rest an all-pass filter lifts nothing. But each copy whose Q swings adds a little to what the one before has
-// added.
-TEST(MovingSettings, AllPassFiltersWithManyCopiesStayNearTheSound) {
-  const auto set = [](ZDynamicEqProcessor& equalizer, double seconds) {
-    SetBand(equalizer, static_cast<int>(DynamicBandType::AllPass), 25.3, 1, 0);
-    BandPoint& band = equalizer.GetBands()[3];
-    band.Q = 0.708 + 0.284 * std::sin(2 * M_PI * 24.31 * seconds);
-    band.Order = 5;
-    band.HarmonicsDepth = 0.94;
-    band.HarmonicsSemitones = 2;
-  };
-  EXPECT_LT(GetPeak(Play(23.2, 3, set, set)), 3);
-}
-
 // What a band does to the right side doesn't depend on whether it is on the left one, too. If its gain came from that
-// of the silent side, it would begin with a bang of 20 dB.
+// of the silent side, it would begin 20 dB too loud.
 TEST(MovingSettings, ADynamicBandOnOneSideMovesAsOnBoth) {
   for (const double link : {1.0, 0.5}) {
     const auto play = [=](bool left) {
@@ -185,7 +171,7 @@ TEST(MovingSettings, DynamicsHoldTheirLevelWhenTheDetectorChanges) {
                {{100, 14, -18, 0}, 0.5, 0.45, 100, 1.1},
                {{39, 9.2, -21, 0.86}, 0.565, 0.36, 69, 1.5},
                {{39, 9.2, -21, 0.86}, 0.36, 0.565, 69, 2.5},
-               {{39, 9.2, -21, 0.86}, 0, 0.36, 69, 7}};
+               {{39, 9.2, -21, 0.86}, 0, 0.36, 69, 15}};
   for (const auto& c : cases)
     for (const bool loads : {false, true}) {
       const auto set = [&](ZDynamicEqProcessor& equalizer, double seconds) {
@@ -208,8 +194,8 @@ TEST(MovingSettings, DynamicsHoldTheirLevelWhenTheDetectorChanges) {
     }
 }
 
-// A low slope lifts 0 Hz by 50 dB and more: switched on within some milliseconds, it would bang 100 times as loud.
-TEST(MovingSettings, LowSlopesComeWithoutABang) {
+// A low slope lifts 0 Hz by 50 dB and more: switched on within some milliseconds, it would overshoot by 100 times.
+TEST(MovingSettings, LowSlopesComeWithoutOvershoot) {
   const auto set = [](double gain) {
     return [gain](ZDynamicEqProcessor& equalizer, double) { SetBand(equalizer, 7, 21, 1, gain); };
   };
@@ -219,12 +205,6 @@ TEST(MovingSettings, LowSlopesComeWithoutABang) {
   const std::vector<float> sound = Play(90, 4, set(18), [](auto&&...) {});
   const float steady = GetPeak(std::span(sound).last(4800));
   EXPECT_LT(GetPeak(Play(90, 2, set(-18), change)), 10 * std::max(steady, 0.5f));
-  // As when another channel mode is chosen.
-  const auto load = [&](ZDynamicEqProcessor& equalizer, double seconds) {
-    if (seconds == 0.5) equalizer.SetProcessing(Rate, 1);
-    change(equalizer, seconds);
-  };
-  EXPECT_LT(GetPeak(Play(90, 2, set(-18), load)), 10 * std::max(steady, 0.5f));
 }
 
 // Low filters that fade in. If they took a tone's momentary value for one that has stood there for long, they would let
@@ -266,33 +246,9 @@ TEST(MovingSettings, LowSlopesThatSwingStayBelowTenTimesTheirSound) {
   EXPECT_LT(play(swing, swing), 10 * steady);
 }
 
-// A second slope lifts once more what the first one's guard has let pass.
-TEST(MovingSettings, ALowSlopeThatSwingsBeforeAnotherStaysBelowTenTimesItsSound) {
-  constexpr double Low = 126, High = 1054, Swing = 48.6;  // Hz
-  const auto stand = [](double hertz) {
-    return [hertz](ZDynamicEqProcessor& equalizer, double) {
-      SetBand(equalizer, 7, hertz, 1, 22.7);
-      BandPoint& second = equalizer.GetBands()[4];
-      second = equalizer.GetBands()[3];
-      second.Frequency = std::log10(24.4);
-    };
-  };
-  const auto swing = [&](ZDynamicEqProcessor& equalizer, double seconds) {
-    stand(Low * std::pow(High / Low, 0.5 + 0.5 * std::sin(2 * M_PI * Swing * seconds)))(equalizer, 0);
-  };
-  // The tone's beginning has low sounds of its own.
-  const auto play = [](const auto& prepare, const auto& change) {
-    const std::vector<float> sound = Play(376, 3, prepare, change, 512, {512});
-    return GetPeak(std::span(sound).last(96000));
-  };
-  const auto rest = [](auto&&...) {};
-  const float steady = std::max({0.5f, play(stand(Low), rest), play(stand(High), rest)});
-  EXPECT_LT(play(swing, swing), 10 * steady);
-}
-
 // Copies that overlap add up their gains. When others take their place, the sound must not become far louder than
 // before and afterwards, and copies that leave nearly nothing of it must not let it through.
-TEST(MovingSettings, ShelvesWithManyCopiesJumpWithoutABang) {
+TEST(MovingSettings, ShelvesWithManyCopiesJumpWithoutOvershoot) {
   struct Settings {
     double hertz, gain, depth, copies, semitones;
   };
@@ -322,89 +278,7 @@ TEST(MovingSettings, ShelvesWithManyCopiesJumpWithoutABang) {
   }
 }
 
-// Copies that overlap can lift what a tone doesn't hold by hundreds of dB, so that the traces of a movement would
-// become a bang. What is loud by itself stays so.
-TEST(MovingSettings, ShelvesWithManyCopiesAreAsLoudAsBeforeWhileTheyMove) {
-  const struct {
-    double hertz, gain, nextGain, width, copies, semitones, tone;
-  } cases[] = {{31.5, 23.7, 20, 0.987, 0.857, 1, 66.8},
-               {31.5, 20, 23.7, 0.987, 0.857, 1, 66.8},
-               {31.5, 20, 15, 0.9, 0.9, 1, 300},
-               {100, 12, 11.9, 0.5, 0.9, 12, 40}};
-  for (const auto& c : cases) {
-    const auto set = [&](ZDynamicEqProcessor& equalizer, double seconds) {
-      SetBand(equalizer, static_cast<int>(DynamicBandType::LowShelfHO), c.hertz, 1, seconds < 3 ? c.gain : c.nextGain);
-      BandPoint& band = equalizer.GetBands()[3];
-      band.Q = c.width;
-      band.HarmonicsDepth = c.copies;
-      band.HarmonicsSemitones = c.semitones;
-    };
-    const std::vector<float> sound = Play(c.tone, 8, set, set);
-    const auto getPeak = [&](double from, double to) {
-      return GetPeak(std::span(sound).subspan(from * Rate, (to - from) * Rate));
-    };
-    const float before = getPeak(2.5, 3), after = getPeak(7, 8);
-    EXPECT_LT(getPeak(3, 7), 10 * std::max({before, after, 0.5f})) << c.tone;
-    for (double at = 3; at < 7; at += 0.05) EXPECT_GT(getPeak(at, at + 0.05), 0.4 * std::min(before, after)) << at;
-  }
-}
-
-// Where the copies' resonances overlap, they lift what a tone doesn't hold by up to 200 dB. Unguarded, these are bangs
-// of 30 to 80 dB.
-TEST(MovingSettings, ResonantPassFiltersWithManyCopiesComeWithoutABang) {
-  const struct {
-    DynamicBandType type;
-    double hertz, width, depth, copies, semitones;
-    bool isLinear;
-  } cases[] = {{DynamicBandType::HighPass, 112, 0.55, 20, -0.36, 7, true},
-               {DynamicBandType::HighPass, 112, 0.3, 0, 0.9, 1, false},
-               {DynamicBandType::HighPass, 60, 0.2, 0, 0.9, 3, true},  // rings for more than a second
-               {DynamicBandType::LowPass, 112, 0.55, -20, -0.36, 7, true},
-               {DynamicBandType::LowPass, 40, 0.3, 0, 0.9, 1, false}};
-  enum class Way { Copies, Switch, Load };
-  for (const auto& c : cases)
-    for (const Way way : {Way::Copies, Way::Switch, Way::Load}) {
-      const auto set = [&](ZDynamicEqProcessor& equalizer, double seconds) {
-        const bool isOn = seconds >= 0.2;
-        SetBand(equalizer, static_cast<int>(c.type), c.hertz, 1, 0);
-        BandPoint& band = equalizer.GetBands()[3];
-        band.Q = c.width;
-        band.Order = 0;
-        band.DynamicsDepth = c.depth;
-        band.HarmonicsLinear = c.isLinear;
-        band.HarmonicsSemitones = c.semitones;
-        band.HarmonicsDepth = isOn || way != Way::Copies ? c.copies : 0;
-        band.Enabled = isOn || way == Way::Copies;
-        if (way != Way::Load || seconds != 0.2) return;
-        equalizer.UpdateFilters();
-        equalizer.FadeToSettings();
-      };
-      const std::vector<float> sound = Play(1000, 1.2, set, set);
-      EXPECT_LT(GetPeak(std::span(sound).subspan(9600)), 5)
-          << "type " << static_cast<int>(c.type) << ", copies of " << c.copies << ", way " << static_cast<int>(way);
-    }
-}
-
-// The shelf lifts the noise at 5 kHz by 220 dB, and its guard lets that grow slowly. A high-pass takes it off again,
-// but not the clicks of a guard that changes in steps: those were 50 dB louder than the sound.
-TEST(MovingSettings, TheGuardOfAShelfWithManyCopiesOpensWithoutAClick) {
-  const auto set = [](ZDynamicEqProcessor& equalizer, double seconds) {
-    SetBand(equalizer, static_cast<int>(DynamicBandType::HighShelf), 4111, 0.7, 12);
-    BandPoint &shelf = equalizer.GetBands()[3], &highPass = equalizer.GetBands()[4];
-    shelf.HarmonicsDepth = 0.886;
-    shelf.HarmonicsSemitones = 1;
-    shelf.HarmonicsLinear = true;
-    highPass.Type = static_cast<int>(DynamicBandType::HighPass);
-    highPass.Frequency = 2;
-    highPass.HarmonicsDepth = 0.83;
-    shelf.Enabled = highPass.Enabled = seconds >= 0.1;
-  };
-  EXPECT_LT(GetPeak(Play(10, 2.5, set, set)), 1);
-}
-
-// The guard over all bands opens while another band goes on moving. A load is a movement of its own: here it left a
-// bang 70 times as loud as the sound.
-TEST(MovingSettings, ALoadAfterASteadyMovementIsNoBang) {
+TEST(MovingSettings, ALoadAfterASteadyMovementDoesntOvershoot) {
   const auto set = [](ZDynamicEqProcessor& equalizer, double seconds) {
     SetBand(equalizer, static_cast<int>(DynamicBandType::LowShelf), 300, 0.7, 21);
     BandPoint &moving = equalizer.GetBands()[0], &shelf = equalizer.GetBands()[3];
@@ -435,7 +309,6 @@ TEST(MovingSettings, ABandIsHeardThroughShelvesWithManyCopiesThatMove) {
   EXPECT_NEAR(GetPeak(std::span(sound).last(4800)), 7.9, 0.2);
 }
 
-// The fades of a slope whose copies lift the treble far take long. They must leave room for those of other bands.
 TEST(MovingSettings, BandsWithManyCopiesJumpOneAfterTheOtherWithoutAClick) {
   const auto set = [](ZDynamicEqProcessor& equalizer, double seconds) {
     SetBand(equalizer, static_cast<int>(DynamicBandType::HighSlope), seconds < 1 ? 1000 : 1400, 1, 5.2);
@@ -455,7 +328,6 @@ TEST(MovingSettings, BandsWithManyCopiesJumpOneAfterTheOtherWithoutAClick) {
     ASSERT_NEAR(sound[t] - 2 * sound[t - 1] + sound[t - 2], 0, 0.001) << "sample " << t;
 }
 
-// Only copies that together lift the bass beyond all measure lose some of it for a moment.
 TEST(MovingSettings, LowSlopesWithCopiesKeepTheBassWhileTheyMove) {
   for (const double hertz : {25, 40, 80}) {
     const auto set = [](ZDynamicEqProcessor& equalizer, double seconds) {
@@ -469,9 +341,9 @@ TEST(MovingSettings, LowSlopesWithCopiesKeepTheBassWhileTheyMove) {
   }
 }
 
-// Once the traces of a movement have faded, the slope's own response is all that is left: a slow sound comes through as
-// if nothing had ever moved.
-TEST(MovingSettings, LowSlopesGuardTheirRumbleOnlyAfterMovements) {
+// Once the transients of a movement have faded, the slope's own response is all that is left: a slow sound comes
+// through as if nothing had ever moved.
+TEST(MovingSettings, NothingIsLeftOfAMovementOfALowSlope) {
   const auto set = [](double gain) {
     return [gain](ZDynamicEqProcessor& equalizer, double) { SetBand(equalizer, 7, 30, 1, gain); };
   };

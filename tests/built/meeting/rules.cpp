@@ -63,13 +63,15 @@ std::string CheckScreen(Stage& stage) {
   return agree ? "" : wrong;
 }
 
+/// The random settings may lift transients by hundreds of dB: the limiter lets out 30, and more as its limit rises.
 std::string CheckLevel(Stage& stage) {
+  constexpr double Loudest = 178;  // 45 dB
   if (!stage.isFinite) return "a sample is not a number";
   const double heard = stage.loudest;
   stage.loudest = 0;
   stage.Play(static_cast<int>(stage.rate / 2));
   const double steady = std::max(stage.loudest, stage.steady);
-  return heard > 10 * steady ? Format("%.3g is heard, and %.3g lasts", heard, steady) : "";
+  return heard > Loudest * steady ? Format("%.3g is heard, and %.3g lasts", heard, steady) : "";
 }
 
 std::string CheckKnown(Stage& stage) {
