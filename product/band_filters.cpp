@@ -25,9 +25,8 @@ constexpr int MaximumOrder = 10;       // sections of 12 dB an octave
 constexpr double WholeOrder = 1e-5;    // nearer than this to a whole order is that order
 constexpr double FarthestOrder = 0.1;  // that a shelf glides at once; sections that come and go faster are heard
 constexpr double Butterworth = std::numbers::sqrt2 / 2;
-// Places from here down: a section that only rings out, a tick longer with each.
-constexpr int Leaving = -1, LastLeaving = -16;
-constexpr int SecondEdge = 1000;                                  // added to the places of a band's upper edge
+constexpr int Leaving = -1;       // places from here down: a section that only rings out, a tick longer with each
+constexpr int SecondEdge = 1000;  // added to the places of a band's upper edge
 constexpr double LowestSlopeStart = 10, HighestSlopeEnd = 44000;  // Hz
 
 double AmplitudeOf(double decibels) {
@@ -44,6 +43,11 @@ double GetBandShelfOrder(double width) {
 
 int GetWholeOrder(double order) {
   return static_cast<int>(order + WholeOrder);
+}
+
+/// Where a section has rung out. The lower it is, the longer that takes: 0.3 s at 5 Hz.
+int GetLastPlace(const Filter& section) {
+  return -16 - static_cast<int>(2500 / section.frequency);
 }
 
 /// Orders below 1 are one section that grows softer.
@@ -236,7 +240,7 @@ class ChainMatch {
   bool Leave(FilterChain& whole, ChainOrigin& origin, int first, int last) {
     for (int old = first; old < last; old++) {
       const int place = std::min(from.places[old], 0) - 1;
-      if (place < LastLeaving || (place < Leaving && room < 0)) continue;
+      if (place < GetLastPlace(from.sections[old]) || (place < Leaving && room < 0)) continue;
       if (!HasGain(from.sections[old].type) || whole.count == FilterChain::MaximumSections) return false;
       const int i = whole.count++;
       whole.sections[i] = AtNoGain(from.sections[old]);

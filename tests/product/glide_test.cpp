@@ -227,6 +227,22 @@ TEST(MovingSettings, LowFiltersComeWithoutAThump) {
   }
 }
 
+// A slope is a row of shelves an octave apart. The lowest one, at 5 to 10 Hz, goes on ringing when its octave has gone.
+TEST(MovingSettings, LowSlopesMoveTheirFrequencyWithoutAClick) {
+  for (const double hertz : {40, 80, 160}) {
+    const auto set = [=](ZDynamicEqProcessor& equalizer, double seconds) {
+      SetBand(equalizer, 7, seconds < 1 ? 1.3 * hertz : 0.8 * hertz, 1, 12);
+    };
+    std::vector<float> sound = Play(43, 2, set, set);
+    ZAudioFilters::PassFilterBank filter;
+    ZAudioFilters::DesignHighPass(filter, 300, Rate, ZAudioFilters::HighPassType::HP96);
+    std::array<ZAudioFilters::FilterState, 10> states{};
+    ZAudioFilters::RunBiquadCascade(filter.Sections(), states, sound.data(), sound.data(),
+                                    static_cast<int>(sound.size()));
+    EXPECT_LT(GetPeak(std::span(sound).subspan(45000)), 3e-4) << hertz;
+  }
+}
+
 // What swings there reaches the sounds below 10 Hz, which the slope lifts most.
 TEST(MovingSettings, LowSlopesThatSwingStayBelowTenTimesTheirSound) {
   constexpr double Low = 23.4, High = 33, Swing = 90;  // Hz
