@@ -15,6 +15,7 @@
 #include "gui/base/loop_stack.h"
 #include "gui/base/setting_watch.h"
 #include "gui/base/window_system.h"
+#include "gui/dialogs/message_box.h"
 #include "gui/layouts/strip_layout.h"
 #include "plugin/adapter/effect_adapter.h"
 #include "plugin/effect/effect.h"
@@ -141,6 +142,12 @@ void ZAdapterEditor::FollowMultiParameter(int index, ZEventTarget& target, const
 void ZAdapterEditor::ReportEdit(const ZParameterRecord& record, double edited) {
   if (ParameterMainBase* const parameter = FindParameterAdapter(Adapter, record))
     parameter->SendAutomationValue(0, record.ToNormalized(edited));
+}
+
+bool ZAdapterEditor::ConfirmLoss(const char* question) {
+  const int loads = Adapter.CountLoads();
+  return !GetConfiguration().GetConfirmationEnabled() ||
+         (ZMessageDialogWindow::ShowQuestion(Translate(question), this) && loads == Adapter.CountLoads());
 }
 
 void ZAdapterEditor::OnEditorDestroyed() {

@@ -49,6 +49,9 @@ class ZAdapterEditor : public ZPluginEditor, private ZAdapterView {
   /// Tells the host that the user has given a record this value, which a modulator may have moved on since. Nothing for
   /// a record that hosts do not see.
   void ReportEdit(const ZParameterRecord& record, double edited);
+  /// Asks before settings are lost that nothing brings back; `question` is given untranslated. False, too, when others
+  /// have come meanwhile, such as a project of the host's. True at once when the user has switched these questions off.
+  bool ConfirmLoss(const char* question);
 
  protected:
   void CreateEditor() override;

@@ -2,7 +2,6 @@
 
 #include "core/base/exception.h"
 #include "core/text/formatter.h"
-#include "editor/host/confirm_loss.h"
 #include "editor/modulation/adapter_editor.h"
 #include "editor/modulation/target_button.h"
 #include "editor/modulation/target_windows.h"
@@ -109,7 +108,7 @@ void ZModulatorRow::ShowModulatorsMenu() {
       adapter.ModulatorsEnabled ? ZStdIcon::CheckBoxOn : ZStdIcon::CheckBoxOff,
       [&adapter] { adapter.SwitchModulators(!adapter.ModulatorsEnabled); });
   const auto confirm = [this] {
-    return ConfirmLoss(editor, "Are you sure you want to replace the modulators' settings? This cannot be undone.");
+    return editor.ConfirmLoss("Are you sure you want to replace the modulators' settings? This cannot be undone.");
   };
   add("Randomize", "Generates random settings for the modulators using full randomization.", ZStdIcon::Process,
       [this, &adapter, confirm] {

@@ -1,7 +1,6 @@
 #include "editor/modulation/target_windows.h"
 
 #include "core/base/exception.h"
-#include "editor/host/confirm_loss.h"
 #include "editor/modulation/adapter_editor.h"
 #include "editor/modulation/modulator_editor.h"
 #include "editor/modulation/multiparameter_editor.h"
@@ -98,7 +97,7 @@ void ZTargetWindows::CreateLearnMenu(ZParameterToEditContainer& container, const
   const auto learn = [&](bool clear) {
     return [this, &container, &window, clear] {
       if (clear && HasTarget(container) &&
-          !ConfirmLoss(editor, "Are you sure you want to replace the chosen parameters? This cannot be undone."))
+          !editor.ConfirmLoss("Are you sure you want to replace the chosen parameters? This cannot be undone."))
         return;
       Close(window);
       container.StartLearning(clear);

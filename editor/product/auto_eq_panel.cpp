@@ -3,7 +3,7 @@
 #include "core/base/exception.h"
 #include "editor/analyzer/analyzer_view.h"
 #include "editor/equalizer/equalizer_view.h"
-#include "editor/host/confirm_loss.h"
+#include "editor/modulation/adapter_editor.h"
 #include "editor/product/auto_eq_settings.h"
 #include "gui/base/caption_button.h"
 #include "gui/base/windows.h"
@@ -86,9 +86,10 @@ ZString ProvideAnalysisFolder() {
 
 }  // namespace
 
-ZAutoEqPanel::ZAutoEqPanel(FelquistCore& core, ZControl& panel, ZAnalyzerView& analyzerView,
+ZAutoEqPanel::ZAutoEqPanel(ZAdapterEditor& editor, FelquistCore& core, ZControl& panel, ZAnalyzerView& analyzerView,
                            ZEqualizerView& equalizerView)
-    : core(core),
+    : editor(editor),
+      core(core),
       panel(panel),
       analyzerView(analyzerView),
       equalizerView(equalizerView),
@@ -172,7 +173,7 @@ ZButton& ZAutoEqPanel::AddEqualizeButton(ZLayout& row, bool separate, const char
   button.SetHelp(Translate(help));
   button.OnClicked.AddHandler(this, [this, separate](auto&) {
     if (core.WouldReplaceBands() &&
-        !ConfirmLoss(panel, "Are you sure you want to replace the present bands? This cannot be undone."))
+        !editor.ConfirmLoss("Are you sure you want to replace the present bands? This cannot be undone."))
       return;
     core.Equalize(separate);
     jobs.Await("Analysing...");

@@ -8,6 +8,7 @@
 #include "gui/files/choose_file.h"
 #include "product/auto_eq.h"
 
+class ZAdapterEditor;
 class ZAnalyzerCurveGraph;
 class ZAnalyzerView;
 class ZButton;
@@ -16,8 +17,9 @@ class ZLayout;
 
 class ZAutoEqPanel final : public ZEventTarget, private AutoEqualizerView {
  public:
-  /// Fills `panel`, and puts the drawn curve in front of the graphs added so far. All four outlive this object.
-  ZAutoEqPanel(FelquistCore& core, ZControl& panel, ZAnalyzerView& analyzerView, ZEqualizerView& equalizerView);
+  /// Fills `panel`, and puts the drawn curve in front of the graphs added so far. All five outlive this object.
+  ZAutoEqPanel(ZAdapterEditor& editor, FelquistCore& core, ZControl& panel, ZAnalyzerView& analyzerView,
+               ZEqualizerView& equalizerView);
 
  private:
   using Analysis = FelquistCore::Analysis;
@@ -42,6 +44,7 @@ class ZAutoEqPanel final : public ZEventTarget, private AutoEqualizerView {
   void ShowInformation(const ZString& text) override { jobs.ShowMessage(text, false); }
   void ShowError(const ZString& text) override { jobs.ShowMessage(text, true); }
 
+  ZAdapterEditor& editor;
   FelquistCore& core;
   ZControl& panel;
   ZAnalyzerView& analyzerView;

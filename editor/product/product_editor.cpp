@@ -4,7 +4,6 @@
 #include "editor/analyzer/analyzer_view.h"
 #include "editor/equalizer/band_list.h"
 #include "editor/equalizer/equalizer_view.h"
-#include "editor/host/confirm_loss.h"
 #include "editor/modulation/adapter_editor.h"
 #include "editor/product/analyzer_buttons.h"
 #include "editor/product/auto_eq_panel.h"
@@ -87,7 +86,7 @@ void ZProductEditor::CreateEditor(const ZEffectEditorArea& area) {
   auto& panel = container.AddLayout<ZLayoutBottom>().Add<CollapsablePanel>(
       "AutoEqualizer", Translate("Automatic equalizer"), effect.autoEqPanelCollapsed);
   container.MoveLastLayoutTo(static_cast<int>(container.Layouts.size()) - 2);
-  autoEqPanel = std::make_unique<ZAutoEqPanel>(core, panel, *analyzerView, *equalizerView);
+  autoEqPanel = std::make_unique<ZAutoEqPanel>(window, core, panel, *analyzerView, *equalizerView);
   panel.OnFolded = [&core] { core.EndWork(); };  // its buttons are gone, and the bands rest during a capture
 
   // Last, so that the lines get a press before all other graphs.
@@ -124,7 +123,7 @@ void ZProductEditor::CreateBandsPanel(ZControl& container) {
 }
 
 void ZProductEditor::OnResetBands() {
-  if (!ConfirmLoss(window, "Are you sure you want to reset all bands? This cannot be undone.")) return;
+  if (!window.ConfirmLoss("Are you sure you want to reset all bands? This cannot be undone.")) return;
   ZEqualizerBase& equalizer = effect.GetEqualizer();
   equalizer.Edit(equalizer.MakeDefaultBands());
 }

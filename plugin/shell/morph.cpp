@@ -97,6 +97,7 @@ void ZSettingsMorph::Cancel() {
 
 void ZSettingsMorph::MoveToSlotE() {
   ZSynchronizerGuard hold(plugin.stateLock);
+  if (loadCount != plugin.loadCount) return;
   constexpr int SlotE = Corners;
   plugin.requestedSlot = SlotE;
   plugin.activeSlot = SlotE;

@@ -272,6 +272,17 @@ TEST_P(Equalizer, HostHearsOfWhatHasChangedAndOfNothingElse) {
   EXPECT_TRUE(editor.GetEdits().empty());
 }
 
+TEST_P(Equalizer, AProjectThatComesWhileResetAsksIsNotReset) {
+  editor.Automate(OfBand(4, "Gain"), "9 dB");
+  const std::vector<uint8_t> project = editor.plugin->SaveState();
+  editor.Click("Bands/CaptionPanel/Reset");
+  editor.Find("yesbutton");
+  editor.session->player->BetweenBlocks([&] { editor.plugin->LoadState(project); });
+  editor.Click("yesbutton");
+  EXPECT_TRUE(editor.IsGone("yesbutton"));
+  EXPECT_EQ(editor.plugin->SaveState(), project);
+}
+
 TEST_P(Equalizer, ClosingWhileListeningLeavesTheNormalSound) {
   const Mapping graph = MeasureGraph();
   editor.TypeValue("gain4", "6");
