@@ -98,26 +98,27 @@ void AutoGainBanks(ZAdapterEditor& editor, ZControl& owner, int multiParameter) 
 }
 
 void ProcessPresets(ZAdapterEditor& editor) {
-  editor.Adapter.gainCompensation = true;
-  editor.Adapter.InitProcessing();
+  auto& adapter = editor.Adapter;
+  adapter.gainCompensation = true;
+  adapter.InitProcessing();
   editor.Invalidate();  // the AGC button
-  ZPresetManagerBase& presets = editor.Adapter.Presets;
+  ZPresetManagerBase& presets = adapter.Presets;
   const int count = presets.CountPresets();
   if (count == 0) return;
 
   // Others may change the file meanwhile, so the preset is found again by its folders and name.
   std::optional<ZPresetPlace> loaded;
   ZString loadedContent;
-  int loads = 0;
-  const int states = editor.Adapter.CountLoadedStates();
-  const auto hasNewProject = [&] { return states != editor.Adapter.CountLoadedStates(); };
+  const int states = adapter.CountLoadedStates();
+  int loads = adapter.CountLoads();
   const auto load = [&](int position) {
     loaded.reset();
-    loads = editor.Adapter.CountLoads();
     ZPresetDocument document = presets.OpenDocument();
     const std::vector<ZXMLItem*> items = CollectPresetItems(document.Root());
-    if (position >= std::ssize(items) || hasNewProject()) return;
-    if (!editor.Adapter.LoadUnlessOutdated(loads, [&] { presets.LoadPresetData(*items[position]); })) return;
+    if (position >= std::ssize(items)) return;
+    const auto loadNow = [&](ZXMLItem& settings) { return adapter.LoadFrom(settings, loads); };
+    if (!presets.LoadPresetData(*items[position], loadNow)) return;
+    adapter.TellHostOfChanges();
     loads++;
     presets.SetCurrentPreset(document.Root(), items[position]);
     loaded = ZPresetPlace::Of(*items[position]);
@@ -128,20 +129,21 @@ void ProcessPresets(ZAdapterEditor& editor) {
     ZPresetDocument document = presets.OpenDocument();
     const ZXMLItem* const present = loaded->Find(document.Root());
     if (!present || present->ToHexText(false) != loadedContent) return;  // others have saved something else meanwhile
-    if (loads != editor.Adapter.CountLoads()) return;  // a MIDI controller may have stepped to another preset
     ApplyMeasuredGain(editor);
     const ZXMLItem processed = presets.MakePreset({});
-    if (loads == editor.Adapter.CountLoads()) document.ReplacePreset(*loaded, processed);  // not what came meanwhile
+    if (loads == adapter.CountLoads()) document.ReplacePreset(*loaded, processed);
   };
 
   ZProgressWindow progress(Translate("Processing presets"), &editor, {.maximum = count - 1.0});
   load(0);
   RunSteps(progress, count * StepsPerPreset, [&](int step) {
+    const int present = adapter.CountLoads();
     // The next preset would take the place of a project that the host has loaded.
-    if (hasNewProject()) return progress.TopLevel.CloseWithOwnedWindows();
+    if (states != adapter.CountLoadedStates()) return progress.TopLevel.CloseWithOwnedWindows();
     if (step % StepsPerPreset != 0) return;
     const int next = step / StepsPerPreset;
-    store();
+    // A MIDI controller may have stepped to another preset.
+    if (std::exchange(loads, present) == present) store();
     if (next < count) load(next);
     progress.SetProgress(next - 1);
   });

@@ -6,13 +6,6 @@
 
 namespace {
 
-/// What the calling thread's LoadUnlessOutdated has come to.
-struct DatedLoad {
-  const int loads;
-  bool isOutdated = false, isDone = false;
-};
-thread_local DatedLoad* datedLoad = nullptr;
-
 /// How an object is saved.
 template <class T>
 ZXMLItem SavedItem(T& object) {
@@ -52,12 +45,8 @@ void StoreEach(const ZStoreRecord& record, std::array<T, T::Count>& objects, con
 void ZAudioEffectPluginToAudioPluginAdapter::Store(ZStoreRecord& record) {
   {
     ZSynchronizerGuard hold(stateLock);
-    if (record.saving)
-      StoreState(record);
-    else
-      EndWork();
-    TransferSettings(record, [&] { StoreState(record); });  // last when loading: refused settings change nothing
-    if (!record.saving) loadedStates = loadedStates + 1;
+    if (!record.saving) EndWork();
+    TransferSettings(record, true);
   }
   if (!record.saving) LoadingFinished();
 }
@@ -76,35 +65,18 @@ void ZAudioEffectPluginToAudioPluginAdapter::SaveTo(ZXMLItem& item) {
   TransferSettings({true, item});
 }
 
-void ZAudioEffectPluginToAudioPluginAdapter::LoadFrom(ZXMLItem& item) {
+bool ZAudioEffectPluginToAudioPluginAdapter::LoadFrom(ZXMLItem& item, std::optional<int> onlyAfter) {
   {
     ZSynchronizerGuard hold(stateLock);
-    if (datedLoad && datedLoad->loads != loadCount) {
-      datedLoad->isOutdated = true;
-      throw ZException("Other settings have been loaded meanwhile.");
-    }
+    if (onlyAfter && onlyAfter != loadCount) return false;
     EndWork();
     TransferSettings({false, item});
-    if (datedLoad) datedLoad->isDone = true;
   }
   LoadingFinished();
+  return true;
 }
 
-bool ZAudioEffectPluginToAudioPluginAdapter::LoadUnlessOutdated(int loads, const std::function<void()>& load) {
-  DatedLoad own{loads};
-  datedLoad = &own;
-  const struct End {
-    ~End() { datedLoad = nullptr; }
-  } end;
-  try {
-    load();
-  } catch (const ZException&) {
-    if (!own.isOutdated) throw;
-  }
-  return own.isDone;
-}
-
-void ZAudioEffectPluginToAudioPluginAdapter::StoreState(ZStoreRecord& record) {
+void ZAudioEffectPluginToAudioPluginAdapter::StoreState(const ZStoreRecord& record) {
   ZXMLItem& item = record.item;
   if (record.saving) {
     item.SetAttribute("Version", stateVersion.Get());
@@ -151,10 +123,10 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreChannels(const ZStoreRecord& r
   if (channelMode == ZChannelMode::Surround && GetChannelsPerBus() <= 2) channelMode = ZChannelMode::LeftRight;
 }
 
-void ZAudioEffectPluginToAudioPluginAdapter::TransferSettings(const ZStoreRecord& record,
-                                                              const std::function<void()>& loadRest) {
+void ZAudioEffectPluginToAudioPluginAdapter::TransferSettings(const ZStoreRecord& record, bool isState) {
   AssertHeld(stateLock);
   if (record.saving) {
+    if (isState) StoreState(record);
     effect->WriteParameters(record.item);
     StoreStandardSettings(record, {});
     return;
@@ -165,8 +137,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::TransferSettings(const ZStoreRecord
   effect->WriteParameters(old);
 
   // Blocks are silent from here on: none hears half of the old settings and half of the new ones.
-  const bool isFromHost = loadRest != nullptr;
-  const BlockGap gap(*this, !isFromHost);
+  const BlockGap gap(*this, !isState);
   ZSynchronizerGuard holdEditor(editorLock);
   TakeTimedParameters();
   RestoreModulatedParameters();  // what the new settings don't hold stays as the user has it
@@ -176,9 +147,10 @@ void ZAudioEffectPluginToAudioPluginAdapter::TransferSettings(const ZStoreRecord
     effect->ReadParameters(old);
     throw;
   }
+  loadedStates = loadedStates + isState;  // first: whoever sees the load knows its kind
   loadCount = loadCount + 1;
   StoreStandardSettings(record, std::move(shapes));
-  if (loadRest) loadRest();
+  if (isState) StoreState(record);
   ResetInterpolation();
   PrepareProcessing();
 }

@@ -60,7 +60,7 @@ bool ZAudioEffectPluginToAudioPluginAdapter::Initialize(const ZString& productNa
         step = pendingPresetStep.exchange(0);
         loads = loadCount;
       }
-      if (step != 0 && LoadUnlessOutdated(loads, [&] { LoadAdjacentPreset(step); })) TellHostOfChanges(true);
+      if (step != 0 && LoadAdjacentPreset(step, loads)) TellHostOfChanges(true);
     });
     renderRequest = worker.AddRequest([this] {
       for (ZLFO& modulator : Modulators) modulator.DoWork();

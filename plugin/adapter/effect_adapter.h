@@ -61,10 +61,9 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   // What presets hold: the effect, modulators, controllers, multiparameters.
 
   void SaveTo(ZXMLItem& item);
-  void LoadFrom(ZXMLItem& item);
-  /// Runs `load`, which may take long to read settings before it calls LoadFrom. They don't replace any that came since
-  /// CountLoads() was `loads`, such as a project of the host's. False: nothing was loaded.
-  bool LoadUnlessOutdated(int loads, const std::function<void()>& load);
+  /// With `onlyAfter`, a value of CountLoads(), it replaces no settings that were loaded since, such as a project of
+  /// the host's. False: nothing was loaded.
+  bool LoadFrom(ZXMLItem& item, std::optional<int> onlyAfter = {});
   /// New instances start with the present state. Throws when it can't be written.
   void SetDefaultSettingsToCurrent();
 
@@ -78,8 +77,11 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
 
   /// Steps to the next preset (1) or the previous one (-1), soon, on the worker. Any thread, never waits.
   void SwitchPreset(int step);
-  /// The step itself. On the worker.
-  virtual void LoadAdjacentPreset(int step) { Presets.LoadNextPreset(step); }
+  /// The step itself; `onlyAfter` as in LoadFrom. On the worker.
+  virtual bool LoadAdjacentPreset(int step, int onlyAfter) {
+    return Presets.LoadNextPreset(step, ZPresetManagerBase::AllFit,
+                                  [=, this](ZXMLItem& settings) { return LoadFrom(settings, onlyAfter); });
+  }
 
   /// After a load that the host has not made: the worker tells it of all parameters that have changed. `byMIDI`: that
   /// there is something to save, too, which the editor tells only of what its user does. Any thread, never waits.
@@ -170,13 +172,13 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   /// Ends what is under way with the present settings: learning, captures, jobs. With stateLock held, before a load
   /// saves or replaces anything.
   void EndWork();
-  /// Saves or loads the part that presets hold, with stateLock held. Loading, `loadRest` and preparing the sound anew
-  /// happen in one hold of processingLock; LoadingFinished follows. Loading that throws has changed nothing.
-  void TransferSettings(const ZStoreRecord& record, const std::function<void()>& loadRest = {});
+  /// Saves or loads the part that presets hold, or a host's whole state, with stateLock held. Loading and preparing the
+  /// sound anew happen in one hold of processingLock; LoadingFinished follows. Loading that throws has changed nothing.
+  void TransferSettings(const ZStoreRecord& record, bool isState = false);
   ZRelaxed<int> loadCount{0};     // how often it has loaded; changed under stateLock
   ZRelaxed<int> loadedStates{0};  // among those
   /// The rest of the state.
-  virtual void StoreState(ZStoreRecord& record);
+  virtual void StoreState(const ZStoreRecord& record);
   /// Tells host and editor. Without a lock.
   void LoadingFinished();
 

@@ -57,14 +57,18 @@ ZPresetDocument ZPresetManagerBase::OpenDocument() {
   return *cache;  // the copy shares the texts
 }
 
-void ZPresetManagerBase::Apply(ZXMLItem& settings) {
-  store({false, settings});
+bool ZPresetManagerBase::Apply(ZXMLItem& settings, const LoadFunction& load) {
+  if (!load)
+    store({false, settings});
+  else if (!load(settings))
+    return false;
   OnChange.Post(GlobalEventProcessor, {{nullptr, this}});
+  return true;
 }
 
-void ZPresetManagerBase::LoadPresetData(const ZXMLItem& preset) {
+bool ZPresetManagerBase::LoadPresetData(const ZXMLItem& preset, const LoadFunction& load) {
   ZXMLItem settings = ExpandPresetItem(preset);
-  Apply(settings);
+  return Apply(settings, load);
 }
 
 ZXMLItem ZPresetManagerBase::MakePreset(const ZString& name) const {
@@ -123,13 +127,13 @@ int ZPresetManagerBase::CountPresets() {
   return static_cast<int>(CollectPresetItems(OpenDocument().Root()).size());
 }
 
-bool ZPresetManagerBase::LoadPreset(const Choose& choose) {
+bool ZPresetManagerBase::LoadPreset(const Choose& choose, const LoadFunction& load) {
   ZPresetDocument document = OpenDocument();
   const std::vector<ZXMLItem*> presets = CollectPresetItems(document.Root());
   if (presets.empty()) return false;
   const int64_t position = choose(document.Root(), presets);
   if (position < 0 || position >= std::ssize(presets)) return false;
-  LoadPresetData(*presets[position]);
+  if (!LoadPresetData(*presets[position], load)) return false;
   SetCurrentPreset(static_cast<int>(position), GetPresetPath(*presets[position]));
   return true;
 }
@@ -138,8 +142,8 @@ bool ZPresetManagerBase::LoadPresetAt(int position) {
   return LoadPreset([&](auto&, auto&) { return position; });
 }
 
-bool ZPresetManagerBase::LoadNextPreset(int step, const Filter& fits) {
-  return LoadPreset([&](const ZXMLItem& root, const std::vector<ZXMLItem*>& presets) -> int64_t {
+bool ZPresetManagerBase::LoadNextPreset(int step, const Filter& fits, const LoadFunction& load) {
+  const auto choose = [&](const ZXMLItem& root, const std::vector<ZXMLItem*>& presets) -> int64_t {
     const int64_t count = std::ssize(presets);
     const int current = FindCurrentPreset(root);
     int64_t position = int64_t{current < 0 ? CurrentIndex.Get() : current} + step;
@@ -147,7 +151,8 @@ bool ZPresetManagerBase::LoadNextPreset(int step, const Filter& fits) {
     for (int64_t passed = 0; passed < count; passed++, position += step < 0 ? count - 1 : 1)
       if (fits(*presets[position % count])) return position % count;
     return -1;
-  });
+  };
+  return LoadPreset(choose, load);
 }
 
 bool ZPresetManagerBase::LoadRandomPreset(const Filter& fits) {

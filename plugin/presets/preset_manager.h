@@ -26,6 +26,8 @@ class ZPresetView {
 class ZPresetManagerBase {
  public:
   using StoreFunction = std::function<void(const ZStoreRecord&)>;
+  /// Loads settings in place of the store function, or answers false.
+  using LoadFunction = std::function<bool(ZXMLItem& settings)>;
   /// Whether a preset suits the object.
   using Filter = std::function<bool(const ZXMLItem& preset)>;
   static bool AllFit(const ZXMLItem&) { return true; }
@@ -63,8 +65,8 @@ class ZPresetManagerBase {
   /// What the file holds now; empty when it can't be read. A file that has not changed is not parsed again.
   ZPresetDocument OpenDocument();
 
-  /// Gives the object the settings of a preset.
-  void LoadPresetData(const ZXMLItem& preset);
+  /// Gives the object the settings of a preset. False when `load` does.
+  bool LoadPresetData(const ZXMLItem& preset, const LoadFunction& load = {});
   /// The object's settings as a preset, without a name when that is empty.
   ZXMLItem MakePreset(const ZString& name) const;
 
@@ -82,7 +84,7 @@ class ZPresetManagerBase {
   int CountPresets();
   bool LoadPresetAt(int position);
   /// Round at both ends. Presets that don't fit are passed over.
-  bool LoadNextPreset(int step, const Filter& fits = AllFit);
+  bool LoadNextPreset(int step, const Filter& fits = AllFit, const LoadFunction& load = {});
   bool LoadRandomPreset(const Filter& fits = AllFit);
   /// Puts the object's settings in the place of the current preset, which keeps its name.
   bool ReplaceCurrentPreset();
@@ -95,8 +97,8 @@ class ZPresetManagerBase {
  private:
   /// `choose` gets the document and its presets, at least one, and answers a position.
   using Choose = std::function<int64_t(const ZXMLItem& root, const std::vector<ZXMLItem*>& presets)>;
-  bool LoadPreset(const Choose& choose);
-  void Apply(ZXMLItem& settings);
+  bool LoadPreset(const Choose& choose, const LoadFunction& load = {});
+  bool Apply(ZXMLItem& settings, const LoadFunction& load = {});
   void SetCurrentPreset(int index, const ZString& path);
   /// Empty when it is not known.
   ZString GetCurrentPath() const;

@@ -43,7 +43,7 @@ bool ZTarnwellAudioEffectPlugin::Initialize(const ZString& productName, const ZS
 
 // State
 
-void ZTarnwellAudioEffectPlugin::StoreState(ZStoreRecord& record) {
+void ZTarnwellAudioEffectPlugin::StoreState(const ZStoreRecord& record) {
   ZXMLItem& item = record.item;
   ZRelaxed<int> factor = GetUpsamplingFactor();
   StoreKept(record, "upsampling", factor, 1, 4);

@@ -41,7 +41,7 @@ class ZTarnwellAudioEffectPlugin : public ZAudioEffectPluginToAudioPluginAdapter
   void SetOnlinePresetExchange(bool on);
 
  protected:
-  void StoreState(ZStoreRecord& record) override;
+  void StoreState(const ZStoreRecord& record) override;
   void CompleteRequests() override;
   void ProcessProgramChange(int frame, double time, int channel, int program) override;
 

@@ -388,18 +388,20 @@ TEST_F(OutputGainTest, BatchEndsWithoutEffectOnAProjectThatTheHostLoads) {
   EXPECT_EQ(ParameterText("Input gain"), "+3.00 dB");
 }
 
-TEST_F(OutputGainTest, BatchNeverLoadsAPresetOverAProjectThatCameAsItBegan) {
+TEST_F(OutputGainTest, BatchNeitherKeepsNorReplacesAProjectThatComesAsItSavesAPreset) {
   AddPresets({"-6", "3"});
   Automate("Input gain", "9");
   const ZXMLItem project = Save(plugin);
   ZPresetManagerBase& presets = plugin.Presets;
   presets.Setup(GetPathDirectory(presets.GetPresetRootDirectory()), presets.TypeName, [&](const ZStoreRecord& record) {
     ::Load(plugin, project);
-    plugin.LoadFrom(record.item);
+    plugin.SaveTo(record.item);
   });
-  PlayInModal(1);
+  const ZString before = presets.OpenDocument().Root().ToHexText(false);
+  PlayInModal(10);
   Click(Get("SetAGC"), BatchKeys);
   EXPECT_EQ(ParameterText("Input gain"), "+9.00 dB");
+  EXPECT_EQ(presets.OpenDocument().Root().ToHexText(false), before);
 }
 
 TEST_F(OutputGainTest, BatchEndsAtADamagedPreset) {

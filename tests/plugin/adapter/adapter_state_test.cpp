@@ -107,7 +107,7 @@ TEST(AdapterState, WithoutSurroundSwitchesAllChannelsAreOn) {
 TEST(AdapterState, NoBlockRunsBetweenTheHalvesOfAState) {
   struct Watched final : TestedPlugin<ZAudioEffectPluginToAudioPluginAdapter> {
     ~Watched() override { Finish(); }
-    void StoreState(ZStoreRecord& record) override {
+    void StoreState(const ZStoreRecord& record) override {
       if (!record.saving) TryBlock();
       TestedPlugin::StoreState(record);
     }

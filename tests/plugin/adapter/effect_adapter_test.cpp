@@ -180,10 +180,10 @@ TEST(EffectAdapter, AStateEndsTheStepsThatWereAskedForBefore) {
 TEST(EffectAdapter, AStateEndsTheStepThatIsReadingItsPreset) {
   struct Stepping final : TestedPlugin<ZAudioEffectPluginToAudioPluginAdapter> {
     ~Stepping() override { Finish(); }
-    void LoadAdjacentPreset(int) override {
+    bool LoadAdjacentPreset(int, int onlyAfter) override {
       isReading.set_value();
       mayGoOn.get_future().wait();
-      LoadFrom(preset);
+      return LoadFrom(preset, onlyAfter);
     }
     std::promise<void> isReading, mayGoOn;
     ZXMLItem preset;

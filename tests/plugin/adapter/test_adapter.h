@@ -85,7 +85,10 @@ class TestAdapter final : public TestedPlugin<ZAudioEffectPluginToAudioPluginAda
   ~TestAdapter() override { Finish(); }
 
   std::atomic<int> presetSteps{0};  // steps to the next preset count 100, to the previous one 1
-  void LoadAdjacentPreset(int step) override { presetSteps += step > 0 ? 100 : 1; }
+  bool LoadAdjacentPreset(int step, int) override {
+    presetSteps += step > 0 ? 100 : 1;
+    return false;
+  }
 };
 
 /// An editor that counts what it is told.
