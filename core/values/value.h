@@ -72,7 +72,7 @@ class ZValue {
   virtual double GetNormalized() const = 0;
   /// True when the position maps to a different value, even if clamping then undoes the change.
   virtual bool SetNormalized(double position) = 0;
-  /// The position of 0 in a range that has both signs; else 0, its beginning.
+  /// Where the value is neutral: at 0, or at the default. Position 0 if that does not lie inside the range.
   virtual double GetNeutralPosition() const { return 0; }
 
   // Menus: the value as a list of steps. Continuous values have none.

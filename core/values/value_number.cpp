@@ -184,7 +184,7 @@ double ZValueNumber<T>::GetNormalized() const {
 template <class T>
 double ZValueNumber<T>::GetNeutralPosition() const {
   const double low = minimum, high = maximum;
-  return low < 0 && high > 0 ? low / (low - high) : 0;
+  return low < neutral && neutral < high ? (neutral - low) / (high - low) : 0;
 }
 
 template <class T>

@@ -116,10 +116,13 @@ void BuildBandListPanel(ZEqualizerView& view, ZControl& panel, bool showDynamics
   auto& grid = scroller.Container.AddLayout<ZLayoutGrid>(ButtonColumnCount + static_cast<int>(columns.size()));
   grid.Space = -panel.ScaleY(2);  // a dense table, so that the editor fits a screen of 768 lines
   grid.SkipCells(ButtonColumnCount);
-  for (const Column& column : columns)
-    grid.Add<ZStaticMultiLine>(ZString("header") + column.name, Translate(column.title),
-                               ZTextFlags::Center | ZTextFlags::Middle | ZTextFlags::SingleLine)
+  ZContentData title{.textFlags = ZTextFlags::Right | ZTextFlags::Middle, .textAlpha = 185};
+  title.border = {panel.GetMetric(ZStyleMetric::ValueBorderX), 0};  // above the numbers
+  for (const Column& column : columns) {
+    title.text = Translate(column.title);
+    grid.Add<ZStaticMultiLine>(ZString("header") + column.name, title)
         .SetHelp(Translate(GetBandFieldHelp(column.field)));
+  }
   for (int band = 0; band < std::ssize(view.Equalizer.GetBands()); band++)
     panel.AdoptObject(std::make_unique<BandRow>(view, band, grid, columns));
 }

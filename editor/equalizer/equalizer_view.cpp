@@ -116,7 +116,6 @@ void ZEqualizerView::CreatePassTypeControls(ZLayout& layout) {
   const auto add = [&](const char* name, ZRelaxed<int>& type, const ZEnumNames& names, const char* help) {
     auto& button = layout.Add<ZValueButton>(name, std::make_unique<ZValueList>(&type, names));
     SetHeaderLook(button);
-    button.BarOpacity = 0;
     button.SetHelp(Translate(help));
     button.MinClientSize.x = 48;  // for the longest name, so that the row stands still
     button.OnNotify.AddHandler(this, [this](auto&) { UpdateFilters(); });

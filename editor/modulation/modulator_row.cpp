@@ -39,9 +39,13 @@ ZModulatorRow::ZModulatorRow(ZControl* parent, const ZString& name, ZAdapterEdit
     : ZContainer(parent, name), editor(editor), cells(editor.Adapter.Modulators.size()) {
   SaveSubControlState = false;
   auto& row = AddLayout<ZLayoutTop>();
-  for (int index = 0; index < std::ssize(cells); index++) CreateModulatorButton(row, index, windows);
+  const int last = static_cast<int>(cells.size()) - 1;
+  for (int index = 0; index < last; index++) CreateModulatorButton(row, index, windows);
+  // The last one makes room for the menu, so that all stand above the multiparameters.
+  auto& end = row.Add<ZContainer>("end").AddLayout<ZLayoutTop>();
+  CreateModulatorButton(end, last, windows);
 
-  auto& menuButton = row.Add<ZButton>("LFOMenu", ZStdIcon::Process);
+  auto& menuButton = end.Add<ZButton>("LFOMenu", ZStdIcon::Process);
   menuButton.LayoutRatio.x = 0;
   menuButton.SetHelp(
       Translate("<name><img icon=process> button</name> displays additional menu containing features for modulator "

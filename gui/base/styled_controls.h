@@ -14,7 +14,7 @@ class ZStyledValue {
   /// Normalized, 0 to 1.
   struct Range {
     double start = 0, end = 0;
-    double neutral = 0;  // where the value is 0, if its range has both signs
+    double neutral = 0;  // where the value is neutral, if that lies inside its range
   };
   /// The filled part of a track: {0, position} for a single value. Rotators and knobs point at `end`.
   virtual Range GetStyledRange() const = 0;

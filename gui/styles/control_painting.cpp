@@ -150,8 +150,9 @@ void ZTexturedStyle::DrawSlider(const ZElementSlider& element, const ZControl& c
                                 uint8_t state) {
   element.Background.Draw(drawer, rect, state);
   const ZRect whole = rect;  // the filled part ends straight at the value's box, however round its corners are
-  const auto box = GetValueButtonWidth(element, control);
-  if (box) {
+  if (element.TrackHeight != 0) {
+    rect.top = rect.bottom - element.TrackHeight + 1;
+  } else if (const auto box = GetValueButtonWidth(element, control)) {
     element.ValueButton.Draw(drawer, {rect.right - *box, rect.top, rect.right, rect.bottom}, state);
     rect.right -= *box + 1;
   }
@@ -160,9 +161,16 @@ void ZTexturedStyle::DrawSlider(const ZElementSlider& element, const ZControl& c
     range.start = std::min(range.neutral, range.end);
     range.end = std::max(range.neutral, range.end);
   }
+  // Hosts keep values with 32 bits, and one at its default must not leave a line.
+  constexpr double HostsRounding = 1e-3;
   const int length = rect.right - rect.left - 2 * element.BorderSize;
-  const int start = element.BorderSize + static_cast<int>(length * range.start);
-  const int end = element.BorderSize + static_cast<int>(length * range.end);
+  const int start = element.BorderSize + static_cast<int>(length * range.start + HostsRounding);
+  const int end = element.BorderSize + static_cast<int>(length * range.end + HostsRounding);
+  if (element.TrackHeight != 0) {
+    element.Image.Draw(drawer, {element.BorderSize, rect.top, rect.right - element.BorderSize, rect.bottom}, state);
+    if (start < end) element.Selector.Draw(drawer, {start, rect.top, end, rect.bottom}, state);
+    return;
+  }
   const auto drawBetween = [&](const ZElementStates& part, int left, int right) {
     const ZClipScope clip(drawer, {left, rect.top, right, rect.bottom});
     part.Draw(drawer, whole, state);
@@ -173,8 +181,7 @@ void ZTexturedStyle::DrawSlider(const ZElementSlider& element, const ZControl& c
     drawBetween(element.Image, rect.left, start - 1);
     drawBetween(element.Image, end + 1, rect.right);
   }
-  // A neutral value leaves a line, which must not cross a number that stands on the track.
-  if (box || start < end || range.neutral == 0) drawBetween(element.Selector, start, end);
+  if (start < end) drawBetween(element.Selector, start, end);
 }
 
 void ZTexturedStyle::DrawCheckBox(const ZControl& control, ZDrawer& drawer, const ZRect& rect, uint8_t state) const {

@@ -102,6 +102,7 @@ ZElementSlider::ZElementSlider(const ZXMLItem& item, const ZStyleDefinition& def
       SelectorOverlay(ReadInteger(item, "selectoroverlay") != 0),
       FillFromZero(ReadInteger(item, "fillfromzero") != 0),
       BorderSize(definition.ScaleDetailX(ReadInteger(item, "bordersize"))),
+      TrackHeight(definition.ScaleDetailY(ReadInteger(item, "trackheight"))),
       EnableValueButton(ReadInteger(item, "enablevaluebutton") != 0) {
   ReadOptional(item, "background", definition, Background);
   if (!EnableValueButton) return;

@@ -74,6 +74,7 @@ struct ZElementSlider {
   bool SelectorOverlay = false;  // the track is drawn under the filled range too
   bool FillFromZero = false;     // of a range that has both signs; else from its beginning
   int BorderSize = 0;
+  int TrackHeight = 0;  // of a line along the lower edge, under the number too; else the track is as high as the control
   bool EnableValueButton = false;
 };
 
@@ -81,7 +82,7 @@ struct ZElementSlider {
 struct ZElementArc {
   double Radius = 0, Width = 0;
   ZColor Color, DisabledColor;
-  ZColor ValueColor;  // of its part from the place of 0 to the value
+  ZColor ValueColor;  // of its part from the neutral place to the value
 };
 
 /// Rotators and knobs.

@@ -193,7 +193,8 @@ std::optional<int> ZTexturedStyle::GetValueButtonWidth(const ZElementSlider& ele
 
 double ZTexturedStyle::GetTrackerValueAt(const ZControl& tracker, int x) const {
   int length = tracker.GetSize().x - 2 * elements.Tracker.BorderSize;
-  if (const auto box = GetValueButtonWidth(elements.Tracker, tracker)) length -= *box + 1;
+  const auto box = GetValueButtonWidth(elements.Tracker, tracker);
+  if (box && elements.Tracker.TrackHeight == 0) length -= *box + 1;
   return length > 0 ? static_cast<double>(x - elements.Tracker.BorderSize) / length : 0;
 }
 

@@ -5,7 +5,6 @@
 #include "core/base/exception.h"
 #include "core/base/rounding.h"
 #include "core/values/relative_edit.h"
-#include "gfx/clip_scope.h"
 #include "gui/base/cursor_scope.h"
 #include "gui/base/style.h"
 #include "gui/dialogs/message_box.h"
@@ -131,23 +130,13 @@ void ZControlValue::UpdatePlacement() {
 }
 
 void ZControlValue::Paint(ZDrawer& drawer) {
-  if (BarOpacity != 0 && value) {
-    const double position = value->GetNormalized(), neutral = value->GetNeutralPosition();
-    ZRect bar = ClientRect;
-    bar.left = PixelAt(std::min(position, neutral), ClientRect.left, ClientRect.right);
-    bar.right = PixelAt(std::max(position, neutral), ClientRect.left, ClientRect.right);
-    const ZClipScope clip(drawer, bar);
-    const ZColor color = IsEnabledInTree() ? Faded(drawer.GetStyleColor(ZStdColor::Highlight), BarOpacity)
-                                           : Faded(drawer.GetStyleColor(ZStdColor::Shape), BarOpacity / 2);
-    // Neutral is empty: a line would cross the number.
-    if (bar.left < bar.right) drawer.FillRoundRectangle(ClientRect, ScaleX(2), color, ZColorOp::Alphablend);
-  }
   // A text may need all the room. One that is still too long is shortened: if it were cut on both sides, a number would
   // lose its sign.
   ZContentData content = *GetContent();
   ZRect room = GetStyle().OffsetContentRect(*this, BorderRect);
   content.border = ZPoint();
-  if (const int border = ShowsValueButton() ? GetMetric(ZStyleMetric::ValueBorderX) : 0) {
+  const bool isSlider = GetControlType() == ZControlType::Tracker;
+  if (const int border = isSlider ? GetMetric(ZStyleMetric::ValueBorderX) : 0) {
     content.textFlags = ZTextFlags::Right | ZTextFlags::Middle | ZTextFlags::SingleLine;
     room.right -= border;
   }

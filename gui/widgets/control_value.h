@@ -21,7 +21,6 @@ class ZControlValue : public ZControlContent, public ZStyledValue {
 
   bool ValueMenuEnabled = true;
   bool TextEntryEnabled = true;
-  uint8_t BarOpacity = 0;  // of a bar behind the text that shows the value's position; 0 paints none
 
   /// Null when there is none.
   ZValue* GetValue(Limit limit = Limit::Bottom) const { return (limit == Limit::Top ? maxValue : value).Get(); }

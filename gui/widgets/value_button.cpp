@@ -7,9 +7,7 @@
 
 ZValueButton::ZValueButton(ZControl* parent, const ZString& name, ZValueHolder value)
     : ZDraggedValue(parent, name, ZControlType::Edit, {.middleButtonDrags = true}, std::move(value)),
-      ItemMenuMode(HasItemMenu() && GetValue()->GetStepCount() < 20) {
-  BarOpacity = 165;  // the text stands on it
-}
+      ItemMenuMode(HasItemMenu() && GetValue()->GetStepCount() < 20) {}
 
 bool ZValueButton::ProcessInput(const ZSystemEvent& event) {
   const double position = [this] {
@@ -41,6 +39,25 @@ ZCursorChoice ZValueButton::GetCursor(ZPoint at) {
 void ZValueButton::PaintBackground(ZDrawer& drawer) {
   if (GetControlType() != ZControlType::NoBackground) return ZDraggedValue::PaintBackground(drawer);
   PaintOverlay(*this, drawer, drawer.GetStyleColor(ZStdColor::Shape), GetDrawState() & ~ZDrawState::Clicked);
+}
+
+void ZValueButton::Paint(ZDrawer& drawer) {
+  if (GetControlType() != ZControlType::NoBackground && GetValue()) PaintLine(drawer);
+  ZDraggedValue::Paint(drawer);
+}
+
+void ZValueButton::PaintLine(ZDrawer& drawer) const {
+  const Range range = GetStyledRange();
+  const int height = ScaleY(2), inset = ScaleX(4), bottom = GetSize().y - 1 - height;  // inside the frame
+  const auto draw = [&](double from, double to, ZColor color) {
+    const int first = inset, last = GetSize().x - 1 - inset;
+    const ZRect line = {PixelAt(from, first, last), bottom - height + 1, PixelAt(to, first, last), bottom};
+    if (line.left < line.right) drawer.FillRoundRectangle(line, 1, color, ZColorOp::Alphablend);
+  };
+  const ZColor shape = drawer.GetStyleColor(ZStdColor::Shape);
+  const auto [from, to] = std::minmax(range.neutral, range.end);
+  draw(0, 1, Faded(shape, 20));
+  draw(from, to, IsEnabledInTree() ? drawer.GetStyleColor(ZStdColor::Highlight) : Faded(shape, 60));
 }
 
 void ZValueButton::GetUsageHelp(ZXMLItem& item) const {

@@ -3,7 +3,7 @@
 #include "gui/base/unsteady_hand.h"
 #include "gui/widgets/dragged_value.h"
 
-/// The smallest value control: the text over a faint bar. Dragged like a knob; a double click opens the text entry.
+/// The smallest value control: the text over a line. Dragged like a knob; a double click opens the text entry.
 class ZValueButton : public ZDraggedValue {
  public:
   ZValueButton(ZControl* parent, const ZString& name, ZValueHolder value = {});
@@ -17,8 +17,12 @@ class ZValueButton : public ZDraggedValue {
   ZCursorChoice GetCursor(ZPoint at) override;
   void GetUsageHelp(ZXMLItem& item) const override;
   void PaintBackground(ZDrawer& drawer) override;
+  void Paint(ZDrawer& drawer) override;
 
  private:
+  /// From where the value is neutral to the value, as in a slider.
+  void PaintLine(ZDrawer& drawer) const;
+
   BeforeClick<double> beforeClick;  // the value's position
   double clickEnd = 0;              // the same at the last release
 };

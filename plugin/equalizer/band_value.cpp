@@ -69,6 +69,7 @@ std::unique_ptr<ZValue> MakeBandValue(ZEqualizerBase& equalizer, int index, Band
     value = std::make_unique<ZValueQ>(defaultValue, equalizer.types, &equalizer.GetBands()[index]);
   else
     value = std::make_unique<ZValueNumber<double>>(defaultValue, info.minimum, info.maximum, info.unit);
+  value->neutral = defaultValue;
   value->Bind(StorageOf<double>(equalizer, index, field));
   if (field == BandField::DynamicsThreshold) {
     value->increment = 0.0004f;

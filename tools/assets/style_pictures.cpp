@@ -15,7 +15,7 @@ struct Colors {
   const ZXMLItem& palette;
   const ZColor ink = Get("ink"), accent = Get("accent"), outline = Get("outline");
   const ZColor mark = Get("mark"), markEdge = Get("markedge"), markInk = Get("markink");
-  const ZColor knob = Get("knob"), knobEdge = Get("knobedge"), tick = Get("tick"), sign = Get("sign");
+  const ZColor knob = Get("knob"), knobEdge = Get("knobedge"), sign = Get("sign");
 };
 
 /// At this density an icon's grid of 24 falls on whole pixels, and 100 %, 150 % and 200 % divide it evenly.
@@ -155,7 +155,6 @@ void AddElementPictures(Package& style, const Colors& colors) {
   // Under translucent colours, which get dark text.
   style.Add("paper", Canvas({9, 9}, Density).Fill(RoundBox({0, 0}, {9, 9}, 3), Rgb(0xFFFFFF)));
   style.Add("pointer", Canvas({6, 6}, Density).Fill(Disc({3, 3}, 2.1), colors.accent));
-  style.Add("valuebox", Canvas({50, 18}, Density).Fill(RoundBox({0, 3}, {1, 15}, 0), colors.tick));
 
   Canvas expander({11, 11}, Density);
   expander.FillOutlined(RoundBox({}, {11, 11}, 2), colors.mark, colors.markEdge);

@@ -119,12 +119,12 @@ TEST_F(Style, MainColorsGiveTheIntendedLookAndEachChangesIt) {
     ZBitmap bitmap = subject.PaintWith(style);
     ZDrawer drawer(bitmap);
     if (index == 3) style.DrawListItem(subject, drawer, bitmap.GetBounds(), {.selected = true});
-    return bitmap.GetRow(10)[20];
+    return bitmap.GetRow(index == 0 ? 38 : 10)[20];  // a slider's line runs along its lower edge
   };
   const auto distance = [](ZColor a, ZColor b) {
     return std::abs(a.red - b.red) + std::abs(a.green - b.green) + std::abs(a.blue - b.blue);
   };
-  const ZColor intended[] = {{0xFB, 0xC1, 0x5B}, {0xD9, 0xDC, 0xE2}, {0xD3, 0xD9, 0xE2}, {0xC3, 0xF2, 0xBB}};
+  const ZColor intended[] = {{0xF9, 0xA0, 0x02}, {0xD9, 0xDC, 0xE2}, {0xD3, 0xD9, 0xE2}, {0xC3, 0xF2, 0xBB}};
   for (int i = 0; i < 4; ++i) {
     EXPECT_LE(distance(sample(DefaultStyle(), i), intended[i]), 8) << i;
     ZStyle& blue = Edited([i](ZXMLItem& root) { root.SetAttribute(GetMainColorKey(i), "2060FF"); });
@@ -220,6 +220,13 @@ TEST_F(Style, TrackerGeometry) {
   EXPECT_EQ(style.GetTrackerValueAt(narrow, 23), 1);
   narrow.Size.x = 4;  // nothing but borders
   EXPECT_EQ(style.GetTrackerValueAt(narrow, 2), 0);
+
+  // A line below the number is as long as the slider.
+  wide.range.end = 1;
+  const ZBitmap line = wide.PaintWith(DefaultStyle());
+  EXPECT_EQ(line.GetRow(17)[94], line.GetRow(17)[20]);
+  EXPECT_EQ(DefaultStyle().GetTrackerValueAt(wide, 96), 1);
+  EXPECT_FALSE(DefaultStyle().GetTrackerValueButtonRect(wide).IsEmpty());
 }
 
 TEST_F(Style, KnobPointerSweepsFromLowerLeftToLowerRight) {
@@ -260,18 +267,17 @@ TEST_F(Style, SlidersAndKnobsAreFilledFromZero) {
     Subject tracker(ZControlType::Tracker, {120, 18}), knob(ZControlType::Knob, {120, 44});
     tracker.range = knob.range = {0, position, neutral};
     const auto bar = tracker.PaintWith(DefaultStyle()), dial = knob.PaintWith(DefaultStyle());
-    const int length = DefaultStyle().GetTrackerValueButtonRect(tracker).IsEmpty()
-                           ? 120
-                           : DefaultStyle().GetTrackerValueButtonRect(tracker).left;
-    EXPECT_EQ(isFilled(bar.GetRow(9)[length / 4]), left) << neutral << ", " << position;
-    EXPECT_EQ(isFilled(bar.GetRow(9)[length * 3 / 4]), right) << neutral << ", " << position;
+    EXPECT_EQ(isFilled(bar.GetRow(17)[30]), left) << neutral << ", " << position;
+    EXPECT_EQ(isFilled(bar.GetRow(17)[90]), right) << neutral << ", " << position;
     EXPECT_EQ(isFilled(dial.GetRow(16)[7]), left) << neutral << ", " << position;
     EXPECT_EQ(isFilled(dial.GetRow(16)[38]), right) << neutral << ", " << position;
   }
-  Subject narrow(ZControlType::Tracker, {40, 18});  // its number stands on the track
-  narrow.range = {0, 0.5, 0.5};
-  const auto bar = narrow.PaintWith(DefaultStyle());
-  EXPECT_EQ(bar.GetRow(9)[19], bar.GetRow(9)[10]);
+  Subject tracker(ZControlType::Tracker, {99, 18});  // 90 pixels are a whole number of thirtieths
+  for (int i = 1; i < 30; i++) {
+    tracker.range = {0, static_cast<float>(i / 30.0), i / 30.0};  // hosts keep 32 bits
+    const ZBitmap bar = tracker.PaintWith(DefaultStyle());
+    EXPECT_TRUE(std::none_of(bar.GetRow(17), bar.GetRow(17) + 99, isFilled)) << i;
+  }
 }
 
 TEST_F(Style, ScrollBarStepsPagesAndDrags) {
