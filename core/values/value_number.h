@@ -27,7 +27,7 @@ class ZValueNumber : public ZValue {
   T increment;         // one step: a thousandth of the range, of whole numbers at least 1
   T maximumIncrement;  // the largest that a step grows to
   T defaultValue;
-  T neutral = 0;       // see GetNeutralPosition
+  T neutral = 0;           // see GetNeutralPosition
   ZString format = "{0}";  // the text of a number without unit
 
   T Get() const { return storage.Get(); }

@@ -105,6 +105,17 @@ void ZAnalyzerView::UpdateGraphAppearance() {
   comparisonCurve.SetVisible(Analyzer.comparisonEnabled);
   comparisonCurve.SetLook(ReadLook(Analyzer.comparisonLook));
   UpdateLevelAxis();
+  if (axes == Axes::Right) UpdateAxisColor();
+}
+
+void ZAnalyzerView::UpdateAxisColor() {
+  ZColor color(150, 150, 150);
+  const auto isVisible = [](const ZAnalyzerCurveGraph& curve) { return curve.Visible; };
+  if (const auto first = std::ranges::find_if(processorCurves, isVisible); first != processorCurves.end())
+    color = first->OwnColor;
+  else if (comparisonCurve.Visible)
+    color = comparisonCurve.OwnColor;
+  if (std::exchange(GraphEditor.AxisYRight.Color, color) != color) GraphEditor.Invalidate();
 }
 
 void ZAnalyzerView::UpdateGraphs() {

@@ -47,6 +47,8 @@ class ZAnalyzerView {
   ZAnalyzerCurveGraph& Insert(ZAnalyzerCurveGraph& curve);
   void SetupAxes();
   void UpdateLevelAxis();
+  /// The axis of levels belongs to the first curve that is shown, and is grey without one.
+  void UpdateAxisColor();
   void UpdateGraphAppearance();
 
   const Axes axes;

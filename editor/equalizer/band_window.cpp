@@ -7,7 +7,6 @@
 #include "editor/equalizer/band_pictures.h"
 #include "editor/equalizer/equalizer_view.h"
 #include "gfx/drawer.h"
-#include "gfx/span_ops.h"
 #include "gui/base/caption_button.h"
 #include "gui/base/open_dialogs.h"
 #include "gui/dialogs/button_rows.h"
@@ -19,7 +18,6 @@
 #include "gui/widgets/fitting_scroller.h"
 #include "gui/widgets/selector.h"
 #include "gui/widgets/static_controls.h"
-#include "gui/widgets/widget_support.h"
 #include "product/dynamic_eq.h"
 
 namespace {
@@ -37,7 +35,6 @@ ZContentData GetTypeContent(const ZEqualizerBase& equalizer, int type, int order
   return {.styledText = std::move(text), .alignment = ZAlignment::LeftCenter};
 }
 
-/// The band's current type has no button look. Its colour shows that it is the chosen one, and not a disabled one.
 class TypeButton final : public ZButton {
  public:
   using ZButton::ZButton;
@@ -47,17 +44,6 @@ class TypeButton final : public ZButton {
   ZPoint GetMinimalContentSize() override {
     ZDrawer drawer = CreateDrawer();
     return WidestContent.ComputeSize(drawer);
-  }
-  void PaintBackground(ZDrawer& drawer) override {
-    InvertedBackground = false;
-    if (GetControlType() != ZControlType::NoBackground) return ZButton::PaintBackground(drawer);
-    // Pale, since a tile of the full colour would be seen before any value.
-    const ZRect tile = ZRect::FromSize({}, GetSize());
-    const ZColor color = GetColor(ZStdColor::Highlight), text = GetColor(ZStdColor::Text);
-    if (!IsLight(text)) drawer.FillRoundRectangle(tile, ScaleX(3), ZColor(255, 255, 255), ZColorOp::Alphablend);
-    drawer.FillRoundRectangle(tile, ScaleX(3), Faded(color, 76), ZColorOp::Alphablend);
-    drawer.RoundRectangle(tile, ScaleX(3), color, ZColorOp::Alphablend);
-    if (GetDrawState() & ZDrawState::Focused) PaintFocusOutline(*this, drawer, text, true);
   }
 
  private:
@@ -302,9 +288,7 @@ void ZBandWindow::UpdateTypeButtons() {
   for (int type = 0; type < std::ssize(typeButtons); type++) {
     ZButton& button = *typeButtons[type];
     if (newTexts) button.SetContent(GetTypeContent(equalizer, type, order, button));
-    const ZControlType before = button.GetControlType();
-    button.SetButtonLook(type != point.Type);
-    if (button.GetControlType() != before) button.UpdateLayout();
+    button.SetSwitched(type == point.Type);
   }
 }
 

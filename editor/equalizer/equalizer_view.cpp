@@ -31,11 +31,10 @@ bool Renew(std::vector<double>& shown, const std::vector<double>& next) {
   return std::exchange(shown, next) != next;
 }
 
-/// Bold text on the graph's own ground. The words stay together however wide the graph is.
+/// Text on the graph's own ground. The words stay together however wide the graph is.
 void SetHeaderLook(ZControl& control) {
   control.SetButtonLook(false);
   control.LayoutRatio.x = 0;
-  control.SetFont(ZStdFont::Bold);
 }
 
 }  // namespace

@@ -63,7 +63,6 @@ ZAnalyzerButtons::ZAnalyzerButtons(ZAnalyzerView& view, ZLayout& layout, const O
 ZButton& ZAnalyzerButtons::AddButton(const char* name, const ZSharedContent& content, const char* help) {
   auto& button = layout.Add<ZButton>(name, content);
   button.SetButtonLook(false);
-  button.SetFont(ZStdFont::Bold);
   button.SetHelp(Translate(help));
   button.LayoutRatio.x = 0;
   return button;

@@ -35,6 +35,7 @@ class ZGraphEditor : public ZControl {
     std::shared_ptr<const ZAxisRenderer> Override;
     int LabelSpacing = 30;  // of the evenly spaced values, in pixels at 100 %
     int Subdivisions = 4;   // grid lines from one label to the next
+    ZColor Color;           // of the texts: that of the curve which they measure. With alpha 0, the style's
   };
 
   ZGraphEditor(ZControl* parent, const ZString& name);

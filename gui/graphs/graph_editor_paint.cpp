@@ -12,6 +12,7 @@
 namespace {
 
 constexpr int AxisWeight = 195, MajorGridWeight = 120, MinorGridWeight = 50;  // 256ths of the shape colour's alpha
+constexpr int ShapePart = 85;  // 255ths of it in an axis' own colour, which gives texts a contrast of 7 to 1
 
 /// Paints the texts and the grid of one axis.
 class AxisPainter {
@@ -30,7 +31,9 @@ class AxisPainter {
                                   : editor.AxisYRight),
         from(horizontal ? editor.GetView().MinX : editor.GetView().MinY),
         to(horizontal ? editor.GetView().MaxX : editor.GetView().MaxY),
-        shape(editor.GetColor(ZStdColor::Shape)) {}
+        shape(editor.GetColor(ZStdColor::Shape)),
+        textColor(axis.Color.alpha == 0 ? Faded(shape, AxisWeight)
+                                        : Mix(AdaptToGround(drawer, axis.Color), shape, ShapePart)) {}
 
   /// Returns the normalized positions of the grid lines that a renderer gave.
   std::vector<double> Paint() {
@@ -79,8 +82,8 @@ class AxisPainter {
           rect.left = inside ? area.right - gap - width + 1 : std::min(strip.left, strip.right - width + 1);
         rect.right = rect.left + width;
       }
-      drawer.AlignedTextOut(font, rect, label.text, ZTextFlags::Middle | ZTextFlags::SingleLine,
-                            Faded(shape, AxisWeight), ZColorOp::Alphablend);
+      drawer.AlignedTextOut(font, rect, label.text, ZTextFlags::Middle | ZTextFlags::SingleLine, textColor,
+                            ZColorOp::Alphablend);
     }
   }
 
@@ -151,7 +154,7 @@ class AxisPainter {
   const bool horizontal;
   const ZGraphEditor::Axis& axis;
   const double from, to;  // the view
-  const ZColor shape;
+  const ZColor shape, textColor;
 };
 
 }  // namespace

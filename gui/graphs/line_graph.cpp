@@ -36,6 +36,10 @@ bool ZLineGraphVertical::IsPressedBy(const ZGraphEditor& editor, const ZSystemEv
                                                      : event.Type == ZSystemEvent::LeftDown && IsNear(editor, point);
 }
 
+bool ZLineGraphVertical::IsLit(const ZGraphEditor& editor) const {
+  return dragging || (editor.GetPointer() && IsNear(editor, *editor.GetPointer()));
+}
+
 void ZLineGraphVertical::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
   if (!Value) return;
   if (dragging) editor.SetMessage(editor.FormatValueX(Value->Get()));
@@ -45,8 +49,10 @@ void ZLineGraphVertical::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
 
   const int left = column - thickness / 2;
   const ZRect line{left, area.top, left + thickness - 1, area.bottom};
+  lit = IsLit(editor);
   // At an end the line has no effect, and would frame the graph like a warning.
-  const ZColor color = Faded(GetColor(drawer), IsAtEnd() ? 50 : 160);
+  const ZColor own = GetColor(drawer);
+  const ZColor color = IsAtEnd() && !lit ? Mix(own, drawer.GetStyleColor(ZStdColor::Light), 164) : Faded(own, 160);
   drawer.FillRectangle(line, color, ZColorOp::Alphablend);
   if (Wide)
     for (const int offset : {-thickness, thickness})
@@ -69,6 +75,7 @@ bool ZLineGraphVertical::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& 
     Value->Set(std::clamp(startValue + moved, Ranges.MinX, Ranges.MaxX));
     OnChange.Post(GlobalEventProcessor, {{nullptr, this}});
   } else {
+    if (IsLit(editor) != lit) Invalidate();
     // Both halves of this double click are for something else.
     const double* const before = event.Type == ZSystemEvent::LeftDoubleClick ? beforeClick.Find(event) : nullptr;
     if (before && *before != GetUserValue()) {

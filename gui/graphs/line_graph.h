@@ -39,8 +39,11 @@ class ZLineGraphVertical : public ZGraphWithRanges {
   /// Without what a modulator makes of it.
   double GetUserValue() const;
   bool IsPressedBy(const ZGraphEditor& editor, const ZSystemEvent& event) const;
+  /// Dragged, or under the pointer.
+  bool IsLit(const ZGraphEditor& editor) const;
 
   bool dragging = false;
+  bool lit = false;       // in the last picture
   int pressX = 0;         // where the drag began,
   double startValue = 0;  // and the value then
   BeforeClick<double> beforeClick;

@@ -74,7 +74,7 @@ struct ZElementSlider {
   bool SelectorOverlay = false;  // the track is drawn under the filled range too
   bool FillFromZero = false;     // of a range that has both signs; else from its beginning
   int BorderSize = 0;
-  int TrackHeight = 0;  // of a line along the lower edge, under the number too; else the track is as high as the control
+  int TrackHeight = 0;  // of a line below the number; 0 for a track as high as the control
   bool EnableValueButton = false;
 };
 

@@ -43,12 +43,6 @@ void UpdateScrollBarLocator(ZStyledScrollBar& bar, int length, const ZElementScr
   bar.LocatorEnd = element.ArrowSize + static_cast<int>(std::floor(end + 0.5));
 }
 
-/// Nothing to scroll: a locator as long as the track would only be a heavy shape.
-bool FillsTrack(const ZStyledScrollBar& bar, int length, const ZElementScrollBar& element) {
-  constexpr int Tolerance = 2;
-  return bar.LocatorEnd - bar.LocatorStart >= length - 2 * element.ArrowSize - Tolerance;
-}
-
 }  // namespace
 
 const ZElementScrollBar& ZTexturedStyle::GetScrollBarElement(const ZControl& bar) const {
@@ -60,9 +54,7 @@ void ZTexturedStyle::DrawScrollBar(ZControl& control, ZDrawer& drawer, const ZRe
   element.Image.Draw(drawer, rect, state);
   auto* bar = dynamic_cast<ZStyledScrollBar*>(&control);
   if (!bar) return;
-  const int length = Along(control, control.GetSize());
-  UpdateScrollBarLocator(*bar, length, element);
-  if (FillsTrack(*bar, length, element)) return;
+  UpdateScrollBarLocator(*bar, Along(control, control.GetSize()), element);
   const ZRect locator = IsHorizontal(control) ? ZRect{bar->LocatorStart, 0, bar->LocatorEnd, rect.bottom}
                                               : ZRect{0, bar->LocatorStart, rect.right, bar->LocatorEnd};
   element.Locator.Draw(drawer, locator, state);

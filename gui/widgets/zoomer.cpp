@@ -46,7 +46,7 @@ void ZZoomer::CreateButtons(uint8_t buttons) {
 
 ZButton& ZZoomer::AddButton(const ZString& name, ZStdIcon icon, void (ZZoomer::*action)(bool)) {
   auto& side = AddLayout<ZLayoutSide>(scrollBar.IsHorizontal() ? ZLayoutSide::Side::Right : ZLayoutSide::Side::Bottom);
-  auto& button = side.Add<ZButton>(name, icon);
+  auto& button = side.Add<ZButton>(name, ZContentData{.image = icon, .imageAlpha = 130});
   button.OnClicked.AddHandler(this, [this, action](auto&) { (this->*action)(true); });
   button.SetControlType(ZControlType::NoBackground);
   button.UseParentHelp = true;
@@ -62,7 +62,7 @@ void ZZoomer::UpdateScrollBar(bool notify) {
 
   const double scale = std::abs(range) < 1e-50 ? 1 : 1 / range;
   const double pageUnits = pageSize * scale * BarUnits;
-  scrollBar.SetRange(0, BarUnits, ToInteger<int>((position - minimum) * scale * BarUnits),
+  scrollBar.SetRange(0, BarUnits - 1, ToInteger<int>((position - minimum) * scale * BarUnits),
                      RoundHalfUp(std::max(1.0, pageUnits)));
   scrollBar.LineStep = ToInteger<int>(LineFraction * pageUnits);
 

@@ -152,8 +152,6 @@ Canvas DrawDial(ZPoint size, double radius, ZColor fill, ZColor outline) {
 void AddElementPictures(Package& style, const Colors& colors) {
   style.Add("knob", DrawDial({46, 40}, 12.5, colors.knob, colors.knobEdge));
   style.Add("rotator", DrawDial({65, 65}, 25, colors.mark, colors.markEdge));  // its value is written on it
-  // Under translucent colours, which get dark text.
-  style.Add("paper", Canvas({9, 9}, Density).Fill(RoundBox({0, 0}, {9, 9}, 3), Rgb(0xFFFFFF)));
   style.Add("pointer", Canvas({6, 6}, Density).Fill(Disc({3, 3}, 2.1), colors.accent));
 
   Canvas expander({11, 11}, Density);

@@ -56,13 +56,14 @@ struct Analyzer : BuiltEditorTest {
     ASSERT_TRUE(editor.WaitUntil([&] { return editor.session->player->GetPlayedFrames() > 6 * FFTSize; }));
   }
 
-  /// The pixels of the graph's control below its buttons that fit, row by row.
+  /// The pixels below the graph's buttons that fit, row by row. The levels at the right have the colour of the curve.
   std::vector<ZPoint> FindPixels(bool (*fits)(ZColor)) {
+    constexpr int LevelWidth = 78;
     const NativeBox graph = editor.Find("Graph").box, button = editor.Find("Graph/Analyzer").box;
     const ZBitmap screen = editor.Screenshot();
     std::vector<ZPoint> found;
     for (int y = button.y + button.height; y < graph.y + graph.height; y++)
-      for (int column = graph.x; column < graph.x + graph.width; column++)
+      for (int column = graph.x; column < graph.x + graph.width - LevelWidth; column++)
         if (fits(screen.GetRow(y)[column])) found.push_back({column, y});
     return found;
   }

@@ -137,7 +137,7 @@ TEST_F(EqualizerEditor, TypeAndSwitchDecideWhichControlsAreEnabled) {
     ZControl& button = *buttons[static_cast<int>(c.type)];
     Click(button);
     EXPECT_EQ(TakeEditedNames(), Names{"Equalizer band 4 - Type 4"});
-    for (ZControl* other : buttons) EXPECT_EQ(other->GetControlType() == ZControlType::NoBackground, other == &button);
+    for (ZControl* other : buttons) EXPECT_EQ(dynamic_cast<ZButton&>(*other).IsSwitched(), other == &button);
     EXPECT_EQ(Find(window, "Order").IsEnabled(), c.order);
     EXPECT_EQ(Find(window, "settings/Gain").IsEnabled(), c.gain);
     EXPECT_EQ(Find(window, "Q").IsEnabled(), c.q);

@@ -10,6 +10,7 @@
 #include "gui/styles/definition.h"
 #include "gui/widgets/button.h"
 #include "gui/widgets/panel.h"
+#include "gui/widgets/zoomer.h"
 #include "tests/gui/styles/edited_style.h"
 #include "tests/support/gui/gui_test.h"
 
@@ -246,15 +247,18 @@ TEST_F(Style, KnobStaysRoundWhenTheEditorIsWidened) {
     for (int x = 5; x < 60; ++x) EXPECT_EQ(wide.GetRow(y)[x], usual.GetRow(y)[x]) << x << ", " << y;
 }
 
-TEST_F(Style, ScrollBarWithNothingToScrollIsAnEmptyTrack) {
+TEST_F(Style, ScrollBarWithNothingToScrollIsInvisible) {
+  ZWindow window;
+  auto& zoomer = window.Add<ZZoomer>("zoomer", ZOrientation::Horizontal, 0, 1, ZZoomerButtons::None, 0.1);
   Subject bar(ZControlType::HScrollBar, {420, 10});
-  const auto colorAt = [&](int page, int x) {
-    bar.Page = page;
-    return bar.PaintWith(DefaultStyle()).GetRow(5)[x];
+  const auto isBlank = [&] {
+    bar.state = zoomer.GetScrollBar().GetDrawState();
+    const ZBitmap picture = bar.PaintWith(DefaultStyle());
+    return std::ranges::all_of(picture.GetPixels(), [&](ZColor pixel) { return pixel == picture.GetPixels()[0]; });
   };
-  const ZColor track = colorAt(50, 390);
-  EXPECT_NE(colorAt(50, 30), track);
-  EXPECT_EQ(colorAt(100, 30), track);
+  EXPECT_TRUE(isBlank());
+  zoomer.ZoomIn(false);
+  EXPECT_FALSE(isBlank());
 }
 
 TEST_F(Style, SlidersAndKnobsAreFilledFromZero) {
