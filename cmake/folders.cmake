@@ -20,15 +20,13 @@ endfunction()
 # The built-in style and the module's pictures: tools/assets draws them and writes them as a source file, which only
 # changes when they do. Whatever links gui gets them.
 function(brenvik_resources)
-    find_file(BRENVIK_ICON_FONT MaterialIcons-Regular.ttf PATHS /usr/share/fonts /usr/local/share/fonts
-              PATH_SUFFIXES truetype/material-design-icons-iconfont TTF REQUIRED)
     file(GLOB sources CONFIGURE_DEPENDS tools/assets/*.cpp)
     add_executable(assets ${sources})
     target_link_libraries(assets PRIVATE gfx)
     target_precompile_headers(assets REUSE_FROM precompiled)
     set(definition ${CMAKE_SOURCE_DIR}/tools/assets/default_style.xml)
     add_custom_command(OUTPUT built_in_package.cpp
-                       COMMAND assets ${definition} ${BRENVIK_ICON_FONT} built_in_package.cpp
+                       COMMAND assets ${definition} built_in_package.cpp
                        DEPENDS assets ${definition} COMMENT "Drawing the built-in style")
     add_library(resources STATIC ${CMAKE_BINARY_DIR}/built_in_package.cpp)
     target_link_libraries(gui INTERFACE resources)
@@ -47,12 +45,15 @@ function(brenvik_plugin name folder)
     target_link_options(${name} PRIVATE -Wl,--version-script=${exports} -Wl,--gc-sections -Wl,--no-undefined -Wl,-z,now)
     set(bundle ${CMAKE_BINARY_DIR}/${name}.vst3)
     set(library ${bundle}/Contents/x86_64-linux)
+    set(license ${CMAKE_SOURCE_DIR}/docs/Inter-license.txt) # of the font in the library: it goes where the font goes
     add_custom_command(TARGET ${name} POST_BUILD
-                       COMMAND ${CMAKE_COMMAND} -E make_directory ${library}
-                       COMMAND ${CMAKE_COMMAND} -E copy_if_different $<TARGET_FILE:${name}> ${library}/${name}.so)
+                       COMMAND ${CMAKE_COMMAND} -E make_directory ${library} ${bundle}/Contents/Resources
+                       COMMAND ${CMAKE_COMMAND} -E copy_if_different $<TARGET_FILE:${name}> ${library}/${name}.so
+                       COMMAND ${CMAKE_COMMAND} -E copy_if_different ${license} ${bundle}/Contents/Resources)
     # Where hosts look, on every distribution.
     install(FILES $<TARGET_FILE:${name}> DESTINATION lib/vst)
     install(DIRECTORY ${bundle} DESTINATION lib/vst3 USE_SOURCE_PERMISSIONS)
+    install(FILES ${license} DESTINATION share/doc/${name})
 endfunction()
 
 # One program for each folder below tools/. Sources beside its main.cpp make a library, NAME_parts, for tests to use.

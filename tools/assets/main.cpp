@@ -1,13 +1,14 @@
 // Makes the library's resources: the style "Default (light)" and the module's pictures. The build runs it.
 //
-//     assets DEFINITION.xml ICON_FONT OUTPUT.cpp    the source that defines GetBuiltInPackage
-//     assets DEFINITION.xml ICON_FONT OUTPUT.zrf    the style alone, as a file for the styles folder
+//     assets DEFINITION.xml OUTPUT.cpp    the source that defines GetBuiltInPackage
+//     assets DEFINITION.xml OUTPUT.zrf    the style alone, as a file for the styles folder
 
 #include <cstdio>
 #include <fstream>
 #include <sstream>
 
 #include "core/base/exception.h"
+#include "core/io/file_stream.h"
 #include "core/text/formatter.h"
 #include "gfx/font.h"
 #include "tools/assets/package.h"
@@ -45,6 +46,19 @@ void Expand(ZXMLItem& item, const ZXMLItem& root) {
       item.SetAttribute(name, root.GetRequiredSubItem("palette").GetRequiredAttribute(value.Mid(1)));
 }
 
+/// The style takes along the installed fonts that its definition names by "id".
+void AddFonts(Package& style, const ZXMLItem& fonts) {
+  for (const auto& font : fonts.GetSubItems()) {
+    const ZString name = font->GetAttribute("id");
+    if (name.IsEmpty() || style.GetIndex().GetRequiredSubItem("resources").FindSubItem("resource", "id", name))
+      continue;
+    ZStdFileStream file(FindSystemFont(name, false, false, true).fileName, ZStdFileStream::Mode::Read);
+    std::vector<uint8_t> bytes(static_cast<size_t>(file.GetSize()));
+    file.ReadExact(bytes.data(), std::ssize(bytes));
+    style.Add(name, bytes, false);  // read in place
+  }
+}
+
 std::vector<uint8_t> MakeStyle(const ZString& definitionPath, ZFont& icons) {
   ZXMLItem definition;
   bool isIncomplete = false;
@@ -56,6 +70,7 @@ std::vector<uint8_t> MakeStyle(const ZString& definitionPath, ZFont& icons) {
   definition.RemoveSubItems("palette");
   Package style(definition);
   AddStylePictures(style, icons, palette);
+  if (const ZXMLItem* fonts = definition.FindSubItem("fonts")) AddFonts(style, *fonts);
   CheckStyle(source, style.GetIndex().GetRequiredSubItem("resources"));
   return style.GetBytes();
 }
@@ -84,22 +99,22 @@ void WriteIfChanged(const char* path, const std::string& content) {
 }  // namespace
 
 int main(int count, char** arguments) {
-  if (count != 4) {
-    std::fputs("usage: assets DEFINITION.xml ICON_FONT OUTPUT.cpp|OUTPUT.zrf\n", stderr);
+  if (count != 3) {
+    std::fputs("usage: assets DEFINITION.xml OUTPUT.cpp|OUTPUT.zrf\n", stderr);
     return 2;
   }
   try {
     ZFont icons;
-    icons.LoadFromFile(ZString::FromUTF8(arguments[2]));
+    icons.LoadSystemFont("Material Icons", false, false, false);
     const std::vector<uint8_t> style = MakeStyle(ZString::FromUTF8(arguments[1]), icons);
-    if (std::string_view(arguments[3]).ends_with(".zrf")) {
-      WriteIfChanged(arguments[3], {style.begin(), style.end()});
+    if (std::string_view(arguments[2]).ends_with(".zrf")) {
+      WriteIfChanged(arguments[2], {style.begin(), style.end()});
       return 0;
     }
     Package module(ZXMLItem("package"));
     AddModulePictures(module, icons);
     module.Add("zstyle", style, false);
-    WriteIfChanged(arguments[3], ToSource(module.GetBytes()));
+    WriteIfChanged(arguments[2], ToSource(module.GetBytes()));
     return 0;
   } catch (const ZException& failure) {
     std::fprintf(stderr, "assets: %s\n", failure.message.ToUTF8().c_str());

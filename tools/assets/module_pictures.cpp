@@ -1,6 +1,5 @@
 #include <cmath>
 
-#include "core/base/exception.h"
 #include "core/text/formatter.h"
 #include "gfx/bitmap_adjust.h"
 #include "gfx/font.h"
@@ -12,16 +11,6 @@ namespace {
 
 constexpr ZColor Ink = Rgb(0x20242B), Accent = Rgb(0xF9A002);
 constexpr int Density = 6;
-
-ZFont LoadBoldFont() {
-  ZFont font;
-  try {
-    font.LoadSystemFont("Inter", true, false, true);
-  } catch (const ZException&) {
-    font.LoadSystemFont("sans-serif", true, false, true);
-  }
-  return font;
-}
 
 /// The sketch of a filter's response: `level` maps -1..1 across to -1..1 upwards.
 Canvas DrawResponse(double (*level)(double)) {
@@ -49,7 +38,8 @@ void AddModulePictures(Package& module, ZFont& icons) {
     Canvas canvas;
   };
   std::vector<Picture> pictures;
-  ZFont bold = LoadBoldFont();
+  ZFont bold;
+  bold.LoadSystemFont("Inter", true, false, false);
 
   std::vector<Point> peak;
   for (int i = -22; i <= 22; ++i) peak.push_back({16 + i / 2.0, 16 - 6.5 * Bell(i / 22.0)});

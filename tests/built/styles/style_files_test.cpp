@@ -15,14 +15,6 @@ constexpr const char* Palette =
     R"(<palette ink="20242B" accent="F9A002" outline="C6CAD1" mark="102030" markedge="7C8491" markink="20242B"
                 knob="444B58" knobedge="262B34" tick="E0E3E8" sign="444B58"/>)";
 
-std::string FindIconFont() {
-  for (const char* fonts : {"/usr/share/fonts", "/usr/local/share/fonts"})
-    if (std::filesystem::exists(fonts))
-      for (const auto& file : std::filesystem::recursive_directory_iterator(fonts))
-        if (file.path().filename() == "MaterialIcons-Regular.ttf") return file.path();
-  return {};
-}
-
 class StyleFiles : public testing::Test {
  protected:
   /// What the program says about the definition.
@@ -30,7 +22,7 @@ class StyleFiles : public testing::Test {
     std::filesystem::remove(style);
     folder.Write("own.xml", definition);
     const std::string command = "'" + BuiltPlugin("assets") + "' '" + folder.GetPath("own.xml").ToUTF8() + "' '" +
-                                FindIconFont() + "' '" + style + "' 2>'" + folder.GetPath("errors").ToUTF8() + "'";
+                                style + "' 2>'" + folder.GetPath("errors").ToUTF8() + "'";
     succeeded = std::system(command.c_str()) == 0;
     std::ostringstream text;
     text << std::ifstream(folder.GetPath("errors").ToUTF8()).rdbuf();

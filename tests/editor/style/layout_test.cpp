@@ -1,6 +1,6 @@
-// The layout of the editor and its windows holds, and Tab follows it, with each font that the built-in style may fall
-// back to, and at the smallest, a middle and the largest scale. With BRENVIK_SCREENSHOTS, each window is saved into
-// that folder; with BRENVIK_STYLE, all are in the style of that file.
+// The layout of the editor and its windows holds, and Tab follows it, at the smallest, some middle and the largest
+// scale, and with each kind of control for values. With BRENVIK_SCREENSHOTS, each window is saved into that folder;
+// with BRENVIK_STYLE, all are in the style of that file.
 
 #include "core/io/file_stream.h"
 #include "core/module/resource_container.h"
@@ -26,13 +26,12 @@
 namespace {
 
 struct Look {
-  const char* font;
+  const char* mode;
   int percent;
-  const char* mode = "Knobs";
 };
 
 void PrintTo(const Look& look, std::ostream* out) {
-  *out << look.font << look.percent << look.mode;
+  *out << look.mode << look.percent;
 }
 
 struct Layout : EditorTest, testing::WithParamInterface<Look> {
@@ -48,11 +47,8 @@ struct Layout : EditorTest, testing::WithParamInterface<Look> {
       style.LoadResources(stream);
       for (const char* name : {"ResizeX", "ResizeY"})
         style.CheckStyleResources().GetIndex().SetAttribute(name, scale.GetAttribute(name));
+      style.Load(style.Owner);
     }
-    for (const auto& font : style.CheckStyleResources().GetIndex().GetRequiredSubItem("fonts").GetSubItems())
-      for (const auto& face : font->GetSubItems())
-        if (face->GetAttribute("name").FindNoCase(GetParam().font) != 0) face->SetAttribute("name", "");
-    style.Load(style.Owner);
     OpenEditor();
   }
 
@@ -184,12 +180,9 @@ struct Layout : EditorTest, testing::WithParamInterface<Look> {
 };
 
 INSTANTIATE_TEST_SUITE_P(, Layout,
-                         testing::Values(Look{"Inter", 80}, Look{"Inter", 100}, Look{"Inter", 125}, Look{"Inter", 150},
-                                         Look{"Inter", 200}, Look{"Liberation", 80}, Look{"Liberation", 100},
-                                         Look{"Liberation", 125}, Look{"DejaVu", 80}, Look{"DejaVu", 100},
-                                         Look{"DejaVu", 125}, Look{"Inter", 200, "Buttons"},
-                                         Look{"Inter", 200, "Sliders"}, Look{"DejaVu", 100, "Sliders"},
-                                         Look{"Liberation", 80, "Buttons"}),
+                         testing::Values(Look{"Knobs", 80}, Look{"Knobs", 100}, Look{"Knobs", 125}, Look{"Knobs", 150},
+                                         Look{"Knobs", 200}, Look{"Buttons", 80}, Look{"Buttons", 200},
+                                         Look{"Sliders", 100}, Look{"Sliders", 200}),
                          testing::PrintToStringParamName());
 
 TEST_P(Layout, NothingIsCutAndNothingOverlaps) {

@@ -33,6 +33,16 @@ TEST(BuiltInStyle, HasEveryPictureAtEveryScale) {
   }
 }
 
+TEST(BuiltInStyle, BringsItsFontsAlong) {
+  ZTexturedStyle style;
+  style.Load(nullptr);
+  for (int i = 0; i < NamesOf(ZStdFont()).Count(); ++i) {
+    ZFont& font = *style.GetFont(ZStdFont(i));
+    EXPECT_EQ(font.GetDescriptor().fileName.ToUTF8(), "") << i;  // of an installed font
+    EXPECT_FALSE(font.FindGlyph('a').mask.IsEmpty()) << i;
+  }
+}
+
 TEST(BuiltInStyle, ModulePicturesHaveTheirSizesAndScale) {
   const std::pair<const char*, ZPoint> cases[] = {
       {"LOGO", {32, 32}}, {"MultiBandBypass1", {11, 11}}, {"eqlowslope", {26, 16}}, {"eqeqpoint10", {19, 19}}};
