@@ -31,9 +31,9 @@ ZDynamicEqAudioEffectPlugin::ZDynamicEqAudioEffectPlugin(std::initializer_list<G
 
   equalizer.lock = &GetLock();
   if (GetControlIndex(GlobalControl::HighPass) >= 0)
-    equalizer.BindHighPassFrequency(&GetControl(GlobalControl::HighPass).value);
+    equalizer.BindHighPassFrequency(GetControl(GlobalControl::HighPass));
   if (GetControlIndex(GlobalControl::LowPass) >= 0)
-    equalizer.BindLowPassFrequency(&GetControl(GlobalControl::LowPass).value);
+    equalizer.BindLowPassFrequency(GetControl(GlobalControl::LowPass));
   saturator.evenHarmonics = 0.5f;
 }
 

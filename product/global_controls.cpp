@@ -66,6 +66,7 @@ ZParameterRecord MakeRecord(GlobalControl control) {
 ZParameterRecord MakeGlobalControl(GlobalControl control) {
   using enum GlobalControl;
   ZParameterRecord record = MakeRecord(control);
+  record.smoothed = control != Smoothness;
   record.appearance.bold = control == DryWet || control == Smoothness;
   record.appearance.hidden = control == HighPass || control == LowPass;  // they are dragged in the graph
   if (control == DryWet)

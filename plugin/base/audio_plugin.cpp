@@ -160,12 +160,7 @@ void ZAudioPlugin::DriveParameter(int identifier, double value) {
   const Parameter* parameter = FindParameter(identifier);
   if (!parameter || !std::isfinite(value)) return;
   value = std::clamp(value, 0.0, 1.0);
-  if (isInBlock && parameter->ramp >= 0) {
-    Ramp& ramp = ramps[parameter->ramp];
-    ramp.previous = value;
-    rampWatches[parameter->ramp].restingBits = RampWatch::Unknown;
-    if (std::exchange(ramp.active, false)) parameter->adapter->ClearRamp(parameter->index);
-  }
+  EndRamp(*parameter, value);
   parameter->adapter->Drive(parameter->index, value);
 }
 
@@ -272,6 +267,7 @@ void ZAudioPlugin::SetParameterFromHost(int identifier, double value) {
   if (!isNew && IsTrigger(identifier)) return;
   if (differs(GetParameter(identifier)))
     parameters[identifier].adapter->SetValue(parameters[identifier].index, value, false);
+  EndRamp(parameters[identifier], value);
   if (isNew) OnParameterEdited(identifier, value);
   hostValues[identifier] = GetParameter(identifier);  // a switch or a choice has taken the nearest value that it has
 }

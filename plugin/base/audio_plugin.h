@@ -84,9 +84,9 @@ class ZAudioPlugin : public ZMIDIProcessor {
   /// The same for a caller that has called LockForBlock itself; `isLocked` is what that returned.
   void ProcessBlock(const float* const* inputs, float* const* outputs, int frames, bool replacing, bool isLocked);
 
-  /// Changes that a host makes within the next block, at one of its frames. Switches change there; whatever is
-  /// continuous changes with the whole block, as by SetParameterFromHost. The caller holds processingLock, and then
-  /// runs the block.
+  /// Changes that a host makes within the next block, at one of its frames, those of one parameter in their order. The
+  /// parameters that are ramped go there in straight lines; one at the first frame is ramped over the block, as by
+  /// SetParameterFromHost. The caller holds processingLock, and then runs the block.
   void SetParameterAt(int frame, int identifier, double value);
   void SetBypassAt(int frame, bool next);
 
@@ -161,7 +161,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
   // What the host takes each parameter's value for: the last one that it set, was told or read. Modulation is not told.
 
   double GetHostValue(int identifier) const { return hostValues[identifier]; }
-  /// The host sets a value. Any thread.
+  /// The host sets a value. Any thread. Within a block it takes effect at once, as by DriveParameter.
   void SetParameterFromHost(int identifier, double value);
   /// The host reads all values: it has just begun, or loaded a state.
   void RememberHostValues();
@@ -368,6 +368,8 @@ class ZAudioPlugin : public ZMIDIProcessor {
   bool PrepareRamp(size_t number, int frames, bool takeAtOnce);
   void InterpolationProcess(int frames);
   void InterpolationFinish();
+  /// Within a block, the parameter has another value at once, and the next ramp starts there.
+  void EndRamp(const Parameter& parameter, double value);
 
   ZAudioPluginAdapter* host = nullptr;
   ZStringList inputPinNames, outputPinNames;

@@ -248,10 +248,16 @@ void ZAudioPlugin::ProcessInternal(int frames) {
 void ZAudioPlugin::SetParameterAt(int frame, int identifier, double value) {
   const Parameter* const parameter = FindParameter(identifier);
   if (!parameter) return;
-  const bool waitsForBlock = parameter->ramp >= 0 || !parameter->adapter->ChangesWithinBlocks(parameter->index);
-  const int due = processing ? (waitsForBlock ? 0 : frame) * processing->factor + inputDelay : 0;
-  if (due <= 0 || !timedParameters.Add({due, identifier, value, waitsForBlock}))
+  const int due = processing ? frame * processing->factor + inputDelay : 0;
+  if (timedParameters.IsFull()) TakeTimedParameters();  // too early, but the newest values stay the last
+  if (due <= 0)
     SetParameterFromHost(identifier, value);
+  else if (parameter->ramp < 0)
+    timedParameters.AddJump(due, identifier, value);
+  else if (frame == 0)
+    timedParameters.AddRamp(due, identifier, value);
+  else
+    timedParameters.AddLine(inputDelay, due, identifier, GetParameterForHost(identifier), value);
 }
 
 void ZAudioPlugin::SetBypassAt(int frame, bool next) {
@@ -289,15 +295,12 @@ void ZAudioPlugin::ProcessSubBlocks(int frames) {
   } finisher{*this, p.effectBlock, frames};
   int done = 0;
   do {
-    int end = std::min(frames, (done / longest + 1) * longest);
     if (!timedParameters.IsEmpty()) {
-      // A change comes with the step that holds it, so that no sub-block is very short.
-      const int step = SubBlockLength(interpolationBlock);
-      timedParameters.TakeUntil(done + step, SetterOfParameters());
+      timedParameters.TakeUntil(done, SetterOfParameters());
       PreProcess((frames - done) / p.factor);  // a modulator that was switched on needs short steps from here on
       longest = std::min(longest, SubBlockLength(maximumSubBlock));
-      end = std::min({end, (done / longest + 1) * longest, timedParameters.GetNextFrame() / step * step});
     }
+    const int end = std::min({frames, (done / longest + 1) * longest, timedParameters.GetNextFrame(done)});
     const int count = end - done;
     const Processing::EffectSlots& slots = done == 0 ? p.effectBlock : p.GetSubBlock(done);
     Process(slots.inputs.data(), slots.outputs.data(), count);
@@ -305,6 +308,7 @@ void ZAudioPlugin::ProcessSubBlocks(int frames) {
     done = end;
     if (ramped && done < frames) InterpolationProcess(count);
   } while (done < frames);
+  timedParameters.TakeUntil(frames, SetterOfParameters());
   if (ramped) InterpolationFinish();
 }
 

@@ -67,3 +67,11 @@ void ZAudioPlugin::InterpolationFinish() {
     }
   OnParametersInterpolated();
 }
+
+void ZAudioPlugin::EndRamp(const Parameter& parameter, double value) {
+  if (!isInBlock || parameter.ramp < 0) return;
+  Ramp& ramp = ramps[parameter.ramp];
+  ramp.previous = value;
+  rampWatches[parameter.ramp].restingBits = RampWatch::Unknown;
+  if (std::exchange(ramp.active, false)) parameter.adapter->ClearRamp(parameter.index);
+}

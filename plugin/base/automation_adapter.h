@@ -35,8 +35,6 @@ class AutomationAdapter : public ZEventTarget {
   virtual ZString GetUnitsName(int index) const { return {}; }
   virtual ZParameterType GetType(int index) const { return ZParameterType::Continuous; }
   virtual double GetDefaultValue(int index) const { return 0.5; }
-  /// Whether a host's change may take effect in the middle of a block, as those of switches should.
-  virtual bool ChangesWithinBlocks(int index) const { return GetType(index) != ZParameterType::Continuous; }
 
   /// Smoothing against zipper noise: SetRamp gives the value for the next sub-block, ClearRamp returns to the set
   /// value.

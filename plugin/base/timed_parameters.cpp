@@ -3,17 +3,33 @@
 #include <algorithm>
 #include <climits>
 
-bool ZTimedParameters::Add(const Change& change) {
-  if (changes.size() == MostChanges) return false;
-  changes.insert(std::ranges::upper_bound(changes, change.frame, {}, &Change::frame), change);
-  return true;
+void ZTimedParameters::AddRamp(int frame, int identifier, double value) {
+  const bool followsLine = std::ranges::any_of(
+      changes, [=](const Change& change) { return change.identifier == identifier && !change.isRamp; });
+  changes.push_back({identifier, frame, frame, value, value, !followsLine});
 }
 
-int ZTimedParameters::GetNextFrame() const {
-  const auto next = std::ranges::find(changes, false, &Change::betweenBlocks);
-  return next == changes.end() ? INT_MAX : next->frame;
+void ZTimedParameters::AddLine(int start, int frame, int identifier, double present, double value) {
+  for (Change& change : changes) {
+    if (change.identifier != identifier) continue;
+    change.isRamp = false;  // the next block might begin too late for it
+    start = std::max(start, change.frame);
+    present = change.value;
+  }
+  changes.push_back({identifier, start, frame, present, value});
+}
+
+int ZTimedParameters::GetNextFrame(int frame) const {
+  int next = INT_MAX;
+  for (const Change& change : changes)
+    if (!change.isRamp)
+      next = std::min(next, change.start < change.frame ? (frame / LineStep + 1) * LineStep : change.frame);
+  return next;
 }
 
 void ZTimedParameters::EndBlock(int frames) {
-  for (Change& change : changes) change.frame = std::max(change.frame - frames, 0);
+  for (Change& change : changes) {
+    change.start -= frames;
+    change.frame -= frames;
+  }
 }

@@ -3,56 +3,65 @@
 #include <cstddef>
 #include <vector>
 
-/// Parameter changes for moments that lie ahead, in internal frames from the start of the next block on. Switches
-/// change at their frame; whatever is ramped over a block changes only between blocks, at the start that is nearest.
-/// Audio thread; allocates nothing after construction.
+/// Parameter changes for moments that lie ahead, in internal frames from the start of the next block on. Audio thread;
+/// allocates nothing after construction.
 class ZTimedParameters {
  public:
   ZTimedParameters() { changes.reserve(MostChanges); }
 
-  struct Change {
-    int frame;
-    int identifier;
-    double value;
-    bool betweenBlocks;
-  };
-  /// False: there is no room.
-  bool Add(const Change& change);
   bool IsEmpty() const { return changes.empty(); }
+  bool IsFull() const { return changes.size() == MostChanges; }
+
+  // Only while there is room. The changes of one parameter come in the order of their frames.
+
+  /// The parameter jumps at the frame.
+  void AddJump(int frame, int identifier, double value) { changes.push_back({identifier, frame, frame, value, value}); }
+  /// The next block ramps to the value: it changes at the start of the block that is nearest to the frame.
+  void AddRamp(int frame, int identifier, double value);
+  /// The parameter goes straight to the value: from its last change, or from `start`, where it has its `present` value.
+  void AddLine(int start, int frame, int identifier, double present, double value);
 
   /// Hands over what belongs to the start of a block.
   template <class Apply>
   void BeginBlock(int frames, const Apply& apply) {
-    TakeIf([=](const Change& change) { return change.betweenBlocks && change.frame <= frames / 2; }, apply);
+    std::erase_if(changes, [&](const Change& change) {
+      const bool isDue = change.isRamp && change.frame <= frames / 2;
+      if (isDue) apply(change.identifier, change.value);
+      return isDue;
+    });
   }
-  /// Hands over the switches up to the frame `end`.
+  /// Hands over the values that parameters have come to at the frame.
   template <class Apply>
-  void TakeUntil(int end, const Apply& apply) {
-    TakeIf([=](const Change& change) { return !change.betweenBlocks && change.frame < end; }, apply);
+  void TakeUntil(int frame, const Apply& apply) {
+    std::erase_if(changes, [&](const Change& change) {
+      if (change.isRamp || change.start > frame) return false;
+      apply(change.identifier, change.GetValue(frame));
+      return change.frame <= frame;
+    });
   }
   template <class Apply>
   void TakeAll(const Apply& apply) {
-    TakeIf([](const Change&) { return true; }, apply);
+    for (const Change& change : changes) apply(change.identifier, change.value);
+    changes.clear();
   }
-  /// That of the next switch, or INT_MAX.
-  int GetNextFrame() const;
+  /// Where the sub-block that begins at the frame must end: at the next jump, or after a step of a line.
+  int GetNextFrame(int frame) const;
   void EndBlock(int frames);
 
  private:
-  static constexpr size_t MostChanges = 4096;
+  static constexpr size_t MostChanges = 8192;
+  static constexpr int LineStep = 16;
 
-  template <class Condition, class Apply>
-  void TakeIf(const Condition& isDue, const Apply& apply) {
-    size_t kept = 0;
-    for (size_t i = 0; i < changes.size(); i++) {
-      const Change change = changes[i];
-      if (isDue(change))
-        apply(change.identifier, change.value);
-      else
-        changes[kept++] = change;
+  struct Change {
+    int identifier;
+    int start, frame;     // the ends of a line; the same for others
+    double first, value;  // there
+    bool isRamp = false;
+
+    double GetValue(int at) const {
+      return at < frame ? first + (value - first) * (at - start) / (frame - start) : value;
     }
-    changes.resize(kept);
-  }
+  };
 
-  std::vector<Change> changes;  // in the order of their frames
+  std::vector<Change> changes;
 };

@@ -25,7 +25,6 @@ class BandParameters final : public AutomationAdapter {
   ZString GetValueNameFrom01(int index, double value) const override;
   double ParseValueName(int index, const ZString& text) const override;
   bool IsInterpolated(int index) const override;
-  bool ChangesWithinBlocks(int index) const override { return !IsInterpolated(index); }
   void SetRamp(int index, double value) override;
   void ClearRamp(int index) override;
   const ZRelaxed<double>* GetStorage(int index) const override { return slots[index].field; }

@@ -5,6 +5,7 @@
 
 #include "core/base/random.h"
 #include "plugin/equalizer/band_parameters.h"
+#include "plugin/parameters/parameter_record.h"
 
 namespace {
 
@@ -115,15 +116,13 @@ void ZEqualizerBase::RandomizeBands(double amount) {
 }
 
 std::optional<double> ZEqualizerBase::GetHighPass() const {
-  if (!highPassFrequency || *highPassFrequency <= BandPoint::LowestFrequency) return {};
-  if (GetSoloBand() >= 0 || listening) return {};
-  double frequency = std::pow(10, *highPassFrequency);
+  if (!highPassFrequency || GetSoloBand() >= 0 || listening) return {};
+  const double frequency = std::pow(10, highPassFrequency->Current());
   return frequency >= LowestHighPass ? std::optional(frequency) : std::nullopt;
 }
 
 std::optional<double> ZEqualizerBase::GetLowPass() const {
-  if (!lowPassFrequency || *lowPassFrequency >= BandPoint::HighestFrequency) return {};
-  if (GetSoloBand() >= 0 || listening) return {};
-  double frequency = std::pow(10, *lowPassFrequency);
+  if (!lowPassFrequency || GetSoloBand() >= 0 || listening) return {};
+  const double frequency = std::pow(10, lowPassFrequency->Current());
   return frequency <= HighestLowPass ? std::optional(frequency) : std::nullopt;
 }

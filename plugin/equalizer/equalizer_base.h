@@ -14,6 +14,7 @@
 
 class BandParameters;
 class ZXMLItem;
+struct ZParameterRecord;
 struct ZStoreRecord;
 
 /// The model of a parametric equalizer: its bands, the high-pass and low-pass, and the auto-listen (solo) state. Two
@@ -85,8 +86,8 @@ class ZEqualizerBase : public ZEventTarget {
   BandParameters& GetParameters() { return *parameters; }
 
   /// The pass filters' frequencies, log10 of Hz; owned elsewhere. A pass filter without one stays off.
-  void BindHighPassFrequency(ZRelaxed<double>* value) { highPassFrequency = value; }
-  void BindLowPassFrequency(ZRelaxed<double>* value) { lowPassFrequency = value; }
+  void BindHighPassFrequency(ZParameterRecord& record) { highPassFrequency = &record; }
+  void BindLowPassFrequency(ZParameterRecord& record) { lowPassFrequency = &record; }
   /// In Hz, when the filter is on: a frequency at its end of the range switches it off, and so does listening.
   std::optional<double> GetHighPass() const;
   std::optional<double> GetLowPass() const;
@@ -116,10 +117,10 @@ class ZEqualizerBase : public ZEventTarget {
   ZSynchronizer* lock = nullptr;
 
  private:
-  void SerializePassFilter(ZStoreRecord& record, ZRelaxed<double>* frequency, ZRelaxed<int>& type, bool lowPass);
+  void SerializePassFilter(ZStoreRecord& record, ZParameterRecord* frequency, ZRelaxed<int>& type, bool lowPass);
 
   std::vector<BandPoint> bands;  // their number never changes
   std::unique_ptr<BandParameters> parameters;
-  ZRelaxed<double>* highPassFrequency = nullptr;
-  ZRelaxed<double>* lowPassFrequency = nullptr;
+  ZParameterRecord* highPassFrequency = nullptr;
+  ZParameterRecord* lowPassFrequency = nullptr;
 };

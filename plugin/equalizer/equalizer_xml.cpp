@@ -8,6 +8,7 @@
 #include "core/xml/xml_item.h"
 #include "dsp/envelopes/envelope_xml.h"
 #include "plugin/equalizer/equalizer_base.h"
+#include "plugin/parameters/parameter_record.h"
 #include "plugin/parameters/store_fields.h"
 
 namespace {
@@ -117,14 +118,14 @@ void ZEqualizerBase::Serialize(ZStoreRecord& record) {
   SerializePassFilter(record, lowPassFrequency, lowPassType, true);
 }
 
-void ZEqualizerBase::SerializePassFilter(ZStoreRecord& record, ZRelaxed<double>* frequency, ZRelaxed<int>& type,
+void ZEqualizerBase::SerializePassFilter(ZStoreRecord& record, ZParameterRecord* frequency, ZRelaxed<int>& type,
                                          bool lowPass) {
   if (!frequency) return;
   const char* frequencyName = lowPass ? "LowPassF" : "HighPassF";
   const char* typeName = lowPass ? "LowPassType" : "HighPassType";
   const ZEnumNames& names = lowPass ? NamesOf(ZAudioFilters::LowPassType()) : NamesOf(ZAudioFilters::HighPassType());
   double off = lowPass ? Highest : Lowest;
-  StoreField(record, frequencyName, *frequency, off, Lowest, Highest);
+  StoreField(record, frequencyName, frequency->value, off, Lowest, Highest);
   if (record.saving)
     record.item.SetAttribute(typeName, names.GetName(type));
   else if (const ZString* name = record.item.FindAttribute(typeName))

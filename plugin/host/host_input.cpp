@@ -39,11 +39,9 @@ void ZHostClock::Update(ZHostTime& time, const ZSongPosition& song) {
 void ZHostInput::Reserve(int count) {
   parameterCount = count;
   size_t slots = static_cast<size_t>(count) + 1 + ControllerCount;
-  values.assign(slots, 0);
-  places.assign(slots, 0);
-  waiting.assign(slots, false);
-  order.clear();
-  order.reserve(slots);
+  newest.assign(slots, -1);
+  changes.clear();
+  changes.reserve(MostChanges + slots);
   events.clear();
   events.reserve(MostEvents);
   hasOverflowed = false;
@@ -61,11 +59,13 @@ void ZHostInput::AddParameter(int identifier, double value, int frame) {
   if (slot < 0 || !std::isfinite(value)) return;
   value = std::clamp(value, 0.0, 1.0);
   if (identifier == SustainPedal) return AddPedal(value, frame);
-  values[slot] = value;
-  places[slot] = frame;
-  if (waiting[slot]) return;
-  waiting[slot] = true;
-  order.push_back(slot);
+  int& last = newest[slot];
+  const bool mayFollow = slot < parameterCount && changes.size() < MostChanges;
+  if (last < 0 || (mayFollow && changes[last].frame < frame)) {
+    last = static_cast<int>(changes.size());
+    changes.emplace_back();
+  }
+  changes[last] = {slot, value, frame};
 }
 
 void ZHostInput::AddNote(const ZNoteRecord& note) {
@@ -96,14 +96,14 @@ void ZHostInput::AddEvent(const Event& event) {
 }
 
 void ZHostInput::Deliver(ZAudioPlugin& plugin, int frames) {
-  if (order.empty() && events.empty()) return;
+  if (changes.empty() && events.empty()) return;
   ZSynchronizerGuard hold(plugin.channelCountLock);
   const int last = std::max(frames - 1, 0);  // hosts may name places behind the block
-  for (int slot : order) {
-    Apply(plugin, slot, frames > 0 ? std::clamp(places[slot], 0, last) : -1);
-    waiting[slot] = false;
+  for (const auto& [slot, value, frame] : changes) {
+    Apply(plugin, slot, value, frames > 0 ? std::clamp(frame, 0, last) : -1);
+    newest[slot] = -1;
   }
-  order.clear();
+  changes.clear();
   const double quartersPerFrame = plugin.time.tempo / (plugin.GetHostSampleRate() * 60);
   for (Event& event : events) {
     event.note.frame = std::clamp(event.note.frame, 0, last);
@@ -130,8 +130,7 @@ void ZHostInput::MovePedal(ZAudioPlugin& plugin, const ZNoteRecord& pedal) {
   plugin.ProcessMIDIController(pedal.frame, pedal.time, 0, SustainPedal - FirstController, pedal.velocity);
 }
 
-void ZHostInput::Apply(ZAudioPlugin& plugin, int slot, int frame) {
-  const double value = values[slot];
+void ZHostInput::Apply(ZAudioPlugin& plugin, int slot, double value, int frame) const {
   int controller = slot - parameterCount - 1;
   if (slot < parameterCount && frame < 0)
     plugin.SetParameterFromHost(slot, value);
@@ -147,5 +146,5 @@ void ZHostInput::Apply(ZAudioPlugin& plugin, int slot, int frame) {
 
 void ZHostInput::Postpone() {
   for (Event& event : events) event.note.frame = 0;
-  std::ranges::fill(places, 0);
+  for (Change& change : changes) change.frame = 0;
 }

@@ -29,8 +29,9 @@ class ZHostClock {
 };
 
 /// The queue of parameter changes and MIDI events from the host. They wait here during InitProcessing and are delivered
-/// with the next block: the newest value of each parameter, and all events. The sustain pedal counts as an event, since
-/// notes need all its movements in their order. Audio thread; allocates only in Reserve.
+/// with the next block: all changes of parameters, the newest value of the bypass and of each controller, and all
+/// events. The sustain pedal counts as an event, since notes need all its movements in their order. Audio thread;
+/// allocates only in Reserve.
 class ZHostInput {
  public:
   /// Identifiers of changes besides the plug-in's own parameters.
@@ -42,7 +43,8 @@ class ZHostInput {
 
   void Reserve(int parameterCount);
 
-  /// `frame` is where the block comes to the value. The pedal takes its place among the notes that are there.
+  /// `frame` is where the block comes to the value; those of one parameter rise. The pedal takes its place among the
+  /// notes that are there.
   void AddParameter(int identifier, double value, int frame = 0);
   /// The note gets its song position when it is delivered.
   void AddNote(const ZNoteRecord& note);
@@ -60,6 +62,12 @@ class ZHostInput {
     ZMIDIMessage message;  // at note.frame
   };
   static constexpr size_t MostEvents = 8192;
+  struct Change {
+    int slot;  // one for each parameter, then the bypass, then the controllers
+    double value;
+    int frame;
+  };
+  static constexpr size_t MostChanges = 4096;  // beyond, only the newest of each slot counts
 
   int FindSlot(int identifier) const;
   void AddEvent(const Event& event);
@@ -68,13 +76,11 @@ class ZHostInput {
   /// Controllers come without their channel: the pedal is one for all.
   static void MovePedal(ZAudioPlugin& plugin, const ZNoteRecord& pedal);
   /// A negative frame: at once, without a block.
-  void Apply(ZAudioPlugin& plugin, int slot, int frame);
+  void Apply(ZAudioPlugin& plugin, int slot, double value, int frame) const;
 
   int parameterCount = 0;
-  std::vector<double> values;  // a slot a parameter, then the bypass, then the controllers
-  std::vector<int> places;     // the frame of each value
-  std::vector<char> waiting;   // whether the slot stands in `order`
-  std::vector<int> order;
+  std::vector<Change> changes;
+  std::vector<int> newest;  // of each slot, its place in `changes`; -1 without one
   std::vector<Event> events;
   bool hasOverflowed = false;  // events were dropped, maybe the ends of notes
 };

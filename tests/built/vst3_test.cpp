@@ -209,6 +209,56 @@ TEST_F(VST3, TheNewestPointOfAQueueCounts) {
   EXPECT_NEAR(plugin.GetValue(gain), 0.6, 1e-6);
 }
 
+// Down by 24 dB or far to the side, and back, in 50 ms each.
+TEST_F(VST3, AutomationSoundsTheSameInAllBlocks) {
+  constexpr int Start = 5000, Length = 2400, Frames = 12288, Window = 256;
+  const struct {
+    const char* name;
+    double from, to;
+  } cases[] = {{"Output gain", 0.5, 0}, {"High-pass", 0, 0.8}, {"Low-pass", 1, 0.35}, {"Gain 4", 0.5, 0}};
+  for (const auto& c : cases) {
+    const uint32_t parameter = plugin.GetParameters()[plugin.FindParameter(c.name)].identifier;
+    const auto draw = [&](int frame) {
+      return c.from + (c.to - c.from) * std::max(1 - std::abs(frame - Start - Length) / double(Length), 0.0);
+    };
+    const auto play = [&](int block) {
+      plugin.Prepare(48000, block);
+      Channels sound(4, Frames);
+      for (int i = 0; i < Frames; i++) sound.samples[0][i] = sound.samples[1][i] = 0.1f * std::sin(i * 0.13f);
+      std::vector<double> levels;
+      for (int at = 0; at < Frames; at += block) {
+        std::vector<float*> channels = sound.From(at);
+        vst3::AudioBus inputs[] = {{2, 0, &channels[0]}, {2, 0, &channels[2]}}, output{2, 0, &channels[0]};
+        ZHostParameterChanges changes;
+        vst3::IParamValueQueue& queue = *changes.addParameterData(&parameter, nullptr);
+        for (const int point : {Start, Start + Length, Start + 2 * Length, at + block - 1})
+          if (point >= at && point < at + block) queue.addPoint(point - at, draw(point), nullptr);
+        vst3::ProcessData data{};
+        data.frames = block;
+        data.inputCount = 2;
+        data.outputCount = 1;
+        data.inputs = inputs;
+        data.outputs = &output;
+        data.parametersIn = &changes;
+        EXPECT_EQ(processor.process(&data), vst3::Ok);
+      }
+      for (int at = 0; at < Frames; at += Window) {
+        double power = 1e-7;
+        for (int i = at; i < at + Window; i++) power += sound.samples[0][i] * sound.samples[0][i] / Window;
+        levels.push_back(10 * std::log10(power));
+      }
+      return levels;
+    };
+    const std::vector<double> expected = play(16);
+    EXPECT_GT(std::ranges::max(expected) - std::ranges::min(expected), 10) << c.name;
+    for (const int block : {96, 4096}) {
+      const std::vector<double> levels = play(block);
+      for (size_t i = 0; i < levels.size(); i++)
+        EXPECT_NEAR(levels[i], expected[i], 0.5) << c.name << block << ", " << i;
+    }
+  }
+}
+
 TEST_F(VST3, Bypass) {
   plugin.SetText(plugin.FindParameter("Band 4 gain"), "12 dB");
   Play(nullptr);

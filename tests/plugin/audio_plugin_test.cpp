@@ -442,7 +442,6 @@ TEST(AudioPlugin, HostsChangeSwitchesWithinABlock) {
       record.name = "Switch";
       CreateCustomParameter(plugin, record, "", 0);
       plugin.UpdateAutomationAdapters();
-      plugin.interpolationBlock = 32;
       plugin.time.tempo = 60;
       plugin.SetUpsamplingFactor(factor);
       plugin.InitProcessing();
@@ -459,8 +458,54 @@ TEST(AudioPlugin, HostsChangeSwitchesWithinABlock) {
         if (start <= 1300 && start + frames > 1300) plugin.SetParameterAt(1300 - start, 0, 1);
         plugin.ProcessHostBlock(block, block, frames);
       }
-      EXPECT_EQ(changed, (1300 * factor + delay) / 32 * 32) << frames;
-      EXPECT_NEAR(position, 1300 / 44100.0, 33 / 44100.0) << frames;
+      EXPECT_EQ(changed, 1300 * factor + delay) << frames;
+      EXPECT_NEAR(position, 1300 / 44100.0, 1e-9) << frames;
+    }
+}
+
+// Exports have long blocks, and must sound as what was heard.
+TEST(AudioPlugin, ParametersFollowTheHostsLinesInAllBlocks) {
+  const auto draw = [](double frame) {
+    return frame < 5000 ? std::max(frame - 1000, 0.0) / 4000 : std::max(1 - (frame - 5000) / 4000, 0.25);
+  };
+  for (const auto& [factor, delay] : {std::pair(1, 0), {2, 768}})
+    for (const std::vector<int>& blocks : {std::vector{16}, {100}, {4096}, {64, 2048, 500}}) {
+      SCOPED_TRACE(testing::Message() << factor << "x, blocks of " << blocks[0]);
+      TestPlugin plugin;
+      ZParameterRecord record = MakeNumberParameter("Gain", "", "", 0, 1, 0);
+      record.smoothed = true;
+      CreateCustomParameter(plugin, record, "", 0);
+      plugin.UpdateAutomationAdapters();
+      plugin.SetMaxBlockSize(4096);
+      plugin.SetUpsamplingFactor(factor);
+      plugin.InitProcessing();
+      int done = 0;
+      double largest = 0;
+      plugin.effect = [&](const float* const*, float* const*, int count) {
+        for (const int end = done + count; done < end; done++)
+          largest = std::max(largest, std::abs(record.Current() - draw(double(done - delay) / factor)));
+      };
+      const auto process = [&](int frames) {
+        TestBlock block(frames);
+        block[0], block[1];
+        plugin.ProcessHostBlock(block, block, frames);
+      };
+      int start = 0;
+      for (int i = 0; start < 12000; i++) {
+        const int frames = blocks[i % blocks.size()];
+        if (i % 2) plugin.SetParameterAt(0, 0, draw(start));  // some hosts repeat where the last block has ended
+        for (const int corner : {1000, 5000, 8000, start + frames - 1})
+          if (corner > start && corner < start + frames) plugin.SetParameterAt(corner - start, 0, draw(corner));
+        process(frames);
+        start += frames;
+      }
+      EXPECT_LT(largest, 18 / 4000.0);
+
+      // A single value does not overtake the line before it.
+      plugin.effect = nullptr;
+      plugin.SetParameterAt(0, 0, 0.75);
+      for (int i = 0; i < 3; i++) process(1024);
+      EXPECT_EQ(record.Current(), 0.75);
     }
 }
 

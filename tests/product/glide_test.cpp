@@ -1,5 +1,6 @@
 // Settings that jump and swing while a sound plays: only the movement is heard.
 
+#include "plugin/parameters/parameter_record.h"
 #include "product/dynamic_eq.h"
 #include "tests/dsp/signals.h"
 
@@ -211,11 +212,11 @@ TEST(MovingSettings, LowSlopesComeWithoutOvershoot) {
 // go of that so slowly that a shelf behind them makes a thump of it.
 TEST(MovingSettings, LowFiltersComeWithoutAThump) {
   for (const bool isBand : {false, true}) {
-    ZRelaxed<double> highPass = std::log10(20);
+    ZParameterRecord highPass{.value = std::log10(20)};
     const auto set = [&](ZDynamicEqProcessor& equalizer, double seconds) {
-      equalizer.BindHighPassFrequency(&highPass);
+      equalizer.BindHighPassFrequency(highPass);
       SetBand(equalizer, 3, 200, 0.7, 24);
-      highPass = std::log10(seconds < 0.2 || isBand ? 20 : 25);
+      highPass.value = std::log10(seconds < 0.2 || isBand ? 20 : 25);
       BandPoint& bandPass = equalizer.GetBands()[0];
       bandPass.Type = 9;
       bandPass.Frequency = std::log10(25);
@@ -390,10 +391,10 @@ TEST(MovingSettings, JumpsSoundTheSameInAllBlocks) {
       {"high-pass", [](auto&, double) {}, [](auto& e, double) { e.highPassType = 3; }},
   };
   for (const auto& c : cases) {
-    ZRelaxed<double> highPass = 2.5;
+    ZParameterRecord highPass{.value = 2.5};
     const auto play = [&](std::vector<int> blocks) {
       const auto prepare = [&](ZDynamicEqProcessor& equalizer, double) {
-        equalizer.BindHighPassFrequency(&highPass);
+        equalizer.BindHighPassFrequency(highPass);
         c.before(equalizer, 0);
       };
       return Play(
@@ -409,7 +410,7 @@ TEST(MovingSettings, JumpsSoundTheSameInAllBlocks) {
       EXPECT_LT(LargestDifference(sound, expected), 1e-4) << c.name << ", blocks of " << blocks[0];
     }
     const auto prepareAfter = [&](ZDynamicEqProcessor& equalizer, double) {
-      equalizer.BindHighPassFrequency(&highPass);
+      equalizer.BindHighPassFrequency(highPass);
       c.before(equalizer, 0);
       c.after(equalizer, 0);
     };

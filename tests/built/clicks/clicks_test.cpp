@@ -45,7 +45,7 @@ TEST(Clicks, JumpsMakeNoSoundOfTheirOwn) {
       {"on, off", -60, -40, 5},    {"dynamics", -75, -45, 5},    {"threshold", -75, -45, 5},
       {"attack", -75, -45, 5},     {"release", -75, -45, 5},     {"dry/wet", -75, -45, 5},
       {"input gain", -55, -45, 5}, {"output gain", -70, -45, 5}, {"saturation", -70, -45, 5},
-      {"high-pass", -50, -35, 5},  {"low-pass", -85, -70, 5},
+      {"high-pass", -49, -35, 5},  {"low-pass", -78, -70, 5},
   };
   Runners both;
   for (const Limits& limits : cases) Check(both, limits, &TrialRunner::Jump, 30);

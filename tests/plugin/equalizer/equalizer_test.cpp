@@ -14,13 +14,13 @@ namespace {
 class SevenBands : public ZEqualizerBase {
  public:
   SevenBands() : ZEqualizerBase(Kind::SevenDynamicBands) {
-    BindHighPassFrequency(&highPass);
-    BindLowPassFrequency(&lowPass);
+    BindHighPassFrequency(highPass);
+    BindLowPassFrequency(lowPass);
   }
   void UpdateFilters() override { updates++; }
   void GetResponse(int, std::vector<ZAudioFilters::Filter>&) const override {}
   int updates = 0;
-  ZRelaxed<double> highPass{BandPoint::LowestFrequency}, lowPass{BandPoint::HighestFrequency};
+  ZParameterRecord highPass{.value = BandPoint::LowestFrequency}, lowPass{.value = BandPoint::HighestFrequency};
 };
 
 std::string Write(ZEqualizerBase& equalizer) {
@@ -75,7 +75,7 @@ TEST(Equalizer, SavesAgainWhatItLoaded) {
   band.DynamicsDepth = 12;
   band.DynamicsSideChain = true;
   band.DynamicGainShape.Points[1].Y = 0.5;
-  first.highPass = 2;
+  first.highPass.value = 2;
   first.highPassType = 4;
   first.areas.items.push_back({.name = "Vocals", .minimum = 2.3, .maximum = 3.6});
   std::string text = Write(first);
@@ -138,7 +138,7 @@ TEST(Equalizer, ClampsLoadedValues) {
 TEST(Equalizer, ListeningSwitchesThePassFiltersOff) {
   SevenBands equalizer;
   EXPECT_FALSE(equalizer.GetHighPass());
-  equalizer.highPass = std::log10(21.001);
+  equalizer.highPass.value = std::log10(21.001);
   EXPECT_TRUE(equalizer.GetHighPass());
   equalizer.autoListenEnabled = true;
   equalizer.currentBand = 2;
@@ -378,10 +378,10 @@ TEST(BandFields, EveryFieldSurvivesAListOfAnyLength) {
 
 TEST(SixBands, ScalesItsGainsAndRunsItsPassFilters) {
   ZEqualizerProcessor equalizer;
-  ZRelaxed<double> highPass = 2, lowPass = 4;
+  ZParameterRecord highPass{.value = 2}, lowPass{.value = 4};
   equalizer.sampleRate = 48000;
-  equalizer.BindHighPassFrequency(&highPass);
-  equalizer.BindLowPassFrequency(&lowPass);
+  equalizer.BindHighPassFrequency(highPass);
+  equalizer.BindLowPassFrequency(lowPass);
   equalizer.Edit(3, {{BandField::Frequency, 3}, {BandField::Gain, 12}});
   const auto measure = [&](double gainScale, double hertz) {
     equalizer.gainScale = gainScale;
