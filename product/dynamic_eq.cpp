@@ -173,7 +173,7 @@ void ZDynamicEqProcessor::JumpToSettings() {
 
 bool ZDynamicEqProcessor::FadeToSettings() {
   ZSynchronizerGuard hold(lock);
-  if (!isPlaying || playedMonitor >= 0) return false;
+  if (!isPlaying || IsMonitoring()) return false;
   bool needsFade = false;
   for (int band = 0; band < BandCount; band++) {
     const BandSettings& next = GetNext(band);

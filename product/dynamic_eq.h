@@ -76,6 +76,9 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
            IsSwitchingMonitor();
   }
 
+  /// True while a detector is heard in place of the bands.
+  bool IsMonitoring() const { return playedMonitor >= 0; }
+
   /// True while a sound plays that SetProcessing with these values would cut.
   bool GoesOn(double rate, int channelCount) const {
     return isPlaying && rate == sampleRate && channelCount == GetChannelCount();
@@ -213,7 +216,6 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   static const ZAudioFilters::Taps* GetOrigin(const PassFilter& filter) {
     return filter.isMoving ? filter.origin.data() : nullptr;
   }
-  /// Runs one pass filter by itself, since it or the other one fades.
   void ProcessPassFilter(int stage, PassFilter& filter, PassFilterStates ChannelState::*states, float* const* outputs,
                          int frames);
   /// Where a record's filter begins within a sound, its states do so with the first of these samples.

@@ -75,7 +75,7 @@ void ZDynamicEqProcessor::BeginPlaying() {
 }
 
 void ZDynamicEqProcessor::ProcessPiece(const float* const* sideChain, float* const* outputs, int frames) {
-  const bool isMonitoring = playedMonitor >= 0;
+  const bool isMonitoring = IsMonitoring();
   const int end = isMonitoring ? 0 : activeCount.Get();  // of the records that run
   if (!isMonitoring) MeterStaticBand(sideChain, outputs, frames);
   const bool isSwitching = IsSwitchingMonitor();
@@ -200,7 +200,7 @@ void ZDynamicEqProcessor::ProcessOneByOne(const float* const* sideChain, float* 
     next += runs;
   };
   // A detector that is monitored would hear the fades.
-  for (int first = 0; first < RecordCount && playedMonitor < 0; first += RecordsPerBand) {
+  for (int first = 0; first < RecordCount && !IsMonitoring(); first += RecordsPerBand) {
     const int last = first + RecordsPerBand - 1;
     fades.ProcessShared(first, last, outputs, frames, [&] {
       for (int i = first; i <= last; i++) runRecord(i);

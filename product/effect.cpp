@@ -208,7 +208,8 @@ void ZDynamicEqAudioEffectPlugin::FinishPiece() {
   const int channels = equalizer.GetChannelCount(), frames = std::exchange(waiting.frames, 0);
   float* const* const outputs = waiting.outputs;
   if (waiting.isMoving) limiter.Wake();
-  if (!limiter.Process(outputs, channels, frames, waiting.loudestInput))
+  // A detector that is monitored may play a side-chain, which can be far louder than the input.
+  if (!equalizer.IsMonitoring() && !limiter.Process(outputs, channels, frames, waiting.loudestInput))
     for (int c = 0; c < channels; c++) equalizer.ResetChannel(c);
 
   // Saturation goes after the old sound, which may be far louder without it.

@@ -10,8 +10,8 @@
 #include "product/limiter.h"
 #include "product/saturator.h"
 
-/// The product's effect. Signal flow: input gain, pass filters, seven dynamic bands, saturation, output gain. It also
-/// feeds the spectrum analyzer and the automatic equalizer. Zero latency.
+/// The product's effect. Signal flow: input gain, pass filters, seven dynamic bands, a limiter for their transients,
+/// saturation, output gain. It also feeds the spectrum analyzer and the automatic equalizer. Zero latency.
 class ZDynamicEqAudioEffectPlugin final : public ZPlugin {
  public:
   /// The `absent` controls are no parameters of this effect, and stay at their neutral defaults.

@@ -484,6 +484,16 @@ TEST_F(Effect, ListensToOneSpotBandOrDetector) {
   EXPECT_NEAR(Measure(5000), 12, 0.5);
 }
 
+TEST_F(Effect, MonitorsASideChainWhileTheTrackIsSilent) {
+  BandPoint& band = AddBand(2, "Peak", 1000, 0);
+  band.DynamicsDepth = -12;
+  band.DynamicsSideChain = true;
+  equalizer.monitoredBand = 2;
+  for (auto& samples : side) samples = Sine(1000, Rate, Block);
+  for (int block = 0; block < 10; block++) Play();
+  EXPECT_NEAR(GetPeak(out[0]), 1, 0.1);
+}
+
 TEST_F(Effect, MonitorsABandWhereItIsDraggedAlone) {
   BandPoint& band = AddBand(2, "Peak", 1000, 0);
   band.DynamicsDepth = -12;
