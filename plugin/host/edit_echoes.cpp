@@ -33,10 +33,10 @@ bool ZEditEchoes::Take(int identifier, double value) {
   uint32_t newest = 0, match = 0;
   sent.VisitNewestFirst(slot, [&](const ZSentValues::Sent& edit) {
     if (newest == 0) newest = edit.number;
-    if (now - edit.time > LifetimeMilliseconds) return false;
+    if (now - edit.time > HostPatienceMilliseconds) return false;
     if (edit.value == static_cast<float>(value)) match = edit.number;
     return true;
   });
   if (newest) sent.Forget(slot, match ? match : newest);
-  return match || (dragged && now - dragged <= LifetimeMilliseconds);
+  return match || (dragged && now - dragged <= HostPatienceMilliseconds);
 }

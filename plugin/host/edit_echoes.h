@@ -1,8 +1,20 @@
+// Much of what hosts set is no news, and an old value would pull its parameter back, audibly and visibly. What a host
+// may set, and who knows it:
+//
+//     an edit of ours, from within the call that tells of it   the marks `automating` (VST 2.4) and `editing` (VST 3)
+//     the same, a block or more later                          ZEditEchoes
+//     automation, until the host hears of a drag               ZEditEchoes; for Ardour's VST 2.4 also vst2::ZBlockEdits
+//     in a VST 3 controller, what the plug-in had before       vst3::ZControllerEdits
+//     all values after a state, or with each block             ZAudioPlugin::SetParameterFromHost
 #pragma once
 
 #include <atomic>
 #include <cstdint>
 #include <vector>
+
+/// How long a host may take to hand a value back, to send the next block, or to come for its calls. After that, a value
+/// is news, and the plug-in goes on without the host.
+constexpr uint32_t HostPatienceMilliseconds = 500;
 
 /// The newest values that were sent for each of a number of slots, in a ring that all share. A change of all parameters
 /// fits in several times, and the values of one slot are found without a look at the others. Any thread, lock-free;
@@ -52,14 +64,10 @@ class ZSentValues {
   std::atomic<uint32_t> count{0};
 };
 
-/// Recognizes the user's own edits when the host hands them back. Hosts do that a block or more later, when a drag has
-/// moved on: taking such an echo would pull the parameter back, audibly and visibly. So would the automation that a
-/// host plays until it hears of a drag. Any thread, lock-free.
+/// Recognizes the user's own edits when the host hands them back, and the automation that it plays until it hears of a
+/// drag. Any thread, lock-free.
 class ZEditEchoes {
  public:
-  /// An edit that has not come back within this time is no longer expected.
-  static constexpr uint32_t LifetimeMilliseconds = 500;
-
   /// All identifiers that are no parameters share one place.
   explicit ZEditEchoes(int parameterCount)
       : parameterCount(parameterCount), sent(parameterCount + 1), draggedSince(parameterCount + 1) {}

@@ -110,8 +110,8 @@ int ZHostCalls::Run() {
     uint32_t pause = NoTimeout;
     if (std::unique_lock hold(lock); !waiting.empty() && !runLoopSignal) {
       const uint32_t waited = GetMilliseconds() - lastFlush;
-      if (queueing && waited < PatienceMilliseconds)
-        pause = PatienceMilliseconds - waited;
+      if (queueing && waited < HostPatienceMilliseconds)
+        pause = HostPatienceMilliseconds - waited;
       else
         DeliverAll(hold, false);
     }

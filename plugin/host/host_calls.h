@@ -35,14 +35,12 @@ struct ZHostCall {
 /// queue adds both: around all edits of a parameter in one drag, and around each edit that is made otherwise.
 ///
 /// The GUI thread never calls the host: a host thread that waits for the GUI thread may hold the very lock that the
-/// host's callback takes. While an editor is open, the host's own GUI thread empties the queue with Flush. When the
-/// host does not come, a courier thread delivers instead, unless the interface allows calls on the host's thread only.
+/// host's callback takes. While an editor is open, the host's own GUI thread empties the queue with Flush. Some hosts
+/// come only ten times a second, and ignore edits that reach them on any other thread. When the host does not come
+/// within HostPatienceMilliseconds, a courier thread delivers instead, unless the interface allows calls on the host's
+/// thread only.
 class ZHostCalls final : private ZThread {
  public:
-  /// How long calls wait for an idle call before the courier takes them. Some hosts come only ten times a second, and
-  /// ignore edits that reach them on any other thread.
-  static constexpr uint32_t PatienceMilliseconds = 500;
-
   enum class Delivery {
     AnyThread,
     /// All calls wait for Flush, with and without an editor. Since that may take hours, a newer edit takes the place of

@@ -7,7 +7,7 @@ namespace vst2 {
 using Kind = ZHostCall::Kind;
 
 ZBlockEdits::ZBlockEdits(int parameterCount, std::function<void(const ZHostCall&)> send)
-    : parameters(parameterCount), send(std::move(send)), lastBlock(GetMilliseconds() - PatienceMilliseconds) {}
+    : parameters(parameterCount), send(std::move(send)), lastBlock(GetMilliseconds() - HostPatienceMilliseconds) {}
 
 void ZBlockEdits::Add(const ZHostCall& call) {
   Parameter& parameter = parameters.at(call.identifier);
@@ -26,7 +26,7 @@ void ZBlockEdits::SendInBlock() {
 }
 
 void ZBlockEdits::SendWithoutBlocks() {
-  if (GetMilliseconds() - lastBlock >= PatienceMilliseconds) SendAll(false);
+  if (GetMilliseconds() - lastBlock >= HostPatienceMilliseconds) SendAll(false);
 }
 
 bool ZBlockEdits::IsUntoldDrag(int identifier) const {

@@ -12,9 +12,6 @@ namespace vst2 {
 /// has happened since the last one. Of several values of a parameter, only the newest is sent.
 class ZBlockEdits {
  public:
-  /// A plug-in that is switched off gets no blocks. After this time, its edits go out otherwise, without gestures.
-  static constexpr uint32_t PatienceMilliseconds = 500;
-
   /// `send` gets edits, their begins and ends, on any thread; one at a time.
   ZBlockEdits(int parameterCount, std::function<void(const ZHostCall&)> send);
 
@@ -22,7 +19,8 @@ class ZBlockEdits {
   void Add(const ZHostCall& call);
   /// At the start of a block. Never waits, but `send` may.
   void SendInBlock();
-  /// Sends the edits if no blocks come. The end of a gesture that a block has begun stays for the next block.
+  /// Sends the edits, without gestures, if no blocks come: a plug-in that is switched off gets none. The end of a
+  /// gesture that a block has begun stays for the next block.
   void SendWithoutBlocks();
   /// Whether the user drags a parameter and no block has told the host yet. Any thread.
   bool IsUntoldDrag(int identifier) const;

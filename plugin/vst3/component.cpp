@@ -367,8 +367,7 @@ void ZAudioPluginVST3Adapter::ApplyEdits() {
 
 // Hosts send no blocks to a plug-in that they have switched off, but the user still wants to see what it is set to.
 void ZAudioPluginVST3Adapter::BeforeEditorUpdate() {
-  constexpr uint32_t PatienceMilliseconds = 500;
-  if (GetMilliseconds() - lastBlock >= PatienceMilliseconds) Guarded([this] { ApplyEdits(); });
+  if (GetMilliseconds() - lastBlock >= HostPatienceMilliseconds) Guarded([this] { ApplyEdits(); });
 }
 
 Result ZAudioPluginVST3Adapter::setComponentHandler(IComponentHandler* next) {

@@ -34,7 +34,7 @@ bool ZControllerEdits::TakeEcho(int parameter, float value) {
   bool found = false;
   echoes.VisitNewestFirst(parameter, [&](const ZSentValues::Sent& echo) {
     // Later on, the user undoes in the host what came after this value.
-    if (GetMilliseconds() - echo.time > ZEditEchoes::LifetimeMilliseconds) return false;
+    if (GetMilliseconds() - echo.time > HostPatienceMilliseconds) return false;
     found = echo.value == value;
     if (found) echoes.Forget(parameter, echo.number);
     return !found;

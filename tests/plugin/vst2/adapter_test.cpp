@@ -173,7 +173,7 @@ TEST(VST2Ardour, GetsGesturesOnTheAudioThreadAndBareEditsWithoutIt) {
   EXPECT_NEAR(created->GetParameter(0), 0.9, 1e-6) << "a host that goes on although it knows";
 
   // The plug-in is switched off in the middle of the drag.
-  SleepMilliseconds(vst2::ZBlockEdits::PatienceMilliseconds);
+  SleepMilliseconds(HostPatienceMilliseconds);
   host.SendAutomation(0, 0.5);
   host.SetDragging(false);
   EXPECT_EQ(ArdourLikeHost::Take(), "5");

@@ -155,7 +155,7 @@ TEST_F(VST3Adapter, AnOpenEditorShowsWhatTheHostSetsEvenWithoutBlocks) {
 
   // The user has turned it to this value before, in the editor, and now undoes in the host what came after.
   for (double value : {0.4, 0.8}) adapter->SendAutomation(0, value);
-  SleepMilliseconds(ZEditEchoes::LifetimeMilliseconds + 100);
+  SleepMilliseconds(HostPatienceMilliseconds + 100);
   adapter->setParamNormalized(0, 0.4);
   adapter->BeforeEditorUpdate();
   EXPECT_NEAR(plugin->GetParameter(0), 0.4, 1e-6);
