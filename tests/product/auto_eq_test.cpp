@@ -287,12 +287,14 @@ TEST_F(AutoEqualizer, EndsItsWorkBeforeALoad) {
   core.SwitchDrawing(true);
   core.EndWork();
   EXPECT_FALSE(core.IsDrawing());
-  core.Equalize(false);
-  core.EndWork();
-  EXPECT_LT(core.GetProgress(), 0);
-  core.Equalize(true);  // whatever the first one still does comes before this
-  while (core.GetProgress() == 0) std::this_thread::yield();
-  core.EndWork();
+  {
+    const ZSynchronizerGuard holdBack(effect.GetLock());  // no step of a job ends without it
+    core.Equalize(false);
+    core.EndWork();
+    EXPECT_LT(core.GetProgress(), 0);
+  }
+  core.LoadAndAnalyseAudioFile("none.wav", Analysis::Source);  // after whatever the first job still does
+  WaitForJob();
   EXPECT_EQ(equalizer.GetBands()[0].Gain, 24);
 }
 
