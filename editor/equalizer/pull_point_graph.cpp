@@ -104,11 +104,10 @@ bool ZPullPointGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& eve
     case ZSystemEvent::RightDown: {
       const auto hit = HitTest(editor, point);
       rightPressBand = hit ? hit->band : -1;
-      rightPressCtrl = event.Ctrl();
       return hit.has_value();
     }
     case ZSystemEvent::RightUp:
-      return RightRelease(editor, point);
+      return RightRelease(editor, event);
     case ZSystemEvent::MouseWheel:
       return Wheel(editor, event);
     default:
@@ -118,7 +117,6 @@ bool ZPullPointGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& eve
 
 void ZPullPointGraph::BeginDrag(const ZGraphEditor& editor, Hit hit, ZPoint point) {
   drag = Drag{hit, point, point.x < GetCenter(editor, hit.band).x ? -1 : 1, point, GetPlace(hit.band)};
-  rightPressBand = -1;
   equalizer.currentBand = hit.band;
   if (equalizer.GetSoloBand() >= 0) equalizer.UpdateFilters();
   Invalidate();
@@ -217,13 +215,13 @@ bool ZPullPointGraph::DoubleClick(const ZGraphEditor& editor, const ZSystemEvent
   return true;
 }
 
-bool ZPullPointGraph::RightRelease(const ZGraphEditor& editor, ZPoint point) {
+bool ZPullPointGraph::RightRelease(const ZGraphEditor& editor, const ZSystemEvent& event) {
   const int band = std::exchange(rightPressBand, -1);
   if (band < 0) return false;
-  const auto hit = HitTest(editor, point);
+  const auto hit = HitTest(editor, editor.ToControl(event));
   if (!hit || hit->band != band) return true;
   if (hit->part == Part::Marker) {
-    OnPointRightClick.Post(GlobalEventProcessor, {{{nullptr, this}, band}, rightPressCtrl});
+    OnPointRightClick.Post(GlobalEventProcessor, {{{nullptr, this}, band}, bool(event.ClickKeys() & ZKeys::Ctrl)});
   } else {
     ResetHandle(*hit);
     PostChange(band);

@@ -77,7 +77,7 @@ class ZPullPointGraph : public ZGraph {
   void ContinueDrag(ZGraphEditor& editor, const ZSystemEvent& event);
   bool EndDrag();
   bool DoubleClick(const ZGraphEditor& editor, const ZSystemEvent& event);
-  bool RightRelease(const ZGraphEditor& editor, ZPoint point);
+  bool RightRelease(const ZGraphEditor& editor, const ZSystemEvent& event);
   bool Wheel(const ZGraphEditor& editor, const ZSystemEvent& event);
   void ResetHandle(Hit hit);
   void PostChange(int band);
@@ -89,7 +89,6 @@ class ZPullPointGraph : public ZGraph {
   std::optional<Drag> drag;
   BeforeClick<std::pair<int, ZGraphPoint>> beforeClick;  // on a marker: the band and its place
   int rightPressBand = -1;
-  bool rightPressCtrl = false;
   int litBand = -1;  // in the last picture
 };
 

@@ -130,7 +130,6 @@ class ZEnvelopeGraph : public ZGraph {
   ZEnvelope afterClick;
   ZPoint lastPointer;
   bool changePending = false;
-  bool asksForMenu = false;  // the right button went down without a modifier, and the left one not since
   ZGuiTimer watch;
 };
 

@@ -61,7 +61,6 @@ bool ZEnvelopeGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& even
       DoubleClick(editor, event);
       break;
     case ZSystemEvent::RightDown:
-      asksForMenu = !(event.Keys & ZKeys::Modifiers);
       if (!event.Ctrl()) return false;
       Erase(editor, pixel.x, pixel.x);
       break;
@@ -77,7 +76,7 @@ bool ZEnvelopeGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& even
       return PostPendingChange();
     case ZSystemEvent::RightUp:
       // With Alt the click is the first half of the editor's double click that zooms in.
-      if (event.Keys & ZKeys::Modifiers || !asksForMenu) return PostPendingChange();
+      if (event.ClickKeys()) return PostPendingChange();
       RequestMenu(editor, pixel);
       return true;
     case ZSystemEvent::MouseWheel:
@@ -115,7 +114,6 @@ ZEnvelopeGraph::Drag ZEnvelopeGraph::FindDrag(const ZGraphEditor& editor, ZPoint
 bool ZEnvelopeGraph::Press(const ZGraphEditor& editor, const ZSystemEvent& event) {
   if (ImmediateNotification) NotifyChange();
   drag.reset();
-  asksForMenu = false;
   const ZPoint pixel = editor.ToControl(event);
   if (!editor.VisibleRect.Contains(pixel.x, pixel.y)) return false;
   if (event.Ctrl() || envelope.DrawingMode) {

@@ -45,6 +45,13 @@ enum : uint32_t {
 };
 }
 
+/// How a mouse button or a key went down.
+struct ZPress {
+  uint64_t number = 0;  // each press of a button has its own, but both halves of a double click share one
+  uint8_t button = 0;   // 0 for a key
+  uint8_t keys = 0;     // ZKeys that were down then
+};
+
 struct ZSystemEvent {
   enum Kind : uint8_t {
     LeftDown,
@@ -78,7 +85,7 @@ struct ZSystemEvent {
   bool Repeat = false;              // KeyDown: the key is being held
   char16_t Char = 0;                // Character: one UTF-16 unit, so a surrogate pair takes two events
   int WheelDelta = 0;               // 120 a notch, positive away from the user
-  uint64_t PressNumber = 0;         // mouse: each press has its own, but both halves of a double click share one
+  ZPress Press;                     // mouse: the last one, of any button; KeyUp: that of the key
   bool Activated = false;           // WindowFocus: gained or lost
   ZControl* OtherWindow = nullptr;  // WindowFocus, lost: the window of ours that gets the focus
   ZMenu* Menu = nullptr;            // MenuClosed
@@ -88,6 +95,8 @@ struct ZSystemEvent {
   bool Ctrl() const { return Keys & ZKeys::Ctrl; }
   bool Alt() const { return Keys & ZKeys::Alt; }
   bool Shift() const { return Keys & ZKeys::Shift; }
+  /// The modifiers of a click: those of its press and of its release, since either may be let go first.
+  uint8_t ClickKeys() const { return (Keys | Press.keys) & ZKeys::Modifiers; }
   bool IsMouse() const { return Type <= MouseLeave; }
   bool IsPress() const { return Type <= MiddleDown; }
   bool IsRelease() const { return Type >= LeftUp && Type <= MiddleUp; }

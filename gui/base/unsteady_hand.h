@@ -20,15 +20,15 @@ template <class T>
 class BeforeClick {
  public:
   void Store(const ZSystemEvent& press, T state) {
-    pressNumber = press.PressNumber;
+    number = press.Press.number;
     before = std::move(state);
   }
   /// Null when the first half was for something else: it may have closed a menu.
   const T* Find(const ZSystemEvent& doubleClick) const {
-    return before && doubleClick.PressNumber == pressNumber ? &*before : nullptr;
+    return before && doubleClick.Press.number == number ? &*before : nullptr;
   }
 
  private:
-  uint64_t pressNumber = 0;
+  uint64_t number = 0;
   std::optional<T> before;
 };

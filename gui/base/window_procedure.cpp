@@ -211,8 +211,9 @@ bool ZWindowDescriptor::MouseInput(const RawInput& input) {
     if (IsActivating(input)) system.rightIsMeant = !(input.keys & RawInput::Left);
     if (!system.rightIsMeant) return true;
   }
+  if (IsActivating(input)) system.lastPress = {system.lastPress.number, input.button, input.keys};
   if (input.type == Type::Press) {
-    system.lastPress = system.inputCount;  // also if it only closes a menu
+    system.lastPress.number = system.inputCount;  // also if it only closes a menu
     system.pressed = nullptr;
   }
   if (!AdmitsMouse(input)) {
@@ -237,7 +238,7 @@ bool ZWindowDescriptor::MouseInput(const RawInput& input) {
                      .Y = input.position.y,
                      .Keys = input.keys,
                      .WheelDelta = input.wheel,
-                     .PressNumber = system.lastPress};
+                     .Press = system.lastPress};
   if (window.DispatchInput(event)) return true;
   if (input.type != Type::DoubleClick || !alive || !shown) return false;
   event.Type = ForButton(ZSystemEvent::LeftDown, input.button);
@@ -274,8 +275,9 @@ bool ZWindowDescriptor::KeyDown(const RawInput& input) {
   bool used = false;
   if (input.keyCode != 0) {
     // The key that opened a dialog must not go on to work it.
-    if (input.repeat && state.keyWindows[input.keyCode] != target) return true;
-    state.keyWindows[input.keyCode] = target;
+    auto& held = state.heldKeys[input.keyCode];
+    if (!input.repeat) held = {target, input.keys};
+    if (held.first != target) return true;
     used = target->DispatchInput(event);
   }
   event.Type = ZSystemEvent::Character;
@@ -289,10 +291,12 @@ bool ZWindowDescriptor::KeyDown(const RawInput& input) {
 }
 
 bool ZWindowDescriptor::KeyUp(const RawInput& input) {
-  const auto entry = system.keyWindows.extract(input.keyCode);
-  ZControl* target = entry ? entry.mapped().Get() : nullptr;
+  const auto entry = system.heldKeys.extract(input.keyCode);
+  ZControl* target = entry ? entry.mapped().first.Get() : nullptr;
   if (!system.keyboardInput || !target || !WindowSystem().IsVisible(*target)) return false;
-  return target->DispatchInput(MakeKeyEvent(ZSystemEvent::KeyUp, input, *target));
+  ZSystemEvent event = MakeKeyEvent(ZSystemEvent::KeyUp, input, *target);
+  event.Press.keys = entry.mapped().second;
+  return target->DispatchInput(event);
 }
 
 ZSystemEvent ZWindowDescriptor::MakeKeyEvent(ZSystemEvent::Kind type, const RawInput& input, const ZControl& target) {

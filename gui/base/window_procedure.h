@@ -53,14 +53,15 @@ struct ZWindowSystemState final : DisplayEvents {
   bool rightIsMeant = true;      // the last press of the right button came without the left one
   uint64_t inputCount = 0;       // so far; the count is each input's number
   uint64_t presentInput = 0;     // the number of the input that is being handled; 0 for none
-  uint64_t lastPress = 0;        // the number of the last press, or of the first half of a double click
-  ZControlRef<> pressed;         // what that press was on, unless it was ignored,
+  ZPress lastPress;              // of a mouse button
+  ZControlRef<> pressed;         // what it was on, or the first half of a double click, unless that was ignored,
   ZPoint pressPoint;             // and where in its window
   struct {
     ZRect area;                 // on the screen
     uint64_t closingInput = 0;  // the number of the input that has closed the window; 0 for none
   } lastHidden;
-  std::map<uint32_t, ZControlRef<>> keyWindows;  // for each key that is down, the window that got its KeyDown
+  /// For each key that is down: the window that got its KeyDown, and the ZKeys then.
+  std::map<uint32_t, std::pair<ZControlRef<>, uint8_t>> heldKeys;
   std::map<const ZControl*, ZGuiTimer> timers;
   ZControlRef<> modalWindow;
   bool quit = false;

@@ -8,11 +8,13 @@
 
 namespace {
 
-/// Unlike moves and releases, which belong to a gesture that may have left the graphs.
+/// Unlike moves and releases, which belong to a gesture that may have left the graphs. A right click ends where it
+/// began.
 bool BeginsGesture(const ZSystemEvent& event) {
   switch (event.Type) {
     case ZSystemEvent::LeftDown:
     case ZSystemEvent::RightDown:
+    case ZSystemEvent::RightUp:
     case ZSystemEvent::MiddleDown:
     case ZSystemEvent::LeftDoubleClick:
     case ZSystemEvent::RightDoubleClick:
@@ -53,7 +55,7 @@ bool ZGraphEditor::Navigate(const ZSystemEvent& event) {
   switch (event.Type) {
     case ZSystemEvent::LeftDown:
       if (!mayBegin) return false;
-      gesturePress = event.PressNumber;
+      gesturePress = event.Press.number;
       gesture = event.Ctrl() ? Gesture::Pan : Gesture::ZoomRectangle;
       gestureStart = gestureEnd = at;
       break;
@@ -62,7 +64,7 @@ bool ZGraphEditor::Navigate(const ZSystemEvent& event) {
     case ZSystemEvent::RightDoubleClick:
       // The graphs don't see it: they would take it for the double click that adds a point.
       // Alt may be let go between its halves.
-      if (!mayBegin && event.PressNumber != gesturePress) return false;
+      if (!mayBegin && event.Press.number != gesturePress) return false;
       ZoomAt(point, event.Type == ZSystemEvent::RightDoubleClick);
       break;
 
@@ -98,6 +100,8 @@ bool ZGraphEditor::OfferToGraphs(const ZSystemEvent& event) {
   const ZPoint point = ToControl(event);
   const bool isForDrag = event.Type == ZSystemEvent::MouseWheel && LeftPressed;
   if (BeginsGesture(event) && !isForDrag && !GetInputArea().Contains(point.x, point.y)) return false;
+  // A hand that drags with the left button meanwhile asks for no menu.
+  if (event.Type == ZSystemEvent::RightUp && event.Press.button != ZKeys::RightButton) return false;
   // By index: a graph may run a menu, during which the list can change.
   for (size_t i = 0; i < graphs.size(); ++i)
     if (graphs[i]->Active && graphs[i]->Visible && graphs[i]->ProcessInput(*this, event)) return true;

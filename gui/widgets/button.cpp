@@ -124,12 +124,8 @@ void ZButton::OnMouseReleased(ZPoint at) {
   if (StyleHitTest(at)) Click(at);
 }
 
-void ZButton::FollowClickKeys(uint8_t keys, bool down) {
-  ClickKeys = (down ? 0 : ClickKeys) | (keys & ZKeys::Modifiers);
-}
-
 bool ZButton::ProcessInput(const ZSystemEvent& event) {
-  if (event.IsPress() || event.IsRelease()) FollowClickKeys(event.Keys, event.IsPress());
+  if (event.IsPress() || event.IsRelease()) ClickKeys = event.ClickKeys();
   switch (event.Type) {
     case ZSystemEvent::LeftDown:
       pressedByMouse = true;
@@ -157,7 +153,7 @@ bool ZButton::ProcessEnter(const ZSystemEvent& event) {
   // A key that was already held when it reached this button, as after opening a dialog with Enter, does nothing.
   if (down == pressedByEnter || (down && event.Repeat)) return true;
   pressedByEnter = down;
-  FollowClickKeys(event.Keys, down);
+  ClickKeys = event.ClickKeys();
   Invalidate();
   if (down)
     OnKeyPressed(event.Pos());

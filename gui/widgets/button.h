@@ -44,8 +44,7 @@ class ZButton : public ZControlContent {
   /// Posted for every click, also by Enter and by auto-repeat. Handlers belong here and not on ZControl::OnClick, which
   /// only reports releases of the left mouse button. A switchable button posts `OnNotify` first.
   ZEvent<ZOnClickParams> OnClicked;
-  /// The modifiers (ZKeys) at the press and at the release of the last click: either may be let go first. They may be
-  /// up by the time its handlers run.
+  /// ZSystemEvent::ClickKeys of the last click. They may be up by the time its handlers run.
   uint8_t ClickKeys = 0;
 
   /// The result with which a click closes the window: a ZResult or a number of the owner's. 0 closes nothing.
@@ -103,7 +102,6 @@ class ZButton : public ZControlContent {
   bool pressedByEnter = false;
 
  private:
-  void FollowClickKeys(uint8_t keys, bool down);
   bool ProcessEnter(const ZSystemEvent& event);
 
   ZValueStorage<bool> switchState = false;  // unused in a group

@@ -25,14 +25,11 @@ ZPoint ZDraggedValue::GetMinimalContentSize() {
 bool ZDraggedValue::ProcessInput(const ZSystemEvent& event) {
   switch (event.Type) {
     case ZSystemEvent::LeftDown:
-    case ZSystemEvent::LeftDoubleClick:
-      AsksForTextEntry(event) ? PressText(event) : BeginDrag(Button::Left, event);
+      if (!PressText(event)) BeginDrag(Button::Left, event);
       return true;
-    case ZSystemEvent::LeftUp: {
-      const bool entersText = std::exchange(asksForText, false);
-      if (!EndDrag(Button::Left) && entersText && EndsClick(event)) EditValueAsText();
+    case ZSystemEvent::LeftUp:
+      if (!EndDrag(Button::Left) && event.Press.button == ZKeys::LeftButton && EndsClick(event)) EditValueAsText();
       return true;
-    }
     case ZSystemEvent::MiddleDown:
       if (!rules.middleButtonDrags) break;
       BeginDrag(Button::Middle, event);
@@ -82,10 +79,6 @@ bool ZDraggedValue::AsksForTextEntry(ZPoint at, uint8_t keys) const {
   return TextEntryEnabled && (keys & ZKeys::Shift || IsOnValueText(at));
 }
 
-bool ZDraggedValue::AsksForTextEntry(const ZSystemEvent& event) const {
-  return AsksForTextEntry(ToControl(event), event.Keys);
-}
-
 ZControlValue::Limit ZDraggedValue::LimitFor(const ZSystemEvent& event) const {
   return GetMaxValue() && event.Alt() ? Limit::Top : Limit::Bottom;
 }
@@ -95,10 +88,10 @@ void ZDraggedValue::BeginDrag(Button button, const ZSystemEvent& event, bool abs
   drag = Drag{button, absolute, ToControl(event), GetStyledRange(), rules.stepsPerPixel};
 }
 
-void ZDraggedValue::PressText(const ZSystemEvent& event) {
+bool ZDraggedValue::PressText(const ZSystemEvent& event) {
   const ZPoint at = ToControl(event);
-  asksForText = true;
   textPress = IsOnValueText(at) ? std::optional(at) : std::nullopt;
+  return AsksForTextEntry(at, event.Keys);
 }
 
 bool ZDraggedValue::DragsText(const ZSystemEvent& event) {
@@ -134,7 +127,6 @@ bool ZDraggedValue::KeepsRestoredValue(const ZSystemEvent& event) {
 void ZDraggedValue::CancelPress() {
   drag.reset();
   textPress.reset();
-  asksForText = false;
   ZControlValue::CancelPress();
 }
 

@@ -51,7 +51,6 @@ class ZDraggedValue : public ZControlValue {
   virtual ZCursorChoice GetIdleCursor(ZPoint at);
   /// Whether a click with these modifiers, in control coordinates, opens the text entry.
   bool AsksForTextEntry(ZPoint at, uint8_t keys) const;
-  bool AsksForTextEntry(const ZSystemEvent& event) const;
 
   /// The room to ask for when the value's text is as wide as `width`: a number gets all that it needs, but a long name
   /// is shortened instead of widening the window.
@@ -61,8 +60,8 @@ class ZDraggedValue : public ZControlValue {
   const char* IfTextEntry(const char* line) const { return TextEntryEnabled ? line : nullptr; }
 
   void BeginDrag(Button button, const ZSystemEvent& event, bool absolute = false);
-  /// For a press that asks for the text entry: it opens on the release, unless the number is dragged.
-  void PressText(const ZSystemEvent& event);
+  /// Whether a press asks for the text entry. That opens on the release, unless the number is dragged.
+  bool PressText(const ZSystemEvent& event);
   /// Whether the left button comes up from a click: neither from a drag nor outside, where a press is given up.
   bool EndsClick(const ZSystemEvent& event) const;
   /// Ends the drag that this button began. False when there is none.
@@ -86,5 +85,4 @@ class ZDraggedValue : public ZControlValue {
 
   const Rules rules;
   std::optional<ZPoint> textPress;  // on the number
-  bool asksForText = false;         // since the press, whose Shift may be up again before the button
 };

@@ -56,7 +56,6 @@ int ZTracker::MeasureValueText() const {
 bool ZTracker::ProcessInput(const ZSystemEvent& event) {
   switch (event.Type) {
     case ZSystemEvent::LeftDown:
-    case ZSystemEvent::LeftDoubleClick:
       Press(Button::Left, event);
       return true;
     case ZSystemEvent::RightDown:
@@ -66,7 +65,7 @@ bool ZTracker::ProcessInput(const ZSystemEvent& event) {
       const bool positioned = drag && drag->absolute;
       EndDrag(Button::Right);
       if (!RightPressed || !GetMaxValue()) break;
-      if (!positioned && AsksForTextEntry(event)) EditValueAsText(Limit::Top);
+      if (!positioned && AsksForTextEntry(ToControl(event), event.ClickKeys())) EditValueAsText(Limit::Top);
       return true;
     }
     case ZSystemEvent::MouseMove:
@@ -81,7 +80,7 @@ bool ZTracker::ProcessInput(const ZSystemEvent& event) {
 
 void ZTracker::Press(Button button, const ZSystemEvent& event) {
   if (event.Ctrl()) return BeginDrag(button, event);
-  if (AsksForTextEntry(event)) return button == Button::Left ? PressText(event) : void();
+  if (PressText(event)) return;
   if (button == Button::Right && !GetMaxValue()) return SetDefaultValue();
   BeginDrag(button, event, true);
   MoveToPointer(event);

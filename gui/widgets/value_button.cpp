@@ -23,7 +23,7 @@ bool ZValueButton::ProcessInput(const ZSystemEvent& event) {
     return true;
   }
   if (ItemMenuMode) {
-    if (event.Type == ZSystemEvent::LeftDown || event.Type == ZSystemEvent::LeftDoubleClick) return true;
+    if (event.Type == ZSystemEvent::LeftDown) return true;
     if (event.Type == ZSystemEvent::LeftUp) {
       if (EndsClick(event)) ShowValueMenu();
       return true;

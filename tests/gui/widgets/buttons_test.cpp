@@ -42,6 +42,9 @@ TEST_F(Buttons, ModifiersMayBeLetGoBeforeTheButton) {
   EXPECT_EQ(button.ClickKeys, ZKeys::Shift);
   Click(button);
   EXPECT_EQ(button.ClickKeys, 0);
+  KeyDown(ZKeyCode::Enter, ZKeys::Shift);
+  KeyUp(ZKeyCode::Enter);
+  EXPECT_EQ(button.ClickKeys, ZKeys::Shift);
 }
 
 TEST_F(Buttons, DefaultButtonNeedsBothPressAndReleaseOfEnter) {

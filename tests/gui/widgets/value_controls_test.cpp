@@ -191,7 +191,8 @@ TEST_F(ValueControls, RightButtonAndAltEditTheTopLimit) {
   window.TopLevel.SetWorksByKeyboard(true);
   Key(ZKeyCode::End, ZKeys::Alt);
   EXPECT_EQ(top.Get(), 1000);
-  RightClick(At(tracker, 600), ZKeys::Shift);
+  Press(At(tracker, 600), ZKeys::Shift | ZKeys::RightButton);
+  Release(ZKeys::RightButton);
   Confirm("750");
   EXPECT_EQ(top.Get(), 750);
   EXPECT_EQ(value.Get(), 500);
