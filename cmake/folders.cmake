@@ -24,10 +24,12 @@ function(brenvik_resources)
     add_executable(assets ${sources})
     target_link_libraries(assets PRIVATE gfx)
     target_precompile_headers(assets REUSE_FROM precompiled)
-    set(definition ${CMAKE_SOURCE_DIR}/tools/assets/default_style.xml)
-    add_custom_command(OUTPUT built_in_package.cpp
-                       COMMAND assets ${definition} built_in_package.cpp
-                       DEPENDS assets ${definition} COMMENT "Drawing the built-in style")
+    set(folder ${CMAKE_SOURCE_DIR}/tools/assets)
+    add_custom_command(OUTPUT built_in_package.cpp Dark.zrf
+                       COMMAND assets ${folder}/default_style.xml built_in_package.cpp
+                       COMMAND assets ${folder}/dark_style.xml Dark.zrf
+                       DEPENDS assets ${folder}/default_style.xml ${folder}/dark_style.xml
+                       COMMENT "Drawing the styles")
     add_library(resources STATIC ${CMAKE_BINARY_DIR}/built_in_package.cpp)
     target_link_libraries(gui INTERFACE resources)
 endfunction()

@@ -9,6 +9,7 @@
 
 #include "core/base/exception.h"
 #include "core/io/file_stream.h"
+#include "core/io/path_text.h"
 #include "core/text/formatter.h"
 #include "gfx/font.h"
 #include "tools/assets/package.h"
@@ -59,12 +60,29 @@ void AddFonts(Package& style, const ZXMLItem& fonts) {
   }
 }
 
-std::vector<uint8_t> MakeStyle(const ZString& definitionPath, ZFont& icons) {
+/// Puts what `changes` names into `item`, on all levels.
+void Change(ZXMLItem& item, const ZXMLItem& changes) {
+  for (const auto& [name, value] : changes.GetAttributes()) item.SetAttribute(name, value);
+  for (const auto& subItem : changes.GetSubItems()) Change(item.GetOrAddSubItem(subItem->name), *subItem);
+}
+
+/// A definition with a "base", which is a file beside it, only names what differs from that.
+ZXMLItem LoadDefinition(const ZString& path) {
   ZXMLItem definition;
   bool isIncomplete = false;
-  definition.LoadFromFile(definitionPath, &isIncomplete);
+  definition.LoadFromFile(path, &isIncomplete);
   if (isIncomplete) throw ZException(Format("</{0}> is missing, or something follows it.", definition.name));
-  const ZXMLItem source = definition;
+  const ZString base = definition.GetAttribute("base");
+  if (base.IsEmpty()) return definition;
+  definition.RemoveAttribute("base");
+  ZXMLItem whole = LoadDefinition(CombinePaths(GetPathDirectory(path), base));
+  Change(whole, definition);
+  return whole;
+}
+
+std::vector<uint8_t> MakeStyle(const ZString& definitionPath, ZFont& icons) {
+  const ZXMLItem source = LoadDefinition(definitionPath);
+  ZXMLItem definition = source;
   Expand(definition, definition);
   const ZXMLItem palette = definition.GetRequiredSubItem("palette");
   definition.RemoveSubItems("palette");

@@ -29,6 +29,13 @@ class StyleFiles : public testing::Test {
     return text.str();
   }
 
+  ZResourceContainer Load() const {
+    ZStdFileStream file(ZString::FromUTF8(style), ZStdFileStream::Mode::Read);
+    ZResourceContainer resources;
+    resources.Load(file);
+    return resources;
+  }
+
   TemporaryFolder folder;
   const std::string style = folder.GetPath("Own.zrf").ToUTF8();
   bool succeeded = false;
@@ -43,6 +50,8 @@ TEST_F(StyleFiles, ErrorsAreNamedAndNothingIsWritten) {
        R"(style/on/normal/image: id="chekon" is no picture's name)"},
       {R"(<style iconcolor="$ink"><controlcheckbox iconon="chekon"/></style>)", R"(iconon="chekon" is no picture)"},
       {R"(<style iconcolor="$inc"></style>)", "(inc)"},
+      {R"(<style iconcolor="$ink"><fonts><normal id="Nowhere Sans"/></fonts></style>)",
+       "Font Nowhere Sans was not found"},
   };
   for (const auto& [definition, message] : cases) {
     std::string text = definition;
@@ -55,15 +64,24 @@ TEST_F(StyleFiles, ErrorsAreNamedAndNothingIsWritten) {
 TEST_F(StyleFiles, PicturesHaveTheColoursOfTheDefinition) {
   EXPECT_EQ(Make("<style iconcolor=\"E4E8EF\">" + std::string(Palette) + "</style>"), "");
   ASSERT_TRUE(succeeded);
-  ZStdFileStream file(ZString::FromUTF8(style), ZStdFileStream::Mode::Read);
-  ZResourceContainer resources;
-  resources.Load(file);
+  const ZResourceContainer resources = Load();
   const auto getMiddle = [&](const char* name) {
     const ZBitmap image = ReadResourceImage(resources, name);
     return image.GetRow(image.GetHeight() / 2)[image.GetWidth() / 2];
   };
   EXPECT_EQ(getMiddle("iconbullet1"), ZColor(0xE4, 0xE8, 0xEF));
   EXPECT_EQ(getMiddle("checkoff"), ZColor(0x10, 0x20, 0x30));
+}
+
+TEST_F(StyleFiles, ChangesReachWhatTheBaseMakesAlike) {
+  folder.Write("base.xml", R"(<style iconcolor="$ink">)" + std::string(Palette) +
+                               R"(<panel color="$mark" cornersize="4" height="9"/><window like="panel"/></style>)");
+  ASSERT_EQ(Make(R"(<style base="base.xml"><palette mark="304050"/><panel cornersize="2"/></style>)"), "");
+  const ZResourceContainer resources = Load();
+  const ZXMLItem& window = resources.GetIndex().GetRequiredSubItem("window");
+  EXPECT_EQ(window.GetAttribute("color").ToUTF8(), "304050");
+  EXPECT_EQ(window.GetAttribute("cornersize").ToUTF8(), "2");
+  EXPECT_EQ(window.GetAttribute("height").ToUTF8(), "9");
 }
 
 }  // namespace
