@@ -6,8 +6,8 @@ class ZLock;
 
 /// States that the calling thread holds the lock, at the beginning of functions that need it of their caller:
 ///
-///     void ZLFO::RestoreParameters() {
-///       AssertHeld(plugin.channelCountLock);
+///     void ZAudioPlugin::FollowModulation() {
+///       AssertHeld(channelCountLock);
 ///
 /// Where it isn't held, the program ends and names the place. Release builds check nothing.
 #ifdef NDEBUG

@@ -89,11 +89,12 @@ void ZModulatorRow::OnEnableClicked(int index) {
   ZLFO& modulator = editor.Adapter.Modulators[index];
   const bool enable = cells[index].enable->IsChecked();
   if (enable == modulator.Enabled.IsOn()) return;  // two quick clicks
+  // First, since a modulator that moves its own switch gives that value back.
+  editor.ReportEdit(modulator.Enabled, enable);
   if (enable)
     modulator.SwitchOn();
   else
     modulator.SwitchOff();
-  editor.ReportEdit(modulator.Enabled, enable);
   editor.OnModulatorsChanged.Fire(this);
 }
 

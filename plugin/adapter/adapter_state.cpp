@@ -195,7 +195,10 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreStandardSettings(const ZStoreR
   };
   StoreEach(modulators, Modulators, "LFO", newModulator, loadModulator, resetModulator);
   StoreField(modulators, "Enabled", ModulatorsEnabled, true);
-  if (!record.saving && !ModulatorsEnabled) BackUpModulatedParameters();  // there is nothing to give back
+  if (!record.saving) {
+    KeepPresentValues();
+    for (ZLFO& modulator : Modulators) modulator.StoreBackups(false);
+  }
 
   MIDIControllers.StoreControllers(record);
 

@@ -9,10 +9,7 @@
 #include "plugin/effect/parameter_adapters.h"
 
 ZAudioEffectPluginToAudioPluginAdapter::ZAudioEffectPluginToAudioPluginAdapter()
-    : Modulators{{{*this, 0, Modulators, ModulatorsEnabled},
-                  {*this, 1, Modulators, ModulatorsEnabled},
-                  {*this, 2, Modulators, ModulatorsEnabled},
-                  {*this, 3, Modulators, ModulatorsEnabled}}},
+    : Modulators{{{*this, 0}, {*this, 1}, {*this, 2}, {*this, 3}}},
       MultiParameters{{{*this, 0}, {*this, 1}, {*this, 2}, {*this, 3}}},
       MIDIControllers(*this),
       SignalPresets{{ZPresetManagerBase(&Modulators[0].Signal.CurrentPresetIndex),
@@ -177,9 +174,22 @@ bool ZAudioEffectPluginToAudioPluginAdapter::ApplyGainCompensation(double factor
 void ZAudioEffectPluginToAudioPluginAdapter::SendAutomation(int identifier, double value) {
   if (isInTrial) return;
   ZAudioPlugin::SendAutomation(identifier, value);
-  OnParameterEdited(identifier, value);
+  SetUnmodulatedValue(identifier, value);
   for (ZLFO& modulator : Modulators) modulator.LearnParameterChange(identifier, value);
   for (ZMultiParameter& multiParameter : MultiParameters) multiParameter.LearnParameterChange(identifier, value);
+}
+
+void ZAudioEffectPluginToAudioPluginAdapter::SwitchModulators(bool on) {
+  ZSynchronizerGuard hold(channelCountLock);
+  if (ModulatorsEnabled == on) return;
+  ModulatorsEnabled = on;
+  FollowModulation();
+  for (ZLFO& modulator : Modulators) modulator.BeginSound();
+}
+
+bool ZAudioEffectPluginToAudioPluginAdapter::IsModulated(int identifier) const {
+  return std::ranges::any_of(
+      Modulators, [=](const ZLFO& modulator) { return modulator.IsSwitchedOn() && modulator.HasTarget(identifier); });
 }
 
 bool ZAudioEffectPluginToAudioPluginAdapter::IsTrigger(int identifier) const {

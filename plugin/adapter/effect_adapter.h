@@ -43,7 +43,6 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   bool Initialize(const ZString& productName, const ZString& maker, ZEffectInterface effectInterface);
   ZPlugin* GetEffect() const { return effect; }
 
-  ZRelaxed<bool> ModulatorsEnabled{true};
   ZLFO::Group Modulators;
   std::array<ZMultiParameter, ZMultiParameter::Count> MultiParameters;
   ZMIDIControllers MIDIControllers;
@@ -104,8 +103,6 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
 
   // Parameters that modulators move. Not on the audio thread.
 
-  /// Restores the targets of all enabled modulators to their unmodulated values.
-  void RestoreModulatedParameters();
   /// As ZLFO::SaveTo, with the user's values of the settings that modulators move. For presets and the clipboard.
   void SaveModulator(ZLFO& modulator, ZXMLItem& item, bool withTargets = true);
   /// Replaces the modulator's settings and targets, not those of its parameters. Throws when they are damaged, and has
@@ -113,9 +110,6 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void LoadModulator(ZLFO& modulator, ZXMLItem& item);
   /// The same for a multiparameter; `item` is what ZMultiParameter::SaveTo has saved.
   void LoadMultiParameter(ZMultiParameter& multiParameter, ZXMLItem& item);
-  /// Runs `access`, which saves or replaces settings for the user, while all parameters have the values that the user
-  /// has set. Modulators take the values that it leaves for the unmodulated ones. With channelCountLock held.
-  void RunUnmodulated(const std::function<void()>& access);
   /// The master switch. While it is off, the targets have their unmodulated values, and edits of them last.
   void SwitchModulators(bool on);
 
@@ -158,7 +152,6 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
 
   /// Also passes the edit to modulators and multiparameters in learn mode.
   void SendAutomation(int identifier, double value) override;
-  std::optional<double> FindUnmodulatedValue(int identifier) override;
 
  protected:
   /// Ends the worker and takes this object out of all events.
@@ -198,8 +191,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void ResetEffect(bool goesOn) override;
   int GetProcessingLatency() const override;
   int GetTailLength() const override;
-  std::vector<double> GetUnmodulatedValues() override;
-  void OnParameterEdited(int identifier, double value) override;
+  bool IsModulated(int identifier) const override;
   bool IsTrigger(int identifier) const override;
 
  private:
@@ -214,7 +206,6 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   ModulatorShapes DrawShapes(const ZXMLItem& settings) const;
   void StoreStandardSettings(const ZStoreRecord& record, ModulatorShapes shapes);
   void StoreModulators(const ZStoreRecord& record);
-  void BackUpModulatedParameters();
   void GenerateRandomModulatorSettings();
   void RandomizeModulators(const std::function<bool(const ZLFO&)>& isWanted);
   void FillBankAtRandom(ZMultiParameter& target, int bank);

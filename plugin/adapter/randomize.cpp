@@ -40,7 +40,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::GenerateRandomSettings(double amoun
     ZSynchronizerGuard holdEditor(editorLock);
     RestoreModulatedParameters();
     for (AutomationAdapter* adapter : GetAutomationAdapters()) adapter->Randomize(amount);
-    BackUpModulatedParameters();  // when they go off, modulators leave the new values
+    KeepPresentValues();  // when they go off, modulators leave the new values
     ResetInterpolation();
   }
   try {
@@ -102,7 +102,6 @@ void ZAudioEffectPluginToAudioPluginAdapter::RandomizeModulators(const std::func
   std::vector<ZLFO*> wanted;
   for (ZLFO& modulator : Modulators)
     if (isWanted(modulator)) wanted.push_back(&modulator);
-  // All go off first: what one remembers as a parameter's own value must not come from another.
   for (ZLFO& modulator : Modulators) modulator.SwitchOff();
   std::exception_ptr failure;  // a damaged preset must not leave them all off
   try {

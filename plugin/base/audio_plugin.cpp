@@ -107,6 +107,7 @@ void ZAudioPlugin::DestroyTemporaryAutomationAdapters() {
   {
     ZSynchronizerGuard holdProcessing(processingLock);
     ZSynchronizerGuard holdChannels(channelCountLock);
+    RestoreModulatedParameters();  // the user's values of these go with them
     std::erase_if(adapters, isTemporary);
     UpdateTemporaryAutomationAdapters();
   }
@@ -147,7 +148,7 @@ void ZAudioPlugin::SetParameter(int identifier, double value, bool quiet) {
   if (!parameter || !std::isfinite(value)) return;
   value = std::clamp(value, 0.0, 1.0);
   parameter->adapter->SetValue(parameter->index, value, quiet);
-  OnParameterEdited(identifier, value);
+  SetUnmodulatedValue(identifier, value);
 }
 
 void ZAudioPlugin::SetParameterIfChanged(int identifier, double value, bool quiet) {
@@ -265,10 +266,10 @@ void ZAudioPlugin::SetParameterFromHost(int identifier, double value) {
   // Hosts repeat what they know: all values after a state, that of a lane with each block.
   const bool isNew = differs(GetHostValue(identifier));
   if (!isNew && IsTrigger(identifier)) return;
+  if (isNew) SetUnmodulatedValue(identifier, value);
   if (differs(GetParameter(identifier)))
     parameters[identifier].adapter->SetValue(parameters[identifier].index, value, false);
   EndRamp(parameters[identifier], value);
-  if (isNew) OnParameterEdited(identifier, value);
   hostValues[identifier] = GetParameter(identifier);  // a switch or a choice has taken the nearest value that it has
 }
 
@@ -285,13 +286,6 @@ void ZAudioPlugin::SendChangedParametersToHost(const std::function<bool(int)>& i
     // What the host has set meanwhile is newer than the copies.
     if (GetHostValue(identifier) == known[identifier]) ZAudioPlugin::SendAutomation(identifier, values[identifier]);
   }
-}
-
-std::vector<double> ZAudioPlugin::GetUnmodulatedValues() {
-  std::vector<double> values(GetParameterCount());
-  for (int identifier = 0; identifier < GetParameterCount(); identifier++)
-    values[identifier] = GetParameter(identifier);
-  return values;
 }
 
 void ZAudioPlugin::GenerateMIDIEvent(int frame, const ZMIDIMessage& message) {

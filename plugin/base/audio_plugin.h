@@ -123,15 +123,13 @@ class ZAudioPlugin : public ZMIDIProcessor {
   /// cancels the parameter's ramp.
   void DriveParameter(int identifier, double value);
   double GetParameter(int identifier) const;
-  /// Of all parameters that hosts see. Those that a modulator moves have the values to which they return.
-  virtual std::vector<double> GetUnmodulatedValues();
-  /// The value to which a parameter returns; nothing while no modulator moves it.
-  virtual std::optional<double> FindUnmodulatedValue(int identifier) { return std::nullopt; }
   /// What hosts read. They keep it, and hand it back when they undo an edit or open a project: it must be what was set,
   /// not what a modulator makes of it at the moment.
-  double GetParameterForHost(int identifier) {
+  double GetParameterForHost(int identifier) const {
     return FindUnmodulatedValue(identifier).value_or(GetParameter(identifier));
   }
+  /// That of all parameters that hosts see.
+  std::vector<double> GetUnmodulatedValues() const;
   ZString GetParameterName(int identifier) const;
   /// Group, identifier text and name, joined by dashes: unique, and the same in every session.
   ZString GetParameterID(int identifier) const;
@@ -148,6 +146,30 @@ class ZAudioPlugin : public ZMIDIProcessor {
   bool IsParameterRandomizable(int identifier) const;
   /// A random parameter whose name contains none of the excluded words, or -1.
   int PickRandomParameterID(const ZStringList& excludedWords) const;
+
+  // The user's values of the parameters that modulators move: see audio_plugin_modulation.cpp.
+
+  /// The master switch of the modulators.
+  ZRelaxed<bool> ModulatorsEnabled{true};
+  /// The value to which a parameter returns; nothing while no modulator moves it.
+  std::optional<double> FindUnmodulatedValue(int identifier) const;
+  /// The user, the host, a controller or a file has given the parameter this value: if a modulator moves it, it will
+  /// return there.
+  void SetUnmodulatedValue(int identifier, double value);
+  /// What files hold of a modulator's target: the user's value, or -1.
+  double GetValueBackup(int identifier) const;
+  /// After any change of what modulators move: what they no longer move returns to the user's value. Under
+  /// channelCountLock; the audio thread may.
+  void FollowModulation();
+  /// Before that: if none moves the parameter any more, it stays where it is. The same.
+  void LeaveParameter(int identifier);
+  /// Gives all parameters the user's values, until the next block moves them again.
+  void RestoreModulatedParameters();
+  /// Takes the present values for the user's, after all may have been replaced.
+  void KeepPresentValues();
+  /// Runs `access`, which saves or replaces settings for the user, while all parameters have the values that the user
+  /// has set. Modulators take the values that it leaves for the unmodulated ones. With channelCountLock held.
+  void RunUnmodulated(const std::function<void()>& access);
 
   /// A change by the user, for the host to record. The effect adapter also tells its modulators.
   virtual void SendAutomation(int identifier, double value);
@@ -234,8 +256,8 @@ class ZAudioPlugin : public ZMIDIProcessor {
   void ResetInterpolation() { resetInterpolation = true; }
 
   /// Holds processingLock while settings are replaced. Blocks that come meanwhile are silent, so it begins right behind
-  /// one, when the next is furthest away. It may be nested. Without `awaitsBlock` it begins at once: a host may hold its
-  /// blocks back while it hands over a state.
+  /// one, when the next is furthest away. It may be nested. Without `awaitsBlock` it begins at once: a host may hold
+  /// its blocks back while it hands over a state.
   class BlockGap {
    public:
     explicit BlockGap(ZAudioPlugin& plugin, bool awaitsBlock = true);
@@ -294,8 +316,8 @@ class ZAudioPlugin : public ZMIDIProcessor {
   virtual int GetTailLength() const { return -1; }
   /// Oversampled outputs are clipped to plus and minus this; a negative value means no limit.
   virtual double GetOutputLimit() const { return -1; }
-  /// The user, the host or a controller has given the parameter this value. Any thread.
-  virtual void OnParameterEdited(int identifier, double value) {}
+  /// Whether a modulator moves the parameter, or would if it did not learn just now. Under channelCountLock.
+  virtual bool IsModulated(int identifier) const { return false; }
   /// Whether the parameter falls back by itself, so that only a rise of the host's value counts.
   virtual bool IsTrigger(int identifier) const { return false; }
   /// Whether a modulator may be bound to the parameter at random.
@@ -340,6 +362,9 @@ class ZAudioPlugin : public ZMIDIProcessor {
     AutomationAdapter* adapter;
     int index;
     int ramp;  // -1 without one
+    /// The user's value while a modulator moves it; -1 when it came with an older state, which does not hold that.
+    mutable ZRelaxed<double> userValue{NotModulated};
+    static constexpr double NotModulated = -2;
   };
 
   const Parameter* FindParameter(int identifier) const;

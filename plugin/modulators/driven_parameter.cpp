@@ -72,6 +72,11 @@ void ZValueRangeParameters::TakeSettings(ZValueRangeParameters& source) {
 void ZValueRangeParameters::Choose(const ZAudioPlugin& plugin, int identifier) {
   ParameterID = identifier;
   ParameterName = plugin.GetParameterID(identifier);
+  TakeValueBackup(plugin);
+}
+
+void ZValueRangeParameters::TakeValueBackup(const ZAudioPlugin& plugin) {
+  ValueBackup = ParameterEnabled ? plugin.GetValueBackup(ParameterID) : -1;
 }
 
 void ZValueRangeParameters::Store(const ZStoreRecord& record, const ZAudioPlugin& plugin, int banks, bool withBackup) {

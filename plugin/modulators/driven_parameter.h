@@ -45,8 +45,9 @@ struct ZValueRangeParameters {
   ZEnvelope Shape;                  // 0 to 1 in both directions
   ZEnvelopeComputer ShapeComputer;  // built from Shape
 
-  /// Of modulators: the parameter's value before it was modulated, -1 for none.
-  ZRelaxed<double> ValueBackup{-1};
+  /// Of modulators, for files: the parameter's unmodulated value, -1 for none. While the modulator is on, the plug-in
+  /// has it.
+  double ValueBackup = -1;
 
   /// Of multiparameters: the value for each bank, and whether values between two banks blend them.
   std::array<float, MaximumBanks> Banks;
@@ -68,6 +69,7 @@ struct ZValueRangeParameters {
   void TakeSettings(ZValueRangeParameters& source);
   /// Points the entry at another parameter.
   void Choose(const ZAudioPlugin& plugin, int identifier);
+  void TakeValueBackup(const ZAudioPlugin& plugin);
 
   /// `banks`: how many of them to save or load; 0 leaves them out. `withBackup`: the value before modulation too.
   void Store(const ZStoreRecord& record, const ZAudioPlugin& plugin, int banks, bool withBackup);

@@ -5,11 +5,8 @@
 #include "plugin/modulators/modulator_settings.h"
 #include "plugin/modulators/modulator_sources.h"
 
-ZLFO::ZLFO(ZAudioPlugin& plugin, int index, const Group& group, const ZRelaxed<bool>& masterSwitch)
-    : ZParameterToEditContainer(plugin, index, "LFO"),
-      sources(std::make_unique<Sources>(plugin.channelCountLock)),
-      group(group),
-      masterSwitch(masterSwitch) {
+ZLFO::ZLFO(ZAudioPlugin& plugin, int index)
+    : ZParameterToEditContainer(plugin, index, "LFO"), sources(std::make_unique<Sources>(plugin.channelCountLock)) {
   InitRecords();
   Signal.Lock = MIDIEnvelope.Lock = &plugin.channelCountLock;
 
@@ -61,16 +58,16 @@ void ZLFO::UpdateFollowerSettings() {
   sources->follower.Update(Follower);
 }
 
-void ZLFO::OnEnabledChanged() {
+void ZLFO::Switch(bool on, bool restores) {
   ZSynchronizerGuard hold(plugin.channelCountLock);
-  if (isSwitchedOn == Enabled.IsOn()) return;  // hosts repeat themselves
-  isSwitchedOn = !isSwitchedOn;
-  if (isSwitchedOn) {
-    BackUpParameters();
-    BeginSound();
-  } else if (RestoreWhenDisabled) {
-    RestoreParameters();
-  }
+  Enabled.value = on;
+  if (isSwitchedOn == on) return;  // hosts repeat themselves
+  StoreBackups(true);
+  isSwitchedOn = on;
+  if (on) BeginSound();
+  if (!restores)
+    for (const auto& entry : GetParameters()) plugin.LeaveParameter(entry->ParameterID);
+  plugin.FollowModulation();
 }
 
 void ZLFO::BeginSound() {
@@ -78,77 +75,15 @@ void ZLFO::BeginSound() {
   sources->follower.BeginSound();
 }
 
-void ZLFO::BackUpParameters() {
-  AssertHeld(plugin.channelCountLock);
-  ForgetBackups();
-  for (const auto& entry : GetParameters()) BackUpValue(*entry);
-}
-
-void ZLFO::ForgetBackups() {
-  AssertHeld(plugin.channelCountLock);
-  for (const auto& entry : GetParameters()) entry->ValueBackup = -1;
-}
-
-void ZLFO::BackUpValue(ZValueRangeParameters& entry) {
-  AssertHeld(plugin.channelCountLock);
-  entry.ValueBackup = -1;
-  if (!masterSwitch || !entry.ParameterEnabled) return;
-  double value = plugin.GetParameter(entry.ParameterID);
-  // Where another target moves the parameter already, that one knows its unmodulated value.
-  for (const ZLFO& modulator : group) value = modulator.FindBackup(entry.ParameterID).value_or(value);
-  entry.ValueBackup = value;
-}
-
-void ZLFO::KeepEdit(int identifier, double value) {
-  AssertHeld(plugin.channelCountLock);
-  if (!isSwitchedOn) return;
-  for (const auto& entry : GetParameters())
-    if (entry->ParameterEnabled && entry->ParameterID == identifier && entry->ValueBackup >= 0)
-      entry->ValueBackup = value;
-}
-
-void ZLFO::ReadBackups(std::span<double> values) const {
-  AssertHeld(plugin.channelCountLock);
-  if (!isSwitchedOn) return;
-  for (const auto& entry : GetParameters())
-    if (entry->ParameterEnabled && entry->ValueBackup >= 0 && entry->ParameterID < std::ssize(values))
-      values[entry->ParameterID] = entry->ValueBackup;
-}
-
-std::optional<double> ZLFO::FindBackup(int identifier) const {
-  AssertHeld(plugin.channelCountLock);
-  if (!isSwitchedOn) return std::nullopt;
-  for (const auto& entry : GetParameters())
-    if (entry->ParameterEnabled && entry->ParameterID == identifier && entry->ValueBackup >= 0)
-      return entry->ValueBackup;
-  return std::nullopt;
-}
-
-void ZLFO::Restore(const ZValueRangeParameters& entry) {
-  AssertHeld(plugin.channelCountLock);
-  if (entry.ParameterEnabled && entry.ValueBackup >= 0) plugin.DriveParameter(entry.ParameterID, entry.ValueBackup);
-}
-
-void ZLFO::RestoreParameters() {
-  AssertHeld(plugin.channelCountLock);
-  for (const auto& entry : GetParameters()) Restore(*entry);
-}
-
-void ZLFO::OnParameterLeft(const ZValueRangeParameters& entry) {
-  AssertHeld(plugin.channelCountLock);
-  if (isSwitchedOn) Restore(entry);  // while it is off, the values are the user's
-}
-
-void ZLFO::SwitchOn() {
+void ZLFO::StoreBackups(bool saving) {
   ZSynchronizerGuard hold(plugin.channelCountLock);
-  Enabled.value = 1;
-  OnEnabledChanged();
-}
-
-void ZLFO::SwitchOff() {
-  ZSynchronizerGuard hold(plugin.channelCountLock);
-  if (Enabled.IsOn()) RestoreParameters();
-  Enabled.value = isSwitchedOn = false;
+  for (const auto& entry : GetParameters()) {
+    if (!isSwitchedOn || !entry->ParameterEnabled) continue;
+    if (saving)
+      entry->TakeValueBackup(plugin);
+    else
+      plugin.SetUnmodulatedValue(entry->ParameterID, entry->ValueBackup);
+  }
 }
 
 // Files call the follower "Envelope", and the envelope "MIDI Envelope".

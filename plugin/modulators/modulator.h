@@ -36,8 +36,7 @@ const ZEnumNames& NamesOf(ZLFOEnvelopeMode);
 class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor {
  public:
   using Group = std::array<ZLFO, Count>;
-  /// `group` are the plug-in's modulators, this one among them, and `masterSwitch` is theirs.
-  ZLFO(ZAudioPlugin& plugin, int index, const Group& group, const ZRelaxed<bool>& masterSwitch);
+  ZLFO(ZAudioPlugin& plugin, int index);
   ~ZLFO() override;
 
   ZParameterRecord Enabled;
@@ -117,27 +116,15 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   void LoadSettings(ZXMLItem& item, ParameterList& targets, const ZSignalGenerator& shape);
   ZPresetManagerBase Presets;  // of the settings alone
 
-  // The values of the enabled targets are backed up when the modulator is switched on, by whatever means. SwitchOff
-  // restores them; when a host switches it off, that depends on RestoreWhenDisabled.
+  // SwitchOff gives the targets the user's values back; when a host switches it off, that depends on
+  // RestoreWhenDisabled.
 
-  void SwitchOn();
-  void SwitchOff();
-  /// Restores the values while the modulator stays on. Under the lock.
-  void RestoreParameters();
-  /// Takes the present values for the unmodulated ones. While the master switch is off there are none: the values are
-  /// the user's, and nothing will be restored. Under the lock.
-  void BackUpParameters();
-  /// In `values`, by identifier, replaces those that it moves by the unmodulated ones. Under the lock.
-  void ReadBackups(std::span<double> values) const;
-  /// False: it moves nothing. Needs no lock.
-  bool IsSwitchedOn() const { return isSwitchedOn; }
-  /// The same as ReadBackups for one parameter, if it moves that. Under the lock.
-  std::optional<double> FindBackup(int identifier) const;
-  /// A parameter was given this value by anybody but a modulation. If this modulator moves it, it will return there.
+  void SwitchOn() { Switch(true, true); }
+  void SwitchOff() { Switch(false, true); }
   /// Under the lock.
-  void KeepEdit(int identifier, double value);
-  /// Nothing will be restored until the next backup. Under the lock.
-  void ForgetBackups();
+  bool IsSwitchedOn() const { return isSwitchedOn; }
+  /// Exchanges the user's values of what it moves with the plug-in: before they are saved, or after they were loaded.
+  void StoreBackups(bool saving);
   /// The sources go on from silence, after the modulator has rested. Notes that are held still count. Under the lock.
   void BeginSound();
 
@@ -158,8 +145,9 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   /// The note's frame lies in the piece that ProcessBlock or PassTime is about to run.
   void ProcessNote(const ZNoteRecord& note) override;
 
-  /// Work that the audio thread defers to the worker: rendering the wave table, reporting the output to the host.
-  bool HasWork() const { return Signal.IsRenderPending() || hasNewOutput; }
+  /// Work that the audio thread defers to the worker: rendering the wave table, reporting the output, or the values
+  /// that it has left behind, to the host.
+  bool HasWork() const { return Signal.IsRenderPending() || hasNewOutput || hasLeftValues; }
   void DoWork();
 
  private:
@@ -175,14 +163,10 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   void StoreFollower(const ZStoreRecord& record);
   void StoreSync(const ZStoreRecord& record);
   void TriggerReset(int frame) override;
-  void OnParameterLeft(const ZValueRangeParameters& entry) override;
-  void BackUpValue(ZValueRangeParameters& entry) override;
-
-  void OnEnabledChanged();
+  void Switch(bool on, bool restores);
 
   // Under the lock.
 
-  void Restore(const ZValueRangeParameters& entry);
   /// Maps a mode's level of 0 to 1 to the output range of -1 to 1.
   template <class Settings>
   double ToOutput(const Settings& settings, double level) const;
@@ -196,15 +180,14 @@ class ZLFO final : public ZParameterToEditContainer, public ZMIDIResetProcessor 
   struct Sources;
   std::unique_ptr<Sources> sources;
 
-  const Group& group;
-  const ZRelaxed<bool>& masterSwitch;
   double sampleRate = 44100;
   double phase = 0;     // of the shape, 0 to 1
   int resetFrame = -1;  // where a note starts the shape anew within the next piece; -1: nowhere
   ZLFOMode lastMode = ZLFOMode::Normal;
-  double beats = 0;                    // of the random values while the host stands still
-  ZRelaxed<bool> isSwitchedOn{false};  // follows Enabled; the backups count while it is true
+  double beats = 0;           // of the random values while the host stands still
+  bool isSwitchedOn = false;  // follows Enabled; under the lock
 
   std::atomic<bool> hasNewOutput{false};                 // that the host is to record
+  std::atomic<bool> hasLeftValues{false};                // in its targets, which the host is to know
   ParameterBaseCustom* automatedValueAdapter = nullptr;  // owned by the plug-in
 };

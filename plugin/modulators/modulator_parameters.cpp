@@ -12,7 +12,13 @@ void ZLFO::CreateModulatorParameters(const std::function<void()>& onChange) {
     return adapter;
   };
 
-  add(Enabled, 0).changeCallbacks.push_back([this](ParameterBaseCustom&) { OnEnabledChanged(); });
+  add(Enabled, 0).changeCallbacks.push_back([this](ParameterBaseCustom& enabled) {
+    ZSynchronizerGuard hold(plugin.channelCountLock);
+    const bool leavesValues = isSwitchedOn && !Enabled.IsOn() && !RestoreWhenDisabled;
+    Switch(Enabled.IsOn(), !leavesValues);
+    // They are the user's from then on, unless another modulator has done it, perhaps many times a second.
+    if (leavesValues && !enabled.FindUnmodulatedValue(0)) hasLeftValues = true;
+  });
   add(GetFirst().Value, 0);
   add(GetFirst().MaxValue, 3);
   add(GetFirst().Range, 0);

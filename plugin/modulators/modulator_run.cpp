@@ -142,4 +142,11 @@ void ZLFO::DoWork() {
   // No edit of the user's, so nothing may learn from it.
   if (hasNewOutput.exchange(false))
     GlobalEventProcessor.Post(*this, [this] { plugin.SendModulationToHost(automatedValueAdapter->firstIdentifier); });
+  if (hasLeftValues.exchange(false))
+    GlobalEventProcessor.Post(*this, [this] {
+      plugin.SendChangedParametersToHost([this](int identifier) {
+        ZSynchronizerGuard hold(plugin.channelCountLock);
+        return HasTarget(identifier);
+      });
+    });
 }

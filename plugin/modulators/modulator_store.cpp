@@ -32,6 +32,7 @@ void ZLFO::SaveTo(ZXMLItem& item, bool withTargets) {
 }
 
 std::unique_ptr<ZSignalGenerator> ZLFO::SaveSettings(ZXMLItem& item, bool withTargets) {
+  StoreBackups(true);
   if (withTargets) SaveParameters(item, 0, true);
   StoreValues({true, item}, withTargets, nullptr);
   return CopyShape();

@@ -74,6 +74,7 @@ class ZParameterToEditContainer::ListChange {
   ~ListChange() {
     owner.OverwriteHostParameterCopies();
     owner.LinkEntries();
+    owner.plugin.FollowModulation();
   }
 
  private:
@@ -94,21 +95,17 @@ void ZParameterToEditContainer::AddParameter(int after, int identifier) {
   entry->Choose(plugin, identifier);
   const ListChange change(*this);
   const auto place = static_cast<size_t>(std::max(after, 0)) + 1;
-  BackUpValue(*entry);
   parameters.insert(parameters.begin() + static_cast<std::ptrdiff_t>(std::min(place, parameters.size())),
                     std::move(entry));
 }
 
 void ZParameterToEditContainer::ChooseParameter(int entry, int identifier) {
   ZString name = plugin.GetParameterID(identifier);
-  ZSynchronizerGuard hold(plugin.channelCountLock);
+  const ListChange change(*this);
   if (entry < 0 || static_cast<size_t>(entry) >= parameters.size()) return;
-  ZValueRangeParameters& target = *parameters[entry];
-  OnParameterLeft(target);
-  std::swap(target.ParameterName, name);
-  target.ParameterID = identifier;
-  LinkEntries();
-  BackUpValue(target);
+  std::swap(parameters[entry]->ParameterName, name);
+  parameters[entry]->ParameterID = identifier;
+  parameters[entry]->TakeValueBackup(plugin);
 }
 
 std::unique_ptr<ZValueRangeParameters> ZParameterToEditContainer::TakeParameter(size_t entry) {
@@ -126,18 +123,22 @@ bool ZParameterToEditContainer::RemoveParameter(int entry) {
   std::unique_ptr<ZValueRangeParameters> removed;
   const ListChange change(*this);
   if (parameters.size() < 2 || entry < 0 || static_cast<size_t>(entry) >= parameters.size()) return false;
-  OnParameterLeft(*parameters[entry]);
   removed = TakeParameter(static_cast<size_t>(entry));
   return true;
 }
 
 void ZParameterToEditContainer::SwitchParameter(ZValueRangeParameters& entry, bool on) {
   AssertHeld(plugin.channelCountLock);
-  // While a modulator moves the parameter, its value is no longer the user's.
-  if (entry.ParameterEnabled == on) return;
-  if (!on) OnParameterLeft(entry);
   entry.ParameterEnabled = on;
-  BackUpValue(entry);
+  entry.TakeValueBackup(plugin);
+  plugin.FollowModulation();
+}
+
+bool ZParameterToEditContainer::HasTarget(int identifier) const {
+  AssertHeld(plugin.channelCountLock);
+  return std::ranges::any_of(parameters, [=, this](const auto& entry) {
+    return entry->ParameterEnabled && entry->ParameterID == identifier && !(learning && entry->IsPlaceholder);
+  });
 }
 
 void ZParameterToEditContainer::ResetParameters() {
@@ -176,8 +177,7 @@ void ZParameterToEditContainer::ResolveTargets() {
       removed.push_back(TakeParameter(i));
     } else {
       first.Choose(plugin, 0);
-      first.ParameterEnabled = false;
-      BackUpValue(first);
+      SwitchParameter(first, false);
       break;
     }
   }
@@ -195,15 +195,12 @@ void ZParameterToEditContainer::DriveParameters(double value) {
 
 void ZParameterToEditContainer::StartLearning(bool clear) {
   ParameterList removed;
-  ZSynchronizerGuard hold(plugin.channelCountLock);
+  const ListChange change(*this);
   learning = true;
-  if (clear)
-    for (const auto& entry : parameters) OnParameterLeft(*entry);
   while (clear && parameters.size() > 1) {
     removed.push_back(std::move(parameters.back()));
     parameters.pop_back();
   }
-  LinkEntries();
   for (const auto& entry : parameters) {
     entry->Low = entry->High = -1;
     entry->IsPlaceholder = clear;
@@ -220,10 +217,7 @@ void ZParameterToEditContainer::LearnParameterChange(int identifier, double valu
   if (!learning) return;  // it has ended meanwhile: nothing would take the entry out again
   auto found = std::find_if(parameters.begin(), parameters.end(),
                             [&](const auto& entry) { return entry->ParameterID == identifier; });
-  if (found == parameters.end()) {
-    BackUpValue(*added);
-    found = parameters.insert(found, std::move(added));
-  }
+  if (found == parameters.end()) found = parameters.insert(found, std::move(added));
   ZValueRangeParameters& entry = **found;
   if (entry.Low < -0.5) {
     entry.Low = entry.High = value;
@@ -250,16 +244,11 @@ void ZParameterToEditContainer::StopLearning() {
   for (size_t i = 0; i < parameters.size();) {
     if (stays(*parameters[i])) {
       ZValueRangeParameters& entry = *parameters[i++];
-      // What was touched has its value from the user, who gets it back when the modulator goes off.
-      if (entry.Low > -0.5) {
-        entry.ParameterEnabled = true;
-        BackUpValue(entry);
-      }
+      if (entry.Low > -0.5) SwitchParameter(entry, true);
     } else if (parameters.size() > 1) {
       removed.push_back(TakeParameter(i));
     } else {
-      first.ParameterEnabled = false;
-      BackUpValue(first);
+      SwitchParameter(first, false);
       break;
     }
   }

@@ -43,6 +43,8 @@ class ZParameterToEditContainer : public ZEventTarget, public ZParameterTexts {
   bool RemoveParameter(int entry);
   /// Whether the entry drives its parameter. Under the lock.
   void SwitchParameter(ZValueRangeParameters& entry, bool on);
+  /// Whether an enabled entry names the parameter. Under the lock.
+  bool HasTarget(int identifier) const;
   /// Resets the list to a single disabled entry.
   void ResetParameters();
   void SetShape(int entry, const ZEnvelope& shape);
@@ -70,11 +72,6 @@ class ZParameterToEditContainer : public ZEventTarget, public ZParameterTexts {
   const std::array<ZParameterRecord, 3>& GetHostCopies(int entry) const { return hostCopies.at(entry - 1); }
 
  protected:
-  /// An entry leaves its parameter: it is removed, disabled, or chosen to move another one. Under the lock.
-  virtual void OnParameterLeft(const ZValueRangeParameters& entry) {}
-  /// Notes the value that an entry's parameter has without this container. Under the lock.
-  virtual void BackUpValue(ZValueRangeParameters& entry) {}
-
   /// Carries what has changed on either side, entries or host copies, over to the other. Under the lock.
   void SyncHostParameterCopies();
   /// Calls `drive` with each enabled entry, in their order. Of several that move one parameter only the last: each may

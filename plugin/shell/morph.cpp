@@ -80,7 +80,7 @@ void ZSettingsMorph::SetDrivers(const std::vector<double>& blends) {
     const int identifier = multiParameter.GetIdentifier();
     if (std::abs(blends[identifier] - multiParameter.Value.value) <= Audible) continue;
     multiParameter.PlaceValue(blends[identifier]);
-    plugin.OnParameterEdited(identifier, blends[identifier]);
+    plugin.SetUnmodulatedValue(identifier, blends[identifier]);
   }
 }
 

@@ -379,6 +379,68 @@ TEST(Modulator, RestoresTargetValues) {
   EXPECT_EQ(adapter.Output("Second"), 0);
 }
 
+TEST(Modulator, TellsTheHostOnceOfTheValuesThatItLeavesBehind) {
+  ModulatedAdapter adapter;
+  TestHost host;
+  adapter.SetHost(&host);
+  adapter.modulator.AutomationR = true;
+  adapter.modulator.AutomatedValue.value = 1;
+  const int enabled = adapter.FindParameterByIdentifier("LFO 1 - Enabled");
+  const int first = adapter.FindParameterByIdentifier("First");
+  for (const bool restores : {true, false}) {
+    adapter.modulator.RestoreWhenDisabled = restores;
+    adapter.SetParameterFromHost(first, 0.25);
+    for (const int on : {1, 0}) {
+      adapter.SetParameterFromHost(enabled, on);
+      for (int i = 0; i < 2; i++) {
+        adapter.Run(Step);
+        AwaitPosted(adapter.GetWorker());
+        AwaitPosted(GlobalEventProcessor);
+      }
+    }
+    EXPECT_EQ(host.changes, restores ? TestHost::Changes{} : (TestHost::Changes{{first, 1}}));
+  }
+  adapter.SetHost(nullptr);
+}
+
+TEST(Modulator, StatesHoldTheUsersValuesAlsoAfterItWasSwitchedOff) {
+  ModulatedAdapter adapter;
+  adapter.SetParameter(adapter.FindParameterByIdentifier("First"), 0.25);
+  adapter.Run(Step);
+  const auto save = [&] { return Save(adapter).GetRequiredSubItem("LFOs").GetRequiredSubItem("LFO0"); };
+  const auto getBackup = [](const ZXMLItem& saved) {
+    return saved.GetRequiredSubItem("Parameter").GetDouble("ValueBackup", -1, -1, 1);
+  };
+  EXPECT_EQ(getBackup(save()), 0.25);
+  ZXMLItem older = Save(adapter);
+  adapter.modulator.SwitchOff();
+  adapter.SetParameter(adapter.FindParameterByIdentifier("First"), 0.5);
+  EXPECT_EQ(getBackup(save()), 0.25);
+
+  // Without one, the parameter stays where it is.
+  older.FindSubItem("LFOs")->FindSubItem("LFO0")->FindSubItem("Parameter")->RemoveAttribute("ValueBackup");
+  Load(adapter, older);
+  adapter.modulator.AutomationR = true;
+  adapter.modulator.AutomatedValue.value = 1;
+  EXPECT_EQ(adapter.OutputAfter(Step), 1);
+  adapter.modulator.SwitchOff();
+  EXPECT_EQ(adapter.Output(), 1);
+}
+
+// One of them is the switch of another modulator, which leaves its own values behind.
+TEST(Modulator, GivesBackAllItsParameters) {
+  ModulatedAdapter adapter;
+  adapter.modulator.AddParameter(0, adapter.FindParameterByIdentifier("LFO 2 - Enabled"));
+  Aim(adapter.Modulators[1], adapter.FindParameterByIdentifier("Second"));
+  adapter.modulator.AutomationR = true;
+  adapter.modulator.AutomatedValue.value = 1;
+  EXPECT_EQ(adapter.OutputAfter(Step), 1);
+  EXPECT_TRUE(adapter.Modulators[1].Enabled.IsOn());
+  adapter.modulator.SwitchOff();
+  EXPECT_FALSE(adapter.Modulators[1].Enabled.IsOn());
+  EXPECT_EQ(adapter.Output(), 0);
+}
+
 // Whatever takes a target from a running modulator gives back the value that the user had set, once.
 TEST(Modulator, LeavesParametersAsTheUserHadThem) {
   const std::pair<const char*, void (*)(ModulatedAdapter&)> actions[] = {
