@@ -216,7 +216,8 @@ void RunMonkey(VirtualDisplay& x, const fs::path& home, double seconds, unsigned
       EXPECT_GT(hosts[i].GetPlayer().GetPlayedFrames(), played[i]);
       EXPECT_FALSE(hosts[i].GetPlayer().HasHeardNonFinite());
     }
-    heap.push_back(CountHeapBytesWithout(monkey));
+    heap.push_back(CountHeapBytesWithout(monkey) - hosts[1].GetKeptBytes());
+    if (formats[0] != formats[1]) heap.back() -= hosts[0].GetKeptBytes();
     std::printf("%.0f s: %d steps, %d openings, %d loads, %zu windows, %.1f MB in use, %zu threads, %zu descriptors\n",
                 std::chrono::duration<double>(Clock::now() - start).count(), steps.load(),
                 hosts[0].openings + hosts[1].openings, hosts[0].loads + hosts[1].loads, monkey.CountSteps().size(),

@@ -100,6 +100,8 @@ void RestlessHost::ServeEditor(Chance chance) {
       OpenEditor();
     }
   }
+  const ZPoint size = plugin->GetEditorSize().value_or(ZPoint());
+  keptBytes = sizeof(ZColor) * size.x * size.y;
   session->CloseEditor();
 }
 

@@ -23,6 +23,8 @@ class RestlessHost {
   std::vector<SeenControl> Inspect() { return InspectControls(*plugin, window); }
   XWindow GetWindow() const { return window; }
   const ZLoopPlayer& GetPlayer() const { return *session->player; }
+  /// A library keeps the picture of the window that it closed last. The size of the editor's, after Stop.
+  size_t GetKeptBytes() const { return keptBytes; }
 
   std::atomic<int> openings{0}, loads{0};
 
@@ -52,6 +54,7 @@ class RestlessHost {
   const std::unique_ptr<ZLoadedPlugin> plugin;
   std::unique_ptr<ZEditorSession> session;
   std::vector<uint8_t> freshState;
+  size_t keptBytes = 0;
   std::atomic<XWindow> window{0};
   std::atomic<bool> running{false};
   std::vector<std::thread> threads;
