@@ -115,8 +115,9 @@ TEST(Meeting, AllFeaturesGetAlong) {
   using Clock = std::chrono::steady_clock;
   VirtualDisplay x;
   // Never closed, so that each instance opens fast.
-  [[maybe_unused]] static const auto* const libraries =
+  static const auto* const libraries =
       new std::array{LoadLibrary(BuiltLibrary()), LoadLibrary(BuiltBundle() + "/Contents/x86_64-linux/Brenvik.so")};
+  ASSERT_NE(libraries, nullptr);
 
   if (const auto seed = static_cast<unsigned>(ReadVariable("BRENVIK_MEETING_SEED", 0))) return PlayAndReport(seed, x);
   const double seconds = ReadVariable("BRENVIK_MEETING_SECONDS", 0);
