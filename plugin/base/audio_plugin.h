@@ -86,9 +86,11 @@ class ZAudioPlugin : public ZMIDIProcessor {
 
   /// Changes that a host makes within the next block, at one of its frames, those of one parameter in their order. The
   /// parameters that are ramped go there in straight lines; one at the first frame is ramped over the block, as by
-  /// SetParameterFromHost. The caller holds processingLock, and then runs the block.
+  /// SetParameterFromHost. The caller holds processingLock and channelCountLock, and then runs the block.
   void SetParameterAt(int frame, int identifier, double value);
   void SetBypassAt(int frame, bool next);
+  /// Takes all changes at once that wait for their time: before settings are saved, or others loaded. Any thread.
+  void TakeTimedParameters();
 
   void SetBypass(bool next) { bypass = next; }
   bool IsBypassed() const { return bypass; }
@@ -323,8 +325,6 @@ class ZAudioPlugin : public ZMIDIProcessor {
   /// Whether a modulator may be bound to the parameter at random.
   virtual bool AcceptRandomParameter(int identifier) const { return true; }
 
-  /// Takes all changes at once that wait for their time. Under processingLock: before other settings are loaded.
-  void TakeTimedParameters();
   /// By how many internal frames the up-sampling's first filter brings the sound later to the effect. Notes, automation
   /// and the song's position wait as long.
   int inputDelay = 0;
@@ -424,7 +424,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
   ZRelaxed<double> compensationGain{1};
   std::atomic<int> reportedLatency{0};
   ZOutputSeam seam;
-  ZTimedParameters timedParameters;  // under processingLock
+  ZTimedParameters timedParameters;  // under channelCountLock
   int bypassFrame = -1;              // of the next block, where `nextBypass` takes effect; -1: nowhere
   bool nextBypass = false;
   bool wasSilenced = false;                // the last piece found the plug-in busy; of the audio thread

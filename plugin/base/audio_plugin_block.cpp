@@ -267,6 +267,7 @@ void ZAudioPlugin::SetBypassAt(int frame, bool next) {
 }
 
 void ZAudioPlugin::TakeTimedParameters() {
+  ZSynchronizerGuard hold(channelCountLock);
   timedParameters.TakeAll(SetterOfParameters());
 }
 

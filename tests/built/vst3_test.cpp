@@ -175,6 +175,14 @@ TEST_F(VST3, SavesHoldWhatNoBlockHasBroughtYet) {
   Play(nullptr);
   EXPECT_NEAR(saved(gain), 0.4, 1e-6) << "blocks have run, and the host has not handed it over";
 
+  // With up-sampling, a change waits for its sound.
+  const std::string_view state = R"(<settings upsampling="2"/>)";
+  ASSERT_TRUE(plugin.LoadState({reinterpret_cast<const uint8_t*>(state.data()), state.size()}));
+  ZHostParameterChanges changes;
+  changes.Add(plugin.GetParameters()[gain].identifier, 0.7);
+  Play(&changes);
+  EXPECT_NEAR(saved(gain), 0.7, 1e-6);
+
   EXPECT_NE(controller.setParamNormalized(plugin.GetParameters()[gain].identifier, NAN), vst3::Ok);
   EXPECT_NE(controller.setParamNormalized(500000, 0.5), vst3::Ok);
 }
