@@ -66,12 +66,17 @@ void ZAudioPlugin::ProcessBlock(const float* const* inputs, float* const* output
     Guarded([&] {
       // Blocks of 0 frames are processed too: hosts send them to flush parameter changes.
       do {
-        int count = std::min(frames - done, processing->maximumBlock);
-        if (bypassFrame > done) count = std::min(count, bypassFrame - done);
+        Processing& p = *processing;
         if (bypassFrame >= 0 && bypassFrame <= done) {
           bypass = nextBypass;
           bypassFrame = -1;
         }
+        if (p.effectShare < 0) p.effectShare = p.isRunning = !bypass;
+        if (!bypass && !p.isRunning) EndBypass();
+        // A piece ends where another sound comes.
+        int count = std::min(frames - done, p.maximumBlock);
+        if (bypassFrame > done) count = std::min(count, bypassFrame - done);
+        if (p.settlingFrames > 0) count = std::min(count, p.settlingFrames);
         ProcessPiece(inputs, outputs, done, count, replacing);
         done += count;
       } while (done < frames);
@@ -93,15 +98,12 @@ void ZAudioPlugin::ProcessSilence(float* const* outputs, int offset, int frames)
 void ZAudioPlugin::ProcessPiece(const float* const* inputs, float* const* outputs, int offset, int frames,
                                 bool replacing) {
   Processing& p = *processing;
-  const bool isBypassed = bypass;
-  if (p.effectShare < 0) p.effectShare = isBypassed ? 0 : 1;
-  // The effect runs until nothing of it is heard any more.
-  const bool isRunning = !isBypassed || p.effectShare > 0;
+  const bool isRunning = p.isRunning;
+  const bool isBypassed = bypass || !isRunning;  // another thread may just have ended the bypass
   const bool hearsBypassed = isBypassed || p.effectShare < 1;
   const bool isAnalysed = !isRunning && !p.processedChannels.empty() && IsSoundAnalysed();
   p.ReadInputs(inputs, offset, frames, channelsPerBus, isRunning || isAnalysed, hearsBypassed);
   if (isRunning) {
-    if (!p.wasRunning) EndBypass();
     ProcessSound(frames);
   } else {
     SkipSubBlocks(frames * p.factor);
@@ -110,7 +112,6 @@ void ZAudioPlugin::ProcessPiece(const float* const* inputs, float* const* output
       AnalyseBypassedSound(p.effectBlock.inputs.data(), frames * p.factor);
     }
   }
-  p.wasRunning = isRunning;
   const bool isSettling = p.settlingFrames > 0;
   p.settlingFrames = std::max(p.settlingFrames - frames, 0);
   const bool isSilent = isSettling && p.effectShare > 0;
@@ -127,6 +128,7 @@ void ZAudioPlugin::ProcessPiece(const float* const* inputs, float* const* output
     results[channel] = isSilent ? p.silence : p.outputs[channel];
   }
   if (hearsBypassed) p.MixWithBypassed(results, frames, isBypassed || (isSettling && p.effectShare == 0));
+  p.isRunning = !isBypassed || p.effectShare > 0;
 
   for (int channel = 0; channel < channelsPerBus; channel++) {
     if (!outputs[channel]) continue;
@@ -157,6 +159,7 @@ void ZAudioPlugin::Processing::MixWithBypassed(std::array<const float*, BusStrid
 // No sound from before the bypass comes back.
 void ZAudioPlugin::EndBypass() {
   Processing& p = *processing;
+  p.isRunning = true;
   for (ZProcessingState& upSampler : p.upSamplers) upSampler.Reset();
   if (p.innerSeams) {
     p.innerSeams->input.BeginSound();

@@ -93,8 +93,10 @@ bool ZAudioPlugin::Processing::HasOtherSounds(const Processing& old) const {
 }
 
 bool ZAudioPlugin::Processing::GoOnFrom(Processing& old) {
-  effectShare = old.effectShare;
-  wasRunning = old.wasRunning;
+  // The fade of a bypass ends here: its other half would be of other settings.
+  const bool wasFading = old.effectShare > 0 && old.effectShare < 1;
+  effectShare = wasFading ? 0 : old.effectShare;
+  isRunning = old.isRunning && !wasFading;
   for (int channel = 0; channel < BusStride; channel++) bypassDelays[channel].GoOnFrom(old.bypassDelays[channel]);
 
   const bool isSameFormat = hostSampleRate == old.hostSampleRate && channels == old.channels && latency == old.latency;
@@ -112,7 +114,7 @@ bool ZAudioPlugin::Processing::GoOnFrom(Processing& old) {
     wasSilent = old.wasSilent;
   }
   // Nothing changes for a signal that is bypassed.
-  if (effectShare == 0) return latency == old.latency;
+  if (effectShare == 0) return latency == old.latency && !wasFading;
   return keepsFilters && (innerSeams || effectGoesOn) && compensatesGain == old.compensatesGain;
 }
 

@@ -74,7 +74,7 @@ struct ZAudioPlugin::Processing {
   bool wasSilent = false;
   // A bypass fades over from the effect's sound to the bypassed one, and back.
   float effectShare = -1;  // 0 to 1, where the fade has come to; negative until the first block
-  bool wasRunning = true;  // the effect, in the last piece
+  bool isRunning = true;   // the effect: it rests as soon as nothing of it is heard
 
   bool compensatesGain = false;
   ZAutomaticGainCompensation loudness;

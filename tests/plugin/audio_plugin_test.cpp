@@ -288,6 +288,29 @@ TEST(AudioPlugin, InterruptsItsSoundWithoutAClick) {
   }
 }
 
+// Until the filters of the up-sampling have filled up, the bypassed sound stays.
+TEST(AudioPlugin, TheEndOfABypassComesAsSoonInLongBlocks) {
+  for (const int frames : {64, 4096}) {
+    TestPlugin plugin;
+    Double(plugin);
+    plugin.WishUpsamplingFactor(2);
+    plugin.SetMaxBlockSize(frames);
+    plugin.SetBypass(true);
+    plugin.InitProcessing();
+    TestBlock in(frames), out(frames);
+    std::ranges::fill(in[0], 0.25f);
+    out[0], out[1];
+    for (int done = 0; done < 8192; done += frames) plugin.ProcessHostBlock(in, out, frames);
+    plugin.SetBypass(false);
+    int heard = 0;
+    for (int done = 0; done < 8192; done += frames) {
+      plugin.ProcessHostBlock(in, out, frames);
+      heard += std::ranges::count_if(out[0], [](float sample) { return sample > 0.49f; });
+    }
+    EXPECT_GT(heard, 8192 - 0.03 * 44100) << frames;
+  }
+}
+
 TEST(AudioPlugin, ProcessesTheChannelsOfItsMode) {
   TestBlock in(Frames);
   Fill(in[0], 1);

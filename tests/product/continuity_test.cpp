@@ -229,6 +229,13 @@ TEST(Continuity, NothingBecomesMuchLouderThanItIsBeforeAndAfterwards) {
       {"many copies that go while they come", "<point/>", 343, LoadAll({others, others, "<point/>"}), FarLift},
       {"bands that were too loud to be let out", tooLoud + tooLoud, 100, LoadAll({"<point/>"}), FarLift},
       {"the same, with up-sampling", tooLoud + tooLoud, 100, LoadAll({"<point/>"}), FarLiftBehindGain, 4},
+      {"loud settings that are replaced while their bypass begins", "<point/>", 300,
+       [](Player& player) {
+         Load(player.plugin, ParseXml(R"(<settings Bypass="1" parameterGainOut="24"/>)"));
+         player.PlayBlock();
+         LoadBands(player, "<point/>");
+       },
+       3},
       {"an output gain", "<point/>", 65,
        [](Player& player) {
          Load(player.plugin,
