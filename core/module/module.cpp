@@ -25,6 +25,8 @@ struct Module {
   std::unique_ptr<ZModule> instance;
   std::span<const uint8_t> embeddedResources;
   ZModule::Factory factory = nullptr;
+  std::mutex folderLock;
+  std::weak_ptr<const ZString> hangingFolder;  // under folderLock; expires when the system answers at last
 
   void Create(const ZString& path, const ZString& displayName) {
     instance = factory ? factory(path, displayName) : std::make_unique<ZModule>(path, displayName);
@@ -37,16 +39,41 @@ Module& TheModule() {
   return *module;
 }
 
-/// A folder in the maker's data, or that itself; empty when the system names no place for user data.
+/// False when the system doesn't answer, as for a network folder whose server is gone. A host waits for it while it
+/// makes an instance, so it takes 2 seconds at most, and none after that while the same call still hangs.
+bool TryCreateFolder(const ZString& path) {
+  constexpr int Patience = 2000;  // ms
+  Module& all = TheModule();
+  std::lock_guard guard(all.folderLock);
+  if (!all.hangingFolder.expired()) return false;
+  const auto folder = std::make_shared<const ZString>(path);
+  const auto create = [folder] {
+    try {
+      ZFile::CreatePath(*folder);
+    } catch (const ZException&) {
+    }
+  };
+  try {
+    if (RunWithin(Patience, create)) return true;
+  } catch (const std::system_error&) {  // there is no thread to be had
+    create();
+    return true;
+  }
+  all.hangingFolder = folder;
+  return false;
+}
+
+/// A folder in the maker's data, or that itself; empty when the system names no place for user data, or none that
+/// answers.
 ZString GetDataFolder(const ZString& name = ZString()) {
   ZString path;
   try {
     path = ZFile::GetSpecialPath(ZFile::SpecialPath::UserData);
-    if (!name.IsEmpty()) path = CombinePaths(path, name);
-    ZFile::CreatePath(path);
   } catch (const ZException&) {
+    return {};
   }
-  return path;
+  if (!name.IsEmpty()) path = CombinePaths(path, name);
+  return TryCreateFolder(path) ? path : ZString();
 }
 
 }  // namespace

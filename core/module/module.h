@@ -38,7 +38,7 @@ class ZModule {
   const ZString& GetDisplayName() const { return displayName; }
 
   // Folders in the user's data. They are created on demand; a failure shows only when a file is written there.
-  // Empty when the system has no place for user data.
+  // Empty when the system has no place for user data, or doesn't answer for 2 seconds.
 
   /// What all products of the maker share.
   ZString GetMakerDataPath() const;

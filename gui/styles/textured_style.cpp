@@ -5,6 +5,7 @@
 #include "core/io/file_stream.h"
 #include "core/io/file_system.h"
 #include "core/io/path_text.h"
+#include "core/module/module.h"
 #include "core/xml/xml_item.h"
 #include "gui/base/control.h"
 #include "gui/base/styled_controls.h"
@@ -19,15 +20,9 @@ ZStyleInfo ZTexturedStyle::GetInfo() const {
 
 ZString ZTexturedStyle::GetStylesFolder() const {
   if (!StylesFolder.IsEmpty()) return StylesFolder;
-  const auto below = [](ZFile::SpecialPath data) {
-    return CombinePaths(ZFile::GetSpecialPath(data), "ZTexturedStyles");
-  };
-  try {
-    if (ZString own = below(ZFile::SpecialPath::UserData); ZFile::PathExists(own)) return own;
-  } catch (const ZException&) {
-    // The user has no data folder.
-  }
-  return below(ZFile::SpecialPath::CommonData);
+  const ZString own = GetPathIn(ZModuleUser()->GetMakerDataPath(), "ZTexturedStyles");
+  if (!own.IsEmpty() && ZFile::PathExists(own)) return own;
+  return CombinePaths(ZFile::GetSpecialPath(ZFile::SpecialPath::CommonData), "ZTexturedStyles");
 }
 
 ZStringList ZTexturedStyle::FindStyleFiles() const {

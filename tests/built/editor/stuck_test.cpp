@@ -77,6 +77,20 @@ TEST_P(Stuck, FolderInTheHomeFolder) {
   ExpectEditorOpens();
 }
 
+TEST_P(Stuck, FolderOfTheSettings) {
+  const ScopedVariable data("XDG_DATA_HOME", homeFolder / "hanging");
+  {
+    const StuckDisk disk;
+    editor = std::make_unique<EditorDriver>(x, GetParam());
+    EXPECT_TRUE(disk.HasVictim());
+    ExpectHostGoesOn();
+    ExpectEditorOpens();
+    editor.reset();
+  }
+  ExpectEditorOpens();
+  EXPECT_TRUE(std::filesystem::exists(homeFolder / "hanging/Tarnwell")) << "it is used when it answers again";
+}
+
 TEST_P(Stuck, SoundThatIsAnalysed) {
   {
     const StuckDisk disk;
