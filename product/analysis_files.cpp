@@ -133,7 +133,17 @@ AudioFileAnalysis::AudioFileAnalysis(const ZString& path, ZSpectralAnalyzerAdvan
   analyzer.enabled = analyzer.sonogramEnabled = false;  // nobody looks at it
   analyzer.AddConsumer(heard, BlockProcessorKind::AverageInfinite);
   analyzer.Update();
-  reader = ResampleReader(OpenAudioFile(path), RoundHalfUp(like.sampleRate));
+  const double usualRate = heard.GetSampleRate();
+
+  // A conversion takes highs off, so only files that don't reach 20 kHz are converted.
+  reader = OpenAudioFile(path);
+  if (reader->GetFormat().sampleRate < 40000) reader = ResampleReader(std::move(reader), RoundHalfUp(like.sampleRate));
+  analyzer.sampleRate = reader->GetFormat().sampleRate;
+  analyzer.Update();
+  // Tones stand as high above noise as in other sounds when blocks last as long, to the next octave.
+  const double octaves = std::log2(heard.GetSampleRate() / usualRate);
+  analyzer.blockSizePower = analyzer.GetBlockSizePower() + static_cast<int>(std::lround(octaves));
+  analyzer.Update();
 }
 
 AudioFileAnalysis::~AudioFileAnalysis() = default;

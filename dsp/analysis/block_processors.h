@@ -63,6 +63,9 @@ class BlockProcessorSet {
     ~Listener() = default;
   };
 
+  /// In Hz, as the FFT gets the signal: high rates are decimated. Not while another thread configures the set.
+  double GetSampleRate() const { return sampleRate; }
+
  private:
   friend class ZSpectralAnalyzer;
   friend class ZSpectralAnalyzerAdvanced;

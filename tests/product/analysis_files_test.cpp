@@ -114,12 +114,33 @@ TEST(AudioFileAnalysis, HearsWhatWouldBePlayed) {
   analyzer.Update();
   const Spectrum heard = AnalyzeFile(path, analyzer), live = AnalyzeLive(48000, noise);
   for (int i = 0; i < SpectrumBins; i++) EXPECT_NEAR(heard[i] / live[i], 1, 1e-4) << i;
+}
 
-  // At another rate it still sounds the same, as far as that rate reaches.
-  analyzer.sampleRate = 96000;
-  analyzer.Update();
-  const Spectrum twice = AnalyzeFile(path, analyzer);
-  EXPECT_NEAR(twice[400] / heard[400] / (twice[600] / heard[600]), 1, 0.15);
+TEST(AudioFileAnalysis, HearsTheSameAtAnySampleRate) {
+  const TemporaryFolder folder;
+  // As loud in each hertz at any rate.
+  const auto makeNoise = [](double rate) {
+    std::vector<float> noise = Noise(int(6 * rate));
+    for (float& sample : noise) sample *= float(std::sqrt(rate / 400000));
+    return noise;
+  };
+  const auto levelAt = [](const Spectrum& spectrum, double hertz) {
+    const int middle = int(std::log10(hertz / 20) / 3 * SpectrumBins);
+    double power = 0;
+    for (int i = middle - 10; i < middle + 10; i++) power += spectrum[i] * spectrum[i] / 20;
+    return 10 * std::log10(power);
+  };
+  for (const double projectRate : {44100, 48000, 96000, 192000}) {
+    ZSpectralAnalyzerAdvanced analyzer;
+    analyzer.sampleRate = projectRate;
+    analyzer.Update();
+    const Spectrum live = AnalyzeLive(projectRate, makeNoise(projectRate));
+    for (const double rate : {44100, 48000, 88200, 192000}) {
+      const Spectrum heard = AnalyzeFile(folder.Write("noise.wav", FloatWav(int(rate), makeNoise(rate))), analyzer);
+      for (const double hertz : {1000, 10000, 18000})
+        EXPECT_NEAR(levelAt(heard, hertz), levelAt(live, hertz), 0.6) << projectRate << " " << rate << " " << hertz;
+    }
+  }
 }
 
 TEST(AudioFileAnalysis, TellsFilesWithoutSound) {

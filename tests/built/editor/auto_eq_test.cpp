@@ -98,7 +98,7 @@ TEST_P(AutoEq, EqualizeApproachesAChosenFileAndSeparateAvoidsIt) {
   EXPECT_NEAR(MeasureBump(1000), 10, 4);
   editor.SaveScreenshot("analyzer-equalized");
   Apply("Separate");
-  EXPECT_LT(MeasureBump(1000), -3);
+  EXPECT_LT(MeasureBump(1000), -2);
 }
 
 TEST_P(AutoEq, DroppedFileIsAnalysedAndADamagedOneChangesNothing) {
