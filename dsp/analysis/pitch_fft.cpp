@@ -78,6 +78,7 @@ ZPitchFFTBase::ZPitchFFTBase() : transform(GetTransform()), window(GetWindow()) 
 void ZPitchFFTBase::SetSampleRate(double rate) {
   sampleRate = std::max(1.0, rate);  // also of what is not a number
   start = fill = 0;                  // each render begins with the same blocks
+  previousLoudest = 0;
   Prepare();
 }
 
@@ -118,6 +119,7 @@ ZPitchFFTBase::Block ZPitchFFTBase::Analyse() {
   const bool isSearched = bin >= std::max(lowestBin, 1) && bin < highestBin;
   const Block found = {loudest / Bins, isSearched ? GetFrequency(bin) : 0};
   vec::copy(previousSpectrum.data(), spectrum.data(), 2 * highestBin);
+  previousLoudest = loudest;
   return found;
 }
 
@@ -158,6 +160,11 @@ int ZPitchFFTBase::FindFundamental(float quietest, float loudest) {
   // no pitch.
   const float loudestSearched = vec::maxAbs(&magnitudes[lowestBin], highestBin - lowestBin);
   if (!(loudest >= 1 && loudestSearched >= std::min(0.01f * loudest, 1.0f))) return -1;
+
+  // Where a tone outside the searched bins begins or ends, its block is louder or quieter than the one before, and
+  // holds traces of it everywhere.
+  const float change = loudest / previousLoudest, largest = 1 + 2 * float(Size - overlapSamples) / Size;
+  if (loudest > loudestSearched && !(change < largest && change * largest > 1)) return -1;
 
   auto findBest = [&](int from) { return from + vec::maximumAt(&scores[from], highestBin - from).index; };
   IsolatePeaks(quietest);

@@ -54,5 +54,6 @@ class ZPitchFFTBase {
   int start = 0, fill = 0;  // of the current block, which slides along `heard` until it reaches the end
   alignas(64) std::array<float, Size + Size / 4> heard;
   alignas(64) std::array<float, Size> spectrum, previousSpectrum;  // the latter only up to the highest bin
+  float previousLoudest = 0;                                       // magnitude
   alignas(64) std::array<float, Bins> magnitudes, scores;          // scores: evidence that a bin is the fundamental
 };

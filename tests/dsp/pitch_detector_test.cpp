@@ -52,6 +52,20 @@ TEST(PitchDetector, FindsTheFundamental) {
     }
 }
 
+// Their first and last moments hold traces of all frequencies.
+TEST(PitchDetector, NotesAboveTheRangeHaveNoPitchWhereTheyBeginAndEnd) {
+  constexpr int Start = 10000, End = 25000, Ramp = 441;
+  for (double hertz = 2050; hertz < 3000; hertz += 50) {
+    std::vector<float> note = Tone(hertz, {0.5}, 0.8);
+    for (int i = 0; i < std::ssize(note); i++)
+      note[i] *= std::clamp(std::min(i - Start, End - i) / float(Ramp), 0.0f, 1.0f);
+    ZPitchDetectorFFT detector;
+    detector.SetSampleRate(Rate);
+    detector.SetOverlap(0.98);
+    EXPECT_EQ(Detect(detector, note), 0) << hertz;
+  }
+}
+
 TEST(PitchDetector, HoldsAndGlides) {
   ZPitchDetectorFFT detector;
   detector.SetSampleRate(Rate);

@@ -34,6 +34,7 @@ class PlainAnalysis {
         frequencies[k] = (k + std::remainder(turns - double(k) * step / Size, 1) * Size / step) * rate / Size;
     }
     const int bin = FindFundamental(magnitudes);
+    previousLoudest = std::ranges::max(magnitudes);
     return {std::ranges::max(magnitudes) / Bins, bin < 1 ? 0 : frequencies[bin]};
   }
 
@@ -58,6 +59,8 @@ class PlainAnalysis {
     const auto largest = [&](int from, int to) { return int(std::max_element(&work[from], &work[to]) - work.data()); };
     const float loudest = std::ranges::max(work);
     if (loudest < 1 || work[largest(lowest, highest)] < std::min(0.01f * loudest, 1.f)) return -1;
+    const float change = std::max(loudest / previousLoudest, previousLoudest / loudest);
+    if (loudest > work[largest(lowest, highest)] && change >= 1 + 2 * float(step) / Size) return -1;
     IsolatePeaks(work);
     const int peak = largest(lowest, highest);
     if (work[peak] < 0.01f * loudest) return -1;
@@ -82,6 +85,7 @@ class PlainAnalysis {
 
   double rate;
   int step, lowest, highest;
+  float previousLoudest = 0;
   ZSignalWindow window;
   vec::RealFFT transform{Size};
   std::vector<double> phases = std::vector<double>(Bins);
