@@ -161,6 +161,8 @@ class NativeDisplay {
   virtual bool MovePointer(NativePoint onScreen) = 0;
   /// The part of the monitor nearest to `point` that panels leave free; for null, that of the primary monitor.
   virtual NativeBox GetWorkArea(const NativePoint* point) = 0;
+  /// Of all monitors together, with the panels.
+  virtual NativePoint GetScreenSize() = 0;
   /// The title of the top-level window under the pointer, whichever program it belongs to.
   virtual std::string GetTitleUnderPointer() = 0;
   /// Inverts an outline on the screen, so that a second call erases it.

@@ -11,8 +11,8 @@ namespace {
 
 /// Neither a host nor a damaged configuration may ask for any size whatever: the window's picture is kept in memory.
 ZPoint LimitSize(ZPoint size, ZPoint least) {
-  constexpr int Longest = 16384;
-  return {std::max(std::min(size.x, Longest), least.x), std::max(std::min(size.y, Longest), least.y)};
+  const ZPoint screen = WindowSystem().GetScreenSize();
+  return {std::max(std::min(size.x, screen.x), least.x), std::max(std::min(size.y, screen.y), least.y)};
 }
 
 /// Clears a flag for a scope.

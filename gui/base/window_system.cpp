@@ -144,6 +144,11 @@ ZRect ZWindowSystem::GetWorkArea() {
   return ToRect(GetDisplay().GetWorkArea(nullptr));
 }
 
+ZPoint ZWindowSystem::GetScreenSize() {
+  const NativePoint size = GetDisplay().GetScreenSize();
+  return {size.x, size.y};
+}
+
 void ZWindowSystem::Maximize(ZControl& window) {
   auto* descriptor = DescriptorOf(window);
   if (!descriptor || std::exchange(descriptor->maximized, true)) return;

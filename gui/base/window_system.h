@@ -62,6 +62,8 @@ class ZWindowSystem {
   /// Of the monitor nearest to a point on the screen, or of the primary monitor.
   ZRect GetWorkArea(ZPoint point);
   ZRect GetWorkArea();
+  /// Of all monitors together.
+  ZPoint GetScreenSize();
   /// Moves the window onto the work area. The window manager's own maximized state is never used.
   void Maximize(ZControl& window);
   void Restore(ZControl& window);

@@ -188,6 +188,10 @@ NativeBox X11Display::GetWorkArea(const NativePoint* point) {
   return FindWorkArea(x, point);
 }
 
+NativePoint X11Display::GetScreenSize() {
+  return FindScreenSize(x);
+}
+
 std::string X11Display::GetTitleUnderPointer() {
   std::vector<Window> candidates = x.GetWindowsUnderPointer();
   if (!candidates.empty() && Find(candidates.back())) candidates = {candidates.back()};  // not the host's around it

@@ -39,6 +39,7 @@ class X11Display final : public NativeDisplay {
   uint8_t GetKeys() override { return ToRawKeys(x.QueryPointer(x.root).state); }
   bool MovePointer(NativePoint onScreen) override { return mouse.Warp(onScreen); }
   NativeBox GetWorkArea(const NativePoint* point) override;
+  NativePoint GetScreenSize() override;
   std::string GetTitleUnderPointer() override;
   void InvertFrame(NativeBox box) override;
 

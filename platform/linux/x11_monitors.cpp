@@ -31,6 +31,13 @@ double Distance(const NativeBox& box, NativePoint point) {
 
 }  // namespace
 
+NativePoint FindScreenSize(X11Connection& x) {
+  NativePoint size{};
+  for (const NativeBox& monitor : GetMonitors(x))
+    size = {std::max(size.x, monitor.x + monitor.width), std::max(size.y, monitor.y + monitor.height)};
+  return size;
+}
+
 NativeBox FindWorkArea(X11Connection& x, const NativePoint* point) {
   const std::vector<NativeBox> monitors = GetMonitors(x);
   const NativeBox monitor =

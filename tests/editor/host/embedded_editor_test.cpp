@@ -131,9 +131,9 @@ TEST_F(EditorTest, OpeningPaintsEachPixelOnceAndAnIdleEditorNone) {
   EXPECT_EQ(GetNative(Editor()).putPixels, int64_t(size.x) * size.y);
 }
 
-TEST_F(EditorTest, AbsurdSizesFromTheHostAreLimited) {
+TEST_F(EditorTest, SizesFromTheHostEndAtTheScreensEdges) {
   embedded->Resize({INT_MAX, -5});
-  EXPECT_EQ(Editor().Size, (ZPoint{16384, Editor().MinSize.y}));
+  EXPECT_EQ(Editor().Size, (ZPoint{1920, Editor().MinSize.y}));
   embedded->Resize({});
   EXPECT_EQ(Editor().Size, Editor().MinSize);
 }

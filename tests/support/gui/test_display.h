@@ -63,6 +63,7 @@ class TestDisplay final : public NativeDisplay {
   uint8_t GetKeys() override { return keys; }
   bool MovePointer(NativePoint onScreen) override;
   NativeBox GetWorkArea(const NativePoint*) override { return workArea; }
+  NativePoint GetScreenSize() override { return {workArea.width, workArea.height}; }
   std::string GetTitleUnderPointer() override;
   void InvertFrame(NativeBox) override {}
 
