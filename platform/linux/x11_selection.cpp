@@ -94,9 +94,15 @@ bool X11Selection::IsHeldElsewhere() {
 
 std::optional<std::vector<uint8_t>> X11Selection::Fetch(uint32_t format, const std::string& name) {
   const std::string target = format == UnicodeTextFormat ? "UTF8_STRING" : format == NarrowTextFormat ? "STRING" : name;
-  const auto data = target.empty() || !IsOffered(x.GetAtom(target))
-                        ? std::nullopt
-                        : Read(x.GetAtom("CLIPBOARD"), x.GetAtom(target), CurrentTime);
+  if (target.empty()) return {};
+  const Window owner = XGetSelectionOwner(x.display, x.GetAtom("CLIPBOARD"));
+  const uint32_t start = GetMilliseconds();
+  if (owner == slowOwner && start - slowSince < AllPiecesMilliseconds) return {};
+  const auto data =
+      IsOffered(x.GetAtom(target)) ? Read(x.GetAtom("CLIPBOARD"), x.GetAtom(target), CurrentTime) : std::nullopt;
+  const uint32_t end = GetMilliseconds();
+  slowOwner = !data && end - start >= FirstAnswerMilliseconds ? owner : None;
+  slowSince = end;
   if (!data) return {};
   if (format == UnicodeTextFormat) return WithFinalZero(ToUTF16(*data));
   if (format == NarrowTextFormat) return WithFinalZero(*data);
@@ -105,14 +111,9 @@ std::optional<std::vector<uint8_t>> X11Selection::Fetch(uint32_t format, const s
 
 // Some programs answer every target with their text.
 bool X11Selection::IsOffered(Atom target) {
-  const Window owner = XGetSelectionOwner(x.display, x.GetAtom("CLIPBOARD"));
-  if (owner == silentOwner && GetMilliseconds() - silentSince < AllPiecesMilliseconds) return false;
   const auto targets = Request(x.GetAtom("CLIPBOARD"), x.GetAtom("TARGETS"), CurrentTime);
-  silentOwner = targets ? None : owner;
-  silentSince = GetMilliseconds();
-  if (!targets) return false;
-  return targets->type == None ||
-         std::ranges::find(targets->numbers, static_cast<long>(target)) != targets->numbers.end();
+  return targets && (targets->type == None ||
+                     std::ranges::find(targets->numbers, static_cast<long>(target)) != targets->numbers.end());
 }
 
 void X11Selection::Serve(const XSelectionRequestEvent& request) {

@@ -42,8 +42,8 @@ class X11Selection final : public SharedClipboard {
   X11Connection& x;
   const std::function<void()> wakeUp;
   std::atomic<bool> announced{false};
-  bool claimed = false;    // this connection has owned the clipboard
-  Window silentOwner = 0;  // of the clipboard: it has not answered
-  uint32_t silentSince = 0;
+  bool claimed = false;  // this connection has owned the clipboard
+  Window slowOwner = 0;  // of the clipboard: one format was waited for in vain, so no other is asked for
+  uint32_t slowSince = 0;
   Window window = 0;  // never shown; it ends with the connection
 };

@@ -668,6 +668,14 @@ TEST_P(X11TransferTest, WePasteWhatOtherProgramsCopy) {
   EXPECT_EQ(OnGui([&] { return paste(ZClipboard::UnicodeText); }), "nothing");
 }
 
+// All editors wait meanwhile.
+TEST_P(X11TransferTest, APasteInAnyFormatTakesTwoSecondsAtMost) {
+  const SlowClipboard owner;
+  const auto start = std::chrono::steady_clock::now();
+  RunOnGuiThread([] { EXPECT_THROW(ZClipboard::GetText(), ZException); });
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(3));
+}
+
 TEST_P(X11TransferTest, DroppedFilesReachTheControlUnderThePointer) {
   x.MoveTo(InEditor);
   EXPECT_FALSE(DragAndDrop(x, host, editorId, "text/uri-list", "file:///nobody/takes/it"));

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <future>
 
 namespace {
 
@@ -259,6 +260,47 @@ FocusGuard::FocusGuard(XWindow inner, XWindow top)
         }
         if (display) XCloseDisplay(display);
       }) {}
+
+SlowClipboard::SlowClipboard() {
+  std::promise<void> copied;
+  thread = std::jthread([&copied](const std::stop_token& stop) {
+    Display* display = XOpenDisplay(nullptr);
+    const auto atom = [&](const char* name) { return XInternAtom(display, name, False); };
+    const Window window = XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 1, 1, 0, 0, 0);
+    XSetSelectionOwner(display, atom("CLIPBOARD"), window, CurrentTime);
+    XSync(display, False);
+    copied.set_value();
+    XSelectionRequestEvent sending{};
+    for (XEvent event; !stop.stop_requested(); std::this_thread::sleep_for(std::chrono::milliseconds(50))) {
+      const auto write = [&](const XSelectionRequestEvent& to, Atom type, int bits, const void* data, int count) {
+        XChangeProperty(display, to.requestor, to.property, type, bits, PropModeReplace,
+                        static_cast<const unsigned char*>(data), count);
+      };
+      while (XCheckTypedEvent(display, SelectionRequest, &event)) {
+        const XSelectionRequestEvent request = event.xselectionrequest;
+        const long targets[] = {static_cast<long>(atom("UTF8_STRING")), XA_STRING}, length = 1;
+        if (request.target == atom("TARGETS")) {
+          write(request, XA_ATOM, 32, targets, 2);
+        } else {
+          XSelectInput(display, request.requestor, PropertyChangeMask);
+          write(request, atom("INCR"), 32, &length, 1);
+          sending = request;
+        }
+        event.xselection = {.type = SelectionNotify,
+                            .requestor = request.requestor,
+                            .selection = request.selection,
+                            .target = request.target,
+                            .property = request.property};
+        XSendEvent(display, request.requestor, False, NoEventMask, &event);
+      }
+      while (XCheckTypedEvent(display, PropertyNotify, &event))  // the next letter, when one was taken
+        if (event.xproperty.state == PropertyDelete) write(sending, sending.target, 8, "x", 1);
+      XSync(display, False);
+    }
+    XCloseDisplay(display);
+  });
+  copied.get_future().get();
+}
 
 BusyServer::BusyServer()
     : thread([](const std::stop_token& stop) {

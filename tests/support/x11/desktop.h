@@ -53,6 +53,15 @@ class FocusGuard {
   std::jthread thread;
 };
 
+/// As a program that has copied text, and hands over a letter every 50 ms without end while it lives.
+class SlowClipboard {
+ public:
+  SlowClipboard();
+
+ private:
+  std::jthread thread;
+};
+
 /// As programs that keep the server to themselves: while it lives, all others are served only now and then.
 class BusyServer {
  public:
