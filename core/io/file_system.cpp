@@ -180,12 +180,13 @@ int ZFile::Execute(const ZString& file, const ZStringList& arguments, const ZStr
   return 0;
 }
 
-void ZFile::ExecuteWWW(const ZString& address) noexcept {
+bool ZFile::ExecuteWWW(const ZString& address) noexcept {
   try {
-    if (address.IsEmpty()) return;
+    if (address.IsEmpty()) return false;
     const bool complete = address[0] == u'/' || address.FindChar(':') >= 0;
-    (void)OpenExternally((complete ? address : "http://" + address).ToUTF8());
+    return OpenExternally((complete ? address : "http://" + address).ToUTF8());
   } catch (...) {
+    return false;
   }
 }
 

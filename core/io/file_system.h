@@ -69,8 +69,9 @@ class ZFile {
   /// code when `wait` is set, else 0. Throws "Could not execute file "{0}".".
   static int Execute(const ZString& file, const ZStringList& arguments = {}, const ZString& directory = {},
                      bool wait = false);
-  /// Opens an address or a file in the browser; "http://" is put in front of a bare name. Never throws.
-  static void ExecuteWWW(const ZString& address) noexcept;
+  /// Opens an address or a file in the browser; "http://" is put in front of a bare name. False when none could be
+  /// started. Never throws.
+  static bool ExecuteWWW(const ZString& address) noexcept;
   /// Opens a new message in the user's mail program. False when none could be started. Never throws.
   static bool ExecuteMail(const ZString& address, const ZString& subject) noexcept;
 

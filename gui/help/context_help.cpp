@@ -6,6 +6,7 @@
 #include "core/module/module.h"
 #include "gui/base/cursor_scope.h"
 #include "gui/base/open_dialogs.h"
+#include "gui/dialogs/message_box.h"
 #include "gui/dialogs/viewer_window.h"
 #include "gui/help/documentation.h"
 #include "gui/help/help_text.h"
@@ -37,7 +38,9 @@ void ViewInBrowser(ZControl& control) {
   if (folder.IsEmpty()) throw ZException(Translate("Could not retrieve system path."));
   ZFile::CreatePath(folder);
   const ZString page = CombinePaths(folder, name + "_documentation.htm");
-  if (GenerateDocumentation(control, page)) ZFile::ExecuteWWW(page);
+  if (!GenerateDocumentation(control, page) || ZFile::ExecuteWWW(page)) return;
+  ZMessageDialogWindow::ShowInformation(
+      Translate("No web browser could be opened. The documentation is here:\n") + page, &control);
 }
 
 /// `subject` is what the browser's page documents; without one there is no button for that.

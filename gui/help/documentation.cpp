@@ -71,7 +71,7 @@ void WriteDocumentation(ZControl& control, const ZString& path) {
   page.WriteLine("<body>");
   page.AppendFragment("INTRO");
   page.WriteInstalledText("DBEGIN");
-  if (control.TopLevel.PluginEditor) page.WriteInstalledText("DBEGINMAIN");
+  if (control.IsWindow() && control.TopLevel.PluginEditor) page.WriteInstalledText("DBEGINMAIN");
   page.Write(help.ExportHelpToHTML(control));
   for (const char* name : {"DYNAMICEQ", "LFO", "MULTIPARAM", "MIDI"}) page.AppendFragment(name);
   for (int number = 1; number <= 9; ++number) page.AppendFragment(ZString::FromInteger(number));

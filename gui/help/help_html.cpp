@@ -127,7 +127,8 @@ ZString ZHelpExport::DescribeControl(const ZControl& control, const ZString& hel
   const bool isContainer =
       isWindow || control.GetControlType() == ZControlType::Panel || control.GetControlType() == ZControlType::Control;
   if (help.IsEmpty() && !isContainer) return {};
-  ZString title = control.TopLevel.PluginEditor ? EscapeMarkup(productName) : ConvertHelpMarkupToHTML(GetTitle(help));
+  const bool isEditor = control.IsWindow() && control.TopLevel.PluginEditor;
+  ZString title = isEditor ? EscapeMarkup(productName) : ConvertHelpMarkupToHTML(GetTitle(help));
   if (title.IsEmpty() && isWindow) title = EscapeMarkup(control.Name);
   if (help.IsEmpty() && title.IsEmpty()) return {};
 

@@ -32,6 +32,9 @@ TEST(EditorHelp, BrowserShowsAllControlsAndF1TheOneUnderThePointer) {
 
   const fs::path page = ReadAll(log);
   const std::string html = std::regex_replace(ReadAll(page), std::regex("%20"), " ");
+  EXPECT_NE(html.find("<h1>Tarnwell Brenvik</h1>"), html.npos);
+  for (const char* heading : {"<h2>Equalizer shape graph</h2>", "<h2>Automatic equalizer panel</h2>"})
+    EXPECT_NE(html.find(heading), html.npos) << heading;
   const std::regex picture("<img src=\"([^\"]+)\"");
   int pictures = 0;
   for (std::sregex_iterator found(html.begin(), html.end(), picture), end; found != end; ++found, ++pictures)

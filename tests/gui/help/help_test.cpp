@@ -136,6 +136,17 @@ TEST_F(Help, BrowserButtonOpensAPageNamedAfterTheControl) {
   EXPECT_TRUE(WaitUntil([&] { return ZFile::PathExists(log) && Read(log) == expected + "\n"; }));
 }
 
+TEST_F(Help, SaysWhereThePageIsWhenNoBrowserOpens) {
+  const ScopedVariable searchPath("PATH", PathToSystem(folder.GetPath("")));
+  InModal([&](ZControl& viewer) { Click(Find(viewer, "Generate")); });
+  InModal([&](ZControl& box) {
+    EXPECT_TRUE(Contains(Find<ZControlContent>(box, "Info").GetContent()->GetText(), "/Documentations/"));
+    Key(ZKeyCode::Enter);
+  });
+  label.ShowContextHelp(0, label);
+  Settle();
+}
+
 TEST_F(Help, MarkupBecomesHtml) {
   const char* cases[][2] = {
       {"<NAME>a</Name><p>b</p>", "<span class=\"name\">a</span><br />b"},
