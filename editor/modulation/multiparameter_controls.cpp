@@ -10,14 +10,16 @@
 
 void BindMultiParameterValue(ZControlValue& control, ZAdapterEditor& editor, int index) {
   ZMultiParameter& model = editor.Adapter.MultiParameters[index];
-  const auto send = [&editor, &model](double edited) {
+  // A text out of reach sets nothing, so the parameters stay as they are, too.
+  const auto apply = [&editor, &model](double edited) {
     if (model.IsLearning())  // the host alone hears of it: it must not learn itself
       editor.Adapter.ZAudioPlugin::SendAutomation(model.GetIdentifier(), edited);
     else
       editor.Adapter.SendAutomation(model.GetIdentifier(), edited);
+    model.ApplyValue(false);
   };
   ZEditedField& field = control.AdoptObject(std::make_unique<ZEditedField>(
-      model.Value.value, send, [&] { return editor.Adapter.FindUnmodulatedValue(model.GetIdentifier()); }));
+      model.Value.value, apply, [&] { return editor.Adapter.FindUnmodulatedValue(model.GetIdentifier()); }));
   auto owned = std::make_unique<ZValuePercents>(&field);
   ZValuePercents& value = *owned;
   value.textConverter = {[&model] { return model.GetValueText(); },
@@ -31,7 +33,6 @@ void BindMultiParameterValue(ZControlValue& control, ZAdapterEditor& editor, int
     control.UpdateLayout();  // another mode or first parameter has other texts
   });
   control.OnNotify.AddHandler(&control, [&](auto&) {
-    model.ApplyValue(false);
     editor.OnMultiParameterChanged.Fire({{nullptr, &control}, model.index});
   });
 }

@@ -10,6 +10,7 @@
 #include "gui/lists/list_box.h"
 #include "gui/widgets/button.h"
 #include "gui/widgets/check_box.h"
+#include "gui/widgets/control_value.h"
 #include "gui/widgets/selector.h"
 #include "plugin/host/embedded_editor.h"
 #include "plugin/host/host_input.h"
@@ -148,6 +149,20 @@ TEST_F(FrameTest, MultiParameterButtonShowsNameAndModeOfALoad) {
   EXPECT_EQ(TextOf("multiparam2"), "Multiparameter 3");
   EXPECT_TRUE(Get("multiparam2/value").IsVisible());
   EXPECT_FALSE(button.IsVisible());
+}
+
+TEST_F(FrameTest, ATextOutOfAMultiParametersReachMovesNothing) {
+  ZMultiParameter& model = plugin.MultiParameters[0];
+  AimAtOutputGain(model);
+  model.ValueMode = ZMultiParameterValueMode::ByFirstParameter;
+  model.Value.value = 0;
+  Automate("Output gain", "7");
+  auto& slider = Get<ZControlValue>("multiparam0/value");
+  for (const auto& [typed, gain] : {std::pair{"50", 7}, {"3", 3}}) {
+    slider.EnterValueText(typed);
+    Tick();
+    EXPECT_NEAR(OutputGain(), gain, 0.01) << typed;
+  }
 }
 
 // MIDI settings
