@@ -38,7 +38,8 @@ bool ZSwitcher::ProcessInput(const ZSystemEvent& event) {
     ShowValueMenu();
   } else if (event.Type == ZSystemEvent::MouseWheel) {
     StepValue(GetWheelSteps(event));
-  } else if (IsKeyStroke(event, {ZKeyCode::Enter}) && HasItemMenu()) {
+  } else if (IsKeyStroke(event, {ZKeyCode::Enter}) && HasItemMenu() && TopLevel.WorksByKeyboard()) {
+    // After a choice by mouse, Enter goes to the default button.
     if (keyDown && !event.Repeat) ShowValueMenu();
   } else if (IsKeyStroke(event, {ZKeyCode::Up, ZKeyCode::Down})) {
     if (event.Ctrl() || event.Alt()) return false;

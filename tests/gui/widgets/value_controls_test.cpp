@@ -367,6 +367,26 @@ TEST_F(ValueControls, ClickOpensTheItemMenu) {
   }
 }
 
+TEST_F(ValueControls, EnterAfterAChoiceByMouseWorksTheDefaultButton) {
+  auto& switcher = Add<ZSwitcher>(level);
+  auto& go = Add<ZButton>(ZString("Go"));
+  go.SetDefault();
+  int clicks = 0;
+  go.OnClicked.AddHandler(&window, [&](auto&) { clicks++; });
+  Show();
+  Click(Grip(switcher));
+  GetActiveWindow()->TopLevel.Close(0);
+  Advance(1000);
+  EXPECT_TRUE(switcher.HasFocus());
+  Key(ZKeyCode::Enter);
+  EXPECT_EQ(clicks, 1);
+  EXPECT_EQ(GetActiveWindow(), &window);
+
+  window.TopLevel.SetWorksByKeyboard(true);
+  Key(ZKeyCode::Enter);
+  EXPECT_TRUE(dynamic_cast<ZMenu*>(GetActiveWindow()));
+}
+
 TEST_F(ValueControls, ManyGroupedItemsAreOfferedAsRowsOfButtons) {
   for (const char* shape : {"Sine ", "Saw ", "Square "})
     for (int i = 1; i <= 8; ++i) shapeNames.Add(shape + ZString::FromInteger(i));
