@@ -94,14 +94,28 @@ void ZBaseStyleConfiguration::AddMainColors(ZControl& panel) {
   PresetManager.OnChange.AddHandler(this, [this](auto&) { Notify(); });
   CreatePresetsButton({PresetManager, CreateStylePresetImage}, panel);
 
-  constexpr const char* Labels[] = {"General control background", "Control title background", "Background of editors",
-                                    "Highlight of selectors"};
+  constexpr struct {
+    const char *label, *help;
+  } Colors[] = {
+      {"General control background",
+       "<name>General control background</name> is the color of buttons that are on, of check marks, and of the lines "
+       "that show values."},
+      {"Control title background",
+       "<name>Control title background</name> is the color of the windows' titles. It also tints those of panels."},
+      {"Background of editors",
+       "<name>Background of editors</name> tints the ground of graphs. That stays as light or dark as the style has "
+       "it, "
+       "even with black."},
+      {"Highlight of selectors",
+       "<name>Highlight of selectors</name> tints the selected rows of lists. They, too, stay as light or dark as they "
+       "are."},
+  };
   panel.AddLayout<ZLayoutGrid>(4);
-  for (int i = 0; i < std::ssize(Labels); i++) {
+  for (int i = 0; i < std::ssize(Colors); i++) {
     auto& button = panel.Add<ZColorSelectButton>(Format("maincoloreditor{0}", i), &mainColors[i]);
-    AddLabeledControl(panel, Translate(Labels[i]), button);
+    AddLabeledControl(panel, Translate(Colors[i].label), button);
     button.SetCaption(Format(Translate("Main color {0}"), i));
-    button.SetHelp(Translate("<name>Color button</name> shows a color editor to configure particular color."));
+    button.SetHelp(Translate(Colors[i].help));
     button.MinClientSize.y = 32;
     button.EnableSaveState = false;
     button.OnNotify.AddHandler(this, [this](auto&) { OnMainColorChanged(); });

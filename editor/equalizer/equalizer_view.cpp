@@ -91,7 +91,7 @@ void ZEqualizerView::SetupGraphEditor() {
       "<name>Equalizer shape graph</name> defines the frequency response. You can use it to edit each eq band or you "
       "can use the separate editors underneath. Double-click on a band point to enable or disable it. Double-click "
       "anywhere in the graph to put a band there. Click using the right mouse button on a band point to edit "
-      "additional settings. Drag the red lines at the left and right edge to set the frequencies of the high-pass and "
+      "additional settings. Drag the graph's left edge to set the frequency of the high-pass, and its right edge for "
       "the low-pass."));
 }
 
@@ -121,11 +121,11 @@ void ZEqualizerView::CreatePassTypeControls(ZLayout& layout) {
     settingControls.push_back(&button);
   };
   add("HPType", Equalizer.highPassType, NamesOf(ZAudioFilters::HighPassType()),
-      "<name>High-pass button</name> sets the slope of the high-pass. Drag the red line at the left edge of the graph "
-      "to set its frequency.");
+      "<name>High-pass button</name> sets the slope of the high-pass. Drag the graph's left edge to set its "
+      "frequency.");
   add("LPType", Equalizer.lowPassType, NamesOf(ZAudioFilters::LowPassType()),
-      "<name>Low-pass button</name> sets the slope of the low-pass. Drag the red line at the right edge of the graph "
-      "to set its frequency.");
+      "<name>Low-pass button</name> sets the slope of the low-pass. Drag the graph's right edge to set its "
+      "frequency.");
 }
 
 void ZEqualizerView::CreateGraphButtons(ZLayout& layout, const ZString& presetFolder) {

@@ -29,7 +29,8 @@ inline constexpr char AddButton[] =
     "<name><img icon=add> button</name> adds a parameter to the list of controlled parameters. Alternatively you can "
     "use the learn feature available by right clicking the modulator button for example.";
 inline constexpr char Parameter[] =
-    "<name>Parameter</name> defines target parameter being modulated. The set contains all automatable parameters.";
+    "<name>Parameter</name> defines target parameter being modulated. The set contains all automatable parameters. It "
+    "moves only while its box in the list is ticked.";
 inline constexpr char Mode[] =
     "<name>Mode</name> defines the way the modulator works. <value>Normal</value> mode uses a standard oscillator to "
     "drive the parameters. <value>Follower</value> mode uses level of input signal. <value>Envelope</value> generates "

@@ -32,7 +32,8 @@ inline constexpr char AddButton[] =
     "<name><img icon=add> button</name> adds a parameter to the list of controlled parameters. Alternatively you can "
     "use the learn feature available by right clicking the multiparameter button for example.";
 inline constexpr char Parameter[] =
-    "<name>Parameter</name> defines target parameter being controlled. The set contains all automatable parameters.";
+    "<name>Parameter</name> defines target parameter being controlled. The set contains all automatable parameters. It "
+    "moves only while its box in the list is ticked.";
 inline constexpr char Interpolate[] =
     "<name>Interpolate values</name> controls if the parameter value will be interpolated between banks or if it will "
     "take the value from the nearest bank. For example, if the parameter is 0% in the first bank and 100% in the "

@@ -21,6 +21,9 @@ namespace {
 
 constexpr int LabelWidth = 96;  // lines up rows that lie in different layouts
 
+constexpr char ListHelp[] =
+    "<name>List of parameters</name> contains the controlled parameters. A parameter moves only while its box is "
+    "ticked.";
 constexpr char DeleteButtonHelp[] =
     "<name><img icon=delete> button</name> deletes the selected parameter from the list of controlled parameters.";
 constexpr char ValueHelp[] = "<name>Value</name> defines center value of the modulation.";
@@ -72,6 +75,7 @@ ZControl& ZTargetPanel::AddList(ZLayout& layout, const char* addHelp) {
   list->MinClientSize.x = 250;
   list->MinVisibleRows = 8;
   list->ItemChecks = true;
+  list->SetHelp(Translate(ListHelp));
   list->OnSelect.AddHandler(this, [this](auto&) { UpdateControls(); });
   list->OnItemDoubleClick.AddHandler(this, [this](auto&) { ChooseParameter(); });
 

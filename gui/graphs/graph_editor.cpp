@@ -172,8 +172,8 @@ void ZGraphEditor::GetUsageHelp(ZXMLItem& item) const {
     ZGraph::AddHelpItem(item,
                         "<control>Mouse wheel</control> zooms in or out. Alternatively you can zoom in using "
                         "<control>Alt + right button double click</control> and out using <control>Alt + left button "
-                        "double click</control>. You can also use keyboard <control>numbers 0 to 9</control> to "
-                        "quickly set zoom level.");
+                        "double click</control>. After <control>Tab</control>, keyboard <control>numbers 0 to "
+                        "9</control> quickly set zoom level.");
     ZGraph::AddHelpItem(item,
                         "<control>Drag a rectangle using the left mouse button while holding Alt</control> zooms into "
                         "the selected rectangle if possible.");
