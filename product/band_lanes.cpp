@@ -682,10 +682,11 @@ bool BandLanes::Fits(const BandRecord& record) {
 }
 
 bool BandLanes::IsWorthwhile(int bands, int frames) {
+  const bool hasAVX512 = GetVersionCount() > 1;
+  if (hasAVX512 && bands >= 4) return true;
   // A step takes as long as this many bands take for one frame, one after the other.
-  const int versionCount = GetVersionCount();
-  const int cost = versionCount > 1 ? 3 : 5;
-  return versionCount > 0 && bands * frames > cost * (frames + Stages * bands);
+  const int cost = hasAVX512 ? 3 : 5;
+  return GetVersionCount() > 0 && bands * frames > cost * (frames + Stages * bands);
 }
 
 std::span<const Lane> BandLanes::GetBands() const {

@@ -139,7 +139,7 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
   for (int c = 0; c < channels; c++) vec::sanitize(outputs[c], inputs[c], frames);
   const bool isGliding = ApplyGain(inputLevel, GetInputFactor(), outputs, channels, frames);
   const bool isMoving = isGliding || equalizer.IsMoving();
-  const double loudestInput = Limiter::GetPeak(outputs, channels, frames);
+  const double loudestInput = isMoving || limiter.IsAwake() ? Limiter::GetPeak(outputs, channels, frames) : 0;
   equalizer.ProcessBands(inputs + SideChainSlot, outputs, frames);
 
   if (waiting.frames > 0) FinishPiece();

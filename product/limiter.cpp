@@ -1,7 +1,6 @@
 #include "product/limiter.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 #include "dsp/math/sanitize.h"
@@ -9,8 +8,8 @@
 
 namespace {
 
-constexpr double HighestRise = 32;                 // 30 dB, as a factor of the level
-constexpr double LevelRise = 30, LevelFall = -20;  // dB a second
+constexpr double HighestRise = 32;                    // 30 dB, as a factor of the level
+constexpr double LevelRise = 3.45, LevelFall = -2.3;  // a second, as parts of the level: 30 and -20 dB
 constexpr double HoldSeconds = 0.5, ReturnSeconds = 0.02;
 
 }  // namespace
@@ -19,9 +18,10 @@ Limiter::Limiter(double sampleRate)
     : sampleRate(sampleRate), hold(static_cast<int>(HoldSeconds * sampleRate)), awake(hold) {}
 
 float Limiter::GetPeak(const float* const* channels, int channelCount, int frames) {
-  std::array<float, 8> peaks{};
-  for (int c = 0; c < channelCount; c++) peaks[c] = vec::maxAbs(channels[c], frames);
-  return vec::maxAbs(peaks.data(), channelCount);
+  float highest = 0;
+  for (int c = 0; c < channelCount && !std::isnan(highest); c++)
+    if (const float peak = vec::maxAbs(channels[c], frames); !(peak <= highest)) highest = peak;
+  return highest;
 }
 
 bool Limiter::Process(float* const* channels, int channelCount, int frames, double loudestInput) {
@@ -31,9 +31,8 @@ bool Limiter::Process(float* const* channels, int channelCount, int frames, doub
     *this = Limiter(sampleRate);
     return std::isfinite(loudest);
   }
-  const auto after = [&](double decibelsPerSecond) {
-    return level * std::pow(10, decibelsPerSecond / 20 * frames / sampleRate);
-  };
+  // A straight line is close enough for a block, and far cheaper than a power.
+  const auto after = [&](double speed) { return level * std::max(1 + speed * frames / sampleRate, 0.0); };
   const double heard = awake > 0 ? std::min(loudest, after(LevelRise)) : loudest;
   level = std::max({after(LevelFall), loudestInput, heard});
   awake = std::max(awake - frames, 0);

@@ -16,8 +16,10 @@ class Limiter {
   static float GetPeak(const float* const* channels, int channelCount, int frames);
 
   void Wake() { awake = hold; }
-  /// All channels together, in place. `loudestInput`: the peak of what went into the bands. A block beyond all measure
-  /// becomes silent. False when a sample was infinite or NaN, so that the filters must begin anew.
+  bool IsAwake() const { return awake > 0; }
+  /// All channels together, in place. `loudestInput`: the peak of what went into the bands, which counts only while
+  /// awake. A block beyond all measure becomes silent. False when a sample was infinite or NaN, so that the filters must
+  /// begin anew.
   bool Process(float* const* channels, int channelCount, int frames, double loudestInput);
 
  private:

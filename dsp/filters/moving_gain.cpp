@@ -48,8 +48,9 @@ struct TuningLine {
 
 /// `amplitudes` holds 10^(dB / 40) of each sample.
 template <FilterType type>
-[[gnu::always_inline]] inline void DesignAs(const TuningLine& line, const float* amplitudes, MovingCoefficients& m) {
-  for (int i = 0; i < BlockSize; ++i) {
+[[gnu::always_inline]] inline void DesignAs(const TuningLine& line, const float* amplitudes, int count,
+                                            MovingCoefficients& m) {
+  for (int i = 0; i < count; ++i) {
     const Tuning t = line.At(i);
     const double A = amplitudes[i], c = t.cosine, more = A * A - 1;
     double low = 1;
@@ -78,15 +79,15 @@ template <FilterType type>
   }
 }
 
-BRENVIK_CLONES void DesignMoving(FilterType type, const TuningLine& line, const float* amplitudes,
+BRENVIK_CLONES void DesignMoving(FilterType type, const TuningLine& line, const float* amplitudes, int count,
                                  MovingCoefficients& coefficients) {
   switch (type) {
     case FilterType::Peak:
-      return DesignAs<FilterType::Peak>(line, amplitudes, coefficients);
+      return DesignAs<FilterType::Peak>(line, amplitudes, count, coefficients);
     case FilterType::LowShelf:
-      return DesignAs<FilterType::LowShelf>(line, amplitudes, coefficients);
+      return DesignAs<FilterType::LowShelf>(line, amplitudes, count, coefficients);
     default:
-      return DesignAs<FilterType::HighShelf>(line, amplitudes, coefficients);
+      return DesignAs<FilterType::HighShelf>(line, amplitudes, count, coefficients);
   }
 }
 
@@ -181,7 +182,7 @@ BRENVIK_CLONES void ProcessChainSections(std::span<const Filter> sections, std::
       const Tuning tuning = GetTuning(sections[s]);
       const TuningLine line =
           glide.length > 0 ? TuningLine::Between(glide.tunings[s], tuning, start, glide.length) : TuningLine{tuning};
-      DesignMoving(sections[s].type, line, amplitudes, coefficients);
+      DesignMoving(sections[s].type, line, amplitudes, now, coefficients);
       int c = 0;
       for (; c + 2 <= channelCount; c += 2)
         RunMovingPair(coefficients, states[c][s], states[c + 1][s], channels[c] + start, channels[c + 1] + start, now);

@@ -25,7 +25,7 @@
 namespace {
 
 constexpr int BlockSize = 256;
-constexpr float NearlyZero = 1e-15f;    // keeps logarithms finite and denormal numbers away
+constexpr float NearlyZero = 1e-15f;  // keeps logarithms finite and denormal numbers away
 constexpr double ShortestReleaseTime = 0.0001;
 constexpr double HighestThreshold = 0.99;  // adaptive releases need some way from there to full level
 
@@ -331,10 +331,14 @@ void ZDynamicsProcessorFollower::Detect(State& state, float* samples, int count)
 }
 
 void ZDynamicsProcessorFollower::Follow(State& state, float* levels, int count) {
-  constexpr int Stretch = ZStretchFollower::Length;
-  if (stretches.IsUsable())
-    for (; count >= Stretch; levels += Stretch, count -= Stretch)
-      if (!stretches.Follow(levels, state.Level)) FollowInRuns(state, levels, Stretch);
+  const auto followIn = [&]<int length>() {
+    for (; count >= length; levels += length, count -= length)
+      if (!stretches.Follow<length>(levels, state.Level)) FollowInRuns(state, levels, length);
+  };
+  if (stretches.IsUsable()) {
+    followIn.operator()<ZStretchFollower::Length>();
+    followIn.operator()<ZStretchFollower::ShortLength>();
+  }
   if (count > 0) FollowInRuns(state, levels, count);
 }
 

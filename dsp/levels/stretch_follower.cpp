@@ -56,16 +56,16 @@ ZStretchFollower::ZStretchFollower(double attack, double release, int widest)
   }
 }
 
-template <class V>
+template <int length, class V>
 [[gnu::always_inline]] inline bool ZStretchFollower::FollowIn(float* amplitudes, double& level) const {
-  constexpr int W = widthOf<V>, Count = Length / W;
+  constexpr int W = widthOf<V>, Count = length / W;
   const auto add = [](const V& a, const V& b) BRENVIK_INLINED { return a + b; };
   const auto larger = [](const V& a, const V& b) BRENVIK_INLINED { return a > b ? a : b; };
   const float start = static_cast<float>(level), inverse = static_cast<float>(1 / level);
 
-  alignas(V) float logarithms[Length];
+  alignas(V) float logarithms[length];
   for (int k = 0; k < Count; k++) store(logarithms + k * W, load<V>(amplitudes + k * W) * inverse);
-  vec::log(logarithms, Length);
+  vec::log(logarithms, length);
 
   const float a = attack, r = release, square = -r * (1 - r) / 2, cube = -square * (1 + r) / 3;
   V inputs[Count], pulls[Count];  // x and (1 + x)^r - 1
@@ -96,6 +96,10 @@ template <class V>
   return true;
 }
 
+template <int length>
 bool ZStretchFollower::Follow(float* amplitudes, double& level) const {
-  return IsUsable() && runInWidth(width, [&]<class V>() BRENVIK_INLINED { return FollowIn<V>(amplitudes, level); });
+  return IsUsable() &&
+         runInWidth(width, [&]<class V>() BRENVIK_INLINED { return FollowIn<length, V>(amplitudes, level); });
 }
+template bool ZStretchFollower::Follow<ZStretchFollower::Length>(float*, double&) const;
+template bool ZStretchFollower::Follow<ZStretchFollower::ShortLength>(float*, double&) const;

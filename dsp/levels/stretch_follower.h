@@ -5,7 +5,8 @@
 /// valid only while the level changes slowly.
 class ZStretchFollower {
  public:
-  static constexpr int Length = 32;
+  /// Of the stretches. The longer ones are the faster for each sample.
+  static constexpr int Length = 32, ShortLength = 16;
 
   /// An unusable follower: IsUsable is false.
   ZStretchFollower() = default;
@@ -15,12 +16,13 @@ class ZStretchFollower {
 
   /// False when the attack or the release is too fast.
   bool IsUsable() const { return rounds > 0; }
-  /// Replaces Length amplitudes by the level after each, and advances `level`; all must be above 0. Returns false, and
+  /// Replaces the amplitudes by the level after each, and advances `level`; all must be above 0. Returns false, and
   /// changes nothing, when the level moves too far.
+  template <int length = Length>
   [[nodiscard]] bool Follow(float* amplitudes, double& level) const;
 
  private:
-  template <class V>
+  template <int length, class V>
   bool FollowIn(float* amplitudes, double& level) const;
 
   float attack = 0, release = 0;

@@ -50,7 +50,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::OnProcessingPrepared() {
 void ZAudioEffectPluginToAudioPluginAdapter::PreProcess(int frames) {
   AssertHeld(channelCountLock);
   if (!effect) return;
-  bool isModulating = false;
+  isModulating = false;
   if (ModulatorsEnabled)
     for (const ZLFO& modulator : Modulators) isModulating |= modulator.IsRunning();
   for (ZMultiParameter& multiParameter : MultiParameters) isModulating |= multiParameter.CheckSwitch();
@@ -137,6 +137,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::PassTime(int frames) {
 void ZAudioEffectPluginToAudioPluginAdapter::RunModulation(const ZEffectHostData& data, const float* const* inputs,
                                                            int frames) {
   notes.Advance(frames);
+  if (!isModulating) return;
   if (ModulatorsEnabled) {
     sharedModulation.BeginRound();
     for (ZLFO& modulator : Modulators)

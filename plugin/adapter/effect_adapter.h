@@ -226,6 +226,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   ZNoteSchedule notes;                     // of the modulators; audio thread
   ZRelaxed<int> channels{0};               // that the effect processes; written under processingLock
   ZRelaxed<double> processingRate{44100};  // the same
+  bool isModulating = false;               // in this block; under channelCountLock
   bool beginsWithinSound = false;          // a bypass has ended: the effect begins anew; under processingLock
   int preparedBlock = 1;                   // the longest that the effect was prepared for; under processingLock
   ZRelaxed<int> effectBlockLimit{1};       // the longest that it wants now

@@ -367,6 +367,7 @@ void ZAudioPluginVST3Adapter::ApplyEdits() {
 
 // Hosts send no blocks to a plug-in that they have switched off, but the user still wants to see what it is set to.
 void ZAudioPluginVST3Adapter::BeforeEditorUpdate() {
+  if (hasRunBlock.exchange(false)) lastBlock = GetMilliseconds();
   if (GetMilliseconds() - lastBlock >= HostPatienceMilliseconds) Guarded([this] { ApplyEdits(); });
 }
 

@@ -188,7 +188,8 @@ class ZAudioPluginVST3Adapter final : public IComponent,
   std::vector<Arrangement> outputs;
 
   ZBlockRunner blocks{*plugin};
-  std::atomic<uint32_t> lastBlock{0};  // in milliseconds
+  std::atomic<bool> hasRunBlock{false};  // since the editor last looked: a block reads no clock
+  uint32_t lastBlock = 0;                // as the editor saw it, in milliseconds
   std::vector<Event> midiOutput;
 };
 

@@ -1,6 +1,5 @@
 // The adapter's work on the host's audio thread.
 
-#include "platform/clock.h"
 #include "plugin/base/audio_plugin.h"
 #include "plugin/vst3/component.h"
 
@@ -9,7 +8,7 @@ namespace vst3 {
 Result ZAudioPluginVST3Adapter::process(ProcessData* data) {
   if (!data || (data->frames > 0 && data->sampleSize != Sample32)) return InvalidArgument;
   return Guarded(False, [&] {
-    lastBlock = GetMilliseconds();
+    hasRunBlock.store(true, std::memory_order_relaxed);
     edits.OverrideAll();
     if (data->frames > 0 && data->eventsIn) TakeEvents(*data->eventsIn);
     if (data->parametersIn) TakeParameters(*data->parametersIn);
