@@ -191,7 +191,10 @@ BRENVIK_CLONES void RunBiquadCascade(std::span<const Filter> sections, std::span
   CascadeSection some[MostAtOnce];
   for (size_t done = 0, now; done < sections.size(); done += now, source = destination) {
     now = std::min(sections.size() - done, MostAtOnce);
-    for (size_t i = 0; i < now; ++i) some[i] = {&sections[done + i].taps, {&states[done + i]}};
+    for (size_t i = 0; i < now; ++i) {
+      some[i].taps = &sections[done + i].taps;
+      some[i].states[0] = &states[done + i];  // clearing the other one would take longer than a short block
+    }
     RunSections<1>({some, now}, &source, &destination, count);
   }
 }
