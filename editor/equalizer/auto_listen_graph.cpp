@@ -24,7 +24,8 @@ bool ZAutoListenGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& ev
       if (equalizer.listening) ListenAt(editor, point);
       return equalizer.listening;
     case ZSystemEvent::LeftUp:
-      return StopListening();
+      StopListening();
+      return true;
     default:
       return false;
   }
@@ -39,10 +40,9 @@ void ZAutoListenGraph::ListenAt(const ZGraphEditor& editor, ZPoint point) {
   Invalidate();
 }
 
-bool ZAutoListenGraph::StopListening() {
-  if (!equalizer.listening) return false;
+void ZAutoListenGraph::StopListening() {
+  if (!equalizer.listening) return;
   equalizer.listening = false;
   equalizer.UpdateFilters();
   Invalidate();
-  return true;
 }

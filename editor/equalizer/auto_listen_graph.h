@@ -17,8 +17,7 @@ class ZAutoListenGraph : public ZGraph {
 
  private:
   void ListenAt(const ZGraphEditor& editor, ZPoint point);
-  /// False when nobody was listening.
-  bool StopListening();
+  void StopListening();
 
   ZEqualizerBase& equalizer;
 };

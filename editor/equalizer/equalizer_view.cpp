@@ -101,9 +101,10 @@ void ZEqualizerView::InsertPassLines(const ZValueStorage<double>& highPass, cons
     line.Value = isLowPass ? lowPass : highPass;
     line.OwnColor = PassLineColor;
     line.Wide = true;
-    line.HasOther = [this](const ZGraphEditor& editor, ZPoint point) { return bandGraph.IsOver(editor, point); };
-    line.HasOtherToClick = [this](const ZGraphEditor& editor, ZPoint point) {
-      return bandGraph.IsOverMarker(editor, point);
+    line.FindOther = [this](const ZGraphEditor& editor, ZPoint point) {
+      using enum ZLineGraphVertical::Other;
+      const auto hit = bandGraph.HitTest(editor, point);
+      return !hit ? Nothing : hit->part == ZPullPointGraph::Part::Marker ? Point : Handle;
     };
     line.OnChange.AddHandler(this, [this](auto&) { UpdateFilters(); });
     GraphEditor.InsertGraph(0, line);
@@ -157,19 +158,12 @@ void ZEqualizerView::ShowAreasEditor(ZControl& button, const ZString& presetFold
 }
 
 void ZEqualizerView::ShowBands(bool show) {
-  if (std::exchange(bandGraph.Visible, show) == show) return;
-  bandGraph.Active = show;
-  bandGraph.CancelPress(GraphEditor);
+  bandGraph.Show(show);
   UpdateShapeGraphs();
-  GraphEditor.Invalidate();
 }
 
 void ZEqualizerView::ShowPassLines(bool show) {
-  for (ZLineGraphVertical* line : {&highPassLine, &lowPassLine}) {
-    if (std::exchange(line->Visible, show) == show) continue;
-    line->CancelPress(GraphEditor);
-    GraphEditor.Invalidate();
-  }
+  for (ZLineGraphVertical* line : {&highPassLine, &lowPassLine}) line->Show(show);
 }
 
 void ZEqualizerView::UpdateShapeGraphs() {

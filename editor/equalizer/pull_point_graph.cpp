@@ -86,7 +86,6 @@ bool ZPullPointGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& eve
   const ZPoint point = editor.ToControl(event);
   switch (event.Type) {
     case ZSystemEvent::LeftDown:
-      EndDrag();
       if (const auto hit = HitTest(editor, point)) {
         BeginDrag(editor, *hit, point);
         if (hit->part == Part::Marker) beforeClick.Store(event, {hit->band, drag->start});
@@ -97,9 +96,9 @@ bool ZPullPointGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& eve
       if (FindLitBand(editor) != litBand) Invalidate();
       return drag.has_value();
     case ZSystemEvent::LeftUp:
-      return EndDrag();
-    case ZSystemEvent::LeftDoubleClick:
       EndDrag();
+      return true;
+    case ZSystemEvent::LeftDoubleClick:
       return DoubleClick(editor, event);
     case ZSystemEvent::RightDown: {
       const auto hit = HitTest(editor, point);
@@ -107,7 +106,8 @@ bool ZPullPointGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& eve
       return hit.has_value();
     }
     case ZSystemEvent::RightUp:
-      return RightRelease(editor, event);
+      RightClick(editor, event);
+      return true;
     case ZSystemEvent::MouseWheel:
       return Wheel(editor, event);
     default:
@@ -167,13 +167,12 @@ void ZPullPointGraph::ContinueDrag(ZGraphEditor& editor, const ZSystemEvent& eve
   PostChange(drag->band);
 }
 
-bool ZPullPointGraph::EndDrag() {
-  if (!drag) return false;
+void ZPullPointGraph::EndDrag() {
+  if (!drag) return;
   const bool wasAlone = equalizer.GetSoloBand() >= 0;
   equalizer.currentBand = -1;
   if (wasAlone) equalizer.UpdateFilters();  // at once: when the editor closes, the change that is posted comes late
   PostChange(std::exchange(drag, std::nullopt)->band);
-  return true;
 }
 
 bool ZPullPointGraph::DoubleClick(const ZGraphEditor& editor, const ZSystemEvent& event) {
@@ -215,25 +214,21 @@ bool ZPullPointGraph::DoubleClick(const ZGraphEditor& editor, const ZSystemEvent
   return true;
 }
 
-bool ZPullPointGraph::RightRelease(const ZGraphEditor& editor, const ZSystemEvent& event) {
-  const int band = std::exchange(rightPressBand, -1);
-  if (band < 0) return false;
+void ZPullPointGraph::RightClick(const ZGraphEditor& editor, const ZSystemEvent& event) {
   const auto hit = HitTest(editor, editor.ToControl(event));
-  if (!hit || hit->band != band) return true;
+  if (!hit || hit->band != rightPressBand) return;
   if (hit->part == Part::Marker) {
-    OnPointRightClick.Post(GlobalEventProcessor, {{{nullptr, this}, band}, bool(event.ClickKeys() & ZKeys::Ctrl)});
+    OnPointRightClick.Post(GlobalEventProcessor, {{{nullptr, this}, hit->band}, bool(event.ClickKeys() & ZKeys::Ctrl)});
   } else {
     ResetHandle(*hit);
-    PostChange(band);
+    PostChange(hit->band);
   }
-  return true;
 }
 
 bool ZPullPointGraph::Wheel(const ZGraphEditor& editor, const ZSystemEvent& event) {
-  // During a drag it is for the dragged band, whatever lies under the pointer, and never zooms.
+  // During a drag it is for the dragged band, whatever lies under the pointer.
   const auto hit = drag ? std::optional<Hit>(*drag) : HitTest(editor, editor.ToControl(event));
-  if (!hit || hit->part != Part::Marker || !equalizer.types.GetInfo(GetBand(hit->band).Type).hasQ)
-    return drag.has_value();
+  if (!hit || hit->part != Part::Marker || !equalizer.types.GetInfo(GetBand(hit->band).Type).hasQ) return false;
   const double distance = GetWheelSteps(event) * (event.Ctrl() ? FineStep : WheelStep);
   equalizer.Edit(hit->band, {{BandField::Q, equalizer.GetUnmodulatedField(hit->band, BandField::Q) + distance}});
   PostChange(hit->band);

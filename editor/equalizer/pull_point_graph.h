@@ -41,20 +41,16 @@ class ZPullPointGraph : public ZGraph {
   void CancelPress(ZGraphEditor& editor) override { EndDrag(); }
   std::optional<ZStdCursor> GetCursor(ZGraphEditor& editor, ZPoint point) override;
   void GetHelpText(ZXMLItem& help) const override;
-  /// Whether a press would take a marker or a handle.
-  bool IsOver(const ZGraphEditor& editor, ZPoint point) const { return HitTest(editor, point).has_value(); }
-  /// Whether a double click would switch a band that is there.
-  bool IsOverMarker(const ZGraphEditor& editor, ZPoint point) const {
-    const auto hit = HitTest(editor, point);
-    return hit && hit->part == Part::Marker;
-  }
 
- private:
   enum class Part { Marker, Width, Dynamics };
   struct Hit {
     Part part;
     int band;
   };
+  /// What a press would take.
+  std::optional<Hit> HitTest(const ZGraphEditor& editor, ZPoint point) const;
+
+ private:
   struct Drag : Hit {
     ZPoint anchor;      // where the last step ended: handles and fine drags go from step to step
     int direction;      // of a width drag: -1 for the left bar, 1 for the right one
@@ -69,15 +65,14 @@ class ZPullPointGraph : public ZGraph {
   ZPoint GetCenter(const ZGraphEditor& editor, int band) const;
   bool HasWidthBar(const BandPoint& band) const;
   bool HasDynamicsHandle(const BandPoint& band) const;
-  std::optional<Hit> HitTest(const ZGraphEditor& editor, ZPoint point) const;
   /// The band that is dragged or under the pointer, or -1.
   int FindLitBand(const ZGraphEditor& editor) const;
 
   void BeginDrag(const ZGraphEditor& editor, Hit hit, ZPoint point);
   void ContinueDrag(ZGraphEditor& editor, const ZSystemEvent& event);
-  bool EndDrag();
+  void EndDrag();
   bool DoubleClick(const ZGraphEditor& editor, const ZSystemEvent& event);
-  bool RightRelease(const ZGraphEditor& editor, const ZSystemEvent& event);
+  void RightClick(const ZGraphEditor& editor, const ZSystemEvent& event);
   bool Wheel(const ZGraphEditor& editor, const ZSystemEvent& event);
   void ResetHandle(Hit hit);
   void PostChange(int band);

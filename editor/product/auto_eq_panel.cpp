@@ -65,11 +65,11 @@ class ZButtonAnalyse final : public ZButton {
   }
   /// The gaps between the small buttons belong to those: who misses one must not start a capture.
   bool ProcessInput(const ZSystemEvent& event) override {
-    const bool isPress = event.Type == ZSystemEvent::LeftDown || event.Type == ZSystemEvent::LeftDoubleClick;
     const auto isBeside = [x = ToControl(event).x](const ZControl* child) {
       return x >= child->GetRectInParent().left;
     };
-    return (isPress && std::ranges::any_of(Children, isBeside)) || ZButton::ProcessInput(event);
+    return (event.Type == ZSystemEvent::LeftDown && std::ranges::any_of(Children, isBeside)) ||
+           ZButton::ProcessInput(event);
   }
 };
 
@@ -265,11 +265,7 @@ void ZAutoEqPanel::AutoEqualizerChanged() {
   liveCurve.SetVisible(capturing);
   targetCurve.SetVisible(!capturing && core.GetAnalysis(Analysis::Target));
   sourceCurve.SetVisible(idle && hasSource);
-  if (std::exchange(drawnCurve.Visible, drawing) != drawing) {
-    drawnCurve.CancelPress(analyzerView.GraphEditor);
-    drawnCurve.Invalidate();
-  }
-  drawnCurve.Active = drawing;
+  drawnCurve.Show(drawing);
   equalizerView.ShowBands(idle);
   equalizerView.ShowPassLines(!drawing);  // they stand over the ends of the drawn curve
   analyzerView.UpdateGraphs();

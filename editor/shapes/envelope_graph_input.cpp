@@ -61,8 +61,7 @@ bool ZEnvelopeGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& even
       DoubleClick(editor, event);
       break;
     case ZSystemEvent::RightDown:
-      if (!event.Ctrl()) return false;
-      Erase(editor, pixel.x, pixel.x);
+      if (event.Ctrl()) Erase(editor, pixel.x, pixel.x);
       break;
     case ZSystemEvent::MiddleDown:
       Draw(editor, pixel, pixel.x);

@@ -39,6 +39,12 @@ void ZGraph::Invalidate() const {
   if (editor) editor->Invalidate();
 }
 
+void ZGraph::Show(bool show) {
+  if (std::exchange(Visible, show) == show || !editor) return;
+  if (editor->GetHeldGraph() == this) editor->CancelPress();
+  Invalidate();
+}
+
 ZColor ZGraph::GetColor(const ZDrawer& drawer) const {
   ZColor color = OwnColor.alpha != 0 ? AdaptToGround(drawer, OwnColor) : drawer.GetStyleColor(ColorIndex);
   // Fading costs a light curve on a dark ground more contrast than a dark one on a light ground.

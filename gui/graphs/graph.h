@@ -82,6 +82,8 @@ class ZGraph : public ZEventTarget {
   ZGraphEditor* GetEditor() const { return editor; }
   /// Repaints the editor, if there is one.
   void Invalidate() const;
+  /// Sets `Visible`. What disappears is no longer dragged.
+  void Show(bool show);
   /// Own or style colour with the opacity applied; its alpha is at least 1.
   virtual ZColor GetColor(const ZDrawer& drawer) const;
   /// What fills the editor's area when it is not zoomed.
@@ -94,7 +96,8 @@ class ZGraph : public ZEventTarget {
   virtual void Paint(ZGraphEditor&, ZDrawer&) {}
   /// Where it paints texts that stand still. Labels that come and go keep clear of them.
   virtual std::vector<ZRect> GetTextBoxes(const ZGraphEditor&, const ZDrawer&) const { return {}; }
-  /// True when the event was used; later graphs then don't see it.
+  /// True when the event was used; later graphs then don't see it. A press that was used belongs to the graph: moves,
+  /// the wheel and releases go to it alone until no button is down.
   virtual bool ProcessInput(ZGraphEditor&, const ZSystemEvent&) { return false; }
   /// No release will follow the last press: end any drag.
   virtual void CancelPress(ZGraphEditor&) {}

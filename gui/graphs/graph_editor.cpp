@@ -39,10 +39,8 @@ ZGraphEditor::ZGraphEditor(ZControl* parent, const ZString& name)
 }
 
 ZGraphEditor::~ZGraphEditor() {
-  for (ZGraph* graph : graphs) {
-    graph->editor = nullptr;
-    graph->CancelPress(*this);
-  }
+  for (ZGraph* graph : graphs) graph->editor = nullptr;
+  LetGo();
 }
 
 void ZGraphEditor::InsertGraph(int index, ZGraph& graph, bool takeRanges) {
@@ -57,7 +55,7 @@ void ZGraphEditor::InsertGraph(int index, ZGraph& graph, bool takeRanges) {
 void ZGraphEditor::RemoveGraph(ZGraph& graph) {
   if (std::erase(graphs, &graph) == 0) return;
   graph.editor = nullptr;
-  graph.CancelPress(*this);
+  if (held == &graph) LetGo();
   Invalidate();
 }
 
@@ -182,7 +180,7 @@ void ZGraphEditor::GetUsageHelp(ZXMLItem& item) const {
                         "view. This is not possible when zoomed all the way out.");
   }
   for (const ZGraph* graph : graphs)
-    if (graph->Active) graph->GetHelpText(item);
+    if (graph->Active && graph->Visible) graph->GetHelpText(item);
 }
 
 bool ZGraphEditor::SaveState(ZXMLItem& item) {

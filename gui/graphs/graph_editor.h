@@ -56,6 +56,8 @@ class ZGraphEditor : public ZControl {
   void InsertGraph(int index, ZGraph& graph, bool takeRanges = true);
   void RemoveGraph(ZGraph& graph);
   const std::vector<ZGraph*>& GetGraphs() const { return graphs; }
+  /// The graph that used the press of a button that is still down, or null.
+  ZGraph* GetHeldGraph() const { return LeftPressed || RightPressed || MiddlePressed ? held : nullptr; }
   /// Asks for a repaint at the next tick. Any thread, the audio thread too.
   void InvalidateAll() { invalidator.InvalidateAll(); }
 
@@ -138,11 +140,14 @@ class ZGraphEditor : public ZControl {
   void ZoomAt(ZPoint point, bool inwards);
   bool Navigate(const ZSystemEvent& event);
   bool OfferToGraphs(const ZSystemEvent& event);
+  /// Ends what the held graph does.
+  void LetGo();
   bool ProcessKey(const ZSystemEvent& event);
   void PaintAxes(ZDrawer& drawer);
   void PaintLayer(ZDrawer& drawer, ZGraph::ZLayer layer);
 
   std::vector<ZGraph*> graphs;
+  ZGraph* held = nullptr;  // used the last press
   ZGraphRanges view;
   ZRect area;
   ValueFormatter formatX, formatY, formatYRight;

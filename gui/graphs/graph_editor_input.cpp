@@ -6,27 +6,6 @@
 #include "gui/graphs/graph_editor.h"
 #include "gui/widgets/zoomer.h"
 
-namespace {
-
-/// Unlike moves and releases, which belong to a gesture that may have left the graphs. A right click ends where it
-/// began.
-bool BeginsGesture(const ZSystemEvent& event) {
-  switch (event.Type) {
-    case ZSystemEvent::LeftDown:
-    case ZSystemEvent::RightDown:
-    case ZSystemEvent::RightUp:
-    case ZSystemEvent::MiddleDown:
-    case ZSystemEvent::LeftDoubleClick:
-    case ZSystemEvent::RightDoubleClick:
-    case ZSystemEvent::MouseWheel:
-      return true;
-    default:
-      return false;
-  }
-}
-
-}  // namespace
-
 bool ZGraphEditor::ProcessInput(const ZSystemEvent& event) {
   if (event.IsMouse() && event.Type != ZSystemEvent::MouseLeave) {
     const std::optional<ZPoint> before = std::exchange(pointer, ToControl(event));
@@ -97,14 +76,25 @@ bool ZGraphEditor::Navigate(const ZSystemEvent& event) {
 
 bool ZGraphEditor::OfferToGraphs(const ZSystemEvent& event) {
   if (area.IsEmpty()) return false;
+  const bool isPress = event.IsPress() || event.IsDoubleClick();
+  // A click with the wheel lets the drag go on.
+  if (isPress && !(LeftPressed && event.Press.button == ZKeys::MiddleButton)) LetGo();
+  ZGraph* const holder = GetHeldGraph();
+  if (event.IsRelease()) {
+    // A hand that drags with the left button meanwhile asks for no menu.
+    if (!holder || (event.Type == ZSystemEvent::RightUp && event.Press.button != ZKeys::RightButton)) return false;
+    Invalidate();
+  }
+  if (holder && event.IsMouse() && !isPress) return holder->ProcessInput(*this, event);
   const ZPoint point = ToControl(event);
-  const bool isForDrag = event.Type == ZSystemEvent::MouseWheel && LeftPressed;
-  if (BeginsGesture(event) && !isForDrag && !GetInputArea().Contains(point.x, point.y)) return false;
-  // A hand that drags with the left button meanwhile asks for no menu.
-  if (event.Type == ZSystemEvent::RightUp && event.Press.button != ZKeys::RightButton) return false;
+  if ((isPress || event.Type == ZSystemEvent::MouseWheel) && !GetInputArea().Contains(point.x, point.y)) return false;
   // By index: a graph may run a menu, during which the list can change.
-  for (size_t i = 0; i < graphs.size(); ++i)
-    if (graphs[i]->Active && graphs[i]->Visible && graphs[i]->ProcessInput(*this, event)) return true;
+  for (size_t i = 0; i < graphs.size(); ++i) {
+    ZGraph* const graph = graphs[i];
+    if (!graph->Active || !graph->Visible || !graph->ProcessInput(*this, event)) continue;
+    if (isPress && std::ranges::count(graphs, graph)) held = graph;
+    return true;
+  }
   return false;
 }
 
@@ -131,9 +121,13 @@ bool ZGraphEditor::ProcessKey(const ZSystemEvent& event) {
   return true;
 }
 
+void ZGraphEditor::LetGo() {
+  if (ZGraph* const graph = std::exchange(held, nullptr)) graph->CancelPress(*this);
+}
+
 void ZGraphEditor::CancelPress() {
-  if (std::exchange(gesture, Gesture::None) != Gesture::None) Invalidate();
-  for (ZGraph* graph : graphs) graph->CancelPress(*this);
+  if (std::exchange(gesture, Gesture::None) != Gesture::None || held) Invalidate();
+  LetGo();
   ZControl::CancelPress();
 }
 
@@ -144,8 +138,9 @@ void ZGraphEditor::CancelMouse() {
 
 ZCursorChoice ZGraphEditor::GetCursor(ZPoint point) {
   if (gesture != Gesture::None) return gesture == Gesture::Pan ? ZStdCursor::Move : ZStdCursor::Cross;
+  const ZGraph* const holder = GetHeldGraph();
   for (ZGraph* graph : graphs) {
-    if (!graph->Active || !graph->Visible) continue;
+    if (!graph->Active || !graph->Visible || (holder && holder != graph)) continue;
     if (const auto cursor = graph->GetCursor(*this, point)) return *cursor;
   }
   const uint8_t keys = GetModifierKeys();

@@ -18,31 +18,25 @@ int ZLineGraphVertical::GetColumn(const ZGraphEditor& editor) const {
   return GetMapping(editor).ToNearestPixel({std::clamp(Value->Get(), Ranges.MinX, Ranges.MaxX), 0}).x;
 }
 
-bool ZLineGraphVertical::IsNear(const ZGraphEditor& editor, ZPoint point) const {
+bool ZLineGraphVertical::IsDragging() const {
+  return GetEditor() && GetEditor()->GetHeldGraph() == this && GetEditor()->LeftPressed;
+}
+
+bool ZLineGraphVertical::HitTest(const ZGraphEditor& editor, ZPoint point, bool isClick) const {
   const ZRect& area = editor.GetGraphArea();
   const int column = GetColumn(editor);
   if (column < area.left || column > area.right || std::abs(column - point.x) >= editor.ScaleX(4)) return false;
-  return !(IsAtEnd() && HasOther && HasOther(editor, point));
-}
-
-bool ZLineGraphVertical::IsClicked(const ZGraphEditor& editor, ZPoint point) const {
-  return !IsAtEnd() && !(HasOtherToClick && HasOtherToClick(editor, point)) && IsNear(editor, point);
-}
-
-// The second of two quick presses is meant for the line, too, and not for the empty graph below.
-bool ZLineGraphVertical::IsPressedBy(const ZGraphEditor& editor, const ZSystemEvent& event) const {
-  const ZPoint point = editor.ToControl(event);
-  return event.Type == ZSystemEvent::LeftDoubleClick ? IsClicked(editor, point)
-                                                     : event.Type == ZSystemEvent::LeftDown && IsNear(editor, point);
+  const Other other = FindOther ? FindOther(editor, point) : Other::Nothing;
+  return IsAtEnd() ? !isClick && other == Other::Nothing : !isClick || other != Other::Point;
 }
 
 bool ZLineGraphVertical::IsLit(const ZGraphEditor& editor) const {
-  return dragging || (editor.GetPointer() && IsNear(editor, *editor.GetPointer()));
+  return IsDragging() || (editor.GetPointer() && HitTest(editor, *editor.GetPointer(), false));
 }
 
 void ZLineGraphVertical::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
   if (!Value) return;
-  if (dragging) editor.SetMessage(editor.FormatValueX(Value->Get()));
+  if (IsDragging()) editor.SetMessage(editor.FormatValueX(Value->Get()));
   const ZRect& area = editor.GetGraphArea();
   const int column = GetColumn(editor), thickness = GetLineWidth(drawer);
   if (column < area.left || column > area.right) return;
@@ -62,39 +56,41 @@ void ZLineGraphVertical::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
 bool ZLineGraphVertical::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& event) {
   if (!Value) return false;
   const ZPoint point = editor.ToControl(event);
-  if (IsPressedBy(editor, event)) {
-    dragging = true;
-    pressX = point.x;
-    startValue = GetUserValue();
-    beforeClick.Store(event, startValue);
-  } else if (event.Type == ZSystemEvent::LeftUp && dragging) {
-    dragging = false;
-  } else if (event.Type == ZSystemEvent::MouseMove && dragging) {
-    const ZGraphMapping mapping = GetMapping(editor);
-    const double moved = mapping.ToValueX(point.x) - mapping.ToValueX(pressX);
-    Value->Set(std::clamp(startValue + moved, Ranges.MinX, Ranges.MaxX));
-    OnChange.Post(GlobalEventProcessor, {{nullptr, this}});
-  } else {
-    if (IsLit(editor) != lit) Invalidate();
-    // Both halves of this double click are for something else.
-    const double* const before = event.Type == ZSystemEvent::LeftDoubleClick ? beforeClick.Find(event) : nullptr;
-    if (before && *before != GetUserValue()) {
-      Value->Set(*before);
-      OnChange.Post(GlobalEventProcessor, {{nullptr, this}});
+  switch (event.Type) {
+    case ZSystemEvent::LeftDown:
+    case ZSystemEvent::LeftDoubleClick:  // two quick presses on the line are for it, and not for the empty graph below
+      if (!HitTest(editor, point, event.IsDoubleClick())) {
+        // Both halves of this double click are for something else.
+        const double* const before = beforeClick.Find(event);
+        if (before && *before != GetUserValue()) SetValue(*before);
+        return false;
+      }
+      pressX = point.x;
+      startValue = GetUserValue();
+      beforeClick.Store(event, startValue);
       Invalidate();
+      return true;
+    case ZSystemEvent::MouseMove: {
+      if (IsLit(editor) != lit) Invalidate();
+      if (!IsDragging()) return false;
+      const ZGraphMapping mapping = GetMapping(editor);
+      SetValue(startValue + (mapping.ToValueX(point.x) - mapping.ToValueX(pressX)));
+      return true;
     }
-    // A right click does nothing to the line, nor to what lies below.
-    return event.Type == ZSystemEvent::RightDown && IsClicked(editor, point);
+    case ZSystemEvent::RightDown:  // does nothing to the line, nor to what lies below
+      return HitTest(editor, point, true);
+    default:
+      return false;
   }
-  Invalidate();
-  return true;
 }
 
-void ZLineGraphVertical::CancelPress(ZGraphEditor&) {
-  if (std::exchange(dragging, false)) Invalidate();
+void ZLineGraphVertical::SetValue(double value) {
+  Value->Set(std::clamp(value, Ranges.MinX, Ranges.MaxX));
+  OnChange.Post(GlobalEventProcessor, {{nullptr, this}});
+  Invalidate();
 }
 
 std::optional<ZStdCursor> ZLineGraphVertical::GetCursor(ZGraphEditor& editor, ZPoint point) {
-  if (Value && (dragging || IsNear(editor, point))) return ZStdCursor::ArrowLR;
+  if (Value && (IsDragging() || HitTest(editor, point, false))) return ZStdCursor::ArrowLR;
   return {};
 }

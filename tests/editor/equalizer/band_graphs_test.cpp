@@ -236,8 +236,11 @@ TEST_F(BandGraphs, PassLinesAndBandsGetThePressesMeantForThem) {
   ZLineGraphVerticalLogFrequency line;
   ZRelaxed<double> frequency = BandPoint::LowestFrequency;
   line.Value = &frequency;
-  line.HasOther = [&](const ZGraphEditor&, ZPoint point) { return points.IsOver(editor, point); };
-  line.HasOtherToClick = [&](const ZGraphEditor&, ZPoint point) { return points.IsOverMarker(editor, point); };
+  line.FindOther = [&](const ZGraphEditor&, ZPoint point) {
+    using enum ZLineGraphVertical::Other;
+    const auto hit = points.HitTest(editor, point);
+    return !hit ? Nothing : hit->part == ZPullPointGraph::Part::Marker ? Point : Handle;
+  };
   editor.InsertGraph(0, line);
   band.Frequency = BandPoint::LowestFrequency;
   band.DynamicsDepth = 0;
@@ -250,6 +253,11 @@ TEST_F(BandGraphs, PassLinesAndBandsGetThePressesMeantForThem) {
   band.Frequency = frequency.Get();
   Drag(Beside(Band), {100, 0});
   EXPECT_LT(band.Frequency, frequency) << "elsewhere the thin line is the harder one to hit";
+
+  Press(At(frequency, -20));
+  Wheel(Beside(Band), 1);
+  Release();
+  EXPECT_EQ(band.Q, DefaultWidth) << "the wheel belongs to the drag of the line";
 
   changes.clear();
   DoubleClick(At(frequency, -20));

@@ -326,7 +326,8 @@ TEST_F(GraphEditor, LineIsDraggedWithinItsRange) {
   Press(At(1, 0.5));
   Wheel(At(0.5, 0.5), 1);
   EXPECT_EQ(editor.GetView(), ZGraphRanges()) << "the line would jump";
-  editor.SetEnabled(false);
+  EXPECT_TRUE(line.IsDragging());
+  line.Show(false);
   EXPECT_FALSE(line.IsDragging());
 }
 
