@@ -102,17 +102,23 @@ void BandState::ResetDetector(const BandDynamics& dynamics) {
   dynamics.follower.AttachStateToSettings(follower);  // a manual release was reset with it
 }
 
-void BandState::Detect(const BandDynamics& dynamics, const float* source, float* destination, int frames) {
-  if (!source) return vec::zero(destination, frames);
-  if (dynamics.highPass) {
-    ZAudioFilters::RunBiquadCascade({&*dynamics.highPass, 1}, {&highPass, 1}, source, destination, frames);
-    source = destination;
+void BandState::Detect(const BandDynamics& dynamics, std::span<BandState* const> states, const float* const* sources,
+                       float* const* destinations, int frames) {
+  static constexpr float silence[std::extent_v<DetectorPowers, 1>]{};
+  for (int c = 0, count; c < std::ssize(states); c += count) {
+    count = std::min<int>(std::ssize(states) - c, 2);
+    BandState &left = *states[c], &right = *states[c + count - 1];
+    const float* heard[2];
+    for (int i = 0; i < count; i++) heard[i] = sources[c + i] ? sources[c + i] : silence;
+    const auto run = [&](std::span<const ZAudioFilters::Filter> sections, ZAudioFilters::FilterState* leftStates,
+                         ZAudioFilters::FilterState* rightStates) {
+      RunBiquadCascade(sections, {leftStates, rightStates}, heard, destinations + c, count, frames);
+      std::copy_n(destinations + c, count, heard);
+    };
+    if (dynamics.highPass) run({&*dynamics.highPass, 1}, &left.highPass, &right.highPass);
+    if (dynamics.lowPass) run({&*dynamics.lowPass, 1}, &left.lowPass, &right.lowPass);
+    run(dynamics.filter.Sections(), left.detector.data(), right.detector.data());
   }
-  if (dynamics.lowPass) {
-    ZAudioFilters::RunBiquadCascade({&*dynamics.lowPass, 1}, {&lowPass, 1}, source, destination, frames);
-    source = destination;
-  }
-  ZAudioFilters::RunBiquadCascade(dynamics.filter.Sections(), detector, source, destination, frames);
 }
 
 void BandState::StartMoving(const FilterChain& chain) {

@@ -75,8 +75,9 @@ struct BandState {
 
   /// The dynamics begin in silence.
   void ResetDetector(const BandDynamics& dynamics);
-  /// The detector signal after its filters, before squaring. A missing source is silent.
-  void Detect(const BandDynamics& dynamics, const float* source, float* destination, int frames);
+  /// The detector signals of all channels after the filters, before squaring. A missing source is silent.
+  static void Detect(const BandDynamics& dynamics, std::span<BandState* const> states, const float* const* sources,
+                     float* const* destinations, int frames);
 
   /// From a static band's states, which fit `chain`.
   void StartMoving(const ZDynamicEqProcessorFilters::FilterChain& chain);

@@ -231,8 +231,8 @@ class ZDynamicEqProcessor : public ZEqualizerBase {
   void Monitor(int index, const float* const* source, float* const* outputs, int frames);
   /// For the metered band, when it has no dynamics.
   void MeterStaticBand(const float* const* sideChain, const float* const* inputs, int frames);
-  /// The detector signal after its filters, before squaring.
-  void Detect(int index, int channel, const float* source, float* destination, int frames);
+  /// The detector signals of the first `count` channels after the filters, before squaring.
+  void Detect(int index, const float* const* sources, float* const* destinations, int count, int frames);
   void MoveGain(int index, int first, int count, float* const* outputs, int frames);
   /// For the meters of the channels `first` to `last`, as far as they are shown.
   void ReportLevel(int first, int last, double level, int frames);

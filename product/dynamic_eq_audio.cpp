@@ -286,17 +286,17 @@ int ZDynamicEqProcessor::ProcessFixed(int first, int end, float* const* outputs,
   return next;
 }
 
-void ZDynamicEqProcessor::Detect(int index, int channel, const float* source, float* destination, int frames) {
-  BandState& state = channel < GetChannelCount() ? channels[channel].bands[index] : otherSide[index];
-  state.Detect(records[index].dynamics, source, destination, frames);
+void ZDynamicEqProcessor::Detect(int index, const float* const* sources, float* const* destinations, int count,
+                                 int frames) {
+  BandState* states[MaximumChannels];
+  for (int c = 0; c < count; c++) states[c] = c < GetChannelCount() ? &channels[c].bands[index] : &otherSide[index];
+  BandState::Detect(records[index].dynamics, {states, size_t(count)}, sources, destinations, frames);
 }
 
 void ZDynamicEqProcessor::Monitor(int index, const float* const* source, float* const* outputs, int frames) {
   float loudest = 0;
-  for (int c = 0; c < GetChannelCount(); c++) {
-    Detect(index, c, source[c], outputs[c], frames);
-    loudest = std::max(loudest, vec::maxAbs(outputs[c], frames));
-  }
+  Detect(index, source, outputs, GetChannelCount(), frames);
+  for (int c = 0; c < GetChannelCount(); c++) loudest = std::max(loudest, vec::maxAbs(outputs[c], frames));
   if (IsMetered(index)) ReportLevel(0, 1, loudest, frames);
 }
 
@@ -315,10 +315,10 @@ void ZDynamicEqProcessor::MoveGains(int index, const float* const* source, float
 
   // One processed channel still hears both sides of a side-chain.
   const int heard = count == 1 && source != outputs && source[1] ? 2 : count;
-  for (int c = 0; c < heard; c++) {
-    Detect(index, c, source[c], buffers.detected[c], frames);
-    vec::square(buffers.detected[c], buffers.detected[c], frames);
-  }
+  float* detected[MaximumChannels]{};
+  for (int c = 0; c < heard; c++) detected[c] = buffers.detected[c];
+  Detect(index, source, detected, heard, frames);
+  for (int c = 0; c < heard; c++) vec::square(detected[c], detected[c], frames);
   if (record.dynamics.HasSharedLevel(count)) {
     BandDynamics::JoinPowers(buffers.detected, heard, buffers.gains, frames);
     const bool isOneSided = count == 2 && record.left != record.right;

@@ -31,7 +31,8 @@ class JoinedFilters {
 
   void Run() {
     if (!movement)
-      ZAudioFilters::RunBiquadCascade({sections.data(), size_t(used)}, channels.data(), channelCount, count);
+      ZAudioFilters::RunBiquadCascade({sections.data(), size_t(used)}, channels.data(), channels.data(), channelCount,
+                                      count);
     else
       for (int c = 0; c < channelCount; c++) Move(c);
     used = 0;

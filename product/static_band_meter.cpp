@@ -25,10 +25,14 @@ int StaticBandMeter::Measure(ZEqualizerBase& equalizer, int band, const float* c
   const float* const* const source = settings.sideChain ? sideChain : inputs;
   // One processed channel still hears both sides of a side-chain.
   const int heard = channels == 1 && settings.sideChain && source[1] ? 2 : channels;
+  BandState* heardBy[MaximumChannels];
+  float* signals[MaximumChannels];
   for (int c = 0; c < heard; c++) {
-    states[c].Detect(record.dynamics, source[c], detected[c], frames);
-    vec::square(detected[c], detected[c], frames);
+    heardBy[c] = &states[c];
+    signals[c] = detected[c];
   }
+  BandState::Detect(record.dynamics, {heardBy, size_t(heard)}, source, signals, frames);
+  for (int c = 0; c < heard; c++) vec::square(signals[c], signals[c], frames);
   const auto follow = [&](int c) {
     record.dynamics.follower.Process(states[c].follower, powers, frames);
     levels[c] = vec::maxAbs(powers, frames) * record.dynamics.levelGain;

@@ -6,6 +6,7 @@
 #include "dsp/filters/to_sample.h"
 #include "dsp/math/clones.h"
 #include "dsp/math/lanes.h"
+#include "dsp/math/vector_ops.h"
 
 // A section waits for its own last result, so one section alone leaves the processor idle most of the time. Chains
 // therefore run side by side: section k works on sample t - k while the first one takes sample t. Four sections fill a
@@ -20,47 +21,56 @@ namespace {
 constexpr size_t MostAtOnce = 12;  // sections
 
 /// Transposed direct form II, in another order: what comes from the input is summed up apart, and the feedback is taken
-/// off at the last moment. So a sample waits for a single operation on the one before.
+/// off at the last moment. So a sample waits for a single operation on the one before. A value holds one channel or
+/// two.
+template <class Value>
 class Section {
  public:
-  Section() = default;
-  Section(double z1, double z2) : next(z1), afterNext(z2) {}
+  Section(const Value& z1, const Value& z2) : next(z1), afterNext(z2) {}
 
-  [[gnu::always_inline]] double Step(const Taps& taps, double x) {
-    const double y = taps.b0 * x + next - older.a2 * older.y - last.a1 * last.y;
+  [[gnu::always_inline]] Value Step(const Taps& taps, const Value& x) {
+    const Value y = taps.b0 * x + next - older.a2 * older.y - last.a1 * last.y;
     next = taps.b1 * x + afterNext;
     afterNext = taps.b2 * x;
     older = last;
     last = {y, taps.a1, taps.a2};
     return y;
   }
-  [[gnu::always_inline]] double Z1() const { return next - last.a1 * last.y - older.a2 * older.y; }
-  [[gnu::always_inline]] double Z2() const { return afterNext - last.a2 * last.y; }
-  [[gnu::always_inline]] double Y() const { return last.y; }
+  [[gnu::always_inline]] Value Z1() const { return next - last.a1 * last.y - older.a2 * older.y; }
+  [[gnu::always_inline]] Value Z2() const { return afterNext - last.a2 * last.y; }
+  [[gnu::always_inline]] Value Y() const { return last.y; }
 
  private:
   struct Output {
-    double y = {};
+    Value y = {};
     double a1 = 0, a2 = 0;
   };
-  double next = {}, afterNext = {};
+  Value next, afterNext;
   Output last, older;
 };
 
-template <int Channels>
-[[gnu::always_inline]] inline void RunOne(const CascadeSection& section, const float* const* sources,
-                                          float* const* destinations, int count) {
-  const Taps fixed = *section.taps;
-  Section running[Channels];
-  double lastInputs[Channels];
-  for (int c = 0; c < Channels; ++c) {
-    running[c] = Section(section.states[c]->z1, section.states[c]->z2);
-    lastInputs[c] = sources[c][count - 1];
-  }
+[[gnu::always_inline]] inline void RunOne(const CascadeSection& section, const float* source, float* destination,
+                                          int count) {
+  const Taps taps = *section.taps;
+  FilterState& state = *section.states[0];
+  Section<double> running(state.z1, state.z2);
+  const double lastInput = source[count - 1];
+  for (int i = 0; i < count; ++i) destination[i] = ToSample(running.Step(taps, source[i]));
+  state = {running.Z1(), running.Z2(), lastInput, running.Y()};
+}
+
+[[gnu::always_inline]] inline void RunPair(const CascadeSection& section, const float* const* sources,
+                                           float* const* destinations, int count) {
+  using lanes::Double2;
+  const Taps taps = *section.taps;
+  FilterState &left = *section.states[0], &right = *section.states[1];
+  Section<Double2> running(Double2{left.z1, right.z1}, Double2{left.z2, right.z2});
+  const double lastInputs[] = {sources[0][count - 1], sources[1][count - 1]};
   for (int i = 0; i < count; ++i)
-    for (int c = 0; c < Channels; ++c) destinations[c][i] = ToSample(running[c].Step(fixed, sources[c][i]));
-  for (int c = 0; c < Channels; ++c)
-    *section.states[c] = {running[c].Z1(), running[c].Z2(), lastInputs[c], running[c].Y()};
+    ToSamples(running.Step(taps, Double2{sources[0][i], sources[1][i]}), destinations[0][i], destinations[1][i]);
+  const Double2 z1 = running.Z1(), z2 = running.Z2(), y = running.Y();
+  left = {z1[0], z2[0], lastInputs[0], y[0]};
+  right = {z1[1], z2[1], lastInputs[1], y[1]};
 }
 
 /// Up to 4 * Vectors sections.
@@ -172,8 +182,10 @@ template <int Channels>
 [[gnu::always_inline]] inline void RunSections(std::span<const CascadeSection> sections, const float* const* sources,
                                                float* const* destinations, int count) {
   const int used = int(sections.size());
-  if (used == 1)
-    RunOne<Channels>(sections[0], sources, destinations, count);
+  if (used == 1 && Channels == 1)
+    RunOne(sections[0], sources[0], destinations[0], count);
+  else if (used == 1)
+    RunPair(sections[0], sources, destinations, count);
   else if (used <= 4)
     RunSideBySide<1, Channels>(sections.data(), used, sources, destinations, count);
   else if (used <= 8)
@@ -184,31 +196,34 @@ template <int Channels>
 
 }  // namespace
 
-BRENVIK_CLONES void RunBiquadCascade(std::span<const Filter> sections, std::span<FilterState> states,
-                                     const float* source, float* destination, int count) {
+BRENVIK_CLONES void RunBiquadCascade(std::span<const CascadeSection> sections, const float* const* sources,
+                                     float* const* destinations, int channelCount, int count) {
   if (count <= 0) return;
-  if (sections.empty() && source != destination) std::copy_n(source, count, destination);
-  CascadeSection some[MostAtOnce];
-  for (size_t done = 0, now; done < sections.size(); done += now, source = destination) {
-    now = std::min(sections.size() - done, MostAtOnce);
-    for (size_t i = 0; i < now; ++i) {
-      some[i].taps = &sections[done + i].taps;
-      some[i].states[0] = &states[done + i];  // clearing the other one would take longer than a short block
-    }
-    RunSections<1>({some, now}, &source, &destination, count);
+  if (sections.empty())
+    for (int c = 0; c < channelCount; ++c) vec::copy(destinations[c], sources[c], count);
+  for (size_t now; !sections.empty(); sections = sections.subspan(now), sources = destinations) {
+    now = std::min(sections.size(), MostAtOnce);
+    if (channelCount == 2)
+      RunSections<2>(sections.first(now), sources, destinations, count);
+    else
+      RunSections<1>(sections.first(now), sources, destinations, count);
   }
 }
 
-BRENVIK_CLONES void RunBiquadCascade(std::span<const CascadeSection> sections, float* const* channels, int channelCount,
-                                     int count) {
-  if (count <= 0) return;
-  for (size_t now; !sections.empty(); sections = sections.subspan(now)) {
-    now = std::min(sections.size(), MostAtOnce);
-    if (channelCount == 2)
-      RunSections<2>(sections.first(now), channels, channels, count);
-    else
-      RunSections<1>(sections.first(now), channels, channels, count);
-  }
+void RunBiquadCascade(std::span<const Filter> sections, std::array<FilterState*, 2> states, const float* const* sources,
+                      float* const* destinations, int channelCount, int count) {
+  CascadeSection some[MostAtOnce];
+  size_t done = 0;
+  do {
+    const size_t now = std::min(sections.size() - done, MostAtOnce);
+    for (size_t i = 0; i < now; ++i) {
+      some[i].taps = &sections[done + i].taps;
+      for (int c = 0; c < channelCount; ++c) some[i].states[c] = states[c] + done + i;
+    }
+    RunBiquadCascade({some, now}, sources, destinations, channelCount, count);
+    sources = destinations;
+    done += now;
+  } while (done < sections.size());
 }
 
 }  // namespace ZAudioFilters

@@ -37,18 +37,23 @@ struct FilterState {
   double x = 0, y = 0;
 };
 
-/// Runs the samples through a cascade of biquads. `states` has at least one entry per section; the destination may be
-/// the source. Without sections the samples are copied. Finite input never gives infinite output.
-void RunBiquadCascade(std::span<const Filter> sections, std::span<FilterState> states, const float* source,
-                      float* destination, int count);
-
 /// A biquad of a cascade for one or two channels, wherever its taps and states are.
 struct CascadeSection {
   const Taps* taps;
   std::array<FilterState*, 2> states;
 };
 
-/// Runs one or two channels through the same biquads in place. Two take hardly longer than one.
-void RunBiquadCascade(std::span<const CascadeSection> sections, float* const* channels, int channelCount, int count);
+/// Runs one or two channels through the same cascade of biquads. Two take hardly longer than one. A destination may be
+/// the source. Without sections the samples are copied. Finite input never gives infinite output.
+void RunBiquadCascade(std::span<const CascadeSection> sections, const float* const* sources, float* const* destinations,
+                      int channelCount, int count);
+/// The same for states that stand together: each channel has at least one entry per section.
+void RunBiquadCascade(std::span<const Filter> sections, std::array<FilterState*, 2> states, const float* const* sources,
+                      float* const* destinations, int channelCount, int count);
+/// And for one channel.
+inline void RunBiquadCascade(std::span<const Filter> sections, std::span<FilterState> states, const float* source,
+                             float* destination, int count) {
+  RunBiquadCascade(sections, {states.data()}, &source, &destination, 1, count);
+}
 
 }  // namespace ZAudioFilters

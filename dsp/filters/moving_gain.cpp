@@ -118,11 +118,8 @@ struct MovingState {
   using lanes::Double2;
   MovingState<Double2> running{Double2{leftState.x, rightState.x}, Double2{leftState.y, rightState.y},
                                Double2{leftState.z1, rightState.z1}};
-  for (int i = 0; i < count; ++i) {
-    const Double2 y = running.Step(coefficients, i, Double2{left[i], right[i]});
-    left[i] = ToSample(y[0]);
-    right[i] = ToSample(y[1]);
-  }
+  for (int i = 0; i < count; ++i)
+    ToSamples(running.Step(coefficients, i, Double2{left[i], right[i]}), left[i], right[i]);
   leftState = {running.slope[0], 0, running.x[0], running.y[0]};
   rightState = {running.slope[1], 0, running.x[1], running.y[1]};
 }

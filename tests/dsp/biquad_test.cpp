@@ -137,7 +137,7 @@ TEST(BiquadCascade, TwoChannelsAtOnceSoundLikeEachAlone) {
           expected[c].assign(channels[c], channels[c] + now);
           RunBiquadCascade(sections, alone[c], expected[c].data(), expected[c].data(), now);
         }
-        RunBiquadCascade(joined, channels, 2, now);
+        RunBiquadCascade(joined, channels, channels, 2, now);
         for (int c = 0; c < 2; ++c)
           for (int i = 0; i < now; ++i)
             ASSERT_NEAR(channels[c][i], expected[c][i], 1e-6) << count << " sections, blocks of " << size;
