@@ -2,10 +2,20 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numbers>
 
+#include "dsp/math/clones.h"
 #include "dsp/math/vector_math.h"
 #include "dsp/math/vector_ops.h"
+
+namespace {
+
+BRENVIK_CLONES void Rescale(float* samples, float offset, float factor, float lowest, float highest, int count) {
+  for (int i = 0; i < count; i++) samples[i] = std::clamp((samples[i] + offset) * factor, lowest, highest);
+}
+
+}  // namespace
 
 void BandDynamics::JoinPowers(const DetectorPowers& powers, int heard, float* joined, int frames) {
   vec::copy(joined, powers[0], frames);
@@ -35,21 +45,15 @@ void BandDynamics::LevelsToGains(float* samples, int count) const {
   if (shape == ZDynamicBandEqShape::Logarithmic) {
     vec::addConstant(samples, 1e-15f, count);
     vec::log(samples, count);
-    vec::addConstant(samples, -threshold, count);
-    vec::scale(samples, -1 / threshold, count);
-    vec::clamp(samples, 0, 1, count);
+    Rescale(samples, -threshold, -1 / threshold, 0, 1, count);
   } else {
     if (shape == ZDynamicBandEqShape::Squared) vec::squareRoot(samples, count);
-    if (threshold > 0) {
-      vec::addConstant(samples, -threshold, count);
-      vec::raiseBelow(samples, 0, count);
-    }
+    if (threshold > 0) Rescale(samples, -threshold, 1, 0, std::numeric_limits<float>::max(), count);
   }
   if (gainCurve) {
     gainCurve->Map(samples, count);
     vec::addConstant(samples, curveShift, count);
     vec::scale(samples, curveScale, count);
   }
-  vec::scale(samples, depth, count);
-  vec::clamp(samples, lowest, highest, count);
+  Rescale(samples, 0, depth, lowest, highest, count);
 }

@@ -38,17 +38,21 @@ double GetCoefficient(double samples) {
   return sample >= 0 && sample <= std::numeric_limits<float>::max() ? sample : 0;
 }
 
-BRENVIK_CLONES void ToAmplitudes(float* samples, int count) {
-  for (int i = 0; i < count; i++) samples[i] = std::sqrt(ToPower(samples[i])) + NearlyZero;
+[[gnu::always_inline]] inline float ToAmplitude(float power) {
+  return std::sqrt(ToPower(power)) + NearlyZero;
 }
 
-/// `before` is the power of the sample before the first.
-BRENVIK_CLONES void BridgeCrossings(float* powers, int count, float before) {
+BRENVIK_CLONES void ToAmplitudes(float* powers, int count) {
+  for (int i = 0; i < count; i++) powers[i] = ToAmplitude(powers[i]);
+}
+
+/// The same with zero crossings bridged. `before` is the power of the sample before the first.
+BRENVIK_CLONES void ToBridgedAmplitudes(float* powers, int count, float before) {
   constexpr float depth = ZDynamicsProcessorFollower::CrossingDepth, level = ZDynamicsProcessorFollower::CrossingLevel;
   const auto bridged = [](float power, float last) { return power < last * depth ? last * level : power; };
   // Backwards, so that each sample still finds the one before it as it was.
-  for (int i = count - 1; i > 0; i--) powers[i] = bridged(powers[i], powers[i - 1]);
-  powers[0] = bridged(powers[0], before);
+  for (int i = count - 1; i > 0; i--) powers[i] = ToAmplitude(bridged(powers[i], powers[i - 1]));
+  powers[0] = ToAmplitude(bridged(powers[0], before));
 }
 
 }  // namespace
@@ -326,8 +330,7 @@ void ZDynamicsProcessorFollower::Detect(State& state, float* samples, int count)
     state.Mean = std::move(mean);
   }
   state.Detector = power;
-  if (bridgesCrossings) BridgeCrossings(samples, count, before);
-  ToAmplitudes(samples, count);
+  bridgesCrossings ? ToBridgedAmplitudes(samples, count, before) : ToAmplitudes(samples, count);
 }
 
 void ZDynamicsProcessorFollower::Follow(State& state, float* levels, int count) {
