@@ -9,7 +9,6 @@
 namespace {
 
 constexpr int SideChainSlot = 8;
-constexpr int AnyFrames = 1;            // the end of a ramp is the same for all blocks
 constexpr double LongestRinging = 0.3;  // seconds
 
 }  // namespace
@@ -32,8 +31,7 @@ ZDynamicEqAudioEffectPlugin::ZDynamicEqAudioEffectPlugin(std::initializer_list<G
   equalizer.lock = &GetLock();
   if (GetControlIndex(GlobalControl::HighPass) >= 0)
     equalizer.BindHighPassFrequency(GetControl(GlobalControl::HighPass));
-  if (GetControlIndex(GlobalControl::LowPass) >= 0)
-    equalizer.BindLowPassFrequency(GetControl(GlobalControl::LowPass));
+  if (GetControlIndex(GlobalControl::LowPass) >= 0) equalizer.BindLowPassFrequency(GetControl(GlobalControl::LowPass));
   saturator.evenHarmonics = 0.5f;
 }
 
@@ -156,12 +154,11 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
 }
 
 double ZDynamicEqAudioEffectPlugin::GetInputFactor() {
-  return GetGainParameterRamp(GetControl(GlobalControl::InputGain), AnyFrames).end;
+  return GetGainFactor(GetControl(GlobalControl::InputGain));
 }
 
 double ZDynamicEqAudioEffectPlugin::GetOutputFactor() {
-  const double dryWet = GetControl(GlobalControl::DryWet).Current();
-  return GetGainParameterRamp(GetControl(GlobalControl::OutputGain), AnyFrames).Partly(dryWet, dryWet).end;
+  return GetGainFactor(GetControl(GlobalControl::OutputGain), GetControl(GlobalControl::DryWet).Current());
 }
 
 bool ZDynamicEqAudioEffectPlugin::ApplyGain(GlidingNumber& level, double factor, float* const* channels,

@@ -97,7 +97,8 @@ void ZAudioPlugin::NumberParameters(bool temporary) {
           .push_back({adapter, i, ramped ? static_cast<int>(ramps.size()) : -1});
       if (!ramped) continue;
       ramps.push_back({adapter, i, adapter->GetValue(i)});
-      rampWatches.push_back({adapter->GetStorage(i)});
+      const ZRelaxed<double>* const storage = adapter->GetStorage(i);
+      rampWatches.push_back({storage ? storage : &RampWatch::Nowhere});
     }
   }
 }

@@ -355,6 +355,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
   /// Tells without a call whether a ramp's parameter has changed since the ramp came to rest.
   struct RampWatch {
     static constexpr uint64_t Unknown = ~uint64_t{0};  // a NaN, which no parameter holds
+    static constexpr ZRelaxed<double> Nowhere{};       // of a parameter whose adapter tells no storage
     const ZRelaxed<double>* storage;                   // see AutomationAdapter::GetStorage
     uint64_t restingBits = Unknown;                    // of the stored number that Ramp::previous was read from
   };

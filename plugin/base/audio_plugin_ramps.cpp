@@ -20,9 +20,7 @@ uint64_t ReadBits(const ZRelaxed<double>& number) {
 bool ZAudioPlugin::InterpolationPrepare(int frames) {
   const bool reset = resetInterpolation.load(std::memory_order_relaxed) && resetInterpolation.exchange(false);
   const bool takeAtOnce = reset || frames <= SubBlockLength(interpolationBlock);
-  const auto isResting = [](const RampWatch& watch) {
-    return watch.storage && ReadBits(*watch.storage) == watch.restingBits;
-  };
+  const auto isResting = [](const RampWatch& watch) { return ReadBits(*watch.storage) == watch.restingBits; };
   bool ramped = false;
   const auto end = rampWatches.end();
   for (auto watch = rampWatches.begin(); (watch = std::find_if_not(watch, end, isResting)) != end; ++watch)
@@ -34,12 +32,12 @@ bool ZAudioPlugin::InterpolationPrepare(int frames) {
 bool ZAudioPlugin::PrepareRamp(size_t number, int frames, bool takeAtOnce) {
   Ramp& ramp = ramps[number];
   RampWatch& watch = rampWatches[number];
-  const auto readStorage = [&] { return watch.storage ? ReadBits(*watch.storage) : RampWatch::Unknown; };
-  const uint64_t before = readStorage();
+  const uint64_t before = ReadBits(*watch.storage);
   ramp.target = ramp.adapter->GetValue(ramp.index);
   ramp.active = !takeAtOnce && std::abs(ramp.target - ramp.previous) > 1e-5;
   // Another thread may have written between the two reads: then the next block looks again.
-  watch.restingBits = !ramp.active && readStorage() == before ? before : RampWatch::Unknown;
+  const bool isKnown = watch.storage != &RampWatch::Nowhere && ReadBits(*watch.storage) == before;
+  watch.restingBits = isKnown && !ramp.active ? before : RampWatch::Unknown;
   if (ramp.active) {
     ramp.step = (ramp.target - ramp.previous) / frames;
     ramp.adapter->SetRamp(ramp.index, ramp.previous);

@@ -24,6 +24,7 @@ class ZTimedParameters {
   /// Hands over what belongs to the start of a block.
   template <class Apply>
   void BeginBlock(int frames, const Apply& apply) {
+    if (IsEmpty()) return;
     std::erase_if(changes, [&](const Change& change) {
       const bool isDue = change.isRamp && change.frame <= frames / 2;
       if (isDue) apply(change.identifier, change.value);
@@ -33,6 +34,7 @@ class ZTimedParameters {
   /// Hands over the values that parameters have come to at the frame.
   template <class Apply>
   void TakeUntil(int frame, const Apply& apply) {
+    if (IsEmpty()) return;
     std::erase_if(changes, [&](const Change& change) {
       if (change.isRamp || change.start > frame) return false;
       apply(change.identifier, change.GetValue(frame));

@@ -38,6 +38,10 @@ void ZGainRamp::Apply(const float* const* inputs, std::span<float* const> output
   }
 }
 
+double GetGainFactor(const ZParameterRecord& record, double amount) {
+  return Raise(GetFactor(record, record.Current()), amount);
+}
+
 ZGainRamp GetGainParameterRamp(ZParameterRecord& record, int frames, double scale) {
   const double last = record.committedValue, next = frames > 0 ? record.Current() : last;
   const double start = GetFactor(record, last) * scale;

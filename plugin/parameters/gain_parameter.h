@@ -19,6 +19,9 @@ struct ZGainRamp {
   void Apply(const float* const* inputs, std::span<float* const> outputs, int frames, bool add = false) const;
 };
 
+/// The factor of the current value. `amount` is the part of the gain, in dB, that is applied.
+double GetGainFactor(const ZParameterRecord& record, double amount = 1);
+
 /// From where the last ramp ended to the current value, times `scale`. The next ramp starts at this one's end, unless
 /// the block has no frames.
 ZGainRamp GetGainParameterRamp(ZParameterRecord& record, int frames, double scale = 1);
