@@ -24,19 +24,18 @@ Result ZAudioPluginVST3Adapter::process(ProcessData* data) {
 void ZAudioPluginVST3Adapter::TakeParameters(IParameterChanges& changes) {
   for (int i = 0, count = changes.getParameterCount(); i < count; i++) {
     IParamValueQueue* queue = changes.getParameterData(i);
-    if (!queue || queue->getParameterId() > ZHostInput::Bypass) continue;
+    const int points = queue ? queue->getPointCount() : 0;
+    int32_t frame = 0;
+    double value = 0;
+    if (points < 1 || queue->getPoint(points - 1, &frame, &value) != Ok) continue;
+    if (queue->getParameterId() > ZHostInput::Bypass) continue;
     const int identifier = static_cast<int>(queue->getParameterId()), slot = FindEditSlot(identifier);
-    std::optional<double> newest;
-    for (int point = 0, points = queue->getPointCount(); point < points; point++) {
-      int32_t frame = 0;
-      double value = 0;
-      if (queue->getPoint(point, &frame, &value) != Ok) continue;
-      // What the host echoes of our own edits, from within the call or later, is not news.
-      if (slot >= 0 && (editing.IsSet() || calls.IsOutdated(identifier, value))) continue;
-      blocks.input.AddParameter(identifier, value, frame);
-      newest = value;
-    }
-    if (slot >= 0 && newest) edits.Override(slot, *newest);
+    // What the host echoes of our own edits, from within the call or later, is not news. The last point tells: before it
+    // some hosts repeat an older value.
+    if (slot >= 0 && (editing.IsSet() || calls.IsOutdated(identifier, value))) continue;
+    if (slot >= 0) edits.Override(slot, value);
+    for (int point = 0; point < points; point++)
+      if (queue->getPoint(point, &frame, &value) == Ok) blocks.input.AddParameter(identifier, value, frame);
   }
 }
 

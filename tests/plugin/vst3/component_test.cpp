@@ -145,6 +145,22 @@ TEST_F(VST3Adapter, TellsTheHostOfEditsAndLatency) {
   EXPECT_EQ(handler.restarts, vst3::LatencyChanged);
 }
 
+// Some hosts begin each block of automation with the value that they had before.
+TEST_F(VST3Adapter, TakesNoEchoOfItsOwnEdits) {
+  for (const double value : {0.6, 0.7}) {
+    plugin->SetParameter(0, value);
+    plugin->SendAutomation(0, value);
+    adapter->getParamNormalized(0);
+  }
+  const uint32_t identifier = 0;
+  ZHostParameterChanges changes;
+  vst3::IParamValueQueue* const queue = changes.addParameterData(&identifier, nullptr);
+  queue->addPoint(0, 0.5, nullptr);
+  queue->addPoint(63, 0.6, nullptr);
+  Play(&changes);
+  EXPECT_EQ(plugin->GetParameter(0), 0.7);
+}
+
 TEST_F(VST3Adapter, AnOpenEditorShowsWhatTheHostSetsEvenWithoutBlocks) {
   adapter->setParamNormalized(0, 0.2);
   adapter->BeforeEditorUpdate();
