@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <climits>
+#include <cmath>
+
+#include "plugin/base/automation_adapter.h"
 
 void ZTimedParameters::AddRamp(int frame, int identifier, double value) {
   const bool followsLine = std::ranges::any_of(
@@ -21,9 +24,13 @@ void ZTimedParameters::AddLine(int start, int frame, int identifier, double pres
 
 int ZTimedParameters::GetNextFrame(int frame) const {
   int next = INT_MAX;
-  for (const Change& change : changes)
-    if (!change.isRamp)
-      next = std::min(next, change.start < change.frame ? (frame / LineStep + 1) * LineStep : change.frame);
+  for (const Change& change : changes) {
+    if (change.isRamp) continue;
+    if (change.start == change.frame)
+      next = std::min(next, change.frame);
+    else if (std::abs(change.value - change.first) > AutomationAdapter::SmallestChange)
+      next = std::min(next, (frame / LineStep + 1) * LineStep);
+  }
   return next;
 }
 

@@ -46,7 +46,7 @@ class ZTimedParameters {
     for (const Change& change : changes) apply(change.identifier, change.value);
     changes.clear();
   }
-  /// Where the sub-block that begins at the frame must end: at the next jump, or after a step of a line.
+  /// Where the sub-block that begins at the frame must end: at the next jump, or after a step of a line that moves.
   int GetNextFrame(int frame) const;
   void EndBlock(int frames);
 

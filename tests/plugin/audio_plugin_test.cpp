@@ -532,6 +532,26 @@ TEST(AudioPlugin, ParametersFollowTheHostsLinesInAllBlocks) {
     }
 }
 
+// With each block, many hosts repeat the value of a lane that stands still. Short steps would only take time.
+TEST(AudioPlugin, ARepeatedValueDoesNotCutTheBlock) {
+  TestPlugin plugin;
+  ZParameterRecord record = MakeNumberParameter("Gain", "", "", -12, 12, 0);
+  record.smoothed = true;
+  CreateCustomParameter(plugin, record, "", 0);
+  plugin.UpdateAutomationAdapters();
+  plugin.InitProcessing();
+  int steps = 0;
+  plugin.effect = [&](const float* const*, float* const*, int) { steps++; };
+  TestBlock block(Frames);
+  block[0], block[1];
+  for (int i = 0; i < 4; i++) {
+    plugin.SetParameterAt(Frames - 1, 0, 0.3);
+    steps = 0;
+    plugin.ProcessHostBlock(block, block, Frames);
+    EXPECT_EQ(steps == 1, i > 0) << i;
+  }
+}
+
 TEST(AudioPlugin, HostsBypassWithinABlock) {
   TestPlugin plugin;
   Double(plugin);
