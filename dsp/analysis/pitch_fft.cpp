@@ -162,7 +162,7 @@ int ZPitchFFTBase::FindFundamental(float quietest, float loudest) {
   if (!(loudest >= 1 && loudestSearched >= std::min(0.01f * loudest, 1.0f))) return -1;
 
   // Where a tone outside the searched bins begins or ends, its block is louder or quieter than the one before, and
-  // holds traces of it everywhere.
+  // it leaks into all bins.
   const float change = loudest / previousLoudest, largest = 1 + 2 * float(Size - overlapSamples) / Size;
   if (loudest > loudestSearched && !(change < largest && change * largest > 1)) return -1;
 

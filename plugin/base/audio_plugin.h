@@ -60,8 +60,6 @@ class ZAudioPlugin : public ZMIDIProcessor {
   virtual bool InitProcessing();
   /// Before InitProcessing, when the host begins to play: the next block does not go on from the last one.
   void BeginSound();
-  /// From then on until the first block has ended.
-  bool IsNewSound() const { return seam.IsNewSound(); }
 
   /// In offline rendering, blocks wait for locks and for the worker, so that the result is complete and deterministic.
   /// Any thread.

@@ -123,7 +123,7 @@ void ZAudioPlugin::ProcessPiece(const float* const* inputs, float* const* output
   for (int channel = 0; channel < channelsPerBus; channel++) {
     results[channel] = p.bypassed[channel];
     if (!isRunning || channel >= p.channels) continue;
-    // What is too loud to be let out must not become a bang as it fades.
+    // What is too loud to be let out must not be heard as it fades.
     if (hearsBypassed) vec::sanitize(p.outputs[channel], p.outputs[channel], frames);
     results[channel] = isSilent ? p.silence : p.outputs[channel];
   }

@@ -71,7 +71,7 @@ bool ZAudioPlugin::PrepareProcessing() {
   if (offline) ResetInterpolation();  // the next file
   std::unique_ptr<Processing> next;   // the old one dies after the locks
   ZSynchronizerGuard holdProcessing(processingLock);
-  // Under this lock, as a host may play on while it activates: a block between the reset and Prepare would bang.
+  // Under this lock, as a host may play on while it activates: a block between the reset and Prepare would overshoot.
   if (seam.IsNewSound()) ForgetSound();
   TakeTimedParameters();
   ForgetNotes();

@@ -52,7 +52,7 @@ TEST(PitchDetector, FindsTheFundamental) {
     }
 }
 
-// Their first and last moments hold traces of all frequencies.
+// Where they begin and end, they leak into all bins.
 TEST(PitchDetector, NotesAboveTheRangeHaveNoPitchWhereTheyBeginAndEnd) {
   constexpr int Start = 10000, End = 25000, Ramp = 441;
   for (double hertz = 2050; hertz < 3000; hertz += 50) {
