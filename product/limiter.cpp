@@ -1,8 +1,11 @@
 #include "product/limiter.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
+#include <cstdint>
 
+#include "dsp/math/clones.h"
 #include "dsp/math/sanitize.h"
 #include "dsp/math/vector_ops.h"
 
@@ -17,11 +20,14 @@ constexpr double HoldSeconds = 0.5, ReturnSeconds = 0.02;
 Limiter::Limiter(double sampleRate)
     : sampleRate(sampleRate), hold(static_cast<int>(HoldSeconds * sampleRate)), awake(hold) {}
 
-float Limiter::GetPeak(const float* const* channels, int channelCount, int frames) {
-  float highest = 0;
-  for (int c = 0; c < channelCount && !std::isnan(highest); c++)
-    if (const float peak = vec::maxAbs(channels[c], frames); !(peak <= highest)) highest = peak;
-  return highest;
+// As integers, magnitudes are in the same order, and NaN is above them all.
+BRENVIK_CLONES float Limiter::GetPeak(const float* const* channels, int channelCount, int frames) {
+  uint32_t highest = 0;
+  for (int c = 0; c < channelCount; c++) {
+    const float* const samples = channels[c];
+    for (int i = 0; i < frames; i++) highest = std::max(highest, std::bit_cast<uint32_t>(samples[i]) & 0x7FFFFFFF);
+  }
+  return std::bit_cast<float>(highest);
 }
 
 bool Limiter::Process(float* const* channels, int channelCount, int frames, double loudestInput) {
