@@ -11,6 +11,9 @@ bool ZGraphEditor::ProcessInput(const ZSystemEvent& event) {
     const std::optional<ZPoint> before = std::exchange(pointer, ToControl(event));
     if (HoverReadout && before != pointer) Invalidate();
   }
+  // A click with the wheel lets the drag go on.
+  const bool isMeanwhile = LeftPressed && event.Press.button == ZKeys::MiddleButton;
+  if ((event.IsPress() || event.IsDoubleClick()) && !isMeanwhile) LetGo();
   if (Navigate(event)) return true;
   const bool isWheel = event.Type == ZSystemEvent::MouseWheel;
   const bool zoomsOn = isWheel && !LeftPressed && zoomTurn && zoomTurn->GoesOnWith(event);
@@ -77,8 +80,6 @@ bool ZGraphEditor::Navigate(const ZSystemEvent& event) {
 bool ZGraphEditor::OfferToGraphs(const ZSystemEvent& event) {
   if (area.IsEmpty()) return false;
   const bool isPress = event.IsPress() || event.IsDoubleClick();
-  // A click with the wheel lets the drag go on.
-  if (isPress && !(LeftPressed && event.Press.button == ZKeys::MiddleButton)) LetGo();
   ZGraph* const holder = GetHeldGraph();
   if (event.IsRelease()) {
     // A hand that drags with the left button meanwhile asks for no menu.

@@ -323,6 +323,9 @@ TEST_F(GraphEditor, LineIsDraggedWithinItsRange) {
   EXPECT_EQ(frequency, 4.301029995663981);
   EXPECT_EQ(changes, 4);
 
+  Press(At(0.5, 0.5), ZKeys::Alt);
+  EXPECT_FALSE(line.IsDragging()) << "this press zooms";
+  Release(ZKeys::Alt);
   Press(At(1, 0.5));
   Wheel(At(0.5, 0.5), 1);
   EXPECT_EQ(editor.GetView(), ZGraphRanges()) << "the line would jump";
