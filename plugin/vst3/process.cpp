@@ -30,8 +30,8 @@ void ZAudioPluginVST3Adapter::TakeParameters(IParameterChanges& changes) {
     if (points < 1 || queue->getPoint(points - 1, &frame, &value) != Ok) continue;
     if (queue->getParameterId() > ZHostInput::Bypass) continue;
     const int identifier = static_cast<int>(queue->getParameterId()), slot = FindEditSlot(identifier);
-    // What the host echoes of our own edits, from within the call or later, is not news. The last point tells: before it
-    // some hosts repeat an older value.
+    // What the host echoes of our own edits, from within the call or later, is not news. The last point tells: some
+    // hosts repeat an older value before it.
     if (slot >= 0 && (editing.IsSet() || calls.IsOutdated(identifier, value))) continue;
     if (slot >= 0) edits.Override(slot, value);
     for (int point = 0; point < points; point++)
