@@ -84,8 +84,8 @@ TEST(GainCompensation, MakesTheOutputAsLoudAsTheInput) {
   EXPECT_NEAR(FinalGain(compensation, 1, times(2)), 0.5, 1e-3);
 }
 
-// What is suddenly far louder than the window knows, such as a sound that a filter has taken away, is no bang. But what
-// the weighting hardly hears may stay as loud as the effect makes it.
+// What is suddenly far louder than the window knows, such as a sound that a filter has taken away, must not overshoot.
+// But what the weighting hardly hears may stay as loud as the effect makes it.
 TEST(GainCompensation, HoldsDownWhatBecomesLoudAtOnce) {
   const struct {
     float before, after;
