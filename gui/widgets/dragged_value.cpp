@@ -85,7 +85,9 @@ ZControlValue::Limit ZDraggedValue::LimitFor(const ZSystemEvent& event) const {
 
 void ZDraggedValue::BeginDrag(Button button, const ZSystemEvent& event, bool absolute) {
   const ZRelativeEdit edit;
-  drag = Drag{button, absolute, ToControl(event), GetStyledRange(), rules.stepsPerPixel};
+  const int steps = rules.stepsPerPixel;
+  drag = Drag{button, absolute, ToControl(event), GetStyledRange(),
+              DragsHorizontally() ? ZPoint{steps, 0} : ZPoint{0, steps}};
 }
 
 bool ZDraggedValue::PressText(const ZSystemEvent& event) {
@@ -99,7 +101,7 @@ bool ZDraggedValue::DragsText(const ZSystemEvent& event) {
   if (!textPress || !LeftPressed || IsUnsteady(ToControl(event) - *textPress)) return false;
   BeginDrag(Button::Left, event);
   drag->anchor = *std::exchange(textPress, std::nullopt);
-  drag->stepsPerPixel = StepsPerPixel;
+  drag->stepsPerPixel = {StepsPerPixel, StepsPerPixel};
   return true;
 }
 
@@ -136,9 +138,9 @@ void ZDraggedValue::DragTo(const ZSystemEvent& event) {
   // In tablet mode the pointer cannot be put back: the next move is then measured from here.
   if (!SetCursorPosition(anchor)) drag->anchor = at;
 
-  const int pixels = DragsHorizontally() ? at.x - anchor.x : anchor.y - at.y;
-  const bool fine = event.Ctrl() || MiddlePressed;
-  StepValue(fine ? pixels : pixels * drag->stepsPerPixel, HeldLimit(LimitFor(event)));
+  ZPoint steps = drag->stepsPerPixel;
+  if (event.Ctrl() || MiddlePressed) steps = {std::min(steps.x, 1), std::min(steps.y, 1)};
+  StepValue((at.x - anchor.x) * steps.x + (anchor.y - at.y) * steps.y, HeldLimit(LimitFor(event)));
 }
 
 ZControlValue::Limit ZDraggedValue::HeldLimit(Limit limit) const {

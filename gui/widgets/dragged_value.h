@@ -9,7 +9,7 @@
 /// A drag is relative: the value follows the movement while the hidden pointer is held in place, so the edge of the
 /// screen never ends it. Ctrl or the middle button make it finer. The wheel and the arrow keys step, Home and End go to
 /// the ends, the right button resets, and Shift + click opens the text entry. So does a click on the number, which can
-/// also be dragged.
+/// also be dragged, upwards or to the right.
 class ZDraggedValue : public ZControlValue {
  public:
   bool IsDragging() const { return drag.has_value(); }
@@ -33,10 +33,10 @@ class ZDraggedValue : public ZControlValue {
   /// Exists only while the button is down.
   struct Drag {
     Button button;
-    bool absolute;  // the tracker's: the value jumps to the pointer
-    ZPoint anchor;  // where the pointer is held, in control coordinates
-    Range start;    // the positions at the press
-    int stepsPerPixel;
+    bool absolute;         // the tracker's: the value jumps to the pointer
+    ZPoint anchor;         // where the pointer is held, in control coordinates
+    Range start;           // the positions at the press
+    ZPoint stepsPerPixel;  // to the right and upwards
     bool limitsExchanged = false;
     std::optional<ZPoint> restoredAt;  // where the pointer was when Esc restored the value
   };

@@ -438,6 +438,8 @@ TEST_F(ValueControls, NumberIsDraggedOrClicked) {
   Drag(number, {0, -10}, 0, 10);
   EXPECT_EQ(TextEntry(), nullptr);
   EXPECT_NEAR(value.Get(), 500 + 4 * 10, 1e-9);
+  Drag(number, {-10, 0}, 0, 10);
+  EXPECT_NEAR(value.Get(), 500, 1e-9) << "sideways, as its line goes";
   Drag(number, {1, -3});
   EXPECT_TRUE(TextEntry()) << "an unsteady click";
   Confirm("100");
