@@ -80,8 +80,8 @@ bool ZTracker::ProcessInput(const ZSystemEvent& event) {
 
 void ZTracker::Press(Button button, const ZSystemEvent& event) {
   if (event.Ctrl()) return BeginDrag(button, event);
+  if (button == Button::Right && !GetMaxValue()) return SetDefaultValue();  // on its number, too
   if (PressText(event)) return;
-  if (button == Button::Right && !GetMaxValue()) return SetDefaultValue();
   BeginDrag(button, event, true);
   MoveToPointer(event);
 }

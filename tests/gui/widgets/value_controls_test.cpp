@@ -444,6 +444,8 @@ TEST_F(ValueControls, NumberIsDraggedOrClicked) {
   EXPECT_TRUE(TextEntry()) << "an unsteady click";
   Confirm("100");
   EXPECT_EQ(value.Get(), 100);
+  RightClick(number);
+  EXPECT_EQ(value.Get(), 500) << "a right click resets, wherever it is";
 }
 
 TEST_F(ValueControls, TrackerHasRoomForEachNameOfItsValue) {
