@@ -37,6 +37,16 @@ XWindow FindDropReceiver(Display* display, XWindow target) {
   return read(target, "XdndAware") && read(receiver, "XdndAware") ? receiver : 0;
 }
 
+/// Tells who asked for a selection that the answer is there.
+void SendSelectionNotify(Display* display, const XSelectionRequestEvent& request) {
+  XEvent event{.xselection = {.type = SelectionNotify,
+                              .requestor = request.requestor,
+                              .selection = request.selection,
+                              .target = request.target,
+                              .property = request.property}};
+  XSendEvent(display, request.requestor, False, NoEventMask, &event);
+}
+
 }  // namespace
 
 bool DragAndDrop(VirtualDisplay& x, XWindow source, XWindow target, const char* type, const std::string& data) {
@@ -64,12 +74,7 @@ bool DragAndDrop(VirtualDisplay& x, XWindow source, XWindow target, const char* 
   const XSelectionRequestEvent request = event.xselectionrequest;
   XChangeProperty(display, request.requestor, request.property, request.target, 8, PropModeReplace,
                   reinterpret_cast<const unsigned char*>(data.data()), static_cast<int>(data.size()));
-  event.xselection = {.type = SelectionNotify,
-                      .requestor = request.requestor,
-                      .selection = request.selection,
-                      .target = request.target,
-                      .property = request.property};
-  XSendEvent(display, request.requestor, False, NoEventMask, &event);
+  SendSelectionNotify(display, request);
   return accepted("XdndFinished");
 }
 
@@ -142,12 +147,7 @@ std::string ServeAsClipboardManager(VirtualDisplay& x, const char* target, const
                      &data);
   const std::string saved(reinterpret_cast<char*>(data), count);
   XFree(data);
-  event.xselection = {.type = SelectionNotify,
-                      .requestor = request.xselectionrequest.requestor,
-                      .selection = request.xselectionrequest.selection,
-                      .target = request.xselectionrequest.target,
-                      .property = request.xselectionrequest.property};
-  XSendEvent(display, event.xselection.requestor, False, NoEventMask, &event);
+  SendSelectionNotify(display, request.xselectionrequest);
   XSync(display, False);
   return saved;
 }
@@ -286,12 +286,7 @@ SlowClipboard::SlowClipboard() {
           write(request, atom("INCR"), 32, &length, 1);
           sending = request;
         }
-        event.xselection = {.type = SelectionNotify,
-                            .requestor = request.requestor,
-                            .selection = request.selection,
-                            .target = request.target,
-                            .property = request.property};
-        XSendEvent(display, request.requestor, False, NoEventMask, &event);
+        SendSelectionNotify(display, request);
       }
       while (XCheckTypedEvent(display, PropertyNotify, &event))  // the next letter, when one was taken
         if (event.xproperty.state == PropertyDelete) write(sending, sending.target, 8, "x", 1);
