@@ -126,6 +126,8 @@ void ZModulatorFollower::Process(const Settings& settings, const float* const* c
   const bool isFiltered = SideChain.IsSideChainFilterActive();
   const bool maximize = settings.Maximize;
   const auto threshold = static_cast<float>(settings.Threshold.Current());
+  // 20 dB below the range: towards digital silence, a logarithmic release would be over at once.
+  const auto floor = static_cast<float>(std::pow(lowestAmplitude(settings.LevelMin.Current()) / 10, 2));
   float lowest = frames > 0 ? std::numeric_limits<float>::max() : 0, highest = -lowest;
   alignas(64) float squares[PieceSize], filtered[PieceSize];
   for (int done = 0; done < frames; done += PieceSize) {
@@ -149,6 +151,7 @@ void ZModulatorFollower::Process(const Settings& settings, const float* const* c
     if (maximize)
       for (int i = 0; i < length; i++) squares[i] = squares[i] < threshold ? 0.f : 1.f;
     vec::scale(squares, 1.f / static_cast<float>(channelCount), length);
+    vec::raiseBelow(squares, floor, length);
     follower.Process(state, squares, length);
   }
   level = Normalize(settings, isDirect ? (static_cast<double>(lowest) + highest) / 2 : state.Level);

@@ -113,6 +113,20 @@ TEST(Modulator, FollowsTheLevel) {
   }
 }
 
+// Silence lies far below all levels: a logarithmic release would fall towards it ever faster.
+TEST(Modulator, ReleasesEquallyFastIntoSilenceAndIntoNoise) {
+  for (const double rest : {0.0, 1e-5, 3e-4}) {
+    ModulatedAdapter adapter;
+    adapter.modulator.Mode = ZLFOMode::Follower;
+    adapter.modulator.Follower.Mode = ZLFOFollowerMode::Logarithmic;
+    adapter.modulator.Follower.Release.value = 0.5;
+    adapter.main = Constant(1);
+    adapter.Run(12000);
+    adapter.main = Constant(rest);
+    EXPECT_NEAR(adapter.OutputAfter(12000), -0.1, 0.01) << rest;
+  }
+}
+
 TEST(Modulator, HearsTheSideChainThroughItsFilters) {
   ModulatedAdapter adapter;
   ZLFO& modulator = adapter.modulator;
