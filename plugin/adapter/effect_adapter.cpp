@@ -142,10 +142,10 @@ void ZAudioEffectPluginToAudioPluginAdapter::MoveMultiParameter(int from, int to
   to = std::clamp(to, 0, last);
   ZSynchronizerGuard hold(stateLock);  // a state that is saved meanwhile has each of them once
   std::array<ZXMLItem, ZMultiParameter::Count> items;
-  for (size_t i = 0; i < items.size(); i++) MultiParameters[i].SaveTo(items[i]);
+  for (size_t i = 0; i < items.size(); i++) RunUnmodulated([&] { MultiParameters[i].SaveTo(items[i]); });
   const int step = from < to ? 1 : -1;
-  for (int i = from; i != to; i += step) MultiParameters[i].LoadFrom(items[i + step]);
-  MultiParameters[to].LoadFrom(items[from]);
+  for (int i = from; i != to; i += step) LoadMultiParameter(MultiParameters[i], items[i + step]);
+  LoadMultiParameter(MultiParameters[to], items[from]);
 }
 
 ZParameterRecord* ZAudioEffectPluginToAudioPluginAdapter::FindOutputGain() const {

@@ -391,6 +391,21 @@ TEST_F(MultiParameter, KeepsItsSettingsInItems) {
   EXPECT_FALSE(adapter.MultiParameters[0].GetFirst().ParameterEnabled);
 }
 
+TEST_F(MultiParameter, ReorderingMovesTheUsersValuesNotThoseOfAModulator) {
+  Turn(0.2);
+  adapter.Set("MultiParameter 2", 0.9);
+  ZLFO& modulator = adapter.Modulators[0];
+  Aim(modulator, adapter.ID("MultiParameter 1"));
+  modulator.RestoreWhenDisabled = true;
+  modulator.SwitchOn();
+  adapter.Run(100);
+  ASSERT_NE(adapter.Get("MultiParameter 1"), 0.2);
+  adapter.MoveMultiParameter(0, 1);
+  EXPECT_EQ(adapter.Get("MultiParameter 2"), 0.2);
+  modulator.SwitchOff();
+  EXPECT_EQ(adapter.Get("MultiParameter 1"), 0.9);
+}
+
 TEST_F(MultiParameter, BlocksDoNotWaitWhileTargetsAreRead) {
   multi.Mode = ZMultiParameterMode::Banks;
   ZXMLItem damaged("MultiParameter");
