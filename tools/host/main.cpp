@@ -175,6 +175,7 @@ int Run(int count, char** arguments) {
   int tail = plugin->GetTail();
   std::printf(tail < 0 ? ", endless tail\n" : tail > 0 ? ", tail %d frames\n" : "\n", tail);
   ZSound result = Play(*plugin, sound, options.block);
+  sound.channels.resize(std::min(sound.channels.size(), result.channels.size()));  // without the side-chain
   Compare(sound, result);
   std::string output = options.output;
   if (output.empty()) output = std::filesystem::path(options.sound).stem().string() + "-out.wav";
