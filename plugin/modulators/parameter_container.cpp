@@ -244,7 +244,10 @@ void ZParameterToEditContainer::StopLearning() {
   for (size_t i = 0; i < parameters.size();) {
     if (stays(*parameters[i])) {
       ZValueRangeParameters& entry = *parameters[i++];
-      if (entry.Low > -0.5) SwitchParameter(entry, true);
+      if (entry.Low > -0.5) {
+        entry.ParameterEnabled = true;
+        entry.TakeValueBackup(plugin);
+      }
     } else if (parameters.size() > 1) {
       removed.push_back(TakeParameter(i));
     } else {
