@@ -49,6 +49,7 @@ class BandRow final : public ZEventTarget {
     for (const Column& column : columns) {
       auto& slider = grid.Add<ZTracker>(column.name + number, MakeBandValue(view.Equalizer, band, column.field));
       slider.SetHelp(Translate(GetBandFieldHelp(column.field)));
+      slider.InParentHelp = band == 0;
       ServeEdits(slider);
       sliders.emplace_back(&slider, column.field);
     }
@@ -66,6 +67,7 @@ class BandRow final : public ZEventTarget {
     enable.NoOverlay = enable.Switchable = true;
     enable.BindSwitchState(GetBandSwitch(view.Equalizer, band, BandField::Enabled));
     enable.LayoutRatio.x = type.LayoutRatio.x = 0;
+    enable.InParentHelp = type.InParentHelp = band == 0;
     enable.SetHelp(
         Translate("<name>Number</name> of a band: click it to switch the band on or off. A right click opens the "
                   "band's window."));
@@ -120,8 +122,9 @@ void BuildBandListPanel(ZEqualizerView& view, ZControl& panel, bool showDynamics
   title.border = {panel.GetMetric(ZStyleMetric::ValueBorderX), 0};  // above the numbers
   for (const Column& column : columns) {
     title.text = Translate(column.title);
-    grid.Add<ZStaticMultiLine>(ZString("header") + column.name, title)
-        .SetHelp(Translate(GetBandFieldHelp(column.field)));
+    auto& header = grid.Add<ZStaticMultiLine>(ZString("header") + column.name, title);
+    header.SetHelp(Translate(GetBandFieldHelp(column.field)));
+    header.InParentHelp = false;
   }
   for (int band = 0; band < std::ssize(view.Equalizer.GetBands()); band++)
     panel.AdoptObject(std::make_unique<BandRow>(view, band, grid, columns));

@@ -91,8 +91,8 @@ void ZEqualizerView::SetupGraphEditor() {
       "<name>Equalizer shape graph</name> defines the frequency response. You can use it to edit each eq band or you "
       "can use the separate editors underneath. Double-click on a band point to enable or disable it. Double-click "
       "anywhere in the graph to put a band there. Click using the right mouse button on a band point to edit "
-      "additional settings. Drag the graph's left edge to set the frequency of the high-pass, and its right edge for "
-      "the low-pass."));
+      "additional settings."));
+  GraphEditor.NoOwnHelp = true;  // the window's help tells of the buttons inside, too
 }
 
 void ZEqualizerView::InsertPassLines(const ZValueStorage<double>& highPass, const ZValueStorage<double>& lowPass) {

@@ -32,7 +32,7 @@ ZString GetHeading(const char* text) {
   return "<center invert=1 singleline=1><l2>" + Translate(text) + "</l2></center>";
 }
 
-/// Rows of equal controls, such as those of the bands, say the same: each text is told once.
+/// Equal controls say the same: each text is told once.
 void CollectChildrenHelp(const ZControl& control, std::vector<ZString>& texts) {
   if (!control.HasUsageHelp) return;
   auto add = [&texts](const ZString& text) {
@@ -42,13 +42,8 @@ void CollectChildrenHelp(const ZControl& control, std::vector<ZString>& texts) {
     if (button->Visible && !button->Help.IsEmpty()) add(Separator + button->Help);
   for (const ZControl* child : control.Children) {
     if (!child->IsVisible() || !child->InParentHelp || child->CaptionElement) continue;
-    if (child->NoOwnHelp) {
-      CollectChildrenHelp(*child, texts);
-    } else {
-      ZXMLItem record;
-      child->GetUsageHelp(record);
-      add(GetInfo(record));
-    }
+    if (!child->Help.IsEmpty()) add(Separator + child->Help);
+    if (child->Help.IsEmpty() || child->NoOwnHelp) CollectChildrenHelp(*child, texts);
   }
 }
 

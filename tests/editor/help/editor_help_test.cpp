@@ -59,6 +59,19 @@ TEST_F(EditorHelp, OpensForEveryControlThatHasSome) {
   ForEachWindow([&](ZControl& window) { EXPECT_GT(OpenAllHelp(window), &window == &Editor() ? 100 : 5); });
 }
 
+TEST_F(EditorHelp, WindowTellsOfEachPartOnceInItsOrder) {
+  const ZString markup = CollectHelp(Editor()).markup;
+  int last = 0;
+  for (const ZString part : {"Bypass button", "Input gain", "Equalizer shape graph", "Areas button", "Invert button",
+                             "Frequency", "Threshold", "Automatic equalizer panel", "Modulator button", "AGC button"}) {
+    const ZString title = "<name>" + part + "</name>";
+    const int at = markup.FindNoCase(title);
+    EXPECT_GT(at, last) << part.ToUTF8();
+    EXPECT_LT(markup.FindNoCase(title, at + 1), 0) << part.ToUTF8();
+    last = at;
+  }
+}
+
 /// Buttons, values, boxes and selectors, except those whose pictures are the same in all windows.
 bool NeedsHelp(ZControl& control) {
   const std::string name = control.Name.ToUTF8();

@@ -45,7 +45,7 @@ struct Help : GuiTest {
   }
 
   ZWindow window{"Main"};
-  ZContainer& group = window.AddLayout<ZLayoutVertical>().Add<ZContainer>("group");
+  ZPanel& group = window.AddLayout<ZLayoutVertical>().Add<ZPanel>("group");
   ZLayout& column = group.AddLayout<ZLayoutVertical>();
   ZStatic& label = column.Add<ZStatic>("../a #1", "Level");
   ZStatic& hidden = column.Add<ZStatic>("hidden");
