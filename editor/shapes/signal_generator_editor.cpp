@@ -258,6 +258,9 @@ void ZSignalGeneratorEditor::OpenWindow(WindowKind slot, std::unique_ptr<ZContro
 void ZSignalGeneratorEditor::OnEditCustomShape() {
   auto window = std::make_unique<ZEnvelopeEditor>(this, "signalenvelopeeditor", Translate("Edit signal shape"),
                                                   Generator.ShareCurve(Generator->Envelope));
+  window->SetHelp(
+      Translate("<name>Edit signal shape</name> lets you draw one period of the custom shape. Double-click to create a "
+                "point, and drag it."));
   window->OnNotify.AddHandler(this, [this](auto&) {
     OnParameterChange();
     CustomShapeChanged.Fire(this);

@@ -85,6 +85,10 @@ ZStepSequencerEditor::~ZStepSequencerEditor() = default;
 
 void ZStepSequencerEditor::Build(ZControl* owner) {
   TopLevel.InitializeWindow(owner, Translate("Step sequencer"), false, {}, {generator ? 720 : 620, 460});
+  SetHelp(Translate(
+      generator ? "<name>Step sequencer</name> divides the period into steps. Draw their values in the graph. A shape "
+                  "that you choose on the left goes to each step that you draw."
+                : "<name>Step sequencer</name> lets you draw the curve in steps."));
   SaveSubControlState = false;
   backup = edited = stored = ReadModel();
 

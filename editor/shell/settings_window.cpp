@@ -49,6 +49,9 @@ ZButton& AddButton(ZControl& group, const char* name, const char* text) {
 
 ZSettingsWindow::ZSettingsWindow(ZShellEditor& editor) : ZWindow("Settings"), editor(editor), plugin(editor.Shell) {
   TopLevel.InitializeWindow(&editor, Translate("Settings"));
+  SetHelp(
+      Translate("<name>Settings</name> apply to all instances of the plugin. Only high-quality upsampling, the channel "
+                "mode and the protection belong to this one, and are saved with your project."));
   SaveSubControlState = false;
   auto& body = Add<ZFittingScroller>("body", ZFittingScroller::FrameAndCaption);
   SetClientControl(&body);

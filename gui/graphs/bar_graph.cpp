@@ -79,3 +79,9 @@ bool ZBarGraph::ProcessInput(ZGraphEditor& editor, const ZSystemEvent& event) {
   Invalidate();
   return true;
 }
+
+void ZBarGraph::GetHelpText(ZXMLItem& help) const {
+  AddHelpItem(help,
+              "<control>Left mouse button</control> draws the values, <control>right mouse button</control> resets "
+              "them.");
+}

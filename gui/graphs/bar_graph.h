@@ -26,6 +26,7 @@ class ZBarGraph : public ZGraph {
   ZGraphRanges GetRanges() const override { return {0, 1, Minimum, Maximum}; }
   void Paint(ZGraphEditor& editor, ZDrawer& drawer) override;
   bool ProcessInput(ZGraphEditor& editor, const ZSystemEvent& event) override;
+  void GetHelpText(ZXMLItem& help) const override;
 
  private:
   ZPoint lastPointer;
