@@ -261,7 +261,7 @@ void ZPullPointGraph::GetHelpText(ZXMLItem& help) const {
   AddHelpItem(help,
               "<control>Left mouse button</control> can be used to drag a <i>point</i> or <i>point width</i>. Hold "
               "<control>Ctrl</control> for more accuracy. Hold <control>Shift</control> to keep X coordinate and move "
-              "just with Y. Hold <control>Alt</control> to keep Y coordinate and move just with X.");
+              "just with Y. Press <control>Alt</control> while dragging to keep Y coordinate and move just with X.");
   AddHelpItem(help, "<control>Left mouse button double-click</control> enables or disables the point.");
   AddHelpItem(help,
               "<control>Mouse wheel</control> modifies a <i>point width</i>. Hold <control>Ctrl</control> for more "

@@ -131,7 +131,7 @@ void ZEnvelopeGraph::GetHelpText(ZXMLItem& help) const {
               "set. If there is a <i>smoothing controller</i>, zero size will be set.");
   AddHelpItem(help,
               "<control>Right mouse button</control> shows a context menu relevant to object under the cursor or the "
-              "entire selection. Hold <control>Ctrl</control> to create or remove any points above or below.");
+              "entire selection. Hold <control>Ctrl</control> to remove any points above or below.");
   AddHelpItem(help,
               "<control>Middle mouse button</control> drag creates a new point and removes any points above or below. "
               "It is equal to holding Ctrl and dragging using left mouse button.");

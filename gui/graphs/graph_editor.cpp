@@ -174,7 +174,8 @@ void ZGraphEditor::GetUsageHelp(ZXMLItem& item) const {
                         "9</control> quickly set zoom level.");
     ZGraph::AddHelpItem(item,
                         "<control>Drag a rectangle using the left mouse button while holding Alt</control> zooms into "
-                        "the selected rectangle if possible.");
+                        "the selected rectangle if possible. If that moves the window, hold <control>Alt + "
+                        "Shift</control>.");
     ZGraph::AddHelpItem(item,
                         "<control>Drag using the left mouse button while holding Alt and Ctrl</control> to scroll the "
                         "view. This is not possible when zoomed all the way out.");

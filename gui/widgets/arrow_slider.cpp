@@ -11,7 +11,7 @@ constexpr int ArrowSize = 6;
 }  // namespace
 
 ZArrowSlider::ZArrowSlider(ZControl* parent, const ZString& name, ZValueHolder value)
-    : ZDraggedValue(parent, name, ZControlType::NoBackground, {.middleButtonDrags = true}, std::move(value)) {
+    : ZDraggedValue(parent, name, ZControlType::NoBackground, {}, std::move(value)) {
   MinClientSize = {ArrowSize, ArrowSize};
 }
 

@@ -31,11 +31,9 @@ bool ZDraggedValue::ProcessInput(const ZSystemEvent& event) {
       if (!EndDrag(Button::Left) && event.Press.button == ZKeys::LeftButton && EndsClick(event)) EditValueAsText();
       return true;
     case ZSystemEvent::MiddleDown:
-      if (!rules.middleButtonDrags) break;
       BeginDrag(Button::Middle, event);
       return true;
     case ZSystemEvent::MiddleUp:
-      if (!rules.middleButtonDrags) break;
       EndDrag(Button::Middle);
       return true;
     case ZSystemEvent::RightDown:

@@ -26,7 +26,6 @@ class ZDraggedValue : public ZControlValue {
   struct Rules {
     int stepsPerPixel = 4;  // 1 in a fine drag
     int stepsPerNotch = 1;
-    bool middleButtonDrags = false;
     bool escapeRestores = false;  // Esc and Backspace during a drag restore the value at the press
   };
   enum class Button { Left, Right, Middle };

@@ -67,6 +67,7 @@ void ZSwitcher::GetUsageHelp(ZXMLItem& item) const {
                  "Switcher is an alternative to tracker or knob controls, but it has only a limited set of values.",
                  {"<control>Left mouse button</control> shows a menu with list of all possible values. This function "
                   "might be unavailable in certain cases when the number of possible values is too high.",
-                  "<control>Up</control> and <control>down</control> arrow keys, <control>buttons</control> in the "
-                  "control and <control>mouse-wheel</control> increase or decrease the value."});
+                  "<control>Buttons</control> in the control, <control>mouse-wheel</control> and, after "
+                  "<control>Tab</control>, <control>up</control> and <control>down</control> arrow keys increase or "
+                  "decrease the value."});
 }

@@ -310,9 +310,7 @@ void ZTabSet::GetUsageHelp(ZXMLItem& item) const {
                  "Tab-set is typically used wherever there is too much to edit, but not enough space to fit. It can "
                  "be also used to switch between possible alternatives.",
                  {"<control>Left mouse button</control> selects a tab.",
-                  "<control>Right mouse button</control> shows a menu containing all of the tabs. This can be useful "
-                  "when there are too many of them and cannot fit in the control.",
-                  "<control>Left and right arrows</control> select neighboring tab.",
-                  "Click on one of the buttons on the border to scroll in the control and show currently invisible "
-                  "tabs."});
+                  "After <control>Tab</control>, <control>left and right arrows</control> select neighboring tab.",
+                  "When there are too many tabs to fit in the control, <control>right mouse button</control> shows a "
+                  "menu containing all of them, and the buttons on the border scroll."});
 }

@@ -7,8 +7,8 @@
 
 ZTracker::ZTracker(ZControl* parent, const ZString& name, ZValueHolder value, ZValueHolder maxValue)
     : ZDraggedValue(parent, name, ZControlType::Tracker,
-                    {.stepsPerPixel = 1, .stepsPerNotch = 4, .middleButtonDrags = true, .escapeRestores = true},
-                    std::move(value), std::move(maxValue)) {}
+                    {.stepsPerPixel = 1, .stepsPerNotch = 4, .escapeRestores = true}, std::move(value),
+                    std::move(maxValue)) {}
 
 bool ZTracker::IsOnValueText(ZPoint at) const {
   return GetStyle().GetTrackerValueButtonRect(*this).Contains(at.x, at.y);
@@ -100,7 +100,8 @@ void ZTracker::GetUsageHelp(ZXMLItem& item) const {
       "similar representation of value you are editing.";
   if (!GetMaxValue())
     return WriteUsageHelp(item, "Tracker", description,
-                          {Change, Reset, FineSteps, Ends, UndoDrag, IfTextEntry(NumberEntry)});
+                          {"<control>Click/drag using left mouse button</control> to change the value.", Reset,
+                           FineSteps, Ends, UndoDrag, IfTextEntry(NumberEntry)});
   WriteUsageHelp(
       item, "Interval tracker", description,
       {"<control>Click/drag using left mouse button</control> to change the bottom limit.",

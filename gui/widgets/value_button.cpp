@@ -6,7 +6,7 @@
 #include "gui/widgets/widget_support.h"
 
 ZValueButton::ZValueButton(ZControl* parent, const ZString& name, ZValueHolder value)
-    : ZDraggedValue(parent, name, ZControlType::Edit, {.middleButtonDrags = true}, std::move(value)),
+    : ZDraggedValue(parent, name, ZControlType::Edit, {}, std::move(value)),
       ItemMenuMode(HasItemMenu() && GetValue()->GetStepCount() < 20) {}
 
 bool ZValueButton::ProcessInput(const ZSystemEvent& event) {

@@ -3,7 +3,7 @@
 
 namespace ZValueHelp {
 
-inline constexpr const char* Change = "<control>Click/drag using left mouse button</control> to change the value.";
+inline constexpr const char* Change = "<control>Drag using left mouse button</control> to change the value.";
 inline constexpr const char* Reset = "<control>Right mouse button</control> selects default value.";
 inline constexpr const char* FineSteps =
     "<control>Mouse wheel</control>, <control>arrow keys</control> and vertical drag using <control>middle mouse "

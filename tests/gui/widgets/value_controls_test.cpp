@@ -50,8 +50,8 @@ TEST_F(ValueControls, GesturesMoveByTheirRates) {
     ZControlValue& control;
     double drag, fineDrag, middleDrag, wheel;  // for 10 pixels up, and for one notch
   } cases[] = {
-      {Add<ZKnob>(value), 40, 10, 0, 1},
-      {Add<ZRotator>(value), 40, 10, 0, 1},
+      {Add<ZKnob>(value), 40, 10, 10, 1},
+      {Add<ZRotator>(value), 40, 10, 10, 1},
       {Add<ZValueButton>(value), 40, 10, 10, 1},
       {Add<ZArrowSlider>(value), 20, 5, 5, 1},  // horizontal: the drags also go 5 pixels to the right
       {Add<ZTracker>(value), NAN, 10, 10, 4},
