@@ -63,7 +63,7 @@ class Page {
 void WriteDocumentation(ZControl& control, const ZString& path) {
   const ZModuleUser module;
   ZFileReplacement file(path);
-  ZPictureFolder pictures(CombinePaths(GetPathDirectory(NormalizePath(path)), "images"));
+  ZPictureFolder pictures(path);
   ZHelpExport help(*control.Window, pictures, module->GetDisplayName());
 
   Page page(file.Stream(), *module);

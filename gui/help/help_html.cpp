@@ -61,33 +61,6 @@ ZString GetSmallHeading(ZString title, const std::function<ZString()>& exportIma
   return "<h3>" + image() + "\n" + title + "</h3>";
 }
 
-/// The last word before `end` that a reader sees: tags between them don't count.
-ZString GetWordBefore(const ZString& html, int end) {
-  while (end > 0 && (html[end - 1] == ' ' || html[end - 1] == '>'))
-    end = html[end - 1] == '>' ? std::max(html.FindLastChar('<', end - 1), 0) : end - 1;
-  const int start = std::max(html.FindLastChar(' ', end - 1), html.FindLastChar('>', end - 1)) + 1;
-  return html.Mid(start, end - start);
-}
-
-/// Running text has no pictures: "<img icon=save> button" becomes "the button", and "its <img icon=save> button"
-/// becomes "its button".
-void ReplaceIconsByWords(ZString& html) {
-  for (int at = 0; (at = html.FindNoCase("<img icon", at)) >= 0;) {
-    const int end = html.FindChar('>', at);
-    if (end < 0) return;
-    const ZString word = GetWordBefore(html, at);
-    const bool hasArticle = EqualNoCase(word, "the") || EqualNoCase(word, "its");
-    html.Delete(at, end + 1 - at + (hasArticle && html[end + 1] == ' '));
-    if (!hasArticle) html.Insert(at, "the");
-  }
-}
-
-ZString GetParagraph(const ZString& help) {
-  ZString text = ConvertHelpMarkupToHTML(help);
-  ReplaceIconsByWords(text);
-  return text.IsEmpty() ? text : "\n<p>\n" + text + "\n</p>";
-}
-
 }  // namespace
 
 ZString ConvertHelpMarkupToHTML(ZString text) {
@@ -106,7 +79,10 @@ ZString ConvertHelpMarkupToHTML(ZString text) {
 }
 
 ZHelpExport::ZHelpExport(ZControl& window, ZPictureFolder& pictures, ZString productName)
-    : capture(window.CaptureImage()), pictures(pictures), productName(std::move(productName)) {}
+    : capture(window.CaptureImage()),
+      style(window.GetStyle()),
+      pictures(pictures),
+      productName(std::move(productName)) {}
 
 ZString ZHelpExport::ExportHelpToHTML(const ZControl& control) {
   if (!control.InParentHelp) return {};
@@ -149,6 +125,26 @@ ZString ZHelpExport::DescribeCaptionButton(const ZControl& control, const ZCapti
          GetParagraph(button.Help);
 }
 
+ZString ZHelpExport::GetParagraph(const ZString& help) {
+  return help.IsEmpty() ? help : "\n<p>\n" + ExportIcons(ConvertHelpMarkupToHTML(help)) + "\n</p>";
+}
+
+ZString ZHelpExport::ExportIcons(ZString html) {
+  const ZString start = "<img icon=";
+  for (int at, end; (at = html.FindNoCase(start)) >= 0 && (end = html.FindChar('>', at)) >= 0;) {
+    const ZString name = html.Mid(at + start.Length(), end - at - start.Length());
+    const auto icon = ParseEnum<ZStdIcon>(name);
+    auto [saved, isNew] = icons.try_emplace(icon);
+    if (isNew) {
+      ZBitmap picture = *style.GetIcon(icon);
+      for (ZColor& pixel : picture.GetPixels()) pixel = ZColor(0, 0, 0, pixel.alpha);  // as the page's text
+      saved->second = GetImageTag(pictures.Save(picture, "icon_" + name));
+    }
+    html.ReplaceNoCase(start + name + ">", saved->second);
+  }
+  return html;
+}
+
 void ZHelpExport::CollectControlType(const ZControl& control, const ZXMLItem& record) {
   const ZString name = record.GetAttribute("controlname");
   if (name.IsEmpty() || std::ranges::any_of(controlTypes, [&](auto& type) { return EqualNoCase(type.name, name); }))
@@ -156,8 +152,7 @@ void ZHelpExport::CollectControlType(const ZControl& control, const ZXMLItem& re
   ZString html = "<h2>" + name + "</h2>\n\n" + GetImageTag(ExportControlImage(control, true), true) +
                  "\n\n<div class=\"controltypeinfo\">" + record.GetAttribute("control") + "</div>\n\n<ul>";
   for (const ZXMLItem& line : ZXMLItemsNamed(record, "controlitem")) html += "<li>" + line.text + "</li>\n";
-  ReplaceIconsByWords(html);
-  controlTypes.push_back({name, ConvertHelpMarkupToHTML(html + "</ul>")});
+  controlTypes.push_back({name, ExportIcons(ConvertHelpMarkupToHTML(html + "</ul>"))});
 }
 
 std::vector<ZString> ZHelpExport::GetControlTypes() const {
@@ -181,7 +176,6 @@ ZString ZHelpExport::ExportControlImage(const ZControl& control, bool ofControlT
 }
 
 ZString ZHelpExport::ExportCaptionButtonImage(const ZControl& control, const ZCaptionButton& button) {
-  ZStyle& style = control.GetStyle();
   if (const ZControl* shown = style.GetCaptionButtonControl(button)) return ExportControlImage(*shown);
   ZDrawer measuring = control.CreateDrawer();
   const ZPoint size = button.Content->ComputeSize(measuring);

@@ -8,7 +8,6 @@
 
 namespace {
 
-constexpr char ListName[] = "generated_pictures.txt";
 constexpr char TypeFolder[] = "controls/";
 constexpr int MaxPathLength = 250;  // without number and extension
 
@@ -20,10 +19,12 @@ bool IsPicturePath(const ZString& line) {
 
 }  // namespace
 
-ZPictureFolder::ZPictureFolder(const ZString& folder) : path(folder + "/") {
-  ZFile::CreatePath(folder);
-  DeleteListedPictures(path + ListName);
-  list.Open(path + ListName, ZStdFileStream::Mode::Create);
+ZPictureFolder::ZPictureFolder(const ZString& page)
+    : path(CombinePaths(GetPathDirectory(NormalizePath(page)), "images/")) {
+  ZFile::CreatePath(path);
+  const ZString listPath = path + RemoveExtension(page) + "_pictures.txt";
+  DeleteListedPictures(listPath);
+  list.Open(listPath, ZStdFileStream::Mode::Create);
 }
 
 void ZPictureFolder::DeleteListedPictures(const ZString& listPath) {

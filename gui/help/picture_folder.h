@@ -6,12 +6,13 @@
 class ZBitmap;
 class ZControl;
 
-/// Stores pictures under names that no file has yet. The folder may be one of the user's own, so it is never emptied:
-/// a list in it names the pictures that were generated, and the next run deletes only those.
+/// Stores pictures under names that no file has yet. The folder may be one of the user's own, and it serves all pages
+/// beside it, so it is never emptied: a list for each page names its pictures, and its next run deletes only those.
 class ZPictureFolder {
  public:
-  /// Creates the folder and deletes the pictures of the last run. Throws when the list can't be written.
-  explicit ZPictureFolder(const ZString& path);
+  /// Creates the folder beside `page` and deletes the pictures of the page's last run. Throws when the list can't be
+  /// written.
+  explicit ZPictureFolder(const ZString& page);
 
   /// Returns the file's path from the folder: `name`, a number if needed, and ".png". An empty picture is not stored
   /// and gives an empty path. `ofControlType` puts it into the subfolder "controls".

@@ -161,10 +161,9 @@ TEST_F(Help, MarkupBecomesHtml) {
 TEST_F(Help, PageIsValidHtmlWithAPictureOfEachControl) {
   WriteDocumentation(window, page);
   const ZString html = Read(page);
-  for (const char* part :
-       {"<h1>Main</h1>", "<h3>Level <img src=\"images/Main_group_..a%20%231.png\" /></h3>", "&#181;V &#127925;",
-        "</span> the <span class=\"reference\">view</span>, its button, or the button", "Bypass</h3>",
-        "<h2>Zoomer</h2>", "images/controls/Main_group_progress.png"})
+  for (const char* part : {"<h1>Main</h1>", "<h3>Level <img src=\"images/Main_group_..a%20%231.png\" /></h3>",
+                           "&#181;V &#127925;", "its <img src=\"images/icon_save.png\" /> button", "Bypass</h3>",
+                           "<h2>Zoomer</h2>", "images/controls/Main_group_progress.png"})
     EXPECT_TRUE(Contains(html, part)) << part << html.ToUTF8();
   EXPECT_FALSE(Contains(html, "Hidden"));
 
@@ -177,10 +176,11 @@ TEST_F(Help, PageIsValidHtmlWithAPictureOfEachControl) {
   EXPECT_LE(*status, 1) << Read(report).ToUTF8();  // 1: warnings only
 }
 
-TEST_F(Help, SecondRunDeletesOnlyItsOwnOldPictures) {
+TEST_F(Help, SecondRunDeletesOnlyThePagesOwnOldPictures) {
   ZFile::CreatePath(folder.GetPath("images"));
   const ZString own = folder.Write("images/Main.png", "mine"), outside = folder.Write("outside.png", "mine");
-  folder.Write("images/generated_pictures.txt", "../outside.png\ncontrols/../../outside.png\n");
+  folder.Write("images/page_pictures.txt", "../outside.png\ncontrols/../../outside.png\n");
+  WriteDocumentation(label, folder.GetPath("other.htm"));
   WriteDocumentation(window, page);
   const std::string first = ListPictures();
   EXPECT_NE(first.find("Main0.png"), first.npos) << first;
@@ -188,7 +188,7 @@ TEST_F(Help, SecondRunDeletesOnlyItsOwnOldPictures) {
   EXPECT_EQ(ListPictures(), first);
 
   WriteDocumentation(plain, page);
-  EXPECT_EQ(ListPictures(), "Main.png generated_pictures.txt");
+  EXPECT_EQ(ListPictures(), "Main.png Main_group_..a #1.png icon_pencil.png other_pictures.txt page_pictures.txt");
   EXPECT_EQ(Read(own), "mine");
   EXPECT_EQ(Read(outside), "mine");
 }
