@@ -104,11 +104,10 @@ void ZBaseStyleConfiguration::AddMainColors(ZControl& panel) {
        "<name>Control title background</name> is the color of the windows' titles. It also tints those of panels."},
       {"Background of editors",
        "<name>Background of editors</name> tints the ground of graphs. That stays as light or dark as the style has "
-       "it, "
-       "even with black."},
+       "it, even with black."},
       {"Highlight of selectors",
-       "<name>Highlight of selectors</name> tints the selected rows of lists. They, too, stay as light or dark as they "
-       "are."},
+       "<name>Highlight of selectors</name> tints the selected rows of lists. They, too, stay as light or dark as "
+       "they are."},
   };
   panel.AddLayout<ZLayoutGrid>(4);
   for (int i = 0; i < std::ssize(Colors); i++) {
