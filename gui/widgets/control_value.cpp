@@ -94,7 +94,8 @@ void ZControlValue::EditValueAsText(Limit limit) {
   // The filter only chooses the on-screen keys. Units and words must be typeable: "1k", "30% left", "silence".
   dialog->GetEdit().SetFilter(ZCharFilter::AllFilter);
   dialog->OnText.AddHandler(this, [this, limit, shown](ZOnStringParams& entered) {
-    if (entered.text != shown) EnterValueText(entered.text, limit);
+    entered.text.Trim();
+    if (!entered.text.IsEmpty() && entered.text != shown) EnterValueText(entered.text, limit);
   });
   textEntry = std::move(dialog);
 

@@ -268,11 +268,12 @@ TEST_F(ValueControls, ADoubleClickTakesWhatAModulatorMovesForNoDrag) {
   EXPECT_EQ(modulated.set, 500);
 }
 
-TEST_F(ValueControls, TypedTextStaysInRangeAndUnchangedTextChangesNothing) {
+TEST_F(ValueControls, TypedTextStaysInRangeAndNoneOrTheOldOneChangesNothing) {
   auto& knob = Add<ZKnob>(std::make_unique<ZValueFrequency>(1234.56789));
   const auto& frequency = static_cast<ZValueFrequency&>(*knob.GetValue());
   Show();
-  const std::pair<ZString, double> cases[] = {{frequency.GetDisplayText(), 1234.56789}, {"1e9", 20000}, {"-5", 20}};
+  const std::pair<ZString, double> cases[] = {
+      {frequency.GetDisplayText(), 1234.56789}, {"", 1234.56789}, {"  ", 1234.56789}, {"1e9", 20000}, {"-5", 20}};
   for (const auto& [text, hertz] : cases) {
     knob.EditValueAsText();
     Confirm(text);
