@@ -18,11 +18,15 @@ std::vector<ZControlRef<>> CopyOf(const std::vector<ZControl*>& windows) {
   return {windows.begin(), windows.end()};
 }
 
-/// For a window that has just been hidden. Another one that the user has clicked meanwhile stays active.
+/// For a window that has just been hidden. Another one that the user has clicked meanwhile stays active. A click into
+/// the host leaves the keyboard there, and also closes an owner that closes when the user turns away.
 void ActivateOwner(const ZTopLevel& hidden) {
   ZControl* const owner = hidden.GetOwner();
-  if (owner && owner->TopLevel.IsShown() && owner->IsVisible() && !WindowSystem().GetForegroundControl())
+  if (!owner || !owner->TopLevel.IsShown() || !owner->IsVisible() || WindowSystem().GetForegroundControl()) return;
+  if (!WindowSystem().IsUserElsewhere())
     owner->TopLevel.ActivateWindow();
+  else if (hidden.CloseOnDeactivate)
+    owner->DispatchInput({.Type = ZSystemEvent::WindowFocus, .Activated = false});
 }
 
 }  // namespace

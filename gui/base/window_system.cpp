@@ -209,8 +209,6 @@ bool ZWindowSystem::IsVisible(const ZControl& window) {
 void ZWindowSystem::Activate(ZControl& window) {
   const ZControlRef<> alive = &window;
   if (!IsVisible(window)) return;
-  // A dialog that a press on the host has closed hands the focus to the editor, which must not take it from the host.
-  if (window.TopLevel.IsEmbedded() && state->userIsElsewhere) return;
   state->userIsElsewhere = false;
   state->BreakCapture();
   if (!alive) return;
@@ -220,6 +218,10 @@ void ZWindowSystem::Activate(ZControl& window) {
 
 ZControl* ZWindowSystem::GetForegroundControl() {
   return state->active;
+}
+
+bool ZWindowSystem::IsUserElsewhere() const {
+  return state->userIsElsewhere;
 }
 
 bool ZWindowSystem::WasLastInputKey() const {

@@ -80,6 +80,8 @@ class ZWindowSystem {
   void Activate(ZControl& window);
   /// The active window; null while another program's is.
   ZControl* GetForegroundControl();
+  /// Whether the last press or change of focus went to another program, and no window was activated since.
+  bool IsUserElsewhere() const;
   /// Whether the user's last input was a key, and no press of a mouse button.
   bool WasLastInputKey() const;
   /// A host has passed a key on, which no window of ours got.

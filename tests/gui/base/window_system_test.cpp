@@ -192,6 +192,22 @@ TEST_F(WindowSystemTest, PressOnTheHostClosesADialogUnlessItHitsAMixer) {
   EXPECT_EQ(GetActiveWindow(), nullptr) << "the editor must leave the keyboard to the host";
 }
 
+TEST_F(WindowSystemTest, PressOnTheHostLeavesTheKeyboardThereWhicheverWindowOwnsTheDialog) {
+  window.TopLevel.AttachToNativeParent(1);
+  ProbeWindow tool(&window), popup, dialog;
+  tool.TopLevel.CloseOnDeactivate = false;
+  Show(tool);
+  for (ZControl* owner : {&tool, &popup}) {
+    if (owner == &popup) popup.TopLevel.ShowModeless(&window);
+    dialog.TopLevel.ShowModeless(owner);
+    ClickOutside();
+    EXPECT_FALSE(dialog.TopLevel.IsWindowVisible());
+    EXPECT_EQ(GetActiveWindow(), nullptr);
+  }
+  EXPECT_TRUE(tool.TopLevel.IsWindowVisible());
+  EXPECT_FALSE(popup.TopLevel.IsWindowVisible());
+}
+
 TEST_F(WindowSystemTest, DialogThatStaysOpenBlocksItsOwner) {
   ProbeWindow dialog;
   dialog.TopLevel.CloseOnDeactivate = false;
