@@ -13,6 +13,7 @@
 #include "core/module/loaded_library.h"
 #include "core/module/module_use.h"
 #include "core/threads/thread.h"
+#include "platform/clock.h"
 #include "platform/limited_wait.h"
 
 namespace {
@@ -39,13 +40,17 @@ Module& TheModule() {
   return *module;
 }
 
-/// False when the system doesn't answer, as for a network folder whose server is gone. A host waits for it while it
-/// makes an instance, so it takes 2 seconds at most, and none after that while the same call still hangs.
-bool TryCreateFolder(const ZString& path) {
-  constexpr int Patience = 2000;  // ms
+/// False when the system doesn't answer, as for a network folder whose server is gone. It takes 8 seconds at most, time
+/// for a disk to wake up, but less than a host waits for an editor, and none after that while the same call still
+/// hangs. Each question takes a thread, and an editor has dozens, so an answer holds for a second. No longer: a server
+/// may go at any time.
+bool TryCreateFolder(const ZString& path, std::map<std::string, uint32_t>& answers) {
+  constexpr int Patience = 8000, Trust = 1000;  // ms
   Module& all = TheModule();
   std::lock_guard guard(all.folderLock);
   if (!all.hangingFolder.expired()) return false;
+  uint32_t& answered = answers[path.ToUTF8()];
+  if (answered != 0 && GetMilliseconds() - answered < Trust) return true;
   const auto folder = std::make_shared<const ZString>(path);
   const auto create = [folder] {
     try {
@@ -54,26 +59,16 @@ bool TryCreateFolder(const ZString& path) {
     }
   };
   try {
-    if (RunWithin(Patience, create)) return true;
+    if (RunWithin(Patience, create)) {
+      answered = GetMilliseconds();
+      return true;
+    }
   } catch (const std::system_error&) {  // there is no thread to be had
     create();
     return true;
   }
   all.hangingFolder = folder;
   return false;
-}
-
-/// A folder in the maker's data, or that itself; empty when the system names no place for user data, or none that
-/// answers.
-ZString GetDataFolder(const ZString& name = ZString()) {
-  ZString path;
-  try {
-    path = ZFile::GetSpecialPath(ZFile::SpecialPath::UserData);
-  } catch (const ZException&) {
-    return {};
-  }
-  if (!name.IsEmpty()) path = CombinePaths(path, name);
-  return TryCreateFolder(path) ? path : ZString();
 }
 
 }  // namespace
@@ -126,16 +121,23 @@ const ZModule& ZModule::Share(const ZString& path) {
 }
 
 ZString ZModule::GetMakerDataPath() const {
-  return GetDataFolder();
+  return GetDataPath({});
 }
 ZString ZModule::GetDataPath(const ZString& name) const {
-  return GetDataFolder(name);
+  ZString path;
+  try {
+    path = ZFile::GetSpecialPath(ZFile::SpecialPath::UserData);
+  } catch (const ZException&) {
+    return {};
+  }
+  if (!name.IsEmpty()) path = CombinePaths(path, name);
+  return TryCreateFolder(path, folderAnswers) ? path : ZString();
 }
 ZString ZModule::GetModuleDataPath() const {
-  return GetDataFolder(displayName);
+  return GetDataPath(displayName);
 }
 ZString ZModule::GetGlobalDataPath() const {
-  return GetDataFolder("Data");
+  return GetDataPath("Data");
 }
 
 ZString ZModule::GetDocumentationPath(const ZString& fileName) const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <span>
 #include <utility>
@@ -38,11 +39,11 @@ class ZModule {
   const ZString& GetDisplayName() const { return displayName; }
 
   // Folders in the user's data. They are created on demand; a failure shows only when a file is written there.
-  // Empty when the system has no place for user data, or doesn't answer for 2 seconds.
+  // Empty when the system has no place for user data, or doesn't answer for 8 seconds.
 
   /// What all products of the maker share.
   ZString GetMakerDataPath() const;
-  /// The folder of that name among the maker's data.
+  /// The folder of that name among the maker's data, which an empty name stands for.
   ZString GetDataPath(const ZString& name) const;
   ZString GetModuleDataPath() const;
   /// Files that the maker installs for all products.
@@ -84,6 +85,7 @@ class ZModule {
   ZString displayName;
   ZResourceContainer resources;
   std::vector<std::pair<const char*, Service>> services;
+  mutable std::map<std::string, uint32_t> folderAnswers;  // when each has answered, in ms; has a lock
 };
 
 /// What a host built on the same framework hands to the library's export ZLibraryDLLInitialize. All of it stays the

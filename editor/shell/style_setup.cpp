@@ -19,7 +19,7 @@
 namespace {
 
 ZString GetStyleFilePath(const ZModule& module) {
-  return CombinePaths(module.GetModuleDataPath(), "Style.cfg");
+  return GetPathIn(module.GetModuleDataPath(), "Style.cfg");
 }
 
 ZXMLItem LoadStyleConfiguration(const ZModule& module) try {

@@ -18,11 +18,13 @@
 #include "gui/widgets/scroll_bar.h"
 #include "gui/widgets/selector.h"
 #include "gui/widgets/tracker.h"
+#include "platform/folders.h"
 #include "product/product.h"
 #include "tests/support/editor/editor_test.h"
 #include "tests/support/gui/test_display.h"
 #include "tests/support/plain_text.h"
 #include "tests/support/settings.h"
+#include "tests/support/temporary_folder.h"
 #include "tests/support/variable.h"
 #include "tests/support/web_server.h"
 
@@ -232,6 +234,29 @@ TEST_F(Shell, ResetForgetsSizeAndStyleOnlyAfterYes) {
     EXPECT_FALSE(fs::exists(DataFile("Style.cfg")));
     EXPECT_EQ(Editor().GetConfiguration().GetDefaultSize(plugin.name), ZPoint());
   }
+}
+
+TEST_F(Shell, WithoutAPlaceForUserDataStyleLeavesTheHostsCurrentFolderAlone) {
+  const TemporaryFolder folder;
+  const fs::path before = fs::current_path();
+  fs::current_path(folder.GetPath("").ToUTF8());
+  SetKnownFolder(KnownFolder::UserData, "");
+  InModal([&](ZControl& window) {
+    Find<ZTracker>(window, "resizex").SetNormalizedValue(0.5);
+    Settle();
+    Click(Find(window, "ok"));
+  });
+  Command("Style");
+  EXPECT_EQ(TakeErrors().size(), 1u);
+  EXPECT_FALSE(fs::exists("Style.cfg"));
+
+  std::ofstream("Style.cfg") << "of another program";
+  ExpectBox("Are you sure", "yesbutton");
+  Command("Reset default");
+  EXPECT_EQ(TakeErrors().size(), 1u);
+  EXPECT_TRUE(fs::exists("Style.cfg"));
+  SetKnownFolder(KnownFolder::UserData, {});
+  fs::current_path(before);
 }
 
 TEST_F(Shell, AllEditorsFollowTheScaleBothWays) {
