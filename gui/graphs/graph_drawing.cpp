@@ -12,6 +12,12 @@ ZColor AdaptToGround(const ZDrawer& drawer, ZColor color) {
   return Mix(MakeLight(color), ZColor(255, 255, 255, color.alpha), White);
 }
 
+ZColor GetContrastColor(const ZDrawer& drawer, ZColor color) {
+  const auto [dark, light] = std::ranges::minmax(
+      {drawer.GetStyleColor(ZStdColor::Light), drawer.GetStyleColor(ZStdColor::Dark)}, {}, GetLuminance);
+  return IsLight(color) ? dark : light;
+}
+
 ZColor GetShade(ZColor color, int step) {
   const int value = ToHSV(color).value;
   return WithValue(color, static_cast<uint8_t>(std::clamp(value < 128 ? value + step : value - step, 0, 255)));

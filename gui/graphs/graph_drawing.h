@@ -14,6 +14,9 @@ bool HasDarkGround(const ZDrawer& drawer);
 /// What code or the user has chosen for light grounds: on a dark one, a light colour of the same hue.
 ZColor AdaptToGround(const ZDrawer& drawer, ZColor color);
 
+/// Of the style's "Light" and "Dark" the one that can be read on `color`. In a dark style they may be swapped.
+ZColor GetContrastColor(const ZDrawer& drawer, ZColor color);
+
 /// The colour lighter by `step` when it is dark, else darker.
 ZColor GetShade(ZColor color, int step);
 

@@ -213,8 +213,7 @@ ZRect ZGraphEditor::PlaceLabel(ZPoint point, ZPoint size) const {
 
 void ZGraphEditor::DrawValueLabel(ZDrawer& drawer, ZPoint point, const ZString& text, ZColor color) const {
   if (color.alpha == 0) color = drawer.GetStyleColor(ZStdColor::Light);
-  const ZColor ground = drawer.GetStyleColor(GetLuminance(color) < 128 ? ZStdColor::Light : ZStdColor::Dark);
   const ZPoint padding = GetLabelBoxPadding(drawer);
   const ZRect box = PlaceLabel(point, MeasureText(GetFont(), text) + padding + padding);
-  DrawLabelBox(drawer, text, color, Faded(ground, color.alpha), GetFont(), box);
+  DrawLabelBox(drawer, text, color, Faded(GetContrastColor(drawer, color), color.alpha), GetFont(), box);
 }

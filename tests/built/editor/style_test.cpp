@@ -5,6 +5,7 @@
 
 #include "core/module/resource_container.h"
 #include "gui/styles/built_in_resources.h"
+#include "tests/built/built_plugin.h"
 #include "tests/built/own_home.h"
 #include "tests/support/driver/editor_driver.h"
 #include "tests/support/own_folders.h"
@@ -64,6 +65,19 @@ TEST_F(UserStyle, ADamagedOrMissingOneGivesTheBuiltInOne) {
     Write("ZTexturedStyles/Mine.zrf", bytes);
     EXPECT_TRUE(GetLook() == builtIn) << what;
   }
+}
+
+TEST_F(UserStyle, ValuesBesideThePointerCanBeReadInTheDarkExample) {
+  std::filesystem::copy_file(BuiltPlugin("Dark.zrf"), GetUserFile("ZTexturedStyles/Dark.zrf"));
+  Configure(R"(<StyleConfiguration Style="Dark"/>)");
+  EditorDriver editor(x, PluginFormat::VST3);
+  const NativePoint point = editor.Find("Graph").At(0.3, 0.7);
+  const auto listen = editor.Hold("Shift_L");
+  editor.Press(point);
+  std::vector<uint32_t> label = x.GetPixels({point.x + 22, point.y - 12, 60, 24});
+  for (uint32_t& pixel : label) pixel = pixel >> 8 & 0xFF;  // green
+  const auto [darkest, lightest] = std::ranges::minmax(label);
+  EXPECT_GT(lightest - darkest, 150);
 }
 
 }  // namespace
