@@ -72,14 +72,17 @@ void ZAreasGraph::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
   const std::vector<ZRect> places = PlaceAreas(settings, area, GetMapping(editor), drawer);
   const ZClipScope clip(drawer, area);
   const int alpha = static_cast<int>(settings.alpha * 255);
+  const ZColor ground = GetContrastColor(drawer, drawer.GetStyleColor(ZStdColor::Text));
   for (size_t i = 0; i < places.size(); i++) {
     const ZAreaSettings::Item& item = settings.items[i];
     ZColor outline = GetShade(item.color, 180);  // well apart from the area in brightness
     outline.alpha = static_cast<uint8_t>(alpha);
-    drawer.FillRectangle(places[i], Faded(item.color, alpha), ZColorOp::Alphablend);
+    const ZColor fill = Faded(item.color, alpha);
+    drawer.FillRectangle(places[i], fill, ZColorOp::Alphablend);
     drawer.Rectangle(places[i], outline, ZColorOp::Alphablend);
     const ZRect inside = GetNameArea(places[i], area);
     if (!inside.IsEmpty())
-      drawer.AlignedTextOut(GetSmallFont(drawer), inside, item.name, NameFlags, outline, ZColorOp::Alphablend);
+      drawer.AlignedTextOut(GetSmallFont(drawer), inside, item.name, NameFlags,
+                            GetContrastColor(drawer, Mix(ground, fill, fill.alpha)), ZColorOp::Alphablend);
   }
 }
