@@ -122,10 +122,8 @@ void RenderAudioImage(std::span<const std::span<const float>> channels, ZBitmap&
   if (channels.empty() || channels[0].empty()) return;
   const int64_t first = std::max(view.first, 0), last = std::min<int64_t>(view.last, std::ssize(channels[0]) - 1);
   if (first <= last && view.maximum != view.minimum) {
-    for (size_t k = 0; k < channels.size(); ++k) {
-      const ZColor color = channels.size() == 1 ? ZColor(0, 0, 0, ImageAlpha) : k % 2 ? odd : even;
-      Channel(bitmap, view, channels[k].subspan(first, last - first + 1), color).Draw();
-    }
+    for (size_t k = 0; k < channels.size(); ++k)
+      Channel(bitmap, view, channels[k].subspan(first, last - first + 1), k % 2 ? odd : even).Draw();
   }
   Soften(bitmap, 0.2f);
 }

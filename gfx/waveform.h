@@ -17,7 +17,6 @@ struct ZWaveformView {
 };
 
 /// Paints sound into a bitmap, over what is there, and then softens it all. Channels are as long as the first; they
-/// alternate between the two colours, beginning with `even`. A single one is black. Throws "Bitmap is not
-/// initialized.".
+/// alternate between the two colours, beginning with `even`. Throws "Bitmap is not initialized.".
 void RenderAudioImage(std::span<const std::span<const float>> channels, ZBitmap& bitmap, const ZWaveformView& view,
                       ZColor odd, ZColor even);

@@ -16,8 +16,9 @@ void ZAudioImageGraph::SetAudio(std::vector<std::span<const float>> next,
 void ZAudioImageGraph::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
   if (channels.empty() || channels[0].empty()) return;
   const ZRect& area = editor.GetGraphArea();
+  const ZStdColor even = channels.size() == 1 ? ZStdColor::Shape : ZStdColor::Blue;
   Look look{{area.Width(), area.Height()},   editor.GetView(), Scale, Vertical, editor.GetColor(ZStdColor::Red),
-            editor.GetColor(ZStdColor::Blue)};
+            editor.GetColor(even)};
   look.odd.alpha = look.even.alpha = 255;
   if (rendered != look) Render(look);
   drawer.BitBlt(area, image, {0, 0}, ImageAlpha, ZColorOp::Alphablend);

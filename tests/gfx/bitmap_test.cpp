@@ -65,7 +65,7 @@ std::vector<int> HeightsOf(std::vector<float> samples, int width, ZWaveformView 
   const std::span<const float> channel[] = {samples};
   ZBitmap bitmap(view.vertical ? 100 : width, view.vertical ? width : 100);
   bitmap.Fill(ZColor(255, 255, 255, 0));
-  RenderAudioImage(channel, bitmap, view, {}, {});
+  RenderAudioImage(channel, bitmap, view, {}, ZColor(0, 0, 0));
   std::vector<int> heights(width);
   for (int i = 0; i < width; ++i)
     for (int k = 0; k < 100; ++k)
