@@ -5,6 +5,7 @@
 #include "editor/equalizer/equalizer_view.h"
 #include "editor/modulation/adapter_editor.h"
 #include "editor/product/auto_eq_settings.h"
+#include "gfx/bitmap_adjust.h"
 #include "gui/base/caption_button.h"
 #include "gui/base/windows.h"
 #include "gui/files/file_dialog.h"
@@ -30,17 +31,15 @@ constexpr bool IsDashed(Analysis which) {
   return which == Analysis::Source;
 }
 
-/// A piece of the line as a legend shows it, owned by the control.
+/// A piece of the line as a legend shows it, owned by the control. It outlives a change of the style, so its colour can
+/// be seen on light and on dark buttons.
 const ZBitmap* MakeSwatch(ZControl& control, Analysis which) {
-  const ZColor color = GetAnalysisColor(which);
-  ZBitmap& swatch = control.AdoptObject(std::make_unique<ZBitmap>(control.ScaleX(16), control.ScaleY(6)));
-  swatch.Fill(color);
+  ZBitmap& swatch = control.AdoptObject(std::make_unique<ZBitmap>(control.ScaleX(16), control.ScaleY(4)));
+  swatch.Fill(MakeLight(GetAnalysisColor(which)));
   if (IsDashed(which)) {
     const int width = swatch.GetWidth(), gap = control.ScaleX(4), left = (width - gap) / 2;
-    ZDrawer(swatch).FillRectangle({left, 0, left + gap - 1, swatch.GetHeight() - 1}, GetContrastColor(color),
-                                  ZColorOp::Copy);
+    ZDrawer(swatch).FillRectangle({left, 0, left + gap - 1, swatch.GetHeight() - 1}, {}, ZColorOp::Copy);
   }
-  ZDrawer(swatch).Rectangle(swatch.GetBounds(), GetContrastColor(color), ZColorOp::Copy);
   return &swatch;
 }
 
