@@ -76,9 +76,6 @@ void ZBottomBar::AddGainCompensation() {
                            [this] { editor.Shell.InitProcessing(); });
   agc.Switchable = true;
   agc.BindSwitchState(&editor.Shell.gainCompensation);
-  ZSharedContent switched("AGC");
-  switched.Edit().ownTextColor = WithValue(GetColor(ZStdColor::Green), 72);  // dark enough for a lit button
-  agc.SetSwitchedContent(switched);
 
   if (!editor.Shell.FindOutputGain()) return;
   setButton = &AddButton(

@@ -35,5 +35,5 @@ void DrawLabelBox(ZDrawer& drawer, const ZString& text, ZColor textColor, ZColor
 
 void DrawSelectionRectangle(ZDrawer& drawer, const ZRect& rect, ZStdColor color) {
   drawer.FillRectangle(rect, Faded(drawer.GetStyleColor(color), 50), ZColorOp::Alphablend);
-  drawer.Rectangle(rect, ZColor(0, 0, 0), ZColorOp::Alphablend);
+  drawer.Rectangle(rect, drawer.GetStyleColor(ZStdColor::Text), ZColorOp::Alphablend);
 }

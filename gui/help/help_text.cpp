@@ -29,7 +29,7 @@ ZString GetInfo(const ZXMLItem& record) {
 }
 
 ZString GetHeading(const char* text) {
-  return "<center invert=1 singleline=1><l2>" + Translate(text) + "</l2></center>";
+  return "<center fillalpha=20 singleline=1><l2>" + Translate(text) + "</l2></center>";
 }
 
 /// Equal controls say the same: each text is told once.
