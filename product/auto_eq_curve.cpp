@@ -10,6 +10,7 @@
 namespace {
 
 constexpr float Silence = -200;     // dB
+constexpr float Unheard = -70;      // dB below the loudest
 constexpr float Inaudible = 0.01f;  // dB
 
 float Loudest(const Spectrum& spectrum) {
@@ -50,11 +51,17 @@ std::optional<Spectrum> DeriveCorrection(const Spectrum& target, const Spectrum&
                                          const CorrectionSettings& settings) {
   ZGaussianSmoother smoother;
   smoother.SetSmoothness(settings.smoothness);
-  const Spectrum current = ToDecibels(target, smoother);
+  Spectrum current = ToDecibels(target, smoother);
   Spectrum wanted = ToDecibels(source, smoother);
   if (settings.separate) {
     const auto limit = float(settings.spaceInMixLimit);
     for (int i = 0; i < SpectrumBins; i++) wanted[i] = std::min(current[i], limit - std::max(wanted[i], limit));
+  } else {
+    // Differences in what nobody hears would take the bands from what is heard. A source may be drawn lower.
+    for (int i = 0; i < SpectrumBins; i++) {
+      wanted[i] = std::max(wanted[i], current[i] > Unheard ? Unheard - 10 : Unheard);
+      current[i] = std::max(current[i], Unheard);
+    }
   }
 
   Spectrum correction = wanted;

@@ -223,4 +223,21 @@ TEST(AutoEqualizerCurve, LeavesAloneWhatNeitherSoundHas) {
   for (int i = 800; i < Bins; i++) EXPECT_NEAR((*correction)[i], 0, 0.1) << i;
 }
 
+// As above the range of a lossy file.
+TEST(AutoEqualizerCurve, EqualizesWhatIsHeard) {
+  CorrectionSettings settings{.smoothness = 0};
+  ResetCurveToLine(settings.adaptionCurve, 0, 1);
+  const struct {
+    double target, source, correction;  // dB
+  } cases[] = {{-150, -75, 0}, {-75, -150, 0}, {-150, -60, 10}, {-60, -150, -20}, {-10, -80, -70}};
+  for (const auto& c : cases) {
+    // One octave differs anyway, else there is nothing to equalize.
+    Spectrum target = MakeSpectrum(0, 0, 0), source = target;
+    std::fill(target.begin() + 900, target.end(), float(std::pow(10, c.target / 20)));
+    std::fill(source.begin() + 900, source.end(), float(std::pow(10, c.source / 20)));
+    std::fill_n(source.begin(), 100, 0.5f);
+    EXPECT_NEAR(DeriveCorrection(target, source, settings)->back(), c.correction, 0.01) << c.target << " " << c.source;
+  }
+}
+
 }  // namespace
