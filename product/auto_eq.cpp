@@ -306,10 +306,11 @@ std::unique_ptr<BandFitter> FelquistCore::PrepareFit(FilterFitContext& context, 
     return nullptr;
   }
   context.Prepare(rate);
-  return std::make_unique<BandFitter>(
-      context, *correction,
-      BandFitter::Settings{
-          .maximumBands = maximumBands, .passNotchAllowed = !disablePassNotch, .algorithm = algorithm});
+  return std::make_unique<BandFitter>(context, *correction,
+                                      BandFitter::Settings{.maximumBands = maximumBands,
+                                                           .passNotchAllowed = !disablePassNotch,
+                                                           .neverAmplify = neverAmplify,
+                                                           .algorithm = algorithm});
 }
 
 void FelquistCore::SetBands(const std::vector<FittedBand>& fitted) {

@@ -5,6 +5,9 @@
 //     sum (D[i] - g r[i + k])^2 = E_dd - 2 g E_rd + g^2 E_rr        best: g = E_rd / E_rr
 //
 // Beyond its ends a response goes on with its first or last value.
+//
+// Near Nyquist and at other gains filters have somewhat other shapes. So the best band of each type is judged once
+// more, by its true response.
 
 #include "product/auto_eq_fit.h"
 
@@ -100,7 +103,7 @@ void FilterFitContext::AddCandidate(DynamicBandType type, double Q) {
 }
 
 BandFitter::BandFitter(const FilterFitContext& context, const Spectrum& curve, const Settings& settings)
-    : context(context), settings(settings), curve(curve) {
+    : context(context), settings(settings), wanted(curve) {
   SumCurve();
 }
 
@@ -117,10 +120,42 @@ void BandFitter::SumCurve() {
 }
 
 bool BandFitter::FindNext() {
+  double least = GetError(curve);
+  if (!std::isfinite(least)) throw ZException(Translate("Invalid source data. Please perform an analysis."));
+  std::optional<FittedBand> best;
+  Spectrum left;
+  for (int type = 0; type < DynamicBandTypes.Count(); type++) {
+    const std::optional<FittedBand> band = FindBest(static_cast<DynamicBandType>(type));
+    if (!band) continue;
+    Spectrum residual = curve;
+    vec::subtract(residual.data(), ComputeResponse(*band, context.GetSampleRate()).data(), Bins);
+    const double error = GetError(residual);
+    if (!(error < least)) continue;
+    least = error;
+    best = band;
+    left = residual;
+  }
+  if (!best) return false;
+  bands.push_back(*best);
+  curve = left;
+  SumCurve();
+  return int(bands.size()) < settings.maximumBands;
+}
+
+double BandFitter::GetError(const Spectrum& residual) const {
+  double error = 0;
+  for (int i = 0; i < Bins; i++) {
+    if (settings.neverAmplify && wanted[i] - residual[i] > 0.01f) return INFINITY;
+    error += Square(residual[i]);
+  }
+  return error;
+}
+
+std::optional<FittedBand> BandFitter::FindBest(DynamicBandType type) {
   const Candidate* best = nullptr;
   Placement place{3.4e38, 0, 0};
   for (const Candidate& candidate : context.GetCandidates()) {
-    if (!candidate.hasGain && !settings.passNotchAllowed) continue;
+    if (candidate.type != type || (!candidate.hasGain && !settings.passNotchAllowed)) continue;
     if (candidate.Q > std::max(settings.maximumQ, 0.1)) continue;
     const Placement next = settings.algorithm == ZFAAlgorithm::Optimized ? FindBestShiftByCorrelation(candidate)
                                                                          : FindBestShiftDirect(candidate, place.error);
@@ -128,14 +163,9 @@ bool BandFitter::FindNext() {
     best = &candidate;
     place = next;
   }
-  if (!best) throw ZException(Translate("Invalid source data. Please perform an analysis."));
-
+  if (!best) return {};
   const double frequency = FrequencyAt(std::clamp(place.centre, 0, Bins - 1) + 0.5);
-  bands.push_back({best->type, frequency, best->hasGain ? place.factor * CandidateGain : 0, best->Q});
-  if (int(bands.size()) >= settings.maximumBands) return false;
-  vec::subtract(curve.data(), ComputeResponse(bands.back(), context.GetSampleRate()).data(), Bins);
-  SumCurve();
-  return true;
+  return FittedBand{type, frequency, best->hasGain ? place.factor * CandidateGain : 0, best->Q};
 }
 
 BandFitter::Placement BandFitter::Place(const Candidate& candidate, int shift, double responseEnergy,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <vector>
 
 #include "core/values/enum_catalogue.h"
@@ -59,6 +60,7 @@ class BandFitter {
   struct Settings {
     int maximumBands = 4;
     bool passNotchAllowed = false;  // also types without gain
+    bool neverAmplify = false;
     ZFAAlgorithm algorithm = ZFAAlgorithm::Default;
     double maximumQ = 20;  // at least 0.1
   };
@@ -66,8 +68,8 @@ class BandFitter {
   /// The curve holds dB. The context is prepared and outlives the fitter.
   BandFitter(const FilterFitContext& context, const Spectrum& curve, const Settings& settings);
 
-  /// False: that was the last one. Throws "Invalid source data. Please perform an analysis." for a curve that isn't
-  /// finite.
+  /// False: no further band is allowed, or would help. Throws "Invalid source data. Please perform an analysis." for a
+  /// curve that isn't finite.
   bool FindNext();
   const std::vector<FittedBand>& GetBands() const { return bands; }
   /// From 0 to 1.
@@ -81,6 +83,10 @@ class BandFitter {
     double factor;  // of the candidate's response
   };
 
+  /// Judged by the responses in the catalogue. None where the type must not be used.
+  std::optional<FittedBand> FindBest(DynamicBandType type);
+  /// Of a residual: the sum of its squares, or infinite where the bands amplify and must not.
+  double GetError(const Spectrum& residual) const;
   /// Only an error below `errorToBeat` needs to be exact.
   Placement FindBestShiftDirect(const Candidate& candidate, double errorToBeat);
   Placement FindBestShiftByCorrelation(const Candidate& candidate);
@@ -94,7 +100,8 @@ class BandFitter {
 
   const FilterFitContext& context;
   const Settings settings;
-  Spectrum curve;  // the residual
+  const Spectrum wanted;
+  Spectrum curve = wanted;  // the residual
   std::vector<FittedBand> bands;
 
   std::array<double, SpectrumBins + 1> sums;  // of the curve's first values

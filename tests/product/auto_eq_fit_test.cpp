@@ -63,16 +63,24 @@ int FoldedCentre(const PlainCandidate& candidate, const Curve& curve) {
   int centre = 0;
   for (int at = 0; at < 2 * Bins; at++) {
     double sum = 0;
-    for (int i = std::max(0, at - 512 - Bins + 1); i <= std::min(Bins - 1, at - 512); i++)
-      sum += curve[i] * candidate.response[at - 512 - i];
+    for (int i = 0; i < Bins; i++)
+      if (const int from = (at - 512 - i) & (2 * Bins - 1); from < Bins) sum += curve[i] * candidate.response[from];
     if (std::abs(sum) > most) most = std::abs(sum), centre = at - 1024;
   }
   return std::clamp(centre, 0, candidate.highest - 1);
 }
 
-FittedBand PlainBest(const std::vector<PlainCandidate>& candidates, const Curve& curve, ZFAAlgorithm algorithm) {
-  FittedBand best{};
-  double least = 1e300;
+/// What a band leaves of a curve.
+Curve PlainRest(const Curve& curve, const FittedBand& band, double rate) {
+  Curve rest = PlainResponse(band.type, band.frequency, band.gain, band.Q, rate);
+  for (int i = 0; i < Bins; i++) rest[i] = curve[i] - rest[i];
+  return rest;
+}
+
+FittedBand PlainBest(const std::vector<PlainCandidate>& candidates, const Curve& curve, ZFAAlgorithm algorithm,
+                     double rate) {
+  FittedBand best[9]{};  // of each type
+  Curve least(9, 1e300);
   for (const PlainCandidate& candidate : candidates) {
     int from = candidate.highest, to = 0;
     if (algorithm == ZFAAlgorithm::Optimized) from = to = FoldedCentre(candidate, curve);
@@ -84,12 +92,16 @@ FittedBand PlainBest(const std::vector<PlainCandidate>& candidates, const Curve&
       const double energy = Multiply(response, response), product = Multiply(response, curve.data());
       const double factor = std::clamp(product / energy, -1.0, 1.0);
       const double error = factor * factor * energy - 2 * factor * product;  // and what the curve alone has
-      if (error >= least) continue;
-      least = error;
-      best = {candidate.type, FrequencyOf(std::min(centre, Bins - 1) + 0.5), -24 * factor, candidate.Q};
+      if (error >= least[int(candidate.type)]) continue;
+      least[int(candidate.type)] = error;
+      best[int(candidate.type)] = {candidate.type, FrequencyOf(std::min(centre, Bins - 1) + 0.5), -24 * factor,
+                                   candidate.Q};
     }
   }
-  return best;
+  return *std::ranges::min_element(best, {}, [&](const FittedBand& band) {
+    const Curve rest = PlainRest(curve, band, rate);
+    return Multiply(rest.data(), rest.data());
+  });
 }
 
 /// Some bends, none of which a single filter makes.
@@ -119,13 +131,33 @@ TEST(BandFitter, EqualsThePlainForm) {
     Curve left(curve.begin(), curve.end());
     const auto candidates = PlainCandidates(rate);
     for (const FittedBand& band : fitter.GetBands()) {
-      const FittedBand plain = PlainBest(candidates, left, algorithm);
+      const FittedBand plain = PlainBest(candidates, left, algorithm, rate);
       EXPECT_EQ(band.type, plain.type) << rate;
       EXPECT_NEAR(band.frequency / plain.frequency, 1, 1e-9) << rate;
       EXPECT_NEAR(band.gain, plain.gain, 1e-4) << rate;
       EXPECT_EQ(band.Q, plain.Q) << rate;
-      const Curve done = PlainResponse(plain.type, plain.frequency, plain.gain, plain.Q, rate);
-      for (int i = 0; i < Bins; i++) left[i] -= done[i];
+      left = PlainRest(left, plain, rate);
+    }
+  }
+}
+
+TEST(BandFitter, NoBandMakesItWorseOrAmplifiesAgainstTheSetting) {
+  constexpr double rate = 44100;
+  FilterFitContext context;
+  context.Prepare(rate);
+  for (int seed = 0; seed < 12; seed++) {
+    const bool neverAmplify = seed % 2;
+    Spectrum curve = MakeCurve(seed);
+    for (int i = 0; i < Bins; i++) curve[i] = (neverAmplify ? curve[i] - 8.5f : curve[i]) * (i < 900 ? 1 : 2);
+    BandFitter fitter(context, curve, {.maximumBands = 7, .neverAmplify = neverAmplify});
+    while (fitter.FindNext()) {
+    }
+    Curve left(curve.begin(), curve.end());
+    for (const FittedBand& band : fitter.GetBands()) {
+      const double before = Multiply(left.data(), left.data());
+      left = PlainRest(left, band, rate);
+      EXPECT_LT(Multiply(left.data(), left.data()), before) << seed;
+      for (int i = 0; neverAmplify && i < Bins; i++) ASSERT_LT(curve[i] - left[i], 0.02) << seed << " " << i;
     }
   }
 }
