@@ -125,24 +125,15 @@ void PasteComparison(ZSpectralAnalyzerAdvanced& analyzer) {
   analyzer.Update();
 }
 
-AudioFileAnalysis::AudioFileAnalysis(const ZString& path, ZSpectralAnalyzerAdvanced& like) {
-  ZXMLItem settings;
-  like.SerializeSettings({true, settings});
-  analyzer.SerializeSettings({false, settings});
-  analyzer.sampleRate = like.sampleRate;
-  analyzer.enabled = analyzer.sonogramEnabled = false;  // nobody looks at it
-  analyzer.AddConsumer(heard, BlockProcessorKind::AverageInfinite);
-  analyzer.Update();
-  const double usualRate = heard.GetSampleRate();
-
+AudioFileAnalysis::AudioFileAnalysis(const ZString& path, const ZSpectralAnalyzerAdvanced& like)
+    : reader(OpenAudioFile(path)) {
   // A conversion takes highs off, so only files that don't reach 20 kHz are converted.
-  reader = OpenAudioFile(path);
   if (reader->GetFormat().sampleRate < 40000) reader = ResampleReader(std::move(reader), RoundHalfUp(like.sampleRate));
   analyzer.sampleRate = reader->GetFormat().sampleRate;
-  analyzer.Update();
-  // Tones stand as high above noise as in other sounds when blocks last as long, to the next octave.
-  const double octaves = std::log2(heard.GetSampleRate() / usualRate);
-  analyzer.blockSizePower = analyzer.GetBlockSizePower() + static_cast<int>(std::lround(octaves));
+  analyzer.channelMode = like.channelMode;
+  analyzer.enabled = false;  // nobody looks at it
+  analyzer.isComparing = true;
+  analyzer.AddConsumer(heard, BlockProcessorKind::AverageInfinite);
   analyzer.Update();
 }
 
@@ -169,7 +160,7 @@ double AudioFileAnalysis::GetProgress() const {
 Spectrum AudioFileAnalysis::GetSpectrum() {
   Spectrum spectrum = GetLongTermSpectrum(analyzer, heard);
   // A sound that is shorter than a block is followed by silence.
-  for (int missing = 4 << analyzer.GetBlockSizePower(); missing > 0 && !HasSound(spectrum); missing -= PieceSize) {
+  for (int missing = 1 << 16; missing > 0 && !HasSound(spectrum); missing -= PieceSize) {
     const float* const silence = nullptr;
     analyzer.AnalyzeChannels(&silence, PieceSize, 1, heard);
     spectrum = GetLongTermSpectrum(analyzer, heard);

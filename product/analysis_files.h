@@ -40,8 +40,8 @@ ZFile::FileTypes GetAudioFileTypes();
 ///     Use(analysis.GetSpectrum());
 class AudioFileAnalysis {
  public:
-  /// Takes the analyzer's present settings; it goes on undisturbed. Throws what is wrong with the file.
-  AudioFileAnalysis(const ZString& path, ZSpectralAnalyzerAdvanced& like);
+  /// Listens to the same channels as an analyzer, which goes on undisturbed. Throws what is wrong with the file.
+  AudioFileAnalysis(const ZString& path, const ZSpectralAnalyzerAdvanced& like);
   ~AudioFileAnalysis();
 
   /// Works for some hundredths of a second; false when nothing is left to do. Throws when the file is damaged.

@@ -163,6 +163,7 @@ void FelquistCore::FeedSilence(int frames) {
 void FelquistCore::ToggleAnalysis(Analysis which) {
   if (capturing) return EndCapture(which);
   EndDrawing();
+  analyzer.isComparing = true;
   analyzer.Update();
   analyzer.ClearBlockProcessorSet(capture);
   {
@@ -181,6 +182,8 @@ void FelquistCore::EndCapture(Analysis which) {
   }
   analyzer.Process();
   const Spectrum heard = GetLongTermSpectrum(analyzer, capture);
+  analyzer.isComparing = false;
+  RequestUpdate();
   if (HasSound(heard)) SetAnalysis(which, heard);
   Notify();
 }

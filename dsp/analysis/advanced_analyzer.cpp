@@ -65,15 +65,19 @@ void ZSpectralAnalyzerAdvanced::Update() {
   ZSynchronizerGuard hold(GetLock());
   if (!(sampleRate > 0)) return;
 
-  Setup({.sampleRate = sampleRate,
-         .blockSize = superResolution ? 2048 : 1 << GetBlockSizePower(),
-         .timeResolution = Fraction(timeResolution),
-         .windowType = windowType});
+  // Tones stand as high above noise at any sample rate when blocks last as long, to the next octave.
+  Settings analysis{.sampleRate = sampleRate, .blockSize = sampleRate > 66000 ? 8192 : 4096};
+  BlockProcessorConfiguration configuration{.averageLength = GetAverageLength()};
+  if (!isComparing) {
+    analysis.blockSize = superResolution ? 2048 : 1 << GetBlockSizePower();
+    analysis.timeResolution = Fraction(timeResolution);
+    analysis.windowType = windowType;
+    configuration.overlap = 1 - std::ldexp(1.0, -GetOverlapPower());
+    configuration.multiLevel = superResolution;
+  }
+  Setup(analysis);
   smoother.SetSmoothness(GetSmoothness());
 
-  BlockProcessorConfiguration configuration{.averageLength = GetAverageLength(),
-                                            .overlap = 1 - std::ldexp(1.0, -GetOverlapPower()),
-                                            .multiLevel = superResolution};
   for (const Consumer& consumer : consumers) {
     for (int i = 0; i < BlockProcessorKinds; i++)
       configuration.wanted[i] = !consumer.kind || *consumer.kind == BlockProcessorKind(i);

@@ -63,9 +63,6 @@ class BlockProcessorSet {
     ~Listener() = default;
   };
 
-  /// In Hz, as the FFT gets the signal: high rates are decimated. Not while another thread configures the set.
-  double GetSampleRate() const { return sampleRate; }
-
  private:
   friend class ZSpectralAnalyzer;
   friend class ZSpectralAnalyzerAdvanced;
@@ -87,9 +84,9 @@ class BlockProcessorSet {
   // The rest is under the analyzer's lock.
 
   BlockProcessorConfiguration configuration;
-  int blockSize = 0;  // 0 until configured
-  double sampleRate = 0;
-  int hop = 0;  // hop size in samples
+  int blockSize = 0;      // 0 until configured
+  double sampleRate = 0;  // as the FFT gets the signal: high rates are decimated
+  int hop = 0;            // hop size in samples
   std::array<Level, Levels> levels;
   std::array<ZAudioFilters::FilterState, 4> inputLowPass;
   int inputPhase = 0;  // samples that the decimator still skips

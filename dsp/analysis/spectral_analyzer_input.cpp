@@ -95,7 +95,7 @@ void ZSpectralAnalyzer::AnalyzeBlock(BlockProcessorSet& set, int index, int hop)
   transform.forward(block.data());
   block[1] = 0;  // the term at half the sample rate
   vec::magnitudes(magnitudes.data(), block.data(), bins);
-  IsolatePeaks();
+  if (set.configuration.scale != SpectrumScale::Powers) IsolatePeaks();  // those are compared
   if (set.configuration.scale == SpectrumScale::Logarithms) {
     vec::raiseBelow(magnitudes.data(), 1e-10f, bins);
     vec::log(magnitudes.data(), bins);

@@ -89,6 +89,7 @@ Spectrum AnalyzeLive(double rate, const std::vector<float>& samples) {
   ZSpectralAnalyzerAdvanced analyzer;
   BlockProcessorSet set;
   analyzer.sampleRate = rate;
+  analyzer.isComparing = true;
   analyzer.AddConsumer(set, BlockProcessorKind::AverageInfinite);
   analyzer.Update();
   const float* const channels[] = {samples.data()};

@@ -254,6 +254,42 @@ TEST_F(AutoEqualizer, HearsFilesAsIfTheyWerePlayed) {
   EXPECT_EQ(core.GetAnalysis(Analysis::Source), source);
 }
 
+// Else the same sound would differ from itself. The display gets its settings back afterwards.
+TEST_F(AutoEqualizer, AnalysesAllSoundsAlikeWhateverTheDisplayIsSetTo) {
+  const TemporaryFolder folder;
+  const std::vector<float> noise = PinkNoise(int(Rate));
+  const ZString path = folder.Write("noise.wav", FloatWav(int(Rate), noise));
+  ZSpectralAnalyzerAdvanced& analyzer = core.analyzer;
+  analyzer.enabled = analyzer.processors[int(BlockProcessorKind::MaximumInfinite)].enabled = true;
+  const auto getDisplayed = [&] {
+    analyzer.Process();
+    analyzer.ClearBlockProcessorSet(analyzer.GetDisplaySet());
+    Play(noise);
+    analyzer.Process();
+    Spectrum displayed;
+    analyzer.GetSpectrum(analyzer.GetDisplaySet(), displayed, BlockProcessorKind::MaximumInfinite);
+    return displayed;
+  };
+  Capture(noise, Analysis::Target);
+  const std::optional<Spectrum> expected = core.GetAnalysis(Analysis::Target);
+  const std::function<void()> changes[] = {
+      [&] { analyzer.blockSizePower = 10; }, [&] { analyzer.windowType = ZSignalWindowType::Rectangular; },
+      [&] { analyzer.timeResolution = 1; },  [&] { analyzer.peakDetection = 1; },
+      [&] { analyzer.overlapPower = 0; },    [&] { analyzer.superResolution = true; },
+  };
+  for (const auto& change : changes) {
+    change();
+    core.RequestUpdate();
+    const Spectrum displayed = getDisplayed();
+    Capture(noise, Analysis::Source);
+    EXPECT_EQ(core.GetAnalysis(Analysis::Source), expected);
+    core.LoadAndAnalyseAudioFile(path, Analysis::Source);
+    WaitForJob();
+    EXPECT_EQ(core.GetAnalysis(Analysis::Source), expected);
+    EXPECT_EQ(getDisplayed(), displayed);
+  }
+}
+
 TEST_F(AutoEqualizer, StopsItsJobs) {
   // Three hours of silence, which take no room on the disk: no job ends by itself while this test waits for the
   // processor.

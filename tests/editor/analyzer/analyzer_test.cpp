@@ -538,7 +538,8 @@ TEST_F(AnalyzerEditor, DrawnSourceIsSavedAndLoaded) {
 
 TEST_F(AnalyzerEditor, LongFileAnalysisShowsProgressAndCanBeCancelled) {
   OpenPanel();
-  const ZSynchronizerGuard stall(Analyzer().GetLock());  // the job reads the analyzer's settings
+  const ZSynchronizerGuard stall(Analyzer().GetLock());
+  Core().RequestUpdate();  // needs the lock, and goes first
   DropFiles({*Get("AutoEqualizer").Children[1], {8, 8}}, {GetHome().Write("long.wav", "")});
   InModal([&](ZControl& progress) {
     EXPECT_EQ(TextOf(Find(progress, "info")), "Loading the file...");
@@ -557,6 +558,7 @@ TEST_F(AnalyzerEditor, LongFileAnalysisShowsProgressAndCanBeCancelled) {
 TEST_F(AnalyzerEditor, ClosingTheEditorEndsTheProgressWindowAndTheJob) {
   OpenPanel();
   const ZSynchronizerGuard stall(Analyzer().GetLock());
+  Core().RequestUpdate();
   DropFiles({*Get("AutoEqualizer").Children[0], {8, 8}}, {GetHome().Write("long.wav", "")});
   InModal([&](ZControl&) { CloseEditor(); });
   Advance(300);
