@@ -198,6 +198,13 @@ bool ZAudioEffectPluginToAudioPluginAdapter::IsTrigger(int identifier) const {
   });
 }
 
+// In a line, a switch would cross its middle too early.
+bool ZAudioEffectPluginToAudioPluginAdapter::LeadsOthers(int identifier) const {
+  return std::ranges::any_of(MultiParameters, [=](const ZMultiParameter& multiParameter) {
+    return !multiParameter.IsSwitch() && multiParameter.GetIdentifier() == identifier;
+  });
+}
+
 void ZAudioEffectPluginToAudioPluginAdapter::SwitchBypass(bool on) {
   SetBypass(on);
   if (GetHost()) GetHost()->SendBypassAutomation(on);

@@ -193,6 +193,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   int GetTailLength() const override;
   bool IsModulated(int identifier) const override;
   bool IsTrigger(int identifier) const override;
+  bool LeadsOthers(int identifier) const override;
 
  private:
   void CreateParameters();

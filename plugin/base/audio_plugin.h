@@ -83,8 +83,9 @@ class ZAudioPlugin : public ZMIDIProcessor {
   void ProcessBlock(const float* const* inputs, float* const* outputs, int frames, bool replacing, bool isLocked);
 
   /// Changes that a host makes within the next block, at one of its frames, those of one parameter in their order. The
-  /// parameters that are ramped go there in straight lines; one at the first frame is ramped over the block, as by
-  /// SetParameterFromHost. The caller holds processingLock and channelCountLock, and then runs the block.
+  /// parameters that are ramped, and those that lead others, go there in straight lines; one at the first frame is
+  /// ramped over the block, as by SetParameterFromHost. The caller holds processingLock and channelCountLock, and then
+  /// runs the block.
   void SetParameterAt(int frame, int identifier, double value);
   void SetBypassAt(int frame, bool next);
   /// Takes all changes at once that wait for their time: before settings are saved, or others loaded. Any thread.
@@ -320,6 +321,8 @@ class ZAudioPlugin : public ZMIDIProcessor {
   virtual bool IsModulated(int identifier) const { return false; }
   /// Whether the parameter falls back by itself, so that only a rise of the host's value counts.
   virtual bool IsTrigger(int identifier) const { return false; }
+  /// Whether the parameter moves others, which then go in the lines that a host draws for it.
+  virtual bool LeadsOthers(int identifier) const { return false; }
   /// Whether a modulator may be bound to the parameter at random.
   virtual bool AcceptRandomParameter(int identifier) const { return true; }
 

@@ -255,7 +255,7 @@ void ZAudioPlugin::SetParameterAt(int frame, int identifier, double value) {
   if (timedParameters.IsFull()) TakeTimedParameters();  // too early, but the newest values stay the last
   if (due <= 0)
     SetParameterFromHost(identifier, value);
-  else if (parameter->ramp < 0)
+  else if (parameter->ramp < 0 && !LeadsOthers(identifier))
     timedParameters.AddJump(due, identifier, value);
   else if (frame == 0)
     timedParameters.AddRamp(due, identifier, value);

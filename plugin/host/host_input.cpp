@@ -61,7 +61,7 @@ void ZHostInput::AddParameter(int identifier, double value, int frame) {
   if (identifier == SustainPedal) return AddPedal(value, frame);
   int& last = newest[slot];
   const bool mayFollow = slot < parameterCount && changes.size() < MostChanges;
-  if (last < 0 || (mayFollow && changes[last].frame < frame)) {
+  if (last < 0 || (mayFollow && changes[last].frame <= frame)) {
     last = static_cast<int>(changes.size());
     changes.emplace_back();
   }

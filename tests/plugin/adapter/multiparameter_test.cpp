@@ -2,6 +2,7 @@
 
 #include "core/base/exception.h"
 #include "core/base/random.h"
+#include "plugin/host/host_input.h"
 #include "tests/plugin/adapter/test_adapter.h"
 
 namespace {
@@ -133,6 +134,46 @@ TEST_F(MultiParameter, SwitchesOverTime) {
   multi.SwitchTime.value = 0;  // at once
   Turn(0);
   EXPECT_EQ(run(1), 0);
+}
+
+// Exports have long blocks, and must sound as what was heard.
+TEST_F(MultiParameter, FollowsTheHostsLinesInAllBlocks) {
+  constexpr int Corner = 900;  // the host draws a jump as two points at one frame
+  const auto draw = [](int frame) { return frame < Corner ? static_cast<double>(frame) / Corner : 0.25; };
+  const int value = adapter.ID("MultiParameter 1");
+  ZHostInput input;
+  input.Reserve(adapter.GetParameterCount());
+  ZValueRangeParameters& entry = Add("First");
+  multi.BankCount = 2;
+  entry.Banks[0] = 0;
+  entry.Banks[1] = 1;
+  for (const auto mode : {ZMultiParameterMode::Normal, ZMultiParameterMode::Banks})
+    for (const int frames : {64, 1024}) {
+      SCOPED_TRACE(testing::Message() << static_cast<int>(mode) << ", blocks of " << frames);
+      multi.SetMode(mode);
+      Turn(0);
+      for (int start = 0; start < 1024; start += frames) {
+        if (start <= Corner && Corner < start + frames)
+          for (const double point : {1.0, 0.25}) input.AddParameter(value, point, Corner - start);
+        input.AddParameter(value, draw(start + frames - 1), frames - 1);
+        input.Deliver(adapter, frames);
+        adapter.Run(frames);
+        for (int i = 0, frame = start; frame < start + frames; frame += adapter.Effect().heard[i++].frames)
+          ASSERT_NEAR(adapter.Effect().heard[i].first / 10, draw(frame), 0.002) << frame;
+      }
+    }
+
+  // A line would cross the middle of a switch before the host does.
+  multi.SwitchTime.value = 0;
+  multi.SetMode(ZMultiParameterMode::Switch);
+  adapter.Set("First", 0);
+  input.AddParameter(value, 1, Corner);
+  input.Deliver(adapter, 1024);
+  adapter.Run(1024);
+  int switched = 0;
+  for (int i = 0; switched < 1024 && adapter.Effect().heard[i].first == 0; i++)
+    switched += adapter.Effect().heard[i].frames;
+  EXPECT_EQ(switched, Corner);
 }
 
 // Projects are saved, slots are left and settings are copied at any moment.
