@@ -36,13 +36,13 @@ ZController::ZController() : Range(MakeFraction("Range", 1)), Invert(MakeSwitch(
 
 // What comes in
 
-void ZMIDIControllers::ApplySource(int channel, int source, double x) {
+void ZMIDIControllers::ApplySource(int frame, int channel, int source, double x) {
   if (!ControllersEnabled) return;
   for (const ZController& controller : Controllers)
     if (controller.Enabled.IsOn() && Hears(controller.Channel, channel) && controller.Controller == source)
-      plugin.SetParameter(controller.ParameterID,
-                          ApplyRangeMode(x, controller.Value.value, controller.MaxValue.value, controller.Range.value,
-                                         controller.RangeMode, controller.Invert.IsOn()));
+      plugin.ControlParameterAt(frame, controller.ParameterID,
+                                ApplyRangeMode(x, controller.Value.value, controller.MaxValue.value,
+                                               controller.Range.value, controller.RangeMode, controller.Invert.IsOn()));
 }
 
 void ZMIDIControllers::SwitchPreset(int channel, int source, double value) {
@@ -58,7 +58,7 @@ void ZMIDIControllers::SwitchPreset(int channel, int source, double value) {
 
 void ZMIDIControllers::FinishMIDIController(int frame, double time, int channel, int controller, double value) {
   channel++;
-  ApplySource(channel, controller, 2 * value - 1);
+  ApplySource(frame, channel, controller, 2 * value - 1);
   SwitchPreset(channel, controller, value);
   receivedController = channel * 256 + controller;
 }
@@ -73,14 +73,14 @@ void ZMIDIControllers::ProcessPitchBend(int frame, double time, int channel, dou
   if (!NoteControllersEnabled || heldNotes == 0) return;
   for (const ZNoteController& controller : NoteControllers)
     if (controller.Enabled.IsOn() && Hears(controller.Channel, channel + 1) && IsPitch(controller.Mode))
-      ApplyPitch(controller);
+      ApplyPitch(frame, controller);
 }
 
 void ZMIDIControllers::ProcessNote(const ZNoteRecord& note) {
   const int channel = note.channel + 1;
   const double x = 2 * note.velocity - 1;
-  ApplySource(channel, ZController::VelocityOnOff, x);
-  if (note.on) ApplySource(channel, ZController::VelocityOn, x);
+  ApplySource(note.frame, channel, ZController::VelocityOnOff, x);
+  if (note.on) ApplySource(note.frame, channel, ZController::VelocityOn, x);
   const int source = PresetSwitchController;
   if (PresetSwitchEnabled && Hears(PresetSwitchChannel, channel) && onPresetStep &&
       (source == ZController::VelocityOnOff || (source == ZController::VelocityOn && note.on)))
@@ -94,7 +94,7 @@ void ZMIDIControllers::ProcessNote(const ZNoteRecord& note) {
       if (!controller.Enabled.IsOn() || !Hears(controller.Channel, channel)) continue;
       if (note.on && IsPitch(controller.Mode)) {
         lastNote = note.note;
-        ApplyPitch(controller);
+        ApplyPitch(note.frame, controller);
       }
       ApplySwitchNote(controller, note);
     }
@@ -102,14 +102,14 @@ void ZMIDIControllers::ProcessNote(const ZNoteRecord& note) {
   receivedNote = channel * 256 + note.note;
 }
 
-void ZMIDIControllers::ApplyPitch(const ZNoteController& controller) const {
+void ZMIDIControllers::ApplyPitch(int frame, const ZNoteController& controller) const {
   constexpr double LowestHertz = 20, HighestHertz = 20000;
   const double hertz = 523.2511306 * std::exp2((lastNote + lastPitchBend - 60) / 12);
   const double place = controller.Mode == ZNoteControllerMode::Linear
                            ? (hertz - LowestHertz) / (HighestHertz - LowestHertz)
                            : std::log10(hertz / LowestHertz) / 3;
   const double value = controller.Value.value, maxValue = controller.MaxValue.value;
-  plugin.SetParameter(controller.ParameterID, value + (maxValue - value) * place);
+  plugin.ControlParameterAt(frame, controller.ParameterID, value + (maxValue - value) * place);
 }
 
 void ZMIDIControllers::ApplySwitchNote(const ZNoteController& controller, const ZNoteRecord& note) const {
@@ -119,8 +119,8 @@ void ZMIDIControllers::ApplySwitchNote(const ZNoteController& controller, const 
   const bool allOctaves = mode == ZNoteControllerMode::OnOffAllOctaves || mode == ZNoteControllerMode::SwitchAllOctaves;
   if (!isOnOff && !(isToggle && note.on)) return;
   if (allOctaves ? note.note % 12 != controller.Note % 12 : note.note != controller.Note) return;
-  const bool isOn = isOnOff ? note.on : plugin.GetParameter(controller.ParameterID) < 0.5;
-  plugin.SetParameter(controller.ParameterID, (isOn ? controller.MaxValue : controller.Value).value);
+  const bool isOn = isOnOff ? note.on : plugin.GetComingValue(controller.ParameterID) < 0.5;
+  plugin.ControlParameterAt(note.frame, controller.ParameterID, (isOn ? controller.MaxValue : controller.Value).value);
 }
 
 std::optional<ZMIDIControllers::Received> ZMIDIControllers::Take(std::atomic<int>& place) {

@@ -131,9 +131,9 @@ class ZMIDIControllers final : public ZMIDIProcessorBase {
  private:
   /// Points a controller at a parameter, over its whole range.
   void Aim(ZController& controller, const ZString& parameterName);
-  void ApplySource(int channel, int source, double x);
+  void ApplySource(int frame, int channel, int source, double x);
   void SwitchPreset(int channel, int source, double value);
-  void ApplyPitch(const ZNoteController& controller) const;
+  void ApplyPitch(int frame, const ZNoteController& controller) const;
   void ApplySwitchNote(const ZNoteController& controller, const ZNoteRecord& note) const;
   std::optional<Received> Take(std::atomic<int>& place);
 

@@ -87,6 +87,10 @@ class ZAudioPlugin : public ZMIDIProcessor {
   /// ramped over the block, as by SetParameterFromHost. The caller holds processingLock and channelCountLock, and then
   /// runs the block.
   void SetParameterAt(int frame, int identifier, double value);
+  /// The same for a controller or a note, which moves the parameter as the user would: it jumps there.
+  void ControlParameterAt(int frame, int identifier, double value);
+  /// What the parameter will be after all changes that wait. Under channelCountLock.
+  double GetComingValue(int identifier) const { return timedParameters.GetLast(identifier, GetParameter(identifier)); }
   void SetBypassAt(int frame, bool next);
   /// Takes all changes at once that wait for their time: before settings are saved, or others loaded. Any thread.
   void TakeTimedParameters();
@@ -385,8 +389,14 @@ class ZAudioPlugin : public ZMIDIProcessor {
   void ProcessInternal(int frames);
   void ProcessSubBlocks(int frames);
   void SkipSubBlocks(int frames);
+  /// Where the sound of a host's frame comes to the effect, in internal frames. Makes room for a change there.
+  int PlanChange(int frame);
   auto SetterOfParameters() {
-    return [this](int identifier, double value) { SetParameterFromHost(identifier, value); };
+    return [this](int identifier, double value, bool byMIDI) {
+      if (!byMIDI) return SetParameterFromHost(identifier, value);
+      SetParameter(identifier, value);
+      if (const Parameter* parameter = FindParameter(identifier)) EndRamp(*parameter, GetParameter(identifier));
+    };
   }
 
   // True when the block is ramped: the first sub-block then runs with the values of the last block.

@@ -248,11 +248,19 @@ void ZAudioPlugin::ProcessInternal(int frames) {
   if (p.midSide) vec::stereoMatrix(outputs[0], outputs[1], outputs[0], outputs[1], {1, 1, 1, -1}, frames);
 }
 
+int ZAudioPlugin::PlanChange(int frame) {
+  if (timedParameters.IsFull()) TakeTimedParameters();  // too early, but the newest values stay the last
+  return processing ? frame * processing->factor + inputDelay : 0;
+}
+
+void ZAudioPlugin::ControlParameterAt(int frame, int identifier, double value) {
+  timedParameters.AddJump(PlanChange(frame), identifier, value, true);
+}
+
 void ZAudioPlugin::SetParameterAt(int frame, int identifier, double value) {
   const Parameter* const parameter = FindParameter(identifier);
   if (!parameter) return;
-  const int due = processing ? frame * processing->factor + inputDelay : 0;
-  if (timedParameters.IsFull()) TakeTimedParameters();  // too early, but the newest values stay the last
+  const int due = PlanChange(frame);
   if (due <= 0)
     SetParameterFromHost(identifier, value);
   else if (parameter->ramp < 0 && !LeadsOthers(identifier))

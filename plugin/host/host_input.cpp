@@ -38,7 +38,7 @@ void ZHostClock::Update(ZHostTime& time, const ZSongPosition& song) {
 
 void ZHostInput::Reserve(int count) {
   parameterCount = count;
-  size_t slots = static_cast<size_t>(count) + 1 + ControllerCount;
+  size_t slots = static_cast<size_t>(count) + 1;
   newest.assign(slots, -1);
   changes.clear();
   changes.reserve(MostChanges + slots);
@@ -49,16 +49,15 @@ void ZHostInput::Reserve(int count) {
 
 int ZHostInput::FindSlot(int identifier) const {
   if (identifier == Bypass) return parameterCount;
-  if (identifier >= FirstController && identifier < FirstController + ControllerCount)
-    return parameterCount + 1 + identifier - FirstController;
   return identifier >= 0 && identifier < parameterCount ? identifier : -1;
 }
 
 void ZHostInput::AddParameter(int identifier, double value, int frame) {
-  int slot = FindSlot(identifier);
-  if (slot < 0 || !std::isfinite(value)) return;
+  if (!std::isfinite(value)) return;
   value = std::clamp(value, 0.0, 1.0);
-  if (identifier == SustainPedal) return AddPedal(value, frame);
+  const int controller = identifier - FirstController, slot = FindSlot(identifier);
+  if (controller >= 0 && controller < ControllerCount) return AddController(controller, value, frame);
+  if (slot < 0) return;
   int& last = newest[slot];
   const bool mayFollow = slot < parameterCount && changes.size() < MostChanges;
   if (last < 0 || (mayFollow && changes[last].frame <= frame)) {
@@ -79,12 +78,12 @@ void ZHostInput::AddMessage(int frame, const ZMIDIMessage& message) {
   AddEvent({Event::Message, {.frame = frame}, message});
 }
 
-void ZHostInput::AddPedal(double value, int frame) {
+void ZHostInput::AddController(int number, double value, int frame) {
   const auto isLater = [frame](const Event& event) {
-    return event.note.frame > frame || (event.note.frame == frame && event.kind != Event::Pedal);
+    return event.note.frame > frame || (event.note.frame == frame && event.kind != Event::Controller);
   };
   const auto place = std::ranges::find_if(events, isLater) - events.begin();
-  AddEvent({Event::Pedal, {.frame = frame, .velocity = value}, {}});
+  AddEvent({Event::Controller, {.frame = frame, .note = number, .velocity = value}, {}});
   if (!hasOverflowed) std::rotate(events.begin() + place, events.end() - 1, events.end());
 }
 
@@ -100,7 +99,11 @@ void ZHostInput::Deliver(ZAudioPlugin& plugin, int frames) {
   ZSynchronizerGuard hold(plugin.channelCountLock);
   const int last = std::max(frames - 1, 0);  // hosts may name places behind the block
   for (const auto& [slot, value, frame] : changes) {
-    Apply(plugin, slot, value, frames > 0 ? std::clamp(frame, 0, last) : -1);
+    const int place = std::clamp(frame, 0, last);
+    if (slot < parameterCount)
+      plugin.SetParameterAt(place, slot, value);
+    else
+      plugin.SetBypassAt(place, value > 0.5);
     newest[slot] = -1;
   }
   changes.clear();
@@ -113,7 +116,7 @@ void ZHostInput::Deliver(ZAudioPlugin& plugin, int frames) {
     else if (event.kind == Event::Message)
       plugin.ProcessMIDIEvent(event.note.frame, event.message);
     else
-      MovePedal(plugin, event.note);
+      MoveController(plugin, event.note);
   }
   if (std::exchange(hasOverflowed, false) && !events.empty()) {
     const ZNoteRecord& newest = events.back().note;
@@ -122,26 +125,16 @@ void ZHostInput::Deliver(ZAudioPlugin& plugin, int frames) {
     plugin.ProcessAllNotesOff(newest.frame, newest.time);
   }
   events.clear();
+  if (frames == 0) plugin.TakeTimedParameters();  // there is no block to wait for
 }
 
-void ZHostInput::MovePedal(ZAudioPlugin& plugin, const ZNoteRecord& pedal) {
-  for (int channel = 1; channel < ZMIDIProcessor::Channels; channel++)
-    plugin.SetPedal(pedal.frame, pedal.time, channel, pedal.velocity >= 0.5);
-  plugin.ProcessMIDIController(pedal.frame, pedal.time, 0, SustainPedal - FirstController, pedal.velocity);
-}
-
-void ZHostInput::Apply(ZAudioPlugin& plugin, int slot, double value, int frame) const {
-  int controller = slot - parameterCount - 1;
-  if (slot < parameterCount && frame < 0)
-    plugin.SetParameterFromHost(slot, value);
-  else if (slot < parameterCount)
-    plugin.SetParameterAt(frame, slot, value);
-  else if (slot == parameterCount)
-    plugin.SetBypassAt(frame, value > 0.5);
-  else if (controller == PitchBend)
-    plugin.ProcessPitchBend(0, plugin.time.position, 0, value * 2 - 1);
-  else
-    plugin.ProcessMIDIController(0, plugin.time.position, 0, controller, value);
+void ZHostInput::MoveController(ZAudioPlugin& plugin, const ZNoteRecord& moved) {
+  const int number = moved.note;
+  const double value = moved.velocity;
+  if (number == PitchBend) return plugin.ProcessPitchBend(moved.frame, moved.time, 0, value * 2 - 1);
+  for (int channel = 1; number == SustainPedal && channel < ZMIDIProcessor::Channels; channel++)
+    plugin.SetPedal(moved.frame, moved.time, channel, value >= 0.5);
+  plugin.ProcessMIDIController(moved.frame, moved.time, 0, number, value);
 }
 
 void ZHostInput::Postpone() {

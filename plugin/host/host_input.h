@@ -29,9 +29,8 @@ class ZHostClock {
 };
 
 /// The queue of parameter changes and MIDI events from the host. They wait here during InitProcessing and are delivered
-/// with the next block: all changes of parameters, the newest value of the bypass and of each controller, and all
-/// events. The sustain pedal counts as an event, since notes need all its movements in their order. Audio thread;
-/// allocates only in Reserve.
+/// with the next block: all changes of parameters, the newest value of the bypass, and all events. Controllers count as
+/// events, since they and the notes need each other's order. Audio thread; allocates only in Reserve.
 class ZHostInput {
  public:
   /// Identifiers of changes besides the plug-in's own parameters.
@@ -39,12 +38,12 @@ class ZHostInput {
   static constexpr int FirstController = 10000;
   static constexpr int ControllerCount = 130;  // MIDI's 128, aftertouch, pitch bend
   static constexpr int PitchBend = 129;
-  static constexpr int SustainPedal = FirstController + 64;
+  static constexpr int SustainPedal = 64;
 
   void Reserve(int parameterCount);
 
-  /// `frame` is where the block comes to the value; those of one parameter rise. The pedal takes its place among the
-  /// notes that are there.
+  /// `frame` is where the block comes to the value; those of one parameter rise. Controllers take their place among
+  /// the notes that are there.
   void AddParameter(int identifier, double value, int frame = 0);
   /// The note gets its song position when it is delivered.
   void AddNote(const ZNoteRecord& note);
@@ -57,13 +56,13 @@ class ZHostInput {
 
  private:
   struct Event {
-    enum { Note, Message, Pedal } kind;
-    ZNoteRecord note;      // a pedal's value is the velocity
+    enum { Note, Message, Controller } kind;
+    ZNoteRecord note;      // a controller's number is the note, its value the velocity
     ZMIDIMessage message;  // at note.frame
   };
   static constexpr size_t MostEvents = 8192;
   struct Change {
-    int slot;  // one for each parameter, then the bypass, then the controllers
+    int slot;  // one for each parameter, then the bypass
     double value;
     int frame;
   };
@@ -72,11 +71,9 @@ class ZHostInput {
   int FindSlot(int identifier) const;
   void AddEvent(const Event& event);
   /// Puts it between the notes, in the order of their frames.
-  void AddPedal(double value, int frame);
+  void AddController(int number, double value, int frame);
   /// Controllers come without their channel: the pedal is one for all.
-  static void MovePedal(ZAudioPlugin& plugin, const ZNoteRecord& pedal);
-  /// A negative frame: at once, without a block.
-  void Apply(ZAudioPlugin& plugin, int slot, double value, int frame) const;
+  static void MoveController(ZAudioPlugin& plugin, const ZNoteRecord& moved);
 
   int parameterCount = 0;
   std::vector<Change> changes;

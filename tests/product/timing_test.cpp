@@ -35,10 +35,11 @@ int FindRise(ZTarnwellAudioEffectPlugin& plugin, int frames, const std::function
   return rise - plugin.GetLatencySamples();
 }
 
-TEST(Timing, NotesAndSwitchesMeetTheirSound) {
+TEST(Timing, NotesSwitchesAndControllersMeetTheirSound) {
+  enum Source { Note, Switch, Controller };
   for (const int factor : {1, 2, 4})
     for (const int frames : {64, 1024, 4096})
-      for (const bool isNote : {true, false}) {
+      for (const Source source : {Note, Switch, Controller}) {
         const auto owned = CreatePluginObject();
         auto& plugin = static_cast<ZTarnwellAudioEffectPlugin&>(*owned);
         plugin.SetHostSampleRate(Rate);
@@ -48,7 +49,7 @@ TEST(Timing, NotesAndSwitchesMeetTheirSound) {
         plugin.SetParameter(band, 0);
         plugin.SetParameter(plugin.FindParameterByIdentifier("Equalizer band 4 - Gain 4"), 1);
         plugin.SetParameter(plugin.FindParameterByIdentifier("Equalizer band 4 - Frequency 4"), std::log10(300) / 3);
-        if (isNote) {
+        if (source == Note) {
           ZLFO& modulator = plugin.Modulators[0];
           modulator.Mode = ZLFOMode::Envelope;
           modulator.Envelope.Trigger = ZLFOEnvelopeMode::MIDI;
@@ -56,15 +57,16 @@ TEST(Timing, NotesAndSwitchesMeetTheirSound) {
           modulator.MIDIEnvelope.Set(&ZADSRSettings::Attack, 0.001);
           modulator.SwitchOn();
         }
+        plugin.MIDIControllers.AssignController("Equalizer band 4 - Enable 4");  // to the modulation wheel
         plugin.SetUpsamplingFactor(factor);
         plugin.InitProcessing();
         const int rise = FindRise(plugin, frames, [&](ZHostInput& input, int frame) {
-          if (isNote)
+          if (source == Note)
             input.AddNote({.frame = frame, .note = 60, .velocity = 1, .on = true});
           else
-            input.AddParameter(band, 1, frame);
+            input.AddParameter(source == Switch ? band : ZHostInput::FirstController + 1, 1, frame);
         });
-        EXPECT_NEAR(rise, Place, 150) << (isNote ? "note, " : "switch, ") << factor << "x, blocks of " << frames;
+        EXPECT_NEAR(rise, Place, 150) << source << ", " << factor << "x, blocks of " << frames;
       }
 }
 

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "core/base/exception.h"
+#include "plugin/host/host_input.h"
 #include "tests/plugin/adapter/test_adapter.h"
 #include "tests/support/audio_thread_guard.h"
 
@@ -8,18 +9,52 @@ namespace {
 
 class Controllers : public testing::Test {
  protected:
+  Controllers() {
+    adapter.Effect().records[0].smoothed = true;
+    adapter.UpdateAutomationAdapters();
+    input.Reserve(adapter.GetParameterCount());
+  }
   ZController& Assign(const char* name, int source, int channel = 0) {
     ZController& controller = midi.Controllers[midi.AssignController(name)];
     controller.Controller = source;
     controller.Channel = channel;
     return controller;
   }
+  ZNoteController& AssignNote(int slot, const char* name, ZNoteControllerMode mode) {
+    midi.NoteControllersEnabled = true;
+    ZNoteController& controller = midi.NoteControllers[slot];
+    controller.Enabled.value = 1;
+    controller.ParameterID = adapter.ID(name);
+    controller.Mode = mode;
+    controller.Value.value = 0.25;
+    controller.MaxValue.value = 0.75;
+    return controller;
+  }
+  /// In a call without frames: nothing waits for the next block.
   void Send(int status, int data1, int data2 = 0) {
-    adapter.ProcessMIDIEvent(0,
-                             {static_cast<uint8_t>(status), static_cast<uint8_t>(data1), static_cast<uint8_t>(data2)});
+    input.AddMessage(0, {static_cast<uint8_t>(status), static_cast<uint8_t>(data1), static_cast<uint8_t>(data2)});
+    input.Deliver(adapter, 0);
+  }
+  void AddNote(int frame, int note, bool on = true) {
+    input.AddNote({.frame = frame, .note = note, .velocity = 0.75, .on = on});
+  }
+  void Move(int controller, double value, int frame) {
+    input.AddParameter(ZHostInput::FirstController + controller, value, frame);
+  }
+  /// Plays a block with all that was added. Answers where "First" has got another value, and which.
+  std::vector<std::pair<int, double>> Play(int frames = 1000) {
+    double last = adapter.Get("First");
+    input.Deliver(adapter, frames);
+    adapter.Run(frames);
+    std::vector<std::pair<int, double>> changes;
+    for (int i = 0, frame = 0; frame < frames; frame += adapter.Effect().heard[i++].frames)
+      if (const double value = adapter.Effect().heard[i].first / 10; std::exchange(last, value) != value)
+        changes.emplace_back(frame, value);
+    return changes;
   }
 
   TestAdapter adapter;
+  ZHostInput input;
   ZMIDIControllers& midi = adapter.MIDIControllers;
 };
 
@@ -57,22 +92,12 @@ TEST_F(Controllers, MoveParametersByEverySource) {
 
 TEST_F(Controllers, NotesMoveParametersByPitchOrAsSwitches) {
   using enum ZNoteControllerMode;
-  midi.NoteControllersEnabled = true;
-  const auto assign = [&](int slot, const char* name, ZNoteControllerMode mode) {
-    ZNoteController& controller = midi.NoteControllers[slot];
-    controller.Enabled.value = 1;
-    controller.ParameterID = adapter.ID(name);
-    controller.Mode = mode;
-    controller.Value.value = 0.25;
-    controller.MaxValue.value = 0.75;
-    return &controller;
-  };
-  assign(0, "First", Logarithmic);
-  assign(1, "Second", OnOff);
-  assign(2, "Third", SwitchAllOctaves);
-  ZNoteController* linear = assign(3, "Fourth", Linear);
-  linear->Value.value = 0;
-  linear->MaxValue.value = 1;
+  AssignNote(0, "First", Logarithmic);
+  AssignNote(1, "Second", OnOff);
+  AssignNote(2, "Third", SwitchAllOctaves);
+  ZNoteController& linear = AssignNote(3, "Fourth", Linear);
+  linear.Value.value = 0;
+  linear.MaxValue.value = 1;
 
   Send(0x90, 48, 100);  // 261.6 Hz
   const double place = std::log10(523.2511306 / 2 / 20) / 3;
@@ -204,11 +229,7 @@ TEST_F(Controllers, BlocksDoNotWaitWhileTextsAreReadAndWritten) {
 }
 
 TEST_F(Controllers, ANoteUnderThePedalEndsOnce) {
-  midi.NoteControllersEnabled = true;
-  ZNoteController& controller = midi.NoteControllers[0];
-  controller.Enabled.value = 1;
-  controller.ParameterID = adapter.ID("First");
-  controller.Mode = ZNoteControllerMode::Logarithmic;
+  AssignNote(0, "First", ZNoteControllerMode::Logarithmic);
   Send(0xB0, 64, 127);
   Send(0x90, 60, 100);
   Send(0x90, 64, 100);
@@ -217,6 +238,66 @@ TEST_F(Controllers, ANoteUnderThePedalEndsOnce) {
   const double unbent = adapter.Get("First");
   Send(0xE0, 127, 127);  // bends the note that is still held
   EXPECT_GT(adapter.Get("First"), unbent);
+}
+
+// Exports have long blocks, and must sound as what was played.
+TEST_F(Controllers, MoveParametersAtTheirFrame) {
+  using Changes = std::vector<std::pair<int, double>>;
+  Assign("First", 20);
+  Move(20, 0.2, 0);
+  Move(20, 0.75, 300);
+  Move(20, 0.4, 999);
+  EXPECT_EQ(Play(), (Changes{{0, 0.2}, {300, 0.75}, {999, 0.4}}));
+  EXPECT_EQ(Play(), Changes{});
+
+  // Notes that switch on and off, or to and fro.
+  for (const auto mode : {ZNoteControllerMode::OnOff, ZNoteControllerMode::Switch}) {
+    AssignNote(0, "First", mode);
+    AddNote(100, 48);
+    AddNote(700, 48, mode == ZNoteControllerMode::Switch);
+    EXPECT_EQ(Play(), (Changes{{100, 0.75}, {700, 0.25}})) << static_cast<int>(mode);
+  }
+}
+
+TEST_F(Controllers, APitchBendBehindALegatoNoteBendsThatNote) {
+  AssignNote(0, "First", ZNoteControllerMode::Logarithmic);
+  AddNote(0, 48);
+  Play();
+  AddNote(300, 60);
+  Move(ZHostInput::PitchBend, 1, 500);  // a semitone up
+  EXPECT_EQ(Play().size(), 2u);
+  EXPECT_NEAR(adapter.Get("First"), 0.25 + 0.5 * std::log10(554.3653 / 20) / 3, 1e-6);
+}
+
+TEST_F(Controllers, EqualNotesStartATriggerEachTime) {
+  ZMultiParameter& trigger = adapter.MultiParameters[0];
+  Aim(trigger, adapter.ID("First"));
+  trigger.SetMode(ZMultiParameterMode::Trigger);
+  trigger.SwitchTime.value = 0.05;
+  Assign("MultiParameter 1", ZController::VelocityOn);
+  for (const int frame : {100, 500}) AddNote(frame, 60);
+  const auto changes = Play();
+  EXPECT_EQ(std::ranges::count(changes, 1.0, &std::pair<int, double>::second), 2);
+}
+
+TEST_F(Controllers, WhatTheySetOutlastsAModulator) {
+  ZLFO& modulator = adapter.Modulators[0];
+  Aim(modulator, adapter.ID("First"));
+  modulator.SwitchOn();
+  adapter.RememberHostValues();  // 0.5
+  adapter.Set("First", 0.9);
+  Assign("First", 20);
+  Move(20, 0.5, 300);
+  Play();
+  EXPECT_EQ(adapter.FindUnmodulatedValue(adapter.ID("First")), 0.5);
+}
+
+TEST_F(Controllers, TheLastValueOfAFloodCounts) {
+  const char* const names[] = {"First", "Second", "Third", "Fourth"};
+  for (const char* name : names) Assign(name, 20);
+  for (int i = 0; i <= 3000; i++) Move(20, i / 3000.0, i / 4);
+  Play();
+  for (const char* name : names) EXPECT_EQ(adapter.Get(name), 1) << name;
 }
 
 }  // namespace
