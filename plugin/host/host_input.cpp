@@ -138,6 +138,6 @@ void ZHostInput::MoveController(ZAudioPlugin& plugin, const ZNoteRecord& moved) 
 }
 
 void ZHostInput::Postpone() {
-  for (Event& event : events) event.note.frame = 0;
+  for (Event& event : events) event.note.frame = -1;  // before all that the next block brings
   for (Change& change : changes) change.frame = 0;
 }

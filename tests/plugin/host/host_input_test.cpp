@@ -134,3 +134,18 @@ TEST(HostInput, PedalsAndNotesKeepTheirOrder) {
     EXPECT_EQ(notes.held, c.held) << c.what;
   }
 }
+
+TEST(HostInput, WhatABusyBlockPostponesComesFirst) {
+  HeldNotes notes;
+  TestPlugin plugin;
+  plugin.Attach(notes);
+  ZHostInput input;
+  input.Reserve(0);
+  input.AddNote({.note = 60, .velocity = 1, .on = true});
+  input.AddParameter(ZHostInput::FirstController + 64, 1, 50);
+  input.Postpone();
+  input.AddParameter(ZHostInput::FirstController + 64, 0, 0);
+  input.AddNote({.note = 60, .on = false});
+  input.Deliver(plugin, 64);
+  EXPECT_EQ(notes.held, 0);
+}
