@@ -129,12 +129,12 @@ void ZAutoEqPanel::BuildPanel() {
   sourceButton = &AddAnalyseButton(
       row, Analysis::Source,
       "<name>Analyse source button</name> starts or stops the source analysis, which defines what you want your audio "
-      "to sound like. Start the playback, press the button, wait until the graph stops moving and press it again. You "
+      "to sound like. Start the playback, press the button, wait until the line stops moving and press it again. You "
       "can also drop an audio file on the button to have the entire file analysed.");
   targetButton = &AddAnalyseButton(
       row, Analysis::Target,
       "<name>Analyse target button</name> starts or stops the target analysis, which defines the audio you want to "
-      "process. Start the playback, press the button, wait until the graph stops moving and press it again. You can "
+      "process. Start the playback, press the button, wait until the line stops moving and press it again. You can "
       "also drop an audio file on the button to have the entire file analysed.");
   equalizeButton = &AddEqualizeButton(
       row, false, "<center><l1>Equalize</l1><center><img number=0> to sound like <img number=1>",

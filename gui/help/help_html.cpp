@@ -51,6 +51,7 @@ ZString EncodeForURL(const ZString& path) {
 }
 
 ZString GetImageTag(const ZString& path, bool centered = false) {
+  if (path.IsEmpty()) return {};
   return "<img src=\"images/" + EncodeForURL(path) + (centered ? "\" align=\"center\" />" : "\" />");
 }
 
@@ -169,9 +170,10 @@ std::vector<ZString> ZHelpExport::GetControlTypes() const {
 
 ZString ZHelpExport::ExportControlImage(const ZControl& control, bool ofControlType) {
   if (capture.IsEmpty()) return {};
-  ZBitmap picture(control.GetSize().x, control.GetSize().y);
-  ZDrawer(picture).BitBlt(capture.GetBounds().Moved(-control.AbsPos.x, -control.AbsPos.y), capture, {}, 255,
-                          ZColorOp::Copy);
+  const ZRect& shown = control.VisibleRect;  // empty in a folded panel
+  ZBitmap picture(shown.Width(), shown.Height());
+  const ZPoint place = control.AbsPos + ZPoint{shown.left, shown.top};
+  ZDrawer(picture).BitBlt(capture.GetBounds().Moved(-place.x, -place.y), capture, {}, 255, ZColorOp::Copy);
   return pictures.Save(picture, GetQualifiedName(control, MaxNamePartLength), ofControlType);
 }
 

@@ -67,7 +67,8 @@ void ZValueButton::GetUsageHelp(ZXMLItem& item) const {
                  "Value button is an alternative to the tracker and its main advantage is that it is very small. In "
                  "some cases the button simply serves as a clickable item and a menu is shown when clicked. However "
                  "mouse wheel and other controls still do work.",
-                 {Change, Reset, FineSteps, Ends,
+                 {ItemMenuMode ? "<control>Left mouse button</control> shows a menu of the values." : Change, Reset,
+                  FineSteps, Ends,
                   IfTextEntry("<control>Shift + left mouse button</control> or <control>double-click using left mouse "
                               "button</control> lets you edit the value as text.")});
 }

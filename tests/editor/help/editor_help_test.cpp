@@ -146,4 +146,17 @@ TEST_F(EditorHelp, ExportIsValidHtml) {
   });
 }
 
+// Else they would show what lies below the panel.
+TEST_F(EditorHelp, ButtonsOfAFoldedPanelAreToldWithoutAPicture) {
+  const ZString page = GetHome().GetPath("page.htm");
+  for (const bool isFolded : {false, true}) {
+    Effect().autoEqPanelCollapsed = isFolded;
+    Tick();
+    WriteDocumentation(Editor(), page);
+    const ZString html = ZStdFileStream(page, ZStdFileStream::Mode::Read).ReadAllText();
+    EXPECT_GE(html.FindNoCase("performs automatic equalization"), 0);
+    EXPECT_EQ(html.FindNoCase("AutoEqualizer_equalize") < 0, isFolded);
+  }
+}
+
 }  // namespace
