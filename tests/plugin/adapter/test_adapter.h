@@ -46,7 +46,7 @@ class TestEffect : public ZPlugin {
     int frames;
     double first;  // the record's value
   };
-  std::array<Call, 64> heard{};
+  std::array<Call, 1024> heard{};
   size_t calls = 0;
   int channels = 0, preparations = 0;
   int guiPreparations = 0;       // on the event thread
