@@ -85,7 +85,7 @@ class ZModule {
   ZString displayName;
   ZResourceContainer resources;
   std::vector<std::pair<const char*, Service>> services;
-  mutable std::map<std::string, uint32_t> folderAnswers;  // when each has answered, in ms; has a lock
+  mutable std::map<std::string, uint32_t> folderAnswers;  // when each answered last, in ms; under folderLock
 };
 
 /// What a host built on the same framework hands to the library's export ZLibraryDLLInitialize. All of it stays the
