@@ -44,6 +44,7 @@ void ZAutomaticGainCompensation::Setup(double sampleRate, int channelCount, int 
     earlyInputLevel.SetLength(sampleRate * windowLength);
     ringingDelay.SetLength(ringing);
   }
+  framesToSkip = inputDelay;
   delayed = inputDelay > ringing;
   if (delayed)
     for (int c = 0; c < std::min(channelCount, MaxChannels); ++c) delays[c].SetLength(inputDelay - ringing);
@@ -146,7 +147,10 @@ bool ZAutomaticGainCompensation::HoldDown(const float* const* channels, int chan
 
 void ZAutomaticGainCompensation::ProcessOutput(float* const* channels, int frames, int channelCount) {
   int step = 0;
-  const auto copy = [&](int c, int start, float* samples, int n) { vec::copy(samples, channels[c] + start, n); };
+  const auto copy = [&](int c, int start, float* samples, int n) {
+    vec::copy(samples, channels[c] + start, n);
+    vec::zero(samples, std::clamp(framesToSkip - start, 0, n));
+  };
   Measure(output, frames, channelCount, copy, [&](const float* squares, int start, int n) {
     outputLevel.Add(squares, n);
     const int end = output.done > 0 ? output.done : Step;
@@ -159,4 +163,5 @@ void ZAutomaticGainCompensation::ProcessOutput(float* const* channels, int frame
     }
     if (output.done == 0) ChooseGain(step++);
   });
+  framesToSkip = std::max(framesToSkip - frames, 0);
 }

@@ -81,6 +81,7 @@ class ZAutomaticGainCompensation {
   float inputDecay = 1, outputDecay = 1;
   double opening = 1, closing = 1;  // of `loudest`
   std::array<ZAudioFilters::Delay, MaxChannels> delays;
+  int framesToSkip = 0;                     // of the output, whose input was never measured
   std::optional<double> assumedInputPower;  // until the next MeasureInput
   ZAudioFilters::Delay ringingDelay;        // of the squared input
   bool delayed = false, rings = false;

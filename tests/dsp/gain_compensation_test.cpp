@@ -133,21 +133,23 @@ TEST(GainCompensation, BlocksOfAnyLengthSoundTheSame) {
 }
 
 TEST(GainCompensation, CompensatesForLatency) {
-  // The output comes half a second later than the input, which has just become silent.
+  // The output comes half a second later than the input. It plays when the compensation is switched on, and still does
+  // when the input has become silent.
   const int delay = 24000;
   ZAutomaticGainCompensation compensation;
   compensation.Setup(48000, 1, delay);
   ZAudioFilters::Delay effect;
   effect.SetLength(delay);
   double lowest = 1;
-  for (int block = 0; block < 300; ++block) {
-    std::vector<float> x = block < 200 ? Noise(480, block + 1) : std::vector<float>(480);
+  for (int block = 0; block < 350; ++block) {
+    std::vector<float> x = block < 250 ? Noise(480, block + 1) : std::vector<float>(480);
     float* channel = x.data();
-    compensation.MeasureInput(&channel, 480, 1);
+    if (block >= 50) compensation.MeasureInput(&channel, 480, 1);
     effect.Process(x.data(), x.data(), 480);
+    if (block < 50) continue;
     const float before = x[479];
     compensation.ProcessOutput(&channel, 480, 1);
-    if (block > 100 && before != 0) lowest = std::min<double>(lowest, x[479] / before);
+    if (before != 0) lowest = std::min<double>(lowest, x[479] / before);
   }
   EXPECT_NEAR(lowest, 1, 1e-3);
 }
