@@ -81,12 +81,8 @@ void ZSpectralAnalyzerAdvanced::Update() {
   for (const Consumer& consumer : consumers) {
     for (int i = 0; i < BlockProcessorKinds; i++)
       configuration.wanted[i] = !consumer.kind || *consumer.kind == BlockProcessorKind(i);
-    // What is compared must not depend on the pauses in it.
-    configuration.scale =
-        consumer.kind == BlockProcessorKind::AverageInfinite ? SpectrumScale::Powers : SpectrumScale::Logarithms;
     ConfigureBlockProcessorSet(*consumer.set, configuration);
   }
-  configuration.scale = SpectrumScale::Logarithms;
   const bool isOn = enabled || sonogramEnabled;
   const ChannelMode mode = channelMode;
   if (isOn) {

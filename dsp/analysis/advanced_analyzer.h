@@ -60,8 +60,6 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
   ZRelaxed<bool> freeze{false};           // the display; captures go on
   ZRelaxed<ZSpectralAnalyzerChannelMode> channelMode{ZSpectralAnalyzerChannelMode::Mix};
 
-  /// All sounds are analysed in the same way, whatever is set below: their spectra will be compared.
-  ZRelaxed<bool> isComparing{false};
   ZRelaxed<int> blockSizePower{12};
   ZRelaxed<int> overlapPower{2};          // log2 of the overlap factor of the FFT blocks
   ZRelaxed<bool> superResolution{false};  // multi-resolution analysis: small blocks on five levels

@@ -21,7 +21,6 @@ constexpr int BlockProcessorKinds = 4;
 enum class SpectrumScale {
   Logarithms,  // natural ones of the magnitudes: as the eye sees levels
   Magnitudes,
-  Powers,  // squares of the magnitudes: pauses lower an average evenly, and don't change its colour
 };
 
 /// Turns a stream of spectra into one. Spectra hold what the set's scale says.
@@ -46,6 +45,11 @@ struct BlockProcessorConfiguration {
   bool multiLevel = false;     // five levels of resolution, each an octave below the last
   std::array<bool, BlockProcessorKinds> wanted = {};
   SpectrumScale scale = SpectrumScale::Logarithms;
+
+  /// Squares of the magnitudes in place of logarithms: pauses lower an average evenly, and don't change its colour.
+  bool TakesPowers(BlockProcessorKind kind) const {
+    return scale == SpectrumScale::Logarithms && kind == BlockProcessorKind::AverageInfinite;
+  }
 
   bool operator==(const BlockProcessorConfiguration&) const = default;
 };

@@ -164,11 +164,12 @@ bool ZSpectralAnalyzer::ReadLevel(BlockProcessorSet& set, int level, BlockProces
   const auto& processor = set.levels[level].processors[int(kind)];
   if (!processor) return false;
   processor->GetResult(magnitudes.data());
-  if (set.configuration.scale == SpectrumScale::Logarithms)
+  const bool isPower = set.configuration.TakesPowers(kind);
+  if (set.configuration.scale == SpectrumScale::Logarithms && !isPower)
     vec::exp(magnitudes.data(), int(magnitudes.size()));
   else
     vec::raiseBelow(magnitudes.data(), 0, int(magnitudes.size()));  // an empty or fallen result is negative
-  if (set.configuration.scale == SpectrumScale::Powers) vec::squareRoot(magnitudes.data(), int(magnitudes.size()));
+  if (isPower) vec::squareRoot(magnitudes.data(), int(magnitudes.size()));
   Deharmonize(std::min(deharmonize, 1.0));
   return true;
 }

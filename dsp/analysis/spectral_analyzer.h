@@ -29,6 +29,8 @@ class ZSpectralAnalyzer {
     bool operator==(const Settings&) const = default;
   };
 
+  /// All sounds are analysed in the same way, whatever is set: their spectra will be compared.
+  ZRelaxed<bool> isComparing{false};
   ZRelaxed<double> peakDetection{0};             // 0 to 1: attenuation between the peaks
   ZRelaxed<double> peakDetectionThreshold{-40};  // dB below the loudest peak; lower peaks are ignored
 

@@ -95,15 +95,15 @@ void ZSpectralAnalyzer::AnalyzeBlock(BlockProcessorSet& set, int index, int hop)
   transform.forward(block.data());
   block[1] = 0;  // the term at half the sample rate
   vec::magnitudes(magnitudes.data(), block.data(), bins);
-  if (set.configuration.scale != SpectrumScale::Powers) IsolatePeaks();  // those are compared
+  if (!isComparing) IsolatePeaks();
+  vec::multiply(block.data(), magnitudes.data(), magnitudes.data(), bins);  // the powers
   if (set.configuration.scale == SpectrumScale::Logarithms) {
     vec::raiseBelow(magnitudes.data(), 1e-10f, bins);
     vec::log(magnitudes.data(), bins);
-  } else if (set.configuration.scale == SpectrumScale::Powers) {
-    vec::multiply(magnitudes.data(), magnitudes.data(), bins);
   }
-  for (const auto& processor : level.processors)
-    if (processor) processor->AddBlock(magnitudes.data());
+  for (int kind = 0; kind < BlockProcessorKinds; kind++)
+    if (const auto& processor = level.processors[kind])
+      processor->AddBlock((set.configuration.TakesPowers(BlockProcessorKind(kind)) ? block : magnitudes).data());
 
   vec::move(level.samples.data(), level.samples.data() + hop, size - hop);
   level.fill = level.passedOn = size - hop;

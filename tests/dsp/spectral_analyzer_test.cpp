@@ -25,7 +25,7 @@ int BinOf(double frequency) {
 }
 
 // The same analysis once more, written plainly: one transform after the other, straight from the definition.
-Spectrum PlainAverage(const std::vector<float>& samples, int size, int hop, double sampleRate) {
+Spectrum PlainAverage(const std::vector<float>& samples, int size, int hop, double sampleRate, bool ofPowers) {
   std::vector<double> window(size), sums(size / 2);
   double total = 0;
   for (int i = 0; i < size; i++) total += window[i] = 0.5 - 0.5 * std::cos(2 * pi * i / (size - 1));
@@ -38,9 +38,10 @@ Spectrum PlainAverage(const std::vector<float>& samples, int size, int hop, doub
         re += x * std::cos(angle);
         im -= x * std::sin(angle);
       }
-      sums[k] += std::log(std::max(std::hypot(re, im) / total, 1e-10));
+      const double level = std::hypot(re, im) / total;
+      sums[k] += ofPowers ? level * level : std::log(std::max(level, 1e-10));
     }
-  const auto magnitude = [&](int k) { return std::exp(sums[k] / blocks); };
+  const auto magnitude = [&](int k) { return ofPowers ? std::sqrt(sums[k] / blocks) : std::exp(sums[k] / blocks); };
 
   const auto getPosition = [&](double bin) { return 20 * std::pow(1000, bin / SpectrumBins) * size / sampleRate; };
   Spectrum spectrum;
@@ -67,12 +68,15 @@ TEST(SpectralAnalyzer, EqualsThePlainAnalysis) {
   BlockProcessorSet set;
   analyzer.Setup({.sampleRate = 48000, .blockSize = 1024});
   analyzer.ConfigureBlockProcessorSet(set, Everything());
-  const std::vector<float> noise = Noise(1024 + 256 * 5);
+  std::vector<float> noise = Noise(1024 + 256 * 5);
+  noise.resize(noise.size() + 2048);  // the song has stopped
   analyzer.AddSamples(set, noise.data(), int(noise.size()));
-  Spectrum spectrum;
-  analyzer.GetSpectrum(set, spectrum, BlockProcessorKind::AverageInfinite);
-  const Spectrum expected = PlainAverage(noise, 1024, 256, 48000);
-  for (int i = 0; i < SpectrumBins; i++) ASSERT_NEAR(spectrum[i] / expected[i], 1, 1e-4) << i;
+  for (const auto kind : {BlockProcessorKind::Average, BlockProcessorKind::AverageInfinite}) {
+    Spectrum spectrum;
+    analyzer.GetSpectrum(set, spectrum, kind);
+    const Spectrum expected = PlainAverage(noise, 1024, 256, 48000, kind == BlockProcessorKind::AverageInfinite);
+    for (int i = 0; i < SpectrumBins; i++) ASSERT_NEAR(spectrum[i] / expected[i], 1, 1e-4) << i;
+  }
 }
 
 TEST(SpectralAnalyzer, SineReadsHalfAtItsFrequency) {
