@@ -121,7 +121,7 @@ void ZAnalyzerView::UpdateAxisColor() {
 void ZAnalyzerView::UpdateGraphs() {
   UpdateGraphAppearance();
 
-  // The processors' curves are normalized together, and the comparison with them.
+  // The processors' curves are normalized together.
   std::optional<float> loudest;
   for (ZAnalyzerCurveGraph& curve : processorCurves)
     if (curve.Visible) loudest = std::max(loudest.value_or(0), curve.Fetch());
@@ -138,6 +138,6 @@ void ZAnalyzerView::UpdateGraphs() {
   };
   for (ZAnalyzerCurveGraph& curve : processorCurves) show(curve, loudest);
   for (ZAnalyzerCurveGraph& curve : extraCurves) show(curve, std::nullopt);
-  show(comparisonCurve, loudest);
+  show(comparisonCurve, std::nullopt);
   if (changed) GraphEditor.InvalidateRectangle(GraphEditor.GetGraphArea());
 }

@@ -156,6 +156,11 @@ TEST_F(AnalyzerView, CopiedToneStandsAtItsFrequencyAlsoBelow40kHz) {
     EXPECT_NEAR(FindTop().x, PositionOf(5000), 0.004) << rate;
     EXPECT_EQ(analyzer.comparison.back() > 0, rate > 40000) << "nothing is known above half the rate";
   }
+  analyzer.enabled = true;
+  analyzer.processors[0].color = ZColor(0, 0, 255);
+  analyzer.Update();
+  Play(200, 1);
+  EXPECT_NEAR(FindTop().y, 1, 0.005) << "whatever plays beside it";
 }
 
 TEST_F(AnalyzerView, LeftAndRightAreTwoCurvesNormalizedTogether) {
