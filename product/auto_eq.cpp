@@ -151,6 +151,7 @@ void FelquistCore::FeedInput(const float* const* inputs, int frames, int channel
 
 void FelquistCore::FeedOutput(const float* const* outputs, const float* const* sideChain, int frames, int channels) {
   const float* const* const source = analyzer.useSideChain ? sideChain : outputs;
+  if (analyzer.useSideChain && sideChain[1]) channels = std::max(channels, 2);  // of one processed channel, too
   bool hasEnough = !analyzer.pre && analyzer.FeedAnalyzerInput(source, frames, channels);
   if (IsListening()) hasEnough |= analyzer.FeedAnalysisInput(source, frames, channels, capture);
   if (hasEnough) RequestAnalysis();

@@ -99,6 +99,7 @@ void ZDynamicEqAudioEffectPlugin::SetProcessing(double rate, int channels, int) 
     inputLevel = outputLevel = saturation = GlidingNumber(rate);
     limiter = Limiter(rate);
   }
+  automaticEqualizer.analyzer.secondInMix = secondInMix;
   automaticEqualizer.SetSampleRate(rate);
   Update();
   ringingFrames = goesOn ? static_cast<int>(LongestRinging * rate) : 0;
@@ -141,10 +142,8 @@ void ZDynamicEqAudioEffectPlugin::Process(const ZEffectHostData&, const float* c
   equalizer.ProcessBands(inputs + SideChainSlot, outputs, frames);
 
   if (waiting.frames > 0) FinishPiece();
-  for (int c = 0; c < channels; c++) {
-    waiting.outputs[c] = outputs[c];
-    waiting.sideChain[c] = inputs[SideChainSlot + c];
-  }
+  std::copy_n(outputs, channels, waiting.outputs);
+  std::copy_n(inputs + SideChainSlot, std::max(channels, 2), waiting.sideChain);
   waiting.frames = frames;
   waiting.isMoving = isMoving;
   waiting.loudestInput = loudestInput;

@@ -19,6 +19,7 @@ double Fraction(double value) {
 struct Signal {
   const float* const* channels;
   int count;
+  float sign = 1;  // of all but the first
 
   void Copy(float* destination, int first, int frames) const {
     const float gain = 1 / float(count);
@@ -27,13 +28,13 @@ struct Signal {
     else
       vec::zero(destination, frames);
     for (int c = 1; c < count; c++)
-      if (channels[c]) vec::addScaled(destination, channels[c] + first, gain, frames);
+      if (channels[c]) vec::addScaled(destination, channels[c] + first, gain * sign, frames);
   }
 };
 
 /// What is analysed in a mode, the right channel of "Left and right" aside.
-Signal ChooseSignal(ChannelMode mode, const float* const* channels, int count) {
-  if (mode == ChannelMode::Mix) return {channels, count};
+Signal ChooseSignal(ChannelMode mode, float secondInMix, const float* const* channels, int count) {
+  if (mode == ChannelMode::Mix && secondInMix != 0) return {channels, count, secondInMix};
   return {mode == ChannelMode::Right && count > 1 ? channels + 1 : channels, 1};
 }
 
@@ -123,7 +124,7 @@ bool ZSpectralAnalyzerAdvanced::FeedAnalyzerInput(const float* const* channels, 
   isFollowing = IsFollowing();
   if (!active || !isFollowing || freeze || frames <= 0 || channelCount <= 0) return false;
   const ChannelMode mode = activeChannelMode;
-  Write(displaySet.ring, ChooseSignal(mode, channels, channelCount), 0, frames);
+  Write(displaySet.ring, ChooseSignal(mode, secondInMix, channels, channelCount), 0, frames);
   if (mode == ChannelMode::LeftAndRight) {
     const float* const silence = nullptr;  // the right curve falls when its channel is gone
     Write(rightSet.ring, {channelCount > 1 ? channels + 1 : &silence, 1}, 0, frames);
@@ -134,7 +135,7 @@ bool ZSpectralAnalyzerAdvanced::FeedAnalyzerInput(const float* const* channels, 
 bool ZSpectralAnalyzerAdvanced::FeedAnalysisInput(const float* const* channels, int frames, int channelCount,
                                                   BlockProcessorSet& set) {
   if (!displayAttached || frames <= 0 || channelCount <= 0) return false;
-  const Signal signal = ChooseSignal(activeChannelMode, channels, channelCount);
+  const Signal signal = ChooseSignal(activeChannelMode, secondInMix, channels, channelCount);
   for (int done = 0; (done += Write(set.ring, signal, done, frames - done)) < frames;) AddWaitingSamples(set);
   return set.HasEnough();
 }
@@ -157,7 +158,7 @@ void ZSpectralAnalyzerAdvanced::Process() {
 void ZSpectralAnalyzerAdvanced::AnalyzeChannels(const float* const* channels, int frames, int channelCount,
                                                 BlockProcessorSet& set) {
   if (channelCount <= 0) return;
-  const Signal signal = ChooseSignal(activeChannelMode, channels, channelCount);
+  const Signal signal = ChooseSignal(activeChannelMode, secondInMix, channels, channelCount);
   float piece[1024];
   for (int done = 0, now; done < frames; done += now) {
     now = std::min(frames - done, int(std::size(piece)));

@@ -59,6 +59,8 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
   ZRelaxed<bool> enableWhenHidden{true};  // the display goes on when its editor has been closed
   ZRelaxed<bool> freeze{false};           // the display; captures go on
   ZRelaxed<ZSpectralAnalyzerChannelMode> channelMode{ZSpectralAnalyzerChannelMode::Mix};
+  /// How Mix takes the second channel: 1 as it is, -1 inverted, 0 not at all, as the side of a middle. Not saved.
+  ZRelaxed<float> secondInMix{1};
 
   ZRelaxed<int> blockSizePower{12};
   ZRelaxed<int> overlapPower{2};          // log2 of the overlap factor of the FFT blocks

@@ -28,6 +28,9 @@ void ZAudioEffectPluginToAudioPluginAdapter::PrepareEffect(double rate, int chan
   if (!effect) return;
   UpdateMaxBufferSize();
   preparedBlock = std::min(maximumBlock, effectBlockLimit.Get());
+  effect->secondInMix = 1;
+  if (channels == 2 && channelMode == ZChannelMode::MonoStereo) effect->secondInMix = 0;
+  if (channels == 2 && channelMode == ZChannelMode::LeftRightNegative) effect->secondInMix = -1;
   effect->SetProcessing(rate, channels, preparedBlock);
   effect->Update();
   effect->CommitParameterValues();

@@ -140,6 +140,8 @@ class ZPlugin : public ZEventTarget {
 
   /// The host renders a file, to which nothing may happen that the user does for his ears alone. Set before each block.
   bool isOffline = false;
+  /// For the effect's analyzers, as ZSpectralAnalyzerAdvanced has it. Set before SetProcessing.
+  float secondInMix = 1;
   /// The factor that the effect applies to each channel just now, for the gain-reduction meter. Audio thread.
   std::array<double, 8> channelGains{1, 1, 1, 1, 1, 1, 1, 1};
 
