@@ -104,7 +104,7 @@ void ZMIDIControllers::ProcessNote(const ZNoteRecord& note) {
 
 void ZMIDIControllers::ApplyPitch(int frame, const ZNoteController& controller) const {
   constexpr double LowestHertz = 20, HighestHertz = 20000;
-  const double hertz = 523.2511306 * std::exp2((lastNote + lastPitchBend - 60) / 12);
+  const double hertz = 440 * std::exp2((lastNote + lastPitchBend - 69) / 12);
   const double place = controller.Mode == ZNoteControllerMode::Linear
                            ? (hertz - LowestHertz) / (HighestHertz - LowestHertz)
                            : std::log10(hertz / LowestHertz) / 3;

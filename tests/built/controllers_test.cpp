@@ -56,7 +56,7 @@ TEST_P(MIDISources, MoveParameters) {
   }
 
   Open("<NoteControllers><NoteController0" + moved + "/></NoteControllers>");
-  EXPECT_NEAR(After(0x90, 57, 100), std::log10(440.0 / 20) / 3, 1e-6);
+  EXPECT_NEAR(After(0x90, 69, 100), std::log10(440.0 / 20) / 3, 1e-6);
   EXPECT_NEAR(After(0xE0, 127, 127), std::log10(466.1638 / 20) / 3, 1e-6);
 }
 

@@ -99,8 +99,8 @@ TEST_F(Controllers, NotesMoveParametersByPitchOrAsSwitches) {
   linear.Value.value = 0;
   linear.MaxValue.value = 1;
 
-  Send(0x90, 48, 100);  // 261.6 Hz
-  const double place = std::log10(523.2511306 / 2 / 20) / 3;
+  Send(0x90, 48, 100);
+  const double place = std::log10(130.8127827 / 20) / 3;
   EXPECT_NEAR(adapter.Get("First"), 0.25 + 0.5 * place, 1e-6);
   EXPECT_EQ(adapter.Get("Second"), 0.75);
   EXPECT_EQ(adapter.Get("Third"), 0.25);  // was not below a half
@@ -266,7 +266,7 @@ TEST_F(Controllers, APitchBendBehindALegatoNoteBendsThatNote) {
   AddNote(300, 60);
   Move(ZHostInput::PitchBend, 1, 500);  // a semitone up
   EXPECT_EQ(Play().size(), 2u);
-  EXPECT_NEAR(adapter.Get("First"), 0.25 + 0.5 * std::log10(554.3653 / 20) / 3, 1e-6);
+  EXPECT_NEAR(adapter.Get("First"), 0.25 + 0.5 * std::log10(277.1826 / 20) / 3, 1e-6);
 }
 
 TEST_F(Controllers, EqualNotesStartATriggerEachTime) {
