@@ -60,7 +60,9 @@ void ZMIDIControllers::FinishMIDIController(int frame, double time, int channel,
   channel++;
   ApplySource(frame, channel, controller, 2 * value - 1);
   SwitchPreset(channel, controller, value);
-  receivedController = channel * 256 + controller;
+  // Hosts lift the pedal and end all notes whenever the song starts, stops or jumps.
+  const bool isOfTransport = controller == 64 ? value < 0.5 : controller >= 120 && controller < ZController::Aftertouch;
+  if (!isOfTransport) receivedController = channel * 256 + controller;
 }
 
 void ZMIDIControllers::ProcessAftertouch(int frame, double time, int channel, int note, double value) {
@@ -85,7 +87,7 @@ void ZMIDIControllers::ProcessNote(const ZNoteRecord& note) {
   if (PresetSwitchEnabled && Hears(PresetSwitchChannel, channel) && onPresetStep &&
       (source == ZController::VelocityOnOff || (source == ZController::VelocityOn && note.on)))
     onPresetStep(1);
-  receivedController = channel * 256 + ZController::VelocityOn;
+  if (note.on) receivedController = channel * 256 + ZController::VelocityOn;
 
   if (NoteControllersEnabled) {
     // A note under the pedal ends twice: when its key goes up, and when the pedal does.

@@ -128,6 +128,14 @@ TEST_F(Controllers, HearThePedalAfterTheNotesThatItEnds) {
   EXPECT_EQ(midi.TakeReceivedController().value().number, 64);
 }
 
+// Hosts end all notes whenever the song starts, stops or jumps.
+TEST_F(Controllers, LearnersDoNotHearTheSongStop) {
+  Send(0x90, 60, 100);
+  Send(0xB0, 74, 50);
+  for (const int controller : {64, 120, 121, 123}) Send(0xB0, controller);
+  EXPECT_EQ(midi.TakeReceivedController().value().number, 74);
+}
+
 TEST_F(Controllers, StepThroughPresets) {
   int steps = 0;
   std::string log;
