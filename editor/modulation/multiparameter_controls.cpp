@@ -12,10 +12,7 @@ void BindMultiParameterValue(ZControlValue& control, ZAdapterEditor& editor, int
   ZMultiParameter& model = editor.Adapter.MultiParameters[index];
   // A text out of reach sets nothing, so the parameters stay as they are, too.
   const auto apply = [&editor, &model](double edited) {
-    if (model.IsLearning())  // the host alone hears of it: it must not learn itself
-      editor.Adapter.ZAudioPlugin::SendAutomation(model.GetIdentifier(), edited);
-    else
-      editor.Adapter.SendAutomation(model.GetIdentifier(), edited);
+    editor.Adapter.SendAutomation(model.GetIdentifier(), edited);
     model.ApplyValue(false);
   };
   ZEditedField& field = control.AdoptObject(std::make_unique<ZEditedField>(

@@ -175,8 +175,12 @@ void ZAudioEffectPluginToAudioPluginAdapter::SendAutomation(int identifier, doub
   if (isInTrial) return;
   ZAudioPlugin::SendAutomation(identifier, value);
   SetUnmodulatedValue(identifier, value);
-  for (ZLFO& modulator : Modulators) modulator.LearnParameterChange(identifier, value);
-  for (ZMultiParameter& multiParameter : MultiParameters) multiParameter.LearnParameterChange(identifier, value);
+  const auto* const parameter = dynamic_cast<const ParameterMainBase*>(FindAutomationAdapter(identifier));
+  const auto isOf = [&](const ZParameterRecord& record) { return parameter && &parameter->GetRecord() == &record; };
+  for (ZLFO& modulator : Modulators)
+    if (!isOf(modulator.Enabled)) modulator.LearnParameterChange(identifier, value);
+  for (ZMultiParameter& multiParameter : MultiParameters)
+    if (!isOf(multiParameter.Value)) multiParameter.LearnParameterChange(identifier, value);
 }
 
 void ZAudioEffectPluginToAudioPluginAdapter::SwitchModulators(bool on) {

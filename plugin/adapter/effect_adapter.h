@@ -150,7 +150,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   ZViewSlot<ZAdapterView> view;
   ZViewSlot<ZMeterSink> meters{&channelCountLock};
 
-  /// Also passes the edit to modulators and multiparameters in learn mode.
+  /// Also passes the edit to modulators and multiparameters in learn mode, but for their own switch or value.
   void SendAutomation(int identifier, double value) override;
 
  protected:

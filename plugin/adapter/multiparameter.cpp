@@ -52,11 +52,7 @@ double ZMultiParameter::GetBankValue(const ZValueRangeParameters& entry, double 
 }
 
 void ZMultiParameter::ApplyValue(bool notify) {
-  if (IsLearning()) {  // the host alone hears of it: it must not learn itself
-    if (notify && valueAdapter) plugin.SendParameterToHost(valueAdapter->firstIdentifier);
-    return;
-  }
-  {
+  if (!IsLearning()) {
     ZSynchronizerGuard hold(plugin.channelCountLock);
     if (applying) return;  // this thread is here already: a parameter leads back
     struct Scope {

@@ -37,7 +37,7 @@ class ZMultiParameter final : public ZParameterToEditContainer {
 
   /// Resets all settings to their defaults.
   void Reset();
-  /// Applies the value to all targets; `notify` reports the value to the host. Does nothing while learning, or when a
+  /// Applies the value to all targets; `notify` reports the value to the host. Moves nothing while learning, or when a
   /// target feeds back into this multiparameter.
   void ApplyValue(bool notify);
 

@@ -252,21 +252,29 @@ TEST(Shell, WorkEndsBeforeOtherSettingsCome) {
   EXPECT_EQ(plugin.MultiParameters[0].GetFirst().ParameterID, plugin.ID("Second"));
 }
 
-TEST(Shell, TellsTheHostOfASliderThatLearns) {
+TEST(Shell, NothingLearnsItsOwnSwitchOrValue) {
   Shell plugin;
   TestHost host;
   plugin.SetHost(&host);
+  ZLFO& modulator = plugin.Modulators[0];
   ZMultiParameter& multi = plugin.MultiParameters[0];
+  modulator.StartLearning(true);
   multi.StartLearning(true);
+  const int box = plugin.ID("LFO 1 - Enabled"), slider = plugin.ID("MultiParameter 1");
+  for (const double value : {1, 0}) plugin.SendAutomation(box, value);
   for (const double value : {0.7, 0.8}) {
     multi.Value.Set(value);
     multi.ApplyValue(true);
   }
+  modulator.StopLearning();
   multi.StopLearning();
   plugin.SetHost(nullptr);
-  const int slider = plugin.ID("MultiParameter 1");
-  EXPECT_EQ(host.changes, (TestHost::Changes{{slider, 0.7}, {slider, 0.8}}));
-  EXPECT_FALSE(multi.GetFirst().ParameterEnabled) << "it does not learn itself";
+  EXPECT_EQ(host.changes, (TestHost::Changes{{box, 1}, {box, 0}, {slider, 0.7}, {slider, 0.8}}));
+  // Each has learned the other's.
+  EXPECT_EQ(modulator.GetParameters().size(), 1u);
+  EXPECT_EQ(modulator.GetFirst().ParameterID, slider);
+  EXPECT_EQ(multi.GetParameters().size(), 1u);
+  EXPECT_EQ(multi.GetFirst().ParameterID, box);
 }
 
 TEST(Shell, MorphsBetweenFourSlots) {
