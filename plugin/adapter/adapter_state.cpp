@@ -126,6 +126,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreChannels(const ZStoreRecord& r
 void ZAudioEffectPluginToAudioPluginAdapter::TransferSettings(const ZStoreRecord& record, bool isState) {
   AssertHeld(stateLock);
   if (record.saving) {
+    TakeTimedParameters();
     if (isState) StoreState(record);
     effect->WriteParameters(record.item);
     StoreStandardSettings(record, {});

@@ -7,7 +7,6 @@
 #include "plugin/base/audio_plugin.h"
 
 ZByteBuffer SaveHostState(ZAudioPlugin& plugin) {
-  plugin.TakeTimedParameters();
   ZXMLItem settings("settings");
   ZStoreRecord record{true, settings};
   plugin.Store(record);

@@ -45,6 +45,16 @@ TEST(Shell, KeepsEightSetsOfSettings) {
   EXPECT_EQ(Text(Save(other)), Text(fresh));
 }
 
+// Up-sampling delays what controllers do with the sound.
+TEST(Shell, ASlotKeepsAControllerThatMovedRightBeforeItWasLeft) {
+  Shell plugin;
+  plugin.SetUpsamplingFactor(2);
+  plugin.ControlParameterAt(0, plugin.ID("First"), 0.9);
+  plugin.SwitchTo(1);
+  plugin.SwitchTo(0);
+  EXPECT_EQ(plugin.Get("First"), 0.9);
+}
+
 // Slots without MIDI controllers leave those alone.
 TEST(Shell, SlotsKeepTheUsersValueOfAModulatedController) {
   Shell plugin;
