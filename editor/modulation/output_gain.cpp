@@ -110,13 +110,18 @@ void ProcessPresets(ZAdapterEditor& editor) {
   std::optional<ZPresetPlace> loaded;
   ZString loadedContent;
   const int states = adapter.CountLoadedStates();
+  const ZString mode = EnumText(adapter.channelMode.Get());
   int loads = adapter.CountLoads();
   const auto load = [&](int position) {
     loaded.reset();
     ZPresetDocument document = presets.OpenDocument();
     const std::vector<ZXMLItem*> items = CollectPresetItems(document.Root());
     if (position >= std::ssize(items)) return;
-    const auto loadNow = [&](ZXMLItem& settings) { return adapter.LoadFrom(settings, loads); };
+    const auto loadNow = [&](ZXMLItem& settings) {
+      // One without a mode must not get that of the preset before it.
+      if (!settings.HasAttribute("ChannelMode")) settings.SetAttribute("ChannelMode", mode);
+      return adapter.LoadFrom(settings, loads);
+    };
     if (!presets.LoadPresetData(*items[position], loadNow)) return;
     adapter.TellHostOfChanges();
     loads++;

@@ -84,7 +84,6 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreState(const ZStoreRecord& reco
     constexpr int BeforeVersions = 0x00050300;
     stateVersion = static_cast<int>(item.GetInteger("Version", BeforeVersions, INT32_MIN, INT32_MAX));
   }
-  StoreChannels(record);
   StoreField(record, "ControllersEnabled", MIDIControllers.ControllersEnabled, false);
   StoreField(record, "NoteControllersEnabled", MIDIControllers.NoteControllersEnabled, false);
   const ZStoreRecord presetSwitch = record.Below("PreviousNextPresetController");
@@ -103,10 +102,10 @@ void ZAudioEffectPluginToAudioPluginAdapter::StoreState(const ZStoreRecord& reco
   }
 }
 
-void ZAudioEffectPluginToAudioPluginAdapter::StoreChannels(const ZStoreRecord& record) {
+void ZAudioEffectPluginToAudioPluginAdapter::StoreChannels(const ZStoreRecord& record, bool isState) {
   ZXMLItem& item = record.item;
-  if (record.saving || item.HasAttribute("ChannelMode"))
-    StoreEnum(record, "ChannelMode", channelMode, ZChannelMode::LeftRight);
+  if (isState || channelMode != ZChannelMode::Surround) StoreKept(record, "ChannelMode", channelMode);
+  if (!isState) return;
   if (record.saving && channelMode == ZChannelMode::Surround) {
     ZString switches;
     for (const auto& channel : surroundChannels) switches += channel ? "1" : "0";
@@ -128,6 +127,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::TransferSettings(const ZStoreRecord
   if (record.saving) {
     TakeTimedParameters();
     if (isState) StoreState(record);
+    StoreChannels(record, isState);
     effect->WriteParameters(record.item);
     StoreStandardSettings(record, {});
     return;
@@ -152,6 +152,7 @@ void ZAudioEffectPluginToAudioPluginAdapter::TransferSettings(const ZStoreRecord
   loadCount = loadCount + 1;
   StoreStandardSettings(record, std::move(shapes));
   if (isState) StoreState(record);
+  StoreChannels(record, isState);
   ResetInterpolation();
   PrepareProcessing();
 }

@@ -57,7 +57,7 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
 
   /// The whole state. Subclasses add to it in StoreState.
   void Store(ZStoreRecord& record) final;
-  // What presets hold: the effect, modulators, controllers, multiparameters.
+  // What presets hold: the effect, its channel mode, modulators, controllers, multiparameters.
 
   void SaveTo(ZXMLItem& item);
   /// With `onlyAfter`, a value of CountLoads(), it replaces no settings that were loaded since, such as a project of
@@ -203,7 +203,9 @@ class ZAudioEffectPluginToAudioPluginAdapter : public ZEventTarget, public ZAudi
   void UpdateMaxBufferSize();
   using ModulatorShapes = std::array<std::unique_ptr<ZSignalGenerator>, ZLFO::Count>;
 
-  void StoreChannels(const ZStoreRecord& record);
+  /// The channel mode goes with the bands, which know "Side" and the right channel by the same number. "Surround"
+  /// belongs to the track: only a whole state brings or ends it.
+  void StoreChannels(const ZStoreRecord& record, bool isState);
   ModulatorShapes DrawShapes(const ZXMLItem& settings) const;
   void StoreStandardSettings(const ZStoreRecord& record, ModulatorShapes shapes);
   void StoreModulators(const ZStoreRecord& record);

@@ -37,6 +37,7 @@ ZPresetMix::ZPresetMix(const ZXMLItem& document) {
     ZXMLItem other = TakeOne(presets);
     settings.Merge(other, true);
   }
+  settings.RemoveAttribute("ChannelMode");  // none fits the bands of several presets
   settings.GetOrAddSubItem("ActivePreset").SetAttribute("Edit", 1);
   weight = isMulti ? count * count : count;
 }

@@ -30,6 +30,7 @@ bool ZTarnwellAudioEffectPlugin::Initialize(const ZString& productName, const ZS
   requestedSlot = activeSlot = 0;
   ZXMLItem settings("Preset");
   SaveTo(settings);
+  settings.RemoveAttribute("ChannelMode");  // a slot that was never used changes none
   for (ZXMLItem& slot : slots) slot.CopyFrom(settings);
   // One setting for all instances: whichever of them changes it, the others follow.
   Presets.OnlineExchangeUrl = [this] {

@@ -98,11 +98,13 @@ TEST(Randomize, ReinitializesProcessingForTheFinalSettings) {
     }
     std::string prepared;
   } adapter;
-  const PresetsFile file(adapter.Presets, "<preset name='a'/><preset name='b'/>");
+  const PresetsFile file(adapter.Presets,
+                         R"(<preset name="a" ChannelMode="Left"/><preset name="b" ChannelMode="Left"/>)");
   SetRandomState(1);
   for (int round = 0; round < 8; round++) {
     ASSERT_EQ(adapter.GenerateRandomSettingsSmart(), 2);
     EXPECT_TRUE(adapter.prepared == adapter.Describe()) << round;
+    EXPECT_EQ(adapter.channelMode, ZChannelMode::LeftRight) << "a mix has none of its own";
   }
   adapter.MultiParameters[0].Name = "Drive";
   adapter.GenerateRandomSettingsForMultiParameters(1);

@@ -45,6 +45,38 @@ TEST(Shell, KeepsEightSetsOfSettings) {
   EXPECT_EQ(Text(Save(other)), Text(fresh));
 }
 
+// Bands know the right side and "Side" by the same number.
+TEST(Shell, SlotsAndPresetsBringTheirChannelMode) {
+  using enum ZChannelMode;
+  Shell plugin;
+  plugin.channelMode = MonoStereo;
+  ZXMLItem preset("preset"), old("preset"), ofSurround("preset");
+  plugin.SaveTo(preset);
+  const auto modeIn = [&](int slot) {
+    plugin.SwitchTo(slot);
+    return plugin.channelMode.Get();
+  };
+  EXPECT_EQ(modeIn(1), MonoStereo) << "as before in a slot that was never used";
+  plugin.channelMode = Left;
+  EXPECT_EQ(modeIn(0), MonoStereo);
+  EXPECT_EQ(modeIn(1), Left);
+  plugin.LoadFrom(old);
+  EXPECT_EQ(plugin.channelMode, Left);
+  plugin.LoadFrom(preset);
+  EXPECT_EQ(plugin.channelMode, MonoStereo);
+
+  // That mode belongs to the track.
+  plugin.channelMode = Surround;
+  plugin.surroundChannels[3] = false;
+  plugin.SaveTo(ofSurround);
+  plugin.LoadFrom(preset);
+  EXPECT_EQ(modeIn(0), Surround);
+  EXPECT_FALSE(plugin.surroundChannels[3]);
+  plugin.channelMode = Left;
+  plugin.LoadFrom(ofSurround);
+  EXPECT_EQ(plugin.channelMode, Left);
+}
+
 // Up-sampling delays what controllers do with the sound.
 TEST(Shell, ASlotKeepsAControllerThatMovedRightBeforeItWasLeft) {
   Shell plugin;
