@@ -66,12 +66,12 @@ std::optional<Spectrum> DeriveCorrection(const Spectrum& target, const Spectrum&
 
   Spectrum correction = wanted;
   vec::subtract(correction.data(), current.data(), SpectrumBins);
-  if (vec::maxAbs(correction.data(), SpectrumBins) < Inaudible) return {};
-
   const int first = FirstBinFrom(settings.lowestFrequency);
   const int end = std::max(FirstBinFrom(settings.highestFrequency), first);
   vec::zero(correction.data(), first);
   vec::zero(correction.data() + end, SpectrumBins - end);
+  if (vec::maxAbs(correction.data(), SpectrumBins) < Inaudible) return {};
+
   if (settings.neverAmplify) vec::addConstant(correction.data(), -Loudest(correction), SpectrumBins);
   Adapt(correction.data() + first, end - first, settings.adaptionCurve);
   return correction;

@@ -16,6 +16,7 @@ struct CorrectionSettings {
   ZEnvelope adaptionCurve;  // relative size of a correction, before and after
 };
 
-/// The gain that the equalizer must apply to the target, in dB for each bin. Empty when the spectra already match.
+/// The gain that the equalizer must apply to the target, in dB for each bin. Empty when the spectra already match
+/// between the lowest and the highest frequency.
 std::optional<Spectrum> DeriveCorrection(const Spectrum& target, const Spectrum& source,
                                          const CorrectionSettings& settings);

@@ -255,6 +255,20 @@ TEST_F(AutoEqualizer, HearsFilesAsIfTheyWerePlayed) {
 }
 
 // Else the same sound would differ from itself. The display gets its settings back afterwards.
+TEST_F(AutoEqualizer, LeavesTheBandsWhereNothingDiffersBetweenTheLimits) {
+  std::vector<float> sound = PinkNoise(4 * int(Rate));
+  Capture(sound, Analysis::Target);
+  for (size_t i = 0; i < sound.size(); i++) sound[i] += 0.01f * float(std::sin(i * 2 * M_PI * 8000 / Rate));
+  Capture(sound, Analysis::Source);
+  SetBands({{"Peak", 1000, 24, 1}});
+  const std::vector<double> before = GetResponse();
+  core.highestFrequency = 2000;
+  core.Equalize(false);
+  WaitForJob();
+  EXPECT_GE(view.information.FindNoCase("nothing to equalize"), 0);
+  EXPECT_EQ(GetResponse(), before);
+}
+
 TEST_F(AutoEqualizer, AnalysesAllSoundsAlikeWhateverTheDisplayIsSetTo) {
   const TemporaryFolder folder;
   const std::vector<float> noise = PinkNoise(int(Rate));
