@@ -28,16 +28,14 @@ bool ZListBoxBase::ProcessInput(const ZSystemEvent& event) {
       if (ItemFromPoint(point) == current) OnItemAction(event, current);
       return true;
     case ZSystemEvent::MouseWheel:
-      if (SelectOnMove) {
-        if (!scrollBar.IsShowing()) return true;
-        SetFirstVisible(view.first - GetWheelSteps(event) * GetRowStep());
-        PressAt(event);  // another item has come under the pointer
-        return true;
-      }
-      if (scrollBar.IsShowing())
+      if (scrollBar.IsShowing()) {
         scrollBar.ProcessInput(event);
-      else
+        if (!SelectOnMove) return true;
+        SetFirstVisible(scrollBar.Position);
+        PressAt(event);  // another item has come under the pointer
+      } else if (!SelectOnMove) {
         OnItemAction(event, current - GetWheelSteps(event) * GetRowStep());
+      }
       return true;
     case ZSystemEvent::KeyDown:
     case ZSystemEvent::KeyUp:

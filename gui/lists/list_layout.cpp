@@ -94,6 +94,7 @@ void ZListBoxBase::UpdateVisibleRows() {
   }
   const int step = GetRowStep();
   scrollBar.SetRange(0, step > 1 ? (Count() + step - 1) / step * step : Count() - 1, view.first, view.page);
+  scrollBar.LineStep = step;
   view.first = scrollBar.Position / step * step;
 }
 

@@ -71,7 +71,7 @@ bool ZScrollBar::ProcessInput(const ZSystemEvent& event) {
 
 void ZScrollBar::ProcessWheel(int delta) {
   const double notches = delta >= 120 || delta <= -120 ? delta / 120.0 : (delta > 0) - (delta < 0);
-  const int64_t distance = RoundHalfUp(LineStep * notches);
+  const int64_t distance = RoundHalfUp(notches * LineStep * WheelSteps);
   MoveTo(Position + (IsHorizontal() ? distance : -distance), true);
 }
 

@@ -9,11 +9,13 @@ enum class ZOrientation { Horizontal = 1, Vertical = 2 };
 /// post `OnNotify`. The style paints the bar and turns mouse presses and drags into positions.
 ///
 /// Read the fields Minimum, Maximum (included), Position (the first visible unit) and Page; change them through the
-/// functions below. LineStep, the step of an arrow, a key or a wheel notch, may be assigned.
+/// functions below. LineStep, the step of an arrow or a key, may be assigned.
 class ZScrollBar : public ZControl, public ZStyledScrollBar {
  public:
   ZScrollBar(ZControl* parent, const ZString& name, ZOrientation orientation = ZOrientation::Vertical, int minimum = 0,
              int maximum = 100, int position = 0, int page = 10, int lineStep = 1);
+
+  int WheelSteps = 3;  // line steps of a notch
 
   bool IsHorizontal() const { return GetControlType() == ZControlType::HScrollBar; }
   void SetOrientation(ZOrientation orientation);

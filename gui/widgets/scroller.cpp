@@ -4,6 +4,7 @@
 
 #include "core/xml/xml_item.h"
 #include "gfx/drawer.h"
+#include "gfx/font.h"
 #include "gui/layouts/axis.h"
 #include "gui/layouts/corner_layout.h"
 #include "gui/layouts/occupy_border_layout.h"
@@ -37,10 +38,8 @@ ZScroller::ZScroller(ZControl* parent, const ZString& name, Bars bars, ZControlT
   frame.Place(VerticalScrollBar, ZLayoutCornerTarget::Right);
   HorizontalScrollBar.SetVisible(bars == Bars::Horizontal || bars == Bars::Both);
   VerticalScrollBar.SetVisible(bars == Bars::Vertical || bars == Bars::Both);
-  for (ZScrollBar* bar : {&HorizontalScrollBar, &VerticalScrollBar}) {
-    bar->LineStep = 16;
+  for (ZScrollBar* bar : {&HorizontalScrollBar, &VerticalScrollBar})
     bar->OnNotify.AddHandler(this, [this](ZOnNotifyParams&) { UpdateLayout(); });
-  }
 }
 
 void ZScroller::LoadFromXml(const ZXMLItem& item) {
@@ -64,6 +63,7 @@ void ZScroller::UpdatePlacement() {
                2 * content->LayoutBorder.y;
   for (ZScrollBar* bar : {&HorizontalScrollBar, &VerticalScrollBar}) {
     const ZLayoutAxis axis(!bar->IsHorizontal());
+    bar->LineStep = GetFont().GetLineHeight();
     const int visible = axis.Length(ClientRect);
     const int length = bar->IsVisible() ? std::max(visible, needed.*axis.of) : visible;
     if (length > visible)

@@ -27,6 +27,7 @@ ZZoomer::ZZoomer(ZControl* parent, const ZString& name, ZOrientation orientation
   TabStop = false;
   SetControlType(ZControlType::Empty);
   SetClientControl(&scrollBar);
+  scrollBar.WheelSteps = 1;  // a step is a good part of the page
   scrollBar.OnNotify.AddHandler(this, [this](auto&) { FollowScrollBar(true); });
   CreateButtons(buttons);
   UpdateScrollBar();

@@ -167,11 +167,11 @@ TEST_F(Menu, ItemsThatDoNotFitAreScrolledByWheelAndBar) {
   EXPECT_EQ(high.GetPageCount(), high.GetVisibleCount()) << "whole rows";
   MoveTo(Row(high, 2));
   Wheel(Row(high, 2), -5);
-  EXPECT_EQ(high.GetFirstVisible(), 5);
-  EXPECT_EQ(high.GetCurrentIndex(), 7) << "the item that is under the pointer now";
+  EXPECT_EQ(high.GetFirstVisible(), 15);
+  EXPECT_EQ(high.GetCurrentIndex(), 17) << "the item that is under the pointer now";
   Click({high.GetScrollBar(), {4, high.GetScrollBar().Size.y - 12}});
   EXPECT_TRUE(high.TopLevel.IsShown());
-  EXPECT_GT(high.GetFirstVisible(), 5);
+  EXPECT_GT(high.GetFirstVisible(), 15);
   Wheel(high, -100);
   Click(Row(high, 99));
   EXPECT_EQ(high.Result, 99);

@@ -74,10 +74,10 @@ TEST_F(ListBox, KeysMoveTheSelectionAndScrollAsLittleAsNeeded) {
 TEST_F(ListBox, WheelScrollsOrWithoutABarSelects) {
   Fill(30);
   Wheel(Row(1), -3);
-  EXPECT_EQ(list.GetFirstVisible(), 3);
+  EXPECT_EQ(list.GetFirstVisible(), 9);
   EXPECT_EQ(list.GetCurrentIndex(), 0);
   list.GetScrollBar().SetVisible(false);
-  Wheel(Row(3), -1);
+  Wheel(Row(10), -1);
   EXPECT_EQ(list.GetCurrentIndex(), 1);
 }
 

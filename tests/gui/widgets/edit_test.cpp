@@ -237,7 +237,7 @@ TEST_F(Edit, LinesAreWalkedAndScrolledIntoView) {
   EXPECT_EQ(edit.GetScrollPosition().y, 0);
   Wheel(edit, -2);
   Click({edit, {edit.ClientRect.left, edit.ClientRect.top}});
-  EXPECT_EQ(edit.GetModel().GetCursor(), 8);
+  EXPECT_EQ(edit.GetModel().GetCursor(), 6 * 4);
 }
 
 TEST_F(Edit, LoadedTextLimitsTheCursorAndNotifiesAtOnce) {

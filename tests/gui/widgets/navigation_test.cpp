@@ -48,8 +48,8 @@ TEST_F(ScrollBar, WheelKeysAndThumbMoveIt) {
   auto& bar = Add<ZScrollBar>(ZOrientation::Horizontal, 0, 99, 40, 20, 3);
   bar.TabStop = true;
   Show();
-  Wheel(bar, 2);
-  EXPECT_EQ(bar.Position, 46);
+  Wheel(bar, 1);
+  EXPECT_EQ(bar.Position, 49) << "three steps a notch";
   Drag(bar, {1000, 0});
   EXPECT_EQ(bar.Position, 80);
   for (auto [key, position] : {std::pair{ZKeyCode::Up, 77}, {ZKeyCode::PageUp, 57}, {ZKeyCode::Home, 0}}) {

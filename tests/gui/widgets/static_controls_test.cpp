@@ -1,6 +1,7 @@
 #include "gui/widgets/static_controls.h"
 
 #include "core/values/value_units.h"
+#include "gfx/font.h"
 #include "gui/layouts/strip_layout.h"
 #include "gui/widgets/button.h"
 #include "gui/widgets/scroll_bar.h"
@@ -80,8 +81,13 @@ TEST_F(StaticControls, ScrollerMovesItsContainerWithinTheContent) {
   EXPECT_EQ(scroller.Container.Size.x, scroller.ClientRect.Width());
 
   const int top = content.AbsPos.y;
-  Wheel(scroller, -2);
-  EXPECT_EQ(content.AbsPos.y, top - 32);
+  for (const ZStdFont font : {ZStdFont::Normal, ZStdFont::Large4}) {
+    scroller.SetFont(font);
+    scroller.Actualise();
+    scroller.VerticalScrollBar.GoToStart(true);
+    Wheel(scroller, -2);
+    EXPECT_EQ(content.AbsPos.y, top - 6 * scroller.GetFont().GetLineHeight());
+  }
   scroller.VerticalScrollBar.GoToEnd(true);
   Settle();
   EXPECT_EQ(content.AbsPos.y + 900, top + scroller.ClientRect.Height());
@@ -103,12 +109,13 @@ TEST_F(StaticControls, ScrollingByWheelChangesNoValueThatComesUnderThePointer) {
   scroller.Container.AddLayout<ZLayoutTop>().Add<ZSpacer>("below", ZPoint{50, 900});
   Show(window);
   const Spot spot{scroller, {30, 90}};
-  for (int i = 0; i < 6; i++) Wheel(spot, -1);
-  EXPECT_EQ(scroller.VerticalScrollBar.Position, 6 * 16);
+  for (int i = 0; i < 3; i++) Wheel(spot, -1);
+  const int scrolled = scroller.VerticalScrollBar.Position;
+  EXPECT_GT(scrolled, 100);
   EXPECT_EQ(value.GetValue()->GetNormalized(), 0.5);
   Advance(1000);
   Wheel(spot, -1);
-  EXPECT_EQ(scroller.VerticalScrollBar.Position, 6 * 16);
+  EXPECT_EQ(scroller.VerticalScrollBar.Position, scrolled);
   EXPECT_LT(value.GetValue()->GetNormalized(), 0.5) << "a new turn";
 }
 
