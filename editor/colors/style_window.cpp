@@ -195,10 +195,7 @@ ZTexturedStyleConfiguration::ZTexturedStyleConfiguration(ZControl* owner, ZTextu
 
   auto& column = body->Container.AddLayout<ZLayoutVertical>();
   auto& warning = column.Add<ZStaticMultiLine>(
-      "warning",
-      StyledContent(Translate(
-          "When you select different style, size of most control will change. However some of the properties "
-          "cannot be adjusted correctly, so the style will be fully updated after you restart the application.")));
+      "warning", StyledContent(Translate("The same value for X and Y keeps the proportions.")));
   warning.LayoutRatio.y = 0;
   warning.Plastic = true;
   AddStyleList(column);

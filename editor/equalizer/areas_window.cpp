@@ -56,6 +56,9 @@ class ZAreasWindow::List : public ZListBoxT<AreaRow> {
 ZAreasWindow::ZAreasWindow(ZControl* owner, ZAreas& areas, const ZString& presetFolder) : areas(areas) {
   TopLevel.InitializeWindow(owner, Translate("Area settings"));
   SaveSubControlState = false;
+  SetHelp(Translate(
+      "<name>Area settings</name> window lets you mark frequency ranges in the graph with colored areas, for example "
+      "the range of a voice. Areas do not change the sound."));
   CreateOkCancelButtons(*this, false);
   auto& scroller = Add<ZFittingScroller>("body", ZFittingScroller::FrameCaptionAndButton);
   SetClientControl(&scroller);

@@ -10,8 +10,8 @@ const char* GetBandFieldHelp(BandField field) {
              "way, so that the band widens as you move it to the right. The value it displays is the real Q. Some "
              "types show a percentage instead: the higher, the wider.";
     case BandField::Gain:
-      return "<name>Gain</name> defines how the particular frequencies are amplified or attenuated. This parameter is "
-             "used only by peak and shelf filters.";
+      return "<name>Gain</name> defines how the particular frequencies are amplified or attenuated. Pass filters, "
+             "notches and all-passes have no gain.";
     case BandField::DynamicsDepth:
       return "<name>Dynamics</name> defines the maximum gain of the filter caused by the input signal. With -24 dB, "
              "for example, the band leaves silence alone and attenuates by up to 24 dB as the level rises. It then "

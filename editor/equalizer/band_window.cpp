@@ -126,9 +126,10 @@ void ZBandWindow::AddGeneralPanel() {
             {{"freq", "Frequency", BandField::Frequency, GetBandFieldHelp(BandField::Frequency)},
              {"Q", "Q", BandField::Q, GetBandFieldHelp(BandField::Q)},
              {"Gain", "Gain", BandField::Gain, GetBandFieldHelp(BandField::Gain)}});
-  AddSwitcher(panel, {"Order", "Order", BandField::Order,
-                      "<name>Order</name> can potentially duplicate some of the filters creating steeper ones. The "
-                      "default of 12 dB/oct uses 2-pole filters, 24 dB/oct uses 4-pole filters, and so on."});
+  AddSwitcher(panel,
+              {"Order", "Order", BandField::Order,
+               "<name>Order</name> defines how steep the filter is: 12 dB/oct uses 2-pole filters, 24 dB/oct uses "
+               "4-pole filters."});
   if (processor) AddChannelSelector(panel);
 }
 

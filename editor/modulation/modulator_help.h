@@ -213,9 +213,8 @@ inline constexpr char Semitones[] =
 inline constexpr char Cents[] =
     "<name>Cents</name> shifts the detected pitch by specified number of cents of a semitone.";
 inline constexpr char AutoTunePanel[] =
-    "<name>Auto-tune panel</name> contains the automatic tuner parameters. When the pitch detector computes the pitch "
-    "of the input signal, it can further adjust this value the same way as an automatic tuner plugin, such as Sorvane, "
-    "works. Note that there are no modifications in the input signal, only the pitch is detected differently.";
+    "<name>Auto-tune panel</name> moves the detected pitch to the nearest semitone, as an automatic tuner does. The "
+    "sound itself is not tuned, only the pitch that the modulator follows.";
 inline constexpr char AutoTuneEnable[] = "<name><img icon=enable> button</name> enables or disables the auto-tuner.";
 inline constexpr char AutoTuneSpeed[] =
     "<name>Speed</name> defines how quickly the plugin adjusts, when a note has been changed. Higher speed makes the "

@@ -20,9 +20,9 @@ bool ShowPresetMenu(const ZPresetType& type, ZControl& owner) {
     menu.Emplace(type.GetPresetMenuContent(preset, owner).value_or(ZSharedContent()), std::ssize(presets));
     presets.push_back(&preset);
   }
-  const ZString editorHint = Translate("Shows a preset editor providing additional features.");
-  menu.Emplace(Translate("Add"), editorHint, ZStdIcon::Add, Add);
-  menu.Emplace(Translate("Edit"), editorHint, ZStdIcon::Pencil, Edit);
+  menu.Emplace(Translate("Add"), Translate("Stores the current settings as a new preset."), ZStdIcon::Add, Add);
+  menu.Emplace(Translate("Edit"), Translate("Shows a preset editor providing additional features."), ZStdIcon::Pencil,
+               Edit);
   menu.Emplace(Translate("Close"), Translate("Closes this menu."), ZStdIcon::Close, ZMenu::NoChoice);
 
   const ZControlRef<> survivor = &owner;

@@ -143,10 +143,11 @@ void ZAutoEqPanel::BuildPanel() {
       "<reference>Smoothness</reference> parameter to control how much detail is matched.");
   separateButton = &AddEqualizeButton(
       row, true, "<center><l1>Separate</l1><center><img number=0> to not sound like <img number=1>",
-      "<name>Separate button</name> performs automatic equalization trying to fit a track into your mix by removing "
-      "frequencies existing in both, the mix and the track. Mute the track and analyse the mix on the master track as "
-      "the source. Then analyse the track itself as the target, and press this button. Use the "
-      "<reference>Dry/wet</reference> parameter to control the amount of the separation.");
+      "<name>Separate button</name> fits a track into your mix by removing frequencies existing in both. Mute the "
+      "track, add this plugin to the master track, analyse the mix there as the source and click "
+      "<reference>Save</reference>. Then unmute the track, click <reference>Load</reference> here, analyse the track "
+      "itself as the target, and press this button. Use the <reference>Dry/wet</reference> parameter to control the "
+      "amount of the separation.");
   AddSourceButtons();
 }
 

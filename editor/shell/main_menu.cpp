@@ -67,9 +67,8 @@ void ZMainMenu::CreateMainMenu(bool withHints) {
                   [this] { SetDefaultSize(); });
   addTranslated("Reset default editor size and style", "Reverts to original style and default size of the GUI.",
                 ZStdIcon::Default, [this] { ResetDefaultSizeAndStyle(); });
-  addTranslated("Set default settings",
-                "Sets current settings as defaults which will be used every time the plugin is open.", ZStdIcon::Save,
-                [this] { SetDefaultSettings(); });
+  addTranslated("Set default settings", "Sets current settings as defaults for all new instances of this plugin.",
+                ZStdIcon::Save, [this] { SetDefaultSettings(); });
   menu->AddSeparator();
 
   for (int index = 0; index < NamesOf(ZEditorMode()).Count(); index++) {

@@ -134,8 +134,8 @@ void ZSettingsWindow::AddGeneralSettings(ZLayout& groups) {
       });
   AddOption(
       group, "SurroundActivated",
-      "<p><b>Activate surround</b><p>You may disable surround for some older hosts, which do not support surround "
-      "compliant plugins.",
+      "<p><b>Activate surround</b><p>Offers hosts up to 8 channels. To process them, choose the channel mode "
+      "Surround.",
       [=] { return configuration.GetSurround(); },
       [=, this](bool on) {
         configuration.SetSurround(on);

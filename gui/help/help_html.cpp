@@ -106,7 +106,7 @@ ZString ZHelpExport::DescribeControl(const ZControl& control, const ZString& hel
   if (help.IsEmpty() && !isContainer) return {};
   const bool isEditor = control.IsWindow() && control.TopLevel.PluginEditor;
   ZString title = isEditor ? EscapeMarkup(productName) : ConvertHelpMarkupToHTML(GetTitle(help));
-  if (title.IsEmpty() && isWindow) title = EscapeMarkup(control.Name);
+  if (title.IsEmpty() && isWindow) title = EscapeMarkup(control.GetCaption());
   if (help.IsEmpty() && title.IsEmpty()) return {};
 
   const auto exportImage = [&] { return ExportControlImage(control); };

@@ -7,7 +7,9 @@
 
 ZValueButton::ZValueButton(ZControl* parent, const ZString& name, ZValueHolder value)
     : ZDraggedValue(parent, name, ZControlType::Edit, {}, std::move(value)),
-      ItemMenuMode(HasItemMenu() && GetValue()->GetStepCount() < 20) {}
+      ItemMenuMode(HasItemMenu() && GetValue()->GetStepCount() < 20) {
+  TextEntryEnabled = !ItemMenuMode;
+}
 
 bool ZValueButton::ProcessInput(const ZSystemEvent& event) {
   const double position = [this] {

@@ -115,6 +115,7 @@ TEST_F(EditorHelp, F1OverTheGraphExplainsBandsButtonsAndZoom) {
   const ZString markup = CollectHelp(Get("Graph")).markup;
   for (const char* part : {"Equalizer shape graph", "Sonogram button", "point width", "Zoomers"})
     EXPECT_GE(markup.FindNoCase(part), 0) << part;
+  EXPECT_LT(CollectHelp(Get("HPType")).markup.FindNoCase("as text"), 0) << "any click opens its menu";
   InModal([&](ZControl& viewer) {
     EXPECT_EQ(viewer.Name, "help");
     Click(Find(viewer, "okbutton"));

@@ -25,7 +25,7 @@ bool Contains(const ZString& text, const ZString& part) {
 
 struct Help : GuiTest {
   Help() {
-    window.TopLevel.InitializeWindow(nullptr, "Main", true, {}, {400, 300});
+    window.TopLevel.InitializeWindow(nullptr, "Main window", true, {}, {400, 300});
     window.AddCaptionButton("bypass", ZSharedContent("Bypass")).Help = "<name>Bypass</name> switches off.";
     label.Help = ZString::FromUTF8(
         "<name>Level <img icon=pencil></name> in <value>µV 🎵</value>.<p/><hline><justify><s>small</s><l4>big</l4>");
@@ -161,7 +161,7 @@ TEST_F(Help, MarkupBecomesHtml) {
 TEST_F(Help, PageIsValidHtmlWithAPictureOfEachControl) {
   WriteDocumentation(window, page);
   const ZString html = Read(page);
-  for (const char* part : {"<h1>Main</h1>", "<h3>Level <img src=\"images/Main_group_..a%20%231.png\" /></h3>",
+  for (const char* part : {"<h1>Main window</h1>", "<h3>Level <img src=\"images/Main_group_..a%20%231.png\" /></h3>",
                            "&#181;V &#127925;", "its <img src=\"images/icon_save.png\" /> button", "Bypass</h3>",
                            "<h2>Zoomer</h2>", "images/controls/Main_group_progress.png"})
     EXPECT_TRUE(Contains(html, part)) << part << html.ToUTF8();
