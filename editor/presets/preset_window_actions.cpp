@@ -12,8 +12,8 @@
 
 namespace {
 
-bool Confirm(ZControlRef<> window, const ZString& question) {
-  return ZMessageDialogWindow::ShowQuestion(question, window, true) && window;
+bool Confirm(ZControlRef<> window, const ZString& question, bool defaultYes = true) {
+  return ZMessageDialogWindow::ShowQuestion(question, window, defaultYes) && window;
 }
 
 /// `{0}` in the question is the preset's name.
@@ -124,9 +124,13 @@ void ZPresetWindow::ExportPresetDirectory() {
 void ZPresetWindow::ImportPresetDirectory() {
   AskForFile(ZFileMode::Load, "Import preset directory", [this, folder = GetSelectedFolder()](auto& path) {
     const ZXMLItem imported = ZPresetDocument::ReadExportedFolder(path);
-    if (!Confirm(this, Translate("This function will remove all presets in selected directory and replace them with "
-                                 "presets loaded from the file. Are you sure you want to continue?")))
-      return;
+    const char* const question =
+        folder.folders.empty()
+            ? "This will replace ALL presets and folders with those from the file. To keep them, choose \"No\", add a "
+              "folder and import into it. Are you sure you want to continue?"
+            : "This will replace all presets and subfolders in the selected folder with those from the file. Are you "
+              "sure you want to continue?";
+    if (!Confirm(this, Translate(question), false)) return;
     document->ImportFolder(folder, imported);
     ShowDocument({});
   });

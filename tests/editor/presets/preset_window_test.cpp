@@ -156,6 +156,11 @@ TEST_F(PresetWindow, ImportReplacesTheFolderWithAnExportedOne) {
   EXPECT_EQ(Stored(), imported);
   EXPECT_EQ(Shown(), "Default: *A D");
 
+  ChooseFile("Drums.zpresets");
+  InModal([this](ZControl&) { Key(ZKeyCode::Enter); });
+  Click(Get("tree/import"));
+  EXPECT_EQ(Stored(), imported) << "Enter would delete the whole library";
+
   folder.Write("Cut.zpresets", "<Directory><preset name='X'/>");
   ChooseFile("Cut.zpresets");
   Click(Get("tree/import"));  // fails before the question
