@@ -24,7 +24,7 @@ bool AskForSlotE(ZControl& editor, int activeSlot) {
                        "would be morphing different presets, because you are going to change one of "
                        "them.<p><p><b>Would you like to select preset E, so that the ABCD settings will be preserved?"),
              CornerNames[activeSlot]);
-  return ZMessageDialogWindow::ShowQuestion(StyledContent(question), &editor);
+  return ZMessageDialogWindow::ShowQuestion(StyledContent(question), &editor, true);
 }
 
 }  // namespace

@@ -324,7 +324,7 @@ TEST_F(Morphing, TheBlendReplacesTheActiveSlotOrGoesToE) {
     });
   };
   dragToC();
-  ExpectBox("Preset B is currently selected", "yesbutton");
+  InModal([this](ZControl&) { Key(ZKeyCode::Enter); });  // "Yes"
   Click(Get("Morph"));
   EXPECT_EQ(Slots().GetSelected(), 4);
   dragToC();  // from "E" on nothing is asked
@@ -333,7 +333,7 @@ TEST_F(Morphing, TheBlendReplacesTheActiveSlotOrGoesToE) {
   EXPECT_EQ(Gain(), 4);
 
   dragToC();
-  ExpectBox("Preset B", "nobutton");
+  ExpectBox("Preset B is currently selected", "nobutton");
   Click(Get("Morph"));
   for (const char slot : {'E', 'B'}) {
     ClickSlot(slot);
