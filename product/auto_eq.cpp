@@ -161,7 +161,7 @@ void FelquistCore::FeedSilence(int frames) {
   if (analyzer.AddSilenceToAll(frames)) RequestAnalysis();
 }
 
-void FelquistCore::ToggleAnalysis(Analysis which) {
+bool FelquistCore::ToggleAnalysis(Analysis which) {
   if (capturing) return EndCapture(which);
   EndDrawing();
   analyzer.isComparing = true;
@@ -173,20 +173,23 @@ void FelquistCore::ToggleAnalysis(Analysis which) {
     capturingSource = which == Analysis::Source;
   }
   Notify();
+  return true;
 }
 
-void FelquistCore::EndCapture(Analysis which) {
+bool FelquistCore::EndCapture(Analysis which) {
   {
     ZSynchronizerGuard hold(equalizer.lock);
-    if (!capturing) return;
+    if (!capturing) return true;
     capturing = false;
   }
   analyzer.Process();
   const Spectrum heard = GetLongTermSpectrum(analyzer, capture);
   analyzer.isComparing = false;
   RequestUpdate();
-  if (HasSound(heard)) SetAnalysis(which, heard);
+  const bool hasSound = HasSound(heard);
+  if (hasSound) SetAnalysis(which, heard);
   Notify();
+  return hasSound;
 }
 
 std::optional<Spectrum> FelquistCore::GetAnalysis(Analysis which) const {

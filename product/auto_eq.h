@@ -71,9 +71,9 @@ class FelquistCore final : public ZEventTarget {
 
   // Analyses.
 
-  /// Starts a capture of the playing audio, or stops it and stores the result as this analysis. A capture of silence
-  /// keeps the old analysis.
-  void ToggleAnalysis(Analysis which);
+  /// Starts a capture of the playing audio, or stops it and stores the result as this analysis. False when
+  /// nothing was heard: the old analysis stays.
+  bool ToggleAnalysis(Analysis which);
   bool IsCapturing() const { return capturing; }
   bool IsCapturingSource() const { return capturing && capturingSource; }
   BlockProcessorSet& GetCaptureSet() { return capture; }
@@ -147,7 +147,7 @@ class FelquistCore final : public ZEventTarget {
   void StartJob(Job job);
   void ContinueJob(int number, const std::shared_ptr<Job>& job);
   bool FinishStep(int number, const Step& step);
-  void EndCapture(Analysis which);
+  bool EndCapture(Analysis which);
   void RequestAnalysis();
 
   void SetAnalysis(Analysis which, const Spectrum& spectrum);

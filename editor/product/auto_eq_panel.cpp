@@ -161,7 +161,12 @@ ZButton& ZAutoEqPanel::AddAnalyseButton(ZLayout& row, Analysis which, const char
   button.MinClientSize.y = 40;
   button.SetFont(ZStdFont::Large1);
   button.SetHelp(Translate(help));
-  button.OnClicked.AddHandler(this, [this, which](auto&) { core.ToggleAnalysis(which); });
+  button.OnClicked.AddHandler(this, [this, which](auto&) {
+    if (!core.ToggleAnalysis(which))
+      ShowInformation(
+          Translate("No sound was heard. Start the playback, press the button, wait until the line stops moving and "
+                    "press it again."));
+  });
   button.OnFile = [this, which](const ZString& path) { LoadAndAnalyseAudioFile(path, which); };
   return button;
 }

@@ -489,6 +489,13 @@ TEST_F(AnalyzerEditor, PanelOffersWhatCanBeDoneInEachState) {
   const auto clickSource = [&] { Click({source, {8, 8}}); };
   EXPECT_EQ(ListEnabled(), "source Load File Draw target ");
   clickSource();
+  InModal([&](ZControl& box) {
+    EXPECT_TRUE(TextOf(Find(box, "Info")).starts_with("No sound was heard.")) << "an older analysis would pass for new";
+    Click(Find(box, "okbutton"));
+  });
+  clickSource();
+  EXPECT_EQ(ListEnabled(), "source Load File Draw target ");
+  clickSource();
   EXPECT_EQ(ListEnabled(), "source ");
   MeasureGain(1000);
   clickSource();
