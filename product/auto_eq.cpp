@@ -231,13 +231,23 @@ void FelquistCore::SaveAnalysis(const ZString& path, Analysis which) {
 void FelquistCore::SwitchDrawing(bool on) {
   {
     ZSynchronizerGuard hold(lock);
-    if (on)
+    if (on) {
       drawnCurve.MinY = analyzer.GetResolution();
-    else
-      analyses[int(Analysis::Source)] = RenderDrawnCurve(drawnCurve, analyzer.GetSlope());
+      pointsBefore = drawnCurve.Points;
+    } else {
+      analyses[int(Analysis::Source)] = GetDrawnSource();
+    }
   }
   drawing = on;
   Notify();
+}
+
+Spectrum FelquistCore::GetDrawnSource() const {
+  ZEnvelope before = drawnCurve;
+  before.Points = pointsBefore;
+  const Spectrum drawn = RenderDrawnCurve(drawnCurve, analyzer.GetSlope());
+  const std::optional<Spectrum>& source = analyses[int(Analysis::Source)];
+  return source && drawn == RenderDrawnCurve(before, analyzer.GetSlope()) ? *source : drawn;
 }
 
 void FelquistCore::FitDrawingToDisplay() {
@@ -405,7 +415,7 @@ void FelquistCore::Serialize(const ZStoreRecord& store) {
     ZSynchronizerGuard hold(lock);
     StoreAnalysis(store, "TargetAnalysis", analyses[int(Analysis::Target)]);
     std::optional<Spectrum> drawn;
-    if (store.saving && drawing) drawn = RenderDrawnCurve(drawnCurve, analyzer.GetSlope());  // as if it ended now
+    if (store.saving && drawing) drawn = GetDrawnSource();  // as if it ended now
     StoreAnalysis(store, "SourceAnalysis", drawn ? drawn : analyses[int(Analysis::Source)]);
     if (store.saving)
       store.item.SetAttribute("MaxAdaptionBars", maximumBands.Get());

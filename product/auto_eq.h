@@ -85,7 +85,8 @@ class FelquistCore final : public ZEventTarget {
   /// Refuses an undefined analysis, and any while the source is undefined.
   void SaveAnalysis(const ZString& path, Analysis which = Analysis::Source);
 
-  /// Drawing the source. What was drawn becomes the analysis when it is switched off.
+  /// Drawing the source. What was drawn becomes the analysis when it is switched off. An earlier one stays until a
+  /// point is moved.
   void SwitchDrawing(bool on);
   bool IsDrawing() const { return drawing; }
   /// Whoever shows the drawing calls it when the display's resolution has changed.
@@ -151,6 +152,8 @@ class FelquistCore final : public ZEventTarget {
   void RequestAnalysis();
 
   void SetAnalysis(Analysis which, const Spectrum& spectrum);
+  /// The source if drawing ended now. Under the lock.
+  Spectrum GetDrawnSource() const;
   /// Before an analysis begins: the drawing would later replace its result.
   void EndDrawing();
   std::unique_ptr<BandFitter> PrepareFit(FilterFitContext& context, bool separate);
@@ -166,6 +169,7 @@ class FelquistCore final : public ZEventTarget {
   mutable ZLock lock;              // for copying what it guards
   std::vector<BandPoint> lastFit;  // under it
   std::optional<Spectrum> analyses[2];
+  std::vector<ZEnvelope::ControlPoint> pointsBefore;  // of the drawn curve, when drawing began
 
   // Written under the equalizer's lock, so that no result comes after the stop.
   ZRelaxed<int> jobNumber{0};  // of the one that runs; others have been stopped

@@ -361,6 +361,26 @@ TEST_F(AutoEqualizer, SavesWhatIsBeingDrawn) {
   EXPECT_NEAR((*loaded.GetAnalysis(Analysis::Source))[500], drawn[500], 1e-4);
 }
 
+// "Draw" lies beside "Save", and a recording may have taken minutes to analyse.
+TEST_F(AutoEqualizer, DrawingReplacesAnAnalysisOnlyOnceAPointIsMoved) {
+  Capture(PinkNoise(int(Rate)), Analysis::Source);
+  const std::optional<Spectrum> heard = core.GetAnalysis(Analysis::Source);
+  ASSERT_TRUE(heard);
+  for (const bool moved : {false, true}) {
+    core.SwitchDrawing(true);
+    core.drawnCurve.Points[1].Flags |= ZEnvelope::Selected;
+    core.analyzer.slope = core.analyzer.slope + 1;
+    if (moved) core.drawnCurve.Points[1].Y = -12;
+    ZXMLItem item("settings");
+    core.Serialize({true, item});
+    core.SwitchDrawing(false);
+    EXPECT_EQ(core.GetAnalysis(Analysis::Source) != heard, moved);
+    FelquistCore loaded(equalizer);
+    loaded.Serialize({false, item});
+    EXPECT_EQ(loaded.GetAnalysis(Analysis::Source), core.GetAnalysis(Analysis::Source)) << "saved meanwhile";
+  }
+}
+
 TEST_F(AutoEqualizer, DrawsTheSource) {
   core.analyzer.slope = 3;
   core.SwitchDrawing(true);
