@@ -61,7 +61,8 @@ ZValueControlKind ZPluginEditor::GetValueControlKind() const {
 ZPoint ZPluginEditor::GetDefaultSize() const {
   constexpr int ScreenMargin = 31;
   const ZPoint stored = GetConfiguration().GetDefaultSize(plugin.name);
-  return {std::min(stored.x, GetWorkArea().Width() - ScreenMargin), stored.y};
+  const ZRect area = GetWorkArea();
+  return {std::min(stored.x, area.Width() - ScreenMargin), std::min(stored.y, area.Height() - HostFrameHeight)};
 }
 
 void ZPluginEditor::PrepareEditorWindow(ZPoint size) {

@@ -53,4 +53,19 @@ TEST_F(SecondMonitor, MenusAndDialogsOpenWholeOnIt) {
   ExpectWhole("Editor", "entry");
 }
 
+TEST_F(SecondMonitor, DefaultSizeFromALargerOneFitsIt) {
+  const ZPoint large{2000, 1100};
+  MoveWindow(x, editor->session->window->GetHandle(), {First.x + 50, First.y + 50});
+  editor->session->window->Resize(large);
+  ASSERT_EQ(editor->plugin->ResizeEditor(large), large);
+  editor->Click("/CaptionPanel/settings");
+  editor->Choose("Set default editor size");
+  editor->Click("okbutton");
+
+  x.MoveTo({Second.x + 50, Second.y + 50});
+  const EditorDriver another(x, PluginFormat::VST3, {Second.x, Second.y});
+  const ZPoint size = another.session->window->GetSize();
+  EXPECT_TRUE(size.x < Second.width && size.y < Second.height - 50) << size.x << " x " << size.y;
+}
+
 }  // namespace
