@@ -101,7 +101,8 @@ class NativeWindow {
   virtual void SetParent(uintptr_t parent) = 0;
   /// The shown window that this one stays above, or null.
   virtual void SetOwner(NativeWindow* owner) = 0;
-  virtual void Show(Kind kind) = 0;
+  /// Without `takesKeyboard`, a window manager leaves the keyboard where it is.
+  virtual void Show(Kind kind, bool takesKeyboard) = 0;
   virtual void Hide() = 0;
   /// Whether the window can be seen: false also while the host has hidden its own window.
   virtual bool CanBeSeen() = 0;

@@ -90,9 +90,23 @@ void ZPluginEditor::Attach(uintptr_t parent) {
   tick.EveryTick([this] {
     if (ZAudioPluginAdapter* const host = plugin.GetHost()) host->BeforeEditorUpdate();
     plugin.ProcessUpdate();
+    FollowHostWindow();
   });
   ZWindows::Get()->OnMouseCapture.AddHandler(this, [this](ZOnNotifyParams&) { FollowDrag(); });
   TopLevel.ShowWindow();
+}
+
+void ZPluginEditor::FollowHostWindow() {
+  // With a minimized host, the window manager hides these windows too, a moment later, and brings them back by itself.
+  constexpr int PatienceTicks = 8;
+  const bool isSeen = WindowSystem().CanBeSeen(*this);
+  ticksOutOfSight = isSeen ? 0 : ticksOutOfSight + 1;
+  if (!isSeen && ticksOutOfSight != PatienceTicks) return;
+  for (ZControl* const window : std::vector<ZControl*>(ZWindows::Get()->Windows)) {
+    if (!IsAbove(window, *this) || !window->TopLevel.IsShown() || !window->IsVisible()) continue;
+    if (isSeen && !WindowSystem().IsVisible(*window)) WindowSystem().Show(*window);
+    if (!isSeen && WindowSystem().CanBeSeen(*window)) WindowSystem().Hide(*window);
+  }
 }
 
 void ZPluginEditor::FollowDrag() {

@@ -82,6 +82,8 @@ class ZPluginEditor : public ZControl {
   ZPoint GetDefaultSize() const;
   void Rebuild();
   void AskHostToResize();
+  /// Hides the windows of an editor whose host has hidden it, and shows them with it again.
+  void FollowHostWindow();
   ZPoint LimitMinimalSize(ZPoint needed) override;
   void OnSizeChanged(ZPoint oldSize, ZPoint newSize) override;
 
@@ -94,5 +96,6 @@ class ZPluginEditor : public ZControl {
   std::vector<std::shared_ptr<void>> parts;
   uintptr_t hostWindow = 0;
   bool reportsSize = true;
+  int ticksOutOfSight = 0;
   ZGuiTimer tick;
 };

@@ -188,7 +188,7 @@ void ZWindowSystem::Show(ZControl& window) {
   SetWindowRect(window, window.GetRectInParent());
   SetOwner(window);
   descriptor->UpdateFileDrops();
-  descriptor->native->Show(GetKind(*descriptor));
+  descriptor->native->Show(GetKind(*descriptor), !state->userIsElsewhere);
 }
 
 void ZWindowSystem::Hide(ZControl& window) {
@@ -204,6 +204,11 @@ void ZWindowSystem::Hide(ZControl& window) {
 bool ZWindowSystem::IsVisible(const ZControl& window) {
   auto* descriptor = DescriptorOf(window);
   return descriptor && descriptor->shown;
+}
+
+bool ZWindowSystem::CanBeSeen(const ZControl& window) {
+  auto* descriptor = DescriptorOf(window);
+  return descriptor && descriptor->native->CanBeSeen();
 }
 
 void ZWindowSystem::Activate(ZControl& window) {

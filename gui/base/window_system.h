@@ -75,6 +75,8 @@ class ZWindowSystem {
   /// Ends the window's modal loop with Cancel. Presses are swallowed for the next 100 ms.
   void Hide(ZControl& window);
   bool IsVisible(const ZControl& window);
+  /// False also while a host or a window manager has hidden it.
+  bool CanBeSeen(const ZControl& window);
   /// Takes the mouse capture from the window that has it (OnMouseLeave), and sends WindowFocus to the old and the new
   /// window. A hidden window cannot be activated.
   void Activate(ZControl& window);

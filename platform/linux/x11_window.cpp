@@ -70,7 +70,7 @@ void X11Window::SetParent(uintptr_t newParent) {
   // Some hosts learn of our window only from its being reparented.
   Create();
   XReparentWindow(x.display, id, parent, 0, 0);
-  if (shown) Show(kind);
+  if (shown) Show(kind, true);
   XSync(x.display, False);
 }
 
@@ -91,10 +91,11 @@ Window X11Window::FindManagedWindow() {
   return ancestry.empty() ? 0 : ancestry.back();
 }
 
-void X11Window::Show(Kind newKind) {
+void X11Window::Show(Kind newKind, bool takesKeyboard) {
   kind = newKind;
   if (!GetHandle()) return;
   if (!parent && !shown) DescribeToWindowManager();
+  if (!takesKeyboard) x.SetProperty(id, x.GetAtom("_NET_WM_USER_TIME"), XA_CARDINAL, std::array{0L});
   shown = true;
   XMapRaised(x.display, id);
   XFlush(x.display);

@@ -19,7 +19,7 @@ class X11Window final : public NativeWindow {
   uintptr_t GetHandle() override;
   void SetParent(uintptr_t newParent) override;
   void SetOwner(NativeWindow* newOwner) override;
-  void Show(Kind newKind) override;
+  void Show(Kind newKind, bool takesKeyboard) override;
   void Hide() override;
   bool CanBeSeen() override;
   void Minimize() override;

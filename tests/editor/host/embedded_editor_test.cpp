@@ -110,6 +110,27 @@ TEST_F(EditorTest, ItsWindowsCannotMinimizeTheHostsWindow) {
   EXPECT_FALSE(dialog.TopLevel.CanMinimize());
 }
 
+// Some hosts only hide their window when the user closes it, and tell nobody.
+TEST_F(EditorTest, ItsWindowsGoAndComeBackWithTheHostsWindow) {
+  Click(Get("lfo0"));
+  ZControl& modulator = *FindWindow("ModulatorEditor1");
+  Click(Find(modulator, "edit"));
+  TestWindow &editor = GetNative(Editor()), &window = GetNative(modulator),
+             &dialog = GetNative(*FindWindow("Edit signal shape"));
+
+  editor.hiddenByHost = true;
+  Advance(1000);
+  EXPECT_FALSE(window.shown || dialog.shown);
+  editor.hiddenByHost = false;
+  Tick();
+  EXPECT_TRUE(window.shown && dialog.shown);
+
+  // Windows that are made anew take the keyboard.
+  editor.hiddenByHost = window.hiddenByHost = dialog.hiddenByHost = true;
+  Advance(1000);
+  EXPECT_TRUE(window.shown && dialog.shown) << "the window manager has minimized them, and will bring them back";
+}
+
 TEST_F(EditorTest, ReopeningKeepsTheSizeAndClosingDetachesAllViews) {
   const ZPoint size = Editor().Size + ZPoint{40, 30};
   embedded->Resize(size);

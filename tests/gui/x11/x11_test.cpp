@@ -370,6 +370,19 @@ TEST_P(X11Test, DialogsAndMenusTakeTheKeyboardAndCloseAtAnOutsidePress) {
   }
 }
 
+TEST_P(X11Test, WindowThatAppearsWhileTheUserIsInTheHostLeavesItTheKeyboard) {
+  x.Click(InHost);
+  SetFocus(x, host);
+  AWAIT_GUI(WindowSystem().IsUserElsewhere());
+  RunOnGuiThread([this] {
+    dialog->TopLevel.SetOwner(editor.get());
+    dialog->TopLevel.ShowWindow();
+  });
+  AWAIT(x.GetPixel(InDialog) == Red);
+  x.AwaitWindowManager();
+  EXPECT_EQ(x.GetFocus(), host);
+}
+
 TEST_P(X11Test, ClicksDragsAndMenusWorkWhereOnlyTheHostsWindowKeepsTheFocus) {
   const FocusGuard guard(editorId, host);
   const auto staysWithHost = [&] {

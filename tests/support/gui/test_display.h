@@ -18,7 +18,7 @@ class TestWindow final : public NativeWindow {
   uintptr_t GetHandle() override { return handle; }
   void SetParent(uintptr_t newParent) override { parent = newParent; }
   void SetOwner(NativeWindow*) override {}
-  void Show(Kind) override { shown = true; }
+  void Show(Kind, bool) override { shown = true; }
   void Hide() override;
   bool CanBeSeen() override { return shown && !hiddenByHost && !minimized; }
   void Minimize() override { minimized = true; }
