@@ -35,7 +35,9 @@ void ZSettingsMorph::ReadSlots() {
     values.resize(plugin.GetParameterCount());
     try {
       for (int slot = 0; slot < Corners; slot++) {
-        plugin.TransferSettings({false, plugin.slots[slot]});
+        ZXMLItem settings = plugin.slots[slot];
+        settings.RemoveAttribute("ChannelMode");  // in another one the filters would begin anew
+        plugin.TransferSettings({false, settings});
         const std::vector<double> unmodulated = plugin.GetUnmodulatedValues();
         for (size_t i = 0; i < values.size(); i++) values[i][slot] = unmodulated[i];
       }

@@ -27,6 +27,7 @@ class TestEffect : public ZPlugin {
   }
   void SetProcessing(double rate, int count, int) override {
     preparations++;
+    channelChanges += count != channels;
     channels = count;
     preparedRate = rate;
   }
@@ -48,7 +49,7 @@ class TestEffect : public ZPlugin {
   };
   std::array<Call, 1024> heard{};
   size_t calls = 0;
-  int channels = 0, preparations = 0;
+  int channels = 0, preparations = 0, channelChanges = 0;
   int guiPreparations = 0;       // on the event thread
   std::atomic<int> changes = 0;  // of records, from outside
   int endings = 0;               // how often it was to end its work

@@ -326,11 +326,14 @@ TEST(Shell, MorphsBetweenFourSlots) {
     plugin.SwitchTo(slot);
     plugin.Set("First", slot / 10.0);
   }
+  plugin.channelMode = ZChannelMode::Left;
   plugin.SwitchTo(1);
   plugin.SetHost(&host);
   const std::string before = Text(Save(plugin));
 
+  const int channelChanges = plugin.Effect().channelChanges;
   ZSettingsMorph morph(plugin);
+  EXPECT_EQ(plugin.Effect().channelChanges, channelChanges) << "would be heard";
   EXPECT_EQ(morph.GetStartX(), 1);
   EXPECT_EQ(morph.GetStartY(), 0);
   EXPECT_EQ(Text(Save(plugin)), before);
