@@ -188,6 +188,10 @@ class ZAudioPlugin : public ZMIDIProcessor {
   // What the host takes each parameter's value for: the last one that it set, was told or read. Modulation is not told.
 
   double GetHostValue(int identifier) const { return hostValues[identifier]; }
+  static constexpr double SmallestNews = 1e-6;  // some hosts keep values as texts with six digits
+  bool IsNewToHost(int identifier, double value) const {
+    return std::abs(value - GetHostValue(identifier)) > SmallestNews;
+  }
   /// The host sets a value. Any thread. Within a block it takes effect at once, as by DriveParameter.
   void SetParameterFromHost(int identifier, double value);
   /// The host reads all values: it has just begun, or loaded a state.

@@ -6,6 +6,7 @@
 //     automation, until the host hears of a drag               ZEditEchoes; for Ardour's VST 2.4 also vst2::ZBlockEdits
 //     in a VST 3 controller, what the plug-in had before       vst3::ZControllerEdits
 //     all values after a state, or with each block             ZAudioPlugin::SetParameterFromHost
+//     in a VST 3 controller, all values before a save          ZAudioPlugin::IsNewToHost
 #pragma once
 
 #include <atomic>

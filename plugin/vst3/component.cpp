@@ -361,7 +361,10 @@ void ZAudioPluginVST3Adapter::ApplyEdit(int slot, Function&& apply) {
 
 void ZAudioPluginVST3Adapter::ApplyEdits() {
   const int own = plugin->GetParameterCount();
-  for (int i = 0; i < own; i++) ApplyEdit(i, [&](double value) { plugin->SetParameterFromHost(i, value); });
+  for (int i = 0; i < own; i++)
+    ApplyEdit(i, [&](double value) {
+      if (plugin->IsNewToHost(i, value)) plugin->SetParameterFromHost(i, value);
+    });
   ApplyEdit(own, [&](double value) { plugin->SetBypass(value > 0.5); });
 }
 

@@ -168,6 +168,9 @@ TEST_F(VST3Adapter, AnOpenEditorShowsWhatTheHostSetsEvenWithoutBlocks) {
   plugin->SetParameter(0, 0.9);
   adapter->BeforeEditorUpdate();
   EXPECT_NEAR(plugin->GetParameter(0), 0.9, 1e-6) << "each value is set once";
+  adapter->setParamNormalized(0, 0.2);
+  adapter->BeforeEditorUpdate();
+  EXPECT_NEAR(plugin->GetParameter(0), 0.9, 1e-6) << "hosts repeat what they know, not what a controller has moved";
 
   // The user has turned it to this value before, in the editor, and now undoes in the host what came after.
   for (double value : {0.4, 0.8}) adapter->SendAutomation(0, value);
