@@ -3,6 +3,7 @@
 #include "core/base/random.h"
 #include "core/base/string_compare.h"
 #include "core/threads/assert_held.h"
+#include "core/values/store_fields.h"
 #include "plugin/base/audio_plugin_processing.h"
 
 ZAudioPlugin::ZAudioPlugin() {
@@ -262,8 +263,16 @@ void ZAudioPlugin::SendModulationToHost(int identifier) {
 void ZAudioPlugin::SetParameterFromHost(int identifier, double value) {
   if (identifier < 0 || identifier >= GetParameterCount() || !std::isfinite(value)) return;
   value = std::clamp(value, 0.0, 1.0);
-  const auto differs = [=](double other) { return std::abs(value - other) > AutomationAdapter::SmallestChange; };
+  const auto differs = [=](double other) { return std::abs(value - other) > SmallestNews; };
   ZSynchronizerGuard hold(channelCountLock);  // no modulator moves it meanwhile
+  if (!keptHostValues.empty()) {
+    double& kept = keptHostValues[identifier];
+    if (!differs(kept)) {
+      hostValues[identifier] = kept;
+      return;
+    }
+    kept = -1;
+  }
   // Hosts repeat what they know: all values after a state, that of a lane with each block.
   const bool isNew = differs(GetHostValue(identifier));
   if (!isNew && IsTrigger(identifier)) return;
@@ -276,6 +285,23 @@ void ZAudioPlugin::SetParameterFromHost(int identifier, double value) {
 
 void ZAudioPlugin::RememberHostValues() {
   std::ranges::copy(GetUnmodulatedValues(), hostValues.begin());
+}
+
+void ZAudioPlugin::StoreHostValues(const ZStoreRecord& record) {
+  std::vector<double> kept(GetParameterCount(), -1);
+  if (record.saving) {
+    const std::vector<double> values = GetUnmodulatedValues();
+    ZSynchronizerGuard hold(channelCountLock);
+    std::ranges::copy(keptHostValues, kept.begin());
+    for (int i = 0; i < GetParameterCount(); i++)
+      if (kept[i] < 0 && IsNewToHost(i, values[i])) kept[i] = GetHostValue(i);
+  }
+  for (int i = 0; i < GetParameterCount(); i++)
+    StoreField(record, ZString("HostValue") + ZString::FromInteger(i), kept[i], -1, 0, 1);
+  if (record.saving) return;
+  RememberHostValues();
+  ZSynchronizerGuard hold(channelCountLock);
+  keptHostValues.swap(kept);
 }
 
 void ZAudioPlugin::SendChangedParametersToHost(const std::function<bool(int)>& isWanted) {

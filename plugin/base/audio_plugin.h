@@ -196,6 +196,9 @@ class ZAudioPlugin : public ZMIDIProcessor {
   void SetParameterFromHost(int identifier, double value);
   /// The host reads all values: it has just begun, or loaded a state.
   void RememberHostValues();
+  /// For a state: what the host takes those parameters for that others have moved. Some hosts keep all values beside
+  /// the state, and set them after it. Until the next block, these change nothing.
+  void StoreHostValues(const ZStoreRecord& record);
   /// After much may have changed at once: tells the host of all parameters, or of those that are wanted, that have
   /// another value than it knows. No modulator or multiparameter learns from it. Without a lock, not on the audio
   /// thread.
@@ -422,6 +425,7 @@ class ZAudioPlugin : public ZMIDIProcessor {
   std::vector<AutomationAdapter*> adapters;
   std::vector<Parameter> parameters, temporaryParameters;  // by identifier
   std::vector<ZRelaxed<double>> hostValues;                // the same
+  std::vector<double> keptHostValues;                      // see StoreHostValues; -1: none. Under channelCountLock
   std::shared_ptr<const ZParameterNames> names = std::make_shared<ZParameterNames>();
   std::vector<Ramp> ramps;                         // under channelCountLock
   std::vector<RampWatch> rampWatches;              // one for each ramp; apart, since every block reads them all

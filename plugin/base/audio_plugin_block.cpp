@@ -58,6 +58,7 @@ void ZAudioPlugin::ProcessBlock(const float* const* inputs, float* const* output
   int done = 0;
   if (isLocked && processing) {
     ZSynchronizerGuard hold(channelCountLock);
+    keptHostValues.clear();
     const double position = time.position;
     time.position -= inputDelay * GetQuartersPerFrame(time, sampleRate);
     Guarded([&] { timedParameters.BeginBlock(frames * processing->factor, SetterOfParameters()); });
@@ -260,6 +261,7 @@ void ZAudioPlugin::ControlParameterAt(int frame, int identifier, double value) {
 void ZAudioPlugin::SetParameterAt(int frame, int identifier, double value) {
   const Parameter* const parameter = FindParameter(identifier);
   if (!parameter) return;
+  keptHostValues.clear();  // the block has come
   const int due = PlanChange(frame);
   if (due <= 0)
     SetParameterFromHost(identifier, value);

@@ -10,6 +10,7 @@ ZByteBuffer SaveHostState(ZAudioPlugin& plugin) {
   ZXMLItem settings("settings");
   ZStoreRecord record{true, settings};
   plugin.Store(record);
+  plugin.StoreHostValues(record);
   ZMemoryStream stream;
   settings.SaveCompressed(stream, ZXMLItem::Form::Bare);
   return stream.GetBuffer();
@@ -24,5 +25,5 @@ void LoadHostState(ZAudioPlugin& plugin, std::span<const uint8_t> state) {
   if (CompareNoCase(settings.name, "settings") != 0) throw ZException("The state holds no settings.");
   ZStoreRecord record{false, settings};
   plugin.Store(record);
-  plugin.RememberHostValues();
+  plugin.StoreHostValues(record);
 }

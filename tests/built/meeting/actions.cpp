@@ -376,6 +376,9 @@ void ExpectState(Stage& stage, const std::vector<uint8_t>& before, bool withSlot
     ZXMLItemTreeIterator iterator(*item);
     while (ZXMLItem* const below = iterator.Next()) below->RemoveAttribute("ValueBackup");
   }
+  // What the host takes the parameters for is no setting.
+  for (ZXMLItem* const item : {&expected, &state})
+    for (int i = 0; i < Stage::Parameters; i++) item->RemoveAttribute("HostValue" + ZString::FromInteger(i));
   // Whatever loads settings ends a drawing, which becomes the source's analysis. Morphing loads all slots to begin
   // with.
   for (ZXMLItem* const item : {&expected, &state}) item->RemoveSubItems("AutoEqualizer");

@@ -3,6 +3,7 @@
 #include "core/base/exception.h"
 #include "core/base/random.h"
 #include "plugin/host/host_input.h"
+#include "plugin/host/state_transfer.h"
 #include "tests/plugin/adapter/test_adapter.h"
 
 namespace {
@@ -91,6 +92,37 @@ TEST_F(MultiParameter, MovesItsParametersThroughTheirRanges) {
   Turn(0.5);
   EXPECT_NEAR(adapter.Get("First"), 0.3, 1e-9);
   EXPECT_NEAR(adapter.Get("Second"), 0.25, 1e-9);
+}
+
+// Some hosts keep all values as texts beside the state, and set them again after it. They have never heard of what a
+// multiparameter has moved.
+TEST_F(MultiParameter, WhatItHasMovedOutlastsTheValuesThatAHostSetsAfterAState) {
+  Add("First");
+  Add("Second");
+  const int first = adapter.ID("First"), second = adapter.ID("Second"), value = adapter.ID("MultiParameter 1");
+  adapter.SetParameterFromHost(first, 0.6);
+  adapter.SetParameterFromHost(value, 1. / 3);
+  adapter.SetParameterFromHost(second, 0.7);
+  ZByteBuffer state = SaveHostState(adapter);
+  for (int opening = 1; opening <= 2; opening++) {
+    TestAdapter reopened;
+    LoadHostState(reopened, state.View());
+    reopened.SetParameterFromHost(second, 0.7);
+    reopened.SetParameterFromHost(first, 0.6);
+    reopened.SetParameterFromHost(value, 0.333333);
+    EXPECT_NEAR(reopened.Get("First"), 1. / 3, 1e-6) << opening;
+    EXPECT_NEAR(reopened.Get("Second"), 0.7, 1e-6) << opening;
+    state = SaveHostState(reopened);
+
+    // Automation brings back what was moved, also where it stands.
+    if (opening == 1) {
+      reopened.Run(64);
+      reopened.SetParameterFromHost(first, 0.6);
+    } else {
+      reopened.SetParameterAt(0, first, 0.6);
+    }
+    EXPECT_NEAR(reopened.Get("First"), 0.6, 1e-6) << opening;
+  }
 }
 
 TEST_F(MultiParameter, MayMoveItselfAndOthersInACircle) {
