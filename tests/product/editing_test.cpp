@@ -106,6 +106,7 @@ TEST(Editing, NeverBreaksTheSound) {
   while (editing > 0) {
     for (float& sample : in) sample = noise(random);
     if (plugin.processingLock.TryLock()) {  // as host interfaces deliver them
+      const ZSynchronizerGuard hold(plugin.channelCountLock);
       plugin.ProcessMIDIEvent(0, {0xC0, static_cast<uint8_t>(random() % 128), 0});
       plugin.ProcessMIDIEvent(0, {0xB0, static_cast<uint8_t>(random() % 128), static_cast<uint8_t>(random() % 128)});
       plugin.processingLock.Unlock();

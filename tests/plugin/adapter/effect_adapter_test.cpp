@@ -321,6 +321,7 @@ TEST(EffectAdapter, PlaysWhileEverythingIsEditedSavedAndLoaded) {
     for (int slot : {0, 1, 8, 9}) block[slot];
     for (int i = 0; !done; i++) {
       if (adapter.processingLock.TryLock()) {  // as host interfaces deliver them
+        const ZSynchronizerGuard hold(adapter.channelCountLock);
         adapter.ProcessMIDIEvent(0, {0xB0, 1, static_cast<uint8_t>(i & 127)});
         adapter.ProcessMIDIEvent(0, {static_cast<uint8_t>(i & 1 ? 0x90 : 0x80), 60, 100});
         adapter.processingLock.Unlock();
