@@ -66,7 +66,7 @@ std::vector<ZRect> ZAreasGraph::GetTextBoxes(const ZGraphEditor& editor, const Z
   return boxes;
 }
 
-void ZAreasGraph::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
+void ZAreasGraph::PaintAreas(ZGraphEditor& editor, ZDrawer& drawer, bool names) const {
   const ZAreaSettings settings = CopyShown(areas);
   const ZRect& area = editor.GetGraphArea();
   const std::vector<ZRect> places = PlaceAreas(settings, area, GetMapping(editor), drawer);
@@ -78,10 +78,10 @@ void ZAreasGraph::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
     ZColor outline = GetShade(item.color, 180);  // well apart from the area in brightness
     outline.alpha = static_cast<uint8_t>(alpha);
     const ZColor fill = Faded(item.color, alpha);
-    drawer.FillRectangle(places[i], fill, ZColorOp::Alphablend);
-    drawer.Rectangle(places[i], outline, ZColorOp::Alphablend);
-    const ZRect inside = GetNameArea(places[i], area);
-    if (!inside.IsEmpty())
+    if (!names) {
+      drawer.FillRectangle(places[i], fill, ZColorOp::Alphablend);
+      drawer.Rectangle(places[i], outline, ZColorOp::Alphablend);
+    } else if (const ZRect inside = GetNameArea(places[i], area); !inside.IsEmpty())
       drawer.AlignedTextOut(GetSmallFont(drawer), inside, item.name, NameFlags,
                             GetContrastColor(drawer, Mix(ground, fill, fill.alpha)), ZColorOp::Alphablend);
   }

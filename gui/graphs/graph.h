@@ -92,6 +92,8 @@ class ZGraph : public ZEventTarget {
 
   // Called by the editor. Pixels are the editor's; use ZControl::ToControl on events.
 
+  /// What lies below all graphs.
+  virtual void PaintGround(ZGraphEditor&, ZDrawer&) {}
   /// May run several times for one picture, each time with another clip rectangle.
   virtual void Paint(ZGraphEditor&, ZDrawer&) {}
   /// Where it paints texts that stand still. Labels that come and go keep clear of them.

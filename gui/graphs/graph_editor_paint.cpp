@@ -162,6 +162,8 @@ class AxisPainter {
 void ZGraphEditor::Paint(ZDrawer& drawer) {
   if (area.IsEmpty()) return;
   PaintAxes(drawer);
+  for (ZGraph* graph : graphs)
+    if (graph->Visible) graph->PaintGround(*this, drawer);
 
   message = {};
   PaintLayer(drawer, ZGraph::ZLayer::Normal);

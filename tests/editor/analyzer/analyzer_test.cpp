@@ -198,8 +198,9 @@ TEST_F(AnalyzerView, PeakLabelsKeepClearOfTheNamesOfAreas) {
   ZAreas areas;
   areas.alpha = 1;
   areas.items = {{.name = "Violoncello", .minimum = std::log10(100), .maximum = std::log10(1000)}};
-  areas.items[0].color.alpha = 0;  // the labels below it keep their colours
+  areas.items[0].color = ZColor(128, 128, 128);  // lies below the labels
   ZAreasGraph names(areas);
+  names.Layer = ZGraph::ZLayer::Top;
   graph.AddGraph(names);
   const ZRect& area = graph.GetGraphArea();
   const int middle = int(graph.GetViewMapping().ToPixelX(PositionOf(316)));
