@@ -5,7 +5,6 @@
 #include "core/values/unit_text.h"
 #include "dsp/analysis/advanced_analyzer.h"
 #include "editor/equalizer/band_ranges.h"
-#include "gui/graphs/graph_drawing.h"
 #include "gui/graphs/graph_editor.h"
 
 namespace {
@@ -99,7 +98,7 @@ void ZAnalyzerView::UpdateGraphAppearance() {
     right.SetVisible(main.Visible && showsRight);
     ZAnalyzerCurveGraph::Look look = ReadLook(Analyzer.processors[kind]);
     main.SetLook(look);
-    look.color = GetShade(look.color, 64);
+    look.second = true;
     right.SetLook(look);
   }
   comparisonCurve.SetVisible(Analyzer.comparisonEnabled);

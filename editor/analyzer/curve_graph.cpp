@@ -72,6 +72,13 @@ bool ZAnalyzerCurveGraph::Show(std::optional<float> loudest, int stripRow) {
   return true;
 }
 
+ZColor ZAnalyzerCurveGraph::GetColor(const ZDrawer& drawer) const {
+  const ZColor color = ZGraph::GetColor(drawer);
+  if (!look.second) return color;
+  // The shade sets greys apart.
+  return AdaptToGround(drawer, GetShade({color.blue, color.red, color.green, color.alpha}, 64));
+}
+
 void ZAnalyzerCurveGraph::Prepare(ZGraphEditor& editor, ZDrawer& drawer) {
   const ZGraphMapping mapping = GetMapping(editor);
   columnWidth = mapping.ToValueX(1) - mapping.ToValueX(0);

@@ -23,6 +23,7 @@ class ZAnalyzerCurveGraph final : public ZFunctionGraph {
     bool strip = false;
     bool stripFillsArea = false;
     bool dashed = false;
+    bool second = false;  // of two with the same colour: it is shown in another one
 
     bool operator==(const Look&) const = default;
   };
@@ -46,6 +47,7 @@ class ZAnalyzerCurveGraph final : public ZFunctionGraph {
 
   /// Of the picture; none without Look::peaks. The strongest first.
   const std::vector<ZSpectrumPeak>& GetPeaks() const { return picture.peaks; }
+  ZColor GetColor(const ZDrawer& drawer) const override;
 
  private:
   struct Picture {

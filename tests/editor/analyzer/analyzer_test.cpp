@@ -105,12 +105,12 @@ struct AnalyzerView : GuiTest {
     analyzer.Process();
     Advance(ZGuiTimer::TickMilliseconds);
   }
-  /// The topmost pixel of the curve, normalized.
-  ZGraphPoint FindTop() {
+  /// The topmost pixel of the curve, normalized. Its colour has more red than of `other`.
+  ZGraphPoint FindTop(uint8_t ZColor::*other = &ZColor::green) {
     const ZBitmap pixels = GetPixels(graph);
     for (int y = 0; y < pixels.GetHeight(); y++)
       for (int x = 0; x < pixels.GetWidth(); x++)
-        if (pixels.GetRow(y)[x].red > pixels.GetRow(y)[x].green + 100) return graph.GetViewMapping().ToValue({x, y});
+        if (pixels.GetRow(y)[x].red > pixels.GetRow(y)[x].*other + 100) return graph.GetViewMapping().ToValue({x, y});
     return {-1, -1};
   }
   bool HasPeakLabelOf(ZColor curve) {
@@ -172,11 +172,10 @@ TEST_F(AnalyzerView, LeftAndRightAreTwoCurvesNormalizedTogether) {
   analyzer.FeedAnalyzerInput(channels, int(left.size()), 2);
   analyzer.Process();
   Advance(ZGuiTimer::TickMilliseconds);
-  EXPECT_NEAR(FindTop().x, PositionOf(high), 0.004);
-  EXPECT_NEAR(FindTop().y, 1, 0.005);
-  graph.SetView({0, 0.6, 0, 1});
-  Settle();
-  EXPECT_NEAR(FindTop().x, PositionOf(low), 0.004);
+  const ZGraphPoint yellow = FindTop(&ZColor::blue);
+  EXPECT_NEAR(yellow.x, PositionOf(high), 0.004);
+  EXPECT_NEAR(yellow.y, 1, 0.005);
+  EXPECT_NEAR(FindTop().x, PositionOf(low), 0.004) << "magenta";
   EXPECT_NEAR(FindTop().y, 1 - 20.0 / 60, 0.01);
 }
 
