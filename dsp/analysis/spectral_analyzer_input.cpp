@@ -111,7 +111,7 @@ void ZSpectralAnalyzer::AnalyzeBlock(BlockProcessorSet& set, int index, int hop)
   for (BlockProcessorSet::Listener* listener : set.listeners) listener->OnSpectrum(set);
 }
 
-// Takes off what lies between the peaks.
+// Takes off what lies between the peaks. Their neighbours stay: the display reads between the lines.
 void ZSpectralAnalyzer::IsolatePeaks() {
   const double amount = std::min(peakDetection.Get(), 1.0);
   if (amount <= 1e-20) return;
@@ -123,8 +123,8 @@ void ZSpectralAnalyzer::IsolatePeaks() {
   int done = 0;
   for (int i = 2; i < count - 2; i++) {
     if (!(m[i] > least && m[i - 1] < m[i] && m[i + 1] < m[i] && m[i - 2] < m[i - 1] && m[i + 2] < m[i + 1])) continue;
-    vec::scale(m + done, rest, i - done);
-    done = i + 1;
+    vec::scale(m + done, rest, i - 1 - done);
+    done = i + 2;
   }
   vec::scale(m + done, rest, count - done);
 }

@@ -145,10 +145,10 @@ TEST(SpectralAnalyzer, ResultIsIndependentOfInputBlockSize) {
 TEST(SpectralAnalyzer, RemovesHarmonicsAndWhatLiesBetweenPeaks) {
   constexpr double BinWidth = 44100 / 4096.0;
   // Harmonics are looked for at 1 + (bin - 1) * number.
-  const int tones[] = {160, 319, 478, 637};
+  const double tones[] = {160, 319, 478, 637, 900.5};  // the last one lies between two lines
   std::vector<float> sound = Noise(44100);
   for (float& sample : sound) sample *= 1e-3f;
-  for (int tone : tones) {
+  for (double tone : tones) {
     const std::vector<float> sine = Sine(tone * BinWidth, 44100, int(sound.size()));
     for (size_t i = 0; i < sound.size(); i++) sound[i] += sine[i] / 4;
   }
@@ -168,7 +168,7 @@ TEST(SpectralAnalyzer, RemovesHarmonicsAndWhatLiesBetweenPeaks) {
     return Decibels(*std::max_element(&spectrum[centre - 2], &spectrum[centre + 3]));
   };
   const Spectrum plain = analyse(0, 0), peaks = analyse(0.5, 0), fundamentals = analyse(0, 1);
-  for (int tone : tones) EXPECT_NEAR(level(peaks, tone), level(plain, tone), 0.01) << tone;
+  for (double tone : tones) EXPECT_NEAR(level(peaks, tone), level(plain, tone), 0.01) << tone;
   EXPECT_NEAR(level(peaks, 240), level(plain, 240) - 60, 0.01);  // 10^-6 to the power of 0.5
   EXPECT_NEAR(level(fundamentals, tones[0]), level(plain, tones[0]), 0.1);
   for (int i : {1, 2, 3}) EXPECT_LT(level(fundamentals, tones[i]), level(plain, tones[i]) - 50) << i;
