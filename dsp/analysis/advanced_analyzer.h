@@ -57,7 +57,7 @@ class ZSpectralAnalyzerAdvanced : public ZSpectralAnalyzer {
   ZRelaxed<bool> useSideChain{false};     // the owner feeds the side-chain in place of the output,
   ZRelaxed<bool> pre{false};              // or the input,
   ZRelaxed<bool> enableWhenHidden{true};  // the display goes on when its editor has been closed
-  ZRelaxed<bool> freeze{false};           // the display; captures go on
+  ZRelaxed<bool> freeze{false};           // the display; captures go on. Not saved
   ZRelaxed<ZSpectralAnalyzerChannelMode> channelMode{ZSpectralAnalyzerChannelMode::Mix};
   /// How Mix takes the second channel: 1 as it is, -1 inverted, 0 not at all, as the side of a middle. Not saved.
   ZRelaxed<float> secondInMix{1};

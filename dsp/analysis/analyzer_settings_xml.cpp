@@ -42,7 +42,6 @@ void ZSpectralAnalyzerAdvanced::SerializeSettings(const ZStoreRecord& store) {
   StoreKept(store, "UseSideChain", useSideChain);
   StoreKept(store, "Pre", pre);
   StoreKept(store, "EnableWhenHidden", enableWhenHidden);
-  StoreField(store, "Freeze", freeze, false);
   StoreEnum(store, "AnalyzerChannelMode", channelMode, ZSpectralAnalyzerChannelMode::Mix);
 
   StorePower(store, "FFTSizePow", "FFTSize", blockSizePower, 12);

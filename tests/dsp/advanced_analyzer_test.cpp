@@ -271,6 +271,7 @@ TEST(AdvancedAnalyzer, ShowsSpectraAsSet) {
 
 TEST(AdvancedAnalyzer, SettingsRoundTripThroughXML) {
   ZSpectralAnalyzerAdvanced analyzer;
+  analyzer.freeze = true;  // is not saved
   ZXMLItem fresh("Analyzer");
   analyzer.SerializeSettings({true, fresh});
   std::string names;
@@ -324,12 +325,14 @@ TEST(AdvancedAnalyzer, SettingsFromOutsideStayInRange) {
     item.SetAttribute("Slope", "nan");
     item.SetAttribute("AverageLength", "1e9");
     item.SetAttribute("ComparisonEnable", "1");
+    item.SetAttribute("Freeze", "1");
     analyzer.comparison.fill(1);
     analyzer.SerializeSettings({false, item});
     EXPECT_EQ((analyzer.*c.inUse)(), c.expected) << c.key << " " << c.text;
     EXPECT_EQ(analyzer.slope, 3);
     EXPECT_EQ(analyzer.GetAverageLength(), 1);
     EXPECT_EQ(analyzer.comparison, Spectrum());  // there was none in the item
+    EXPECT_FALSE(analyzer.freeze) << "songs that were saved during a pause open running";
   }
 }
 
