@@ -102,7 +102,8 @@ ZCaptionButton& CreatePresetsButton(const ZPresetType& type, ZControl& control, 
 
 ZCaptionButton& CreateRandomButton(ZPresetManagerBase& manager, ZControl& control) {
   ZCaptionButton& button = AddButton(control, "Random", Translate("Random"),
-                                     "<name>Random button</name> generates random settings using existing presets.",
+                                     "<name>Random button</name> mixes your presets, of which it needs at least two. "
+                                     "It can't be undone, except by \"Cancel\" where a window has it.",
                                      [&manager](uint8_t) { manager.ApplyRandomPresetMix(); });
   button.GapBefore = true;
   return button;

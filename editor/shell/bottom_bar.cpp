@@ -60,7 +60,9 @@ void ZBottomBar::AddUpsampling() {
   upsampling->SetHelp(editor.GetDocumentation(
       "FUpsampling",
       "<name>Upsampling</name> processes the audio at a multiple of its sample rate. This lowers the aliasing that "
-      "saturation and fast dynamics cause, but requires more CPU and induces latency."));
+      "saturation and fast dynamics cause, but requires more CPU and induces latency. It also lets bands in the highs "
+      "sound nearly the same at any sample rate: without it, they differ by 1 dB or more between 44.1 and 96 kHz, "
+      "peaks one way and shelves the other."));
   upsampling->OnNotify.AddHandler(this, [this](auto&) {
     editor.Shell.SetUpsamplingFactor(upsamplingFactor);
     editor.Invalidate();

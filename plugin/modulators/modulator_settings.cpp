@@ -119,10 +119,13 @@ void ZLFO::InitRecords() {
       "<name>Length</name> defines note length, therefore speed. With 1, the shape lasts one bar of 4/4.", NoteLengths,
       9);
   SyncType = MakeEnumParameter("Type", "synctype",
-                               "<name>Type</name> defines note type, such as straight notes or triplets.", NoteTypes);
+                               "<name>Type</name> defines note type, such as straight notes or triplets. \"Dotted\" is "
+                               "three quarters of the length: 1/4 gives a dotted eighth.",
+                               NoteTypes);
   SyncPhase = MakeNumberParameter("Phase", "syncphase",
-                                  "<name>Phase</name> defines phase offset of the to-host synchronization.", 0, 1, 0.25,
-                                  "", &DegreesUnit);
+                                  "<name>Phase</name> defines phase offset of the to-host synchronization. A shape "
+                                  "that was drawn begins on the beat at 0 degrees, not at the default of 90.",
+                                  0, 1, 0.25, "", &DegreesUnit);
   HostSync.lengthRecord = &SyncLength;
   HostSync.typeRecord = &SyncType;
   HostSync.phaseRecord = &SyncPhase;
