@@ -39,7 +39,7 @@ struct Options {
   std::vector<std::string> settings;
   int block = 512;
   double rate = 48000, seconds = 5;
-  bool list = false, editor = false;
+  bool help = false, list = false, editor = false;
 };
 
 Options ReadOptions(int count, char** arguments) {
@@ -50,7 +50,9 @@ Options ReadOptions(int count, char** arguments) {
       if (++i >= count) throw ZException(ZString::FromUTF8(argument + " needs a value."));
       return arguments[i];
     };
-    if (argument == "-o")
+    if (argument == "-h" || argument == "--help")
+      options.help = true;
+    else if (argument == "-o")
       options.output = next();
     else if (argument == "--list")
       options.list = true;
@@ -150,9 +152,9 @@ void Compare(const ZSound& before, const ZSound& after) {
 
 int Run(int count, char** arguments) {
   Options options = ReadOptions(count, arguments);
-  if (options.plugin.empty()) {
-    std::fputs(Usage, stderr);
-    return 2;
+  if (options.help || options.plugin.empty()) {
+    std::fputs(Usage, options.help ? stdout : stderr);
+    return options.help ? 0 : 2;
   }
   ZSound sound{options.rate, {}};
   if (!MakeSound(options.sound, options.seconds, sound)) sound = ReadWav(options.sound);
