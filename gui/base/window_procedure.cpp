@@ -287,7 +287,9 @@ bool ZWindowDescriptor::KeyDown(const RawInput& input) {
     event.Char = unit;
     used |= target->DispatchInput(event);
   }
-  return used || (target && !target->TopLevel.IsEmbedded() && Deletes(input));
+  // Who types a name must not work the host, but may start the song meanwhile.
+  const bool types = target && target->TopLevel.IsDialog() && !input.text.empty() && input.text != u" ";
+  return used || types || (target && !target->TopLevel.IsEmbedded() && Deletes(input));
 }
 
 bool ZWindowDescriptor::KeyUp(const RawInput& input) {

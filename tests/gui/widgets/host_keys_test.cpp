@@ -99,6 +99,18 @@ TEST_F(HostKeys, TheFocusIsShownWhileTheUserWorksByKeyboard) {
   EXPECT_FALSE(window.TopLevel.WorksByKeyboard()) << "a host that passes its keys on means itself";
 }
 
+TEST_F(HostKeys, WhatIsTypedStaysInADialogButSpaceGoesOn) {
+  Show();
+  ZWindow tool, dialog;
+  TestGui::Show(tool);
+  EXPECT_FALSE(Uses('M'));
+  dialog.TopLevel.InitializeWindow(&tool, "Dialog", false, {}, {200, 100});
+  dialog.TopLevel.ShowModeless(&tool);
+  EXPECT_TRUE(Uses('M'));
+  EXPECT_FALSE(Uses('M', ZKeys::Ctrl));
+  EXPECT_FALSE(Uses(ZKeyCode::Space));
+}
+
 TEST_F(HostKeys, ADialogTakesArrowsAndBeginsAsItWasOpened) {
   auto& opener = Add<ZButton>(ZString("Open"));
   ZWindow dialog;
