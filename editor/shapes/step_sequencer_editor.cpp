@@ -73,6 +73,7 @@ ZStepSequencerEditor::ZStepSequencerEditor(ZControl* owner, const ZString& name,
 ZStepSequencerEditor::ZStepSequencerEditor(ZControl* owner, const ZString& name, ZStepSequence& sequence, Range range,
                                            const ZAxisRenderer* valueTexts)
     : ZWindow(name), sequence(&sequence), bars(std::make_unique<Bars>()) {
+  TopLevel.CloseOnDeactivate = false;  // a click into the host must not throw the steps away
   if (valueTexts) valueLabels = *valueTexts;
   sequence.Count = std::clamp(sequence.Count, MinimumSteps, ZStepSequence::MaximumSteps);
   bars->Minimum = range.Minimum;

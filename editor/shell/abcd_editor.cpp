@@ -32,10 +32,12 @@ bool AskForSlotE(ZControl& editor, int activeSlot) {
 ZABCDEditor::ZABCDEditor(ZControl& owner, ZSettingsMorph& morph)
     : ZWindow("ABCDEditor"), morph(morph), position{morph.GetStartX(), morph.GetStartY()} {
   TopLevel.InitializeWindow(&owner, Translate("ABCD morphing"));
+  TopLevel.CloseOnDeactivate = false;
   SetHelp(
       Translate("<name>ABCD morphing</name> blends the settings of the presets A, B, C and D. Drag the marker between "
                 "the corners that stand for them: the nearer it is to a corner, the more that preset counts. "
-                "<reference>Cancel</reference> restores the settings."));
+                "<reference>Cancel</reference> restores the settings. A song that is saved before "
+                "<reference>Ok</reference> holds the blend in place of the selected preset."));
   CreateOkCancelButtons(*this, true);
 }
 

@@ -216,6 +216,7 @@ TEST_F(EnvelopeControl, StepSequencerBuildsAStaircaseUnlessCancelled) {
       auto& bars = Find<ZGraphEditor>(steps, "graph");
       EXPECT_EQ(bars.AxisY.Renderer->Labels.back().text, "24 dB");
       Click({bars, bars.GetViewMapping().ToNearestPixel({0.05, 1})});
+      ClickOutside();  // on the host's "Play"
       Click(Find(steps, button));
     });
   };

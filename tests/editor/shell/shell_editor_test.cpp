@@ -320,6 +320,7 @@ TEST_F(Morphing, TheBlendReplacesTheActiveSlotOrGoesToE) {
   const auto dragToC = [&] {
     InModal([this](ZControl& window) {
       Drag({window, dynamic_cast<ZABCDEditor&>(window).GetMarker()}, {-1000, 1000});
+      ClickOutside();  // on the host's "Play"
       Click(Find(window, "okbutton"));
     });
   };
