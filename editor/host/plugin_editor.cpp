@@ -102,6 +102,7 @@ void ZPluginEditor::FollowHostWindow() {
   const bool isSeen = WindowSystem().CanBeSeen(*this);
   ticksOutOfSight = isSeen ? 0 : ticksOutOfSight + 1;
   if (!isSeen && ticksOutOfSight != PatienceTicks) return;
+  if (!isSeen && IsAbove(WindowSystem().GetMouseCapture(), *this)) WindowSystem().BreakMouseCapture();
   for (ZControl* const window : std::vector<ZControl*>(ZWindows::Get()->Windows)) {
     if (!IsAbove(window, *this) || !window->TopLevel.IsShown() || !window->IsVisible()) continue;
     if (isSeen && !WindowSystem().IsVisible(*window)) WindowSystem().Show(*window);

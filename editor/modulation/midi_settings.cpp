@@ -43,12 +43,14 @@ ControllerEditor::ControllerEditor(ZAdapterEditor& editor) : ZWindow("MIDISettin
       if (TopLevel.IsShown()) Actualise();
     });
   tick.EveryTick([this] {
-    if (TopLevel.IsShown()) DeliverReceivedMessages();
+    if (!TopLevel.IsShown()) return;
+    if (!TopLevel.IsWindowVisible()) StopLearning();  // a host may only hide the editor
+    DeliverReceivedMessages();
   });
 }
 
 void ControllerEditor::Open(int controller, bool learn) {
-  for (ZMIDIPanel* panel : std::array<ZMIDIPanel*, 3>{controllers, notes, presetSwitch}) panel->StopLearning();
+  StopLearning();
   DeliverReceivedMessages();  // drops what came while the window was closed
   controllers->Select(controller, learn);
   notes->Select(0, false);
@@ -65,6 +67,11 @@ void ControllerEditor::AssignController(const ZString& parameterName) {
 
 void ControllerEditor::Actualise() {
   InvalidateControls(std::array<ZControl*, 3>{controllers, notes, presetSwitch});
+}
+
+void ControllerEditor::StopLearning() {
+  for (ZMIDIPanel* panel : std::array<ZMIDIPanel*, 3>{controllers, notes, presetSwitch}) panel->StopLearning();
+  Invalidate();
 }
 
 void ControllerEditor::DeliverReceivedMessages() {

@@ -25,6 +25,7 @@ class ControllerEditor final : public ZWindow {
 
  private:
   void Open(int controller, bool learn);
+  void StopLearning();
   void DeliverReceivedMessages();
   /// Runs `change`, and tells the host of the controllers' parameters that differ afterwards.
   void ChangeControllers(const std::function<void()>& change);

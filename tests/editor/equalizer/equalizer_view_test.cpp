@@ -454,6 +454,12 @@ TEST_F(EqualizerEditor, ShiftListensAtThePointerUntilTheButtonIsReleasedOrTheCap
     released ? Release() : ClickOutside();
     EXPECT_NEAR(MeasureGain(100), 0, 0.01);
   }
+  Press(spot, ZKeys::Shift);
+  GetNative(Editor()).hiddenByHost = true;
+  Advance(1000);
+  EXPECT_NEAR(MeasureGain(100), 0, 0.01);
+  GetNative(Editor()).hiddenByHost = false;
+  Release();
 
   Press(spot, ZKeys::Shift);
   Release(ZKeys::Shift);

@@ -15,6 +15,7 @@
 #include "plugin/host/embedded_editor.h"
 #include "plugin/host/host_input.h"
 #include "tests/support/editor/editor_test.h"
+#include "tests/support/gui/test_display.h"
 #include "tests/support/settings.h"
 
 namespace {
@@ -213,6 +214,16 @@ TEST_F(MIDISettingsTest, LearningReachesAllArmedSlotsAndEndsWithTheWindow) {
   EXPECT_EQ(model.Controllers[0].Controller, 11);
   EXPECT_EQ(model.Controllers[2].Controller, 3);
   EXPECT_EQ(model.PresetSwitchController, 3);
+
+  Settle();
+  const ZBitmap learning = GetPixels(In("Controllers/Learn"));
+  GetNative(Editor()).hiddenByHost = true;
+  Advance(1000);
+  MoveControl(1, 12);
+  GetNative(Editor()).hiddenByHost = false;
+  Tick();
+  EXPECT_EQ(model.Controllers[0].Controller, 11);
+  EXPECT_FALSE(GetPixels(In("Controllers/Learn")).GetPixels() == learning.GetPixels());
 }
 
 TEST_F(MIDISettingsTest, AssigningReplacesWhatAModulatorMoves) {
