@@ -46,7 +46,7 @@ ZPoint ZControl::GetScreenPosition() const {
 
 ZRect ZControl::GetWorkArea() const {
   // A window that is still being sized will open on its owner's monitor or, without an owner, on the pointer's.
-  if (!TopLevel.IsShown()) return TopLevel.GetHomeArea();
+  if (!TopLevel.IsWindowVisible()) return TopLevel.GetHomeArea();
   const ZPoint corner = GetScreenPosition(), size = GetSize();
   return WindowSystem().GetWorkArea(corner + ZPoint{(size.x - 1) / 2, (size.y - 1) / 2});
 }

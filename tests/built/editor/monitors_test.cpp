@@ -9,8 +9,8 @@ namespace {
 constexpr NativeBox First{0, 0, 5120, 1200}, Second{5120, 100, 1200, 900};
 
 struct SecondMonitor : testing::Test {
-  SecondMonitor() {
-    SetMonitors(x, {First, Second});
+  explicit SecondMonitor(NativeBox second = Second) {
+    SetMonitors(x, {First, second});
     editor.emplace(x, PluginFormat::VST3);
     MoveWindow(x, x.FindWindow(editor->plugin->GetName()), {Second.x + 400, Second.y + 60});
     EXPECT_TRUE(editor->WaitUntil([&] { return editor->Find("GainOut").box.x > Second.x; }));
@@ -66,6 +66,17 @@ TEST_F(SecondMonitor, DefaultSizeFromALargerOneFitsIt) {
   const EditorDriver another(x, PluginFormat::VST3, {Second.x, Second.y});
   const ZPoint size = another.session->window->GetSize();
   EXPECT_TRUE(size.x < Second.width && size.y < Second.height - 50) << size.x << " x " << size.y;
+}
+
+struct LowMonitor : SecondMonitor {
+  static constexpr int Height = 600;
+  LowMonitor() : SecondMonitor({Second.x, Second.y, Second.width, Height}) {}
+};
+
+TEST_F(LowMonitor, TallDialogsScrollOnIt) {
+  editor->Click("Graph/Settings");
+  const NativeBox ok = editor->Find("AnalyzerSettings/okbutton").box;
+  EXPECT_LE(ok.y + ok.height, Second.y + Height);
 }
 
 }  // namespace
