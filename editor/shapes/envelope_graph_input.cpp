@@ -306,14 +306,11 @@ bool ZEnvelopeGraph::Wheel(const ZGraphEditor& editor, const ZSystemEvent& event
 }
 
 bool ZEnvelopeGraph::ProcessKey(const ZSystemEvent& event) {
-  const bool deletes = event.KeyCode == ZKeyCode::Delete;
-  if (!deletes && !(event.KeyCode == 'A' && event.Ctrl())) return false;
-  // The press is used too, also when nothing is selected: in a host it would select or delete tracks.
-  if (event.Type == ZSystemEvent::KeyDown) return true;
-  if (!deletes)
-    Edit(&ZEnvelope::SelectAll, false);
-  else if (envelope.CountSelected() > 0)
-    Edit(&ZEnvelope::DeleteSelected);
+  const bool down = event.Type == ZSystemEvent::KeyDown, selects = event.KeyCode == 'A' && event.Ctrl();
+  if (!selects && event.KeyCode != ZKeyCode::Delete) return false;
+  if (selects && down) Edit(&ZEnvelope::SelectAll, false);  // Ctrl may be released first
+  if (!selects && !down && envelope.CountSelected() > 0) Edit(&ZEnvelope::DeleteSelected);
+  // Both are used, also when nothing is selected: in a host they would select or delete tracks.
   return true;
 }
 

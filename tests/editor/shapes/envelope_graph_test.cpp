@@ -87,7 +87,8 @@ TEST_F(EnvelopeGraph, RectangleSelectsAndTheSelectionMovesAndIsDeletedAsOne) {
 
   Click(At(0.9, 0.9));
   EXPECT_EQ(envelope.CountSelected(), 0);
-  Key('A', ZKeys::Ctrl);
+  KeyDown('A', ZKeys::Ctrl);
+  KeyUp('A');  // Ctrl is up already
   Key(ZKeyCode::Delete);
   ExpectPoints({{0, 0.2}, {1, 0.2}});
 }
