@@ -92,7 +92,7 @@ void ZControl::CancelPressesInTree() {
 bool ZControl::ProcessInput(const ZSystemEvent& event) {
   if (event.Type == ZSystemEvent::WindowFocus) {
     if (!event.Activated && TopLevel.CloseOnDeactivate && TopLevel.IsDialog() && !TopLevel.FindShownDialog())
-      TopLevel.Close(ZResult::Cancel);
+      TopLevel.Close(TopLevel.ResultWhenLeft);
     return false;
   }
   if (event.Type != ZSystemEvent::KeyDown && event.Type != ZSystemEvent::KeyUp) return false;

@@ -79,6 +79,8 @@ class ZTopLevel {
   int ModalResult = 0;  // a ZResult
   bool CloseOnEscape = true;
   bool CloseOnDeactivate;  // starts as CloseOnDeactivateDefault
+  /// What that closes it with. Unless it is Cancel, the click that has left the dialog also works what it hits.
+  int ResultWhenLeft = ZResult::Cancel;
   bool ConfirmClose = false;
   bool ActivateOnAnyMouse = false;
 

@@ -138,7 +138,12 @@ void ZWindowSystemState::AnyPress(WindowEvents* underPointer) {
   lastInputWasKey = false;
   if (captured) return;           // a second button during a drag
   presentInput = inputCount + 1;  // the press itself comes next
-  if (!window || window != active) LeaveActiveWindow(window);
+  if (window && window == active) return;
+  const bool worksWhatItHits = active && active->TopLevel.ResultWhenLeft != ZResult::Cancel;
+  LeaveActiveWindow(window);
+  if (!worksWhatItHits) return;
+  pressWasBlocked = false;
+  windows.IgnoreMouseUntil.reset();
 }
 
 void ZWindowSystemState::FocusMoved(WindowEvents* events) {

@@ -83,5 +83,10 @@ bool ZEditTextDialog::SaveState(ZXMLItem& item) {
 void ZEditTextDialog::OnHide() {
   const ZControlRef<> self = this;
   ZControl::OnHide();
-  if (self && TopLevel.ModalResult == ZResult::Ok) OnText.Fire({{nullptr, this}, edit->GetText()});
+  if (!self) return;
+  const ZString text = edit->GetText();
+  // Letters alone may have been meant for the host, as "m" to mute a track.
+  const bool hasDigit = text.ToUTF8().find_first_of("0123456789") != std::string::npos;
+  if (TopLevel.ModalResult == ZResult::Ok || (TopLevel.ModalResult == ZResult::Yes && hasDigit))
+    OnText.Fire({{nullptr, this}, text});
 }

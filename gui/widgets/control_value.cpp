@@ -97,6 +97,7 @@ void ZControlValue::EditValueAsText(Limit limit) {
     entered.text.Trim();
     if (!entered.text.IsEmpty() && entered.text != shown) EnterValueText(entered.text, limit);
   });
+  dialog->TopLevel.ResultWhenLeft = ZResult::Yes;
   textEntry = std::move(dialog);
 
   const ZCursorScope ownCursors(std::nullopt);

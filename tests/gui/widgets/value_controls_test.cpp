@@ -308,6 +308,28 @@ TEST_F(ValueControls, EntryTakesUnitsAndWordsButShowsOnlyTheNumberPad) {
   }
 }
 
+TEST_F(ValueControls, AClickElsewhereKeepsWhatWasTypedAndWorksWhatItHits) {
+  auto &knob = Add<ZKnob>(value), &next = Add<ZKnob>(top);
+  ZWindow otherEditor;
+  auto& far = otherEditor.AddLayout<ZLayoutTop>().Add<ZKnob>("far", top);
+  TestGui::Show(otherEditor);
+  Show();
+  for (ZKnob* const hit : {&next, &far}) {
+    for (const auto& [typed, kept] : {std::pair{"123", 123}, {"m", 500}}) {
+      SCOPED_TRACE(typed + hit->Name.ToUTF8());
+      value.Set(500);
+      top.Set(300);
+      knob.EditValueAsText();
+      Settle();
+      Type(typed);
+      Drag(Grip(*hit), {0, -10});
+      EXPECT_FALSE(TextEntry());
+      EXPECT_EQ(value.Get(), kept) << "a stray letter was meant for the host";
+      EXPECT_NEAR(top.Get(), 340, 1e-9);
+    }
+  }
+}
+
 TEST_F(ValueControls, OnScreenEnterConfirmsTheEntry) {
   auto& knob = Add<ZKnob>(value);
   Show();
