@@ -100,6 +100,7 @@ uint32_t ZAudioPluginVST3Adapter::release() {
   if (left > 0) return left;
   Guarded([this] {
     calls.Finish();
+    latencyCalls.reset();
     handler.Set(nullptr);
     RemoveInstance([this] { delete this; });
   });
@@ -110,7 +111,10 @@ uint32_t ZAudioPluginVST3Adapter::release() {
 Result ZAudioPluginVST3Adapter::initialize(FUnknown* context) {
   if (initialized) return Ok;
   return Guarded(False, [&] {
-    if (AskHostName(context) == u"Ardour") automatableCount = std::min(automatableCount, MostParametersForArdour);
+    if (AskHostName(context) == u"Ardour") {
+      automatableCount = std::min(automatableCount, MostParametersForArdour);
+      latencyCalls = std::make_unique<ZWorker>();
+    }
     for (auto* buses : {&inputs, &outputs}) std::fill(buses->begin(), buses->end(), StereoArrangement);
     plugin->SetProcessingFormat(2, 2);
     plugin->SetHostSampleRate(44100);
@@ -445,9 +449,16 @@ void ZAudioPluginVST3Adapter::Deliver(const ZHostCall& call) {
     case ZHostCall::Kind::StateChanged:
       handler.With([](IComponentHandler& host) { MarkDirty(host); });
       break;
-    case ZHostCall::Kind::LatencyChanged:
-      handler.With([](IComponentHandler& host) { host.restartComponent(LatencyChanged); });
+    case ZHostCall::Kind::LatencyChanged: {
+      const auto tell = [this] {
+        handler.With([](IComponentHandler& host) { host.restartComponent(LatencyChanged); });
+      };
+      if (latencyCalls)
+        latencyCalls->Post(tell, "latency");
+      else
+        tell();
       break;
+    }
     case ZHostCall::Kind::ResizeEditor:
       if (shownView) shownView->RequestSize(call.size);
       break;

@@ -6,6 +6,7 @@
 
 #include "core/module/module.h"
 #include "core/threads/lock.h"
+#include "core/threads/worker.h"
 #include "plugin/base/guarded.h"
 #include "plugin/base/host_adapter.h"
 #include "plugin/host/block_runner.h"
@@ -175,6 +176,8 @@ class ZAudioPluginVST3Adapter final : public IComponent,
   ZThreadMark editing;     // an edit is being sent to the host
   ZThreadMark activating;  // the host asks for the latency after this anyway
   ZHostCalls calls;
+  /// Null for all hosts but Ardour, which loads its presets under the lock that it takes when it hears of the latency.
+  std::unique_ptr<ZWorker> latencyCalls;
   std::atomic<uint32_t> hostThread{0};  // the host's GUI thread, the only one on which the host takes calls
 
   std::unique_ptr<ZAudioPlugin> plugin;

@@ -186,14 +186,47 @@ TEST_F(VST3Adapter, AnOpenEditorShowsWhatTheHostSetsEvenWithoutBlocks) {
   EXPECT_NEAR(plugin->GetParameter(0), 0.9, 1e-6) << "the next block brings it";
 }
 
-TEST(VST3Ardour, SeesNoMoreParametersThanItCanBearButSavesTheOthersToo) {
-  struct Ardour final : ZHostObject<vst3::IHostApplication> {
-    vst3::Result getName(char16_t* name) override {
-      std::u16string_view(u"Ardour\0", 7).copy(name, 7);
+struct Ardour final : ZHostObject<vst3::IHostApplication> {
+  vst3::Result getName(char16_t* name) override {
+    std::u16string_view(u"Ardour\0", 7).copy(name, 7);
+    return vst3::Ok;
+  }
+  vst3::Result createInstance(const uint8_t*, const uint8_t*, void**) override { return vst3::False; }
+};
+
+// It loads presets under a lock, which it takes again when it hears of the latency.
+TEST_F(VST3Adapter, ArdourHearsOfTheLatencyOnceItHasLoadedAPreset) {
+  struct Handler final : ZHostObject<vst3::IComponentHandler> {
+    vst3::Result beginEdit(uint32_t) override { return vst3::Ok; }
+    vst3::Result performEdit(uint32_t, double) override { return vst3::Ok; }
+    vst3::Result endEdit(uint32_t) override { return vst3::Ok; }
+    vst3::Result restartComponent(int32_t flags) override {
+      if (std::this_thread::get_id() == loader) return vst3::False;  // would freeze
+      const std::lock_guard hold(lock);
+      if (flags == vst3::LatencyChanged) restarted.set_value();
       return vst3::Ok;
     }
-    vst3::Result createInstance(const uint8_t*, const uint8_t*, void**) override { return vst3::False; }
-  } ardour;
+    const std::thread::id loader = std::this_thread::get_id();
+    std::mutex lock;
+    std::promise<void> restarted;
+  } ardourHandler;
+  Ardour ardour;
+  adapter->terminate();
+  adapter->initialize(&ardour);
+  adapter->setComponentHandler(&ardourHandler);
+  {
+    const std::lock_guard hold(ardourHandler.lock);
+    plugin->effectLatency = 200;
+    plugin->InitProcessing();
+    ZHostStream preset;
+    adapter->setState(&preset);
+  }
+  EXPECT_EQ(ardourHandler.restarted.get_future().wait_for(std::chrono::seconds(10)), std::future_status::ready);
+  adapter->terminate();  // before the handler goes
+}
+
+TEST(VST3Ardour, SeesNoMoreParametersThanItCanBearButSavesTheOthersToo) {
+  Ardour ardour;
   struct Song final : ZHostObject<vst3::IComponentHandler2> {
     vst3::Result setDirty(uint8_t state) override {
       dirty = state;
