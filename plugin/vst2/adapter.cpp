@@ -309,8 +309,10 @@ void ZAudioPluginVSTAdapter::SendAutomation(int identifier, double value) {
   calls.Send(isKnown ? ZHostCall{ZHostCall::Kind::Edit, identifier, value} : ZHostCall{ZHostCall::Kind::StateChanged});
 }
 
+// Some hosts have room for a single edit, and freeze when it finds another one there. Modulators make dozens a second.
 void ZAudioPluginVSTAdapter::SendModulation(int identifier, double value) {
-  if (identifier < effect.parameters) SendAutomation(identifier, value);
+  const bool comesOnThreadOfHost = editsInBlocks || plugin->IsEditorOpen();
+  if (comesOnThreadOfHost && identifier < effect.parameters) SendAutomation(identifier, value);
 }
 
 void ZAudioPluginVSTAdapter::ReportLatency(int samples) {

@@ -94,6 +94,17 @@ TEST_F(VST2Adapter, TakesNoEchoOfItsOwnEdits) {
   EXPECT_EQ(told, std::vector<float>{0.5f});
 }
 
+// MusE has room for one edit, and never goes on when a second one comes while tracks are muted.
+TEST_F(VST2Adapter, TellsOfModulationOnlyWhileAnEditorIsOpen) {
+  std::vector<float> told;
+  host.SetEditListener([&](int, float value) { told.push_back(value); });
+  plugin.GetHost()->SendModulation(0, 0.2);
+  plugin.SetEditorOpen(true);
+  plugin.GetHost()->SendModulation(0, 0.5);
+  plugin.SetEditorOpen(false);
+  EXPECT_EQ(told, std::vector<float>{0.5f});
+}
+
 TEST_F(VST2Adapter, ReportsANewLatency) {
   EXPECT_EQ(host.effect->delay, 0);
   plugin.effectLatency = 480;
