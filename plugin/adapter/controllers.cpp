@@ -48,7 +48,9 @@ void ZMIDIControllers::ApplySource(int frame, int channel, int source, double x)
 void ZMIDIControllers::SwitchPreset(int channel, int source, double value) {
   constexpr double Low = 1.0 / 3, High = 2.0 / 3;
   if (!PresetSwitchEnabled || !Hears(PresetSwitchChannel, channel) || PresetSwitchController != source) return;
-  const double last = std::exchange(presetSwitchLastValue, value);
+  const auto [lastSource, lastValue] = std::exchange(lastPresetSwitch, {source, value});
+  // The first value may be that of a pedal that nobody has pressed: hosts send it when a song opens.
+  const double last = lastSource == source ? lastValue : 0;
   if (!onPresetStep) return;
   if (last >= Low && value < Low)
     onPresetStep(-1);

@@ -141,7 +141,7 @@ class ZMIDIControllers final : public ZMIDIProcessorBase {
   int heldNotes = 0;  // audio thread, as the next three
   int lastNote = 60;
   double lastPitchBend = 0;
-  double presetSwitchLastValue = 0.5;
+  std::pair<int, double> lastPresetSwitch{-1, 0};  // controller and value
   std::atomic<int> receivedController{-1};  // channel * 256 + number
   std::atomic<int> receivedNote{-1};
 };

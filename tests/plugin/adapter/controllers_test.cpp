@@ -143,11 +143,16 @@ TEST_F(Controllers, StepThroughPresets) {
   midi.PresetSwitchEnabled = true;
   midi.PresetSwitchController = 20;
   for (int value : {25, 10, 64, 10, 64, 90, 127, 64, 90}) Send(0xB0, 20, value);
-  EXPECT_EQ(log, "--++");
+  EXPECT_EQ(log, "-++");
   midi.PresetSwitchController = ZController::VelocityOn;
   Send(0x90, 60, 1);
   Send(0x80, 60, 1);
-  EXPECT_EQ(log, "--+++");
+  EXPECT_EQ(log, "-+++");
+
+  log.clear();
+  midi.PresetSwitchController = 64;
+  for (int value : {0, 127, 0}) Send(0xB0, 64, value);
+  EXPECT_EQ(log, "+-") << "hosts lift the pedal when a song opens";
 }
 
 TEST_F(Controllers, AreFoundFreeOrGivenToMultiParameters) {
