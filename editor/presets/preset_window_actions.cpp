@@ -123,7 +123,7 @@ void ZPresetWindow::ExportPresetDirectory() {
 
 void ZPresetWindow::ImportPresetDirectory() {
   AskForFile(ZFileMode::Load, "Import preset directory", [this, folder = GetSelectedFolder()](auto& path) {
-    const ZXMLItem imported = ZPresetDocument::ReadExportedFolder(path);
+    const ZXMLItem imported = document->ReadExportedFolder(path);
     const char* const question =
         folder.folders.empty()
             ? "This will replace ALL presets and folders with those from the file. To keep them, choose \"No\", add a "

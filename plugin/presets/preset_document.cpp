@@ -177,16 +177,20 @@ ZPresetPlace ZPresetDocument::RenameFolder(const ZPresetPlace& place, const ZStr
 }
 
 void ZPresetDocument::ExportFolder(const ZPresetPlace& folder, const ZString& target) {
-  folder.Get(document).SaveToFile(target);
+  ZXMLItem exported = folder.Get(document);
+  exported.name = rootName;
+  exported.SaveToFile(target);
 }
 
-ZXMLItem ZPresetDocument::ReadExportedFolder(const ZString& source) {
+ZXMLItem ZPresetDocument::ReadExportedFolder(const ZString& source) const {
   ZXMLItem imported;
   bool incomplete = false;
   imported.LoadFromFile(source, &incomplete);
   if (incomplete) throw ZException(Translate("The file is damaged."));
-  if (!imported.FindSubItem("preset") && !imported.FindSubItem("Directory"))
-    throw ZException(Translate("The file does not contain any presets."));
+  // Older versions named all single folders "Directory".
+  const bool isOfThisKind = EqualNoCase(imported.name, rootName) || EqualNoCase(imported.name, "Directory");
+  if (!isOfThisKind || (!imported.FindSubItem("preset") && !imported.FindSubItem("Directory")))
+    throw ZException(Translate("The file does not contain any presets of this kind."));
   return imported;
 }
 

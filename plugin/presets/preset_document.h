@@ -57,8 +57,9 @@ class ZPresetDocument {
   // Folders that users exchange, as files of their own.
 
   void ExportFolder(const ZPresetPlace& folder, const ZString& path);
-  /// Throws for a damaged file too, and for one without presets: it would take the place of presets that are whole.
-  static ZXMLItem ReadExportedFolder(const ZString& path);
+  /// Throws for a damaged file too, and for one without presets of this type: it would take the place of presets that
+  /// are whole.
+  ZXMLItem ReadExportedFolder(const ZString& path) const;
   /// Puts the children of `imported` in place of all that the folder held.
   void ImportFolder(const ZPresetPlace& folder, const ZXMLItem& imported);
 

@@ -136,11 +136,13 @@ TEST_F(PresetDocument, ExchangesFolders) {
   Open(document);
   const ZPresetPlace place = ZPresetPlace::Of(document.Root().GetSubItems()[1]);
   document.ExportFolder(place, folder.Path("D.zpresets"));
-  document.ImportFolder({}, ZPresetDocument::ReadExportedFolder(folder.Path("D.zpresets")));
+  EXPECT_NE(folder.Read("D.zpresets").find("<Testpresets"), std::string::npos) << "the kind of its presets";
+  document.ImportFolder({}, document.ReadExportedFolder(folder.Path("D.zpresets")));
   EXPECT_EQ(Names(), "BC");
-  for (const char* text : {"", "no XML", "<p><preset name='", "<settings><band/></settings>"}) {
+  for (const char* text : {"", "no XML", "<p><preset name='", "<Testpresets><band/></Testpresets>",
+                           "<Otherpresets><preset name='X'/></Otherpresets>"}) {
     folder.Write("D.zpresets", text);
-    EXPECT_THROW(document.ImportFolder({}, ZPresetDocument::ReadExportedFolder(folder.Path("D.zpresets"))), ZException)
+    EXPECT_THROW(document.ImportFolder({}, document.ReadExportedFolder(folder.Path("D.zpresets"))), ZException)
         << text;
     EXPECT_EQ(Names(), "BC");
   }
@@ -155,7 +157,7 @@ TEST_F(PresetDocument, RefusesAFolderThatWouldMakeTheFileUnreadable) {
   Open(document);
   const ZXMLItem* deepest = &document.Root();
   while (!deepest->GetSubItems().IsEmpty()) deepest = &deepest->GetSubItems()[deepest->GetSubItems().Count() - 1];
-  const ZXMLItem imported = ZPresetDocument::ReadExportedFolder(folder.Path("D.zpresets"));
+  const ZXMLItem imported = document.ReadExportedFolder(folder.Path("D.zpresets"));
   EXPECT_THROW(document.ImportFolder(ZPresetPlace::Of(*deepest), imported), ZException);
   EXPECT_EQ(Names(), "A");
 }
