@@ -66,7 +66,7 @@ Result ZPluginFactory::getClassInfo2(int32_t index, ClassInfo2* info) {
   if (Result result = getClassInfo(index, info); result != Ok) return result;
   info->flags = 0;
   SetField(info->subCategories, product.category);
-  SetField(info->vendor, "");  // the factory's
+  SetField(info->vendor, product.maker);
   SetField(info->version, product.versionText);
   SetField(info->sdkVersion, SDKVersion);
   return Ok;
@@ -81,6 +81,7 @@ Result ZPluginFactory::getClassInfoUnicode(int32_t index, ClassInfoW* info) {
     SetField(info->category, Category);
     SetField(info->name, Widen(product.name));
     SetField(info->subCategories, product.category);
+    SetField(info->vendor, Widen(product.maker));
     SetField(info->version, Widen(product.versionText));
     SetField(info->sdkVersion, Widen(SDKVersion));
     return Ok;

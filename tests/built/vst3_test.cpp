@@ -42,10 +42,12 @@ TEST_F(VST3, TheFactoryListsOneClass) {
   ASSERT_EQ(third->getClassInfo2(0, &info), vst3::Ok);
   EXPECT_EQ(std::string(info.identifier.begin(), info.identifier.end()), "TarnwellZbrvZbrv");
   EXPECT_STREQ(info.subCategories, "Fx|EQ");
+  EXPECT_STREQ(info.vendor, "Tarnwell");
   EXPECT_STREQ(info.version, "7.10");
   vst3::ClassInfoW wide;
   ASSERT_EQ(third->getClassInfoUnicode(0, &wide), vst3::Ok);
   EXPECT_EQ(std::u16string(wide.name), u"Brenvik");
+  EXPECT_EQ(std::u16string(wide.vendor), u"Tarnwell");
   EXPECT_NE(factory.getClassInfo(1, &info), vst3::Ok);
 
   // Hosts from other platforms keep the same identifier in another order.
