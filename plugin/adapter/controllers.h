@@ -142,6 +142,6 @@ class ZMIDIControllers final : public ZMIDIProcessorBase {
   int lastNote = 60;
   double lastPitchBend = 0;
   std::pair<int, double> lastPresetSwitch{-1, 0};  // controller and value
-  std::atomic<int> receivedController{-1};  // channel * 256 + number
+  std::atomic<int> receivedController{-1};         // channel * 256 + number
   std::atomic<int> receivedNote{-1};
 };

@@ -309,7 +309,8 @@ void ZAudioPluginVSTAdapter::SendAutomation(int identifier, double value) {
   calls.Send(isKnown ? ZHostCall{ZHostCall::Kind::Edit, identifier, value} : ZHostCall{ZHostCall::Kind::StateChanged});
 }
 
-// Some hosts have room for a single edit, and freeze when it finds another one there. Modulators make dozens a second.
+// Without an editor, edits reach the host on a thread of ours. Modulators send dozens a second, and some hosts freeze
+// when one of them meets a change by the user.
 void ZAudioPluginVSTAdapter::SendModulation(int identifier, double value) {
   const bool comesOnThreadOfHost = editsInBlocks || plugin->IsEditorOpen();
   if (comesOnThreadOfHost && identifier < effect.parameters) SendAutomation(identifier, value);

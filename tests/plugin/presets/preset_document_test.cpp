@@ -142,8 +142,7 @@ TEST_F(PresetDocument, ExchangesFolders) {
   for (const char* text : {"", "no XML", "<p><preset name='", "<Testpresets><band/></Testpresets>",
                            "<Otherpresets><preset name='X'/></Otherpresets>"}) {
     folder.Write("D.zpresets", text);
-    EXPECT_THROW(document.ImportFolder({}, document.ReadExportedFolder(folder.Path("D.zpresets"))), ZException)
-        << text;
+    EXPECT_THROW(document.ImportFolder({}, document.ReadExportedFolder(folder.Path("D.zpresets"))), ZException) << text;
     EXPECT_EQ(Names(), "BC");
   }
 }

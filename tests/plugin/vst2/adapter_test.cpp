@@ -94,7 +94,7 @@ TEST_F(VST2Adapter, TakesNoEchoOfItsOwnEdits) {
   EXPECT_EQ(told, std::vector<float>{0.5f});
 }
 
-// MusE has room for one edit, and never goes on when a second one comes while tracks are muted.
+// MusE freezes when edits come on another thread while the user stops the song or mutes tracks.
 TEST_F(VST2Adapter, TellsOfModulationOnlyWhileAnEditorIsOpen) {
   std::vector<float> told;
   host.SetEditListener([&](int, float value) { told.push_back(value); });
