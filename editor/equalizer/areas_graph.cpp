@@ -66,7 +66,7 @@ std::vector<ZRect> ZAreasGraph::GetTextBoxes(const ZGraphEditor& editor, const Z
   return boxes;
 }
 
-void ZAreasGraph::PaintAreas(ZGraphEditor& editor, ZDrawer& drawer, bool names) const {
+void ZAreasGraph::PaintAreas(ZGraphEditor& editor, ZDrawer& drawer, bool isGround) const {
   const ZAreaSettings settings = CopyShown(areas);
   const ZRect& area = editor.GetGraphArea();
   const std::vector<ZRect> places = PlaceAreas(settings, area, GetMapping(editor), drawer);
@@ -78,10 +78,12 @@ void ZAreasGraph::PaintAreas(ZGraphEditor& editor, ZDrawer& drawer, bool names) 
     ZColor outline = GetShade(item.color, 180);  // well apart from the area in brightness
     outline.alpha = static_cast<uint8_t>(alpha);
     const ZColor fill = Faded(item.color, alpha);
-    if (!names) {
+    if (isGround) {
       drawer.FillRectangle(places[i], fill, ZColorOp::Alphablend);
-      drawer.Rectangle(places[i], outline, ZColorOp::Alphablend);
-    } else if (const ZRect inside = GetNameArea(places[i], area); !inside.IsEmpty())
+      continue;
+    }
+    drawer.Rectangle(places[i], outline, ZColorOp::Alphablend);
+    if (const ZRect inside = GetNameArea(places[i], area); !inside.IsEmpty())
       drawer.AlignedTextOut(GetSmallFont(drawer), inside, item.name, NameFlags,
                             GetContrastColor(drawer, Mix(ground, fill, fill.alpha)), ZColorOp::Alphablend);
   }
