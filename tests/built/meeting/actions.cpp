@@ -601,6 +601,7 @@ constexpr Action actions[] = {
          std::this_thread::sleep_for(std::chrono::milliseconds(300));
          ClickText(stage, capture);
        }
+       CloseWindows(stage);  // nothing is heard while the host renders offline
        const auto bands = [&] { return ReadState(stage.Save()).FindSubItem("Graph")->ToHexText(false); };
        const ZString before = bands();
        if (which == 0 || !ClickText(stage, which == 1 ? "Equalize" : "Separate")) return;
