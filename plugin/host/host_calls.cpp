@@ -21,6 +21,11 @@ void ZHostCalls::Send(const ZHostCall& call) {
   Queue(hold, {begin, call});
 }
 
+void ZHostCalls::SendBareEdit(int identifier, double value) {
+  std::unique_lock hold(lock);
+  Queue(hold, {{Kind::Edit, identifier, value}});
+}
+
 void ZHostCalls::BeginDrag(int identifier) {
   begun.push_back(identifier);
   echoes.BeginDrag(identifier);

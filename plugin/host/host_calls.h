@@ -32,7 +32,7 @@ struct ZHostCall {
 /// The queue of calls to the host, for both host formats. Calls arrive in the order in which they were sent.
 ///
 /// Hosts record an edit only between its begin and its end, and meanwhile play no automation of that parameter. The
-/// queue adds both: around all edits of a parameter in one drag, and around each edit that is made otherwise.
+/// queue adds both: around all edits of a parameter in one drag, and around each edit that the user makes otherwise.
 ///
 /// The GUI thread never calls the host: a host thread that waits for the GUI thread may hold the very lock that the
 /// host's callback takes. While an editor is open, the host's own GUI thread empties the queue with Flush. Some hosts
@@ -55,6 +55,8 @@ class ZHostCalls final : private ZThread {
   /// An edit, a new state, latency or size. Any thread but the audio thread, without a lock of the plug-in. Without an
   /// open editor, threads other than the GUI thread deliver at once if any thread may.
   void Send(const ZHostCall& call);
+  /// An edit that nobody makes by hand, such as a modulator's: without begin and end. As Send.
+  void SendBareEdit(int identifier, double value);
   /// The user has pressed a mouse button in an editor, or no longer holds one. As Send.
   void SetDragging(bool next);
   /// Delivers all that waits. On the host's GUI thread, which is the only one that may resize the editor.

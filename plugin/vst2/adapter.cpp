@@ -309,11 +309,9 @@ void ZAudioPluginVSTAdapter::SendAutomation(int identifier, double value) {
   calls.Send(isKnown ? ZHostCall{ZHostCall::Kind::Edit, identifier, value} : ZHostCall{ZHostCall::Kind::StateChanged});
 }
 
-// Without an editor, edits reach the host on a thread of ours. Modulators send dozens a second, and some hosts freeze
-// when one of them meets a change by the user.
+// Modulators send dozens of edits a second. MusE freezes when each of them is a gesture.
 void ZAudioPluginVSTAdapter::SendModulation(int identifier, double value) {
-  const bool comesOnThreadOfHost = editsInBlocks || plugin->IsEditorOpen();
-  if (comesOnThreadOfHost && identifier < effect.parameters) SendAutomation(identifier, value);
+  if (identifier < effect.parameters) calls.SendBareEdit(identifier, value);
 }
 
 void ZAudioPluginVSTAdapter::ReportLatency(int samples) {

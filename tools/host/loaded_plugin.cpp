@@ -59,10 +59,10 @@ void ZLoadedPlugin::SetEditListener(std::function<void(int, double)> listener) {
 
 void ZLoadedPlugin::ReportEdit(uint32_t identifier, double value) {
   const std::lock_guard hold(listenerLock);
-  if (std::ranges::find(gestures.open, identifier) == gestures.open.end()) gestures.mistakes++;
-  if (!editListener) return;
   const auto found = std::ranges::find(parameters, identifier, &Parameter::identifier);
-  if (found != parameters.end()) editListener(static_cast<int>(found - parameters.begin()), value);
+  const bool isByHand = found == parameters.end() || !found->name.ends_with("Automated value");  // of a modulator
+  if (isByHand && std::ranges::find(gestures.open, identifier) == gestures.open.end()) gestures.mistakes++;
+  if (editListener && found != parameters.end()) editListener(static_cast<int>(found - parameters.begin()), value);
 }
 
 void ZLoadedPlugin::ReportGesture(uint32_t identifier, bool begins) {

@@ -94,15 +94,13 @@ TEST_F(VST2Adapter, TakesNoEchoOfItsOwnEdits) {
   EXPECT_EQ(told, std::vector<float>{0.5f});
 }
 
-// MusE freezes when edits come on another thread while the user stops the song or mutes tracks.
-TEST_F(VST2Adapter, TellsOfModulationOnlyWhileAnEditorIsOpen) {
+// MusE freezes when the song is stopped amid dozens of gestures a second.
+TEST_F(VST2Adapter, TellsOfModulationWithoutGestures) {
   std::vector<float> told;
   host.SetEditListener([&](int, float value) { told.push_back(value); });
-  plugin.GetHost()->SendModulation(0, 0.2);
-  plugin.SetEditorOpen(true);
   plugin.GetHost()->SendModulation(0, 0.5);
-  plugin.SetEditorOpen(false);
   EXPECT_EQ(told, std::vector<float>{0.5f});
+  EXPECT_EQ(host.GetGestures().count, 0);
 }
 
 TEST_F(VST2Adapter, ReportsANewLatency) {
