@@ -85,7 +85,7 @@ void ZEditTextDialog::OnHide() {
   ZControl::OnHide();
   if (!self) return;
   const ZString text = edit->GetText();
-  // Letters alone may have been meant for the host, as "m" to mute a track.
+  // With Yes, a click elsewhere has closed it. Letters alone may have been meant for the host, as "m" to mute a track.
   const bool hasDigit = text.ToUTF8().find_first_of("0123456789") != std::string::npos;
   if (TopLevel.ModalResult == ZResult::Ok || (TopLevel.ModalResult == ZResult::Yes && hasDigit))
     OnText.Fire({{nullptr, this}, text});
