@@ -21,6 +21,13 @@ ZFontDescriptor Describe(const FontFile& font) {
           font.italic, font.bold, font.face};
 }
 
+/// Without spaces: one release of a font calls its face "Semi Bold", the next one "SemiBold".
+int CompareFaceNames(ZString a, ZString b) {
+  a.ReplaceChar(' ', "");
+  b.ReplaceChar(' ', "");
+  return CompareNoCase(a, b);
+}
+
 }  // namespace
 
 ZString MakeFaceName(const ZString& family, const ZString& style) {
@@ -34,7 +41,7 @@ ZString MakeFaceName(const ZString& family, const ZString& style) {
 
 void SortFontDescriptors(std::vector<ZFontDescriptor>& fonts) {
   std::stable_sort(fonts.begin(), fonts.end(), [](const ZFontDescriptor& a, const ZFontDescriptor& b) {
-    const int order = CompareNoCase(a.faceName, b.faceName);
+    const int order = CompareFaceNames(a.faceName, b.faceName);
     return order ? order < 0 : a.italic + a.bold < b.italic + b.bold;
   });
 }
@@ -42,10 +49,10 @@ void SortFontDescriptors(std::vector<ZFontDescriptor>& fonts) {
 ZFontDescriptor FindFont(std::span<const ZFontDescriptor> sorted, const ZString& faceName, bool bold, bool italic,
                          bool acceptOtherStyles) {
   const auto first = std::partition_point(sorted.begin(), sorted.end(), [&](const ZFontDescriptor& font) {
-    return CompareNoCase(font.faceName, faceName) < 0;
+    return CompareFaceNames(font.faceName, faceName) < 0;
   });
-  const auto last = std::find_if_not(first, sorted.end(),
-                                     [&](const ZFontDescriptor& font) { return EqualNoCase(font.faceName, faceName); });
+  const auto last = std::find_if(
+      first, sorted.end(), [&](const ZFontDescriptor& font) { return CompareFaceNames(font.faceName, faceName) != 0; });
   if (first == last) throw ZException(Format(Translate("Font {0} was not found in the system."), faceName));
   const auto exact = std::find_if(
       first, last, [=](const ZFontDescriptor& font) { return font.bold == bold && font.italic == italic; });

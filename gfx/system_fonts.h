@@ -16,7 +16,7 @@ struct ZFontDescriptor {
 /// A style name that only says how upright and how heavy the face is adds nothing to the family: "Book", "Bold Italic".
 ZString MakeFaceName(const ZString& family, const ZString& style);
 
-/// By name, without regard to case; of one name the plain faces come first.
+/// By name, without regard to case and spaces; of one name the plain faces come first.
 void SortFontDescriptors(std::vector<ZFontDescriptor>& fonts);
 
 /// The font of a sorted list that has this name and style. With `acceptOtherStyles` any style of the name will do, the

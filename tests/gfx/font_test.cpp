@@ -37,11 +37,9 @@ TEST(SystemFonts, AreFoundByFamilyAndStyle) {
   EXPECT_EQ(MakeFaceName("DejaVu Sans", "Condensed"), "DejaVu Sans Condensed");
   EXPECT_EQ(MakeFaceName("Arial", ""), "Arial");
 
-  std::vector<ZFontDescriptor> fonts = {{"4", "Mono", true, true},
-                                        {"2", "mono", false, true},
-                                        {"9", "Sans", true, false},
-                                        {"1", "Mono", false, false},
-                                        {"0", "Aria", false, false}};
+  std::vector<ZFontDescriptor> fonts = {{"4", "Mono", true, true},   {"2", "mono", false, true},
+                                        {"9", "Sans", true, false},  {"5", "Sans SemiBold", false, false},
+                                        {"1", "Mono", false, false}, {"0", "Aria", false, false}};
   SortFontDescriptors(fonts);
   const auto find = [&](const char* name, bool bold, bool italic, bool others) {
     std::string found;
@@ -52,6 +50,7 @@ TEST(SystemFonts, AreFoundByFamilyAndStyle) {
   EXPECT_EQ(find("Mono", true, false, false), "2");
   EXPECT_EQ(find("mono", false, true, true), "1");
   EXPECT_EQ(find("aria", false, false, false), "0");
+  EXPECT_EQ(find("Sans Semi Bold", false, false, false), "5");
   EXPECT_EQ(find("mono", false, true, false), "Font mono was not found in the system with correct styles.");
   EXPECT_EQ(find("Mon", false, false, true), "Font Mon was not found in the system.");
 }
