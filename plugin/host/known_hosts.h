@@ -1,8 +1,21 @@
-// What single hosts need, though the interfaces don't ask for it.
+// Which hosts get something else than all others, though the interfaces don't ask for it, and why. The adapters know a
+// host by the maker that it names with VST 2.4, and by its own name with VST 3.
 #pragma once
 
-/// For each plug-in that is removed, Ardour 7 walks through all parameters of the whole session: with 60 instances its
-/// window stood still for 18 seconds. It therefore gets only the first ones. Behind them are the settings of MIDI
+#include <string_view>
+
+/// With VST 2.4, Ardour records only between the begin and the end of a gesture in touch and latch mode, and crashes
+/// when a gesture reaches it on the thread that serves editors, which doesn't know the song's tempo. The audio thread
+/// does, so edits go with the blocks (`vst2::ZBlockEdits`). Ardour then takes a lock and allocates there, but only once
+/// a gesture.
+constexpr std::string_view MakerOfArdour = "Linux Audio Systems";
+
+/// With VST 3, Ardour loads its presets under the lock that it takes when it hears of the latency, so another thread
+/// tells it of that.
+constexpr std::u16string_view NameOfArdour = u"Ardour";
+
+/// For each plug-in that is removed, Ardour walks through all parameters of the whole session: with 60 instances its
+/// window stood still for 18 seconds. It therefore hears only of the first ones. Behind them are the settings of MIDI
 /// controllers and the steps, shapes and tempo of the modulators, which hardly anybody automates. The number is that of
-/// Brenvik: a plug-in with more parameters of its own needs a larger one.
+/// Brenvik: a plug-in with more parameters of its own needs a larger one. Songs know "Bypass" by its place behind them.
 constexpr int MostParametersForArdour = 408;

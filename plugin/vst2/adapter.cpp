@@ -16,11 +16,6 @@ constexpr int NameLength = 24;
 constexpr int EffectNameLength = 32;
 constexpr int TextLength = 63;
 
-/// Of Ardour 7 and its relatives. They record only between the begin and the end of a gesture in touch and latch mode,
-/// and crash when a gesture reaches them on the thread that serves VST 2.4 editors, which doesn't know the song's
-/// tempo. The audio thread does. They then take a lock and allocate on it, but only once a gesture.
-constexpr std::string_view MakerOfArdour = "Linux Audio Systems";
-
 /// Copies at most `most` bytes of UTF-8, cut between characters. Also the answer of calls that give a text: 1.
 intptr_t CopyText(const ZString& text, size_t most, void* target) {
   if (!target) return 0;

@@ -49,7 +49,7 @@ ZAudioPluginVST3Adapter::ZAudioPluginVST3Adapter(std::unique_ptr<ZAudioPlugin> o
           owned->GetParameterCount(), [this](const ZHostCall& call) { Deliver(call); },
           ZHostCalls::Delivery::FlushOnly),
       plugin(std::move(owned)),
-      automatableCount(plugin->GetParameterCount()),
+      listedCount(plugin->GetParameterCount()),
       inputs(plugin->GetInputBuses(), StereoArrangement),
       outputs(plugin->GetOutputBuses(), StereoArrangement) {
   midiOutput.reserve(256);
@@ -100,7 +100,6 @@ uint32_t ZAudioPluginVST3Adapter::release() {
   if (left > 0) return left;
   Guarded([this] {
     calls.Finish();
-    latencyCalls.reset();
     handler.Set(nullptr);
     RemoveInstance([this] { delete this; });
   });
@@ -111,8 +110,8 @@ uint32_t ZAudioPluginVST3Adapter::release() {
 Result ZAudioPluginVST3Adapter::initialize(FUnknown* context) {
   if (initialized) return Ok;
   return Guarded(False, [&] {
-    if (AskHostName(context) == u"Ardour") {
-      automatableCount = std::min(automatableCount, MostParametersForArdour);
+    if (AskHostName(context) == NameOfArdour) {
+      listedCount = std::min(listedCount, MostParametersForArdour);
       latencyCalls = std::make_unique<ZWorker>();
     }
     for (auto* buses : {&inputs, &outputs}) std::fill(buses->begin(), buses->end(), StereoArrangement);
@@ -125,6 +124,7 @@ Result ZAudioPluginVST3Adapter::initialize(FUnknown* context) {
 
 Result ZAudioPluginVST3Adapter::terminate() {
   return Guarded(False, [this] {
+    latencyCalls.reset();  // it may be calling the handler
     handler.Set(nullptr);
     initialized = false;
     return Ok;
@@ -270,7 +270,7 @@ Result ZAudioPluginVST3Adapter::setupProcessing(ProcessSetup* setup) {
 // Parameters: the plug-in's own, the bypass, then a parameter for each MIDI controller.
 
 int32_t ZAudioPluginVST3Adapter::getParameterCount() {
-  return plugin->GetParameterCount() + 1 + ZHostInput::ControllerCount;
+  return listedCount + 1 + ZHostInput::ControllerCount;
 }
 
 bool ZAudioPluginVST3Adapter::IsKnownParameter(uint32_t parameter) const {
@@ -282,22 +282,21 @@ Result ZAudioPluginVST3Adapter::getParameterInfo(int32_t index, ParameterInfo* i
   if (!info || index < 0 || index >= getParameterCount()) return InvalidArgument;
   return Serve(False, [&] {
     *info = {};
-    int own = plugin->GetParameterCount();
-    if (index < own) {
+    if (index < listedCount) {
       info->identifier = index;
       SetField(info->title, plugin->GetParameterID(index).ToWide());
       info->steps = plugin->GetParameterType(index) == ZParameterType::Switch;
       info->defaultValue = plugin->FindAutomationAdapter(index)->hasUserDefault
                                ? static_cast<float>(plugin->GetParameterDefaultValue(index))
                                : startingValues[index];
-      info->flags = index < automatableCount ? CanAutomate : 0;
-    } else if (index == own) {
+      info->flags = CanAutomate;
+    } else if (index == listedCount) {
       info->identifier = ZHostInput::Bypass;
       SetField(info->title, u"Bypass");
       info->steps = 1;
       info->flags = CanAutomate | IsBypass;
     } else {
-      int controller = index - own - 1;
+      int controller = index - listedCount - 1;
       info->identifier = ZHostInput::FirstController + controller;
       SetField(info->title, Format("Controller {0}", controller + 1).ToWide());
     }
@@ -395,9 +394,9 @@ Result ZAudioPluginVST3Adapter::getMidiControllerAssignment(int32_t, int16_t, in
 void ZAudioPluginVST3Adapter::Edit(uint32_t parameter, double value) {
   Guarded([&] {
     edits.Override(FindEditSlot(parameter), value);
-    const bool isAutomatable = parameter == ZHostInput::Bypass || parameter < static_cast<uint32_t>(automatableCount);
-    Send(isAutomatable ? ZHostCall{ZHostCall::Kind::Edit, static_cast<int>(parameter), value}
-                       : ZHostCall{ZHostCall::Kind::StateChanged});
+    const bool isListed = parameter == ZHostInput::Bypass || parameter < static_cast<uint32_t>(listedCount);
+    Send(isListed ? ZHostCall{ZHostCall::Kind::Edit, static_cast<int>(parameter), value}
+                  : ZHostCall{ZHostCall::Kind::StateChanged});
   });
 }
 
@@ -411,7 +410,7 @@ void ZAudioPluginVST3Adapter::SendAutomation(int identifier, double value) {
 }
 
 void ZAudioPluginVST3Adapter::SendModulation(int identifier, double value) {
-  if (identifier < automatableCount) SendAutomation(identifier, value);
+  if (identifier < listedCount) SendAutomation(identifier, value);
 }
 
 void ZAudioPluginVST3Adapter::SendBypassAutomation(bool bypass) {

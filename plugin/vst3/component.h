@@ -184,7 +184,7 @@ class ZAudioPluginVST3Adapter final : public IComponent,
   std::unique_ptr<ZEmbeddedEditor> editor;  // null for a product without one
   ZEditor* shownView = nullptr;             // on the host's GUI thread
   bool initialized = false;
-  int automatableCount;  // of the plug-in's own parameters, the first ones
+  int listedCount;  // of the plug-in's own parameters: the host knows the first ones
   bool isSetUpOffline = false;
   std::vector<float> startingValues;  // by parameter: what a host's "reset" goes back to
   std::vector<Arrangement> inputs;    // one a bus, the main one first

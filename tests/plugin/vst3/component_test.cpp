@@ -262,13 +262,13 @@ TEST(VST3Ardour, SeesNoMoreParametersThanItCanBearButSavesTheOthersToo) {
   adapter->initialize(&ardour);
   adapter->setComponentHandler(&handler);
 
-  int automatable = 0;
-  for (int i = 0; i < Count; i++) {
+  // Songs know automation by the parameter's place. Ardour 7 counts only what can be automated, later versions all.
+  for (int i = 0; i <= MostParametersForArdour; i++) {
     vst3::ParameterInfo info{};
     ASSERT_EQ(adapter->getParameterInfo(i, &info), vst3::Ok);
-    automatable += info.flags & vst3::CanAutomate;
+    EXPECT_TRUE(info.flags & vst3::CanAutomate) << i;
+    EXPECT_EQ(info.flags & vst3::IsBypass, i == MostParametersForArdour ? vst3::IsBypass : 0) << i;
   }
-  EXPECT_EQ(automatable, MostParametersForArdour);
   adapter->SendAutomation(1, 0.7);
   adapter->getParamNormalized(0);
   adapter->SendModulation(2, 0.7);
