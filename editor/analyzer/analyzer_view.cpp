@@ -97,9 +97,9 @@ void ZAnalyzerView::UpdateGraphAppearance() {
     main.SetVisible(Analyzer.enabled && Analyzer.processors[kind].enabled);
     right.SetVisible(main.Visible && showsRight);
     ZAnalyzerCurveGraph::Look look = ReadLook(Analyzer.processors[kind]);
-    main.SetLook(look);
-    look.second = true;
     right.SetLook(look);
+    look.left = showsRight;
+    main.SetLook(look);
   }
   comparisonCurve.SetVisible(Analyzer.comparisonEnabled);
   comparisonCurve.SetLook(ReadLook(Analyzer.comparisonLook));

@@ -74,7 +74,7 @@ bool ZAnalyzerCurveGraph::Show(std::optional<float> loudest, int stripRow) {
 
 ZColor ZAnalyzerCurveGraph::GetColor(const ZDrawer& drawer) const {
   const ZColor color = ZGraph::GetColor(drawer);
-  if (!look.second) return color;
+  if (!look.left) return color;
   // The shade sets greys apart.
   return AdaptToGround(drawer, GetShade({color.blue, color.red, color.green, color.alpha}, 64));
 }

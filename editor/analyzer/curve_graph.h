@@ -23,7 +23,7 @@ class ZAnalyzerCurveGraph final : public ZFunctionGraph {
     bool strip = false;
     bool stripFillsArea = false;
     bool dashed = false;
-    bool second = false;  // of two with the same colour: it is shown in another one
+    bool left = false;  // of two with the same colour: it is shown in another one
 
     bool operator==(const Look&) const = default;
   };

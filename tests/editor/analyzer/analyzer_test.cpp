@@ -172,11 +172,11 @@ TEST_F(AnalyzerView, LeftAndRightAreTwoCurvesNormalizedTogether) {
   analyzer.FeedAnalyzerInput(channels, int(left.size()), 2);
   analyzer.Process();
   Advance(ZGuiTimer::TickMilliseconds);
-  const ZGraphPoint yellow = FindTop(&ZColor::blue);
-  EXPECT_NEAR(yellow.x, PositionOf(high), 0.004);
-  EXPECT_NEAR(yellow.y, 1, 0.005);
-  EXPECT_NEAR(FindTop().x, PositionOf(low), 0.004) << "magenta";
-  EXPECT_NEAR(FindTop().y, 1 - 20.0 / 60, 0.01);
+  const ZGraphPoint yellow = FindTop(&ZColor::blue), magenta = FindTop();
+  EXPECT_NEAR(yellow.x, PositionOf(low), 0.004) << "the left one has another hue";
+  EXPECT_NEAR(yellow.y, 1 - 20.0 / 60, 0.01);
+  EXPECT_NEAR(magenta.x, PositionOf(high), 0.004);
+  EXPECT_NEAR(magenta.y, 1, 0.005);
 }
 
 TEST_F(AnalyzerView, PeakLabelsOfTwoCurvesNeverCoverEachOther) {
