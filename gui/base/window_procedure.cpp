@@ -292,8 +292,9 @@ bool ZWindowDescriptor::KeyDown(const RawInput& input) {
     event.Char = unit;
     used |= target->DispatchInput(event);
   }
-  // Who types a name must not work the host, but may start the song meanwhile.
-  const bool types = target && target->TopLevel.IsDialog() && !input.text.empty() && input.text != u" ";
+  // Who types a name must not work the host, but may start the song meanwhile, or record with the keypad.
+  const bool types = target && target->TopLevel.IsDialog() && !input.text.empty() && input.text != u" " &&
+                     input.keyCode < ZKeyCode::Keypad0;
   return used || types || (target && !target->TopLevel.IsEmbedded() && Deletes(input));
 }
 

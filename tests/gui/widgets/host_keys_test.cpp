@@ -99,7 +99,7 @@ TEST_F(HostKeys, TheFocusIsShownWhileTheUserWorksByKeyboard) {
   EXPECT_FALSE(window.TopLevel.WorksByKeyboard()) << "a host that passes its keys on means itself";
 }
 
-TEST_F(HostKeys, WhatIsTypedStaysInADialogButSpaceGoesOn) {
+TEST_F(HostKeys, WhatIsTypedStaysInADialogButSpaceAndKeypadGoOn) {
   Show();
   ZWindow tool, dialog;
   TestGui::Show(tool);
@@ -109,6 +109,12 @@ TEST_F(HostKeys, WhatIsTypedStaysInADialogButSpaceGoesOn) {
   EXPECT_TRUE(Uses('M'));
   EXPECT_FALSE(Uses('M', ZKeys::Ctrl));
   EXPECT_FALSE(Uses(ZKeyCode::Space));
+  for (const uint32_t key : {ZKeyCode::Keypad0, ZKeyCode::Divide}) EXPECT_FALSE(Uses(key)) << key;
+
+  auto& edit = dialog.Add<ZEdit>();
+  edit.SetFocus();
+  EXPECT_TRUE(Uses(ZKeyCode::Keypad0));
+  EXPECT_EQ(edit.GetText(), "0") << "a field keeps what it uses";
 }
 
 TEST_F(HostKeys, ADialogTakesArrowsAndBeginsAsItWasOpened) {

@@ -40,6 +40,7 @@ bool TypesItsCode(uint32_t code) {
 std::u16string GetTypedText(uint32_t code, uint8_t keys) {
   if (keys & (ZKeys::Ctrl | ZKeys::Alt)) return {};
   if (IsLetter(code)) return {char16_t(keys & ZKeys::Shift ? code : code - 'A' + 'a')};
+  if (code >= ZKeyCode::Keypad0 && code < ZKeyCode::F1) return {u"0123456789*+,-./"[code - ZKeyCode::Keypad0]};
   return TypesItsCode(code) ? std::u16string{char16_t(code)} : std::u16string();
 }
 

@@ -71,7 +71,8 @@ class TestGui {
   void ClickOutside();
   bool DropFiles(Spot spot, const std::vector<ZString>& paths);
 
-  // The keyboard, for the active window. Letters, digits, Space, Enter, Tab, Backspace and Escape type their character.
+  // The keyboard, for the active window. Letters, digits, the keypad, Space, Enter, Tab, Backspace and Escape type
+  // their character.
 
   void Key(uint32_t code, uint8_t keys = 0);
   void KeyDown(uint32_t code, uint8_t keys = 0, bool repeat = false);
