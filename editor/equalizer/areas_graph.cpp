@@ -11,15 +11,16 @@ namespace {
 
 constexpr uint8_t NameFlags = ZTextFlags::Center | ZTextFlags::Top;
 
-ZAreaSettings CopyShown(const ZAreas& areas) {
+struct ShownArea {
+  ZString name;
+  ZRect place;
+  ZColor fill, outline;
+};
+
+std::vector<ShownArea> GetShownAreas(const ZAreas& areas, const ZRect& area, const ZGraphMapping& mapping,
+                                     const ZDrawer& drawer) {
   ZAreaSettings settings = areas.Copy();
   std::erase_if(settings.items, [](const ZAreaSettings::Item& item) { return !item.enabled; });
-  return settings;
-}
-
-/// The rectangles of the areas.
-std::vector<ZRect> PlaceAreas(const ZAreaSettings& settings, const ZRect& area, const ZGraphMapping& mapping,
-                              const ZDrawer& drawer) {
   int firstRow = INT_MAX, endRow = 0;
   for (const auto& item : settings.items) {
     firstRow = std::min(firstRow, item.row);
@@ -32,11 +33,17 @@ std::vector<ZRect> PlaceAreas(const ZAreaSettings& settings, const ZRect& area, 
     const int offset = RoundHalfUp((settings.maximizeRows ? row - firstRow : row) * pitch);
     return settings.fromTop ? area.top + offset : area.bottom - offset;
   };
-  std::vector<ZRect> places;
-  for (const auto& item : settings.items)
-    places.push_back(RectBetween({RoundHalfUp(mapping.ToPixelX(item.minimum)), edgeOfRow(item.row)},
-                                 {RoundHalfUp(mapping.ToPixelX(item.maximum)), edgeOfRow(item.row + item.height)}));
-  return places;
+  const int alpha = static_cast<int>(settings.alpha * 255);
+  std::vector<ShownArea> shown;
+  for (const auto& item : settings.items) {
+    ZColor outline = GetShade(item.color, 180);  // well apart from the area in brightness
+    outline.alpha = static_cast<uint8_t>(alpha);
+    shown.push_back({item.name,
+                     RectBetween({RoundHalfUp(mapping.ToPixelX(item.minimum)), edgeOfRow(item.row)},
+                                 {RoundHalfUp(mapping.ToPixelX(item.maximum)), edgeOfRow(item.row + item.height)}),
+                     Faded(item.color, alpha), outline});
+  }
+  return shown;
 }
 
 /// In the part that can be seen, so the name stays in view when the graph is zoomed; and above the middle, where the
@@ -52,39 +59,34 @@ ZGraphRanges ZAreasGraph::GetRanges() const {
 }
 
 std::vector<ZRect> ZAreasGraph::GetTextBoxes(const ZGraphEditor& editor, const ZDrawer& drawer) const {
-  const ZAreaSettings settings = CopyShown(areas);
   const ZRect& area = editor.GetGraphArea();
-  std::vector<ZRect> boxes = PlaceAreas(settings, area, GetMapping(editor), drawer);
-  for (size_t i = 0; i < boxes.size(); i++) {
-    const ZRect inside = boxes[i] = GetNameArea(boxes[i], area);
+  std::vector<ZRect> boxes;
+  for (const ShownArea& shown : GetShownAreas(areas, area, GetMapping(editor), drawer)) {
+    const ZRect inside = GetNameArea(shown.place, area);
     if (inside.IsEmpty()) continue;
-    ZPlainText name(GetSmallFont(drawer), settings.items[i].name);
+    ZPlainText name(GetSmallFont(drawer), shown.name);
     const ZTextLayout layout(name, inside, NameFlags);
     const int left = (inside.left + inside.right - layout.widestLine) / 2;
-    boxes[i] = ZRect::FromSize({left, inside.top}, {layout.widestLine, layout.totalHeight}).Intersect(inside);
+    boxes.push_back(ZRect::FromSize({left, inside.top}, {layout.widestLine, layout.totalHeight}).Intersect(inside));
   }
   return boxes;
 }
 
-void ZAreasGraph::PaintAreas(ZGraphEditor& editor, ZDrawer& drawer, bool isGround) const {
-  const ZAreaSettings settings = CopyShown(areas);
+void ZAreasGraph::PaintGround(ZGraphEditor& editor, ZDrawer& drawer) {
   const ZRect& area = editor.GetGraphArea();
-  const std::vector<ZRect> places = PlaceAreas(settings, area, GetMapping(editor), drawer);
   const ZClipScope clip(drawer, area);
-  const int alpha = static_cast<int>(settings.alpha * 255);
+  for (const ShownArea& shown : GetShownAreas(areas, area, GetMapping(editor), drawer))
+    drawer.FillRectangle(shown.place, shown.fill, ZColorOp::Alphablend);
+}
+
+void ZAreasGraph::Paint(ZGraphEditor& editor, ZDrawer& drawer) {
+  const ZRect& area = editor.GetGraphArea();
+  const ZClipScope clip(drawer, area);
   const ZColor ground = GetContrastColor(drawer, drawer.GetStyleColor(ZStdColor::Text));
-  for (size_t i = 0; i < places.size(); i++) {
-    const ZAreaSettings::Item& item = settings.items[i];
-    ZColor outline = GetShade(item.color, 180);  // well apart from the area in brightness
-    outline.alpha = static_cast<uint8_t>(alpha);
-    const ZColor fill = Faded(item.color, alpha);
-    if (isGround) {
-      drawer.FillRectangle(places[i], fill, ZColorOp::Alphablend);
-      continue;
-    }
-    drawer.Rectangle(places[i], outline, ZColorOp::Alphablend);
-    if (const ZRect inside = GetNameArea(places[i], area); !inside.IsEmpty())
-      drawer.AlignedTextOut(GetSmallFont(drawer), inside, item.name, NameFlags,
-                            GetContrastColor(drawer, Mix(ground, fill, fill.alpha)), ZColorOp::Alphablend);
+  for (const ShownArea& shown : GetShownAreas(areas, area, GetMapping(editor), drawer)) {
+    drawer.Rectangle(shown.place, shown.outline, ZColorOp::Alphablend);
+    if (const ZRect inside = GetNameArea(shown.place, area); !inside.IsEmpty())
+      drawer.AlignedTextOut(GetSmallFont(drawer), inside, shown.name, NameFlags,
+                            GetContrastColor(drawer, Mix(ground, shown.fill, shown.fill.alpha)), ZColorOp::Alphablend);
   }
 }

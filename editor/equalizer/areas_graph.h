@@ -11,11 +11,10 @@ class ZAreasGraph : public ZGraph {
   explicit ZAreasGraph(ZAreas& areas) : areas(areas) {}
 
   ZGraphRanges GetRanges() const override;
-  void PaintGround(ZGraphEditor& editor, ZDrawer& drawer) override { PaintAreas(editor, drawer, true); }
-  void Paint(ZGraphEditor& editor, ZDrawer& drawer) override { PaintAreas(editor, drawer, false); }
+  void PaintGround(ZGraphEditor& editor, ZDrawer& drawer) override;
+  void Paint(ZGraphEditor& editor, ZDrawer& drawer) override;
   std::vector<ZRect> GetTextBoxes(const ZGraphEditor& editor, const ZDrawer& drawer) const override;
 
  private:
-  void PaintAreas(ZGraphEditor& editor, ZDrawer& drawer, bool isGround) const;
   ZAreas& areas;
 };

@@ -306,12 +306,17 @@ bool ZEnvelopeGraph::Wheel(const ZGraphEditor& editor, const ZSystemEvent& event
 }
 
 bool ZEnvelopeGraph::ProcessKey(const ZSystemEvent& event) {
-  const bool down = event.Type == ZSystemEvent::KeyDown, selects = event.KeyCode == 'A' && event.Ctrl();
-  if (!selects && event.KeyCode != ZKeyCode::Delete) return false;
-  if (selects && down) Edit(&ZEnvelope::SelectAll, false);  // Ctrl may be released first
-  if (!selects && !down && envelope.CountSelected() > 0) Edit(&ZEnvelope::DeleteSelected);
   // Both are used, also when nothing is selected: in a host they would select or delete tracks.
-  return true;
+  const bool down = event.Type == ZSystemEvent::KeyDown;
+  if (event.KeyCode == 'A' && event.Ctrl()) {
+    if (down) Edit(&ZEnvelope::SelectAll, false);  // Ctrl may be released first
+    return true;
+  }
+  if (event.KeyCode == ZKeyCode::Delete) {
+    if (!down && envelope.CountSelected() > 0) Edit(&ZEnvelope::DeleteSelected);
+    return true;
+  }
+  return false;
 }
 
 std::vector<int> ZEnvelopeGraph::GetSelectedPoints() const {
