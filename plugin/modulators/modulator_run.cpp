@@ -37,7 +37,8 @@ void ZLFO::ProcessBlock(const ZEffectHostData& time, const float* const* inputs,
   if (AutomationW || !AutomationR) output = ComputeOutput(time, inputs, frames, channels, shared);
   if (AutomationW) {
     AutomatedValue.Set((output + 1) / 2);
-    hasNewOutput = true;
+    // MusE records it while the song stands, too.
+    if (plugin.time.playing) hasNewOutput = true;
   }
   DriveParameters(output);
 }

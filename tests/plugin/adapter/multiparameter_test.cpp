@@ -525,6 +525,7 @@ TEST_F(MultiParameter, DoesNotLearnWhatAModulatorWrites) {
   Aim(modulator, adapter.ID("First"));
   modulator.AutomationW = true;
   modulator.SwitchOn();
+  adapter.time.playing = true;
   adapter.SetOffline(true);
   multi.StartLearning(true);
   for (int i = 0; i < 4; i++) {

@@ -38,6 +38,7 @@ class Played {
     adapter.Modulators[0].Envelope.Trigger = ZLFOEnvelopeMode::MIDI;
     adapter.Modulators[0].AutomationW = true;
     adapter.Modulators[0].SwitchOn();
+    adapter.time.playing = true;
     input.Reserve(adapter.GetParameterCount());
     for (int slot : {0, 1, 8, 9}) block[slot];
   }

@@ -578,15 +578,7 @@ TEST(Modulator, HostsRecordTheOutput) {
   adapter.modulator.ZMIDIResetProcessor::Phase = 0.25;
   adapter.modulator.Frequency.value = 0.001;
   adapter.Note(60, true);
-  for (int i = 0; i < 500 && host.last < 0.99; i++) {
-    adapter.Run(Step);
-    std::this_thread::sleep_for(1ms);
-  }
-  EXPECT_NEAR(host.last, 1, 1e-3);
-  EXPECT_EQ(host.parameter, adapter.FindParameterByIdentifier("LFO 1 - Automated value"));
-  EXPECT_NEAR(adapter.Output(), 1, 1e-3);
-
-  adapter.modulator.Frequency.value = 0;
+  adapter.time.playing = false;
   const auto run = [&] {
     for (int i = 0; i < 20; i++) {
       adapter.Run(Step);
@@ -594,6 +586,14 @@ TEST(Modulator, HostsRecordTheOutput) {
     }
     return host.count.load();
   };
+  EXPECT_EQ(run(), 0) << "a song that stands";
+  EXPECT_NEAR(adapter.Output(), 1, 1e-3);
+  adapter.time.playing = true;
+  for (int i = 0; i < 25 && host.last < 0.99; i++) run();
+  EXPECT_NEAR(host.last, 1, 1e-3);
+  EXPECT_EQ(host.parameter, adapter.FindParameterByIdentifier("LFO 1 - Automated value"));
+
+  adapter.modulator.Frequency.value = 0;
   const int count = run();
   EXPECT_EQ(run(), count) << "an output that stands still";
   adapter.SetHost(nullptr);

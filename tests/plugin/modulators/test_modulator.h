@@ -16,6 +16,7 @@ class ModulatedAdapter final : public ZAudioEffectPluginToAudioPluginAdapter {
     Prepare();
     Move(0, "First");
     time.valid = false;
+    time.playing = true;
   }
   ~ModulatedAdapter() override { Finish(); }
 
