@@ -32,10 +32,11 @@ struct Signal {
   }
 };
 
-/// What is analysed in a mode, the right channel of "Left and right" aside.
+/// What is captured in a mode: the mix, too, where left and right are displayed apart.
 Signal ChooseSignal(ChannelMode mode, float secondInMix, const float* const* channels, int count) {
-  if (mode == ChannelMode::Mix && secondInMix != 0) return {channels, count, secondInMix};
-  return {mode == ChannelMode::Right && count > 1 ? channels + 1 : channels, 1};
+  if (mode == ChannelMode::Right && count > 1) return {channels + 1, 1};
+  if (mode == ChannelMode::Left || secondInMix == 0) return {channels, 1};
+  return {channels, count, secondInMix};
 }
 
 int Write(ZSampleRing& ring, const Signal& signal, int first, int frames) {
@@ -124,10 +125,12 @@ bool ZSpectralAnalyzerAdvanced::FeedAnalyzerInput(const float* const* channels, 
   isFollowing = IsFollowing();
   if (!active || !isFollowing || freeze || frames <= 0 || channelCount <= 0) return false;
   const ChannelMode mode = activeChannelMode;
-  Write(displaySet.ring, ChooseSignal(mode, secondInMix, channels, channelCount), 0, frames);
   if (mode == ChannelMode::LeftAndRight) {
     const float* const silence = nullptr;  // the right curve falls when its channel is gone
+    Write(displaySet.ring, {channels, 1}, 0, frames);
     Write(rightSet.ring, {channelCount > 1 ? channels + 1 : &silence, 1}, 0, frames);
+  } else {
+    Write(displaySet.ring, ChooseSignal(mode, secondInMix, channels, channelCount), 0, frames);
   }
   return displaySet.HasEnough();
 }

@@ -53,7 +53,7 @@ TEST(AdvancedAnalyzer, FeedsTheChannelsOfItsMode) {
       {ChannelMode::Left, 2, 1, 0, 1},         {ChannelMode::Right, 2, 2, 0, 2},
       {ChannelMode::Right, 1, 1, 0, 1},        {ChannelMode::Mix, 1, 1, 0, 1},
       {ChannelMode::Mix, 2, 1.5, 0, 1.5},      {ChannelMode::Mix, 3, 3, 0, 3},
-      {ChannelMode::Mix, 4, 2.25, 0, 2.25},    {ChannelMode::LeftAndRight, 2, 1, 2, 1},
+      {ChannelMode::Mix, 4, 2.25, 0, 2.25},    {ChannelMode::LeftAndRight, 2, 1, 2, 1.5},
       {ChannelMode::LeftAndRight, 1, 1, 0, 1},
   };
   for (const auto& c : cases) {
