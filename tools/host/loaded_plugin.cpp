@@ -57,12 +57,12 @@ void ZLoadedPlugin::SetEditListener(std::function<void(int, double)> listener) {
   editListener = std::move(listener);
 }
 
-void ZLoadedPlugin::ReportEdit(uint32_t identifier, double value) {
+void ZLoadedPlugin::ReportEdit(uint32_t identifier, double value, bool needsGesture) {
   const std::lock_guard hold(listenerLock);
+  if (needsGesture && std::ranges::find(gestures.open, identifier) == gestures.open.end()) gestures.mistakes++;
+  if (!editListener) return;
   const auto found = std::ranges::find(parameters, identifier, &Parameter::identifier);
-  const bool isByHand = found == parameters.end() || !found->name.ends_with("Automated value");  // of a modulator
-  if (isByHand && std::ranges::find(gestures.open, identifier) == gestures.open.end()) gestures.mistakes++;
-  if (editListener && found != parameters.end()) editListener(static_cast<int>(found - parameters.begin()), value);
+  if (found != parameters.end()) editListener(static_cast<int>(found - parameters.begin()), value);
 }
 
 void ZLoadedPlugin::ReportGesture(uint32_t identifier, bool begins) {

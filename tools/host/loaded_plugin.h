@@ -111,7 +111,7 @@ class ZLoadedPlugin {
  protected:
   ZLoadedPlugin() = default;
 
-  void ReportEdit(uint32_t identifier, double value);
+  void ReportEdit(uint32_t identifier, double value, bool needsGesture = true);
   void ReportGesture(uint32_t identifier, bool begins);
 
   std::vector<Parameter> parameters;

@@ -179,7 +179,8 @@ intptr_t ZLoadedVST2::Answer(ToHost opcode, int index, intptr_t value, void* dat
     case ToHost::GetVersion:
       return vst2::InterfaceVersion;
     case ToHost::Automate:
-      ReportEdit(index, option);
+      // Modulators tell of their output without gestures.
+      ReportEdit(index, option, !parameters.at(index).name.ends_with("Automated value"));
       return 0;
     case ToHost::BeginEdit:
     case ToHost::EndEdit:
