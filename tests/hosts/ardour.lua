@@ -1,4 +1,4 @@
--- ardour.lua make VST2|VST3 FOLDER: makes a song with the plug-in on a bus, with settings and
+-- ardour.lua make VST2|VST3 FOLDER: makes a song with the plug-in on its master bus, with settings and
 -- automation; saves and plays it.
 -- ardour.lua open VST2|VST3 FOLDER: opens the saved song, checks the settings, and plays it again.
 -- ardour.lua make-for-editor VST2|VST3 FOLDER: makes a song that shows the plug-in's editor when Ardour opens it.
@@ -39,11 +39,10 @@ local function Parameters(processor)
   return found
 end
 
--- Three tones, the plug-in and a meter on one bus.
+-- Three tones, the plug-in and a meter on the master bus.
 local function NewSong()
   local session = assert(create_session(folder, "song", Second))
-  local bus = session:new_audio_route(2, 2, nil, 1, "Tones", ARDOUR.PresentationInfo.Flag.AudioBus,
-                                      ARDOUR.PresentationInfo.max_order):front()
+  local bus = session:master_out()
   local kinds = { VST2 = ARDOUR.PluginType.LXVST, VST3 = ARDOUR.PluginType.VST3 }
   local plugin = ARDOUR.LuaAPI.new_plugin(session, "Brenvik", kinds[kind], "")
   assert(not plugin:isnil(), "Ardour doesn't offer the plug-in")
@@ -95,7 +94,7 @@ end
 
 local function Open()
   local session = assert(load_session(folder, "song"))
-  local plugin = session:route_by_name("Tones"):nth_plugin(1)
+  local plugin = session:master_out():nth_plugin(1)
   local parameters = Parameters(plugin)
   for name, value in pairs(settings) do
     local kept = ARDOUR.LuaAPI.get_processor_param(plugin, parameters[names[name][kind]].control)
@@ -112,7 +111,7 @@ local function Play(session, start)
     ARDOUR.LuaAPI.usleep(20000)
     local at = session:transport_sample() / Second - start
   until at > 1.5 and at < 8
-  local meter, levels = session:route_by_name("Tones"):nth_plugin(2), {}
+  local meter, levels = session:master_out():nth_plugin(2), {}
   for tone = 1, 3 do levels[tone] = ARDOUR.LuaAPI.get_processor_param(meter, tone - 1) end
   return levels
 end
@@ -137,7 +136,7 @@ end
 
 local function Arm()
   local session = assert(load_session(folder, "song"))
-  local plugin = session:route_by_name("Tones"):nth_plugin(1)
+  local plugin = session:master_out():nth_plugin(1)
   AutomationOf(plugin, moving):clear_list()
   assert(ARDOUR.LuaAPI.set_processor_param(plugin, Parameters(plugin)[names[moving][kind]].control, 0.5))
   SetAutomationState(plugin, moving, ARDOUR.AutoState[mode])
@@ -148,7 +147,7 @@ end
 local function PrintRecorded()
   local session = assert(load_session(folder, "song"))
   local values = {}
-  for point in AutomationOf(session:route_by_name("Tones"):nth_plugin(1), moving):events():iter() do
+  for point in AutomationOf(session:master_out():nth_plugin(1), moving):events():iter() do
     table.insert(values, point.value)
   end
   print("recorded " .. table.concat(values, " "))
@@ -165,3 +164,5 @@ local actions = {
 }
 actions[action]():request_stop(false, false, ARDOUR.TransportRequestSource.TRS_UI)
 close_session()
+print("done")
+io.stdout:flush()
