@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <climits>
+
 #include "core/base/exception.h"
 #include "gfx/bitmap_adjust.h"
 #include "gfx/waveform.h"

@@ -94,8 +94,8 @@ TEST(Font, LoadsFromMemoryAndRefusesOtherFiles) {
   font.SetSize(20);
   EXPECT_FALSE(font.FindGlyph('g').mask.IsEmpty());
 
-  const std::string unknown = "Invalid file contents. Unknown font file format. (256)";
-  EXPECT_EQ(MessageOf([&] { font.LoadFromMemory(file); }), unknown);
+  const std::string refusal = MessageOf([&] { font.LoadFromMemory(file); });
+  EXPECT_TRUE(refusal.ends_with(" font file format. (256)")) << refusal;  // unknown, or to FreeType 2.14 invalid
   EXPECT_EQ(MeasureText(font, "text").x, 0);
   EXPECT_NE(MessageOf([&] { font.LoadFromMemory({}); }), "");
   EXPECT_EQ(MessageOf([&] { font.LoadFromFile("/nowhere"); }),

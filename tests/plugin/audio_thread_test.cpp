@@ -8,12 +8,13 @@
 TEST(AudioThreadGuard, NoticesWhatIsForbidden) {
   if (!AudioThreadGuard::IsAvailable()) GTEST_SKIP();
   ZLock named, other;
+  std::string text;
   struct {
     const char* expected;
     std::function<void()> work;
   } cases[] = {
-      {"allocates", [] { std::vector<int>(100).swap(*std::make_unique<std::vector<int>>()); }},
-      {"frees", [] { std::string(1000, 'a'); }},
+      {"allocates", [&] { text.assign(1000, 'a'); }},
+      {"frees", [&] { std::string().swap(text); }},
       {"opens a file", [] { std::fclose(std::fopen("/dev/null", "r")); }},
       {"takes a lock", [&] { ZSynchronizerGuard hold(other); }},
       {"", [&] { ZSynchronizerGuard hold(named); }},

@@ -1,5 +1,7 @@
 #include "plugin/host/embedded_editor.h"
 
+#include <climits>
+
 #include "gui/base/window_system.h"
 #include "gui/base/windows.h"
 #include "gui/graphs/graph_editor.h"

@@ -1,5 +1,6 @@
 #include "editor/parameters/parameter_panel.h"
 
+#include <climits>
 #include <thread>
 
 #include "editor/host/shown_text.h"

@@ -1,3 +1,4 @@
+#include <climits>
 #include <random>
 
 #include "core/base/exception.h"

@@ -1,5 +1,7 @@
 // Scroll bar, zoomer, tab set, selector, splitter, and the two small displays.
 
+#include <climits>
+
 #include "core/values/value_list.h"
 #include "gui/dialogs/menu.h"
 #include "gui/widgets/button.h"

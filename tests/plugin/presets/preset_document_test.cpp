@@ -7,6 +7,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <climits>
+
 #include "core/base/exception.h"
 #include "plugin/presets/preset_file.h"
 #include "tests/plugin/presets/presets_folder.h"
