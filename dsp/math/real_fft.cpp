@@ -141,7 +141,7 @@ Plan::Plan(int m, int width) : m(m), width(width), turns(m) {
           twiddles.push_back(float(imaginary ? std::sin(a) : std::cos(a)));
         }
 
-  places = {0};
+  places.assign(1, 0);
   for (int length = 1; length < rows;) {
     const int radix = nextRadix(rows / length);
     for (int p = 0; p < length; ++p)

@@ -194,7 +194,8 @@ NativePoint X11Display::GetScreenSize() {
 
 std::string X11Display::GetTitleUnderPointer() {
   std::vector<Window> candidates = x.GetWindowsUnderPointer();
-  if (!candidates.empty() && Find(candidates.back())) candidates = {candidates.back()};  // not the host's around it
+  if (!candidates.empty() && Find(candidates.back()))
+    candidates.erase(candidates.begin(), candidates.end() - 1);  // not the host's around it
   for (const Window window : candidates)
     for (const char* name : {"_NET_WM_NAME", "WM_NAME"})
       if (std::string title = x.GetProperty(window, name).bytes; !title.empty()) return title;

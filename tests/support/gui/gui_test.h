@@ -92,8 +92,8 @@ class TestGui {
 
   /// By names, each anywhere below the one before: "toolbar/delete". Throws when there is none of that name and type.
   template <class T = ZControl>
-  static T& Find(ZControl& root, const std::string& path) {
-    return dynamic_cast<T&>(FindByPath(root, path));
+  static T& Find(ZControl& root, std::string_view path) {
+    return dynamic_cast<T&>(FindByPath(root, std::string(path)));
   }
   /// The newest shown window with this name or caption; null without one.
   static ZControl* FindWindow(const ZString& name);
