@@ -10,6 +10,10 @@
 /// a gesture.
 constexpr std::string_view MakerOfArdour = "Linux Audio Systems";
 
+/// MusE 4.2 takes parameters of a VST 2.4 effect for 0 that are not, and sets that when the song is opened again, after
+/// the state. Until the first block, a 0 from it therefore changes nothing.
+constexpr std::string_view MakerOfMusE = "MusE";
+
 /// With VST 3, Ardour loads its presets under the lock that it takes when it hears of the latency, so another thread
 /// tells it of that.
 constexpr std::u16string_view NameOfArdour = u"Ardour";

@@ -74,6 +74,7 @@ ZAudioPluginVSTAdapter::ZAudioPluginVSTAdapter(Dispatch host, std::unique_ptr<ZA
     effect.parameters = std::min(effect.parameters, MostParametersForArdour);
     editsInBlocks = std::make_unique<ZBlockEdits>(effect.parameters, [this](const ZHostCall& call) { SendEdit(call); });
   }
+  if (maker == MakerOfMusE) plugin->untoldValue = 0;
 
   plugin->SetHost(this);
   ChooseChannels();

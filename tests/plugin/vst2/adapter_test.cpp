@@ -2,8 +2,10 @@
 
 #include <future>
 
+#include "core/base/byte_buffer.h"
 #include "platform/clock.h"
 #include "plugin/host/known_hosts.h"
+#include "plugin/host/state_transfer.h"
 #include "plugin/vst2/short_names.h"
 #include "tests/plugin/test_plugin.h"
 #include "tools/host/vst2_plugin.h"
@@ -203,6 +205,25 @@ TEST(VST2Ardour, SavesEditsOfParametersThatItDoesNotHaveButNoModulation) {
   EXPECT_EQ(ArdourLikeHost::Take(), "2");
   host.SendAutomation(Last, 0.3);
   EXPECT_EQ(ArdourLikeHost::Take(), "*");
+  effect->dispatch(effect, static_cast<int32_t>(vst2::ToEffect::Close), 0, 0, nullptr, 0);
+}
+
+TEST(VST2MusE, SetsParametersToZeroAfterAStateWhichChangesNothing) {
+  vst2::Dispatch host = [](vst2::Effect*, int32_t opcode, int32_t, intptr_t, void* data, float) {
+    if (opcode == static_cast<int32_t>(vst2::ToHost::GetVendor)) std::strcpy(static_cast<char*>(data), "MusE");
+    return intptr_t{opcode == static_cast<int32_t>(vst2::ToHost::GetVersion) ? vst2::InterfaceVersion : 0};
+  };
+  vst2::Effect* const effect = vst2::ZAudioPluginVSTAdapter::Create(host, Product);
+  ASSERT_NE(effect, nullptr);
+  effect->setParameter(effect, 0, 0.5f);
+  LoadHostState(*created, SaveHostState(*created).View());
+  effect->setParameter(effect, 0, 0);
+  EXPECT_EQ(created->GetParameter(0), 0.5);
+
+  float samples[16] = {}, *channels[] = {samples, samples, samples, samples};
+  effect->replace(effect, channels, channels, 16);
+  effect->setParameter(effect, 0, 0);
+  EXPECT_EQ(created->GetParameter(0), 0) << "an edit";
   effect->dispatch(effect, static_cast<int32_t>(vst2::ToEffect::Close), 0, 0, nullptr, 0);
 }
 
