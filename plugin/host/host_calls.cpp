@@ -9,8 +9,11 @@ using Kind = ZHostCall::Kind;
 
 void ZHostCalls::Send(const ZHostCall& call) {
   std::unique_lock hold(lock);
-  if (call.kind != Kind::Edit) {
-    std::erase_if(waiting, [&](const ZHostCall& older) { return older.kind == call.kind; });
+  if (call.kind != Kind::Edit || spacing) {
+    std::erase_if(waiting, [&](const ZHostCall& older) {
+      return older.kind == call.kind && older.identifier == call.identifier;
+    });
+    if (call.kind == Kind::Edit && dragging) echoes.BeginDrag(call.identifier);
     return Queue(hold, {call});
   }
   if (delivery == Delivery::FlushOnly && ReplaceWaiting(call)) return;
@@ -22,6 +25,7 @@ void ZHostCalls::Send(const ZHostCall& call) {
 }
 
 void ZHostCalls::SendBareEdit(int identifier, double value) {
+  if (spacing) return Send({Kind::Edit, identifier, value});
   std::unique_lock hold(lock);
   Queue(hold, {{Kind::Edit, identifier, value}});
 }
@@ -65,7 +69,7 @@ void ZHostCalls::Queue(std::unique_lock<std::mutex>& hold, const std::vector<ZHo
     runLoopSignal->Set();
   } else if (delivery == Delivery::FlushOnly) {
     return;
-  } else if (queueing || IsEventThread()) {
+  } else if (queueing || spacing || IsEventThread()) {
     Resume();
     if (isFirst) WakeUp();
   } else {
@@ -75,6 +79,8 @@ void ZHostCalls::Queue(std::unique_lock<std::mutex>& hold, const std::vector<ZHo
 
 void ZHostCalls::Flush() {
   std::unique_lock hold(lock);
+  const auto isEdit = [](const ZHostCall& call) { return call.kind == Kind::Edit; };
+  if (GetMilliseconds() - lastFlush < spacing && std::ranges::all_of(waiting, isEdit)) return;
   lastFlush = GetMilliseconds();
   if (runLoopSignal) runLoopSignal->Clear();
   if (const auto resize = std::exchange(postponedResize, std::nullopt)) waiting.push_front(*resize);
@@ -114,11 +120,13 @@ int ZHostCalls::Run() {
   while (!IsStopRequested()) {
     uint32_t pause = NoTimeout;
     if (std::unique_lock hold(lock); !waiting.empty() && !runLoopSignal) {
-      const uint32_t waited = GetMilliseconds() - lastFlush;
-      if (queueing && waited < HostPatienceMilliseconds)
-        pause = HostPatienceMilliseconds - waited;
-      else
+      const uint32_t patience = queueing ? HostPatienceMilliseconds : spacing, waited = GetMilliseconds() - lastFlush;
+      if (waited < patience) {
+        pause = patience - waited;
+      } else {
+        if (!queueing) lastFlush = GetMilliseconds();
         DeliverAll(hold, false);
+      }
     }
     Wait(pause);
   }

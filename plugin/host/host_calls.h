@@ -31,8 +31,9 @@ struct ZHostCall {
 
 /// The queue of calls to the host, for both host formats. Calls arrive in the order in which they were sent.
 ///
-/// Hosts record an edit only between its begin and its end, and meanwhile play no automation of that parameter. The
-/// queue adds both: around all edits of a parameter in one drag, and around each edit that the user makes otherwise.
+/// The user's edits come as gestures: a begin, all edits of a parameter in one drag or a single other one, and an end.
+/// Ardour records nothing else in touch and latch mode, and plays no automation of the parameter until the end. Other
+/// hosts record edits without a begin and an end, too.
 ///
 /// The GUI thread never calls the host: a host thread that waits for the GUI thread may hold the very lock that the
 /// host's callback takes. While an editor is open, the host's own GUI thread empties the queue with Flush. Some hosts
@@ -51,6 +52,10 @@ class ZHostCalls final : private ZThread {
   ZHostCalls(int parameterCount, std::function<void(const ZHostCall&)> deliver, Delivery delivery = Delivery::AnyThread)
       : deliver(std::move(deliver)), delivery(delivery), echoes(parameterCount) {}
   ~ZHostCalls() override { Finish(); }
+
+  /// For hosts that lose edits which follow each other closely: the least time between them, in milliseconds.
+  /// Such a host gets only the newest value of each parameter, and no gestures. Set before the first call.
+  uint32_t spacing = 0;
 
   /// An edit, a new state, latency or size. Any thread but the audio thread, without a lock of the plug-in. Without an
   /// open editor, threads other than the GUI thread deliver at once if any thread may.

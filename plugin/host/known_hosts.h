@@ -2,6 +2,7 @@
 // host by the maker that it names with VST 2.4, and by its own name with VST 3.
 #pragma once
 
+#include <cstdint>
 #include <string_view>
 
 /// With VST 2.4, Ardour records only between the begin and the end of a gesture in touch and latch mode, and crashes
@@ -17,6 +18,12 @@ constexpr std::string_view MakerOfMusE = "MusE";
 /// With VST 3, Ardour loads its presets under the lock that it takes when it hears of the latency, so another thread
 /// tells it of that.
 constexpr std::u16string_view NameOfArdour = u"Ardour";
+
+/// Qtractor looks for edits every 66 ms, and moves the last point along when that lies less than 3200 frames back: of a
+/// drag of six seconds it kept two to six points. It therefore gets edits for every second look only.
+constexpr std::string_view MakerOfQtractor = "rncbc.org";
+constexpr std::u16string_view NameOfQtractor = u"qtractorVst3PluginHost";
+constexpr uint32_t SpacingForQtractor = 125;
 
 /// For each plug-in that is removed, Ardour walks through all parameters of the whole session: with 60 instances its
 /// window stood still for 18 seconds. It therefore hears only of the first ones. Behind them are the settings of MIDI

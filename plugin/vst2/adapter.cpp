@@ -75,6 +75,7 @@ ZAudioPluginVSTAdapter::ZAudioPluginVSTAdapter(Dispatch host, std::unique_ptr<ZA
     editsInBlocks = std::make_unique<ZBlockEdits>(effect.parameters, [this](const ZHostCall& call) { SendEdit(call); });
   }
   if (maker == MakerOfMusE) plugin->untoldValue = 0;
+  if (maker == MakerOfQtractor) calls.spacing = SpacingForQtractor;
 
   plugin->SetHost(this);
   ChooseChannels();

@@ -72,6 +72,7 @@ Answer ZAudioPluginVST3Adapter::Serve(Answer failure, Body&& body) {
 
 void ZAudioPluginVST3Adapter::FlushOnHostThread() {
   if (hostThread != CurrentThreadId()) return;
+  if (calls.spacing && shownView) return;  // Qtractor loses edits that it gets inside its own; its run loop comes soon
   addRef();  // the host may drop its last reference from inside a call
   Guarded([this] { calls.Flush(); });
   release();
@@ -110,7 +111,9 @@ uint32_t ZAudioPluginVST3Adapter::release() {
 Result ZAudioPluginVST3Adapter::initialize(FUnknown* context) {
   if (initialized) return Ok;
   return Guarded(False, [&] {
-    if (AskHostName(context) == NameOfArdour) {
+    const std::u16string host = AskHostName(context);
+    if (host == NameOfQtractor) calls.spacing = SpacingForQtractor;
+    if (host == NameOfArdour) {
       listedCount = std::min(listedCount, MostParametersForArdour);
       latencyCalls = std::make_unique<ZWorker>();
     }

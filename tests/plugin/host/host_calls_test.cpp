@@ -7,6 +7,7 @@
 
 #include "core/threads/event_thread.h"
 #include "core/threads/view_slot.h"
+#include "platform/clock.h"
 #include "platform/ready_signal.h"
 #include "plugin/host/host_keys.h"
 
@@ -130,6 +131,35 @@ TEST_F(HostCalls, WhatOnlyTheHostsThreadMayDeliverWaitsForItAndKeepsTheNewestVal
   patient.SetDragging(false);
   send(3, 0.4);
   EXPECT_EQ(take(), "e3x3x4");
+}
+
+TEST_F(HostCalls, WithSpacingTheHostGetsTheNewestValuesOfTheUserAndOfModulatorsAndLosesNone) {
+  constexpr uint32_t AnHour = 3'600'000;
+  ReadySignal signal;
+  calls.spacing = AnHour;
+  calls.StartQueueing(&signal);
+  const auto drag = [&] {
+    for (const int parameter : {3, 4}) calls.SendBareEdit(parameter, 0.1);
+    calls.SetDragging(true);
+    for (const double value : {0.2, 0.3}) calls.Send({Kind::Edit, 3, value});
+    calls.SetDragging(false);
+    calls.Flush();
+  };
+  drag();
+  EXPECT_EQ(gestures, "");
+  EXPECT_TRUE(IsSet(signal)) << "the run loop asks again";
+  EXPECT_TRUE(calls.IsOutdated(3, 0.5)) << "the host plays on, since it knows of no drag";
+  calls.spacing = 1;
+  SleepMilliseconds(5);
+  calls.Flush();
+  EXPECT_EQ(std::exchange(gestures, {}), "e4e3");
+  EXPECT_EQ(heard.back().call.value, 0.3);
+
+  calls.spacing = AnHour;
+  drag();
+  EXPECT_EQ(gestures, "");
+  calls.StopQueueing();
+  EXPECT_EQ(gestures, "e4e3") << "the editor closes right after a drag";
 }
 
 TEST_F(HostCalls, ABusyHostGetsTheSizeWithItsNextIdleCall) {
