@@ -71,8 +71,8 @@ Answer ZAudioPluginVST3Adapter::Serve(Answer failure, Body&& body) {
 }
 
 void ZAudioPluginVST3Adapter::FlushOnHostThread() {
-  if (hostThread != CurrentThreadId()) return;
-  if (calls.spacing && shownView) return;  // Qtractor loses edits that it gets inside its own; its run loop comes soon
+  // Qtractor loses an edit that it gets while it sets that parameter. Its run loop comes soon.
+  if (hostThread != CurrentThreadId() || (calls.spacing && shownView)) return;
   addRef();  // the host may drop its last reference from inside a call
   Guarded([this] { calls.Flush(); });
   release();
