@@ -533,7 +533,7 @@ void ZDynamicEqProcessor::GetResponse(int channel, std::vector<Filter>& sections
       next.BuildFilter(filter, series);
       const int index = band * RecordsPerBand + series.index;
       if (next.HasGain() && !next.alone && series.dynamics != 0) {
-        const bool moves = channel < GetChannelCount() && isUsed[index] && records[index].isDynamic;
+        const bool moves = isPlaying && channel < GetChannelCount() && isUsed[index] && records[index].isDynamic;
         filter.SetGain(series.gain + (moves ? channels[channel].bands[index].gain - records[index].gain : 0));
       }
       add(filter.Sections());

@@ -510,11 +510,18 @@ TEST_F(Effect, MonitorsABandWhereItIsDraggedAlone) {
 }
 
 TEST_F(Effect, DrawsTheCurveWhereTheGainHasMovedIt) {
-  BandPoint& band = AddBand(2, "LowShelfHO", 300, 3);
+  BandPoint& band = AddBand(2, "LowShelfHO", 300, 0);
   band.DynamicsDepth = 9;
   band.DynamicsSideChain = true;
   band.DynamicsMode = static_cast<int>(ZDynamicBandEqMode::EntireSpectrum);
   ResponseCurve curve;
+  for (const double gain : {0, 3}) {
+    band.Gain = gain;
+    effect.RequestUpdate();
+    effect.ApplyPendingUpdate();
+    curve.Take(equalizer, 0);
+    EXPECT_NEAR(curve.GetLevel(std::log10(30)), gain, 0.3) << "before the first block";
+  }
   for (bool loud : {false, true}) {
     for (auto& samples : side) samples.assign(Block, loud ? 1 : 0);
     EXPECT_NEAR(Measure(30), loud ? 12 : 3, 0.3);
