@@ -29,4 +29,6 @@ constexpr uint32_t SpacingForQtractor = 125;
 /// window stood still for 18 seconds. It therefore hears only of the first ones. Behind them are the settings of MIDI
 /// controllers and the steps, shapes and tempo of the modulators, which hardly anybody automates. The number is that of
 /// Brenvik: a plug-in with more parameters of its own needs a larger one. Songs know "Bypass" by its place behind them.
+/// Nor does it hear of those that stand for MIDI controllers with VST 3: Ardour 8 would set them to 0 after each state.
+/// It finds them by `getMidiControllerAssignment`.
 constexpr int MostParametersForArdour = 408;

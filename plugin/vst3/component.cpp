@@ -115,6 +115,7 @@ Result ZAudioPluginVST3Adapter::initialize(FUnknown* context) {
     if (host == NameOfQtractor) calls.spacing = SpacingForQtractor;
     if (host == NameOfArdour) {
       listedCount = std::min(listedCount, MostParametersForArdour);
+      listedControllers = 0;
       latencyCalls = std::make_unique<ZWorker>();
     }
     for (auto* buses : {&inputs, &outputs}) std::fill(buses->begin(), buses->end(), StereoArrangement);
@@ -273,7 +274,7 @@ Result ZAudioPluginVST3Adapter::setupProcessing(ProcessSetup* setup) {
 // Parameters: the plug-in's own, the bypass, then a parameter for each MIDI controller.
 
 int32_t ZAudioPluginVST3Adapter::getParameterCount() {
-  return listedCount + 1 + ZHostInput::ControllerCount;
+  return listedCount + 1 + listedControllers;
 }
 
 bool ZAudioPluginVST3Adapter::IsKnownParameter(uint32_t parameter) const {

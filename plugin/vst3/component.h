@@ -185,6 +185,7 @@ class ZAudioPluginVST3Adapter final : public IComponent,
   ZEditor* shownView = nullptr;             // on the host's GUI thread
   bool initialized = false;
   int listedCount;  // of the plug-in's own parameters: the host knows the first ones
+  int listedControllers = ZHostInput::ControllerCount;
   bool isSetUpOffline = false;
   std::vector<float> startingValues;  // by parameter: what a host's "reset" goes back to
   std::vector<Arrangement> inputs;    // one a bus, the main one first

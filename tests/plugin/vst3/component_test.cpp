@@ -269,6 +269,9 @@ TEST(VST3Ardour, SeesNoMoreParametersThanItCanBearButSavesTheOthersToo) {
     EXPECT_TRUE(info.flags & vst3::CanAutomate) << i;
     EXPECT_EQ(info.flags & vst3::IsBypass, i == MostParametersForArdour ? vst3::IsBypass : 0) << i;
   }
+  EXPECT_EQ(adapter->getParameterCount(), MostParametersForArdour + 1) << "it would set listed controllers to 0";
+  uint32_t wheel = 0;
+  EXPECT_EQ(adapter->getMidiControllerAssignment(0, 0, 1, &wheel), vst3::Ok);
   adapter->SendAutomation(1, 0.7);
   adapter->getParamNormalized(0);
   adapter->SendModulation(2, 0.7);
