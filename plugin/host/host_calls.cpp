@@ -9,6 +9,7 @@ using Kind = ZHostCall::Kind;
 
 void ZHostCalls::Send(const ZHostCall& call) {
   std::unique_lock hold(lock);
+  if (waiting.empty()) waitingSince = GetMilliseconds();
   if (call.kind != Kind::Edit || spacing) {
     std::erase_if(waiting, [&](const ZHostCall& older) {
       return older.kind == call.kind && older.identifier == call.identifier;
@@ -65,11 +66,9 @@ void ZHostCalls::Queue(std::unique_lock<std::mutex>& hold, const std::vector<ZHo
   if (finished) return;
   const bool isFirst = waiting.empty();
   waiting.insert(waiting.end(), calls.begin(), calls.end());
-  if (runLoopSignal) {
-    runLoopSignal->Set();
-  } else if (delivery == Delivery::FlushOnly) {
-    return;
-  } else if (queueing || spacing || IsEventThread()) {
+  if (runLoopSignal) runLoopSignal->Set();
+  if (runLoopSignal ? !spacing : delivery == Delivery::FlushOnly) return;
+  if (queueing || spacing || IsEventThread()) {
     Resume();
     if (isFirst) WakeUp();
   } else {
@@ -119,8 +118,9 @@ void ZHostCalls::Finish() {
 int ZHostCalls::Run() {
   while (!IsStopRequested()) {
     uint32_t pause = NoTimeout;
-    if (std::unique_lock hold(lock); !waiting.empty() && !runLoopSignal) {
-      const uint32_t patience = queueing ? HostPatienceMilliseconds : spacing, waited = GetMilliseconds() - lastFlush;
+    if (std::unique_lock hold(lock); !waiting.empty() && (!runLoopSignal || spacing)) {
+      const uint32_t patience = std::max(spacing, queueing ? HostPatienceMilliseconds : 0);
+      const uint32_t waited = GetMilliseconds() - (runLoopSignal ? waitingSince : lastFlush);
       if (waited < patience) {
         pause = patience - waited;
       } else {

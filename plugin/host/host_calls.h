@@ -29,7 +29,8 @@ struct ZHostCall {
   ZPoint size = {};    // of the editor
 };
 
-/// The queue of calls to the host, for both host formats. Calls arrive in the order in which they were sent.
+/// The queue of calls to the host, for both host formats. Calls arrive in the order in which they were sent, but for
+/// edits whose place newer ones have taken.
 ///
 /// The user's edits come as gestures: a begin, all edits of a parameter in one drag or a single other one, and an end.
 /// Ardour records nothing else in touch and latch mode, and plays no automation of the parameter until the end. Other
@@ -39,7 +40,7 @@ struct ZHostCall {
 /// host's callback takes. While an editor is open, the host's own GUI thread empties the queue with Flush. Some hosts
 /// come only ten times a second, and ignore edits that reach them on any other thread. When the host does not come
 /// within HostPatienceMilliseconds, a courier thread delivers instead, unless the interface allows calls on the host's
-/// thread only.
+/// thread only. Hosts with `spacing` take them on any thread while an editor is open.
 class ZHostCalls final : private ZThread {
  public:
   enum class Delivery {
@@ -58,7 +59,7 @@ class ZHostCalls final : private ZThread {
   uint32_t spacing = 0;
 
   /// An edit, a new state, latency or size. Any thread but the audio thread, without a lock of the plug-in. Without an
-  /// open editor, threads other than the GUI thread deliver at once if any thread may.
+  /// open editor, threads other than the GUI thread deliver at once if any thread may, and `spacing` is 0.
   void Send(const ZHostCall& call);
   /// An edit that nobody makes by hand, such as a modulator's: without begin and end. As Send.
   void SendBareEdit(int identifier, double value);
@@ -100,6 +101,7 @@ class ZHostCalls final : private ZThread {
   std::optional<ZHostCall> postponedResize;  // the courier has left it for the next Flush
   ReadySignal* runLoopSignal = nullptr;
   uint32_t lastFlush = 0;
+  uint32_t waitingSince = 0;  // the first call
   bool dragging = false;
   bool queueing = false;
   bool delivering = false;

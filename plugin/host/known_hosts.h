@@ -20,7 +20,8 @@ constexpr std::string_view MakerOfMusE = "MusE";
 constexpr std::u16string_view NameOfArdour = u"Ardour";
 
 /// Qtractor looks for edits every 66 ms, and moves the last point along when that lies less than 3200 frames back: of a
-/// drag of six seconds it kept two to six points. It therefore gets edits for every second look only.
+/// drag of six seconds it kept two to six points. It therefore gets edits for every second look only. With VST 3, it
+/// stops the run loop of all editors when it closes one. Another thread then brings the edits.
 constexpr std::string_view MakerOfQtractor = "rncbc.org";
 constexpr std::u16string_view NameOfQtractor = u"qtractorVst3PluginHost";
 constexpr uint32_t SpacingForQtractor = 125;

@@ -135,31 +135,28 @@ TEST_F(HostCalls, WhatOnlyTheHostsThreadMayDeliverWaitsForItAndKeepsTheNewestVal
 
 TEST_F(HostCalls, WithSpacingTheHostGetsTheNewestValuesOfTheUserAndOfModulatorsAndLosesNone) {
   constexpr uint32_t AnHour = 3'600'000;
-  ReadySignal signal;
-  calls.spacing = AnHour;
-  calls.StartQueueing(&signal);
-  const auto drag = [&] {
-    for (const int parameter : {3, 4}) calls.SendBareEdit(parameter, 0.1);
-    calls.SetDragging(true);
-    for (const double value : {0.2, 0.3}) calls.Send({Kind::Edit, 3, value});
-    calls.SetDragging(false);
-    calls.Flush();
-  };
-  drag();
-  EXPECT_EQ(gestures, "");
-  EXPECT_TRUE(IsSet(signal)) << "the run loop asks again";
-  EXPECT_TRUE(calls.IsOutdated(3, 0.5)) << "the host plays on, since it knows of no drag";
-  calls.spacing = 1;
-  SleepMilliseconds(5);
-  calls.Flush();
-  EXPECT_EQ(std::exchange(gestures, {}), "e4e3");
-  EXPECT_EQ(heard.back().call.value, 0.3);
-
-  calls.spacing = AnHour;
-  drag();
-  EXPECT_EQ(gestures, "");
-  calls.StopQueueing();
-  EXPECT_EQ(gestures, "e4e3") << "the editor closes right after a drag";
+  for (const uint32_t spacing : {1u, AnHour}) {
+    ZHostCalls spaced(8, [this](const ZHostCall& call) { Hear(call); });
+    ReadySignal signal;
+    spaced.spacing = spacing;
+    spaced.StartQueueing(&signal);
+    for (const int parameter : {3, 4, 4}) spaced.SendBareEdit(parameter, 0.1);
+    spaced.SetDragging(true);
+    for (const double value : {0.2, 0.3}) spaced.Send({Kind::Edit, 3, value});
+    spaced.SetDragging(false);
+    if (spacing == AnHour) {
+      spaced.Flush();
+      EXPECT_EQ(gestures, "");
+      EXPECT_TRUE(IsSet(signal)) << "the run loop asks again";
+      EXPECT_TRUE(spaced.IsOutdated(3, 0.5)) << "the host plays on, since it knows of no drag";
+      spaced.StopQueueing();  // the editor closes right after a drag
+    } else {
+      SleepMilliseconds(5);
+      spaced.Flush();
+    }
+    EXPECT_EQ(std::exchange(gestures, {}), "e4e3");
+    EXPECT_EQ(heard.back().call.value, 0.3);
+  }
 }
 
 TEST_F(HostCalls, ABusyHostGetsTheSizeWithItsNextIdleCall) {
@@ -180,6 +177,18 @@ TEST_F(HostCalls, CourierTakesOverWhatALostRunLoopLeftWaiting) {
   calls.StartQueueing(&signal);
   SendFromGuiThread({{Kind::Edit, 3, 0.25}});
   calls.StartQueueing();
+  std::unique_lock hold(lock);
+  EXPECT_TRUE(changed.wait_for(hold, std::chrono::seconds(20), [&] { return heard.size() == 1; }));
+}
+
+// Qtractor stops the run loop of all editors when it closes one.
+TEST_F(HostCalls, CourierServesEditorsWhoseRunLoopHasStopped) {
+  ReadySignal signal;
+  ZHostCalls patient(
+      8, [this](const ZHostCall& call) { Hear(call); }, ZHostCalls::Delivery::FlushOnly);
+  patient.spacing = 1;
+  patient.StartQueueing(&signal);
+  patient.Send({Kind::Edit, 3, 0.25});
   std::unique_lock hold(lock);
   EXPECT_TRUE(changed.wait_for(hold, std::chrono::seconds(20), [&] { return heard.size() == 1; }));
 }
