@@ -297,7 +297,7 @@ void ZAudioPlugin::StoreHostValues(const ZStoreRecord& record) {
       if (kept[i] < 0 && IsNewToHost(i, values[i])) kept[i] = GetHostValue(i);
   }
   for (int i = 0; i < GetParameterCount(); i++)
-    StoreField(record, ZString("HostValue") + ZString::FromInteger(i), kept[i], record.saving ? -1 : untoldValue, 0, 1);
+    StoreField(record, ZString("HostValue") + ZString::FromInteger(i), kept[i], -1, 0, 1);
   if (record.saving) return;
   RememberHostValues();
   ZSynchronizerGuard hold(channelCountLock);

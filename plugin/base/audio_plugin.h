@@ -199,8 +199,6 @@ class ZAudioPlugin : public ZMIDIProcessor {
   /// For a state: what the host takes those parameters for that others have moved. Some hosts keep all values beside
   /// the state, and set them after it. Until the next block, these change nothing.
   void StoreHostValues(const ZStoreRecord& record);
-  /// What the host may also set then, for parameters of which the state keeps nothing. -1: nothing.
-  double untoldValue = -1;
   /// After much may have changed at once: tells the host of all parameters, or of those that are wanted, that have
   /// another value than it knows. No modulator or multiparameter learns from it. Without a lock, not on the audio
   /// thread.

@@ -11,8 +11,9 @@
 /// a gesture.
 constexpr std::string_view MakerOfArdour = "Linux Audio Systems";
 
-/// MusE 4.2 takes parameters of a VST 2.4 effect for 0 that are not, and sets that when the song is opened again, after
-/// the state. Until the first block, a 0 from it therefore changes nothing.
+/// Right after the call `Open`, MusE 4.2 reads the values of a VST 2.4 effect, and then looks for each of them as many
+/// places further back as the effect has channels. Until the next call, it therefore finds them there, and it is told
+/// of as many parameters more, which have no name and do nothing.
 constexpr std::string_view MakerOfMusE = "MusE";
 
 /// With VST 3, Ardour loads its presets under the lock that it takes when it hears of the latency, so another thread

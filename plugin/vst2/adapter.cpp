@@ -60,7 +60,7 @@ ZAudioPluginVSTAdapter::ZAudioPluginVSTAdapter(Dispatch host, std::unique_ptr<ZA
     Guarded([&] { Of(e).SetParameter(index, value); });
   };
   effect.getParameter = [](Effect* e, int32_t index) {
-    return Guarded(0.0f, [&] { return static_cast<float>(Of(e).plugin->GetParameterForHost(index)); });
+    return Guarded(0.0f, [&] { return Of(e).GetParameter(index); });
   };
   effect.object = this;
   effect.parameters = plugin->GetParameterCount();
@@ -74,11 +74,11 @@ ZAudioPluginVSTAdapter::ZAudioPluginVSTAdapter(Dispatch host, std::unique_ptr<ZA
     effect.parameters = std::min(effect.parameters, MostParametersForArdour);
     editsInBlocks = std::make_unique<ZBlockEdits>(effect.parameters, [this](const ZHostCall& call) { SendEdit(call); });
   }
-  if (maker == MakerOfMusE) plugin->untoldValue = 0;
   if (maker == MakerOfQtractor) calls.spacing = SpacingForQtractor;
 
   plugin->SetHost(this);
   ChooseChannels();
+  if (maker == MakerOfMusE) effect.parameters += effect.inputs + effect.outputs;
   if (plugin->acceptsMIDIInput && effect.inputs == 0) effect.flags |= IsSynth;
   ReportLatency(plugin->GetLatencySamples());
   Resume();
@@ -121,6 +121,7 @@ intptr_t ZAudioPluginVSTAdapter::OnDispatch(Effect* effect, int32_t opcode, int3
 }
 
 intptr_t ZAudioPluginVSTAdapter::Answer(ToEffect opcode, int index, intptr_t value, void* data, float option) {
+  valuesStart = opcode == ToEffect::Open ? std::max(effect.parameters - plugin->GetParameterCount(), 0) : 0;
   switch (opcode) {
     case ToEffect::GetProgramName:
       return CopyText(ZString(), NameLength, data);
@@ -129,10 +130,10 @@ intptr_t ZAudioPluginVSTAdapter::Answer(ToEffect opcode, int index, intptr_t val
     case ToEffect::GetParameterDisplay:
       return CopyText(GetParameterText(index), TextLength, data);
     case ToEffect::GetParameterName:
-      if (index < 0 || index >= effect.parameters) return CopyText(ZString(), NameLength, data);
+      if (index < 0 || index >= plugin->GetParameterCount()) return CopyText(ZString(), NameLength, data);
       return CopyText(ZString::FromUTF8(GetShortName(index)), NameLength, data);
     case ToEffect::ParameterFromText:
-      if (index < 0 || index >= effect.parameters) return 0;
+      if (index < 0 || index >= plugin->GetParameterCount()) return 0;
       if (data)
         plugin->SetParameterFromHost(
             index, plugin->ParseParameterValueName(index, ZString::FromUTF8(static_cast<const char*>(data))));
@@ -290,6 +291,14 @@ intptr_t ZAudioPluginVSTAdapter::SetChunk(const void* data, intptr_t size) {
   if (!data || size <= 0) return 0;
   LoadHostState(*plugin, {static_cast<const uint8_t*>(data), static_cast<size_t>(size)});
   return 1;
+}
+
+float ZAudioPluginVSTAdapter::GetParameter(int identifier) const {
+  const int start = valuesStart;
+  const double value = plugin->GetParameterForHost(identifier - start);
+  // MusE doesn't set automation that begins with exactly what it has read here.
+  constexpr double Unlike = ZAudioPlugin::SmallestNews / 2;
+  return static_cast<float>(start == 0 ? value : value < 0.5 ? value + Unlike : value - Unlike);
 }
 
 void ZAudioPluginVSTAdapter::SetParameter(int identifier, float value) {

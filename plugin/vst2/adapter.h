@@ -52,6 +52,7 @@ class ZAudioPluginVSTAdapter final : public ZAudioPluginAdapter {
   intptr_t AnswerForEditor(ToEffect opcode, int index, intptr_t value, void* data);
   bool GetEditorRectangle(Rectangle*& result);
   void RequestEditorSize(ZPoint size);
+  float GetParameter(int identifier) const;
   void SetParameter(int identifier, float value);
   void ChooseChannels();
   void Resume();
@@ -82,6 +83,7 @@ class ZAudioPluginVSTAdapter final : public ZAudioPluginAdapter {
   int channelsPerGroup = 2;            // that the host sees; at most the plug-in's own
   std::unique_ptr<ZByteBuffer> chunk;  // what GetChunk gave last: the host may still read it
   ZThreadMark automating;
+  std::atomic<int> valuesStart{0};  // where GetParameter has the first value; see MakerOfMusE
   std::once_flag named;
   std::vector<std::string> shortNames;  // of the parameters, once a host has asked
 

@@ -2,10 +2,8 @@
 
 #include <future>
 
-#include "core/base/byte_buffer.h"
 #include "platform/clock.h"
 #include "plugin/host/known_hosts.h"
-#include "plugin/host/state_transfer.h"
 #include "plugin/vst2/short_names.h"
 #include "tests/plugin/test_plugin.h"
 #include "tools/host/vst2_plugin.h"
@@ -208,23 +206,35 @@ TEST(VST2Ardour, SavesEditsOfParametersThatItDoesNotHaveButNoModulation) {
   effect->dispatch(effect, static_cast<int32_t>(vst2::ToEffect::Close), 0, 0, nullptr, 0);
 }
 
-TEST(VST2MusE, SetsParametersToZeroAfterAStateWhichChangesNothing) {
+TEST(VST2MusE, FindsTheValuesBehindAsManyPlacesAsThereAreChannels) {
   vst2::Dispatch host = [](vst2::Effect*, int32_t opcode, int32_t, intptr_t, void* data, float) {
     if (opcode == static_cast<int32_t>(vst2::ToHost::GetVendor)) std::strcpy(static_cast<char*>(data), "MusE");
     return intptr_t{opcode == static_cast<int32_t>(vst2::ToHost::GetVersion) ? vst2::InterfaceVersion : 0};
   };
-  vst2::Effect* const effect = vst2::ZAudioPluginVSTAdapter::Create(host, Product);
+  constexpr int Channels = 6;
+  constexpr ZProduct product{"Test", "Maker", "Fx", "1.0", 1, 1234, &CreateTestPlugin<false, 3>};
+  vst2::Effect* const effect = vst2::ZAudioPluginVSTAdapter::Create(host, product);
   ASSERT_NE(effect, nullptr);
-  effect->setParameter(effect, 0, 0.5f);
-  LoadHostState(*created, SaveHostState(*created).View());
-  effect->setParameter(effect, 0, 0);
-  EXPECT_EQ(created->GetParameter(0), 0.5);
+  const auto call = [&](vst2::ToEffect opcode, int index = 0, void* data = nullptr) {
+    return effect->dispatch(effect, static_cast<int32_t>(opcode), index, 0, data, 0);
+  };
+  EXPECT_EQ(effect->parameters, 3 + Channels);
+  const float values[] = {0, 0.25f, 1};
+  for (int i = 0; i < 3; i++) effect->setParameter(effect, i, values[i]);
+  call(vst2::ToEffect::Open);
+  for (int i = 0; i < 3; i++) {
+    const float read = effect->getParameter(effect, i + Channels);
+    EXPECT_NEAR(read, values[i], 1e-6);
+    EXPECT_NE(read, values[i]) << "MusE would not set automation that begins with it";
+    EXPECT_TRUE(read >= 0 && read <= 1);
+  }
 
-  float samples[16] = {}, *channels[] = {samples, samples, samples, samples};
-  effect->replace(effect, channels, channels, 16);
-  effect->setParameter(effect, 0, 0);
-  EXPECT_EQ(created->GetParameter(0), 0) << "an edit";
-  effect->dispatch(effect, static_cast<int32_t>(vst2::ToEffect::Close), 0, 0, nullptr, 0);
+  char name[64] = "?";
+  call(vst2::ToEffect::GetParameterName, 3, name);
+  EXPECT_STREQ(name, "");
+  EXPECT_EQ(call(vst2::ToEffect::ParameterFromText, 3), 0);
+  for (int i = 0; i < 3; i++) EXPECT_EQ(effect->getParameter(effect, i), values[i]) << "after another call";
+  call(vst2::ToEffect::Close);
 }
 
 TEST(VST2ShortNames, StayReadableAndDiffer) {
