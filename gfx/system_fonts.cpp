@@ -48,11 +48,8 @@ void SortFontDescriptors(std::vector<ZFontDescriptor>& fonts) {
 
 ZFontDescriptor FindFont(std::span<const ZFontDescriptor> sorted, const ZString& faceName, bool bold, bool italic,
                          bool acceptOtherStyles) {
-  const auto first = std::partition_point(sorted.begin(), sorted.end(), [&](const ZFontDescriptor& font) {
-    return CompareFaceNames(font.faceName, faceName) < 0;
-  });
-  const auto last = std::find_if(
-      first, sorted.end(), [&](const ZFontDescriptor& font) { return CompareFaceNames(font.faceName, faceName) != 0; });
+  const auto isBefore = [](const ZString& a, const ZString& b) { return CompareFaceNames(a, b) < 0; };
+  const auto [first, last] = std::ranges::equal_range(sorted, faceName, isBefore, &ZFontDescriptor::faceName);
   if (first == last) throw ZException(Format(Translate("Font {0} was not found in the system."), faceName));
   const auto exact = std::find_if(
       first, last, [=](const ZFontDescriptor& font) { return font.bold == bold && font.italic == italic; });

@@ -32,7 +32,7 @@ struct Signal {
   }
 };
 
-/// What is captured in a mode: the mix, too, where left and right are displayed apart.
+/// What is displayed and captured in a mode. Where left and right are displayed apart, the mix is captured.
 Signal ChooseSignal(ChannelMode mode, float secondInMix, const float* const* channels, int count) {
   if (mode == ChannelMode::Right && count > 1) return {channels + 1, 1};
   if (mode == ChannelMode::Left || secondInMix == 0) return {channels, 1};

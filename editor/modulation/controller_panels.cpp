@@ -230,7 +230,7 @@ ZNoteControllersPanel::ZNoteControllersPanel(ZControl* parent, ZAdapterEditor& e
                 "parameters using MIDI keys."));
   auto& table = model.NoteControllers;
   AddSwitcher(*midiPanel, "Note", "Note",
-              "<name>Note</name> defines controller's target MIDI note. It is used only in On/off mode.",
+              "<name>Note</name> defines controller's target MIDI note. Linear and logarithmic modes ignore it.",
               [&](int i) { return std::make_unique<ZValueMIDINote>(&table[i].Note); });
   AddSwitcher(*valuesPanel, "Mode", "Mode", NoteModeHelp,
               [&](int i) { return std::make_unique<ZValueEnum<ZNoteControllerMode>>(&table[i].Mode); });
