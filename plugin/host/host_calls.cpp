@@ -67,7 +67,7 @@ void ZHostCalls::Queue(std::unique_lock<std::mutex>& hold, const std::vector<ZHo
   const bool isFirst = waiting.empty();
   waiting.insert(waiting.end(), calls.begin(), calls.end());
   if (runLoopSignal) runLoopSignal->Set();
-  if (runLoopSignal ? !spacing : delivery == Delivery::FlushOnly) return;
+  if (!HasCourier()) return;
   if (queueing || spacing || IsEventThread()) {
     Resume();
     if (isFirst) WakeUp();
@@ -81,6 +81,7 @@ void ZHostCalls::Flush() {
   const auto isEdit = [](const ZHostCall& call) { return call.kind == Kind::Edit; };
   if (GetMilliseconds() - lastFlush < spacing && std::ranges::all_of(waiting, isEdit)) return;
   lastFlush = GetMilliseconds();
+  hostIsAway = false;
   if (runLoopSignal) runLoopSignal->Clear();
   if (const auto resize = std::exchange(postponedResize, std::nullopt)) waiting.push_front(*resize);
   DeliverAll(hold, true);
@@ -90,11 +91,12 @@ void ZHostCalls::StartQueueing(ReadySignal* signal) {
   const std::lock_guard hold(lock);
   queueing = true;
   runLoopSignal = signal;
-  lastFlush = GetMilliseconds();
+  lastFlush = waitingSince = GetMilliseconds();
+  hostIsAway = false;
   if (waiting.empty()) return;
-  if (signal) return signal->Set();
-  if (delivery == Delivery::FlushOnly) return;
-  Resume();  // these calls were waiting for a run loop that is gone
+  if (signal) signal->Set();
+  if (!HasCourier()) return;
+  Resume();
   WakeUp();
 }
 
@@ -118,13 +120,14 @@ void ZHostCalls::Finish() {
 int ZHostCalls::Run() {
   while (!IsStopRequested()) {
     uint32_t pause = NoTimeout;
-    if (std::unique_lock hold(lock); !waiting.empty() && (!runLoopSignal || spacing)) {
-      const uint32_t patience = std::max(spacing, queueing ? HostPatienceMilliseconds : 0);
+    if (std::unique_lock hold(lock); !waiting.empty() && HasCourier()) {
+      const uint32_t patience = std::max(spacing, queueing && !hostIsAway ? HostPatienceMilliseconds : 0);
       const uint32_t waited = GetMilliseconds() - (runLoopSignal ? waitingSince : lastFlush);
       if (waited < patience) {
         pause = patience - waited;
       } else {
         if (!queueing) lastFlush = GetMilliseconds();
+        hostIsAway = true;
         DeliverAll(hold, false);
       }
     }

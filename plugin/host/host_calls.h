@@ -45,8 +45,8 @@ class ZHostCalls final : private ZThread {
  public:
   enum class Delivery {
     AnyThread,
-    /// All calls wait for Flush, with and without an editor. Since that may take hours, a newer edit takes the place of
-    /// a waiting one of the same parameter.
+    /// All calls wait for Flush, with and without an editor; with `spacing`, only without. Since that may take hours, a
+    /// newer edit takes the place of a waiting one of the same parameter.
     FlushOnly,
   };
 
@@ -82,6 +82,8 @@ class ZHostCalls final : private ZThread {
 
  private:
   int Run() override;
+  /// Whether calls may be made on another thread than the host's.
+  bool HasCourier() const { return runLoopSignal ? spacing > 0 : delivery == Delivery::AnyThread; }
   bool IsHeld(int identifier) const { return std::ranges::find(begun, identifier) != begun.end(); }
   void BeginDrag(int identifier);
   /// False when no edit of the parameter waits.
@@ -102,6 +104,7 @@ class ZHostCalls final : private ZThread {
   ReadySignal* runLoopSignal = nullptr;
   uint32_t lastFlush = 0;
   uint32_t waitingSince = 0;  // the first call
+  bool hostIsAway = false;    // the courier has had to deliver, and Flush hasn't come since
   bool dragging = false;
   bool queueing = false;
   bool delivering = false;

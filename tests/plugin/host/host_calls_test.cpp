@@ -187,10 +187,15 @@ TEST_F(HostCalls, CourierServesEditorsWhoseRunLoopHasStopped) {
   ZHostCalls patient(
       8, [this](const ZHostCall& call) { Hear(call); }, ZHostCalls::Delivery::FlushOnly);
   patient.spacing = 1;
+  patient.Send({Kind::Edit, 3, 0.25});  // waits already when the editor opens
   patient.StartQueueing(&signal);
-  patient.Send({Kind::Edit, 3, 0.25});
-  std::unique_lock hold(lock);
-  EXPECT_TRUE(changed.wait_for(hold, std::chrono::seconds(20), [&] { return heard.size() == 1; }));
+  const auto hears = [&](size_t count) {
+    std::unique_lock hold(lock);
+    return changed.wait_for(hold, std::chrono::seconds(20), [&] { return heard.size() == count; });
+  };
+  EXPECT_TRUE(hears(1));
+  patient.Send({Kind::Edit, 4, 0.5});
+  EXPECT_TRUE(hears(2));
 }
 
 TEST_F(HostCalls, LateEchoesOfADragAreIgnored) {
