@@ -319,7 +319,8 @@ bool BandSettings::BuildTiming(BandDynamics& d, double frequency) const {
 void BandSettings::BuildStrength(BandDynamics& d, double range) const {
   const double power = threshold * threshold;
   if (shape == ZDynamicBandEqShape::Logarithmic) {
-    d.threshold = std::clamp(static_cast<float>(std::log(power)), -23.025850296020508f, -9.999999747378752e-06f);
+    constexpr float Lowest = -23.0258509f;  // ln(1e-10)
+    d.threshold = std::clamp(static_cast<float>(std::log(power)), Lowest, -1e-5f);
   } else {
     constexpr float Lowest = 1e-5f;  // less is none
     const auto level = static_cast<float>(shape == ZDynamicBandEqShape::Linear ? power : threshold);
