@@ -64,13 +64,12 @@ void ZHostCalls::SetDragging(bool next) {
 
 void ZHostCalls::Queue(std::unique_lock<std::mutex>& hold, const std::vector<ZHostCall>& calls) {
   if (finished) return;
-  const bool isFirst = waiting.empty();
   waiting.insert(waiting.end(), calls.begin(), calls.end());
   if (runLoopSignal) runLoopSignal->Set();
   if (!HasCourier()) return;
   if (queueing || spacing || IsEventThread()) {
     Resume();
-    if (isFirst) WakeUp();
+    WakeUp();
   } else {
     DeliverAll(hold, false);
   }
@@ -88,16 +87,12 @@ void ZHostCalls::Flush() {
 }
 
 void ZHostCalls::StartQueueing(ReadySignal* signal) {
-  const std::lock_guard hold(lock);
+  std::unique_lock hold(lock);
   queueing = true;
   runLoopSignal = signal;
   lastFlush = waitingSince = GetMilliseconds();
   hostIsAway = false;
-  if (waiting.empty()) return;
-  if (signal) signal->Set();
-  if (!HasCourier()) return;
-  Resume();
-  WakeUp();
+  if (!waiting.empty()) Queue(hold, {});
 }
 
 void ZHostCalls::StopQueueing() {

@@ -32,7 +32,7 @@ struct HostCalls : testing::Test {
   }
   void WaitFor(size_t count) {
     std::unique_lock hold(lock);
-    changed.wait(hold, [&] { return heard.size() >= count; });
+    EXPECT_TRUE(changed.wait_for(hold, std::chrono::seconds(20), [&] { return heard.size() >= count; }));
   }
 
   void Hear(const ZHostCall& call) {
@@ -177,8 +177,7 @@ TEST_F(HostCalls, CourierTakesOverWhatALostRunLoopLeftWaiting) {
   calls.StartQueueing(&signal);
   SendFromGuiThread({{Kind::Edit, 3, 0.25}});
   calls.StartQueueing();
-  std::unique_lock hold(lock);
-  EXPECT_TRUE(changed.wait_for(hold, std::chrono::seconds(20), [&] { return heard.size() == 1; }));
+  WaitFor(1);
 }
 
 // Qtractor stops the run loop of all editors when it closes one.
@@ -189,13 +188,9 @@ TEST_F(HostCalls, CourierServesEditorsWhoseRunLoopHasStopped) {
   patient.spacing = 1;
   patient.Send({Kind::Edit, 3, 0.25});  // waits already when the editor opens
   patient.StartQueueing(&signal);
-  const auto hears = [&](size_t count) {
-    std::unique_lock hold(lock);
-    return changed.wait_for(hold, std::chrono::seconds(20), [&] { return heard.size() == count; });
-  };
-  EXPECT_TRUE(hears(1));
+  WaitFor(1);
   patient.Send({Kind::Edit, 4, 0.5});
-  EXPECT_TRUE(hears(2));
+  WaitFor(2);
 }
 
 TEST_F(HostCalls, LateEchoesOfADragAreIgnored) {
